@@ -1,0 +1,54 @@
+import { afterEach, expect, test } from 'vitest'
+import { activeBrand, createI18n, LANGS, macShortcutsToWin, moduleTitle, normalizeLang, setApiBaseUrlOverride, type StringTables } from '.'
+
+afterEach(() => setApiBaseUrlOverride(null))
+
+test('tags from outside find their language', () => {
+  for (const [tag, lang] of [
+    [' ', 'en'],
+    ['zh_HK', 'zh-TW'],
+    ['zh-Hant-TW', 'zh-TW'],
+    ['ZH-MO', 'zh-TW'],
+    ['zh-CN', 'zh'],
+    ['pt-BR', 'pt'],
+    ['in', 'id'],
+    ['in_ID', 'id'],
+    ['iw-IL', 'he'],
+    ['en-GB', 'en'],
+    ['xx', 'en'],
+  ] as const)
+    expect(normalizeLang(tag), tag).toBe(lang)
+})
+
+test('shortcut glyphs are written out where the keyboard has none', () => {
+  for (const [text, written] of [
+    ['⌘S', 'Ctrl+S'],
+    ['⇧⌘Z', 'Ctrl+Shift+Z'],
+    ['⌥⌘I', 'Ctrl+Alt+I'],
+    ['⌃⌘F', 'Ctrl+F'],
+    ['⌘⌫', 'Ctrl+Backspace'],
+    ['⌘F12', 'Ctrl+F12'],
+    ['⌘+', 'Ctrl+'],
+    ['⏎', 'Enter'],
+    ['⌘/Ctrl', 'Ctrl'],
+    ['Find (⌘F) or ⌘,', 'Find (Ctrl+F) or Ctrl+,'],
+    ['plain', 'plain'],
+  ] as const)
+    expect(macShortcutsToWin(text, 'linux'), text).toBe(written)
+  expect(macShortcutsToWin('⌘S', 'mac')).toBe('⌘S')
+})
+
+test('texts name the brand, and a value of the caller wins over it', () => {
+  const tables = Object.fromEntries(LANGS.map(lang => [lang, { hello: '{brand}: {count} of {total}' }])) as StringTables<'hello'>
+  const text = createI18n(tables)
+  expect(text('ja', 'hello', { count: 2 })).toBe('Tarvon Office (beta): 2 of {total}')
+  expect(text('en', 'hello', { brand: 'X', count: 0, total: 1 })).toBe('X: 0 of 1')
+  expect(moduleTitle(activeBrand(), 'docs', 'de')).toBe('Tarvon Office (beta) Docs')
+})
+
+test('an address that the user set replaces both addresses of the service', () => {
+  setApiBaseUrlOverride(' https://office.example:8443// ')
+  expect(activeBrand()).toMatchObject({ apiBaseUrl: 'https://office.example:8443', webAppUrl: 'https://office.example:8443' })
+  setApiBaseUrlOverride(' ')
+  expect(activeBrand().apiBaseUrl).toBe('https://app.tarvon.example')
+})

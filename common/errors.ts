@@ -1,0 +1,23 @@
+// Failures that a caller can tell apart: each feature derives its own class from CodedError with the list of its codes.
+
+/** `class ZipError extends CodedError<'damaged' | 'too-large'> {}`; the detail is for the log, not for the user. */
+export class CodedError<Code extends string = string> extends Error {
+  readonly code: Code
+
+  constructor(code: Code, detail?: string, options?: ErrorOptions) {
+    super(detail ?? code, options)
+    this.name = new.target.name
+    this.code = code
+  }
+}
+
+/** The text of anything that was thrown; libraries throw bare strings too. */
+export function errorText(thrown: unknown): string {
+  return thrown instanceof Error ? thrown.message : String(thrown)
+}
+
+/** The code of a coded or file-system error, if it has one. */
+export function errorCode(thrown: unknown): string | undefined {
+  const code = thrown instanceof Error ? (thrown as { code?: unknown }).code : undefined
+  return typeof code === 'string' ? code : undefined
+}

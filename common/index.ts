@@ -1,0 +1,21 @@
+export { CodedError, errorCode, errorText } from './errors'
+export { PLATFORM, type Platform } from './platform'
+export { HTML_LANGS, LANGS, htmlLang, isLang, normalizeLang, type Lang } from './languages'
+export {
+  BUILD_BRAND,
+  activeBrand,
+  activeBrandId,
+  brandLangOf,
+  brandParams,
+  brandProductName,
+  defaultApiBaseUrl,
+  moduleTitle,
+  setApiBaseUrlOverride,
+  setDevelopmentApiBaseUrl,
+  type AiModel,
+  type Brand,
+  type BrandLang,
+  type EditorModule,
+} from './brand'
+export { chordToWin, macShortcutsToWin } from './shortcuts'
+export { createI18n, format, getUiLang, setUiLang, type StringTables, type TextParams, type Translator } from './i18n'

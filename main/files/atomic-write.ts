@@ -1,0 +1,90 @@
+// The one way in which files of the user and of the program are written: a reader sees the old bytes or the new ones.
+
+import { randomBytes } from 'node:crypto'
+import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
+import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { errorCode } from '../../common'
+
+export interface AtomicWriteOptions {
+  /**
+   * Where the bytes are kept safe while they are written in place, which happens only when the target refuses to be replaced
+   * (another program holds it open, or its folder allows no renaming). Without it such a write fails.
+   */
+  recoveryFolder?: string
+}
+
+const RETRYABLE_RENAME_CODES = ['EPERM', 'EACCES', 'EBUSY']
+const RENAME_RETRIES = 4
+const FIRST_RETRY_MS = 50
+
+export async function writeFileAtomic(target: string, content: Uint8Array | string, options: AtomicWriteOptions = {}): Promise<void> {
+  const temporary = temporaryBeside(target)
+  try {
+    await writeFlushed(temporary, content, 'wx')
+    await renamePatiently(temporary, target)
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => undefined)
+    if (!options.recoveryFolder || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
+    await writeInPlace(target, content, options.recoveryFolder)
+  }
+}
+
+/** For small files of the program's own state, so that reading, changing and writing them is one step. */
+export function writeFileAtomicSync(target: string, content: Uint8Array | string): void {
+  const temporary = temporaryBeside(target)
+  try {
+    const file = openSync(temporary, 'wx')
+    try {
+      const bytes = typeof content === 'string' ? Buffer.from(content) : content
+      for (let at = 0; at < bytes.length;) at += writeSync(file, bytes, at)
+      fsyncSync(file)
+    } finally {
+      closeSync(file)
+    }
+    renameSync(temporary, target)
+  } catch (error) {
+    rmSync(temporary, { force: true })
+    throw error
+  }
+}
+
+/** Scanners and synchronising programs hold a file for a moment only. */
+async function renamePatiently(from: string, to: string): Promise<void> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await rename(from, to)
+    } catch (error) {
+      if (attempt === RENAME_RETRIES || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
+      await wait(FIRST_RETRY_MS * 2 ** attempt)
+    }
+  }
+}
+
+async function writeInPlace(target: string, content: Uint8Array | string, recoveryFolder: string): Promise<void> {
+  await mkdir(recoveryFolder, { recursive: true })
+  const copy = join(recoveryFolder, basename(temporaryBeside(target)))
+  await writeFlushed(copy, content, 'wx')
+  await writeFlushed(target, content, 'w')
+  await rm(copy, { force: true }).catch(() => undefined)
+}
+
+async function writeFlushed(path: string, content: Uint8Array | string, flags: 'w' | 'wx'): Promise<void> {
+  const file = await open(path, flags)
+  try {
+    await file.writeFile(content)
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+}
+
+/** The name is cut so that its mark and ending fit into what file systems allow, 255 bytes. */
+function temporaryBeside(target: string): string {
+  const name = Buffer.from(basename(target))
+    .subarray(0, 200)
+    .toString()
+    .replace(/\uFFFD+$/, '')
+  return join(dirname(target), `.${name}.${randomBytes(6).toString('hex')}.tmp`)
+}

@@ -1,0 +1,71 @@
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { kestroSafeFileName, readAppSettings, uniquePathIn, writeAppSettings, writeFileAtomic } from '.'
+
+let folder: string
+beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'dovetrail-test-'))))
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+test('titles become names that every file system takes', () => {
+  for (const [title, name] of [
+    ['.docx', 'document.docx'],
+    ['', 'document.docx'],
+    [undefined, 'document.docx'],
+    ['a/b: "c"?.docx ', 'a b c.docx'],
+    ['../../etc/passwd', 'etc passwd'],
+    ['CON.txt', 'CON_.txt'],
+    ['lpt1', 'lpt1_'],
+    [' .. a ... b . ', 'a b'],
+    [`${'x'.repeat(119)}. y.pdf`, `${'x'.repeat(119)}.pdf`],
+    ['v1.2 final', 'v1.2 final'],
+    [`${'я'.repeat(130)}.docx`, `${'я'.repeat(100)}.docx`],
+  ] as const)
+    expect(kestroSafeFileName(title), String(title)).toBe(name)
+})
+
+test('a taken name gets a number before its extension', () => {
+  for (const name of ['Report.docx', 'Report-2.docx', 'Notes']) writeFileSync(join(folder, name), '')
+  expect(uniquePathIn(folder, 'Report.docx')).toBe(join(folder, 'Report-3.docx'))
+  expect(uniquePathIn(folder, 'Notes')).toBe(join(folder, 'Notes-2'))
+})
+
+test('a write replaces the file whole, and a refused one leaves it and nothing beside it', async () => {
+  const target = join(folder, `${'long '.repeat(49)}.docx`)
+  await writeFileAtomic(target, 'one')
+  await writeFileAtomic(target, new Uint8Array([50]))
+  expect(readFileSync(target, 'utf8')).toBe('2')
+  mkdirSync(join(folder, 'taken', 'inside'), { recursive: true })
+  await expect(writeFileAtomic(join(folder, 'taken'), 'x')).rejects.toThrow()
+  expect(readdirSync(folder)).toHaveLength(2)
+})
+
+test.skipIf(process.getuid?.() === 0)(
+  'a file in a folder that takes no new files is written in place, with a copy kept meanwhile',
+  async () => {
+    const locked = join(folder, 'locked')
+    mkdirSync(locked)
+    writeFileSync(join(locked, 'a.txt'), 'old')
+    chmodSync(locked, 0o500)
+    await expect(writeFileAtomic(join(locked, 'a.txt'), 'new')).rejects.toThrow()
+    await writeFileAtomic(join(locked, 'a.txt'), 'new', { recoveryFolder: join(folder, 'recovery') })
+    chmodSync(locked, 0o700)
+    expect(readFileSync(join(locked, 'a.txt'), 'utf8')).toBe('new')
+    expect(readdirSync(join(folder, 'recovery'))).toEqual([])
+  },
+)
+
+test('settings are merged in place, and a damaged file is kept', () => {
+  const path = join(folder, 'app-settings.json')
+  writeAppSettings(path, { language: 'pt', theme: 'dark' })
+  writeAppSettings(path, { language: 'en', seen: true })
+  expect(readFileSync(path, 'utf8')).toBe('{\n  "language": "en",\n  "theme": "dark",\n  "seen": true\n}')
+  writeFileSync(path, '{"language": "en", ')
+  expect(readAppSettings(path)).toEqual({})
+  writeAppSettings(path, { theme: 'light' })
+  expect(readAppSettings(path)).toEqual({ theme: 'light' })
+  expect(readFileSync(`${path}.damaged`, 'utf8')).toBe('{"language": "en", ')
+  writeFileSync(path, '[1]')
+  expect(readAppSettings(path)).toEqual({})
+})

@@ -1,0 +1,62 @@
+// DEFLATE and CRC-32 from the runtime at hand: Node's zlib, or a browser's compression streams in a page.
+
+import type * as Zlib from 'node:zlib'
+
+const zlib: typeof Zlib | undefined = globalThis.process?.getBuiltinModule?.('node:zlib')
+
+/** Fails when the bytes hold more than `size`, so that a lying archive cannot fill the memory. */
+export async function inflateRaw(packed: Uint8Array, size: number): Promise<Uint8Array> {
+  if (!zlib) return throughStream(packed, new DecompressionStream('deflate-raw'), size)
+  return new Promise((resolve, reject) => {
+    zlib.inflateRaw(packed, { maxOutputLength: Math.max(1, size) }, (error, bytes) => (error ? reject(error) : resolve(bytes)))
+  })
+}
+
+/** A page cannot choose the level: its browser does. */
+export async function deflateRaw(bytes: Uint8Array, level: number): Promise<Uint8Array> {
+  if (!zlib) return throughStream(bytes, new CompressionStream('deflate-raw'), Infinity)
+  return new Promise((resolve, reject) => {
+    zlib.deflateRaw(bytes, { level }, (error, packed) => (error ? reject(error) : resolve(packed)))
+  })
+}
+
+export function crc32(bytes: Uint8Array): number {
+  if (zlib) return zlib.crc32(bytes)
+  let crc = 0xffffffff
+  for (const byte of bytes) crc = (crc >>> 8) ^ crcTable()[(crc ^ byte) & 255]!
+  return (crc ^ 0xffffffff) >>> 0
+}
+
+async function throughStream(bytes: Uint8Array, stream: GenericTransformStream, limit: number): Promise<Uint8Array> {
+  const chunks: Uint8Array[] = []
+  let length = 0
+  const reader = new Blob([bytes as Uint8Array<ArrayBuffer>])
+    .stream()
+    .pipeThrough(stream as CompressionStream)
+    .getReader()
+  for (let read = await reader.read(); !read.done; read = await reader.read()) {
+    length += read.value.length
+    if (length > limit) {
+      await reader.cancel()
+      throw new RangeError(`more than ${limit} bytes`)
+    }
+    chunks.push(read.value)
+  }
+  const all = new Uint8Array(length)
+  let at = 0
+  for (const chunk of chunks) {
+    all.set(chunk, at)
+    at += chunk.length
+  }
+  return all
+}
+
+let table: Uint32Array | undefined
+
+function crcTable(): Uint32Array {
+  return (table ??= Uint32Array.from({ length: 256 }, (_, byte) => {
+    let crc = byte
+    for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? (crc >>> 1) ^ 0xedb88320 : crc >>> 1
+    return crc
+  }))
+}

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import { ZipArchive, ZipError, type ZipErrorCode } from '.'
+
+const LONG = 'a line that repeats\n'.repeat(1_000)
+const DATE = new Date(2026, 1, 3, 4, 5, 6)
+
+async function sample(): Promise<Uint8Array> {
+  const archive = new ZipArchive()
+  archive.set('10', LONG, DATE)
+  archive.addFolder('folder')
+  archive.set('2', 'short')
+  archive.set('Ärger.xml', '')
+  return archive.write()
+}
+
+test('an archive keeps order, names, dates and content; replaced entries keep their place', async () => {
+  const archive = ZipArchive.open(await sample())
+  archive.set('10', `${LONG}!`)
+  archive.remove('2')
+  archive.set('new', new Uint8Array([1, 2]))
+  const again = ZipArchive.open(await archive.write())
+  expect(again.entries().map(entry => [entry.path, entry.isFolder, entry.size])).toEqual([
+    ['10', false, LONG.length + 1],
+    ['folder/', true, 0],
+    ['Ärger.xml', false, 0],
+    ['new', false, 2],
+  ])
+  expect(again.entries()[0]!.date).toEqual(DATE)
+  expect(await again.text('10')).toBe(`${LONG}!`)
+  expect(await again.text('2')).toBeUndefined()
+})
+
+test('written again without a change, an archive is the same to the byte', async () => {
+  const bytes = await sample()
+  expect(await ZipArchive.open(bytes).write(9)).toEqual(bytes)
+})
+
+test('damaged and lying archives end in a coded error', async () => {
+  const bytes = await sample()
+  const directory = new DataView(bytes.buffer).getUint32(bytes.length - 6, true)
+  const changed = (at: number, ...values: number[]): Uint8Array => {
+    const copy = bytes.slice()
+    copy.set(values, at)
+    return copy
+  }
+  const cases: [ZipErrorCode, Uint8Array][] = [
+    ['not-a-zip', new Uint8Array(10)],
+    ['not-a-zip', bytes.subarray(0, 100)],
+    ['damaged', changed(directory + 24, 10, 0, 0, 0)], // declares 10 bytes
+    ['damaged', changed(directory + 20, 255, 255, 255, 0)], // reaches past the end
+    ['damaged', changed(directory + 46 + 2 + 42, 255)],
+    ['damaged', changed(60, 0, 0, 0)],
+    ['encrypted', changed(directory + 8, 1)],
+    ['unsupported', changed(directory + 10, 12)],
+    ['damaged', changed(bytes.length - 12, 99)],
+  ]
+  for (const [code, damaged] of cases) {
+    const read = async () => ZipArchive.open(damaged).bytes('10')
+    const error = await read().then(
+      () => undefined,
+      (thrown: unknown) => thrown,
+    )
+    expect(error, code).toBeInstanceOf(ZipError)
+    expect((error as ZipError).code).toBe(code)
+  }
+})

@@ -1,0 +1,27 @@
+// Text in and out of XML.
+
+/** What XML 1.0 forbids in any form: control characters, U+FFFE, U+FFFF and halves of surrogate pairs. */
+const ILLEGAL_XML_CHARS =
+  /[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]|[\uD800-\uDBFF](?![\uDC00-\uDFFF])|(?<![\uD800-\uDBFF])[\uDC00-\uDFFF]/g
+
+const ENTITY = /&(?:#x([0-9a-fA-F]+)|#([0-9]+)|(amp|lt|gt|quot|apos));/g
+const PREDEFINED: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+
+export function escapeXmlText(text: string): string {
+  return text.replace(ILLEGAL_XML_CHARS, '').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+}
+
+/** For values in double quotes. */
+export function escapeXmlAttr(text: string): string {
+  return escapeXmlText(text).replaceAll('"', '&quot;')
+}
+
+/** Predefined entities and numeric references, decoded together and once; anything else stays as written. */
+export function decodeXmlEntities(text: string): string {
+  if (!text.includes('&')) return text
+  return text.replace(ENTITY, (whole, hex?: string, decimal?: string, name?: string) => {
+    if (name) return PREDEFINED[name]!
+    const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
+    return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : whole
+  })
+}

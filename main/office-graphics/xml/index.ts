@@ -1,0 +1,18 @@
+export { XmlError, deepXmlParser, xmlParser, type XmlParser } from './parse'
+export {
+  attrsOf,
+  boolProp,
+  childrenOf,
+  childrenThroughSdt,
+  findChild,
+  findChildren,
+  nameOf,
+  serializeXNode,
+  textOf,
+  underlineProp,
+  type XAttributes,
+  type XNode,
+} from './tree'
+export { decodeXmlEntities, escapeXmlAttr, escapeXmlText } from './escape'
+export { FONT_TABLE_PART_PATH, parseFontTable, type FontTableEntry } from './font-table'
+export { ATTR_RE, NAME_RE, TAG_RE, tagAttrs } from './raw-tags'

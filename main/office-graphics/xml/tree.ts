@@ -1,0 +1,122 @@
+// One node shape for every part that is read as a tree, and the ways to look into it.
+
+import { escapeXmlAttr, escapeXmlText } from './escape'
+
+export type XAttributes = Record<string, string>
+
+/**
+ * An element is `{ 'w:p': children, ':@': attributes }`, a text is `{ '#text': text }`, and `{}` stands for a node that was
+ * not found, so that lookups chain without checks.
+ */
+export interface XNode {
+  ':@'?: XAttributes
+  '#text'?: string
+  [name: string]: XNode[] | XAttributes | string | undefined
+}
+
+const OFF_VALUES = ['0', 'false', 'none', 'off']
+const NO_CHILDREN: XNode[] = Object.freeze<XNode[]>([]) as XNode[]
+const NO_ATTRIBUTES: XAttributes = Object.freeze({})
+
+export function nameOf(node: XNode): string | undefined {
+  for (const key in node) if (key !== ':@' && key !== '#text') return key
+  return undefined
+}
+
+export function childrenOf(node: XNode): XNode[] {
+  const name = nameOf(node)
+  const children = name === undefined ? undefined : node[name]
+  return Array.isArray(children) ? children : NO_CHILDREN
+}
+
+export function attrsOf(node: XNode): XAttributes {
+  return node[':@'] ?? NO_ATTRIBUTES
+}
+
+/** The text below the node, in document order. Tables nest deeper than the call stack, so nothing here calls itself. */
+export function textOf(node: XNode): string {
+  let text = ''
+  const waiting = childrenOf(node).toReversed()
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    if (next['#text'] !== undefined) text += next['#text']
+    else pushReversed(waiting, childrenOf(next))
+  }
+  return text
+}
+
+export function findChild(node: XNode, name: string): XNode | undefined {
+  return childrenOf(node).find(child => name in child)
+}
+
+export function findChildren(node: XNode, name: string): XNode[] {
+  return childrenOf(node).filter(child => name in child)
+}
+
+/** The children of these names, also those inside content controls, in document order. */
+export function childrenThroughSdt(node: XNode, names: string | readonly string[]): XNode[] {
+  const wanted = typeof names === 'string' ? [names] : names
+  const found: XNode[] = []
+  const waiting = childrenOf(node).toReversed()
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    const name = nameOf(next)
+    if (name === undefined) continue
+    if (wanted.includes(name)) found.push(next)
+    else if (name === 'w:sdt') pushReversed(waiting, childrenOf(findChild(next, 'w:sdtContent') ?? {}))
+  }
+  return found
+}
+
+/** A toggle such as `w:b`: present without a value means on. */
+export function boolProp(parent: XNode, name: string): boolean {
+  const property = findChild(parent, name)
+  if (!property) return false
+  const value = attrsOf(property)['w:val']
+  return value === undefined || !OFF_VALUES.includes(value.toLowerCase())
+}
+
+/** Unlike toggles, `w:u` without a value means no underline. */
+export function underlineProp(parent: XNode): boolean {
+  const value = attrsOf(findChild(parent, 'w:u') ?? {})['w:val']
+  return value !== undefined && value !== 'none'
+}
+
+export function serializeXNode(node: XNode): string {
+  const pieces: string[] = []
+  // A number on the stack is the piece that opened an element whose children are all written by now.
+  const waiting: (XNode | number)[] = [node]
+  for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+    if (typeof next === 'number') {
+      const opening = pieces[next]!
+      const isEmpty = pieces.length === next + 1
+      pieces[next] = isEmpty ? `${opening}/>` : `${opening}>`
+      if (!isEmpty) pieces.push(`</${/^<([^ ]+)/.exec(opening)![1]}>`)
+      continue
+    }
+    if (next['#text'] !== undefined) {
+      const text = escapeXmlText(String(next['#text']))
+      if (text) pieces.push(text)
+      continue
+    }
+    const name = nameOf(next)
+    if (name === undefined) continue
+    waiting.push(pieces.length)
+    pieces.push(`<${name}${attributesXml(attrsOf(next))}`)
+    pushReversed(waiting, childrenOf(next))
+  }
+  return pieces.join('')
+}
+
+function attributesXml(attributes: XAttributes): string {
+  let xml = ''
+  for (const name in attributes) xml += ` ${name}="${escapeBreaks(escapeXmlAttr(String(attributes[name])))}"`
+  return xml
+}
+
+/** Written as they are, line ends and tabs in a value would read back as blanks. */
+function escapeBreaks(value: string): string {
+  return value.replace(/[\t\n\r]/g, character => `&#x${character.charCodeAt(0).toString(16).toUpperCase()};`)
+}
+
+function pushReversed(stack: (XNode | number)[], items: readonly XNode[]): void {
+  for (let index = items.length - 1; index >= 0; index--) stack.push(items[index]!)
+}

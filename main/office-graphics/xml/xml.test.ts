@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import {
+  XmlError,
+  boolProp,
+  childrenThroughSdt,
+  deepXmlParser,
+  escapeXmlText,
+  parseFontTable,
+  serializeXNode,
+  tagAttrs,
+  textOf,
+  underlineProp,
+  xmlParser,
+  type XNode,
+} from '.'
+
+const root = (xml: string): XNode => xmlParser.parse(xml).at(-1)!
+
+test('reading and writing keeps order, blanks, prefixes and texts', () => {
+  for (const xml of [
+    '<w:p w:a="1" xml:space="preserve"> <w:r><w:t> a </w:t></w:r>\r\n<w:r/>b</w:p>',
+    '<a b="x &amp; &lt;y&gt; &quot;z&quot;"/>',
+    '<a b="one&#xA;two">&amp;#65;</a>',
+    '<constructor><__proto__>x</__proto__></constructor>',
+  ])
+    expect(serializeXNode(root(xml))).toBe(xml)
+})
+
+test('entities are decoded once, and what a comment or CDATA cuts is one text', () => {
+  expect(root('<a>&#65;&#x42;&amp;#67;&unknown;<!-- x --><![CDATA[<&amp;]]></a>')).toEqual({ a: [{ '#text': 'AB&#67;&unknown;<&amp;' }] })
+  expect(xmlParser.parse('\uFEFF<?xml version="1.0"?><!DOCTYPE a [<!ENTITY b "c">]><a/>')).toEqual([
+    { '?xml': [], ':@': { version: '1.0' } },
+    { a: [] },
+  ])
+})
+
+test('what is no XML is refused', () => {
+  for (const xml of [
+    '',
+    '<a>',
+    '<a><b></a></b>',
+    '<a',
+    '<a b=c/>',
+    '<a><!-- </a>',
+    '<a><![CDATA[</a>',
+    'text',
+    '</a>',
+    '<?xml version="1.0"?>',
+  ])
+    expect(() => xmlParser.parse(xml), xml).toThrow(XmlError)
+})
+
+test('a table nested 99,000 levels deep is read, searched and written', () => {
+  const xml = `${'<t>'.repeat(99_000)}x${'</t>'.repeat(99_000)}`
+  const [node] = deepXmlParser.parse(xml)
+  expect(textOf(node!)).toBe('x')
+  expect(serializeXNode(node!)).toBe(xml)
+  expect(() => xmlParser.parse(xml)).toThrow(XmlError)
+})
+
+test('toggles and underline', () => {
+  for (const [xml, on, underlined] of [
+    ['<p/>', false, false],
+    ['<p><w:u/></p>', true, false],
+    ['<p><w:u w:val="single"/></p>', true, true],
+    ['<p><w:u w:val="none"/></p>', false, false],
+    ['<p><w:u w:val="OFF"/></p>', false, true],
+    ['<p><w:u w:val=""/></p>', true, true],
+  ] as const) {
+    expect(boolProp(root(xml), 'w:u'), xml).toBe(on)
+    expect(underlineProp(root(xml)), xml).toBe(underlined)
+  }
+})
+
+test('content controls are looked through, other wrappers are not', () => {
+  const cell = (name: string) => `<w:tc n="${name}"/>`
+  const sdt = (content: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`
+  const row = root(`<w:tr>${cell('1')}${sdt(cell('2') + sdt(cell('3')))}<w:customXml>${cell('x')}</w:customXml><w:sdt/>${cell('4')}</w:tr>`)
+  expect(childrenThroughSdt(row, 'w:tc').map(node => node[':@']!['n'])).toEqual(['1', '2', '3', '4'])
+})
+
+test('characters that XML forbids are dropped, pairs of surrogates stay', () => {
+  expect(escapeXmlText('a\u0001\t\uFFFE\uD83D\uDE00\uD83D<')).toBe('a\t\u{1F600}&lt;')
+})
+
+test('the font table', () => {
+  const xml = '<w:fonts><w:font w:name="A"><w:altName w:val="B"/><w:family w:val=""/></w:font><w:font/></w:fonts>'
+  expect(parseFontTable(xml)).toEqual([{ name: 'A', altName: 'B' }])
+  expect(parseFontTable('no xml')).toEqual([])
+})
+
+test('raw tags keep a ">" in quotes', () => {
+  expect(tagAttrs(`<a x="1 > 0" y='2' x:z = "3">`)).toEqual({ x: '1 > 0', 'x:z': '3' })
+})

@@ -1,0 +1,94 @@
+// Holds every import against the table in imports.ts, and refuses imports past another folder's index and cycles.
+
+import { existsSync, readFileSync, readdirSync } from 'node:fs'
+import { dirname, join, normalize, sep } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { MAY_IMPORT, SHARED_FILE, TEST_HELPERS } from './imports'
+
+const ROOT = dirname(dirname(fileURLToPath(import.meta.url)))
+const IMPORT =
+  /^\s*(?:import|export)\s+(type\s)?[^'"]*?from\s+['"](\.[^'"]+)['"]|^\s*import\s+['"](\.[^'"]+)['"]|\bimport\(\s*['"](\.[^'"]+)['"]/gm
+
+interface Import {
+  from: string
+  to: string
+  typeOnly: boolean
+}
+
+const files = sourceFiles()
+const imports = files.flatMap(importsOf)
+const problems = [...imports.flatMap(problemOf), ...cycles(imports.filter(found => !found.typeOnly))]
+for (const problem of problems) console.error(problem)
+if (problems.length > 0) process.exit(1)
+
+function sourceFiles(): string[] {
+  return Object.keys(MAY_IMPORT)
+    .map(folder => folder.split('/')[0]!)
+    .filter((folder, index, all) => all.indexOf(folder) === index && existsSync(join(ROOT, folder)))
+    .flatMap(folder => readdirSync(join(ROOT, folder), { recursive: true, encoding: 'utf8' }).map(name => join(folder, name)))
+    .map(name => name.split(sep).join('/'))
+    .filter(name => /\.tsx?$/.test(name))
+}
+
+function importsOf(from: string): Import[] {
+  const text = readFileSync(join(ROOT, from), 'utf8')
+  return [...text.matchAll(IMPORT)].flatMap(([, type, named, bare, dynamic]) => {
+    const target = normalize(join(dirname(from), (named ?? bare ?? dynamic)!))
+      .split(sep)
+      .join('/')
+    const to = [target, `${target}.ts`, `${target}.tsx`, `${target}/index.ts`].find(name => files.includes(name))
+    return to ? [{ from, to, typeOnly: type !== undefined }] : []
+  })
+}
+
+function problemOf({ from, to }: Import): string[] {
+  if (to.endsWith(`/${SHARED_FILE}`) || (isTest(from) && isWithin(to, TEST_HELPERS))) return []
+  const owner = ownerOf(from)
+  if (!owner) return [`${from}: its folder is missing in tools/imports.ts`]
+  const allowed = [owner, ...MAY_IMPORT[owner]!, ...(owner === 'runtime' ? [] : ['common'])]
+  if (!allowed.some(folder => isWithin(to, folder))) return [`${from}: ${owner} may not import ${to}`]
+  const closed = closedFolder(from, to)
+  return closed ? [`${from}: enter ${closed} by its index, not by ${to}`] : []
+}
+
+/** The outermost folder with an index that holds `to` but not `from`, unless `to` is that index. Tests may look inside. */
+function closedFolder(from: string, to: string): string | undefined {
+  if (isTest(from)) return undefined
+  const parts = dirname(to).split('/')
+  for (let depth = 1; depth <= parts.length; depth++) {
+    const folder = parts.slice(0, depth).join('/')
+    if (!isWithin(from, folder) && files.includes(`${folder}/index.ts`)) return to === `${folder}/index.ts` ? undefined : folder
+  }
+  return undefined
+}
+
+function cycles(edges: Import[]): string[] {
+  const next = new Map<string, string[]>()
+  for (const { from, to } of edges) next.set(from, [...(next.get(from) ?? []), to])
+  const state = new Map<string, 'open' | 'done'>()
+  const found: string[] = []
+  const visit = (file: string, road: string[]): void => {
+    if (state.get(file) === 'open') found.push(`cycle: ${[...road.slice(road.indexOf(file)), file].join(' -> ')}`)
+    if (state.has(file)) return
+    state.set(file, 'open')
+    for (const to of next.get(file) ?? []) visit(to, [...road, file])
+    state.set(file, 'done')
+  }
+  for (const file of files) visit(file, [])
+  return found
+}
+
+function ownerOf(file: string): string | undefined {
+  return Object.keys(MAY_IMPORT)
+    .filter(folder => isWithin(file, folder))
+    .toSorted((a, b) => b.length - a.length)[0]
+}
+
+function isTest(file: string): boolean {
+  return /\.test\.tsx?$/.test(file)
+}
+
+/** `main/start` names the file `main/start.ts` as well as a folder. */
+function isWithin(file: string, folder: string): boolean {
+  return file.startsWith(`${folder}/`) || file === `${folder}.ts`
+}

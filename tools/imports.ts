@@ -1,0 +1,40 @@
+// Who may import whom. The longest matching folder counts; a folder may always import itself and what lies below it.
+// Everybody may import `common`, except `runtime`, which knows nothing of the suite.
+
+export const MAY_IMPORT: Record<string, readonly string[]> = {
+  common: [],
+  runtime: [],
+
+  // Engines: bytes, text and records in, new ones out. No disk, network or clock.
+  'main/files/zip': [],
+  'main/office-graphics': ['main/files/zip'],
+  'main/fonts': ['main/files/atomic-write'],
+  'main/docx': ['main/files/zip', 'main/office-graphics'],
+  'main/xlsx/package': ['main/files/zip', 'main/office-graphics'],
+  'main/xlsx/features': ['main/xlsx/package', 'main/files/zip', 'main/office-graphics'],
+
+  // Hosts: they answer requests. They do not import each other; `main/start` hands each what it needs of the others.
+  'main/files': [],
+  'main/xlsx/host': ['runtime', 'main/files', 'main/xlsx/package', 'main/xlsx/features'],
+  'main/hosts': ['runtime', 'main/files', 'main/docx', 'main/fonts', 'main/office-graphics'],
+  'main/service': ['runtime', 'main/files'],
+  'main/ai': ['runtime', 'main/files', 'main/docx', 'main/office-graphics'],
+  'main/shell': ['runtime', 'main/files'],
+  'main/start': ['runtime', 'main'],
+  helpers: ['main/files/zip', 'main/office-graphics', 'main/xlsx/package', 'main/xlsx/features'],
+
+  // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
+  bridge: ['runtime/bridge'],
+  page: [],
+  modules: ['page/ui', 'page/strings', 'main/docx', 'main/office-graphics'],
+
+  bench: ['runtime', 'common', 'main', 'helpers', 'page', 'modules', 'test'],
+  test: ['runtime', 'common', 'main', 'helpers', 'bridge', 'page', 'modules', 'bench'],
+  tools: ['runtime', 'common', 'main'],
+}
+
+/** Tests may also look into other folders of their own feature, and use the fakes in `test/fakes`. */
+export const TEST_HELPERS = 'test/fakes'
+
+/** Files that every page and bridge may import wherever they lie: names and types of what crosses a process. */
+export const SHARED_FILE = 'channels.ts'

@@ -1,0 +1,53 @@
+// Installs what the project needs on a fresh machine, with nothing but Node: packages, and a browser when none is there.
+
+import { execFileSync, spawnSync } from 'node:child_process'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const ROOT = dirname(dirname(fileURLToPath(import.meta.url)))
+
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge']
+
+/** Runs `npm ci` when the lock file differs from the one that was installed last. */
+export function installPackages() {
+  const lock = readFileSync(join(ROOT, 'package-lock.json'), 'utf8')
+  const stamp = join(ROOT, 'node_modules', '.installed-lock')
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
+  run('npm', ['ci', '--no-audit', '--no-fund'])
+  writeFileSync(stamp, lock)
+}
+
+/** Makes sure that a Chromium-based browser is there; answers false after saying in one line what to install. */
+export function installBrowser() {
+  if (process.env.DOVETRAIL_BROWSER || process.platform !== 'linux' || BROWSERS.some(isOnPath)) return true
+  if (process.getuid?.() === 0 && isOnPath('apt-get')) {
+    const quiet = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+    spawnSync('apt-get', ['update'], quiet)
+    spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium'], quiet)
+    if (isOnPath('chromium')) return true
+  }
+  console.error('Dovetrail needs a Chromium-based browser: install the package "chromium" and start again.')
+  return false
+}
+
+/** Runs a command in the project's folder with its output shown; a failure ends this process with its exit code. */
+export function run(command, args, env = {}) {
+  const { status, error } = spawnSync(command, args, {
+    cwd: ROOT,
+    stdio: 'inherit',
+    env: { ...process.env, ...env },
+    shell: process.platform === 'win32',
+  })
+  if (error) throw error
+  if (status !== 0) process.exit(status ?? 1)
+}
+
+function isOnPath(program) {
+  try {
+    execFileSync('which', [program], { stdio: 'ignore' })
+    return true
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,11 @@
+// `npm test`: everything that must hold before a change lands. Arguments go to the test runner.
+
+import { installBrowser, installPackages, run } from './prepare.mjs'
+
+installPackages()
+if (!installBrowser()) process.exit(1)
+run('npx', ['tsc', '--noEmit'])
+run('npx', ['oxlint', '--type-aware'])
+run('npx', ['oxfmt', '--check', '.'])
+run('npx', ['tsx', 'tools/check-imports.ts'])
+run('npx', ['vitest', 'run', ...process.argv.slice(2)])

@@ -1,0 +1,13 @@
+import { defineConfig } from 'vitest/config'
+
+// Test files of one worker share module state, which is what makes them fast: no test may leave any behind.
+export default defineConfig({
+  test: {
+    include: ['**/*.test.ts', '**/*.test.tsx'],
+    exclude: ['node_modules/**', 'build/**'],
+    pool: 'threads',
+    isolate: false,
+    testTimeout: 30_000,
+    experimental: { fsModuleCache: true },
+  },
+})
