@@ -1,0 +1,21 @@
+// Bytes to base64 text and back: by Node's buffers where they are, else by what every browser has.
+
+/** A call takes only some ten thousand arguments. A multiple of three, so that no piece but the last is padded. */
+const CHUNK = 0x6000
+
+export function toBase64(bytes: Uint8Array): string {
+  if (globalThis.Buffer) return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')
+  let text = ''
+  for (let at = 0; at < bytes.length; at += CHUNK) text += btoa(String.fromCharCode(...bytes.subarray(at, at + CHUNK)))
+  return text
+}
+
+/** White space is passed over. Text that is no base64 gives what can be read of it, or nothing. */
+export function fromBase64(text: string): Uint8Array {
+  if (globalThis.Buffer) return new Uint8Array(Buffer.from(text, 'base64'))
+  try {
+    return Uint8Array.from(atob(text), character => character.charCodeAt(0))
+  } catch {
+    return new Uint8Array()
+  }
+}
