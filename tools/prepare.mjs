@@ -1,7 +1,8 @@
 // Installs what the project needs on a fresh machine, with nothing but Node: packages, and a browser when none is there.
 
 import { execFileSync, spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -29,6 +30,31 @@ export function installBrowser() {
   }
   console.error('Dovetrail needs a Chromium-based browser: install the package "chromium" and start again.')
   return false
+}
+
+/** Builds the program when a source file has changed since the last build. */
+export function buildIfStale() {
+  const stamp = join(ROOT, 'build', 'stamp')
+  if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== sourceStamp()) run('npx', ['tsx', 'tools/build.ts'])
+}
+
+/** Called by the build when it has succeeded. */
+export function markBuilt() {
+  writeFileSync(join(ROOT, 'build', 'stamp'), sourceStamp())
+}
+
+/** Names, sizes and times of everything that the build reads. */
+function sourceStamp() {
+  const hash = createHash('sha256')
+  for (const folder of ['common', 'runtime', 'main', 'helpers', 'bridge', 'page', 'modules', 'resources', 'tools']) {
+    if (!existsSync(join(ROOT, folder))) continue
+    for (const name of readdirSync(join(ROOT, folder), { recursive: true })) {
+      if (name.includes('.test.')) continue
+      const { size, mtimeMs } = statSync(join(ROOT, folder, name))
+      hash.update(`${folder}/${name} ${size} ${mtimeMs}\n`)
+    }
+  }
+  return hash.update(readFileSync(join(ROOT, 'package-lock.json'))).digest('hex')
 }
 
 /** Runs a command in the project's folder with its output shown; a failure ends this process with its exit code. */

@@ -1,0 +1,366 @@
+// What the desktop runtime offers to the rest of the program. Nobody outside `runtime` knows how it is done.
+
+/** Answers a function that ends the listening. */
+export interface Signal<Event = void> {
+  listen(handler: (event: Event) => void): () => void
+}
+
+export interface Runtime {
+  readonly program: Program
+  readonly channels: Channels
+  readonly windows: Windows
+  readonly menus: Menus
+  readonly dialogs: Dialogs
+  readonly clipboard: Clipboard
+  readonly printing: Printing
+  readonly secrets: Secrets
+  readonly desktop: Desktop
+  readonly schemes: Schemes
+  readonly guards: Guards
+}
+
+// ---------------------------------------------------------------------------------------------------------------------------
+// The program as a process. Everything here can be asked before `start`.
+
+export interface Program {
+  /** False for a run from the working tree (`npm run dev`), which may use development settings. */
+  readonly isPackaged: boolean
+  readonly version: string
+  /** What the user gave on the command line, without the program itself. */
+  readonly commandLine: readonly string[]
+  readonly workingFolder: string
+  readonly folders: Folders
+  /** Must be chosen before anything reads it. */
+  setUserDataFolder(path: string): void
+
+  /** Opens the connection to the screen; windows, menus, dialogs and secrets may be used from then on. */
+  start(): Promise<void>
+  /**
+   * One running program for each user-data folder. True when this is it; otherwise the running one has been told, with `data`.
+   * May be asked again.
+   */
+  takeLock(data: unknown): Promise<boolean>
+  readonly secondStart: Signal<SecondStart>
+
+  /** Asked, one after the other, when the user or the program wants to quit; one `false` keeps everything running. */
+  askBeforeQuit(question: () => Promise<boolean>): void
+  /** Every question has been answered with a consent, or the system ends the program: helpers stop now. */
+  readonly quitting: Signal
+  readonly allWindowsClosed: Signal
+  quit(): Promise<void>
+}
+
+export interface Folders {
+  readonly appData: string
+  readonly userData: string
+  readonly documents: string
+  readonly downloads: string
+  readonly temporary: string
+  readonly home: string
+  /** What is shipped beside the program: pages, bridge scripts, fonts, helpers. */
+  readonly resources: string
+}
+
+export interface SecondStart {
+  commandLine: readonly string[]
+  workingFolder: string
+  data: unknown
+}
+
+// ---------------------------------------------------------------------------------------------------------------------------
+// Pages, the windows that hold them, and the messages between them and this process.
+
+export interface PageOptions {
+  /** Tells pages of different sorts apart, in guards and for the storage that they keep: "shell", "docs" ... */
+  kind: string
+  /** Folder of the page's files, below the resources; its "index.html" is loaded. */
+  folder: string
+  query?: Record<string, string>
+  /** The script that runs before the page's own and gives it its operations, below the resources. */
+  bridge: string
+  /** The only channels on which this page is heard. */
+  channels: readonly string[]
+}
+
+/** One web page, sandboxed and in a process of its own. */
+export interface Page {
+  /** Never used again in this run. */
+  readonly id: number
+  readonly kind: string
+  readonly window: AppWindow
+  readonly isDestroyed: boolean
+  /** Sends an event to the page; a page that is gone or does not listen misses it. */
+  push(channel: string, payload?: unknown): void
+  focus(): void
+  /** What the standard menu items do, done by this page. */
+  run(action: PageAction): void
+  /** Loads the same address again; the id stays, and so do the channels. */
+  reload(): Promise<void>
+  /** Ends a page that does not answer any more, and loads it again. */
+  restart(): Promise<void>
+  /** A picture of what the page shows now. */
+  capture(): Promise<Uint8Array>
+  readonly destroyed: Signal
+  readonly fullScreenChanged: Signal<boolean>
+  /** True when the page has stopped responding, false when it responds again. */
+  readonly hungChanged: Signal<boolean>
+  /** The page's process died; `restart` brings the page back. */
+  readonly crashed: Signal
+}
+
+export type PageAction =
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'pastePlain'
+  | 'delete'
+  | 'selectAll'
+  | 'zoomIn'
+  | 'zoomOut'
+  | 'zoomReset'
+
+/** A page placed over the window's own page. It is hidden at first; hidden views stay loaded and keep running. */
+export interface View extends Page {
+  show(): void
+  hide(): void
+  setBounds(bounds: Rectangle): void
+  /** Takes the view out of its window and ends its page, without asking it. */
+  close(): void
+}
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Rectangle extends Size {
+  x: number
+  y: number
+}
+
+export interface WindowOptions extends Size {
+  title: string
+  minWidth: number
+  minHeight: number
+  /** A picture file below the resources. */
+  icon?: string
+  page: PageOptions
+}
+
+export interface AppWindow {
+  readonly id: number
+  /** The page that fills the window's content area, below the menu bar. */
+  readonly page: Page
+  readonly isDestroyed: boolean
+  readonly isMinimized: boolean
+  readonly isFullScreen: boolean
+  /** The content area; views are placed in its pixels. */
+  readonly contentSize: Size
+  addView(options: PageOptions): View
+  views(): readonly View[]
+  setTitle(title: string): void
+  setFullScreen(on: boolean): void
+  /** Restores it when minimised, and gives it the keyboard. */
+  reveal(): void
+  minimize(): void
+  /** Asks first, as the user's click on the close button does. */
+  close(): Promise<void>
+  destroy(): void
+  /** Asked when the window is to close; a `false` keeps it. While an answer is awaited, further clicks ask nothing. */
+  askBeforeClose(question: () => Promise<boolean>): void
+  readonly resized: Signal<Size>
+  readonly moving: Signal
+  readonly focused: Signal
+  readonly closed: Signal
+}
+
+export interface Windows {
+  open(options: WindowOptions): Promise<AppWindow>
+  all(): readonly AppWindow[]
+  /** The window with the keyboard, if it is one of this program's. */
+  focused(): AppWindow | undefined
+  /** Every living page: of each window its own, then its views. */
+  pages(): readonly Page[]
+  page(id: number): Page | undefined
+  /** Called for every new page before it loads. */
+  readonly pageCreated: Signal<Page>
+}
+
+/** Arguments come from a sandboxed page and have not been checked. */
+type Unchecked<Arguments extends readonly unknown[]> = { [Index in keyof Arguments]: unknown }
+
+/** Names of channels with the form of their requests: `{ 'tabs:list': () => TabInfo[] }`. */
+// oxlint-disable-next-line typescript/no-explicit-any -- any function type must fit
+export type Requests<Table> = { [Channel in keyof Table]: (...args: any[]) => unknown }
+
+export type Answers<Table extends Requests<Table>> = {
+  [Channel in keyof Table]: (
+    from: Page,
+    ...args: Unchecked<Parameters<Table[Channel]>>
+  ) => ReturnType<Table[Channel]> | Promise<ReturnType<Table[Channel]>>
+}
+
+export interface Channels {
+  /** Answers requests; what is thrown reaches the page as a failure with the same message. A later answerer replaces an earlier one. */
+  answer<Table extends Requests<Table>>(answers: Answers<Table>): void
+  /** Hears messages that want no answer. */
+  listen<Table extends Requests<Table>>(handlers: Answers<Table>): void
+}
+
+// ---------------------------------------------------------------------------------------------------------------------------
+// Menus and dialogs. They are drawn by the program, work by keyboard and give the focus back.
+
+export interface MenuItem {
+  /** For `menus.update`. */
+  id?: string
+  /** Without a label the item is a separator, unless `role` brings its own. */
+  label?: string
+  tip?: string
+  /** "Control" stands for Command on macOS: "Control+Shift+S", "F11", "Control+=". It works while the menu is closed. */
+  shortcut?: string
+  icon?: string
+  isChecked?: boolean
+  isDisabled?: boolean
+  isHidden?: boolean
+  /** A line of text that names what follows. */
+  isHeading?: boolean
+  items?: readonly MenuItem[]
+  role?: MenuRole
+  run?: (window: AppWindow | undefined) => void
+}
+
+/** Standard actions on the focused page or window; the caller gives the label. */
+export type MenuRole = PageAction | 'reload' | 'fullScreen' | 'minimize' | 'close' | 'quit'
+
+export interface Menus {
+  /** The menu bar of every window, replaced whole. */
+  setApplicationMenu(items: readonly MenuItem[]): void
+  update(id: string, change: Pick<MenuItem, 'isChecked' | 'isDisabled' | 'label'>): void
+  /** At a point of the window's content area, or at the pointer. */
+  popup(window: AppWindow, items: readonly MenuItem[], at?: { x: number; y: number }): void
+}
+
+export interface FileFilter {
+  name: string
+  /** Without points; "*" for every file. */
+  extensions: readonly string[]
+}
+
+export interface OpenDialogOptions {
+  title?: string
+  buttonLabel?: string
+  /** A folder, or a file to begin with. */
+  startPath?: string
+  filters?: readonly FileFilter[]
+  /** Folders instead of files. */
+  picksFolder?: boolean
+  isMultiple?: boolean
+}
+
+export interface SaveDialogOptions {
+  title?: string
+  /** A full path, or a bare name for the folder shown first. */
+  startPath?: string
+  filters?: readonly FileFilter[]
+}
+
+export interface MessageOptions {
+  type: 'information' | 'warning' | 'error' | 'question'
+  title?: string
+  message: string
+  detail?: string
+  /** "OK" alone when none are given. */
+  buttons?: readonly string[]
+  defaultButton?: number
+  /** The answer when the box is dismissed; the last button when not given. */
+  cancelButton?: number
+}
+
+/** Modal to the given window, else to the focused one, else to any. */
+export interface Dialogs {
+  /** Empty when cancelled. */
+  open(window: AppWindow | undefined, options: OpenDialogOptions): Promise<readonly string[]>
+  /** Adds the filter's extension to a name without one, and then asks before an existing file is replaced. */
+  save(window: AppWindow | undefined, options: SaveDialogOptions): Promise<string | undefined>
+  /** The index of the button. */
+  message(window: AppWindow | undefined, options: MessageOptions): Promise<number>
+}
+
+// ---------------------------------------------------------------------------------------------------------------------------
+// The system around the program.
+
+export interface Clipboard {
+  /** All forms in one step; `image` is a PNG. */
+  write(content: { text?: string; html?: string; image?: Uint8Array }): Promise<void>
+  readText(): Promise<string>
+}
+
+export interface PdfOptions {
+  /** Inches; A4 upright when not given. */
+  paper?: Size
+  /** Inches on every side; 0 when not given. */
+  margin?: number
+}
+
+export interface Printing {
+  /** Prints a whole HTML document with its scripts off, no network and backgrounds on. */
+  toPdf(html: string, options?: PdfOptions): Promise<Uint8Array>
+  /** Asks for a printer and prints. False when the user cancelled; fails when the system refuses. */
+  toPaper(window: AppWindow | undefined, pdf: Uint8Array, title: string): Promise<boolean>
+}
+
+/** Small secrets, protected by the system for its present user. */
+export interface Secrets {
+  /** Nothing where the system cannot protect it: keep the secret in memory then, and write it nowhere. */
+  encrypt(secret: string): Promise<Uint8Array | undefined>
+  /** Nothing when the bytes cannot be read: made by another user, or damaged. */
+  decrypt(bytes: Uint8Array): Promise<string | undefined>
+}
+
+export interface Desktop {
+  /** In the browser or the mail program. Callers check the address first. */
+  openUrl(url: string): Promise<void>
+  /** With the file's default program; fails with the system's message. */
+  openPath(path: string): Promise<void>
+  reveal(path: string): Promise<void>
+  /** Resolves only when the file lies in the trash. */
+  trash(path: string): Promise<void>
+  /** What the pages' style sheets see as the preferred colour scheme. */
+  setColorScheme(scheme: 'light' | 'dark' | 'system'): void
+  /** A tag such as "pt-PT". */
+  readonly locale: string
+}
+
+export interface SchemeResponse {
+  status: number
+  headers?: Record<string, string>
+  /** Bytes, or the path of a file. */
+  body?: Uint8Array | { file: string }
+}
+
+export interface Schemes {
+  /** Pictures under "<scheme>:" addresses; the page that asks is given, so that it gets nothing of others. */
+  serve(scheme: string, answer: (address: URL, page: Page) => Promise<SchemeResponse>): void
+}
+
+export interface ContextMenuRequest {
+  page: Page
+  /** In the pixels of the window's content area. */
+  x: number
+  y: number
+  isEditable: boolean
+  selectedText: string
+  canCut: boolean
+  canCopy: boolean
+  canPaste: boolean
+}
+
+/** Pages never leave their address, open no windows and load nothing from outside; this tells what they tried. */
+export interface Guards {
+  /** A link or script of a page wanted to go to another address, here or in a new window. */
+  readonly leaving: Signal<{ page: Page; url: string; isNewWindow: boolean }>
+  /** A right click that the page did not handle itself. */
+  readonly contextMenu: Signal<ContextMenuRequest>
+}
