@@ -1,0 +1,1 @@
+export { parseCustGeom, type CustGeomPaths } from './custom-geometry'
