@@ -1,0 +1,21 @@
+// New elements, written as text.
+
+import { escapeXmlAttr } from '../../../office-graphics/xml'
+
+export const XML_DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>'
+
+export type Attributes = Record<string, string | number | undefined>
+
+/** Attributes that are undefined are left out; without content the element is an empty tag. */
+export function element(name: string, attributes: Attributes = {}, content = ''): string {
+  let tag = `<${name}`
+  for (const [key, value] of Object.entries(attributes)) {
+    if (value !== undefined) tag += ` ${key}="${typeof value === 'number' ? value : escapeXmlAttr(value)}"`
+  }
+  return content ? `${tag}>${content}</${name}>` : `${tag}/>`
+}
+
+/** The commonest of all: an element whose one attribute is `w:val`. */
+export function valued(name: string, value: string | number): string {
+  return element(name, { 'w:val': value })
+}
