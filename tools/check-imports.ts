@@ -51,11 +51,14 @@ function problemOf({ from, to }: Import): string[] {
   return closed ? [`${from}: enter ${closed} by its index, not by ${to}`] : []
 }
 
-/** The outermost folder with an index that holds `to` but not `from`, unless `to` is that index. Tests may look inside. */
+/**
+ * The outermost folder with an index that holds `to` but not `from`, unless `to` is that index. Tests may look inside. A folder
+ * with a row of its own in the table is entered by its own index, whatever lies around it.
+ */
 function closedFolder(from: string, to: string): string | undefined {
   if (isTest(from)) return undefined
   const parts = dirname(to).split('/')
-  for (let depth = 1; depth <= parts.length; depth++) {
+  for (let depth = ownerOf(to)?.split('/').length ?? 1; depth <= parts.length; depth++) {
     const folder = parts.slice(0, depth).join('/')
     if (!isWithin(from, folder) && files.includes(`${folder}/index.ts`)) return to === `${folder}/index.ts` ? undefined : folder
   }

@@ -1,0 +1,134 @@
+// One block for each element of the body.
+
+import type { DiagramDisplay, DocTextbox } from './drawings'
+import type { ImageMeta } from './images'
+import type { ListKind, ListReference, ParagraphFormat } from './paragraphs'
+import type { LineSpacing } from './styles'
+import type { TableModel } from './tables'
+import type { DocRun, RevisionInfo, RevisionRecord } from './text'
+
+/** Writing `openXml`, the block and `closeXml` for every block of a control gives the whole control again. */
+export interface SdtShell {
+  alias: string
+  tag: string
+  controlType: 'text' | 'date' | 'dropdown' | 'checkbox'
+  openXml: string
+  closeXml: string
+  /** Shared by the blocks of a control that was split. */
+  group?: number
+}
+
+export interface BlockBase {
+  /** "b" and the block's index. */
+  id: string
+  docxIndex: number
+  /** The element as the main document part has it, with a wrapper for a tracked change or a content control. */
+  originalXml: string
+  label?: string
+  previewText?: string
+  sdtShell?: SdtShell
+  /** The block was inserted or deleted whole. */
+  blockRevision?: RevisionRecord
+  /** Only the body's last section properties. */
+  hidden?: true
+  /** The block shows nothing. */
+  invisibleMarker?: true
+}
+
+/** Earlier properties of a paragraph whose change is tracked. */
+export interface OldParagraphProperties extends ParagraphFormat {
+  styleId?: string
+  type?: 'docListItem' | 'docHeading' | 'docParagraph'
+  numId?: string
+  ilvl?: number
+  kind?: ListKind
+  level?: number
+}
+
+export interface ParagraphBlock extends BlockBase {
+  type: 'paragraph' | 'heading' | 'listItem'
+  styleId?: string
+  /** 1 to 9, headings only. */
+  level?: number
+  /** List items only. */
+  list?: ListReference & { kind: ListKind }
+  format?: ParagraphFormat
+  /** The paragraph's `w:pPr` as the file has it. */
+  rawPPr?: string
+  runs: DocRun[]
+  bookmarks?: string[]
+  hiddenBookmarks?: string[]
+  /** Bookmark name to its start and end, counted over the runs. */
+  hiddenBookmarkSpans?: Record<string, [from: number, to: number]>
+  /** Comments that begin here and end in another paragraph, and the reverse. */
+  commentStarts?: string[]
+  commentEnds?: string[]
+  moveRevision?: 'from' | 'to'
+  pPrChangeInfo?: RevisionInfo & { old?: OldParagraphProperties }
+  paraMarkDel?: RevisionInfo
+  /** For the writer only: a change of paragraph properties, as JSON. */
+  pPrChange?: string
+}
+
+export interface TableBlock extends BlockBase {
+  type: 'table'
+  table?: TableModel
+}
+
+export interface ImageBlock extends BlockBase, ImageMeta {
+  type: 'image'
+  imageDataUrl: string
+  format?: ParagraphFormat
+}
+
+export interface ChartDisplay {
+  partPath: string
+  kind: 'bar' | 'line' | 'pie' | 'area' | 'scatter' | 'bubble' | 'other'
+  title?: string
+  widthPx?: number
+  heightPx?: number
+}
+
+export type FieldDisplay =
+  | { kind: 'pageBreak' }
+  | ({
+      kind: 'tocLine'
+      left: string
+      right: string
+      level: number
+      num?: string
+      anchor?: string
+      szHalfPoints?: number
+    } & LineSpacing)
+  | ({
+      kind: 'text'
+      left: string
+      szHalfPoints?: number
+      runs?: { text: string; szHalfPoints?: number }[]
+      fontFamily?: string
+      align?: 'left' | 'center' | 'right'
+    } & LineSpacing)
+
+/** An element that is carried over as it stands and shown by its label, its preview and what else could be read. */
+export interface PassthroughBlock extends BlockBase, ImageMeta {
+  type: 'passthrough'
+  styleId?: string
+  fieldDisplay?: FieldDisplay
+  formulaDisplay?: { tokens: string[]; mathml?: string; omml?: string; latex?: string }
+  textboxes?: DocTextbox[]
+  /** Text of the paragraph outside its boxes. */
+  strayRuns?: DocRun[]
+  strayStyleId?: string
+  chartDisplay?: ChartDisplay
+  diagramDisplay?: DiagramDisplay
+  /** A rule across the page, with what could be read of it. */
+  decorative?: boolean
+  ruleColorHex?: string
+  ruleThicknessPx?: number
+  ruleWidthPx?: number
+  oleProgId?: string
+  imageDataUrl?: string
+  brokenImage?: true
+}
+
+export type DocBlock = ParagraphBlock | TableBlock | ImageBlock | PassthroughBlock

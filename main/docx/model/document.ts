@@ -1,0 +1,80 @@
+// The whole document: what `parseDocx` makes and `saveDocx` takes.
+
+import type { FontTableEntry } from '../../office-graphics/xml'
+import type { DocBlock } from './blocks'
+import type { HfImage, HfParagraph, HfPartInfo } from './headers'
+import type {
+  CommentRecord,
+  DocumentProtection,
+  InkRecord,
+  NoteRecord,
+  NumberingDefinition,
+  SourceRecord,
+  WriteProtection,
+} from './package-parts'
+import type { DocDefaults, StyleMap, ThemeColors, ThemeFonts } from './styles'
+
+/** Place of a body element in the text of the main document part; `end` is exclusive. */
+export interface BodyElement {
+  name: string
+  start: number
+  end: number
+}
+
+export interface ParsedDocx {
+  blocks: DocBlock[]
+  comments: CommentRecord[]
+  protection: DocumentProtection | null
+  writeProtection: WriteProtection | null
+  /** The settings ask for personal information to be removed on save. */
+  removePersonalInfo: boolean
+  footnotes: NoteRecord[]
+  endnotes: NoteRecord[]
+  sources: SourceRecord[]
+  inks: InkRecord[]
+  themeFonts: ThemeFonts | null
+  themeColors: ThemeColors | null
+  fontTable?: FontTableEntry[]
+  watermarkText: string | null
+  /** The plain header and footer fields are those of the first section's default parts. */
+  headerText: string | null
+  headerParas: HfParagraph[] | null
+  footerParas: HfParagraph[] | null
+  headerImages: HfImage[] | null
+  footerImages: HfImage[] | null
+  footerText: string | null
+  footerHasPageNumber: boolean
+  headerHasPageNumber: boolean
+  titlePg: boolean
+  evenAndOddHeaders: boolean
+  /** 0 when the settings name none. */
+  compatibilityMode: number
+  autoHyphenation?: true
+  defaultTabStopTwips?: number
+  balanceDbcsSpacing?: true
+  headerFirst: HfPartInfo | null
+  footerFirst: HfPartInfo | null
+  headerEven: HfPartInfo | null
+  footerEven: HfPartInfo | null
+  /** Every header and footer part by its relationship id. */
+  hfParts: Map<string, HfPartInfo>
+  styles: StyleMap
+  docDefaults?: DocDefaults
+  /** Heading level to the first style that has it. */
+  headingStyleIds: Map<number, string>
+  listParagraphStyleId?: string
+  numbering: Map<string, NumberingDefinition>
+  internal: {
+    /** The caller's buffer, not a copy: it must stay as it is while the document is in use. */
+    originalBytes: Uint8Array
+    documentXml: string
+    /** The body's elements lie between these offsets into `documentXml`. */
+    bodyInnerStart: number
+    bodyInnerEnd: number
+  }
+  extras: {
+    /** One for each block, in the same order. */
+    elements: BodyElement[]
+    chartParts: Map<string, string>
+  }
+}

@@ -1,0 +1,87 @@
+// Text boxes, shapes and diagrams.
+
+import type { ImageCrop } from './images'
+import type { ParagraphFormat } from './paragraphs'
+import type { DocRun } from './text'
+
+export interface TextboxParagraph extends ParagraphFormat {
+  runs: DocRun[]
+  styleId?: string
+}
+
+/** Path texts in the coordinates of each path's view box. */
+export interface PathData {
+  path?: string
+  fillPath?: string
+  strokePath?: string
+}
+
+export interface DocTextbox {
+  /** Empty for pictures, lines and shapes without text. */
+  paras: TextboxParagraph[]
+  /** Place of the box's content among the outermost text-box contents of the paragraph. */
+  txbxIndex?: number
+  shapeId?: string
+  readOnly?: boolean
+  fill?: string
+  fillImageDataUrl?: string
+  fillTile?: boolean
+  borderColor?: string
+  borderWidthPx?: number
+  borderDash?: 'dotted' | 'dashed'
+  textColor?: string
+  prst?: string
+  pathData?: PathData
+  rotDeg?: number
+  widthPx?: number
+  heightPx?: number
+  minHeightPx?: number
+  insetLeftPx?: number
+  insetTopPx?: number
+  insetRightPx?: number
+  insetBottomPx?: number
+  vAlign?: 'center' | 'bottom'
+  floating?: boolean
+  offsetXEmu?: number
+  offsetYEmu?: number
+  /** Both offsets are measured from the page's top left corner. */
+  pagePinned?: boolean
+  pageRelX?: boolean
+  pageRelV?: boolean
+  behind?: boolean
+  /** Band beside the paragraph that text keeps clear of. */
+  bandTopPx?: number
+  bandBottomPx?: number
+  flipH?: boolean
+  flipV?: boolean
+  lineDiag?: boolean
+  nowrap?: boolean
+  textOutline?: { colorHex: string; widthPx: number }
+}
+
+export interface DiagramShape {
+  xPx: number
+  yPx: number
+  wPx: number
+  hPx: number
+  rotDeg?: number
+  prst?: string
+  lnHex?: string
+  lnWPx?: number
+  imageDataUrl?: string
+  fillRect?: ImageCrop
+  fillHex?: string
+  texts?: string[]
+  fontSizePt?: number
+  textColorHex?: string
+}
+
+export interface DiagramDisplay {
+  widthPx: number
+  heightPx: number
+  shapes: DiagramShape[]
+  canvas?: true
+  offsetXEmu?: number
+  offsetYEmu?: number
+  floating?: boolean
+}

@@ -1,0 +1,56 @@
+// Headers and footers.
+
+import type { ImageCrop } from './images'
+import type { ParagraphFormat, TabStop } from './paragraphs'
+import type { DocRun } from './text'
+
+/** Stand for the page number and the number of pages in texts; no document text holds them. */
+export const PAGE_MARK = '\uE001'
+export const TOTAL_PAGES_MARK = '\uE002'
+
+export interface HfCell {
+  /** One list of runs for each paragraph. */
+  paras: DocRun[][]
+  align?: ParagraphFormat['align']
+  fill?: string
+  widthPct?: number
+}
+
+/** A paragraph, a paragraph of a text box, or, when it has `cells`, a table row. */
+export interface HfParagraph extends ParagraphFormat {
+  runs: DocRun[]
+  tabStops?: TabStop[]
+  /** One entry for each tab of the paragraph: nothing for a plain tab, the alignment for a positional one. */
+  ptabAligns?: ('left' | 'center' | 'right' | undefined)[]
+  frameXAlign?: 'left' | 'center' | 'right'
+  cells?: HfCell[]
+}
+
+export interface HfImage {
+  dataUrl: string
+  widthPx?: number
+  heightPx?: number
+  crop?: ImageCrop
+  floating?: boolean
+  behind?: boolean
+  wrap?: 'none' | 'square' | 'tight' | 'through' | 'topBottom'
+  posH?: 'left' | 'center' | 'right'
+  posV?: 'top' | 'center' | 'bottom'
+  posXPx?: number
+  posYPx?: number
+  posHRel?: 'page' | 'margin'
+  posVRel?: 'page' | 'paragraph' | 'margin'
+  align?: 'left' | 'center' | 'right'
+  washout?: boolean
+}
+
+export interface HfPartInfo {
+  text: string
+  hasPageNumber: boolean
+  paras: HfParagraph[]
+  images?: HfImage[]
+}
+
+export interface HfContent extends HfPartInfo {
+  watermark: string | null
+}

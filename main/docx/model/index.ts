@@ -1,0 +1,73 @@
+export { type BodyElement, type ParsedDocx } from './document'
+export {
+  type BlockBase,
+  type ChartDisplay,
+  type DocBlock,
+  type FieldDisplay,
+  type ImageBlock,
+  type OldParagraphProperties,
+  type ParagraphBlock,
+  type PassthroughBlock,
+  type SdtShell,
+  type TableBlock,
+} from './blocks'
+export { type CharacterFormat, type DocRun, type RevisionInfo, type RevisionRecord, type RunImage, type RunLink } from './text'
+export {
+  type BorderSide,
+  type ListKind,
+  type ListReference,
+  type ParagraphAlign,
+  type ParagraphFormat,
+  type ParagraphFrame,
+  type TabStop,
+} from './paragraphs'
+export {
+  type BorderLine,
+  type BorderLines,
+  type CellMargins,
+  type CellParagraph,
+  type FloatPosition,
+  type TableCellModel,
+  type TableLook,
+  type TableModel,
+} from './tables'
+export {
+  type AnchorMeta,
+  type AnchorPagePos,
+  type ImageCrop,
+  type ImageMeta,
+  type ImagePlacement,
+  type ImageWrap,
+  type PictureBorder,
+} from './images'
+export { type DiagramDisplay, type DiagramShape, type DocTextbox, type PathData, type TextboxParagraph } from './drawings'
+export { PAGE_MARK, TOTAL_PAGES_MARK, type HfCell, type HfContent, type HfImage, type HfParagraph, type HfPartInfo } from './headers'
+export {
+  type DocDefaults,
+  type LineSpacing,
+  type StyleDisplay,
+  type StyleInfo,
+  type StyleMap,
+  type TableRegionDisplay,
+  type TableStyleDisplay,
+  type ThemeColorSlot,
+  type ThemeColors,
+  type ThemeFonts,
+} from './styles'
+export {
+  type CommentRecord,
+  type DocumentProtection,
+  type InkRecord,
+  type NoteRecord,
+  type NoteRun,
+  type NoteSpacing,
+  type NumberingDefinition,
+  type NumberingLevel,
+  type PageBorderProps,
+  type PasswordHash,
+  type SectionSettings,
+  type SourceRecord,
+  type WriteProtection,
+} from './package-parts'
+export { type BuildContext, type Relationship, type RelationshipMap, type RunContext } from './context'
+export { present, presentOrNone } from './present'

@@ -1,0 +1,69 @@
+// Paragraph format: the decoded form of a paragraph's own properties. Lengths are twips.
+
+export interface TabStop {
+  pos: number
+  val: 'left' | 'center' | 'right' | 'decimal' | 'bar' | 'clear'
+  leader?: 'dot' | 'hyphen' | 'underscore' | 'heavy' | 'middleDot'
+  /** Set when `pos` is a percentage of the way between the margins. Such stops are for display and never written. */
+  rel?: 'margin'
+}
+
+export type ParagraphAlign = 'left' | 'center' | 'right' | 'justify' | 'distribute'
+export type BorderSide = 't' | 'b' | 'l' | 'r'
+
+export interface ParagraphFormat {
+  bidi?: true
+  /** What the reader sees: in a right-to-left paragraph the file's left and right are swapped. */
+  align?: ParagraphAlign
+  lineRawTwips?: number
+  /** Multiple of a single line, for automatic line spacing only. */
+  lineSpacing?: number
+  lineRule?: string
+  spaceBeforeAuto?: boolean
+  spaceAfterAuto?: boolean
+  spaceBefore?: number
+  spaceAfter?: number
+  indentLeft?: number
+  indentRight?: number
+  /** Negative for a hanging indent. */
+  indentFirstLine?: number
+  pageBreakBefore?: boolean
+  keepNext?: true
+  keepLines?: true
+  snapToGrid?: false
+  widowControl?: false
+  contextualSpacing?: boolean
+  autoSpace?: boolean
+  shadingFill?: string
+  /** What a patterned shading looks like, when that differs from `shadingFill`. */
+  shadingDisplay?: string
+  /** Letters of the sides that have a border, in the order "tblr". */
+  borders?: string
+  borderLines?: Partial<Record<BorderSide, { color?: string; szPt?: number }>>
+  tabStops?: TabStop[]
+  dropCap?: { type: 'drop' | 'margin'; lines: number }
+  /** Size and font of the mark of an empty paragraph. */
+  emptyRunSizeHalfPoints?: number
+  emptyRunFontFamily?: string
+  /** Only on generated paragraphs: a text frame, and what every border side has in common. */
+  frame?: ParagraphFrame
+  borderStyle?: { szEighths?: number; spacePt?: number; color?: string }
+}
+
+export interface ParagraphFrame {
+  wTwips?: number
+  hTwips?: number
+  hRule?: string
+  wrap?: string
+  vAnchor?: string
+  hAnchor?: string
+  xTwips?: number
+  yTwips?: number
+}
+
+export interface ListReference {
+  numId: string
+  ilvl: number
+}
+
+export type ListKind = 'bullet' | 'ordered'

@@ -1,0 +1,135 @@
+// Styles with everything they inherit, and the theme. Colours are six hexadecimal digits without "#".
+
+import type { ListReference, TabStop } from './paragraphs'
+import type { BorderLines, CellMargins } from './tables'
+
+export interface LineSpacing {
+  lineRule?: string
+  lineRawTwips?: number
+  lineSpacing?: number
+}
+
+/** What a paragraph or character style gives. */
+export interface StyleDisplay extends LineSpacing {
+  sizeHalfPoints?: number
+  color?: string
+  bold?: boolean
+  italic?: boolean
+  boldCs?: boolean
+  italicCs?: boolean
+  sizeCsHalfPoints?: number
+  rtl?: boolean
+  underline?: boolean
+  strike?: boolean
+  fontAscii?: string
+  csFont?: string
+  font?: string
+  eaSlotEmpty?: true
+  charSpacingTwips?: number
+  caps?: 'all' | 'small' | 'none'
+  vanish?: boolean
+  spaceBeforeTwips?: number
+  spaceAfterTwips?: number
+  spaceBeforeAuto?: boolean
+  spaceAfterAuto?: boolean
+  keepNext?: true
+  keepLines?: true
+  pageBreakBefore?: boolean
+  suppressAutoHyphens?: boolean
+  contextualSpacing?: boolean
+  autoSpace?: boolean
+  align?: 'left' | 'center' | 'right' | 'justify'
+  shadingFill?: string
+  tabStops?: TabStop[]
+  indentLeftTwips?: number
+  indentRightTwips?: number
+  indentFirstLineTwips?: number
+}
+
+export interface TableRegionDisplay {
+  fill?: string
+  bold?: boolean
+  color?: string
+  sizeHalfPoints?: number
+}
+
+export interface TableStyleDisplay {
+  fill?: string
+  wholeTable?: { color?: string; bold?: boolean; italic?: boolean; sizeHalfPoints?: number }
+  firstRow?: TableRegionDisplay
+  firstCol?: TableRegionDisplay
+  lastCol?: TableRegionDisplay
+  lastRow?: TableRegionDisplay
+  band1Fill?: string
+  band2Fill?: string
+  borders?: BorderLines
+  cellMarTwips?: CellMargins
+  paraJc?: string
+  paraSpacing?: LineSpacing & { beforeTwips?: number; afterTwips?: number }
+}
+
+export interface StyleInfo {
+  styleId: string
+  name: string
+  type: 'paragraph' | 'character' | 'table'
+  headingLevel?: number
+  semiHidden?: true
+  qFormat?: true
+  display?: StyleDisplay
+  tableDisplay?: TableStyleDisplay
+  /** "none": the style switches off the numbering of the style it is based on. */
+  numPr?: ListReference | 'none'
+  isDefault?: true
+  /** A character style that only carries the run format of a paragraph style. */
+  linkedCharShell?: true
+}
+
+/** In the order of the styles part. */
+export type StyleMap = Map<string, StyleInfo>
+
+export interface DocDefaults extends LineSpacing {
+  sizeHalfPoints?: number
+  asciiFont?: string
+  eastAsiaFont?: string
+  eaSlotEmpty?: true
+  bold?: true
+  italic?: true
+  color?: string
+  lang?: string
+  spaceBeforeTwips?: number
+  spaceAfterTwips?: number
+  spaceBeforeAuto?: boolean
+  spaceAfterAuto?: boolean
+  suppressAutoHyphens?: true
+}
+
+export interface ThemeFonts {
+  major: string
+  minor: string
+  /** East Asian font of the minor group. */
+  eastAsia?: string
+  majorEastAsia?: string
+  minorCs?: string
+  majorCs?: string
+  /** Script code, such as "Jpan", to typeface. */
+  minorScripts?: Record<string, string>
+  majorScripts?: Record<string, string>
+  /** East Asian language that the settings declare for the theme's fonts. */
+  eaLang?: string
+}
+
+export type ThemeColorSlot =
+  | 'dk1'
+  | 'lt1'
+  | 'dk2'
+  | 'lt2'
+  | 'accent1'
+  | 'accent2'
+  | 'accent3'
+  | 'accent4'
+  | 'accent5'
+  | 'accent6'
+  | 'hlink'
+  | 'folHlink'
+
+export type ThemeColors = { name?: string } & Partial<Record<ThemeColorSlot, string>>

@@ -1,0 +1,93 @@
+// Tables, as the reader makes them and the writer takes them. Lengths are twips, border widths eighths of a point.
+
+import type { DocTextbox } from './drawings'
+import type { ListKind, ListReference, ParagraphFormat } from './paragraphs'
+import type { DocRun, RevisionRecord } from './text'
+
+export interface BorderLine {
+  style: string
+  szEighths?: number
+  color?: string
+}
+
+/** `insideH` and `insideV` on tables only. */
+export type BorderLines = Partial<Record<'top' | 'left' | 'bottom' | 'right' | 'insideH' | 'insideV', BorderLine>>
+
+export type CellMargins = Partial<Record<'top' | 'left' | 'bottom' | 'right', number>>
+
+export type TableLook = Record<'firstRow' | 'lastRow' | 'firstColumn' | 'lastColumn' | 'bandedRows' | 'bandedColumns', boolean>
+
+export interface FloatPosition {
+  xTwips: number
+  yTwips: number
+  horzAnchor?: 'page' | 'margin' | 'text'
+  vertAnchor?: 'page' | 'margin' | 'text'
+  distanceTwips?: CellMargins
+}
+
+export interface CellParagraph extends ParagraphFormat {
+  styleId?: string
+  list?: ListReference & { kind: ListKind }
+  /** The paragraph was inserted or deleted whole. */
+  blockRevision?: RevisionRecord
+  runs: DocRun[]
+}
+
+export interface TableCellModel {
+  /** All text of each paragraph, field instructions and deleted text included; `richParas` tells them apart. */
+  paras: string[]
+  colSpan?: number
+  vMerge?: 'restart' | 'continue'
+  fill?: string
+  vAlign?: 'top' | 'center' | 'bottom'
+  cellMarTwips?: CellMargins
+  textDirection?: 'tbRl' | 'btLr'
+  hMerge?: 'restart' | 'continue'
+  borders?: BorderLines
+  cellRevision?: RevisionRecord
+  anchoredBoxes?: DocTextbox[]
+  /** For each anchored box, the index of its paragraph. */
+  anchoredBoxAnchors?: number[]
+  align?: 'left' | 'center' | 'right' | 'justify'
+  richParas?: CellParagraph[]
+  nestedTables?: TableModel[]
+  /** For each nested table, the number of paragraphs before it. */
+  nestedTableAnchors?: number[]
+  bold?: boolean
+  color?: string
+  /** The cell's `w:tcPr` as the file has it. */
+  rawTcPr?: string
+  /** Stands for columns that the row skips before or after its cells. */
+  gridGap?: boolean
+}
+
+/** The lists by row have one entry for each of `rows`. */
+export interface TableModel {
+  rows: TableCellModel[][]
+  /** Percent of the table's width, 100 in all. */
+  colWidthsPct?: number[]
+  colWidthsTwips?: number[]
+  /** Percent of the available width. */
+  widthPct?: number
+  autoLayout?: boolean
+  autoFit?: 'fixed' | 'window' | 'contents'
+  cellMarTwips?: CellMargins
+  cellSpacingTwips?: number
+  fill?: string
+  borders?: BorderLines
+  align?: 'left' | 'center' | 'right'
+  /** Empty or null: the writer stops the table floating. */
+  floatSide?: 'left' | 'right' | '' | null
+  floatPos?: FloatPosition
+  indentTwips?: number
+  /** Empty: the writer removes the style. */
+  tblStyleId?: string
+  tableLook?: TableLook
+  bidiVisual?: boolean
+  rowHeightsTwips?: (number | null)[]
+  rowHeightRules?: ('exact' | 'atLeast' | null)[]
+  repeatHeaderRows?: (boolean | null)[]
+  rowRevisions?: (RevisionRecord | null)[]
+  /** Each row's `w:trPr` as the file has it. */
+  rawTrPrs?: (string | null)[]
+}

@@ -1,0 +1,106 @@
+// Text stretches of a paragraph, and what may stand in their place.
+
+import type { ImageCrop, ImageWrap, PictureBorder } from './images'
+
+/** Who changed something under change tracking, and when. Empty texts of the file are absent, but for the author. */
+export interface RevisionInfo {
+  author: string
+  date?: string
+  id?: string
+}
+
+export interface RevisionRecord extends RevisionInfo {
+  kind: 'ins' | 'del'
+}
+
+export interface RunLink {
+  /** The relationship's target as written, "#" and a bookmark, or empty. */
+  href: string
+  rId?: string
+  tooltip?: string
+}
+
+export interface RunImage {
+  /** A data URL, or the address of a picture that lies outside the package. */
+  dataUrl: string
+  /** The drawing, picture or object element: the writer puts it back in a run of its own. */
+  xml: string
+  widthPx?: number
+  heightPx?: number
+  border?: PictureBorder
+  crop?: ImageCrop
+  wrap?: ImageWrap
+  offsetXEmu?: number
+  offsetYEmu?: number
+  wrapDistTopEmu?: number
+  wrapDistBottomEmu?: number
+  wrapDistLeftEmu?: number
+  wrapDistRightEmu?: number
+  lineCenterV?: true
+  noOverlap?: true
+  /** Measured from the first page's top left corner; set on pictures that are pinned to it. */
+  pageXEmu?: number
+  pageYEmu?: number
+}
+
+/** Flags of type `true` are either on or absent; for the others false records an explicit off. */
+export interface CharacterFormat {
+  /** The run's `w:rPr` element. */
+  rawRPr?: string
+  styleId?: string
+  vanish?: true
+  /** Complex-script run: bold, italic and size come from the complex-script elements. */
+  cs?: true
+  bold?: boolean
+  italic?: boolean
+  strike?: boolean
+  underline?: boolean
+  color?: string
+  sizeHalfPoints?: number
+  /** The East Asian font, else the ASCII font, else the high-ANSI font. */
+  font?: string
+  /** `font` fills in for an empty East Asian slot of the theme. */
+  eaSlotEmpty?: true
+  fontAscii?: string
+  /** Those of `font` and `fontAscii` that came from the theme. */
+  themeRFonts?: { font?: string; fontAscii?: string }
+  /** The complex-script font as written; `csFont` is the one that theme references resolve to. */
+  fontCs?: string
+  csFont?: string
+  rtl?: boolean
+  charSpacingTwips?: number
+  caps?: 'all' | 'small' | 'none'
+  charScalePct?: number
+  highlight?: string
+  shading?: string
+  vertAlign?: 'superscript' | 'subscript'
+  em?: string
+  rPrChange?: RevisionInfo & { old?: CharacterFormat }
+}
+
+/**
+ * A stretch of text with one format. In `text` a tab is a tab, a line feed a line break, a form feed a page break, a vertical
+ * tab a column break and U+2011 a non-breaking hyphen.
+ */
+export interface DocRun extends CharacterFormat {
+  text: string
+  image?: RunImage
+  link?: RunLink
+  /** Sorted, without repeats. */
+  commentIds?: string[]
+  ins?: RevisionInfo
+  del?: RevisionInfo
+  /** Term of an index entry; the text is empty. */
+  xeTerm?: string
+  /** Bookmark that a cross-reference names, and the whole field instruction. */
+  refField?: string
+  refInstr?: string
+  /** Instruction of a simple field, or "FORMCHECKBOX" with the run that begins the field. */
+  instrField?: string
+  fldBeginXml?: string
+  noteRef?: { kind: 'footnote' | 'endnote'; id: string }
+  ruby?: { rt: string; xml: string }
+  math?: { omml: string }
+  /** A bookmark marker between runs, put there by the writer. */
+  rangeMarkXml?: string
+}
