@@ -10,23 +10,24 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/office-graphics': ['main/files/zip'],
   'main/fonts': ['main/files/atomic-write'],
   'main/docx': ['main/files/zip', 'main/office-graphics'],
-  'main/xlsx/package': ['main/files/zip', 'main/office-graphics'],
-  'main/xlsx/features': ['main/xlsx/package', 'main/files/zip', 'main/office-graphics'],
+  'main/xlsx/contract': [],
+  'main/xlsx/package': ['main/xlsx/contract', 'main/files/zip', 'main/office-graphics'],
+  'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/package', 'main/files/zip', 'main/office-graphics'],
 
   // Hosts: they answer requests. They do not import each other; `main/start` hands each what it needs of the others.
   'main/files': [],
-  'main/xlsx/host': ['runtime', 'main/files', 'main/xlsx/package', 'main/xlsx/features'],
+  'main/xlsx/host': ['runtime', 'main/files', 'main/xlsx/contract', 'main/xlsx/package', 'main/xlsx/features'],
   'main/hosts': ['runtime', 'main/files', 'main/docx', 'main/fonts', 'main/office-graphics'],
   'main/service': ['runtime', 'main/files'],
   'main/ai': ['runtime', 'main/files', 'main/docx', 'main/office-graphics'],
   'main/shell': ['runtime', 'main/files'],
   'main/start': ['runtime', 'main'],
-  helpers: ['main/files/zip', 'main/office-graphics', 'main/xlsx/package', 'main/xlsx/features'],
+  helpers: ['main/files/zip', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/package', 'main/xlsx/features'],
 
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge'],
   page: [],
-  modules: ['page/ui', 'page/strings', 'main/docx', 'main/office-graphics'],
+  modules: ['page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/xlsx/contract'],
 
   bench: ['runtime', 'common', 'main', 'helpers', 'page', 'modules', 'test'],
   test: ['runtime', 'common', 'main', 'helpers', 'bridge', 'page', 'modules', 'bench'],

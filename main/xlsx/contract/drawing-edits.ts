@@ -1,0 +1,239 @@
+// Edits of charts, drawing objects and pivot tables.
+
+import { z } from 'zod'
+import { cellAreaSchema, drawingAnchorSchema, drawingPathSchema, hexColorSchema, index, nonEmptyText } from './values'
+import { DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from './visuals'
+
+const name = z.string().max(255)
+const reference = z.string().max(512).optional()
+const values = z.array(z.number()).max(1000)
+const categories = z.array(name).max(1000)
+const gapWidthPct = z.int().min(0).max(500).optional()
+const holeSizePct = z.int().min(10).max(90).optional()
+const explosionPct = z.int().min(0).max(400)
+/** Keys of series and of points. */
+const position = z.string().regex(/^\d{1,3}$/)
+const colorsOfPoints = z.record(position, hexColorSchema)
+
+const seriesChangeSchema = z
+  .strictObject({
+    index: z.int().min(0).max(255),
+    name: name.optional(),
+    valuesRef: reference,
+    values: values.optional(),
+    categoriesRef: reference,
+    categories: categories.optional(),
+  })
+  .refine(change => change.name !== undefined || change.values !== undefined || change.categories !== undefined, {
+    message: 'A series edit needs a name or data.',
+  })
+
+const seriesDefinitionSchema = z.strictObject({
+  name,
+  values,
+  valuesRef: reference,
+  categories: categories.optional(),
+  categoriesRef: reference,
+  color: hexColorSchema.optional(),
+})
+
+/** A change of an existing chart: what is absent stays as it is. */
+export const workbookChartEditSchema = z
+  .strictObject({
+    chartPath: z.string().regex(/^xl\/charts\/[\w.-]+\.xml$/),
+    title: name.optional(),
+    chartType: z.enum(['column', 'bar', 'line', 'area', 'pie', 'doughnut']).optional(),
+    seriesColors: z.record(position, hexColorSchema).optional(),
+    legend: z.enum(LEGEND_PLACES).optional(),
+    dataLabels: z.enum(DATA_LABELS).optional(),
+    dataLabelPosition: z.enum(DATA_LABEL_POSITIONS).optional(),
+    dataLabelFormat: z.string().max(64).optional(),
+    /** Null removes the title. */
+    axisTitles: z.strictObject({ category: name.nullish(), value: name.nullish() }).optional(),
+    /** By series, then by point. */
+    pointColors: z.record(position, colorsOfPoints).optional(),
+    grouping: z.enum(['clustered', 'stacked', 'percentStacked']).optional(),
+    gridlines: z.boolean().optional(),
+    /** Null makes the bound automatic. */
+    valueAxis: z
+      .strictObject({ min: z.number().nullish(), max: z.number().nullish() })
+      .refine(axis => axis.min !== undefined || axis.max !== undefined, { message: 'A value-axis edit needs min or max.' })
+      .optional(),
+    gapWidthPct,
+    holeSizePct,
+    explosionPct: explosionPct.optional(),
+    /** Slices of the first series. */
+    pointExplosions: z.record(position, explosionPct).optional(),
+    /** These take the place of all series. */
+    seriesSet: z.array(seriesDefinitionSchema).min(1).max(24).optional(),
+    series: z.array(seriesChangeSchema).max(24).optional(),
+  })
+  .refine(edit => Object.entries(edit).some(([field, change]) => changesSomething(field, change)), {
+    message: 'A chart edit needs at least one property.',
+  })
+export type WorkbookChartEdit = z.infer<typeof workbookChartEditSchema>
+
+export const workbookVisualEditSchema = z
+  .strictObject({
+    drawingPath: drawingPathSchema,
+    drawingIndex: z.int().min(0).max(10_000),
+    remove: z.literal(true).optional(),
+    anchor: drawingAnchorSchema.optional(),
+    /** Of a turned shape: its size before turning, in EMU, sent with the anchor of the box around it. */
+    frameSize: z.strictObject({ width: z.int().positive(), height: z.int().positive() }).optional(),
+  })
+  .refine(edit => edit.remove !== undefined || edit.anchor !== undefined, { message: 'A visual edit needs a removal or a new anchor.' })
+export type WorkbookVisualEdit = z.infer<typeof workbookVisualEditSchema>
+
+const words = (text: string): string[] => text.trim().split(/\s+/)
+
+/** Preset geometries that a user can add: rectangles, basic shapes, arrows, stars and banners, flowchart symbols, callouts. */
+export const ADDABLE_SHAPE_TYPES: readonly string[] = words(`
+  rect roundRect snip1Rect snip2SameRect snip2DiagRect snipRoundRect round1Rect round2SameRect round2DiagRect
+  ellipse triangle rtTriangle parallelogram trapezoid diamond pentagon hexagon octagon plus mathPlus pie chord teardrop frame
+  halfFrame corner diagStripe donut noSmoking blockArc foldedCorner bevel cube can lightningBolt heart sun moon cloud arc plaque
+  smileyFace leftBracket rightBracket leftBrace rightBrace
+  rightArrow leftArrow upArrow downArrow leftRightArrow upDownArrow quadArrow bentArrow uturnArrow curvedRightArrow
+  stripedRightArrow notchedRightArrow chevron homePlate
+  star4 star5 star6 star7 star8 star10 star12 star16 star24 star32 irregularSeal1 irregularSeal2 ribbon ribbon2 wave doubleWave
+  flowChartProcess flowChartAlternateProcess flowChartDecision flowChartPredefinedProcess flowChartInternalStorage
+  flowChartDocument flowChartMultidocument flowChartTerminator flowChartPreparation flowChartManualInput
+  flowChartManualOperation flowChartConnector flowChartOffpageConnector flowChartMagneticDisk flowChartMagneticDrum
+  flowChartDisplay flowChartDelay flowChartOr flowChartCollate flowChartSort flowChartExtract flowChartMerge
+  flowChartSummingJunction flowChartPunchedTape
+  wedgeRectCallout wedgeRoundRectCallout wedgeEllipseCallout cloudCallout
+`)
+
+const newSeriesSchema = z.strictObject({
+  name,
+  categories,
+  values,
+  valuesRef: reference,
+  categoriesRef: reference,
+  color: hexColorSchema.optional(),
+  pointColors: colorsOfPoints.optional(),
+  explosionPct: explosionPct.optional(),
+  pointExplosions: z.record(position, explosionPct).optional(),
+})
+
+const newChartSchema = z.strictObject({
+  chartType: z.enum(['column', 'bar', 'line', 'area', 'pie', 'scatter', 'radar', 'doughnut', 'combo']),
+  title: name,
+  series: z.array(newSeriesSchema).min(1).max(24),
+  legend: z.enum(LEGEND_PLACES).optional(),
+  dataLabels: z.enum(DATA_LABELS).optional(),
+  dataLabelPosition: z.enum(DATA_LABEL_POSITIONS).optional(),
+  dataLabelFormat: z.string().max(64).optional(),
+  axisTitles: z.strictObject({ category: name.optional(), value: name.optional() }).optional(),
+  grouping: z.enum(['clustered', 'stacked', 'percentStacked', 'standard']).optional(),
+  gridlines: z.boolean().optional(),
+  valueAxis: z.strictObject({ min: z.number().optional(), max: z.number().optional() }).optional(),
+  gapWidthPct,
+  holeSizePct,
+})
+export type NewChart = z.infer<typeof newChartSchema>
+
+const newShapeSchema = z.strictObject({
+  shapeType: z.enum(ADDABLE_SHAPE_TYPES),
+  fillColor: hexColorSchema.optional(),
+  text: z.string().max(1000).optional(),
+  isTextBox: z.boolean().optional(),
+})
+export type NewShape = z.infer<typeof newShapeSchema>
+
+const newImageSchema = z.strictObject({
+  mediaType: z.enum(['image/png', 'image/jpeg', 'image/gif']),
+  /** About 20 MB of picture. */
+  base64: z.string().min(1).max(28_000_000),
+})
+export type NewImage = z.infer<typeof newImageSchema>
+
+export const workbookVisualAddSchema = z
+  .strictObject({
+    sheetId: nonEmptyText,
+    anchor: drawingAnchorSchema,
+    chart: newChartSchema.optional(),
+    shape: newShapeSchema.optional(),
+    image: newImageSchema.optional(),
+  })
+  .refine(added => [added.chart, added.shape, added.image].filter(kind => kind !== undefined).length === 1, {
+    message: 'A visual addition carries exactly one of chart, shape, or image.',
+  })
+export type WorkbookVisualAdd = z.infer<typeof workbookVisualAddSchema>
+
+const rowItems = z.array(name).max(10_000)
+const columnItems = z.array(name).max(1000)
+
+/** The members' indexes, one a level; a "default" line is a subtotal and names its leading levels only. */
+const layoutLineSchema = z.strictObject({ t: z.enum(['data', 'default']), members: z.array(index).min(1).max(8) })
+export type PivotLayoutLine = z.infer<typeof layoutLineSchema>
+
+const pivotFilterSchema = z.discriminatedUnion('kind', [
+  z.strictObject({ kind: z.literal('label'), field: index, op: z.enum(['equal', 'contains', 'beginsWith']), value: name }),
+  z.strictObject({
+    kind: z.literal('value'),
+    field: index,
+    /** Which of `values` is measured. */
+    dataField: index,
+    op: z.enum(['top', 'greaterThan', 'between']),
+    count: z.int().min(1).max(10_000).optional(),
+    from: z.number().optional(),
+    to: z.number().optional(),
+  }),
+])
+
+const pivotGroupingSchema = z.discriminatedUnion('kind', [
+  z.strictObject({ kind: z.literal('date'), fieldIndex: index, dateUnit: z.enum(['year', 'quarter', 'month']) }),
+  z.strictObject({
+    kind: z.literal('range'),
+    fieldIndex: index,
+    rangeStep: z.number().positive(),
+    rangeStart: z.number().optional(),
+  }),
+])
+
+const pivotValueSchema = z.strictObject({
+  /** -1 for a calculated field. */
+  fieldIndex: z.int().min(-1),
+  agg: z.enum(['sum', 'count', 'average', 'max', 'min']),
+  numFmt: z.string().min(1).max(255).optional(),
+  showDataAs: z.enum(['percentOfTotal', 'percentOfRow', 'percentOfCol']).optional(),
+  formula: z.string().min(1).max(1024).optional(),
+  calcName: z.string().min(1).max(255).optional(),
+})
+
+/** A new pivot table with the layout that the page computed. Field indexes point into `fieldNames`. */
+export const workbookPivotAddSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  sourceSheetId: nonEmptyText,
+  sourceArea: cellAreaSchema,
+  location: cellAreaSchema,
+  name: z.string().min(1).max(255),
+  fieldNames: z.array(z.string().min(1).max(255)).min(1).max(200),
+  rowFieldIndices: z.array(index).min(1).max(8),
+  columnFieldIndex: index.optional(),
+  pageFieldIndices: z.array(index).max(4).optional(),
+  rowItems: rowItems.min(1),
+  /** Needed with more than one row level, as `rowLines` is. */
+  rowLevelItems: z.array(rowItems).max(8).optional(),
+  rowLines: z.array(layoutLineSchema).max(20_000).optional(),
+  columnItems: columnItems.optional(),
+  /** Counts before `columnFieldIndex`. */
+  columnFieldIndices: z.array(index).min(1).max(8).optional(),
+  colLevelItems: z.array(columnItems).max(8).optional(),
+  colLines: z.array(layoutLineSchema).max(1000).optional(),
+  filters: z.array(pivotFilterSchema).max(16).optional(),
+  /** By level, the members that filters hide. */
+  rowHiddenItems: z.array(z.array(index).max(10_000)).max(8).optional(),
+  colHiddenItems: z.array(z.array(index).max(1000)).max(8).optional(),
+  groupings: z.array(pivotGroupingSchema).max(8).optional(),
+  values: z.array(pivotValueSchema).min(1).max(8),
+})
+export type WorkbookPivotAdd = z.infer<typeof workbookPivotAddSchema>
+
+/** Maps and lists of changes may be empty, which changes nothing. */
+function changesSomething(field: string, change: unknown): boolean {
+  if (change === undefined || field === 'chartPath') return false
+  if (field === 'axisTitles' || field === 'valueAxis') return true
+  return typeof change !== 'object' || change === null || Object.keys(change).length > 0
+}

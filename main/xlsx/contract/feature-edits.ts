@@ -1,0 +1,149 @@
+// Edits of the sheets' features. States give a sheet's complete new set; page setups and links change what they name.
+
+import { z } from 'zod'
+import { LAST_COLUMN, LAST_ROW, cellAreaSchema, columnIndex, index, nonEmptyText, rowIndex } from './values'
+
+/**
+ * The most edits of one kind in one save. No real workbook comes near it; a page sends everything at once,
+ * so a limit that one meets would make saving impossible.
+ */
+export const MAX_OPERATIONS = 100_000
+
+const anyRule = z.record(z.string(), z.unknown())
+const ranges = z.array(cellAreaSchema).min(1).max(MAX_OPERATIONS)
+
+/** All conditional formats of a sheet, in order of priority. */
+export const workbookCfStateSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  rules: z.array(z.strictObject({ ranges, stopIfTrue: z.boolean(), rule: anyRule })).max(MAX_OPERATIONS),
+})
+export type WorkbookCfState = z.infer<typeof workbookCfStateSchema>
+
+/** All validation rules of a sheet. */
+export const workbookDvStateSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  rules: z.array(z.strictObject({ ranges, rule: anyRule })).max(MAX_OPERATIONS),
+})
+export type WorkbookDvState = z.infer<typeof workbookDvStateSchema>
+
+const section = z.string().max(255).optional()
+export const headerFooterPartsSchema = z.strictObject({ left: section, center: section, right: section })
+export type HeaderFooterParts = z.infer<typeof headerFooterPartsSchema>
+
+export const workbookPageSetupStateSchema = z
+  .strictObject({
+    sheetId: nonEmptyText,
+    orientation: z.enum(['portrait', 'landscape']).optional(),
+    paperSize: z.int().min(1).max(118).optional(),
+    scale: z.int().min(10).max(400).optional(),
+    fitToWidth: z.int().min(0).max(1000).optional(),
+    fitToHeight: z.int().min(0).max(1000).optional(),
+    fitToPage: z.boolean().optional(),
+    margins: z.enum(['normal', 'wide', 'narrow']).optional(),
+    printGridlines: z.boolean().optional(),
+    printHeadings: z.boolean().optional(),
+    showGridlines: z.boolean().optional(),
+    showFormulas: z.boolean().optional(),
+    showHeadings: z.boolean().optional(),
+    /** Without the sheet's name. Null removes it. */
+    printArea: z.string().min(1).max(255).nullish(),
+    /** The rows repeated on every page, as "1:2". Null removes them. */
+    printTitles: z
+      .string()
+      .regex(/^\d{1,7}:\d{1,7}$/)
+      .nullish(),
+    frozenRows: rowIndex.optional(),
+    frozenColumns: columnIndex.optional(),
+    header: headerFooterPartsSchema.nullish(),
+    footer: headerFooterPartsSchema.nullish(),
+    /** The first row after each break. */
+    rowBreaks: z.array(z.int().min(1).max(LAST_ROW)).max(1023).optional(),
+    colBreaks: z.array(z.int().min(1).max(LAST_COLUMN)).max(1023).optional(),
+  })
+  .refine(state => Object.entries(state).some(([field, setting]) => field !== 'sheetId' && setting !== undefined), {
+    message: 'A page-setup state needs at least one setting.',
+  })
+export type WorkbookPageSetupState = z.infer<typeof workbookPageSetupStateSchema>
+
+export const workbookHyperlinkEditSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  row: rowIndex,
+  column: columnIndex,
+  /** "#" begins a place in the workbook. Null removes the link. */
+  target: z.string().min(1).max(2083).nullable(),
+})
+export type WorkbookHyperlinkEdit = z.infer<typeof workbookHyperlinkEditSchema>
+
+export const customFilterOperatorSchema = z.enum(['equal', 'notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual'])
+
+export const filterColumnStateSchema = z
+  .strictObject({
+    /** Counted from the first column of the filter's range. */
+    colId: columnIndex,
+    values: z.array(z.string().max(255)).max(10_000).optional(),
+    blank: z.boolean().optional(),
+    customs: z
+      .strictObject({
+        and: z.boolean().optional(),
+        filters: z
+          .array(z.strictObject({ val: z.union([z.string().max(255), z.number()]), operator: customFilterOperatorSchema.optional() }))
+          .min(1)
+          .max(2),
+      })
+      .optional(),
+  })
+  .refine(column => column.values !== undefined || column.blank !== undefined || column.customs !== undefined, {
+    message: 'A filter column needs values, a blank flag, or custom criteria.',
+  })
+export type FilterColumnState = z.infer<typeof filterColumnStateSchema>
+
+/** Null removes the filter; the rows after the first of `visibilityRange` are hidden exactly when listed. */
+export const workbookFilterStateSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  filter: z.strictObject({ range: cellAreaSchema, columns: z.array(filterColumnStateSchema).max(1000) }).nullable(),
+  hiddenRows: z.array(rowIndex).max(LAST_ROW + 1),
+  visibilityRange: cellAreaSchema,
+})
+export type WorkbookFilterState = z.infer<typeof workbookFilterStateSchema>
+
+/** All notes of a sheet. */
+export const workbookNoteStateSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  notes: z
+    .array(z.strictObject({ row: rowIndex, column: columnIndex, author: z.string().max(255), text: z.string().max(32_767) }))
+    .max(MAX_OPERATIONS),
+})
+export type WorkbookNoteState = z.infer<typeof workbookNoteStateSchema>
+
+/** The area counts after all operations of the save, header row included. */
+export const workbookTableAddSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  area: cellAreaSchema,
+  name: z.string().min(1).max(255),
+  columnNames: z.array(z.string().max(255)).min(1).max(1000),
+  style: z
+    .string()
+    .regex(/^TableStyle(Light|Medium|Dark)[1-9]\d?$/)
+    .optional(),
+  bandedRows: z.boolean(),
+})
+export type WorkbookTableAdd = z.infer<typeof workbookTableAddSchema>
+
+export const workbookSheetProtectionSchema = z.strictObject({ sheetId: nonEmptyText, protected: z.boolean() })
+export type WorkbookSheetProtection = z.infer<typeof workbookSheetProtectionSchema>
+
+/** All ranges of a sheet that stay open to edits while it is protected. */
+export const workbookProtectedRangeStateSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  ranges: z.array(z.strictObject({ name: z.string().min(1).max(255), sqref: z.string().min(1).max(1024) })).max(MAX_OPERATIONS),
+})
+export type WorkbookProtectedRangeState = z.infer<typeof workbookProtectedRangeStateSchema>
+
+/** All defined names, but `preserveNames`, built-in and hidden ones, which stay as the file has them. */
+export const workbookDefinedNamesStateSchema = z.strictObject({
+  names: z
+    .array(z.strictObject({ name: z.string().min(1).max(255), formula: z.string().min(1).max(8192), sheetIndex: index.optional() }))
+    .max(MAX_OPERATIONS),
+  preserveNames: z.array(z.string().min(1).max(255)).max(MAX_OPERATIONS),
+})
+export type WorkbookDefinedNamesState = z.infer<typeof workbookDefinedNamesStateSchema>

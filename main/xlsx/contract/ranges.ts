@@ -1,0 +1,174 @@
+// Reading cells range by range, reading formula cells, and recalculating over edits that no save has written.
+
+import { z } from 'zod'
+import { MAX_RANGE_CELLS, cellAreaSchema, cellScalarSchema, columnIndex, index, nonEmptyText, richRunSchema, rowIndex } from './values'
+
+const rangeSchema = z.strictObject({ startRow: index, endRow: index, startColumn: index, endColumn: index })
+export type CellRange = z.infer<typeof rangeSchema>
+
+export const workbookRangeRequestSchema = z
+  .strictObject({ sessionId: z.uuid(), sheetId: nonEmptyText, range: rangeSchema })
+  .superRefine(({ range }, context) => {
+    if (isReversed(range)) context.addIssue({ code: 'custom', message: 'Range boundaries are reversed.' })
+    else if (cellsOf(range) > MAX_RANGE_CELLS) context.addIssue({ code: 'custom', message: 'Range exceeds 100000 cells.' })
+  })
+export type WorkbookRangeRequest = z.infer<typeof workbookRangeRequestSchema>
+
+export const workbookCellRecordSchema = z.strictObject({
+  row: index,
+  column: index,
+  /** Of a formula cell: its stored result. */
+  value: cellScalarSchema,
+  formula: z.string().optional(),
+  /** On the first cell of an old-style array formula: the range that it fills. */
+  arrayRef: z.string().max(64).optional(),
+  styleIndex: index.optional(),
+  rich: z.array(richRunSchema).optional(),
+})
+export type WorkbookCellRecord = z.infer<typeof workbookCellRecordSchema>
+
+const rowRecordSchema = z.strictObject({
+  row: index,
+  /** In points. */
+  height: z.number().min(0).optional(),
+  /** Set by the user. Without it the height came from fitting, and the page may make the row taller. */
+  customHeight: z.boolean().optional(),
+  hidden: z.boolean(),
+  outlineLevel: z.int().min(1).max(7).optional(),
+  collapsed: z.boolean().optional(),
+  styleIndex: z.int().positive().optional(),
+})
+export type WorkbookRowRecord = z.infer<typeof rowRecordSchema>
+
+/** The helper's reading of one conditional formatting rule. */
+export const conditionalRuleSchema = z.strictObject({
+  ranges: z.array(cellAreaSchema),
+  ruleType: z.string(),
+  operator: z.string().optional(),
+  formulas: z.array(z.string()),
+  text: z.string().optional(),
+  dxfIndex: index.optional(),
+  priority: z.int(),
+  rank: index.optional(),
+  percent: z.boolean(),
+  bottom: z.boolean(),
+  cfvos: z.array(z.strictObject({ kind: z.string(), value: z.string().optional(), gte: z.boolean().optional() })),
+  colors: z.array(z.string()),
+  iconSetName: z.string().optional(),
+  iconReverse: z.boolean(),
+  showValue: z.boolean(),
+  negativeColor: z.string().optional(),
+  negativeSameAsPositive: z.boolean().optional(),
+  /** Absent means a gradient. */
+  gradient: z.boolean().optional(),
+})
+export type ConditionalRule = z.infer<typeof conditionalRuleSchema>
+
+const dataValidationSchema = z.strictObject({
+  ranges: z.array(cellAreaSchema),
+  ruleType: z.string(),
+  operator: z.string().optional(),
+  formulas: z.array(z.string()),
+  allowBlank: z.boolean(),
+  /** As stored: true hides the list's arrow. */
+  suppressDropdown: z.boolean(),
+  showInputMessage: z.boolean(),
+  showErrorMessage: z.boolean(),
+  errorStyle: z.string().optional(),
+  errorTitle: z.string().optional(),
+  error: z.string().optional(),
+  promptTitle: z.string().optional(),
+  prompt: z.string().optional(),
+})
+export type DataValidationRecord = z.infer<typeof dataValidationSchema>
+
+const inches = z.number().min(0).max(10)
+const headerText = z.string().min(1).max(500).optional()
+
+const pageSetupSchema = z.strictObject({
+  orientation: z.enum(['portrait', 'landscape']).optional(),
+  paperSize: z.int().min(1).max(256).optional(),
+  scale: z.int().min(10).max(400).optional(),
+  fitToWidth: z.int().min(0).max(32_767).optional(),
+  fitToHeight: z.int().min(0).max(32_767).optional(),
+  fitToPage: z.boolean().optional(),
+  margins: z.strictObject({ left: inches, right: inches, top: inches, bottom: inches, header: inches, footer: inches }).optional(),
+  printGridlines: z.boolean().optional(),
+  printHeadings: z.boolean().optional(),
+  /** With the workbook's own codes: "&L", "&C" and "&R" begin the sections. */
+  oddHeader: headerText,
+  oddFooter: headerText,
+})
+export type PageSetupRecord = z.infer<typeof pageSetupSchema>
+
+const list = <T extends z.ZodType>(item: T) => z.array(item).max(MAX_RANGE_CELLS)
+const breaks = z.array(index).max(1024)
+
+/** What describes the whole sheet (from `autoFilter` on, but the validations) is empty until the index is complete. */
+export const workbookRangeResultSchema = z.strictObject({
+  cells: list(workbookCellRecordSchema),
+  rows: list(rowRecordSchema),
+  merges: list(cellAreaSchema),
+  hyperlinks: list(z.strictObject({ row: index, column: index, target: z.string() })),
+  conditionalRules: list(conditionalRuleSchema),
+  autoFilter: cellAreaSchema.nullable(),
+  dataValidations: list(dataValidationSchema),
+  sheetProtection: z.strictObject({ protected: z.boolean(), hasPassword: z.boolean() }).nullable(),
+  /** Each value is the first row, or column, after the break. */
+  rowBreaks: breaks,
+  colBreaks: breaks,
+  pageSetup: pageSetupSchema.nullable().default(null),
+  protectedRanges: z.array(z.strictObject({ name: nonEmptyText, sqref: nonEmptyText, hasPassword: z.boolean() })).max(1024),
+  indexedThroughRow: index.nullable(),
+  indexingComplete: z.boolean(),
+})
+export type WorkbookRangeResult = z.infer<typeof workbookRangeResultSchema>
+
+export const workbookFormulaCellsRequestSchema = z.strictObject({ sessionId: z.uuid(), sheetId: nonEmptyText })
+export type WorkbookFormulaCellsRequest = z.infer<typeof workbookFormulaCellsRequestSchema>
+
+export const workbookFormulaCellsResultSchema = z.strictObject({
+  cells: list(workbookCellRecordSchema),
+  indexingComplete: z.boolean(),
+  /** The sheet has more formula cells than the list carries. */
+  truncated: z.boolean(),
+})
+export type WorkbookFormulaCellsResult = z.infer<typeof workbookFormulaCellsResultSchema>
+
+export const workbookRecalcRequestSchema = z
+  .strictObject({
+    sessionId: z.uuid(),
+    edits: z
+      .array(z.strictObject({ sheetId: nonEmptyText, row: rowIndex, column: columnIndex, input: z.string().max(32_767) }))
+      .max(10_000),
+    reads: z.array(z.strictObject({ sheetId: nonEmptyText, range: rangeSchema })).max(200),
+  })
+  .superRefine(({ reads }, context) => {
+    if (reads.some(read => isReversed(read.range))) context.addIssue({ code: 'custom', message: 'Range boundaries are reversed.' })
+    else if (reads.reduce((sum, read) => sum + cellsOf(read.range), 0) > MAX_RANGE_CELLS) {
+      context.addIssue({ code: 'custom', message: 'Recalc read exceeds 100000 cells.' })
+    }
+  })
+export type WorkbookRecalcRequest = z.infer<typeof workbookRecalcRequestSchema>
+
+export const recalculatedCellFields = {
+  row: index,
+  column: index,
+  /** As displayed with the cell's number format. */
+  formatted: z.string(),
+  number: z.number().optional(),
+  isFormula: z.boolean(),
+}
+
+export const workbookRecalcResultSchema = z.strictObject({
+  cells: list(z.strictObject({ sheetId: nonEmptyText, ...recalculatedCellFields })),
+})
+export type WorkbookRecalcResult = z.infer<typeof workbookRecalcResultSchema>
+
+function isReversed(range: CellRange): boolean {
+  return range.startRow > range.endRow || range.startColumn > range.endColumn
+}
+
+function cellsOf(range: CellRange): number {
+  return (range.endRow - range.startRow + 1) * (range.endColumn - range.startColumn + 1)
+}

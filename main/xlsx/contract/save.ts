@@ -1,0 +1,163 @@
+// The save request with every pending edit of the page, and the transfer that carries large sets of cell edits ahead of it.
+
+import { z } from 'zod'
+import { workbookChartEditSchema, workbookPivotAddSchema, workbookVisualAddSchema, workbookVisualEditSchema } from './drawing-edits'
+import { workbookBulkConstantFillSchema, workbookCellEditSchema, workbookSheetOpSchema, workbookStructuralOpSchema } from './edits'
+import {
+  MAX_OPERATIONS,
+  workbookCfStateSchema,
+  workbookDefinedNamesStateSchema,
+  workbookDvStateSchema,
+  workbookFilterStateSchema,
+  workbookHyperlinkEditSchema,
+  workbookNoteStateSchema,
+  workbookPageSetupStateSchema,
+  workbookProtectedRangeStateSchema,
+  workbookSheetProtectionSchema,
+  workbookTableAddSchema,
+} from './feature-edits'
+import { cellScalarSchema, hexColorSchema, index, nonEmptyText, packagePathSchema } from './values'
+import { SPARKLINE_TYPES, type WorkbookFile } from './workbook-file'
+
+/** Cell edits inside one save request; more must come through a transfer. */
+export const MAX_SAVE_EDITS = 1_000_000
+export const MAX_SAVE_EDITS_TOTAL = 10_000_000
+export const SAVE_EDITS_CHUNK_MAX = 100_000
+/** In characters. */
+export const SAVE_EDITS_CHUNK_JSON_MAX = 256_000_000
+export const MAX_CSV_EXPORT_CHARS = 64_000_000
+
+/** The result that a formula cell shows to a program that does not calculate. */
+const formulaValueSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  row: index,
+  column: index,
+  value: cellScalarSchema.refine(value => typeof value !== 'string' || value.length <= 10_000),
+})
+
+const pivotRefreshUpdateSchema = z.strictObject({
+  cachePath: packagePathSchema,
+  sheetId: nonEmptyText,
+  newOutputRef: z.string().min(3).max(64),
+  /** A changed layout, from which the pivot's parts are written anew; its `name` says nothing. */
+  relayout: workbookPivotAddSchema.optional(),
+})
+
+const sparklineAdditionSchema = z.strictObject({
+  sheetId: nonEmptyText,
+  type: z.enum(SPARKLINE_TYPES),
+  color: hexColorSchema.optional(),
+  cells: z
+    .array(z.strictObject({ cell: z.string().regex(/^[A-Z]{1,3}[1-9]\d{0,6}$/), sourceRef: z.string().min(1).max(512) }))
+    .min(1)
+    .max(500),
+})
+export type WorkbookSparklineAdd = z.infer<typeof sparklineAdditionSchema>
+
+export const workbookThemeStateSchema = z.strictObject({
+  colors: z
+    .strictObject({
+      name: z.string().min(1).max(64),
+      /** Light 1, dark 1, light 2, dark 2, accents 1 to 6, hyperlink, followed hyperlink. */
+      values: z.array(hexColorSchema).length(12),
+    })
+    .optional(),
+  fonts: z
+    .strictObject({ name: z.string().min(1).max(64), major: z.string().min(1).max(128), minor: z.string().min(1).max(128) })
+    .optional(),
+})
+export type WorkbookThemeState = z.infer<typeof workbookThemeStateSchema>
+
+const operations = <T extends z.ZodType>(item: T) => z.array(item).max(MAX_OPERATIONS)
+
+export const workbookSaveRequestSchema = z
+  .strictObject({
+    sessionId: z.uuid(),
+    mode: z.enum(['save', 'save-as']),
+    /** A session opened from a recovery copy goes back to its own file: the restored workbook is itself the change. */
+    restoreWriteBack: z.boolean().optional(),
+    /** The active sheet as text, for a session opened from a text file. */
+    csvContent: z.string().max(MAX_CSV_EXPORT_CHARS).optional(),
+    edits: z.array(workbookCellEditSchema).max(MAX_SAVE_EDITS),
+    editsTransferId: z.uuid().optional(),
+    bulkConstantFills: operations(workbookBulkConstantFillSchema).optional(),
+    structuralOps: operations(workbookStructuralOpSchema),
+    chartEdits: operations(workbookChartEditSchema),
+    visualEdits: operations(workbookVisualEditSchema),
+    visualAdditions: operations(workbookVisualAddSchema),
+    tableAdditions: operations(workbookTableAddSchema),
+    pivotAdditions: operations(workbookPivotAddSchema),
+    sheetOps: operations(workbookSheetOpSchema),
+    sheetOrder: operations(nonEmptyText),
+    filterStates: operations(workbookFilterStateSchema),
+    hyperlinkEdits: operations(workbookHyperlinkEditSchema),
+    cfStates: operations(workbookCfStateSchema),
+    dvStates: operations(workbookDvStateSchema),
+    pageSetupStates: operations(workbookPageSetupStateSchema),
+    noteStates: operations(workbookNoteStateSchema),
+    formulaValues: z.array(formulaValueSchema).max(MAX_SAVE_EDITS),
+    /** Pivot caches to be filled again when the file is next opened. */
+    pivotCacheRefreshPaths: operations(packagePathSchema),
+    pivotRefreshUpdates: operations(pivotRefreshUpdateSchema),
+    sheetProtections: operations(workbookSheetProtectionSchema),
+    sparklineAdditions: operations(sparklineAdditionSchema).default(() => []),
+    /** Of the states below, null changes nothing. */
+    definedNamesState: workbookDefinedNamesStateSchema.nullable(),
+    themeState: workbookThemeStateSchema.nullable().default(null),
+    workbookProtectionState: z.strictObject({ lockStructure: z.boolean() }).nullable().default(null),
+    protectedRangeStates: operations(workbookProtectedRangeStateSchema).default(() => []),
+  })
+  .superRefine((request, context) => {
+    if (!asksForSomething(request)) context.addIssue({ code: 'custom', message: 'A save needs at least one edit.' })
+    else if (request.sheetOps.length > 0 && request.sheetOrder.length === 0) {
+      context.addIssue({ code: 'custom', message: 'Sheet operations need the final sheet order.' })
+    }
+  })
+export type WorkbookSaveRequest = z.infer<typeof workbookSaveRequestSchema>
+
+export const workbookSaveEditsBeginSchema = z.strictObject({
+  sessionId: z.uuid(),
+  transferId: z.uuid(),
+  total: z.int().min(1).max(MAX_SAVE_EDITS_TOTAL),
+})
+export type WorkbookSaveEditsBegin = z.infer<typeof workbookSaveEditsBeginSchema>
+
+export const workbookSaveEditsChunkSchema = z.strictObject({
+  sessionId: z.uuid(),
+  transferId: z.uuid(),
+  /** Chunks are taken in this order only, from 0. */
+  seq: index,
+  /** The text of a list of cell edits: far cheaper to pass between processes than the list. */
+  editsJson: z.string().min(2).max(SAVE_EDITS_CHUNK_JSON_MAX),
+})
+export type WorkbookSaveEditsChunk = z.infer<typeof workbookSaveEditsChunkSchema>
+
+export const saveEditsChunkArraySchema = z.array(workbookCellEditSchema).min(1).max(SAVE_EDITS_CHUNK_MAX)
+
+export const workbookSaveEditsAbortSchema = z.strictObject({ sessionId: z.uuid(), transferId: z.uuid() })
+export type WorkbookSaveEditsAbort = z.infer<typeof workbookSaveEditsAbortSchema>
+
+/** `csvSaveAsPath`: the user chose a text format, which the page writes by itself. `touchedEntries`: what the save wrote or removed. */
+export type WorkbookSaveResult =
+  | { canceled: true; csvSaveAsPath?: string }
+  | { canceled: false; file: WorkbookFile; touchedEntries: string[] }
+
+/** Formula results, the order of sheets and the text of a sheet are no change by themselves. */
+function asksForSomething(request: Omit<WorkbookSaveRequest, 'formulaValues'>): boolean {
+  const { edits, bulkConstantFills, structuralOps, chartEdits, visualEdits, visualAdditions, tableAdditions, pivotAdditions } = request
+  const { sheetOps, filterStates, hyperlinkEdits, cfStates, dvStates, pageSetupStates, noteStates, pivotCacheRefreshPaths } = request
+  const { pivotRefreshUpdates, sheetProtections, sparklineAdditions, protectedRangeStates } = request
+  const lists = [
+    [edits, bulkConstantFills ?? [], structuralOps, chartEdits, visualEdits, visualAdditions, tableAdditions, pivotAdditions],
+    [sheetOps, filterStates, hyperlinkEdits, cfStates, dvStates, pageSetupStates, noteStates, pivotCacheRefreshPaths],
+    [pivotRefreshUpdates, sheetProtections, sparklineAdditions, protectedRangeStates],
+  ].flat()
+  const { mode, restoreWriteBack, editsTransferId, definedNamesState, themeState, workbookProtectionState } = request
+  return (
+    mode === 'save-as' ||
+    restoreWriteBack === true ||
+    editsTransferId !== undefined ||
+    lists.some(list => list.length > 0) ||
+    [definedNamesState, themeState, workbookProtectionState].some(state => state !== null)
+  )
+}

@@ -1,0 +1,100 @@
+// The line protocol of the workbook helper: one JSON object a line to its standard input, one a line back from its output.
+// Every request has an id of its own; replies carry it, and may come in any order.
+
+import { z } from 'zod'
+import { recalculatedCellFields, type CellRange, type WorkbookFormulaCellsRequest, type WorkbookRangeRequest } from './ranges'
+import { type WorkbookMediaRequest } from './media'
+import { workbookFileSchema } from './workbook-file'
+
+/** Stamped on every line, in both directions. */
+export const PROTOCOL_VERSION = 1
+
+/** What the helper is asked, by command. Paths are absolute. */
+export interface SidecarRequests {
+  /** Opens a session that lasts until "close". `shortDateFormat` stands for the built-in date formats 14 and 22. */
+  open: { path: string; locale: string; shortDateFormat?: string }
+  read_range: WorkbookRangeRequest
+  read_formula_cells: WorkbookFormulaCellsRequest
+  read_media: WorkbookMediaRequest
+  close: { sessionId: string }
+  /** Writes an old .xls workbook as .xlsx. */
+  convert_workbook: { path: string; targetPath: string }
+  archive_manifest: { path: string }
+  /** Unpacks the named entries that exist into files of `outputDir`, an existing empty folder. */
+  read_entries: { path: string; entries: string[]; outputDir: string }
+  /** Finds the named entries that hold `needle`. */
+  scan_entries: { path: string; entries: string[]; needle: string }
+  /** Entries that are neither replaced nor removed keep their stored bytes. */
+  save_archive: {
+    sourcePath: string
+    targetPath: string
+    replacements: EntryContent[]
+    removals: string[]
+    additions: EntryContent[]
+  }
+  /** Applies `edits` to the workbook in memory, calculates, and answers the cells of `reads`. */
+  recalc_cells: { path: string; edits: SidecarRecalcEdit[]; reads: { sheet: string; range: CellRange }[] }
+  /** Must take effect as soon as it is read. Its own reply is dropped. */
+  cancel: { targetRequestId: string }
+}
+export type SidecarCommand = keyof SidecarRequests
+
+/** The whole file at `contentPath` is the entry's content. */
+export interface EntryContent {
+  name: string
+  contentPath: string
+}
+
+/** `input` is what a user would type: a constant or a formula. `sheet` is the sheet's name. */
+export interface SidecarRecalcEdit {
+  sheet: string
+  row: number
+  column: number
+  input: string
+}
+
+export type SidecarRequestLine = {
+  [Command in SidecarCommand]: { version: typeof PROTOCOL_VERSION; requestId: string; command: Command } & SidecarRequests[Command]
+}[SidecarCommand]
+
+export const sidecarReplyLineSchema = z.object({
+  version: z.literal(PROTOCOL_VERSION),
+  requestId: z.string(),
+  ok: z.boolean(),
+  result: z.unknown(),
+  error: z.unknown(),
+})
+export type SidecarReplyLine =
+  | { version: typeof PROTOCOL_VERSION; requestId: string; ok: true; result: unknown }
+  | { version: typeof PROTOCOL_VERSION; requestId: string; ok: false; error: { message: string } }
+
+export const archiveEntrySchema = z.object({
+  name: z.string(),
+  /** Of the unpacked bytes. */
+  crc32: z.number(),
+  compressedSize: z.number(),
+  uncompressedSize: z.number(),
+})
+export type ArchiveEntry = z.infer<typeof archiveEntrySchema>
+
+export const manifestResultSchema = z.object({ entries: z.array(archiveEntrySchema) })
+export const readEntriesResultSchema = z.object({ entries: z.array(z.object({ name: z.string(), path: z.string() })) })
+export const scanEntriesResultSchema = z.object({ matches: z.array(z.string()) })
+
+export const saveArchiveResultSchema = z.object({
+  /** The source as the helper read it during this save. */
+  beforeEntries: z.array(archiveEntrySchema),
+  afterEntries: z.array(archiveEntrySchema),
+})
+export type SaveArchiveResult = z.infer<typeof saveArchiveResultSchema>
+
+export const sidecarRecalcResultSchema = z.strictObject({
+  cells: z.array(z.strictObject({ sheet: z.string(), ...recalculatedCellFields })),
+  /** The stored results were answered where the engine could not compute. */
+  cached: z.boolean().optional(),
+})
+export type SidecarRecalcResult = z.infer<typeof sidecarRecalcResultSchema>
+
+/** The host alone knows the digest of the snapshot and whether the file may be written. */
+export const sidecarOpenResultSchema = workbookFileSchema.omit({ sha256: true, readOnly: true })
+export type SidecarOpenResult = z.infer<typeof sidecarOpenResultSchema>

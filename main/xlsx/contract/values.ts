@@ -1,0 +1,58 @@
+// The small records that the whole workbook contract is made of. Every record is closed: an unknown field refuses it.
+
+import { z } from 'zod'
+
+/** The last row and column of a sheet, counted from 0. */
+export const LAST_ROW = 1_048_575
+export const LAST_COLUMN = 16_383
+
+/** The most cells of one range read, and the longest list in its result. */
+export const MAX_RANGE_CELLS = 100_000
+
+/** A part of a package that is larger than this when unpacked is never loaded as text: it can be kept, not changed. */
+export const MAX_PATCH_ENTRY_BYTES = 500 * 1024 * 1024
+
+export const nonEmptyText = z.string().min(1)
+export const index = z.int().min(0)
+export const rowIndex = z.int().min(0).max(LAST_ROW)
+export const columnIndex = z.int().min(0).max(LAST_COLUMN)
+
+export const cellScalarSchema = z.union([z.string(), z.number(), z.boolean(), z.null()])
+export type CellScalar = z.infer<typeof cellScalarSchema>
+
+/** A rectangle of cells, ends included. The record alone does not promise that the start lies before the end. */
+export const cellAreaSchema = z.strictObject({ startRow: index, startColumn: index, endRow: index, endColumn: index })
+export type CellArea = z.infer<typeof cellAreaSchema>
+
+export const richRunSchema = z.strictObject({
+  text: z.string(),
+  bold: z.boolean(),
+  italic: z.boolean(),
+  underline: z.boolean(),
+  strikethrough: z.boolean(),
+  color: z.string().optional(),
+  size: z.number().positive().optional(),
+  family: z.string().optional(),
+  vertAlign: z.enum(['subscript', 'superscript']).optional(),
+})
+export type RichRun = z.infer<typeof richRunSchema>
+
+export const hexColorSchema = z.string().regex(/^#[0-9a-f]{6}$/i)
+
+/** The cell frame of a drawing object. Offsets are in EMU and may be negative. */
+export const drawingAnchorSchema = z.strictObject({
+  fromRow: index,
+  fromColumn: index,
+  fromRowOffset: z.int(),
+  fromColumnOffset: z.int(),
+  toRow: index,
+  toColumn: index,
+  toRowOffset: z.int(),
+  toColumnOffset: z.int(),
+  /** The part had a real end marker, whose offset stays inside its cell; a computed end may run past the edge. */
+  explicitTo: z.boolean().optional(),
+})
+export type DrawingAnchor = z.infer<typeof drawingAnchorSchema>
+
+export const drawingPathSchema = z.string().regex(/^xl\/drawings\/[\w./-]+\.xml$/)
+export const packagePathSchema = z.string().regex(/^xl\/[\w./-]+\.xml$/)

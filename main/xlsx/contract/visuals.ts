@@ -1,0 +1,148 @@
+// Charts, pictures and shapes as the helper reads them out of a workbook.
+
+import { z } from 'zod'
+import { drawingAnchorSchema, drawingPathSchema, index, nonEmptyText } from './values'
+
+export const chartAxisInfoSchema = z.strictObject({
+  title: z.string().optional(),
+  min: z.number().optional(),
+  max: z.number().optional(),
+  majorUnit: z.number().optional(),
+  numFmt: z.string().optional(),
+  majorGridlines: z.boolean(),
+  /** Marked as deleted: the series still use its scale. */
+  hidden: z.boolean().default(false),
+  reversed: z.boolean().default(false),
+})
+export type ChartAxisInfo = z.infer<typeof chartAxisInfoSchema>
+
+export const chartSeriesSchema = z.strictObject({
+  name: z.string(),
+  /** The cell that holds the name, when the part carries no text for it. */
+  nameRef: z.string().optional(),
+  categories: z.array(z.string()),
+  values: z.array(z.number()),
+  numberFormat: z.string().optional(),
+  categoryFormat: z.string().optional(),
+  color: z.string().optional(),
+  trendline: z.string().optional(),
+  valuesRef: z.string().optional(),
+  categoriesRef: z.string().optional(),
+  pointColors: z.array(z.strictObject({ index, color: z.string() })).optional(),
+  /** In percent of the radius. */
+  explosionPct: z.number().optional(),
+  pointExplosions: z.array(z.strictObject({ index, pct: z.number() })).optional(),
+  /** "none" for a line without fill. */
+  lineColor: z.string().optional(),
+  /** In CSS pixels: EMU / 12700 gives points, × 96/72 pixels. */
+  lineWidth: z.number().optional(),
+  smooth: z.boolean().optional(),
+  /** "none" hides the markers. */
+  marker: z.string().optional(),
+  /** The outermost level of labels with several levels; `end` is the first category after the group. */
+  categoryGroups: z.array(z.strictObject({ label: z.string(), start: index, end: index })).optional(),
+})
+export type ChartSeries = z.infer<typeof chartSeriesSchema>
+
+export const LEGEND_PLACES = ['none', 'right', 'bottom', 'top', 'left'] as const
+export const DATA_LABELS = ['none', 'value', 'percent', 'category-percent'] as const
+export const DATA_LABEL_POSITIONS = ['center', 'inside-end', 'outside-end'] as const
+
+export const chartInfoSchema = z.strictObject({
+  chartTypes: z.array(z.string()),
+  barDirection: z.string().optional(),
+  title: z.string(),
+  series: z.array(chartSeriesSchema),
+  legend: z.enum(LEGEND_PLACES).optional(),
+  axisTitles: z.strictObject({ category: z.string().nullish(), value: z.string().nullish() }).optional(),
+  /** The last value is only ever read from files. */
+  dataLabels: z.enum([...DATA_LABELS, 'category-value-percent']).optional(),
+  dataLabelPosition: z.enum(DATA_LABEL_POSITIONS).optional(),
+  dataLabelFormat: z.string().optional(),
+  grouping: z.enum(['clustered', 'stacked', 'percentStacked', 'standard']).optional(),
+  gridlines: z.boolean().optional(),
+  valueAxis: z.strictObject({ min: z.number().optional(), max: z.number().optional() }).optional(),
+  /** Counts before the `categoryFormat` of the series. */
+  categoryAxisFormat: z.string().optional(),
+  gapWidthPct: z.number().optional(),
+  holeSizePct: z.number().optional(),
+  xAxis: chartAxisInfoSchema.optional(),
+  yAxis: chartAxisInfoSchema.optional(),
+  secondaryYAxis: chartAxisInfoSchema.optional(),
+  scatterStyle: z.string().optional(),
+  lineMarkers: z.boolean().optional(),
+  titleStyle: z.strictObject({ size: z.number().optional(), bold: z.boolean().optional(), color: z.string().optional() }).optional(),
+})
+export type ChartInfo = z.infer<typeof chartInfoSchema>
+
+const shapeRunSchema = z.strictObject({
+  text: z.string(),
+  color: z.string().optional(),
+  bold: z.boolean().optional(),
+  italic: z.boolean().optional(),
+  underline: z.boolean().optional(),
+  /** In points. */
+  size: z.number().optional(),
+})
+
+export const visualObjectSchema = z.strictObject({
+  /** Also the key of the request for its picture. */
+  id: nonEmptyText,
+  sheetId: nonEmptyText,
+  kind: z.enum(['chart', 'image', 'shape']),
+  anchor: drawingAnchorSchema,
+  chart: chartInfoSchema.optional(),
+  chartPath: z.string().optional(),
+  mediaPath: z.string().optional(),
+  mediaType: z.string().optional(),
+  opacity: z.number().min(0).max(1).optional(),
+  /** A picture painted inside a shape, cut to its outline. */
+  fillMediaPath: z.string().optional(),
+  fillMediaType: z.string().optional(),
+  /** Set by the page alone, for a picture that no save has written yet. */
+  mediaDataUrl: z.string().optional(),
+  name: z.string().optional(),
+  shapeType: z.string().optional(),
+  /** A geometry of its own, as SVG path data in its own coordinate space. */
+  customPath: z
+    .strictObject({
+      width: z.number().positive(),
+      height: z.number().positive(),
+      d: z.string(),
+      strokeOnly: z.boolean().optional(),
+      /** The filled subpaths alone, where filled and unfilled ones are mixed. */
+      fillD: z.string().optional(),
+    })
+    .optional(),
+  fillColor: z.string().optional(),
+  fillGradient: z
+    .strictObject({
+      /** Degrees clockwise; 0 runs from left to right. */
+      angle: z.number(),
+      stops: z.array(z.strictObject({ position: z.number().min(0).max(1), color: z.string() })).min(2),
+    })
+    .optional(),
+  /** "none" for no outline. */
+  lineColor: z.string().optional(),
+  /** In points. */
+  lineWidth: z.number().optional(),
+  lineDash: z.string().optional(),
+  lineCap: z.string().optional(),
+  flipH: z.boolean().optional(),
+  flipV: z.boolean().optional(),
+  textColor: z.string().optional(),
+  textAnchor: z.string().optional(),
+  paragraphs: z
+    .array(z.strictObject({ align: z.string().optional(), runs: z.array(shapeRunSchema) }))
+    .max(200)
+    .optional(),
+  text: z.string().optional(),
+  rotation: z.number().optional(),
+  /** The frame of a turned shape before turning, in EMU; its anchor holds the box around the turned shape. */
+  frameWidth: z.number().positive().optional(),
+  frameHeight: z.number().positive().optional(),
+  drawingPath: drawingPathSchema.optional(),
+  /** The place of the object's anchor in its drawing part, skipped anchors counted too. */
+  drawingIndex: z.int().min(0).max(10_000).optional(),
+})
+export type VisualObject = z.infer<typeof visualObjectSchema>
