@@ -21,6 +21,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/service': ['runtime', 'main/files'],
   'main/ai': ['runtime', 'main/files', 'main/docx', 'main/office-graphics'],
   'main/shell': ['runtime', 'main/files'],
+  'main/projects': ['runtime', 'main/files'],
   'main/start': ['runtime', 'main'],
   helpers: ['main/files/zip', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/package', 'main/xlsx/features'],
 
