@@ -1,6 +1,6 @@
 // Attributes of tags that are kept as text.
 
-import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { decodeXmlEntities } from '../../office-graphics/xml'
 
 const OFF_VALUES = ['0', 'false', 'none', 'off']
 const patterns = new Map<string, RegExp>()

@@ -1,6 +1,6 @@
 // New elements, written as text.
 
-import { escapeXmlAttr } from '../../../office-graphics/xml'
+import { escapeXmlAttr } from '../../office-graphics/xml'
 
 export const XML_DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>'
 

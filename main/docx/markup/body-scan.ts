@@ -1,7 +1,7 @@
 // The body of the main part, cut into its top-level elements by their places in the text.
 
-import { CodedError } from '../../../../common'
-import type { BodyElement } from '../../model'
+import { CodedError } from '../../../common'
+import type { BodyElement } from '../model'
 import { TagCursor } from './tag-cursor'
 
 export class BodyScanError extends CodedError<'no-body' | 'stray-end-tag'> {}
