@@ -8,8 +8,9 @@ test('a page and the main process write and read the same text', () => {
   const slice = bytes.subarray(1, 70_000)
   const written = toBase64(slice)
   vi.stubGlobal('Buffer', undefined)
-  expect(toBase64(slice)).toBe(written)
-  expect(fromBase64(written)).toEqual(slice)
+  const inPage = { written: toBase64(slice), read: fromBase64(written) }
   vi.unstubAllGlobals()
-  expect(fromBase64(written)).toEqual(slice)
+  expect(inPage.written).toBe(written)
+  expect(Buffer.compare(inPage.read, slice)).toBe(0)
+  expect(Buffer.compare(fromBase64(written), slice)).toBe(0)
 })

@@ -4,6 +4,7 @@ export {
   boolProp,
   childrenOf,
   childrenThroughSdt,
+  collectNodes,
   findChild,
   findChildren,
   nameOf,

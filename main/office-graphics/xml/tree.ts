@@ -52,6 +52,17 @@ export function findChildren(node: XNode, name: string): XNode[] {
   return childrenOf(node).filter(child => name in child)
 }
 
+/** Every element of that name among these nodes and below them, in document order; a match is searched too. */
+export function collectNodes(nodes: readonly XNode[], name: string): XNode[] {
+  const found: XNode[] = []
+  const waiting = nodes.toReversed()
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    if (name in next) found.push(next)
+    pushReversed(waiting, childrenOf(next))
+  }
+  return found
+}
+
 /** The children of these names, also those inside content controls, in document order. */
 export function childrenThroughSdt(node: XNode, names: string | readonly string[]): XNode[] {
   const wanted = typeof names === 'string' ? [names] : names

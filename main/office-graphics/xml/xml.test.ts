@@ -3,6 +3,7 @@ import {
   XmlError,
   boolProp,
   childrenThroughSdt,
+  collectNodes,
   deepXmlParser,
   escapeXmlText,
   parseFontTable,
@@ -77,6 +78,11 @@ test('content controls are looked through, other wrappers are not', () => {
   const sdt = (content: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`
   const row = root(`<w:tr>${cell('1')}${sdt(cell('2') + sdt(cell('3')))}<w:customXml>${cell('x')}</w:customXml><w:sdt/>${cell('4')}</w:tr>`)
   expect(childrenThroughSdt(row, 'w:tc').map(node => node[':@']!['n'])).toEqual(['1', '2', '3', '4'])
+})
+
+test('elements are collected at any depth, also inside each other', () => {
+  const found = collectNodes([root('<a n="1"><b><a n="2"><a n="3"/></a></b><a n="4"/></a>')], 'a')
+  expect(found.map(node => node[':@']!['n'])).toEqual(['1', '2', '3', '4'])
 })
 
 test('characters that XML forbids are dropped, pairs of surrogates stay', () => {
