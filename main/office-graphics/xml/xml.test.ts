@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   XmlError,
+  applySplices,
   boolProp,
   childrenThroughSdt,
   collectNodes,
@@ -97,4 +98,14 @@ test('the font table', () => {
 
 test('raw tags keep a ">" in quotes', () => {
   expect(tagAttrs(`<a x="1 > 0" y='2' x:z = "3">`)).toEqual({ x: '1 > 0', 'x:z': '3' })
+})
+
+test('splices are made together, in any order, and never over each other', () => {
+  const splices = [
+    { from: 4, to: 5, insert: 'E' },
+    { from: 1, to: 1, insert: '1' },
+    { from: 1, to: 3, insert: '' },
+  ]
+  expect(applySplices('abcdef', splices)).toBe('a1dEf')
+  expect(() => applySplices('abcdef', [...splices, { from: 2, to: 2, insert: '' }])).toThrow()
 })
