@@ -1,0 +1,125 @@
+// Finds the installed Chromium, starts it and ends it.
+
+import { spawn } from 'node:child_process'
+import { accessSync, constants, statfsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { type Session, connect } from './client'
+
+export interface BrowserOptions {
+  /** Where the browser keeps its state; one browser at a time for each folder. */
+  profileFolder: string
+  /** Without any window: for printing and for tests. */
+  isHeadless: boolean
+  flags?: readonly string[]
+}
+
+export interface Browser {
+  readonly session: Session
+  /** Resolves with a line about the reason when the browser has ended by itself, with nothing when it was asked to. */
+  readonly ended: Promise<string | undefined>
+  /** Ends it without asking any page. */
+  end(): Promise<void>
+}
+
+export class BrowserMissingError extends Error {
+  override readonly name = 'BrowserMissingError'
+}
+
+const PLACES: Partial<Record<NodeJS.Platform, readonly string[]>> = {
+  // The package's own program comes first: the `chromium` on the path is a shell script that takes its time.
+  linux: ['/usr/lib/chromium/chromium', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'],
+  darwin: ['Chromium', 'Google Chrome', 'Microsoft Edge'].map(name => `/Applications/${name}.app/Contents/MacOS/${name}`),
+  win32: ['ProgramFiles', 'ProgramFiles(x86)', 'LocalAppData'].flatMap(name => {
+    const folder = process.env[name]
+    const programs = ['Chromium/Application/chrome.exe', 'Google/Chrome/Application/chrome.exe', 'Microsoft/Edge/Application/msedge.exe']
+    return folder ? programs.map(program => join(folder, program)) : []
+  }),
+}
+
+const FLAGS = [
+  '--remote-debugging-pipe',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,DialMediaRouteProvider',
+  '--metrics-recording-only',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  // No bubble about unusual flags.
+  '--test-type',
+]
+
+/** What the browser needs in shared memory; containers often have 64 MB. */
+const SHARED_MEMORY_BYTES = 1 << 30
+
+const END_TIMEOUT_MS = 3_000
+
+/** Resolves at once: calls wait in the pipe until the browser reads them. */
+export function startBrowser({ profileFolder, isHeadless, flags = [] }: BrowserOptions): Browser {
+  const child = spawn(findBrowser(), [...FLAGS, ...machineFlags(isHeadless), `--user-data-dir=${profileFolder}`, ...flags], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  })
+  const session = connect(child.stdio[4] as Readable, child.stdio[3] as Writable)
+  let isAsked = false
+  const ended = new Promise<string | undefined>(resolve => {
+    child.once('error', error => resolve(error.message))
+    child.once('exit', (code, signal) =>
+      resolve(isAsked || code === 0 ? undefined : `the browser has ended unexpectedly (${signal ?? `code ${code}`})`),
+    )
+  })
+  return {
+    session,
+    ended,
+    end: async () => {
+      isAsked = true
+      session.send('Browser.close').catch(() => undefined)
+      const timer = setTimeout(() => child.kill('SIGKILL'), END_TIMEOUT_MS)
+      await ended
+      clearTimeout(timer)
+    },
+  }
+}
+
+function machineFlags(isHeadless: boolean): string[] {
+  const flags = isHeadless ? ['--headless=new'] : []
+  if (process.platform !== 'linux') return flags
+  // The sandbox cannot be set up by root; for everybody else it stays on.
+  if (process.getuid?.() === 0) flags.push('--no-sandbox')
+  if (!hasSharedMemory()) flags.push('--disable-dev-shm-usage')
+  return flags
+}
+
+function hasSharedMemory(): boolean {
+  try {
+    const { bavail, bsize } = statfsSync('/dev/shm')
+    return bavail * bsize >= SHARED_MEMORY_BYTES
+  } catch {
+    return false
+  }
+}
+
+function findBrowser(): string {
+  const chosen = process.env.DOVETRAIL_BROWSER
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  const found = [...(chosen ? [chosen] : []), ...(PLACES[process.platform] ?? [])]
+    .flatMap(name => (/[\\/]/.test(name) ? [name] : folders.map(folder => join(folder, name))))
+    .find(isProgram)
+  if (!found) throw new BrowserMissingError('No Chromium-based browser is installed; on Debian, install the package "chromium".')
+  return found
+}
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,2 @@
+export { startBrowser, BrowserMissingError, type Browser, type BrowserOptions } from './browser'
+export { ProtocolError, type Session } from './client'

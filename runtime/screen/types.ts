@@ -1,0 +1,33 @@
+// What the other modules of the runtime (menus, dialogs, clipboard ...) stand on: the browser with its windows and pages.
+
+import type { FrameLink } from '../frame/link'
+import type { AppWindow, Channels, Guards, Schemes, Signal, Windows } from '../types'
+
+export interface Screen {
+  readonly windows: Windows
+  readonly channels: Channels
+  readonly schemes: Schemes
+  readonly guards: Guards
+
+  /** Starts the browser; resolves when it answers. `profileFolder` is the browser's own. */
+  start(profileFolder: string): Promise<void>
+  /** Ends the browser and every page at once, without asking. */
+  end(): Promise<void>
+  /** The browser has ended by itself, for this reason; nothing works any more. */
+  readonly lost: Signal<string>
+  readonly allWindowsClosed: Signal
+
+  /**
+   * The frame document of the given window, else of the focused one, else of any; before the first window is open, of an empty
+   * one. What is asked waits until the document has loaded.
+   */
+  frameOf(window: AppWindow | undefined): FrameLink
+  /** A window's frame document has loaded, for the first time or again after a crash: give it its menu bar. */
+  readonly frameLoaded: Signal<{ window: AppWindow; frame: FrameLink }>
+
+  /** Key presses that pages leave to the menus, such as "Control+Shift+S"; they count wherever the keyboard is in a window. */
+  setShortcuts(shortcuts: readonly string[]): void
+  readonly shortcutPressed: Signal<{ window: AppWindow; shortcut: string }>
+
+  setColorScheme(scheme: 'light' | 'dark' | 'system'): void
+}
