@@ -14,10 +14,11 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/xlsx/package': ['main/xlsx/contract', 'main/files/zip', 'main/office-graphics'],
   'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/package', 'main/files/zip', 'main/office-graphics'],
 
-  // Hosts: they answer requests. They do not import each other; `main/start` hands each what it needs of the others.
+  // Hosts: they answer requests. They do not import each other; `main/start` hands each what it needs of the others. The editors'
+  // hosts see the shell's index, which holds their contract; the shell knows none of them.
   'main/files': [],
-  'main/xlsx/host': ['runtime', 'main/files', 'main/xlsx/contract', 'main/xlsx/package', 'main/xlsx/features'],
-  'main/hosts': ['runtime', 'main/files', 'main/docx', 'main/fonts', 'main/office-graphics'],
+  'main/xlsx/host': ['runtime', 'main/shell', 'main/files', 'main/xlsx/contract', 'main/xlsx/package', 'main/xlsx/features'],
+  'main/hosts': ['runtime', 'main/shell', 'main/files', 'main/docx', 'main/fonts', 'main/office-graphics'],
   'main/service': ['runtime', 'main/files'],
   'main/ai': ['runtime', 'main/files', 'main/docx', 'main/office-graphics'],
   'main/shell': ['runtime', 'main/files'],

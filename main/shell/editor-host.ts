@@ -1,0 +1,94 @@
+// The contract between the shell and the editors: what every editor's host offers, and what the shell does for it.
+
+import type { EditorModule } from '../../common'
+import type { AppWindow, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
+import type { TabInfo } from './channels'
+
+/**
+ * One for each kind of document, made when the first of its tabs opens. It answers the requests of its pages, which it registers
+ * when it is made. A page that loads again, by `reload` or after a crash, asks anew for its document.
+ */
+export interface EditorHost {
+  readonly kind: EditorModule
+
+  /** Adds the page of a new tab to the window; it stays hidden until the tab is activated. Without a path it begins a document. */
+  openView(window: AppWindow, document: DocumentStart): View
+
+  /** True also when the page does not tell in time. */
+  isUnsaved(view: View): boolean | Promise<boolean>
+
+  /** Asks to save, to drop the changes or to stay; the tab is active by then. True when the page may go, saved or not. */
+  askBeforeClose(view: View): Promise<boolean>
+
+  /** The document's file has been renamed; the page may go on naming the old path for a while. */
+  fileRenamed(view: View, oldPath: string, newPath: string): void
+
+  /** The editor's own menus, File first, in the current language; the shell adds Window. Called whenever the tab gets active. */
+  menu(view: View): readonly MenuItem[]
+
+  /** The tab is gone: forget what is kept for the view, and its recovery copies. The shell ends the page when this is done. */
+  teardown?(view: View): void | Promise<void>
+
+  /** For editors that need a file from the start: writes a blank document that the user has not named yet. */
+  createBlankFile?(path: string): Promise<void>
+
+  /** The program ends, everything has been asked: stop helpers. */
+  stop?(): void | Promise<void>
+}
+
+export interface DocumentStart {
+  path?: string
+  /** What the host itself gave to `openTab`, such as a text that the assistant wrote. */
+  content?: unknown
+}
+
+/** What a host may ask of the shell. */
+export interface EditorShell {
+  readonly runtime: Runtime
+
+  /** Shows the file in a tab of its kind. False, after a message, when it is missing or of no kind that the program opens. */
+  openDocument(path: string): Promise<boolean>
+  /** Like `openDocument`, for files that an editor wrote: a PDF tab that shows the file reads it again. */
+  openGenerated(path: string): Promise<boolean>
+  /** Opens a tab even when another shows the same file; nothing when there is no window. */
+  openTab(kind: EditorModule, document?: DocumentStart): Promise<View | undefined>
+  tabs(): TabInfo[]
+  activateTab(id: string): void
+  /** After its question, if there is something to ask. */
+  closeActiveTab(): void
+  /** A slide show covers the tab bar. */
+  setContentBleed(view: View, isOn: boolean): void
+
+  /** The page shows this file from now on: it was opened, or saved under its first or a new name. */
+  documentOpened(view: Page, path: string): void
+  /** The host itself has given the file a new name. */
+  documentRenamed(view: Page, oldPath: string, newPath: string): void
+
+  /** Builds the menu bar again, when what `menu` answers has changed for another reason than a new active tab. */
+  menuChanged(): void
+  readonly menuItems: ShellMenuItems
+
+  /** Dialogs begin in the folder that the user chose last in any of them, else in the given one. */
+  openDialog(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]>
+  saveDialog(options: SaveDialogOptions, fallbackFolder?: string): Promise<string | undefined>
+  /** Where documents without a place of their own go; created when it is missing. */
+  defaultSaveDir(): Promise<string>
+  /** Shows the message with the error's text; nothing while another such box is open. */
+  showError(message: string, error: unknown): void
+
+  /** Documents opened or saved last that still exist, newest first, at most 100. */
+  recentFiles(): Promise<string[]>
+}
+
+/** Ready parts of an editor's menus, in the current language. */
+export interface ShellMenuItems {
+  /** "Open…", of the File menu. */
+  open(): MenuItem
+  backToHome(): MenuItem
+  /** "Close", of the File menu: closes the tab. */
+  closeTab(): MenuItem
+  /** The whole Edit menu, for pages that leave undo and redo to the browser. */
+  edit(): MenuItem
+  /** Zoom and full screen. */
+  view(): MenuItem
+}

@@ -1,0 +1,1 @@
+export type { DocumentStart, EditorHost, EditorShell, ShellMenuItems } from './editor-host'
