@@ -1,0 +1,10 @@
+export {
+  INK_MEDIA_PREFIX,
+  INK_NAME_PREFIX,
+  anchoredInkRunXml,
+  findInkRuns,
+  injectInkRunsIntoParagraph,
+  stripInkRuns,
+  type FoundInkRun,
+  type InkPlacement,
+} from './ink-runs'

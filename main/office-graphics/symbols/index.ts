@@ -1,0 +1,1 @@
+export { decodeSymbolChar, decodeSymbolText, isSymbolFont, toSymbolPua } from './symbol-text'
