@@ -1,0 +1,136 @@
+// The select control: a button with the current option and, while open, the list of all.
+
+import { ChevronDown } from 'lucide-react'
+import { useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { withClass } from './Button'
+import { useDismissablePopover } from './popover-dismissal'
+import './dropdown.css'
+import './popup.css'
+
+export interface DropdownOption {
+  value: string
+  label: string
+  /** Shown in place of the label. */
+  render?: ReactNode
+  disabled?: boolean
+}
+
+export interface DropdownProps {
+  value: string
+  options: readonly DropdownOption[]
+  onPick: (value: string) => void
+  className?: string
+  ariaLabel?: string
+  disabled?: boolean
+  tip?: string
+  ariaRequired?: boolean
+  ariaInvalid?: boolean
+}
+
+export function Dropdown({ value, options, onPick, className, ariaLabel, disabled, tip, ariaRequired, ariaInvalid }: DropdownProps) {
+  const [isOpen, setOpen] = useState(false)
+  const [active, setActive] = useState(0)
+  const root = useRef<HTMLDivElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+  const listId = useId()
+  const current = options.find(option => option.value === value)
+  const close = (): void => setOpen(false)
+  useDismissablePopover(isOpen, close, { inside: () => [root.current] })
+
+  useLayoutEffect(() => {
+    if (!isOpen || !list.current || !root.current) return
+    keepInWindow(list.current, root.current)
+  }, [isOpen])
+  useLayoutEffect(() => {
+    if (isOpen) list.current?.children[active]?.scrollIntoView({ block: 'nearest' })
+  }, [isOpen, active])
+
+  const open = (): void => {
+    setActive(Math.max(0, options.indexOf(current!)))
+    setOpen(true)
+  }
+  const pick = (option: DropdownOption | undefined): void => {
+    if (!option || option.disabled) return
+    close()
+    onPick(option.value)
+  }
+  const onKeyDown = (event: KeyboardEvent): void => {
+    const last = options.length - 1
+    const answers: Record<string, () => void> = isOpen
+      ? {
+          Escape: close,
+          ArrowDown: () => setActive(Math.min(last, active + 1)),
+          ArrowUp: () => setActive(Math.max(0, active - 1)),
+          Home: () => setActive(0),
+          End: () => setActive(Math.max(0, last)),
+          Enter: () => pick(options[active]),
+          ' ': () => pick(options[active]),
+        }
+      : { ArrowDown: open, ArrowUp: open, Enter: open, ' ': open }
+    const answer = Object.hasOwn(answers, event.key) ? answers[event.key] : undefined
+    if (!answer) return
+    event.preventDefault()
+    // So that Escape closes the list alone and not a dialog around it.
+    if (isOpen) event.stopPropagation()
+    answer()
+  }
+
+  return (
+    <div
+      ref={root}
+      className={withClass('ui-dropdown', className)}
+      onBlur={event => !event.currentTarget.contains(event.relatedTarget) && close()}
+    >
+      <button
+        type="button"
+        className="ui-dropdown-button"
+        disabled={disabled}
+        data-tip={tip}
+        role="combobox"
+        aria-haspopup="listbox"
+        aria-expanded={isOpen}
+        aria-controls={isOpen ? listId : undefined}
+        aria-activedescendant={isOpen && options[active] && !options[active].disabled ? `${listId}-${active}` : undefined}
+        aria-label={ariaLabel ?? current?.label ?? value}
+        aria-required={ariaRequired}
+        aria-invalid={ariaInvalid}
+        onClick={() => (isOpen ? close() : open())}
+        onKeyDown={onKeyDown}
+      >
+        <span className="ui-dropdown-value">{current?.render ?? current?.label ?? value}</span>
+        <ChevronDown aria-hidden />
+      </button>
+      {isOpen && (
+        <div ref={list} id={listId} className="ui-popup ui-dropdown-list" role="listbox" aria-label={ariaLabel}>
+          {options.map((option, index) => (
+            <div
+              key={option.value}
+              id={`${listId}-${index}`}
+              className="ui-dropdown-option"
+              role="option"
+              tabIndex={-1}
+              aria-selected={option.value === value}
+              aria-disabled={option.disabled}
+              aria-label={option.label}
+              title={option.label}
+              data-active={index === active && !option.disabled ? '' : undefined}
+              onMouseEnter={() => setActive(index)}
+              onMouseDown={event => event.preventDefault()}
+              onClick={() => pick(option)}
+            >
+              {option.render ?? option.label}
+            </div>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** Above the button when there is no room below it, and aligned with its other edge when the list would leave the window. */
+function keepInWindow(list: HTMLElement, root: HTMLElement): void {
+  const { top, bottom, left, right } = list.getBoundingClientRect()
+  const { top: rootTop } = root.getBoundingClientRect()
+  if (bottom > window.innerHeight && rootTop > bottom - top) list.dataset.above = ''
+  if (left < 0 || right > window.innerWidth) list.dataset.end = ''
+}

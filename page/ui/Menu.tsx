@@ -1,0 +1,161 @@
+// Menus: shown while rendered, placed against the element that opened them. `MenuButton` opens and closes one by itself.
+
+import { Menu as Parts } from '@base-ui/react/menu'
+import { Check, ChevronRight } from 'lucide-react'
+import { cloneElement, useRef, useState, type MouseEvent, type ReactElement, type ReactNode } from 'react'
+import { useDismissablePopover } from './popover-dismissal'
+import './popup.css'
+
+export interface MenuProps {
+  anchor: Element
+  onClose: () => void
+  /** Which edges of menu and anchor lie in one line. */
+  align?: 'start' | 'end'
+  side?: 'bottom' | 'top' | 'inline-end'
+  gapPx?: number
+  label?: string
+  className?: string
+  children: ReactNode
+}
+
+export function Menu({ anchor, onClose, align = 'start', side = 'bottom', gapPx = 4, label, className, children }: MenuProps) {
+  const popup = useRef<HTMLDivElement>(null)
+  useDismissablePopover(true, onClose, { inside: () => [anchor, ...openPopups()] })
+  return (
+    <Parts.Root
+      open
+      modal={false}
+      onOpenChange={(isOpen, { reason, event }) => {
+        // Presses outside are ours: a press on the anchor must reach it, so that it closes the menu instead of opening it again.
+        const stays = reason === 'outside-press' || (reason === 'focus-out' && anchor.contains((event as FocusEvent).relatedTarget as Node))
+        if (!isOpen && !stays) onClose()
+      }}
+    >
+      <Parts.Portal>
+        <Parts.Positioner
+          className="ui-popup-place"
+          anchor={anchor}
+          side={side}
+          align={align}
+          sideOffset={gapPx}
+          collisionPadding={8}
+          collisionAvoidance={{ side: 'shift', align: 'shift' }}
+        >
+          <Parts.Popup
+            ref={popup}
+            className={className ? `ui-popup ${className}` : 'ui-popup'}
+            aria-label={label}
+            finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}
+          >
+            {children}
+          </Parts.Popup>
+        </Parts.Positioner>
+      </Parts.Portal>
+    </Parts.Root>
+  )
+}
+
+/** Any button of this folder that opens a menu: `<MenuButton button={<IconButton … />}>…items…</MenuButton>`. */
+export function MenuButton({ button, ...menu }: { button: ReactElement<MenuOpener> } & Omit<MenuProps, 'anchor' | 'onClose'>) {
+  const [anchor, setAnchor] = useState<Element | null>(null)
+  return (
+    <>
+      {cloneElement(button, {
+        'aria-haspopup': 'menu',
+        'aria-expanded': anchor !== null,
+        onClick: event => setAnchor(anchor ? null : event.currentTarget),
+      })}
+      {anchor && <Menu {...menu} anchor={anchor} onClose={() => setAnchor(null)} />}
+    </>
+  )
+}
+
+interface MenuOpener {
+  'aria-haspopup'?: 'menu' | 'dialog'
+  'aria-expanded'?: boolean
+  onClick?: (event: MouseEvent<HTMLButtonElement>) => void
+}
+
+export interface MenuItemProps {
+  icon?: ReactNode
+  shortcut?: string
+  tone?: 'danger'
+  isDisabled?: boolean
+  onPick: () => void
+  children: ReactNode
+}
+
+export function MenuItem({ icon, shortcut, tone, isDisabled, onPick, children }: MenuItemProps) {
+  return (
+    <Parts.Item className="ui-menu-item" data-tone={tone} disabled={isDisabled} onClick={onPick}>
+      {icon}
+      <span className="ui-menu-text">{children}</span>
+      {shortcut && <span className="ui-menu-shortcut">{shortcut}</span>}
+    </Parts.Item>
+  )
+}
+
+export interface MenuChoiceProps<Value extends string> {
+  value: Value
+  options: readonly { value: Value; label: ReactNode }[]
+  onPick: (value: Value) => void
+}
+
+/** Items of which exactly one is ticked. */
+export function MenuChoice<Value extends string>({ value, options, onPick }: MenuChoiceProps<Value>) {
+  return (
+    <Parts.RadioGroup value={value} onValueChange={picked => onPick(picked as Value)}>
+      {options.map(option => (
+        <Parts.RadioItem key={option.value} value={option.value} className="ui-menu-item" closeOnClick>
+          <Check className="ui-menu-tick" data-on={option.value === value ? '' : undefined} aria-hidden />
+          <span className="ui-menu-text">{option.label}</span>
+        </Parts.RadioItem>
+      ))}
+    </Parts.RadioGroup>
+  )
+}
+
+/** An item with a tick that it switches on and off. */
+export function MenuSwitch({ isOn, onSwitch, children }: { isOn: boolean; onSwitch: (isOn: boolean) => void; children: ReactNode }) {
+  return (
+    <Parts.CheckboxItem className="ui-menu-item" checked={isOn} onCheckedChange={onSwitch} closeOnClick>
+      <Check className="ui-menu-tick" data-on={isOn ? '' : undefined} aria-hidden />
+      <span className="ui-menu-text">{children}</span>
+    </Parts.CheckboxItem>
+  )
+}
+
+/** An item that opens a menu of its own beside it, on a press or when the pointer rests on it. */
+export function Submenu({ icon, label, children }: { icon?: ReactNode; label: ReactNode; children: ReactNode }) {
+  return (
+    <Parts.SubmenuRoot>
+      <Parts.SubmenuTrigger className="ui-menu-item" openOnHover delay={160} closeDelay={140}>
+        {icon}
+        <span className="ui-menu-text">{label}</span>
+        <ChevronRight className="ui-menu-arrow" aria-hidden />
+      </Parts.SubmenuTrigger>
+      <Parts.Portal>
+        <Parts.Positioner className="ui-popup-place" collisionPadding={8} sideOffset={2} alignOffset={-4}>
+          <Parts.Popup className="ui-popup">{children}</Parts.Popup>
+        </Parts.Positioner>
+      </Parts.Portal>
+    </Parts.SubmenuRoot>
+  )
+}
+
+export function MenuLine() {
+  return <Parts.Separator className="ui-menu-line" />
+}
+
+export function MenuHeading({ children }: { children: ReactNode }) {
+  return (
+    <div className="ui-menu-heading" role="presentation">
+      {children}
+    </div>
+  )
+}
+
+/** Submenus lie beside their menu in the page, not in it. */
+export function openPopups(): Element[] {
+  return [...document.querySelectorAll('.ui-popup')]
+}

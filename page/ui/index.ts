@@ -1,0 +1,27 @@
+import './tokens.css'
+import './base.css'
+
+export { Button, IconButton, type ButtonProps, type IconButtonProps } from './Button'
+export { TextField, TextArea, Checkbox, Switch, type CheckboxProps } from './fields'
+export { Dropdown, type DropdownOption, type DropdownProps } from './Dropdown'
+export { TabList, type TabListProps } from './TabList'
+export {
+  Menu,
+  MenuButton,
+  MenuItem,
+  MenuChoice,
+  MenuSwitch,
+  MenuLine,
+  MenuHeading,
+  Submenu,
+  type MenuProps,
+  type MenuItemProps,
+  type MenuChoiceProps,
+} from './Menu'
+export { Popover, PopoverButton, type PopoverProps } from './Popover'
+export { Dialog, ConfirmDialog, type DialogProps, type ConfirmDialogProps } from './Dialog'
+export { MessageBox, showMessage } from './MessageBox'
+export { Toolbar, ToolbarButton, ToolbarGroup, ToolbarLine, type ToolbarButtonProps } from './Toolbar'
+export { Spinner } from './Spinner'
+export { installScreenTips } from './screen-tips'
+export { installPopoverDismiss, useDismissablePopover, subscribeChromePressed, type DismissOptions } from './popover-dismissal'
