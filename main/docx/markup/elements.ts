@@ -44,3 +44,7 @@ export function scan(xml: string, isPartial = false): ElementEntry[] {
   }
   return entries
 }
+
+export function childEntries(entries: readonly ElementEntry[], parent: ElementEntry): ElementEntry[] {
+  return parent.children.map(index => entries[index]!)
+}
