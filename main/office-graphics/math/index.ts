@@ -1,0 +1,3 @@
+export { ommlToLatex } from './latex'
+export { ommlToMathML } from './mathml'
+export { ommlFragmentsOf } from './omml'

@@ -1,0 +1,44 @@
+// Office math (OMML) as both converters read it.
+
+import { attrsOf, childrenOf, findChild, nameOf, xmlParser, type XNode } from '../xml'
+
+/** Every `m:oMath` element of a text. `m:oMathPara` is none, nor is an empty tag. */
+const OMATH_RE = /<m:oMath(?:\s(?:[^>]*[^/>])?)?>[^]*?<\/m:oMath>/g
+
+export function ommlFragmentsOf(xml: string): string[] {
+  return xml.match(OMATH_RE) ?? []
+}
+
+/** Nothing when the text does not parse or holds no equation. */
+export function parseOmml(xml: string): XNode | undefined {
+  try {
+    return xmlParser.parse(xml).find(node => 'm:oMath' in node)
+  } catch {
+    return undefined
+  }
+}
+
+/** The element children that are no properties. */
+export function contentChildren(node: XNode): XNode[] {
+  return childrenOf(node).filter(child => nameOf(child)?.endsWith('Pr') === false)
+}
+
+export function propVal(node: XNode, properties: string, name: string): string | undefined {
+  return attrsOf(findChild(findChild(node, properties) ?? {}, name) ?? {})['m:val']
+}
+
+/** Unlike the toggles of text, a flag without a value counts as off. */
+export function propOn(node: XNode, properties: string, name: string): boolean {
+  const value = propVal(node, properties, name)
+  return value !== undefined && !['0', 'false', 'off'].includes(value.toLowerCase())
+}
+
+/** A root without a degree shows none, whatever its properties say. */
+export function hasDegree(radical: XNode): boolean {
+  return findChild(radical, 'm:deg') !== undefined && !propOn(radical, 'm:radPr', 'm:degHide')
+}
+
+/** Plain runs hold words, not variables. */
+export function isPlainRun(run: XNode): boolean {
+  return propVal(run, 'm:rPr', 'm:sty') === 'p' || findChild(findChild(run, 'm:rPr') ?? {}, 'm:nor') !== undefined
+}
