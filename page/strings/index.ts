@@ -1,0 +1,6 @@
+export { LocaleContext, LocaleProvider, useStrings, type Locale, type LocaleProviderProps, type Texts } from './locale'
+export { useI18n } from './use-i18n'
+export { inServiceLanguages } from './service-languages'
+export { SHELL_STRINGS, type ShellKey } from './shell-strings'
+export type { BaseKey, BaseStrings } from './base'
+export type { ServiceKey, ServiceStrings } from './service'

@@ -1,0 +1,77 @@
+// The language of the page: one provider at its root, read by every component through `useStrings` or `useI18n`.
+
+import { DirectionProvider } from '@base-ui/react/direction-provider'
+import { createContext, useCallback, useContext, useLayoutEffect, useMemo, useState, type ReactNode } from 'react'
+import {
+  brandProductName,
+  createI18n,
+  htmlLang,
+  setUiLang,
+  type Lang,
+  type StringTables,
+  type TextParams,
+  type Translator,
+} from '../../common'
+
+export interface Locale {
+  lang: Lang
+  /** Every text of the page changes at once. */
+  setLang: (lang: Lang) => void
+}
+
+export const LocaleContext = createContext<Locale>({ lang: 'zh', setLang: () => undefined })
+
+export interface LocaleProviderProps {
+  initial: Lang
+  /** Hears of a language that was set here, to store it. */
+  onLangSet?: (lang: Lang) => void
+  children: ReactNode
+}
+
+export function LocaleProvider({ initial, onLangSet, children }: LocaleProviderProps) {
+  const [lang, setOwnLang] = useState(initial)
+  const setLang = useCallback(
+    (next: Lang) => {
+      setOwnLang(next)
+      onLangSet?.(next)
+    },
+    [onLangSet],
+  )
+  const direction = directionOf(lang)
+  useLayoutEffect(() => {
+    setUiLang(lang)
+    document.title = brandProductName(lang)
+    document.documentElement.lang = htmlLang(lang)
+    document.documentElement.dir = direction
+  }, [lang, direction])
+  const locale = useMemo(() => ({ lang, setLang }), [lang, setLang])
+  return (
+    <LocaleContext value={locale}>
+      <DirectionProvider direction={direction}>{children}</DirectionProvider>
+    </LocaleContext>
+  )
+}
+
+export type Texts<Key extends string> = (key: Key, params?: TextParams) => string
+
+/** The texts of one feature's tables in the page's language. */
+export function useStrings<Key extends string>(tables: StringTables<Key>): Texts<Key> {
+  const { lang } = useContext(LocaleContext)
+  return useMemo(() => {
+    const translate = translatorOf(tables)
+    return (key, params) => translate(lang, key, params)
+  }, [tables, lang])
+}
+
+function directionOf(lang: Lang): 'ltr' | 'rtl' {
+  return lang === 'ar' || lang === 'he' ? 'rtl' : 'ltr'
+}
+
+const translators = new WeakMap<object, unknown>()
+
+function translatorOf<Key extends string>(tables: StringTables<Key>): Translator<Key> {
+  const known = translators.get(tables) as Translator<Key> | undefined
+  const translator = known ?? createI18n(tables)
+  translators.set(tables, translator)
+  return translator
+}

@@ -1,0 +1,26 @@
+// Every text of the shell page in one set of tables: its own, those around the service, and the brand's names of new documents.
+
+import { BUILD_BRAND, LANGS, type Lang, type StringTables } from '../../common'
+import { BASE_STRINGS, type BaseKey, type BaseStrings } from './base'
+import { SERVICE_STRINGS, type ServiceKey } from './service'
+
+export type ShellKey = BaseKey | ServiceKey
+
+type CardTitles = Pick<BaseStrings, 'newDoc' | 'newSheet' | 'newSlide' | 'newMarkdown' | 'newPdf'>
+
+/** Plain words for the cards of new documents, where the brand shows no editor names. */
+const CARD_TITLES: Partial<Record<Lang, CardTitles>> = {
+  en: { newDoc: 'Document', newSheet: 'Spreadsheet', newSlide: 'Presentation', newMarkdown: 'Markdown', newPdf: 'PDF' },
+  ru: { newDoc: 'Документ', newSheet: 'Таблица', newSlide: 'Презентация', newMarkdown: 'Markdown', newPdf: 'PDF' },
+  pt: { newDoc: 'Documento', newSheet: 'Folha de cálculo', newSlide: 'Apresentação', newMarkdown: 'Markdown', newPdf: 'PDF' },
+}
+
+// Marked as pure, so that the editors' pages, which use other tables, do not carry these.
+export const SHELL_STRINGS = /* @__PURE__ */ mergeTables()
+
+function mergeTables(): StringTables<ShellKey> {
+  const ownTitles = BUILD_BRAND.hideOstrivanFeatures ? CARD_TITLES : {}
+  return Object.fromEntries(
+    LANGS.map(lang => [lang, { ...BASE_STRINGS[lang], ...SERVICE_STRINGS[lang], ...ownTitles[lang] }]),
+  ) as StringTables<ShellKey>
+}
