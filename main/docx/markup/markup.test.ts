@@ -2,8 +2,9 @@ import { describe, expect, test } from 'vitest'
 import { rawAttr, rawBool, removeAttr, setAttr } from './attributes'
 import { scanBody } from './body-scan'
 import { mergeInOrder, splitXmlChildren, type XmlChild } from './children'
-import { editChild } from './edit-child'
+import { editChild } from './root'
 import { scan } from './elements'
+import { elementsOf } from './find'
 
 describe('the body scan', () => {
   const slices = (xml: string): string[] => scanBody(xml).elements.map(({ start, end }) => xml.slice(start, end))
@@ -77,7 +78,9 @@ test('one child is changed and every other byte stays', () => {
     ['<x><a><b/></a></x>', 'b', undefined, '<x><a><b/></a></x>'],
     ['<x><a/><b/></x>', 'a', undefined, '<x><b/></x>'],
     ['<x y="1" />', 'a', '<a/>', '<x y="1"><a/></x>'],
+    ['<?xml?> <x/>', 'a', '<a/>', '<?xml?> <x><a/></x>'],
     ['<x/><x/>', 'a', '<a/>', '<x/><x/>'],
+    ['<x><a>', 'a', '<a/>', '<x><a>'],
   ] as const)
     expect(put(element, name, xml)).toBe(expected)
 })
@@ -89,4 +92,8 @@ test('attributes are found by their whole name, in either quotes', () => {
   expect(setAttr('<w:ind />', 'w:left', 5)).toBe('<w:ind w:left="5"/>')
   expect(removeAttr(tag, 'w:left')).toBe('<w:ind xw:left="1" w:leftChars="2"/>')
   expect(['<w:b/>', '<w:b w:val="OFF"/>', '<w:b w:val="2"/>', undefined].map(rawBool)).toEqual([true, false, true, false])
+})
+
+test('elements of a name are found whole, the outermost only', () => {
+  expect(elementsOf('<a><!-- <b/> --><b c="1"><b/></b><bc/><b/></a>', 'b')).toEqual(['<b c="1"><b/></b>', '<b/>'])
 })

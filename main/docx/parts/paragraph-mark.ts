@@ -3,7 +3,7 @@
 
 import type { DocRun, RevisionInfo, RevisionRecord } from '../model'
 import { element, type Attributes } from '../markup/element'
-import { openTag } from '../markup/edit-child'
+import { openTag } from '../markup/root'
 import { childEntries, scan } from '../markup/elements'
 
 /** Undefined leaves the mark alone, null takes every record off it, `drop` those of one kind; a record replaces its own kind. */

@@ -1,0 +1,77 @@
+// An element, or a whole part, as its root with the places of the root's children: for edits of one child that copy the rest.
+
+import { TagCursor } from './tag-cursor'
+
+export interface Place {
+  name: string
+  start: number
+  end: number
+}
+
+export interface Root extends Place {
+  /** The children lie between these. Both are the same as `end` for an empty tag. */
+  openEnd: number
+  closeStart: number
+  children: Place[]
+}
+
+/** What stands before the root in a part is passed over. Nothing when there is no root, more than one, or it never ends. */
+export function readRoot(xml: string): Root | undefined {
+  const tags = new TagCursor(xml)
+  if (!tags.next() || tags.kind === 'close') return undefined
+  const { name, start, end: openEnd } = tags
+  const children: Place[] = []
+  let closeStart = openEnd
+  let end = openEnd
+  if (tags.kind === 'open') {
+    let child: Place | undefined
+    let depth = 1
+    while (depth > 0) {
+      if (!tags.next()) return undefined
+      if (depth === 1 && tags.kind !== 'close') children.push((child = { name: tags.name, start: tags.start, end: tags.end }))
+      if (tags.kind === 'open') depth++
+      else if (tags.kind === 'close' && --depth === 1) child!.end = tags.end
+    }
+    closeStart = tags.start
+    end = tags.end
+  }
+  return tags.next() ? undefined : { name, start, openEnd, closeStart, end, children }
+}
+
+/**
+ * Gives the text of the root's child to `edit`, or undefined where there is none, and puts the answer in its place; a new child
+ * goes where `order` wants it, and undefined takes the old one away. A text without one root comes back unchanged.
+ */
+export function editChild(
+  xml: string,
+  order: readonly string[],
+  name: string,
+  edit: (child: string | undefined) => string | undefined,
+): string {
+  const root = readRoot(xml)
+  if (!root) return xml
+  const old = root.children.find(child => child.name === name)
+  const fresh = edit(old && xml.slice(old.start, old.end))
+  if (old) return xml.slice(0, old.start) + (fresh ?? '') + xml.slice(old.end)
+  return fresh === undefined ? xml : insertChild(xml, root, order, name, fresh)
+}
+
+/** Adds a child, also where others of its name stand: it goes behind them. */
+export function addChild(xml: string, order: readonly string[], name: string, child: string): string {
+  const root = readRoot(xml)
+  return root ? insertChild(xml, root, order, name, child) : xml
+}
+
+/** An empty tag made a start tag; a start tag stays. */
+export function openTag(tag: string): string {
+  return tag.replace(/\s*\/>$/, '>')
+}
+
+function insertChild(xml: string, root: Root, order: readonly string[], name: string, fresh: string): string {
+  if (root.closeStart === root.end) {
+    return `${xml.slice(0, root.start)}${openTag(xml.slice(root.start, root.end))}${fresh}</${root.name}>${xml.slice(root.end)}`
+  }
+  const rank = order.indexOf(name)
+  const at = root.children.find(child => order.indexOf(child.name) > rank)?.start ?? root.closeStart
+  return xml.slice(0, at) + fresh + xml.slice(at)
+}

@@ -1,0 +1,148 @@
+// A paragraph format record merged into a `w:pPr` that is there already: what says the same stays byte for byte.
+
+import type { ParagraphFormat, TabStop } from '../../model'
+import { intAttr, rawAttr, rawBool } from '../../markup/attributes'
+import { joinXml, mergeInOrder, splitElement } from '../../markup/children'
+import { BORDER_SIDES, PPR_CHILD_ORDER, formatPPrChildren, framePrXml } from './paragraph-format'
+
+/** What a format record always governs. Tabs, frames and the mark's size it governs only where it has them. */
+const FORMAT_MANAGED_TAGS = ['w:pageBreakBefore', 'w:pBdr', 'w:shd', 'w:bidi', 'w:spacing', 'w:ind', 'w:jc']
+
+const JC_TO_ALIGN: Record<string, ParagraphFormat['align']> = {
+  left: 'left',
+  start: 'left',
+  center: 'center',
+  right: 'right',
+  end: 'right',
+  both: 'justify',
+  distribute: 'distribute',
+}
+
+/** Empty when no property is left. Properties that the record does not govern always stay. */
+export function mergePPrFormat(pPr: string, format: ParagraphFormat = {}): string {
+  const fresh = formatPPrChildren(format)
+  const kept = splitElement(pPr, 'w:pPr')
+  if (!kept) return fresh.length > 0 ? `<w:pPr>${joinXml(fresh)}</w:pPr>` : ''
+  const governed = [...FORMAT_MANAGED_TAGS]
+  if (format.tabStops) governed.push('w:tabs')
+  if (format.dropCap || format.frame) governed.push('w:framePr')
+  if (format.emptyRunSizeHalfPoints !== undefined) governed.push('w:rPr')
+  const rebuilt = governed.filter(name => !pprGroupUnchanged(name, kept.children.find(child => child.name === name)?.xml, format))
+  const merged = mergeInOrder(
+    kept.children.filter(child => !rebuilt.includes(child.name)),
+    fresh.filter(child => rebuilt.includes(child.name)),
+    PPR_CHILD_ORDER,
+  )
+  return merged.length > 0 ? `${kept.startTag}${joinXml(merged)}</w:pPr>` : ''
+}
+
+/** Whether the kept element, or its absence, already says what the record says. */
+function pprGroupUnchanged(name: string, kept: string | undefined, format: ParagraphFormat): boolean {
+  switch (name) {
+    case 'w:pageBreakBefore':
+      return rawBool(kept) === Boolean(format.pageBreakBefore)
+    case 'w:bidi':
+      return rawBool(kept) === Boolean(format.bidi)
+    case 'w:jc':
+      return shownAlign(rawAttr(kept, 'w:val'), format.bidi) === format.align
+    case 'w:spacing':
+      return rawSpacingUnchanged(kept, format)
+    case 'w:ind':
+      return rawIndUnchanged(kept, format)
+    case 'w:pBdr':
+      return rawPBdrUnchanged(kept, format)
+    case 'w:shd':
+      return colorAttr(kept, 'w:fill') === format.shadingFill
+    case 'w:tabs':
+      return rawTabsUnchanged(kept, format.tabStops ?? [])
+    case 'w:framePr':
+      return rawFramePrUnchanged(kept, format)
+    case 'w:rPr':
+      return intAttr(/<w:sz\s[^>]*>/.exec(kept ?? '')?.[0], 'w:val') === format.emptyRunSizeHalfPoints
+    default:
+      return false
+  }
+}
+
+function shownAlign(jc: string | undefined, bidi: boolean | undefined): ParagraphFormat['align'] {
+  const align = JC_TO_ALIGN[jc ?? '']
+  if (bidi && align === 'left') return 'right'
+  return bidi && align === 'right' ? 'left' : align
+}
+
+function rawSpacingUnchanged(kept: string | undefined, format: ParagraphFormat): boolean {
+  const { spaceBefore = 0, spaceAfter = -1, lineRule, lineRawTwips, lineSpacing = 0 } = format
+  const before = Math.max(0, intAttr(kept, 'w:before') ?? 0)
+  const after = Math.max(-1, intAttr(kept, 'w:after') ?? -1)
+  if (before !== Math.round(Math.max(0, spaceBefore)) || after !== Math.round(Math.max(-1, spaceAfter))) return false
+  if (autoAttr(kept, 'w:beforeAutospacing') !== format.spaceBeforeAuto) return false
+  if (autoAttr(kept, 'w:afterAutospacing') !== format.spaceAfterAuto) return false
+  const line = intAttr(kept, 'w:line') ?? 0
+  const rule = rawAttr(kept, 'w:lineRule') ?? 'auto'
+  if ((lineRule === 'exact' || lineRule === 'atLeast') && lineRawTwips) {
+    return line > 0 && rule === lineRule && line === Math.round(lineRawTwips)
+  }
+  if (lineSpacing > 0) return line > 0 && rule === 'auto' && Math.round((line / 240) * 100) / 100 === lineSpacing
+  return line <= 0
+}
+
+function autoAttr(kept: string | undefined, name: string): boolean | undefined {
+  const value = rawAttr(kept, name)
+  return value === undefined ? undefined : value === '1' || value === 'true'
+}
+
+function rawIndUnchanged(kept: string | undefined, format: ParagraphFormat): boolean {
+  const hanging = intAttr(kept, 'w:hanging')
+  const firstLine = intAttr(kept, 'w:firstLine')
+  const hasFirstLine = rawAttr(kept, 'w:hanging') !== undefined || rawAttr(kept, 'w:firstLine') !== undefined
+  const keptFirstLine = hanging && hanging > 0 ? -hanging : hasFirstLine ? Math.max(0, firstLine ?? 0) : undefined
+  const isSame = (value: number | undefined, wanted: number | undefined): boolean =>
+    value === (wanted === undefined ? undefined : Math.round(wanted))
+  return (
+    isSame(intAttr(kept, rawAttr(kept, 'w:left') === undefined ? 'w:start' : 'w:left'), format.indentLeft) &&
+    isSame(intAttr(kept, rawAttr(kept, 'w:right') === undefined ? 'w:end' : 'w:right'), format.indentRight) &&
+    isSame(keptFirstLine, format.indentFirstLine)
+  )
+}
+
+function rawPBdrUnchanged(kept: string | undefined, { borders = '', borderLines = {} }: ParagraphFormat): boolean {
+  const sides = splitElement(kept, 'w:pBdr')?.children ?? []
+  return BORDER_SIDES.every(([letter, name]) => {
+    const side = sides.find(child => child.name === name)?.xml
+    const isVisible = side !== undefined && !['none', 'nil'].includes(rawAttr(side, 'w:val') ?? '')
+    if (isVisible !== borders.includes(letter)) return false
+    const size = isVisible ? (intAttr(side, 'w:sz') ?? 0) : 0
+    return (
+      (isVisible ? colorAttr(side, 'w:color') : undefined) === borderLines[letter]?.color &&
+      (size > 0 ? size / 8 : undefined) === borderLines[letter]?.szPt
+    )
+  })
+}
+
+function rawTabsUnchanged(kept: string | undefined, tabStops: readonly TabStop[]): boolean {
+  const text = (stop: { pos?: number; val?: string; leader?: string }): string =>
+    `${stop.pos} ${stop.val ?? 'left'} ${stop.leader ?? 'none'}`
+  const keptStops = splitElement(kept, 'w:tabs')?.children.filter(child => intAttr(child.xml, 'w:pos') !== undefined) ?? []
+  const keptTexts = keptStops.map(({ xml }) =>
+    text({ pos: intAttr(xml, 'w:pos'), val: rawAttr(xml, 'w:val'), leader: rawAttr(xml, 'w:leader') }),
+  )
+  return (
+    keptTexts.join() ===
+    tabStops
+      .filter(stop => !stop.rel)
+      .map(text)
+      .join()
+  )
+}
+
+function rawFramePrUnchanged(kept: string | undefined, { frame, dropCap }: ParagraphFormat): boolean {
+  if (frame) return kept === framePrXml(frame)
+  const type = rawAttr(kept, 'w:dropCap')
+  if (type !== 'drop' && type !== 'margin') return dropCap === undefined
+  return dropCap?.type === type && dropCap.lines === (intAttr(kept, 'w:lines') || 3)
+}
+
+function colorAttr(kept: string | undefined, name: string): string | undefined {
+  const value = rawAttr(kept, name)
+  return value === 'auto' ? undefined : value
+}
