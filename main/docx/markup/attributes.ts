@@ -23,6 +23,12 @@ export function intAttr(xml: string | undefined, name: string): number | undefin
   return Number.isNaN(value) ? undefined : value
 }
 
+/** Only a value that is a whole number from end to end counts. */
+export function wholeAttr(xml: string | undefined, name: string): number | undefined {
+  const value = rawAttr(xml, name)
+  return value !== undefined && /^-?\d+$/.test(value) ? Number(value) : undefined
+}
+
 /** A toggle such as `w:b`, kept as text: absent is off, without a value it is on. */
 export function rawBool(element: string | undefined): boolean {
   if (element === undefined) return false

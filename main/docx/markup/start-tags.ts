@@ -1,0 +1,31 @@
+// Start tags of one name in a text, for readers that want an attribute or two and no tree.
+
+const patterns = new Map<string, RegExp>()
+
+/** Start tags and empty tags, in document order. */
+export function startTags(xml: string, name: string): string[] {
+  return xml.match(patternOf(name)) ?? []
+}
+
+export function firstTag(xml: string, name: string): string | undefined {
+  const pattern = patternOf(name)
+  pattern.lastIndex = 0
+  return pattern.exec(xml)?.[0]
+}
+
+/** Where the first tag begins, -1 without one. */
+export function tagAt(xml: string, name: string, from = 0): number {
+  const pattern = patternOf(name)
+  pattern.lastIndex = from
+  return pattern.exec(xml)?.index ?? -1
+}
+
+export function hasTag(xml: string, name: string): boolean {
+  return tagAt(xml, name) >= 0
+}
+
+function patternOf(name: string): RegExp {
+  let pattern = patterns.get(name)
+  if (!pattern) patterns.set(name, (pattern = new RegExp(`<${name}(?=[\\s/>])(?:[^>"']|"[^"]*"|'[^']*')*>`, 'g')))
+  return pattern
+}

@@ -1,0 +1,203 @@
+// The page of a section: its `w:sectPr` as a record of settings, and settings put into a `w:sectPr`. Lengths are twips.
+
+import { rawAttr, readAttr, removeAttr, setAttr, wholeAttr } from '../markup/attributes'
+import { element, valued } from '../markup/element'
+import { elementsOf } from '../markup/find'
+import { editChild, openTag, readRoot } from '../markup/root'
+import { present, type PageBorderProps, type SectionSettings } from '../model'
+
+export const SECT_PR_ORDER = [
+  'w:headerReference',
+  'w:footerReference',
+  'w:footnotePr',
+  'w:endnotePr',
+  'w:type',
+  'w:pgSz',
+  'w:pgMar',
+  'w:paperSrc',
+  'w:pgBorders',
+  'w:lnNumType',
+  'w:pgNumType',
+  'w:cols',
+  'w:formProt',
+  'w:vAlign',
+  'w:noEndnote',
+  'w:titlePg',
+  'w:textDirection',
+  'w:bidi',
+  'w:rtlGutter',
+  'w:docGrid',
+  'w:printerSettings',
+  'w:sectPrChange',
+]
+
+/** US Letter with margins of one inch. */
+const DEFAULT_PAGE = { pageWidth: 12240, pageHeight: 15840, margin: 1440 }
+const DEFAULT_DISTANCE = 720
+
+/** What writers take when the caller names no distance: 1.25 cm, and a little more than half of that between columns. */
+const NEW_DISTANCE = 708
+const NEW_COLUMN_SPACE = 425
+
+const GRID_TYPES = ['lines', 'linesAndChars', 'snapToChars'] as const
+
+/** Empty text gives the defaults. */
+export function sectionSettingsFromXml(sectPr: string): SectionSettings {
+  const children = childrenOf(sectPr)
+  const size = children.get('w:pgSz')
+  const margins = children.get('w:pgMar')
+  const columns = children.get('w:cols')
+  const borders = children.get('w:pgBorders')
+  const margin = (name: string): number => wholeAttr(margins, name) ?? DEFAULT_PAGE.margin
+  const widths = columnWidths(columns).filter(width => width > 0)
+  return present<SectionSettings>({
+    pageWidth: wholeAttr(size, 'w:w') ?? DEFAULT_PAGE.pageWidth,
+    pageHeight: wholeAttr(size, 'w:h') ?? DEFAULT_PAGE.pageHeight,
+    orientation: rawAttr(size, 'w:orient') === 'landscape' ? 'landscape' : 'portrait',
+    marginTop: margin('w:top'),
+    marginRight: margin('w:right'),
+    marginBottom: margin('w:bottom'),
+    marginLeft: margin('w:left'),
+    headerDist: wholeAttr(margins, 'w:header') ?? DEFAULT_DISTANCE,
+    footerDist: wholeAttr(margins, 'w:footer') ?? DEFAULT_DISTANCE,
+    vAlign: (['center', 'both', 'bottom'] as const).find(value => value === rawAttr(children.get('w:vAlign'), 'w:val')),
+    pageBorder: hasVisiblePageBorder(borders),
+    pageBorderProps: pageBorderPropsOf(borders),
+    columns: wholeAttr(columns, 'w:num') ?? 1,
+    colSpace: wholeAttr(columns, 'w:space') ?? DEFAULT_DISTANCE,
+    colWidths: widths.length > 1 ? widths : undefined,
+    bidi: isBare(children.get('w:bidi')) || undefined,
+    docGrid: docGridOf(children.get('w:docGrid')),
+    textDirection: textDirectionOf(children.get('w:textDirection')),
+  })
+}
+
+/** A custom page border becomes the plain one: the record only says that there is one. */
+export function applySectionSettings(sectPr: string, settings: SectionSettings): string {
+  const { pageWidth, pageHeight, orientation, pageBorder, bidi } = settings
+  const size = { 'w:w': pageWidth, 'w:h': pageHeight, 'w:orient': orientation === 'landscape' ? orientation : undefined }
+  let xml = putProperty(sectPr, 'w:pgSz', element('w:pgSz', size))
+  xml = editChild(xml, SECT_PR_ORDER, 'w:pgMar', old => marginsXml(old, settings))
+  xml = putProperty(xml, 'w:pgBorders', pageBorder ? plainPageBorder() : undefined)
+  xml = editChild(xml, SECT_PR_ORDER, 'w:cols', old => columnsXml(old, settings))
+  if (bidi === undefined) return xml
+  return editChild(xml, SECT_PR_ORDER, 'w:bidi', old => (bidi ? (old ?? '<w:bidi/>') : isBare(old) ? undefined : old))
+}
+
+/** "nextPage" is what a section without a start type does. */
+export function applySectionStartType(sectPr: string, type: string): string {
+  return putProperty(sectPr, 'w:type', type === 'nextPage' ? undefined : valued('w:type', type))
+}
+
+export function applyPageNumType(sectPr: string, format: string | undefined, start: number | undefined): string {
+  const isGiven = format !== undefined || start !== undefined
+  return putProperty(sectPr, 'w:pgNumType', isGiven ? element('w:pgNumType', { 'w:fmt': format, 'w:start': start }) : undefined)
+}
+
+/** Whether the first page has a header and footer of its own. */
+export function applyTitlePg(sectPr: string, isOn: boolean): string {
+  return putProperty(sectPr, 'w:titlePg', isOn ? '<w:titlePg/>' : undefined)
+}
+
+/** Whether some element of that name is on. Unlike for other toggles, "none" and "OFF" mean on. */
+export function xmlFlagOn(xml: string, name: string): boolean {
+  const tags = xml.matchAll(new RegExp(`<${name}(?=[\\s/>])[^>]*>`, 'g'))
+  return Array.from(tags).some(([tag]) => !['0', 'false', 'off'].includes(rawAttr(tag, 'w:val') ?? ''))
+}
+
+function putProperty(sectPr: string, name: string, xml: string | undefined): string {
+  return editChild(sectPr, SECT_PR_ORDER, name, () => xml)
+}
+
+/** By name. Properties before a tracked change lie deeper and don't count. */
+function childrenOf(xml: string): Map<string, string> {
+  return new Map(
+    readRoot(xml)
+      ?.children.toReversed()
+      .map(({ name, start, end }) => [name, xml.slice(start, end)]),
+  )
+}
+
+function isBare(flag: string | undefined): boolean {
+  return flag !== undefined && rawAttr(flag, 'w:val') === undefined
+}
+
+function visibleSides(pgBorders: string | undefined): string[] {
+  const sides = ['w:top', 'w:left', 'w:bottom', 'w:right'].flatMap(name => elementsOf(pgBorders ?? '', name))
+  return sides.filter(side => !['none', 'nil'].includes(rawAttr(side, 'w:val') ?? 'none'))
+}
+
+function hasVisiblePageBorder(pgBorders: string | undefined): boolean {
+  return visibleSides(pgBorders).length > 0
+}
+
+function pageBorderPropsOf(pgBorders: string | undefined): PageBorderProps | undefined {
+  const sides = visibleSides(pgBorders)
+  if (sides.length === 0) return undefined
+  const largest = (name: string): number => Math.max(0, ...sides.map(side => wholeAttr(side, name) ?? 0))
+  return present<PageBorderProps>({
+    display: (['firstPage', 'notFirstPage'] as const).find(value => value === rawAttr(pgBorders, 'w:display')),
+    offsetFrom: (['page', 'text'] as const).find(value => value === rawAttr(pgBorders, 'w:offsetFrom')),
+    spacePt: largest('w:space'),
+    widthPt: largest('w:sz') / 8,
+    color: sides.map(side => rawAttr(side, 'w:color')).find(color => color !== undefined && /^[0-9a-f]{6}$/i.test(color)),
+  })
+}
+
+function docGridOf(docGrid: string | undefined): SectionSettings['docGrid'] {
+  if (docGrid === undefined) return undefined
+  const linePitch = wholeAttr(docGrid, 'w:linePitch') ?? -1
+  return present({
+    type: GRID_TYPES.find(type => type === rawAttr(docGrid, 'w:type')) ?? 'default',
+    linePitch: linePitch < 0 ? undefined : linePitch,
+    charSpace: wholeAttr(docGrid, 'w:charSpace'),
+  })
+}
+
+function textDirectionOf(textDirection: string | undefined): string | undefined {
+  const value = readAttr(textDirection, 'w:val')
+  return value === 'lrTb' ? undefined : value
+}
+
+function marginsXml(old: string | undefined, settings: SectionSettings): string {
+  const { marginTop, marginRight, marginBottom, marginLeft, headerDist, footerDist } = settings
+  const margins = { 'w:top': marginTop, 'w:right': marginRight, 'w:bottom': marginBottom, 'w:left': marginLeft }
+  if (old === undefined) {
+    const distances = { 'w:header': headerDist ?? NEW_DISTANCE, 'w:footer': footerDist ?? NEW_DISTANCE, 'w:gutter': 0 }
+    return element('w:pgMar', { ...margins, ...distances })
+  }
+  return Object.entries({ ...margins, 'w:header': headerDist, 'w:footer': footerDist }).reduce(
+    (tag, [name, value]) => (value === undefined ? tag : setAttr(tag, name, value)),
+    old,
+  )
+}
+
+function plainPageBorder(): string {
+  const sides = ['w:top', 'w:left', 'w:bottom', 'w:right'].map(side =>
+    element(side, { 'w:val': 'single', 'w:sz': 4, 'w:space': 24, 'w:color': 'auto' }),
+  )
+  return element('w:pgBorders', { 'w:offsetFrom': 'page' }, sides.join(''))
+}
+
+function columnsXml(old: string | undefined, { columns, colSpace, colWidths }: SectionSettings): string | undefined {
+  if (colWidths && columns > 1 && colWidths.length === columns) {
+    const isSame = (wholeAttr(old, 'w:num') ?? 1) === columns && columnWidths(old).join() === colWidths.join()
+    return isSame ? old : unequalColumns(colWidths, colSpace ?? DEFAULT_DISTANCE)
+  }
+  if (old === undefined) return columns > 1 ? element('w:cols', { 'w:num': columns, 'w:space': colSpace ?? NEW_COLUMN_SPACE }) : undefined
+  const startTag = old.slice(0, old.indexOf('>') + 1)
+  if (!startTag.endsWith('/>') && (wholeAttr(old, 'w:num') ?? 1) === columns) return old
+  let tag = openTag(removeAttr(startTag, 'w:num')).replace(/\s*>$/, '/>')
+  if (columns > 1) tag = tag.replace('<w:cols', `<w:cols w:num="${columns}"`)
+  const isNewSpace = colSpace !== undefined && colSpace !== (wholeAttr(tag, 'w:space') ?? DEFAULT_DISTANCE)
+  return isNewSpace ? setAttr(tag, 'w:space', colSpace) : tag
+}
+
+function unequalColumns(widths: readonly number[], space: number): string {
+  const columns = widths.map((width, index) => element('w:col', { 'w:w': width, 'w:space': index < widths.length - 1 ? space : undefined }))
+  return element('w:cols', { 'w:num': widths.length, 'w:space': space, 'w:equalWidth': '0' }, columns.join(''))
+}
+
+function columnWidths(cols: string | undefined): number[] {
+  return elementsOf(cols ?? '', 'w:col').flatMap(column => wholeAttr(column, 'w:w') ?? [])
+}
