@@ -4,7 +4,7 @@
 /** What a key press may be called, best name first: "Control+Shift+S", "F11", "Alt+Ф". "Control" is Command on macOS. */
 export function chordsOf(event: KeyboardEvent): string[] {
   if (event.isComposing || event.getModifierState('AltGraph') || MODIFIER.test(event.key)) return []
-  const isCharacter = [...event.key].length === 1
+  const isCharacter = /^.$/u.test(event.key)
   const isLetter = /^\p{L}$/u.test(event.key)
   const names = [isCharacter ? characterName(event.key) : event.key]
   // Keyboards of other scripts have no Latin letters, and some have digits only with Shift: there the key's place counts.

@@ -1,7 +1,7 @@
 // What the other modules of the runtime (menus, dialogs, clipboard ...) stand on: the browser with its windows and pages.
 
 import type { FrameLink } from '../frame/link'
-import type { AppWindow, Channels, Guards, Schemes, Signal, Windows } from '../types'
+import type { AppWindow, Channels, Guards, Page, Schemes, Signal, Windows } from '../types'
 
 export interface Screen {
   readonly windows: Windows
@@ -28,6 +28,9 @@ export interface Screen {
   /** Key presses that pages leave to the menus, such as "Control+Shift+S"; they count wherever the keyboard is in a window. */
   setShortcuts(shortcuts: readonly string[]): void
   readonly shortcutPressed: Signal<{ window: AppWindow; shortcut: string }>
+
+  /** The page of the window that has the keyboard, or had it last, while a menu or dialog of the window has it. */
+  pageWithKeyboard(window: AppWindow): Page
 
   setColorScheme(scheme: 'light' | 'dark' | 'system'): void
 }
