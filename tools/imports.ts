@@ -28,7 +28,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
 
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge'],
-  page: [],
+  page: ['bridge'],
   modules: ['page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/xlsx/contract'],
 
   bench: ['runtime', 'common', 'main', 'helpers', 'page', 'modules', 'test'],

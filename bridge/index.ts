@@ -1,0 +1,1 @@
+export type { HomeApi, ProjectApi, TabsApi } from './operations'

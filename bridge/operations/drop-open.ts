@@ -1,0 +1,27 @@
+// Documents that the user drops on a page: their paths go to the main process, which opens them.
+
+import type { PageLink } from '../../runtime/bridge'
+import { DROP_OPEN_CHANNEL, KNOWN_UNSUPPORTED_DOC_RE, MAX_DROPPED_FILES, OPENABLE_DOC_RE } from '../../main/shell/channels'
+
+/** Leaves alone what the page has handled itself, and what is not a file. */
+export function openDroppedFiles(page: Window, link: PageLink): void {
+  page.addEventListener('dragover', event => {
+    if (!event.defaultPrevented && carriesFiles(event)) event.preventDefault()
+  })
+  page.addEventListener('drop', event => {
+    if (event.defaultPrevented || !carriesFiles(event)) return
+    // In every case, or the page would give way to the dropped file.
+    event.preventDefault()
+    void sendPaths([...event.dataTransfer!.files], link)
+  })
+}
+
+async function sendPaths(files: readonly File[], link: PageLink): Promise<void> {
+  const paths = await Promise.all(files.map(file => link.pathOf(file).then(path => path.trim())))
+  const documents = paths.filter(path => OPENABLE_DOC_RE.test(path) || KNOWN_UNSUPPORTED_DOC_RE.test(path))
+  if (documents.length > 0) link.tell(DROP_OPEN_CHANNEL, documents.slice(0, MAX_DROPPED_FILES))
+}
+
+function carriesFiles(event: DragEvent): boolean {
+  return event.dataTransfer?.types.includes('Files') ?? false
+}

@@ -1,0 +1,5 @@
+export { asking, done, isRecord, listOf, must, textOf, type Ask } from './ask'
+export { openDroppedFiles } from './drop-open'
+export { homeOperations, type HomeApi } from './home'
+export { projectOperations, type ProjectApi } from './projects'
+export { tabsOperations, type TabsApi } from './tabs'

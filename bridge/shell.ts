@@ -1,0 +1,10 @@
+// What the shell's page may ask of the main process. Each operation checks what the page gives, sends it once, and puts a default
+// in place of an answer of another form.
+
+import { link, publish } from '../runtime/bridge'
+import { homeOperations, openDroppedFiles, projectOperations, tabsOperations } from './operations'
+
+publish('ruVadaze', homeOperations(link))
+publish('ruVadazeProject', projectOperations(link))
+publish('ruVadazeTabs', tabsOperations(link))
+openDroppedFiles(window, link)
