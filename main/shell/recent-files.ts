@@ -1,0 +1,89 @@
+// The documents that were opened or saved last, and those that the user starred: two lists of paths in the user-data folder.
+
+import { stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { readStateFile, writeStateFile } from '../files'
+
+const RECENT_LIMIT = 100
+
+/** Files that have gone stay in the lists, in case they come back with their disk; reading leaves them out. */
+export class RecentFiles {
+  private readonly recentPath: string
+  private readonly starredPath: string
+
+  constructor(
+    userDataFolder: string,
+    private readonly recentChanged: () => void = () => undefined,
+  ) {
+    this.recentPath = join(userDataFolder, 'recent.json')
+    this.starredPath = join(userDataFolder, 'starred.json')
+  }
+
+  /** Never fails: a document that is open or saved is worth more than its place in the list. */
+  recordRecentFile(path: string): void {
+    const paths = readPaths(this.recentPath)
+    if (paths[0] === path) return
+    try {
+      this.writeRecent([path, ...paths.filter(other => other !== path)].slice(0, RECENT_LIMIT))
+    } catch (error) {
+      console.warn('[shell] the list of recent files could not be written:', error)
+    }
+  }
+
+  /** Newest first, with those that have gone. */
+  recentPaths(): string[] {
+    return readPaths(this.recentPath)
+  }
+
+  readRecentFiles(): Promise<string[]> {
+    return existing(readPaths(this.recentPath))
+  }
+
+  removeRecentFiles(paths: readonly string[]): void {
+    this.writeRecent(readPaths(this.recentPath).filter(path => !paths.includes(path)))
+  }
+
+  /** Follows a rename in both lists. */
+  replaceRecentFile(oldPath: string, newPath: string): void {
+    const renamed = (path: string) => (path === oldPath ? newPath : path)
+    this.writeRecent(unique(readPaths(this.recentPath).map(renamed)))
+    const starred = readPaths(this.starredPath)
+    if (starred.includes(oldPath)) writeStateFile(this.starredPath, unique(starred.map(renamed)))
+  }
+
+  /** In the order in which they were starred, with those that have gone. */
+  starredPaths(): string[] {
+    return readPaths(this.starredPath)
+  }
+
+  toggleStarredFile(path: string): void {
+    const paths = readPaths(this.starredPath)
+    writeStateFile(this.starredPath, paths.includes(path) ? paths.filter(other => other !== path) : [...paths, path])
+  }
+
+  private writeRecent(paths: readonly string[]): void {
+    writeStateFile(this.recentPath, paths)
+    this.recentChanged()
+  }
+}
+
+function readPaths(file: string): string[] {
+  const value = readStateFile(file)
+  return Array.isArray(value) ? value.filter(path => typeof path === 'string') : []
+}
+
+async function existing(paths: readonly string[]): Promise<string[]> {
+  const found = await Promise.all(
+    paths.map(path =>
+      stat(path).then(
+        () => true,
+        () => false,
+      ),
+    ),
+  )
+  return paths.filter((_, index) => found[index])
+}
+
+function unique(paths: readonly string[]): string[] {
+  return [...new Set(paths)]
+}
