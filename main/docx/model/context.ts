@@ -31,8 +31,18 @@ export interface RunContext {
   xmlSpacePreserve: boolean
 }
 
-export interface BuildContext extends RunContext {
+/** Pictures that no page can show are drawn, where the process has something to draw on. The main process has not. */
+export interface PictureConverters {
+  metafileToDataUrl?(bytes: Uint8Array, mime: string): Promise<string | undefined>
+  tiffToDataUrl?(bytes: Uint8Array): Promise<string | undefined>
+}
+
+/** Where pictures are read from. */
+export interface PictureSource extends PictureConverters {
   zip: ZipArchive
+}
+
+export interface BuildContext extends RunContext, PictureSource {
   numFormats: Map<string, ListKind>
   numbering: Map<string, NumberingDefinition>
   /** Path of each chart part that is shown, to its text. */

@@ -69,5 +69,12 @@ export {
   type SourceRecord,
   type WriteProtection,
 } from './package-parts'
-export { type BuildContext, type Relationship, type RelationshipMap, type RunContext } from './context'
+export {
+  type BuildContext,
+  type PictureConverters,
+  type PictureSource,
+  type Relationship,
+  type RelationshipMap,
+  type RunContext,
+} from './context'
 export { present, presentOrNone } from './present'

@@ -2,11 +2,12 @@
 
 /** The record without its undefined fields. */
 export function present<Fields extends object>(record: Fields): Fields {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Fields
+  return presentOrNone(record) ?? ({} as Fields)
 }
 
 /** The record without its undefined fields, or nothing when no field is left. */
 export function presentOrNone<Fields extends object>(record: Fields): Fields | undefined {
-  const fields = present(record)
-  return Object.keys(fields).length > 0 ? fields : undefined
+  let fields: Fields | undefined
+  for (const name in record) if (record[name] !== undefined) (fields ??= {} as Fields)[name] = record[name]
+  return fields
 }

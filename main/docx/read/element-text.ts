@@ -1,0 +1,20 @@
+// Elements taken out of XML that is kept as text.
+
+import { findElements } from '../markup/find'
+
+/** What stands between the tags of each outermost element of that name. */
+export function elementContents(xml: string, name: string): string[] {
+  return findElements(xml, name).map(({ openEnd, closeStart }) => xml.slice(openEnd, closeStart))
+}
+
+export function withoutElements(xml: string, name: string): string {
+  const found = findElements(xml, name)
+  if (found.length === 0) return xml
+  let rest = ''
+  let at = 0
+  for (const { start, end } of found) {
+    rest += xml.slice(at, start)
+    at = end
+  }
+  return rest + xml.slice(at)
+}
