@@ -19,3 +19,8 @@ export function element(name: string, attributes: Attributes = {}, content = '')
 export function valued(name: string, value: string | number): string {
   return element(name, { 'w:val': value })
 }
+
+/** Latin and complex-script text have sizes of their own. Nothing for no size, or 0. */
+export function sizeXml(halfPoints: number | undefined): string {
+  return halfPoints ? valued('w:sz', halfPoints) + valued('w:szCs', halfPoints) : ''
+}

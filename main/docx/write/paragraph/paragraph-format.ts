@@ -2,7 +2,7 @@
 
 import type { BorderSide, ParagraphFormat, ParagraphFrame } from '../../model'
 import type { XmlChild } from '../../markup/children'
-import { element, valued } from '../../markup/element'
+import { element, sizeXml, valued } from '../../markup/element'
 
 export const PPR_CHILD_ORDER = [
   'w:pStyle',
@@ -99,11 +99,6 @@ export function framePrXml(frame: ParagraphFrame): string {
 
 export function shadingXml(fill: string): string {
   return element('w:shd', { 'w:val': 'clear', 'w:color': 'auto', 'w:fill': fill })
-}
-
-/** Latin and complex-script text have sizes of their own. */
-export function sizeXml(halfPoints: number): string {
-  return valued('w:sz', halfPoints) + valued('w:szCs', halfPoints)
 }
 
 function bordersXml({ borders = '', borderStyle = {}, borderLines = {} }: ParagraphFormat): string {

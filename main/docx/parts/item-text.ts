@@ -1,0 +1,85 @@
+// The plain text of a note or a comment, and a new text put into its XML without touching its format.
+
+import { applySplices, decodeXmlEntities, escapeXmlText, type Splice } from '../../office-graphics/xml'
+import { findElements } from '../markup/find'
+
+/** One text for each paragraph. Tabs, breaks, deleted text and field instructions give no characters. */
+export function paragraphTexts(item: string): string[] {
+  return findElements(item, 'w:p').map(({ start, end }) => visibleText(item.slice(start, end)))
+}
+
+export function visibleText(xml: string): string {
+  return textSlices(xml)
+    .map(slice => slice.text)
+    .join('')
+}
+
+/**
+ * Rewrites only the `w:t` elements that the difference touches; all of the new text takes the format of the first of them.
+ * Nothing when the number of paragraphs changes or the text would not read back as asked. A note's first paragraph begins with
+ * the blank behind its mark, which is no part of its text (`skipsLeadingSpace`).
+ */
+export function patchParagraphTexts(item: string, text: string, skipsLeadingSpace = false): string | undefined {
+  const paragraphs = findElements(item, 'w:p')
+  const lines = text.split('\n')
+  if (paragraphs.length !== lines.length) return undefined
+  const splices = paragraphs.flatMap(({ start, end }, index) =>
+    patchOneParagraph(item.slice(start, end), lines[index]!, skipsLeadingSpace && index === 0).map(splice => ({
+      ...splice,
+      from: splice.from + start,
+      to: splice.to + start,
+    })),
+  )
+  const patched = applySplices(item, splices)
+  const texts = paragraphTexts(patched)
+  if (skipsLeadingSpace) texts[0] = texts[0]!.trimStart()
+  return texts.join('\n') === text ? patched : undefined
+}
+
+interface TextSlice {
+  from: number
+  to: number
+  text: string
+}
+
+/** Every `w:t` with content, in runs, links, field results and text boxes alike. */
+function textSlices(xml: string): TextSlice[] {
+  return findElements(xml, 'w:t')
+    .filter(({ closeStart, end }) => closeStart < end)
+    .map(({ start, openEnd, closeStart, end }) => ({ from: start, to: end, text: decodeXmlEntities(xml.slice(openEnd, closeStart)) }))
+}
+
+function patchOneParagraph(paragraph: string, line: string, skipsLeadingSpace: boolean): Splice[] {
+  const slices = textSlices(paragraph)
+  const raw = slices.map(slice => slice.text).join('')
+  const lead = skipsLeadingSpace ? raw.length - raw.trimStart().length : 0
+  const old = raw.slice(lead)
+  if (old === line) return []
+  const prefix = commonLength(old, line)
+  const suffix = commonLength(reversed(old.slice(prefix)), reversed(line.slice(prefix)))
+  const from = lead + prefix
+  const to = raw.length - suffix
+  const isInsertion = from === to
+  let at = 0
+  const touched = slices.flatMap(slice => {
+    const start = at
+    at += slice.text.length
+    return (isInsertion ? start <= from && at >= from : start < to && at > from) ? [{ ...slice, start }] : []
+  })
+  const last = touched.at(-1)
+  return touched.map((slice, index) => {
+    const text = slice.text.slice(0, from - slice.start) + line.slice(prefix, line.length - suffix) + last!.text.slice(to - last!.start)
+    return { from: slice.from, to: slice.to, insert: `<w:t xml:space="preserve">${index === 0 ? escapeXmlText(text) : ''}</w:t>` }
+  })
+}
+
+function commonLength(one: string, other: string): number {
+  let length = 0
+  while (length < one.length && length < other.length && one[length] === other[length]) length++
+  return length
+}
+
+/** By code units: only places are compared. */
+function reversed(text: string): string {
+  return text.split('').toReversed().join('')
+}

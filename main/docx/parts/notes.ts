@@ -1,0 +1,178 @@
+// The parts of footnotes and endnotes: read as plain text with formats, and written so that unchanged notes keep their XML.
+
+import type { ZipArchive } from '../../files/zip'
+import { escapeXmlText } from '../../office-graphics/xml'
+import { rawAttr, rawBool, readAttr, wholeAttr } from '../markup/attributes'
+import { XML_DECLARATION, element, sizeXml, valued, type Attributes } from '../markup/element'
+import { elementsOf, firstElement } from '../markup/find'
+import { openTag, readRoot } from '../markup/root'
+import { present, presentOrNone, type NoteRecord, type NoteRun, type NoteSpacing } from '../model'
+import { paragraphTexts, patchParagraphTexts, visibleText } from './item-text'
+
+export type NoteKind = 'footnote' | 'endnote'
+
+export const NOTE_PART_PATH: Record<NoteKind, string> = { footnote: 'word/footnotes.xml', endnote: 'word/endnotes.xml' }
+
+const NOTE_NS: Attributes = {
+  'xmlns:w': 'http://schemas.openxmlformats.org/wordprocessingml/2006/main',
+  'xmlns:r': 'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
+}
+const SINGLE_SPACING = element('w:pPr', {}, element('w:spacing', { 'w:after': '0', 'w:line': '240', 'w:lineRule': 'auto' }))
+const SUPERSCRIPT = valued('w:vertAlign', 'superscript')
+
+export async function parseNotesPart(zip: ZipArchive, kind: NoteKind): Promise<NoteRecord[]> {
+  const xml = await zip.text(NOTE_PART_PATH[kind])
+  return xml === undefined ? [] : parseNotesXml(xml, kind)
+}
+
+export function parseNotesXml(xml: string, kind: NoteKind): NoteRecord[] {
+  return noteEntriesOf(xml, kind).map(({ id, text, xml: entry }) =>
+    present({
+      id,
+      text,
+      richParas: noteRichParas(entry),
+      styleId: readAttr(firstElement(entry, 'w:pStyle'), 'w:val'),
+      spacing: noteDirectSpacing(entry),
+    }),
+  )
+}
+
+/** `notes` is the complete list: notes of the part that it lacks go. Only a changed `text` changes a note. */
+export function buildNotesXml(kind: NoteKind, notes: readonly NoteRecord[], current: string | undefined): string {
+  const entries = new Map(noteEntriesOf(current ?? '', kind).map(entry => [entry.id, entry]))
+  const written = notes.map(note => {
+    const entry = entries.get(note.id)
+    if (entry?.text === note.text) return entry.xml
+    return (entry && patchParagraphTexts(entry.xml, note.text, true)) ?? noteEntryXml(kind, note)
+  })
+  const structural = elementsOf(current ?? '', `w:${kind}`).filter(isStructural)
+  const content = (structural.length > 0 ? structural : separatorEntries(kind)).concat(written)
+  return `${XML_DECLARATION}\n${rootStartTag(current, `w:${kind}s`, NOTE_NS)}${content.join('')}</w:${kind}s>`
+}
+
+/**
+ * The root's start tag of a part that is written anew. Entries kept from the old part need its namespaces, and what it says of
+ * them, so the old tag stays where it declares any.
+ */
+export function rootStartTag(current: string | undefined, name: string, fallback: Attributes, required: Attributes = {}): string {
+  const root = current === undefined ? undefined : readRoot(current)
+  const old = root?.name === name ? openTag(current!.slice(root.start, root.openEnd)) : ''
+  const tag = old.includes('xmlns:') ? old : openTag(element(name, fallback))
+  const missing = Object.keys(required).filter(attribute => rawAttr(tag, attribute) === undefined)
+  return missing.reduce((text, attribute) => `${text.slice(0, -1)} ${attribute}="${required[attribute]}">`, tag)
+}
+
+interface NoteEntry {
+  id: string
+  text: string
+  xml: string
+}
+
+function noteEntriesOf(xml: string, kind: NoteKind): NoteEntry[] {
+  return elementsOf(xml, `w:${kind}`).flatMap(entry => {
+    const id = readAttr(startTagOf(entry), 'w:id')
+    if (!id || isStructural(entry)) return []
+    const [first = '', ...others] = paragraphTexts(entry)
+    return [{ id, text: [first.trimStart(), ...others].join('\n'), xml: entry }]
+  })
+}
+
+/** Separators and notices, which every part of notes has beside the notes. */
+function isStructural(entry: string): boolean {
+  return (rawAttr(startTagOf(entry), 'w:type') ?? 'normal') !== 'normal'
+}
+
+function startTagOf(xml: string): string {
+  return xml.slice(0, xml.indexOf('>') + 1)
+}
+
+/** Nothing when no run has a format: the plain text says it all. */
+function noteRichParas(entry: string): NoteRun[][] | undefined {
+  const paragraphs = elementsOf(entry, 'w:p').map(paragraph =>
+    elementsOf(paragraph, 'w:r').flatMap(run => {
+      const text = visibleText(run)
+      return text ? [{ text, ...noteRunFormat(run) }] : []
+    }),
+  )
+  const first = paragraphs[0]?.[0]
+  if (first) {
+    first.text = first.text.trimStart()
+    if (!first.text) paragraphs[0]!.shift()
+  }
+  return paragraphs.flat().some(run => Object.keys(run).length > 1) ? paragraphs : undefined
+}
+
+function noteRunFormat(run: string): Omit<NoteRun, 'text'> {
+  const properties = firstElement(run, 'w:rPr') ?? ''
+  const property = (name: string): string | undefined => firstElement(properties, name)
+  const isOn = (name: string): true | undefined => rawBool(property(name)) || undefined
+  const color = rawAttr(property('w:color'), 'w:val')
+  return present({
+    bold: isOn('w:b'),
+    italic: isOn('w:i'),
+    underline: !['', 'none'].includes(rawAttr(property('w:u'), 'w:val') ?? '') || undefined,
+    strike: isOn('w:strike'),
+    color: color && /^[0-9a-f]{6}$/i.test(color) ? color.toUpperCase() : undefined,
+    sizeHalfPoints: wholeAttr(property('w:sz'), 'w:val'),
+    caps: isOn('w:caps') ? 'all' : isOn('w:smallCaps') && 'small',
+  })
+}
+
+function noteDirectSpacing(entry: string): NoteSpacing | undefined {
+  const spacing = firstElement(firstElement(entry, 'w:pPr') ?? '', 'w:spacing')
+  const lineRawTwips = wholeAttr(spacing, 'w:line')
+  const lineRule = (['atLeast', 'exact'] as const).find(rule => rule === rawAttr(spacing, 'w:lineRule')) ?? 'auto'
+  return presentOrNone<NoteSpacing>({
+    beforeTwips: wholeAttr(spacing, 'w:before'),
+    afterTwips: wholeAttr(spacing, 'w:after'),
+    lineRawTwips,
+    lineRule: lineRawTwips === undefined ? undefined : lineRule,
+  })
+}
+
+function separatorEntries(kind: NoteKind): string[] {
+  return [
+    ['separator', '-1'],
+    ['continuationSeparator', '0'],
+  ].map(([type, id]) =>
+    element(`w:${kind}`, { 'w:type': type, 'w:id': id }, element('w:p', {}, `${SINGLE_SPACING}<w:r><w:${type}/></w:r>`)),
+  )
+}
+
+function noteEntryXml(kind: NoteKind, note: NoteRecord): string {
+  const paragraphs = note.richParas?.length
+    ? note.richParas.map((runs, index) => {
+        const size = sizeXml(runs[0]?.sizeHalfPoints)
+        return SINGLE_SPACING + (index === 0 ? referenceRuns(kind, size) : '') + runs.map(noteRunXml).join('')
+      })
+    : note.text.split('\n').map((line, index) => (index === 0 ? referenceRuns(kind, '') : '') + (line ? noteRunXml({ text: line }) : ''))
+  return element(`w:${kind}`, { 'w:id': note.id }, paragraphs.map(content => element('w:p', {}, content)).join(''))
+}
+
+/** The note's mark and the blank behind it. */
+function referenceRuns(kind: NoteKind, size: string): string {
+  return `<w:r><w:rPr>${size}${SUPERSCRIPT}</w:rPr><w:${kind}Ref/></w:r>${textRun(' ', size)}`
+}
+
+function noteRunXml(run: NoteRun): string {
+  const fonts = run.fontAscii || run.font
+  return textRun(
+    run.text,
+    [
+      fonts && element('w:rFonts', { 'w:ascii': run.fontAscii, 'w:hAnsi': run.fontAscii, 'w:eastAsia': run.font }),
+      run.bold && '<w:b/>',
+      run.italic && '<w:i/>',
+      run.strike && '<w:strike/>',
+      run.color && valued('w:color', run.color),
+      sizeXml(run.sizeHalfPoints),
+      run.underline && valued('w:u', 'single'),
+    ]
+      .filter(Boolean)
+      .join(''),
+  )
+}
+
+function textRun(text: string, properties: string): string {
+  const rPr = properties && `<w:rPr>${properties}</w:rPr>`
+  return `<w:r>${rPr}<w:t xml:space="preserve">${escapeXmlText(text)}</w:t></w:r>`
+}
