@@ -1,0 +1,124 @@
+// Pictures of a package as data URLs, found by the relationships that drawings name.
+
+import { toBase64 } from '../../../office-graphics/base64'
+import type { ZipArchive } from '../../../files/zip'
+import { readAttr } from '../../markup/attributes'
+import { startTags } from '../../markup/start-tags'
+import type { BodyElement, BuildContext, PictureSource, RelationshipMap } from '../../model'
+import { imagePartMime, partPathOf } from '../../package'
+
+const METAFILE_MIME = /^image\/(?:x-)?(?:emf|wmf|emz|wmz)$/
+const TIFF_MIME = /^image\/(?:x-)?tiff?$/
+
+/** A logo may stand in every header and on every page: its text is made once for each package. */
+const known = new WeakMap<ZipArchive, Map<string, Promise<string | undefined>>>()
+
+/** Nothing for a missing, outside or unreadable picture. `sourcePath` is the part that the relationships belong to. */
+export async function mediaDataUrl(
+  source: PictureSource,
+  rels: RelationshipMap,
+  id: string | undefined,
+  sourcePath?: string,
+): Promise<string | undefined> {
+  const path = relPartPath(rels, id, sourcePath)
+  return path === undefined ? undefined : partDataUrl(source, path)
+}
+
+export function partDataUrl(source: PictureSource, path: string): Promise<string | undefined> {
+  const urls = known.get(source.zip) ?? new Map<string, Promise<string | undefined>>()
+  known.set(source.zip, urls)
+  const url = urls.get(path) ?? readDataUrl(source, path)
+  urls.set(path, url)
+  return url
+}
+
+/** The part that a relationship names, unless that lies outside the package. */
+export function relPartPath(rels: RelationshipMap, id: string | undefined, sourcePath?: string): string | undefined {
+  const relationship = rels.get(id ?? '')
+  return relationship && relationship.targetMode !== 'External' ? partPathOf(relationship.target, sourcePath) : undefined
+}
+
+/** The first picture that a drawing names; for one on the web its address. */
+export async function extractImage(xml: string, context: BuildContext): Promise<string | undefined> {
+  const blips = startTags(xml, 'a:blip')
+  const id = ['r:embed', 'r:link'].flatMap(name => blips.flatMap(blip => readAttr(blip, name) ?? []))[0]
+  return pictureUrl(context, context.rels, id)
+}
+
+/** Adds the pictures that the text names to the context's media. */
+export async function resolveBlipMedia(xml: string, context: BuildContext): Promise<void> {
+  await addMedia(context.mediaByRid, pictureIdsOf(xml), context, context.rels)
+}
+
+/** Pictures in tables are read before the body, since tables are read without waiting. */
+export async function tableBlipMedia(
+  elements: readonly BodyElement[],
+  documentXml: string,
+  source: PictureSource,
+  rels: RelationshipMap,
+): Promise<Map<string, string>> {
+  const media = new Map<string, string>()
+  for (const { name, start, end } of elements) {
+    if (name !== 'w:tbl' && name !== 'w:sdt') continue
+    const xml = documentXml.slice(start, end)
+    if (xml.includes('<w:tbl')) await addMedia(media, pictureIdsOf(xml), source, rels)
+  }
+  return media
+}
+
+export function pictureIdsOf(xml: string): Set<string> {
+  const ids = new Set<string>()
+  for (const [element, attribute] of [
+    ['a:blip', 'r:embed'],
+    ['a:blip', 'r:link'],
+    ['v:imagedata', 'r:id'],
+  ] as const)
+    for (const tag of startTags(xml, element)) ids.add(readAttr(tag, attribute) ?? '')
+  ids.delete('')
+  return ids
+}
+
+/** Entries that are there already stay. */
+export async function addMedia(
+  media: Map<string, string>,
+  ids: Iterable<string>,
+  source: PictureSource,
+  rels: RelationshipMap,
+  sourcePath?: string,
+): Promise<void> {
+  for (const id of ids) {
+    if (media.has(id)) continue
+    const url = await pictureUrl(source, rels, id, sourcePath)
+    if (url) media.set(id, url)
+  }
+}
+
+/** Contents of text boxes that lie in parts of their own, by relationship id. */
+export async function externalTxbxParts(documentXml: string, zip: ZipArchive, rels: RelationshipMap): Promise<Map<string, string>> {
+  const parts = new Map<string, string>()
+  for (const tag of startTags(documentXml, 'wps:txbx')) {
+    const id = readAttr(tag, 'r:txbx')
+    const path = relPartPath(rels, id)
+    if (id === undefined || path === undefined || parts.has(id)) continue
+    const xml = await zip.text(path)
+    if (xml !== undefined) parts.set(id, xml)
+  }
+  return parts
+}
+
+async function pictureUrl(source: PictureSource, rels: RelationshipMap, id = '', sourcePath?: string): Promise<string | undefined> {
+  const relationship = rels.get(id)
+  if (!relationship) return undefined
+  const isOutside = relationship.targetMode === 'External' || /^https?:\/\//i.test(relationship.target)
+  return isOutside ? relationship.target : mediaDataUrl(source, rels, id, sourcePath)
+}
+
+async function readDataUrl(source: PictureSource, path: string): Promise<string | undefined> {
+  if (!source.zip.has(path)) return undefined
+  const mime = await imagePartMime(source.zip, path)
+  const bytes = mime && (await source.zip.bytes(path))
+  if (!mime || !bytes) return undefined
+  if (METAFILE_MIME.test(mime)) return source.metafileToDataUrl?.(bytes, mime)
+  if (TIFF_MIME.test(mime)) return source.tiffToDataUrl?.(bytes)
+  return `data:${mime};base64,${toBase64(bytes)}`
+}

@@ -1,0 +1,48 @@
+// Floating pictures of the first page that are anchored to the page itself get their place on it.
+
+import { readAttr } from '../../markup/attributes'
+import { firstTag, hasTag } from '../../markup/start-tags'
+import { present, type AnchorMeta, type DocRun, type ImagePlacement } from '../../model'
+import { drawingAnchorMeta, isPageArea, resolveAnchorPagePos } from './anchors'
+import { EMU_PER_TWIP } from './units'
+import { isAbsolute, vmlLengthEmu, vmlStyleOf } from './vml-style'
+
+/** Changes the pictures of the runs. */
+export function pinRunImages(runs: readonly DocRun[], { section, firstPage }: ImagePlacement): void {
+  if (!firstPage || !section) return
+  const left = section.marginLeft * EMU_PER_TWIP
+  const top = section.marginTop * EMU_PER_TWIP
+  for (const { image } of runs) {
+    if (image?.wrap !== 'front' && image?.wrap !== 'behind') continue
+    const anchor = runImageAnchorMeta(image.xml)
+    if (!anchor || !isPageArea(anchor.relH) || !isPageArea(anchor.relV)) continue
+    const aligned = resolveAnchorPagePos(anchor, section)
+    // Without a horizontal alignment nothing was resolved, though the vertical one may count.
+    const { pctH: _, ...upright } = anchor
+    const y = aligned?.yEmu ?? resolveAnchorPagePos({ ...upright, relH: 'page', alignH: 'left' }, section)?.yEmu
+    image.pageXEmu = aligned ? aligned.xEmu + left : (anchor.relH === 'margin' ? left : 0) + (anchor.offsetXEmu ?? 0)
+    image.pageYEmu = y === undefined ? (anchor.relV === 'margin' ? top : 0) + (anchor.offsetYEmu ?? 0) : y + top
+  }
+}
+
+/** Nothing for a picture that flows with the text. */
+export function runImageAnchorMeta(xml: string): AnchorMeta | undefined {
+  if (hasTag(xml, 'wp:anchor')) return drawingAnchorMeta(xml)
+  const style = vmlStyleOf(readAttr(firstTag(xml, 'v:shape'), 'style'))
+  if (!isAbsolute(style)) return undefined
+  const align = (axis: 'horizontal' | 'vertical'): string | undefined => {
+    const value = style.get(`mso-position-${axis}`)
+    return value === 'absolute' ? undefined : value
+  }
+  return present<AnchorMeta>({
+    anchored: true,
+    offsetXEmu: vmlLengthEmu(style, 'margin-left'),
+    offsetYEmu: vmlLengthEmu(style, 'margin-top'),
+    relH: style.get('mso-position-horizontal-relative') ?? 'text',
+    relV: style.get('mso-position-vertical-relative') ?? 'text',
+    alignH: align('horizontal'),
+    alignV: align('vertical'),
+    extentXEmu: vmlLengthEmu(style, 'width'),
+    extentYEmu: vmlLengthEmu(style, 'height'),
+  })
+}

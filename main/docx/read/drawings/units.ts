@@ -1,0 +1,25 @@
+// Units of drawings. A pixel is 1/96 of an inch.
+
+export const EMU_PER_PX = 9525
+export const EMU_PER_PT = 12_700
+export const EMU_PER_TWIP = 635
+const ROTATION_PER_DEGREE = 60_000
+
+export function emuToPx(emu: number): number {
+  return Math.round(emu / EMU_PER_PX)
+}
+
+/** Nothing for sizes that show nothing. */
+export function sizePx(emu: number | undefined): number | undefined {
+  return emu !== undefined && emu > 0 ? emuToPx(emu) : undefined
+}
+
+/** Line widths and insets keep two decimals. */
+export function finePx(emu: number): number {
+  return Math.round((emu / EMU_PER_PX) * 100) / 100
+}
+
+/** Whole degrees as the file has them; nothing when the shape stands upright. */
+export function rotationDeg(rot: number | undefined): number | undefined {
+  return rot ? Math.round(rot / ROTATION_PER_DEGREE) : undefined
+}
