@@ -1,0 +1,180 @@
+// Bookmarks of one paragraph. Those that cross-references and tables of contents show enclose a piece of text: the reader notes
+// from where to where, counted over the runs, and the writer cuts the runs there and puts markers between the pieces.
+
+import { attrsOf, type XNode } from '../../office-graphics/xml'
+import { element } from '../markup/element'
+import type { DocRun, ParagraphBlock } from '../model'
+
+export interface PlacedBookmark {
+  name: string
+  from: number
+  to: number
+}
+
+export interface BookmarkSpanRecorder {
+  /** A `w:bookmarkStart` or `w:bookmarkEnd`, with the runs read before it. */
+  visit(node: XNode, runs: readonly DocRun[]): void
+  /** The spans by name; nothing when no bookmark encloses a part of the paragraph. */
+  spans(runs: readonly DocRun[]): ParagraphBlock['hiddenBookmarkSpans']
+}
+
+export function bookmarkSpanRecorder(): BookmarkSpanRecorder {
+  const marks = new Map<string, { name: string; start: number; end?: number }>()
+  return {
+    visit(node, runs) {
+      const { 'w:id': id, 'w:name': name } = attrsOf(node)
+      if (id === undefined) return
+      const mark = marks.get(id)
+      if ('w:bookmarkEnd' in node) {
+        if (mark) mark.end ??= runsUnits(runs)
+      } else if (name && spansParagraph(name) && !mark) marks.set(id, { name, start: runsUnits(runs) })
+    },
+    spans(runs) {
+      const total = runsUnits(runs)
+      const spans: Record<string, [number, number]> = {}
+      for (const { name, start, end } of marks.values()) {
+        if (end === undefined || name in spans) continue
+        const from = Math.min(start, end, total)
+        const to = Math.min(Math.max(start, end), total)
+        if (from > 0 || to < total) spans[name] = [from, to]
+      }
+      return Object.keys(spans).length > 0 ? spans : undefined
+    },
+  }
+}
+
+/** Hidden bookmarks around the whole paragraph, around a piece of it, and those that are mere points. */
+export function splitSpanningBookmarks(
+  names: readonly string[] = [],
+  spans: Record<string, readonly number[]> = {},
+): { spanning: string[]; placed: PlacedBookmark[]; points: string[] } {
+  const spanning: string[] = []
+  const placed: PlacedBookmark[] = []
+  const points: string[] = []
+  for (const name of names) {
+    const span = spans[name]
+    if (!spansParagraph(name)) points.push(name)
+    else if (isSpan(span)) placed.push({ name, from: span[0], to: span[1] })
+    else spanning.push(name)
+  }
+  return { spanning, placed, points }
+}
+
+/** The same name always gets the same id. */
+export function bookmarkIdOf(name: string): number {
+  let hash = 0
+  for (let at = 0; at < name.length; at++) hash = (Math.imul(hash, 31) + name.charCodeAt(at)) | 0
+  return Math.abs(hash) % 2147483647
+}
+
+export function bookmarkStartXml(name: string): string {
+  return element('w:bookmarkStart', { 'w:id': bookmarkIdOf(name), 'w:name': name })
+}
+
+export function bookmarkEndXml(name: string): string {
+  return element('w:bookmarkEnd', { 'w:id': bookmarkIdOf(name) })
+}
+
+interface Marker {
+  at: number
+  /** At one place, the end of a bookmark comes before the start of the next, and an empty bookmark ends after it starts. */
+  order: 0 | 1 | 2
+  xml: string
+}
+
+/** The runs, cut where a bookmark begins or ends inside one, with marker runs between them. */
+export function placeBookmarkSpans(runs: readonly DocRun[], placed: readonly PlacedBookmark[]): DocRun[] {
+  if (placed.length === 0) return [...runs]
+  const total = runsUnits(runs)
+  const markers = placed.flatMap(({ name, from, to }): Marker[] => {
+    const start = Math.min(from, total)
+    const end = Math.min(Math.max(to, start), total)
+    return [
+      { at: start, order: 1, xml: bookmarkStartXml(name) },
+      { at: end, order: start === end ? 2 : 0, xml: bookmarkEndXml(name) },
+    ]
+  })
+  const pieces = cutRuns(
+    runs,
+    [...new Set(markers.map(marker => marker.at))].toSorted((a, b) => a - b),
+  )
+  const places: Marker[][] = Array.from({ length: pieces.length + 1 }, () => [])
+  for (const marker of markers) places[placeOf(marker, pieces)]!.push(marker)
+  return places.flatMap((here, index) => {
+    const next = pieces[index]?.run
+    const sorted = here.toSorted((a, b) => a.at - b.at || a.order - b.order)
+    return [...sorted.map(marker => markerRun(marker.xml, pieces[index - 1]?.run, next)), ...(next ? [next] : [])]
+  })
+}
+
+interface Piece {
+  run: DocRun
+  start: number
+  end: number
+}
+
+function cutRuns(runs: readonly DocRun[], cuts: readonly number[]): Piece[] {
+  let start = 0
+  return runs.flatMap(run => {
+    const pieces: Piece[] = []
+    const runStart = start
+    const end = start + runUnits(run)
+    let textAt = 0
+    for (const cut of isAtomic(run) ? [] : cuts) {
+      const length = wholeCharacters(run.text, cut - runStart)
+      if (length <= textAt || length > run.text.length || cut >= end) continue
+      const { image: _, xeTerm: __, ...piece } = run
+      pieces.push({ run: { ...piece, text: run.text.slice(textAt, length) }, start, end: cut })
+      textAt = length
+      start = cut
+    }
+    pieces.push({ run: textAt > 0 ? { ...run, text: run.text.slice(textAt) } : run, start, end })
+    start = end
+    return pieces
+  })
+}
+
+/** Before which piece: a run that can't be cut lies wholly inside a bookmark that begins or ends in it. */
+function placeOf({ at, order }: Marker, pieces: readonly Piece[]): number {
+  const index = pieces.findIndex(({ start, end }) => start === at || (start < at && at < end))
+  if (index < 0) return pieces.length
+  return order === 1 || pieces[index]!.start === at ? index : index + 1
+}
+
+/** A marker between two runs of one link, or of one tracked change, stays inside it. */
+function markerRun(rangeMarkXml: string, previous: DocRun | undefined, next: DocRun | undefined): DocRun {
+  const marker: DocRun = { text: '', rangeMarkXml }
+  if (!previous || !next) return marker
+  if (previous.link && previous.link.href === next.link?.href) marker.link = previous.link
+  const { ins, del } = previous
+  if ((ins || del) && JSON.stringify([ins, del]) === JSON.stringify([next.ins, next.del]))
+    Object.assign(marker, ins && { ins }, del && { del })
+  return marker
+}
+
+/** A cut never parts the two halves of a character. */
+function wholeCharacters(text: string, length: number): number {
+  return /[\uD800-\uDBFF]/.test(text[length - 1] ?? '') && /[\uDC00-\uDFFF]/.test(text[length] ?? '') ? length - 1 : length
+}
+
+function runUnits(run: DocRun): number {
+  if (run.math || run.ruby || run.noteRef) return 1
+  return run.text.length + (run.image ? 1 : 0) + (run.xeTerm === undefined ? 0 : 1)
+}
+
+function runsUnits(runs: readonly DocRun[]): number {
+  return runs.reduce((sum, run) => sum + runUnits(run), 0)
+}
+
+function isAtomic(run: DocRun): boolean {
+  return Boolean(run.math || run.ruby || run.noteRef || run.refField || run.instrField || run.fldBeginXml)
+}
+
+function spansParagraph(name: string): boolean {
+  return name.startsWith('_Ref') || name.startsWith('_Toc')
+}
+
+function isSpan(span: readonly number[] | undefined): span is readonly [number, number] {
+  if (!Array.isArray(span) || span.length !== 2 || !span.every(Number.isInteger)) return false
+  return span[0] >= 0 && span[0] <= span[1]
+}
