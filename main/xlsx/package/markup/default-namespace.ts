@@ -1,0 +1,29 @@
+// Some programs prefix every element of a workbook ("x:worksheet"). With the prefix taken off, such a part is like all others.
+
+import { attributeText, readXmlAttribute } from './attributes'
+import { tagEnd } from './elements'
+
+const MAIN_NAMESPACES = [
+  'http://schemas.openxmlformats.org/spreadsheetml/2006/main',
+  'http://purl.oclc.org/ooxml/spreadsheetml/main',
+  'http://schemas.openxmlformats.org/package/2006/relationships',
+  'http://schemas.openxmlformats.org/package/2006/content-types',
+]
+const PREFIXED_ROOT = /^(?:\uFEFF|\s|<\?[^>]*\?>)*<([A-Za-z_][\w.-]*):/
+
+/** The prefix stays declared, since attribute values may name it. */
+export function withDefaultNamespace(xml: string): string {
+  const found = PREFIXED_ROOT.exec(xml)
+  if (!found) return xml
+  const prefix = found[1]!
+  const start = found[0].lastIndexOf('<')
+  const contentFrom = tagEnd(xml, start)
+  const tag = xml.slice(start, contentFrom)
+  const namespace = readXmlAttribute(tag, `xmlns:${prefix}`)
+  // In a CDATA section "<x:" is text. Nobody writes both; such a part keeps its prefix, and an edit of it is refused.
+  const isPlain = readXmlAttribute(tag, 'xmlns') === undefined && !xml.includes('<![CDATA[')
+  if (!isPlain || !MAIN_NAMESPACES.includes(namespace ?? '')) return xml
+  const root = tag.replace(`<${prefix}:`, '<').replace(/\s*\/?>$/, end => attributeText('xmlns', namespace!) + end)
+  const content = xml.slice(contentFrom).replaceAll(`<${prefix}:`, '<').replaceAll(`</${prefix}:`, '</')
+  return xml.slice(0, start) + root + content
+}

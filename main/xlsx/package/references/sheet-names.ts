@@ -1,0 +1,61 @@
+// Names of sheets in formulas and links.
+
+import { formulaWords } from './formula-text'
+
+/** From a sheet's name in the saved file to its new one. */
+export type SheetRenames = ReadonlyMap<string, string>
+
+const BARE_NAME = /^[A-Za-z_][A-Za-z0-9_.]*$/
+/** Bare, these would read as a cell, a truth value or a cell in the other notation. */
+const LOOKS_LIKE_MORE = /^(?:[A-Za-z]{1,3}\d+|true|false|r\d*c\d*)$/i
+const QUALIFIED = /^('(?:[^']|'')+'|[^'!]+)!/
+
+/** As formulas write it before "!": bare where that is clear, else in apostrophes. */
+export function formatSheetQualifier(name: string): string {
+  return isBare(name) ? name : `'${name.replaceAll("'", "''")}'`
+}
+
+export function unquoteSheetName(qualifier: string): string {
+  return qualifier.startsWith("'") ? qualifier.slice(1, -1).replaceAll("''", "'") : qualifier
+}
+
+/** Also before names ("Data!Rate") and in ranges of sheets ("Jan:Mar!A1"), which a rename would break as well. */
+export function renameSheetInFormula(formula: string, renames: SheetRenames): string {
+  let out = ''
+  let copiedTo = 0
+  for (const { from, to, kind } of formulaWords(formula)) {
+    if (kind !== 'sheet') continue
+    const sheets = sheetsOf(formula.slice(from, to - 1))
+    if (!sheets.some(sheet => renames.has(sheet))) continue
+    out += `${formula.slice(copiedTo, from)}${formatSheets(sheets.map(sheet => renames.get(sheet) ?? sheet))}!`
+    copiedTo = to
+  }
+  return copiedTo === 0 ? formula : out + formula.slice(copiedTo)
+}
+
+export function formulaReferencesSheet(formula: string, name: string): boolean {
+  for (const { from, to, kind } of formulaWords(formula)) {
+    if (kind === 'sheet' && sheetsOf(formula.slice(from, to - 1)).includes(name)) return true
+  }
+  return false
+}
+
+/** A place that a link leads to, such as "'Old Name'!A1". Null when it names none of these sheets. */
+export function renameHyperlinkLocation(location: string, renames: SheetRenames): string | null {
+  const found = QUALIFIED.exec(location)
+  const renamed = found && renames.get(unquoteSheetName(found[1]!))
+  return renamed === null || renamed === undefined ? null : `${formatSheetQualifier(renamed)}!${location.slice(found![0].length)}`
+}
+
+/** One sheet, or the first and last of a range: no sheet's name holds a ":". */
+function sheetsOf(qualifier: string): string[] {
+  return unquoteSheetName(qualifier).split(':')
+}
+
+function formatSheets(names: readonly string[]): string {
+  return names.every(isBare) ? names.join(':') : `'${names.join(':').replaceAll("'", "''")}'`
+}
+
+function isBare(name: string): boolean {
+  return BARE_NAME.test(name) && !LOOKS_LIKE_MORE.test(name)
+}
