@@ -14,27 +14,27 @@ export interface VmlScale {
 const VML_UNIT_EMU: Partial<Record<string, number>> = { pt: EMU_PER_PT, in: 914_400, cm: 360_000, mm: 36_000, px: EMU_PER_PX }
 const LENGTH = /^([+-]?(?:\d+\.?\d*|\.\d+))(pt|in|cm|mm|px)?$/i
 
-const VML_NAMED_COLORS: Partial<Record<string, string>> = {
-  black: '000000',
-  white: 'FFFFFF',
-  red: 'FF0000',
-  green: '008000',
-  blue: '0000FF',
-  yellow: 'FFFF00',
-  silver: 'C0C0C0',
-  gray: '808080',
-  grey: '808080',
-  maroon: '800000',
-  olive: '808000',
-  navy: '000080',
-  purple: '800080',
-  teal: '008080',
-  fuchsia: 'FF00FF',
-  lime: '00FF00',
-  aqua: '00FFFF',
-  cyan: '00FFFF',
-  orange: 'FFA500',
-}
+const VML_NAMED_COLORS = new Map([
+  ['black', '000000'],
+  ['white', 'FFFFFF'],
+  ['red', 'FF0000'],
+  ['green', '008000'],
+  ['blue', '0000FF'],
+  ['yellow', 'FFFF00'],
+  ['silver', 'C0C0C0'],
+  ['gray', '808080'],
+  ['grey', '808080'],
+  ['maroon', '800000'],
+  ['olive', '808000'],
+  ['navy', '000080'],
+  ['purple', '800080'],
+  ['teal', '008080'],
+  ['fuchsia', 'FF00FF'],
+  ['lime', '00FF00'],
+  ['aqua', '00FFFF'],
+  ['cyan', '00FFFF'],
+  ['orange', 'FFA500'],
+])
 
 /** The declarations of a style text, whose entities must be decoded. */
 export function vmlStyleOf(text: string | undefined): VmlStyle {
@@ -88,5 +88,5 @@ export function vmlColorHex(value: string | undefined): string | undefined {
   if (digits) return digits
   const short = /^#([0-9a-f]{3})(?![0-9a-f])/i.exec(color)?.[1]
   if (short) return short.replace(/./g, '$&$&')
-  return VML_NAMED_COLORS[color.split(/[\s[]/)[0]!.toLowerCase()]
+  return VML_NAMED_COLORS.get(color.split(/[\s[]/)[0]!.toLowerCase())
 }
