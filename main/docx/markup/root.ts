@@ -18,12 +18,13 @@ export interface Root extends Place {
 /** What stands before the root in a part is passed over. Nothing when there is no root, more than one, or it never ends. */
 export function readRoot(xml: string): Root | undefined {
   const tags = new TagCursor(xml)
-  if (!tags.next() || tags.kind === 'close') return undefined
-  const { name, start, end: openEnd } = tags
+  if (!tags.next()) return undefined
+  const { name, start, end: openEnd, kind } = tags
+  if (kind === 'close') return undefined
   const children: Place[] = []
   let closeStart = openEnd
   let end = openEnd
-  if (tags.kind === 'open') {
+  if (kind === 'open') {
     let child: Place | undefined
     let depth = 1
     while (depth > 0) {

@@ -56,6 +56,8 @@ export interface CharacterFormat {
   strike?: boolean
   underline?: boolean
   color?: string
+  /** Set to `color` when that came from the theme or a text effect, and not from `w:color` as written. */
+  derivedColor?: string
   sizeHalfPoints?: number
   /** The East Asian font, else the ASCII font, else the high-ANSI font. */
   font?: string

@@ -1,16 +1,20 @@
 import { expect, test } from 'vitest'
+import type { XNode } from '../../office-graphics/xml'
 import type { DocRun } from '../model'
 import { bookmarkIdOf, bookmarkSpanRecorder, placeBookmarkSpans, splitSpanningBookmarks, type PlacedBookmark } from './bookmarks'
 
 test('the reader notes where a bookmark lies that encloses a piece of the paragraph', () => {
-  const start = (id: string, name: string): object => ({ 'w:bookmarkStart': [], ':@': { 'w:id': id, 'w:name': name } })
-  const end = (id: string): object => ({ 'w:bookmarkEnd': [], ':@': { 'w:id': id } })
+  const start = (id: string, name: string): XNode => ({ 'w:bookmarkStart': [], ':@': { 'w:id': id, 'w:name': name } })
+  const end = (id: string): XNode => ({ 'w:bookmarkEnd': [], ':@': { 'w:id': id } })
   const word: DocRun = { text: 'word' }
   const note: DocRun = { text: '12', noteRef: { kind: 'footnote', id: '1' } }
-  const spansOf = (...content: (DocRun | object)[]): unknown => {
+  const spansOf = (...content: (DocRun | XNode)[]): unknown => {
     const recorder = bookmarkSpanRecorder()
     const runs: DocRun[] = []
-    for (const piece of content) 'text' in piece ? runs.push(piece as DocRun) : recorder.visit(piece, runs)
+    for (const piece of content) {
+      if ('text' in piece) runs.push(piece as DocRun)
+      else recorder.visit(piece as XNode, runs)
+    }
     return recorder.spans(runs)
   }
   expect(spansOf(start('1', '_Toc1'), word, end('1'))).toBeUndefined()

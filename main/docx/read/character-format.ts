@@ -24,6 +24,7 @@ export function characterFormatOf(rPr: XNode | undefined, context: RunContext, p
   const isComplexScript = rtl ?? inheritedRtl
   const ownVanish = onOffOf(rPr, 'w:specVanish') ? undefined : onOffOf(rPr, 'w:vanish')
   const change = findChild(rPr, 'w:rPrChange')
+  const color = colorFrom(rPr, context.themeColors) ?? w14TextFillHex(rPr, context.themeColors)
   return present<CharacterFormat>({
     rawRPr: serializeXNode(rPr),
     styleId: styleId === LINK_STYLE ? undefined : styleId,
@@ -33,7 +34,8 @@ export function characterFormatOf(rPr: XNode | undefined, context: RunContext, p
     italic: onOffOf(rPr, isComplexScript ? 'w:iCs' : 'w:i'),
     strike: onOffOf(rPr, 'w:strike'),
     underline: valOf(rPr, 'w:u') === undefined ? undefined : underlineProp(rPr),
-    color: colorFrom(rPr, context.themeColors) ?? w14TextFillHex(rPr, context.themeColors),
+    color,
+    derivedColor: color === valOf(rPr, 'w:color') ? undefined : color,
     sizeHalfPoints: nonZero(intValOf(rPr, isComplexScript ? 'w:szCs' : 'w:sz')),
     ...fontsOf(rPr, context),
     rtl,

@@ -45,7 +45,7 @@ test('fields that are shown as text', () => {
     [checkbox(''), []],
     ['<w:fldSimple w:instr="PAGE"><w:r><w:t>7</w:t></w:r></w:fldSimple>', [{ text: '7' }]],
   ] as const) {
-    expect(runsOf(content).map(({ fldBeginXml: _, ...run }) => run)).toEqual(expected)
+    expect(runsOf(content)).toMatchObject(expected)
   }
   expect(runsOf(checkbox('<w:checkBox/>'))[0]!.fldBeginXml).toContain('<w:ffData><w:checkBox/></w:ffData>')
 })
@@ -150,7 +150,7 @@ test('the format of a run', () => {
       { styleId: 'Rtl', vanish: true, cs: true, bold: true, sizeHalfPoints: 30 },
     ],
     ['<w:rStyle w:val="Rtl"/><w:rtl w:val="0"/><w:vanish w:val="0"/><w:bCs/>', { styleId: 'Rtl', rtl: false }],
-    ['<w:rStyle w:val="Hyperlink"/><w:color w:val="auto" w:themeColor="accent1"/>', { vanish: true, color: '112233' }],
+    ['<w:rStyle w:val="Hyperlink"/><w:color w:val="auto" w:themeColor="accent1"/>', { vanish: true, color: '112233', derivedColor: '112233' }],
     ['<w:rFonts w:ascii="A" w:asciiTheme="minorHAnsi" w:hAnsi="H" w:cs="C"/>', { font: 'A', fontAscii: 'A', fontCs: 'C', csFont: 'C' }],
     [
       '<w:rFonts w:asciiTheme="majorHAnsi" w:eastAsiaTheme="minorEastAsia"/>',
@@ -162,7 +162,7 @@ test('the format of a run', () => {
     ],
     [
       '<w14:textFill><w14:solidFill><w14:schemeClr w14:val="tx1"><w14:lumOff w14:val="50000"/></w14:schemeClr></w14:solidFill></w14:textFill>',
-      { color: '808080' },
+      { color: '808080', derivedColor: '808080' },
     ],
   ] as const) {
     const [{ rawRPr, ...run } = { text: '' }] = runsOf(`<w:r><w:rPr>${rPr}</w:rPr><w:t>x</w:t></w:r>`, context)

@@ -2,11 +2,11 @@
 
 import type { CharacterFormat } from '../../model'
 import { escapeXmlAttr } from '../../../office-graphics/xml'
-import { intAttr, rawAttr, rawBool } from '../../markup/attributes'
-import { joinXml, mergeInOrder, splitElement, type XmlChild } from '../../markup/children'
-import { element, valued } from '../../markup/element'
-import { changeAttributes } from '../revisions/change-attributes'
-import { shadingXml, sizeXml } from './paragraph-format'
+import { intAttr, rawAttr, rawBool, readAttr, removeAttr, setAttr } from '../../markup/attributes'
+import { joinXml, mergeInOrder, splitElement, splitXmlChildren } from '../../markup/children'
+import { element, sizeXml, valued } from '../../markup/element'
+import { changeAttributes } from '../../parts/paragraph-mark'
+import { shadingXml } from './paragraph-format'
 
 export const RPR_CHILD_ORDER = [
   'w:rStyle',
@@ -51,14 +51,14 @@ export const RPR_CHILD_ORDER = [
   'w:rPrChange',
 ]
 
-/** What the run's fields say of a kept element, by the element's name. */
+/** The kept element of a name, if there is one. */
 type Kept = (name: string) => string | undefined
 
 interface ManagedGroup {
   elements: string[]
-  /** The text of the group's elements, or nothing when the run lacks the property. An explicit off is never written. */
-  write(run: CharacterFormat, inHyperlink: boolean): string | false | undefined
-  /** Whether the kept elements already say what the run says. */
+  /** The group's elements; nothing when the run lacks the property. An explicit off is never written. */
+  write(run: CharacterFormat, inHyperlink: boolean): string | undefined
+  /** Whether the kept elements, or their absence, already say what the run says. */
   isKept(kept: Kept, run: CharacterFormat, inHyperlink: boolean): boolean
 }
 
@@ -66,27 +66,163 @@ interface ManagedGroup {
 const RUN_MANAGED_GROUPS: ManagedGroup[] = [
   {
     elements: ['w:rStyle'],
-    write: (run, inHyperlink) => styleOf(run, inHyperlink) && valued('w:rStyle', styleOf(run, inHyperlink)!),
+    write: (run, inHyperlink) => valuedIfSet('w:rStyle', styleOf(run, inHyperlink)),
     isKept(kept, run, inHyperlink) {
-      const style = rawAttr(kept('w:rStyle'), 'w:val')
+      const style = readAttr(kept('w:rStyle'), 'w:val')
       const wanted = styleOf(run, inHyperlink)
-      return style === (wanted && escapeXmlAttr(wanted)) || (style === 'Hyperlink' && !wanted)
+      return style === wanted || (style === 'Hyperlink' && !wanted)
     },
   },
   {
     elements: ['w:rFonts'],
-    write: ({ font, fontAscii, fontCs }) => (font || fontAscii || fontCs) && freshRFontsXml(font, fontAscii, fontCs),
+    write: run => (run.font || run.fontAscii || run.fontCs ? freshRFontsXml(run) : undefined),
     isKept(kept, { font, fontAscii, fontCs, themeRFonts }) {
       const fonts = kept('w:rFonts')
-      const ascii = readFont(fonts, 'w:ascii') ?? readFont(fonts, 'w:hAnsi')
+      const ascii = readAttr(fonts, 'w:ascii') ?? readAttr(fonts, 'w:hAnsi')
+      const eastAsia = readAttr(fonts, 'w:eastAsia') ?? ascii
       return (
-        isSameFont(readFont(fonts, 'w:eastAsia') ?? ascii, font, themeRFonts?.font) &&
-        isSameFont(ascii, fontAscii, themeRFonts?.fontAscii) &&
-        (!fontCs || readFont(fonts, 'w:cs') === fontCs)
+        (eastAsia === font || (font !== undefined && font === themeRFonts?.font)) &&
+        (ascii === fontAscii || (fontAscii !== undefined && fontAscii === themeRFonts?.fontAscii)) &&
+        (!fontCs || readAttr(fonts, 'w:cs') === fontCs)
       )
     },
   },
-  toggle(['w:b', 'w:bCs'], run => run.bold),
-  toggle(['w:i', 'w:iCs'], run => run.italic),
-  toggle(['w:strike'], run => run.strike),
+  toggle('bold', 'w:b', 'w:bCs'),
+  toggle('italic', 'w:i', 'w:iCs'),
+  toggle('strike', 'w:strike'),
+  {
+    elements: ['w:color'],
+    write: run => valuedIfSet('w:color', run.color),
+    isKept: (kept, run) =>
+      attrUnless(kept('w:color'), 'w:val', 'auto') === run.color || (run.color !== undefined && run.color === run.derivedColor),
+  },
+  {
+    elements: ['w:sz', 'w:szCs'],
+    write: run => sizeXml(run.sizeHalfPoints),
+    isKept: (kept, run) => (intAttr(kept(isComplexScript(kept, run) ? 'w:szCs' : 'w:sz'), 'w:val') || undefined) === run.sizeHalfPoints,
+  },
+  {
+    elements: ['w:highlight'],
+    write: run => valuedIfSet('w:highlight', run.highlight),
+    isKept: (kept, run) => attrUnless(kept('w:highlight'), 'w:val', 'none') === run.highlight,
+  },
+  {
+    elements: ['w:u'],
+    write: run => (run.underline ? valued('w:u', 'single') : undefined),
+    isKept: (kept, run) => (attrUnless(kept('w:u'), 'w:val', 'none') !== undefined) === Boolean(run.underline),
+  },
+  {
+    elements: ['w:shd'],
+    write: run => (run.shading ? shadingXml(run.shading) : undefined),
+    isKept: (kept, run) => attrUnless(kept('w:shd'), 'w:fill', 'auto')?.replace(/^#/, '') === run.shading,
+  },
+  {
+    elements: ['w:vertAlign'],
+    write: run => valuedIfSet('w:vertAlign', run.vertAlign),
+    isKept: (kept, run) => attrUnless(kept('w:vertAlign'), 'w:val', 'baseline') === run.vertAlign,
+  },
+  {
+    elements: ['w:rtl'],
+    write: run => (run.rtl ? '<w:rtl/>' : undefined),
+    isKept: (kept, run) => rawBool(kept('w:rtl')) === Boolean(run.rtl),
+  },
+  {
+    elements: ['w:rPrChange'],
+    write: run => revisionRPrChangeXml(run),
+    isKept: (kept, run) => (kept('w:rPrChange') !== undefined) === (run.rPrChange !== undefined),
+  },
 ]
+
+/** The whole `w:rPr`, or empty text. */
+export function runPropertiesXml(run: CharacterFormat, inHyperlink: boolean): string {
+  return mergeRPrModel(run.rawRPr, run, inHyperlink)
+}
+
+function mergeRPrModel(rPr: string | undefined, run: CharacterFormat, inHyperlink: boolean): string {
+  const kept = splitElement(rPr, 'w:rPr')
+  if (!kept) {
+    const fresh = RUN_MANAGED_GROUPS.map(group => group.write(run, inHyperlink) ?? '').join('')
+    return fresh && `<w:rPr>${fresh}</w:rPr>`
+  }
+  const keptOf: Kept = name => kept.children.find(child => child.name === name)?.xml
+  const rebuilt = RUN_MANAGED_GROUPS.filter(group => !group.isKept(keptOf, run, inHyperlink))
+  if (rebuilt.length === 0) return rPr!
+  const fresh = rebuilt.flatMap(group => {
+    const fonts = group.elements[0] === 'w:rFonts' && (run.font || run.fontAscii) ? keptOf('w:rFonts') : undefined
+    return splitXmlChildren(fonts ? mergeRFontsXml(fonts, run) : (group.write(run, inHyperlink) ?? ''))
+  })
+  const replaced = rebuilt.flatMap(group => group.elements)
+  const merged = mergeInOrder(
+    kept.children.filter(child => !replaced.includes(child.name)),
+    fresh,
+    RPR_CHILD_ORDER,
+  )
+  return merged.length > 0 ? `${kept.startTag}${joinXml(merged)}</w:rPr>` : ''
+}
+
+function toggle(field: 'bold' | 'italic' | 'strike', latin: string, complex?: string): ManagedGroup {
+  const elements = complex ? [latin, complex] : [latin]
+  return {
+    elements,
+    write: run => (run[field] ? elements.map(name => `<${name}/>`).join('') : undefined),
+    isKept: (kept, run) => rawBool(kept(complex && isComplexScript(kept, run) ? complex : latin)) === Boolean(run[field]),
+  }
+}
+
+function isComplexScript(kept: Kept, run: CharacterFormat): boolean {
+  return run.cs === true || rawBool(kept('w:rtl'))
+}
+
+function styleOf(run: CharacterFormat, inHyperlink: boolean): string | undefined {
+  return inHyperlink ? 'Hyperlink' : run.styleId
+}
+
+function freshRFontsXml({ font, fontAscii, fontCs }: CharacterFormat): string {
+  const main = fontAscii ?? font ?? fontCs ?? ''
+  return element('w:rFonts', { 'w:ascii': main, 'w:eastAsia': font, 'w:hAnsi': main, 'w:cs': fontCs ?? main })
+}
+
+/** Sets the fonts that differ from the theme's. A font of one's own takes the place of the slot's theme font. */
+function mergeRFontsXml(kept: string, { font, fontAscii, fontCs, themeRFonts }: CharacterFormat): string {
+  const setSlot = (tag: string, slot: string, themeSlot: string, value: string): string =>
+    removeAttr(setAttr(tag, slot, escapeXmlAttr(value)), themeSlot)
+  const hadEastAsia = rawAttr(kept, 'w:eastAsia') !== undefined || rawAttr(kept, 'w:eastAsiaTheme') !== undefined
+  const primary = readAttr(kept, 'w:eastAsia') ?? readAttr(kept, 'w:ascii') ?? readAttr(kept, 'w:hAnsi')
+  let tag = kept
+  if (fontAscii && fontAscii !== themeRFonts?.fontAscii) {
+    tag = setSlot(setSlot(tag, 'w:ascii', 'w:asciiTheme', fontAscii), 'w:hAnsi', 'w:hAnsiTheme', fontAscii)
+  }
+  if (font && font !== themeRFonts?.font && (hadEastAsia || font !== primary)) tag = setSlot(tag, 'w:eastAsia', 'w:eastAsiaTheme', font)
+  return fontCs ? setSlot(tag, 'w:cs', 'w:cstheme', fontCs) : tag
+}
+
+/** The earlier properties of a tracked change. Complex-script text had its own, which the record does not carry. */
+function revisionRPrChangeXml({ rPrChange }: CharacterFormat): string | undefined {
+  if (!rPrChange) return undefined
+  const { old = {} } = rPrChange
+  const properties = [
+    valuedIfSet('w:rStyle', old.styleId),
+    old.font || old.fontAscii ? freshRFontsXml({ font: old.font, fontAscii: old.fontAscii }) : undefined,
+    old.bold && '<w:b/>',
+    old.italic && '<w:i/>',
+    old.strike && '<w:strike/>',
+    valuedIfSet('w:color', old.color),
+    valuedIfSet('w:spacing', old.charSpacingTwips),
+    valuedIfSet('w:w', old.charScalePct),
+    sizeXml(old.sizeHalfPoints),
+    valuedIfSet('w:highlight', old.highlight),
+    old.underline && valued('w:u', 'single'),
+    valuedIfSet('w:vertAlign', old.vertAlign),
+  ]
+  const rPr = `<w:rPr>${properties.filter(Boolean).join('')}</w:rPr>`
+  return element('w:rPrChange', changeAttributes(rPrChange, rPrChange.id ?? '0'), rPr)
+}
+
+function valuedIfSet(name: string, value: string | number | undefined): string | undefined {
+  return value ? valued(name, value) : undefined
+}
+
+function attrUnless(kept: string | undefined, name: string, none: string): string | undefined {
+  const value = readAttr(kept, name)
+  return value === none ? undefined : value
+}

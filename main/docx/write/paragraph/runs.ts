@@ -1,0 +1,178 @@
+// The runs of a paragraph written as its content: text, links, comment ranges, tracked changes, fields, notes and objects.
+
+import { escapeXmlText } from '../../../office-graphics/xml'
+import type { DocRun } from '../../model'
+import { element } from '../../markup/element'
+import { changeAttributes } from '../../parts/paragraph-mark'
+import { runPropertiesXml } from './run-properties'
+
+/** Gives the id of a relationship to an outside address. */
+export type HyperlinkAllocator = (href: string) => string | undefined
+
+const BREAKS: Record<string, string> = {
+  '\t': '<w:tab/>',
+  '\n': '<w:br/>',
+  '\f': '<w:br w:type="page"/>',
+  '\v': '<w:br w:type="column"/>',
+}
+const CHECKBOXES: Record<string, number> = { '\u2610': 0, '\u2612': 1 }
+
+/** Ids of new changes begin here in every paragraph; duplicates are renumbered when the package is finished. */
+const FIRST_CHANGE_ID = 9001
+
+/** Without an allocator, a link to an outside address that the file did not have keeps its text only. */
+export function runsXml(runs: readonly DocRun[], allocateHyperlinkRel?: HyperlinkAllocator): string {
+  const ranges = commentRanges(runs)
+  let changeId = FIRST_CHANGE_ID
+  let xml = ''
+  for (const [from, to] of stretches(runs, 0, runs.length, changeKey)) {
+    const { ins, del } = runs[from]!
+    const insTag = ins && openingTag('w:ins', ins, changeId++)
+    const delTag = del && openingTag('w:del', del, changeId++)
+    xml += (insTag ?? '') + (delTag ?? '') + linkedRunsXml(runs, from, to, ranges, allocateHyperlinkRel)
+    xml += (delTag ? '</w:del>' : '') + (insTag ? '</w:ins>' : '')
+  }
+  return xml
+}
+
+/** One run: one or more `w:r`, or what stands in a run's place. */
+export function runFragmentXml(run: DocRun, inHyperlink = false): string {
+  const { text } = run
+  if (run.rangeMarkXml !== undefined) return run.rangeMarkXml
+  if (run.math) return run.math.omml
+  if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`
+  if (run.image) return (text && textRunXml(run, text, inHyperlink)) + `<w:r>${run.image.xml}</w:r>`
+  if (run.noteRef) return noteReferenceXml(run.noteRef)
+  if (run.refField !== undefined) {
+    const instruction = run.refInstr ?? ` REF ${unquoted(run.refField)} \\h `
+    return BEGIN + instructionXml(instruction) + SEPARATE + textRunXml(run, text, inHyperlink) + END
+  }
+  if (run.instrField !== undefined) {
+    if (run.fldBeginXml !== undefined) return checkboxesXml(run, run.fldBeginXml, inHyperlink)
+    return BEGIN + instructionXml(` ${run.instrField} `) + SEPARATE + textRunXml(run, text, inHyperlink) + END
+  }
+  const entry = run.xeTerm === undefined ? '' : BEGIN + instructionXml(` XE "${unquoted(run.xeTerm)}" `) + END
+  return (text && textRunXml(run, text, inHyperlink)) + entry
+}
+
+const BEGIN = '<w:r><w:fldChar w:fldCharType="begin"/></w:r>'
+const SEPARATE = '<w:r><w:fldChar w:fldCharType="separate"/></w:r>'
+const END = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
+
+function instructionXml(instruction: string): string {
+  return `<w:r><w:instrText xml:space="preserve">${escapeXmlText(instruction)}</w:instrText></w:r>`
+}
+
+/** A field with its instruction and the result that shows until it is computed. */
+export function fieldXml(instruction: string, result: string): string {
+  return `${BEGIN}${instructionXml(instruction)}${SEPARATE}<w:r><w:t>${result}</w:t></w:r>${END}`
+}
+
+/** Markers of the comments that begin before a run, and of those that end after it, by the run's index. */
+interface CommentRanges {
+  starts: string[]
+  ends: string[]
+}
+
+function commentRanges(runs: readonly DocRun[]): CommentRanges {
+  const spans = new Map<string, { first: number; last: number }>()
+  runs.forEach((run, index) => {
+    for (const id of run.commentIds ?? []) spans.set(id, { first: spans.get(id)?.first ?? index, last: index })
+  })
+  const ranges: CommentRanges = { starts: [], ends: [] }
+  for (const [id, { first, last }] of spans) {
+    ranges.starts[first] = (ranges.starts[first] ?? '') + commentStartXml(id)
+    ranges.ends[last] = (ranges.ends[last] ?? '') + commentEndXml(id)
+  }
+  return ranges
+}
+
+export function commentStartXml(id: string): string {
+  return element('w:commentRangeStart', { 'w:id': id })
+}
+
+export function commentEndXml(id: string): string {
+  return element('w:commentRangeEnd', { 'w:id': id }) + element('w:r', {}, element('w:commentReference', { 'w:id': id }))
+}
+
+/** Neighbours with one key, as pairs of the first index and the index after the last. */
+function stretches(runs: readonly DocRun[], from: number, to: number, keyOf: (run: DocRun) => string): [from: number, to: number][] {
+  const found: [number, number][] = []
+  let start = from
+  for (let index = from + 1; index <= to; index++) {
+    if (index < to && keyOf(runs[index]!) === keyOf(runs[start]!)) continue
+    found.push([start, index])
+    start = index
+  }
+  return found
+}
+
+function changeKey({ ins, del }: DocRun): string {
+  return ins || del ? JSON.stringify([ins, del].map(change => change && [change.author, change.date, change.id])) : ''
+}
+
+function openingTag(name: string, change: NonNullable<DocRun['ins']>, newId: number): string {
+  return element(name, changeAttributes(change, change.id ?? newId)).replace('/>', '>')
+}
+
+function linkedRunsXml(
+  runs: readonly DocRun[],
+  from: number,
+  to: number,
+  { starts, ends }: CommentRanges,
+  allocate: HyperlinkAllocator | undefined,
+): string {
+  const linkKey = ({ link }: DocRun): string => (link ? `#${link.href}` : '')
+  return stretches(runs, from, to, linkKey)
+    .map(([start, end]) => {
+      const group = runs.slice(start, end)
+      const { link } = group[0]!
+      if (!link)
+        return group.map((run, index) => (starts[start + index] ?? '') + runFragmentXml(run) + (ends[start + index] ?? '')).join('')
+      return starts.slice(start, end).join('') + linkXml(group, link, allocate) + ends.slice(start, end).join('')
+    })
+    .join('')
+}
+
+function linkXml(runs: readonly DocRun[], link: NonNullable<DocRun['link']>, allocate: HyperlinkAllocator | undefined): string {
+  const isInside = link.href.startsWith('#')
+  const rId = isInside ? undefined : (runs.find(run => run.link?.rId)?.link?.rId ?? allocate?.(link.href))
+  if (!isInside && !rId) return runs.map(run => runFragmentXml(run)).join('')
+  const attributes = { 'r:id': rId, 'w:anchor': isInside ? link.href.slice(1) : undefined, 'w:tooltip': link.tooltip || undefined }
+  // A link that the file had keeps the look it had there.
+  return element('w:hyperlink', attributes, runs.map(run => runFragmentXml(run, !run.link?.rId)).join(''))
+}
+
+function noteReferenceXml({ kind, id }: NonNullable<DocRun['noteRef']>): string {
+  return `<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr>${element(`w:${kind}Reference`, { 'w:id': id })}</w:r>`
+}
+
+/** Each box is a field of its own, made from the run that began the one in the file. */
+function checkboxesXml(run: DocRun, fldBeginXml: string, inHyperlink: boolean): string {
+  const instruction = instructionXml(` ${run.instrField} `) + SEPARATE
+  return run.text
+    .split(/([\u2610\u2612])/)
+    .map(piece => {
+      const state = CHECKBOXES[piece]
+      if (state === undefined) return piece && textRunXml(run, piece, inHyperlink)
+      const checked = `<w:checked w:val="${state}"/>`
+      const begin = fldBeginXml
+        .replaceAll(/<w:checked(?:\s[^>]*)?\/>/g, '')
+        .replace(/<w:checkBox\s*\/>|<\/w:checkBox>/, end => (end.startsWith('</') ? checked + end : `<w:checkBox>${checked}</w:checkBox>`))
+      return begin + instruction + END
+    })
+    .join('')
+}
+
+/** One `w:r` with the run's properties; an empty text leaves it with nothing else. */
+function textRunXml(run: DocRun, text: string, inHyperlink: boolean): string {
+  const name = run.del ? 'w:delText' : 'w:t'
+  const content = text
+    .split(/([\t\n\f\v])/)
+    .map(piece => BREAKS[piece] ?? (piece && `<${name} xml:space="preserve">${escapeXmlText(piece)}</${name}>`))
+  return `<w:r>${runPropertiesXml(run, inHyperlink)}${content.join('')}</w:r>`
+}
+
+function unquoted(text: string): string {
+  return text.replaceAll('"', '')
+}
