@@ -12,6 +12,8 @@ export const WORD_DRAWING = `${TRANSITIONAL}drawingml/2006/wordprocessingDrawing
 export const SHAPE = `${MICROSOFT}word/2010/wordprocessingShape`
 export const MARKUP_COMPATIBILITY = `${TRANSITIONAL}markup-compatibility/2006`
 
+const DECLARATION = /\bxmlns(?::([A-Za-z_][\w.-]*))?\s*=\s*(?:"([^"]*)"|'([^']*)')/g
+
 /** Each Strict name has its Transitional counterpart with the year after the first word; two are spelt anew besides. */
 const STRICT_TO_TRANSITIONAL = new Map(
   [
@@ -60,6 +62,17 @@ export const CANONICAL_PREFIX_BY_URI: ReadonlyMap<string, string> = new Map([
   ['urn:schemas-microsoft-com:office:office', 'o'],
   ['urn:schemas-microsoft-com:office:word', 'w10'],
 ])
+
+/** Every declaration of a part, in order; the default namespace has an empty prefix. */
+export function declaredNamespaces(xml: string): { prefix: string; uri: string }[] {
+  return Array.from(xml.matchAll(DECLARATION), ([, prefix = '', double, single]) => ({ prefix, uri: (double ?? single)! }))
+}
+
+/** The prefixes that a part may use for the elements of its text; parts of usual packages are not rewritten. */
+export function wordPrefixesOf(xml: string): string[] {
+  const prefixes = declaredNamespaces(xml).flatMap(({ prefix, uri }) => (mapUriValue(uri) === WORD ? [prefix] : []))
+  return [...new Set(prefixes)]
+}
 
 /** A Strict namespace or relationship type in its Transitional form; anything else as it is. */
 export function mapUriValue(value: string): string {

@@ -3,7 +3,17 @@
 
 import { TagCursor } from '../markup/tag-cursor'
 import { convertMeasure, measureUnitOf } from './measures'
-import { CANONICAL_PREFIX_BY_URI, DRAWING, MARKUP_COMPATIBILITY, SHAPE, STRICT, WORD, WORD_DRAWING, mapUriValue } from './namespaces'
+import {
+  CANONICAL_PREFIX_BY_URI,
+  DRAWING,
+  MARKUP_COMPATIBILITY,
+  SHAPE,
+  STRICT,
+  WORD,
+  WORD_DRAWING,
+  declaredNamespaces,
+  mapUriValue,
+} from './namespaces'
 
 interface Attribute {
   name: string
@@ -17,17 +27,12 @@ interface OpenElement {
   holdsShapes: boolean
 }
 
-const DECLARATION = /\bxmlns(?::([A-Za-z_][\w.-]*))?\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 const ATTRIBUTE = /([^\s=/"'<>]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 const NAME = /^<\s*([^\s/>]+)/
 
 export function needsOoxmlNormalization(xml: string): boolean {
   if (xml.includes(STRICT)) return true
-  for (const [, prefix = '', double, single] of xml.matchAll(DECLARATION)) {
-    const canonical = CANONICAL_PREFIX_BY_URI.get((double ?? single)!)
-    if (canonical !== undefined && canonical !== prefix) return true
-  }
-  return false
+  return declaredNamespaces(xml).some(({ prefix, uri }) => (CANONICAL_PREFIX_BY_URI.get(uri) ?? prefix) !== prefix)
 }
 
 export function normalizeOoxmlXml(xml: string): string {

@@ -150,7 +150,10 @@ test('the format of a run', () => {
       { styleId: 'Rtl', vanish: true, cs: true, bold: true, sizeHalfPoints: 30 },
     ],
     ['<w:rStyle w:val="Rtl"/><w:rtl w:val="0"/><w:vanish w:val="0"/><w:bCs/>', { styleId: 'Rtl', rtl: false }],
-    ['<w:rStyle w:val="Hyperlink"/><w:color w:val="auto" w:themeColor="accent1"/>', { vanish: true, color: '112233', derivedColor: '112233' }],
+    [
+      '<w:rStyle w:val="Hyperlink"/><w:color w:val="auto" w:themeColor="accent1"/>',
+      { vanish: true, color: '112233', derivedColor: '112233' },
+    ],
     ['<w:rFonts w:ascii="A" w:asciiTheme="minorHAnsi" w:hAnsi="H" w:cs="C"/>', { font: 'A', fontAscii: 'A', fontCs: 'C', csFont: 'C' }],
     [
       '<w:rFonts w:asciiTheme="majorHAnsi" w:eastAsiaTheme="minorEastAsia"/>',

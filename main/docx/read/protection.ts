@@ -1,0 +1,42 @@
+// What the settings say about who may change the document. They are read as text and never fail.
+
+import { rawAttr, readAttr } from '../markup/attributes'
+import { firstTag } from '../markup/start-tags'
+import { present, presentOrNone, type DocumentProtection, type PasswordHash, type WriteProtection } from '../model'
+import { wordPrefixesOf } from '../package'
+import { filled, integerOf } from './property-values'
+
+export function parseProtection(settingsXml: string): DocumentProtection | null {
+  const tag = firstTag(settingsXml, 'w:documentProtection')
+  const edit = readAttr(tag, 'w:edit')
+  if (edit === undefined || edit === 'none') return null
+  const enforced = ['1', 'true'].includes(readAttr(tag, 'w:enforcement') ?? '')
+  return { edit, enforced, ...passwordHashOf(tag) }
+}
+
+export function parseWriteProtection(settingsXml: string): WriteProtection | null {
+  const tag = firstTag(settingsXml, 'w:writeProtection')
+  const recommended = ['1', 'true', 'on'].includes(readAttr(tag, 'w:recommended') ?? '') || undefined
+  const hash = passwordHashOf(tag)
+  return recommended || hash?.hash ? present<WriteProtection>({ recommended, ...hash }) : null
+}
+
+/** Whether personal information goes when the document is saved. */
+export function parseRemovePersonalInfo(settingsXml: string): boolean {
+  const prefixes = wordPrefixesOf(settingsXml)
+  const withPrefix = (prefix: string, name: string): string => (prefix ? `${prefix}:${name}` : name)
+  const tag = prefixes
+    .map(prefix => firstTag(settingsXml, withPrefix(prefix, 'removePersonalInformation')))
+    .find(found => found !== undefined)
+  const value = ['', ...prefixes].map(prefix => rawAttr(tag, withPrefix(prefix, 'val'))).find(found => found !== undefined)
+  return tag !== undefined && !['0', 'false'].includes(value?.toLowerCase() ?? '')
+}
+
+function passwordHashOf(tag: string | undefined): PasswordHash | undefined {
+  return presentOrNone({
+    hash: filled(readAttr(tag, 'w:hash')),
+    salt: filled(readAttr(tag, 'w:salt')),
+    spinCount: integerOf(readAttr(tag, 'w:cryptSpinCount')),
+    algorithmSid: integerOf(readAttr(tag, 'w:cryptAlgorithmSid')),
+  })
+}
