@@ -44,3 +44,10 @@ export function putChild(root: MarkupRoot, order: readonly string[], name: strin
   const at = earlier?.to ?? root.contentFrom
   return { from: at, to: at, insert: element }
 }
+
+/** Puts text at the end of what an element holds. An empty element opens for it. */
+export function appendContent(xml: string, element: MarkupElement, text: string): Splice {
+  if (element.contentTo < element.to) return { from: element.contentTo, to: element.contentTo, insert: text }
+  const tag = xml.slice(element.from, element.to).replace(/\s*\/>$/, '>')
+  return { from: element.from, to: element.to, insert: `${tag}${text}</${element.name}>` }
+}

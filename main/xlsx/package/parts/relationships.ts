@@ -1,0 +1,62 @@
+// Relationships parts: which other parts, or outside addresses, a part refers to.
+
+import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { readXmlAttribute } from '../markup/attributes'
+import { attributeText } from '../markup/attributes'
+import { appendContent, readRoot } from '../markup/children'
+import { ElementFinder, type MarkupElement } from '../markup/elements'
+import { applySplices } from '../markup/splices'
+
+export interface RelationshipEntry {
+  id?: string
+  type: string
+  target: string
+  external: boolean
+}
+
+const NAMESPACE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+export const STYLES_REL_TYPE = `${NAMESPACE}/styles`
+export const WORKSHEET_REL_TYPE = `${NAMESPACE}/worksheet`
+
+export function parseRelationships(xml: string): RelationshipEntry[] {
+  return relationshipElements(xml).flatMap(({ entry }) => (entry ? [entry] : []))
+}
+
+/** The last word of a relationship's type: the strict form of the format has other addresses before it. */
+export function relationshipKind(type: string): string {
+  return type.slice(type.lastIndexOf('/') + 1)
+}
+
+/** The largest number N among the ids "rIdN". */
+export function maxRelationshipId(xml: string): number {
+  return parseRelationships(xml).reduce((max, { id }) => Math.max(max, Number(/^rId(\d{1,9})$/.exec(id ?? '')?.[1] ?? 0)), 0)
+}
+
+export function addRelationship(xml: string, id: string, type: string, target: string): string {
+  const root = readRoot(xml)
+  if (root?.name !== 'Relationships') throw new Error('The workbook has no relationships part.')
+  const element = `<Relationship${attributeText('Id', id)}${attributeText('Type', type)}${attributeText('Target', target)}/>`
+  return applySplices(xml, [appendContent(xml, root, element)])
+}
+
+export function removeRelationships(xml: string, isRemoved: (relationship: RelationshipEntry) => boolean): string {
+  const gone = relationshipElements(xml).filter(({ entry }) => entry && isRemoved(entry))
+  return applySplices(
+    xml,
+    gone.map(({ element }) => ({ from: element.from, to: element.to, insert: '' })),
+  )
+}
+
+function relationshipElements(xml: string): { element: MarkupElement; entry?: RelationshipEntry }[] {
+  return Array.from(new ElementFinder(xml).all('Relationship'), element => {
+    const tag = xml.slice(element.from, element.contentFrom)
+    const type = readXmlAttribute(tag, 'Type')
+    const target = readXmlAttribute(tag, 'Target')
+    if (type === undefined || target === undefined) return { element }
+    const external = readXmlAttribute(tag, 'TargetMode') === 'External'
+    return {
+      element,
+      entry: { id: readXmlAttribute(tag, 'Id'), type: decodeXmlEntities(type), target: decodeXmlEntities(target), external },
+    }
+  })
+}

@@ -1,0 +1,40 @@
+// The stylesheet for packages that come without one.
+
+import { CONTENT_TYPES_PATH, STYLES_CONTENT_TYPE, addPartOverride } from '../parts/content-types'
+import type { PackageEditor } from '../parts/editor'
+import { resolveRelTarget } from '../parts/paths'
+import { STYLES_REL_TYPE, addRelationship, maxRelationshipId, parseRelationships, relationshipKind } from '../parts/relationships'
+
+const WORKBOOK_PATH = 'xl/workbook.xml'
+const WORKBOOK_RELS_PATH = 'xl/_rels/workbook.xml.rels'
+
+const DEFAULT_STYLESHEET_XML = [
+  '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>',
+  '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">',
+  '<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts>',
+  '<fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills>',
+  '<borders count="1"><border/></borders>',
+  '<cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>',
+  '<cellXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/></cellXfs>',
+  '<cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>',
+  '</styleSheet>',
+].join('')
+
+/** Where the workbook says that its formats are, whether or not that part exists. */
+export async function stylesheetPath(editor: PackageEditor): Promise<string> {
+  const styles = parseRelationships(await editor.readText(WORKBOOK_RELS_PATH)).find(({ type }) => relationshipKind(type) === 'styles')
+  return styles ? resolveRelTarget(WORKBOOK_PATH, styles.target) : 'xl/styles.xml'
+}
+
+/** `reservedIds` are relationship ids that sheets added by the same save will take later. */
+export async function addDefaultStylesheet(editor: PackageEditor, reservedIds: readonly string[]): Promise<void> {
+  const path = await stylesheetPath(editor)
+  editor.add(path, DEFAULT_STYLESHEET_XML)
+  const rels = await editor.readText(WORKBOOK_RELS_PATH)
+  if (!parseRelationships(rels).some(({ type }) => relationshipKind(type) === 'styles')) {
+    const highest = Math.max(maxRelationshipId(rels), ...reservedIds.map(id => Number(id.replace('rId', ''))))
+    editor.write(WORKBOOK_RELS_PATH, addRelationship(rels, `rId${highest + 1}`, STYLES_REL_TYPE, 'styles.xml'))
+  }
+  const types = await editor.readText(CONTENT_TYPES_PATH)
+  editor.write(CONTENT_TYPES_PATH, addPartOverride(types, path, STYLES_CONTENT_TYPE))
+}

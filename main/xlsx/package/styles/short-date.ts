@@ -1,0 +1,39 @@
+// The short date of the operating system. Two built-in number formats follow it wherever a workbook is opened.
+
+export const DEFAULT_SHORT_DATE = 'm/d/yyyy'
+
+/** 14 is the short date itself, 22 the short date with the time. */
+export function shortDateNumFmtId(pattern: string, shortDate = DEFAULT_SHORT_DATE): number | undefined {
+  return pattern === shortDate ? 14 : pattern === `${shortDate} h:mm` ? 22 : undefined
+}
+
+/** The system follows the region, not the language of its menus: English in Portugal writes dates as Portuguese does. */
+export function shortDatePatternForSystemLocale(locale: string): string {
+  try {
+    const region = new Intl.Locale(locale).region ?? 'US'
+    const { language } = new Intl.Locale(`und-${region}`).maximize()
+    const format = new Intl.DateTimeFormat(`${language}-${region}`, {
+      calendar: 'gregory',
+      numberingSystem: 'latn',
+      timeZone: 'UTC',
+      year: 'numeric',
+      month: 'numeric',
+      day: 'numeric',
+    })
+    const pattern = format
+      .formatToParts(Date.UTC(2016, 2, 9))
+      .map(patternOfPart)
+      .join('')
+    return /^[ymd./, -]+$/.test(pattern) && ['y', 'm', 'd'].every(part => pattern.includes(part)) ? pattern : DEFAULT_SHORT_DATE
+  } catch {
+    // A locale that the runtime does not know.
+    return DEFAULT_SHORT_DATE
+  }
+}
+
+function patternOfPart({ type, value }: Intl.DateTimeFormatPart): string {
+  if (type === 'year') return value.length === 2 ? 'yy' : 'yyyy'
+  if (type === 'month') return value.startsWith('0') ? 'mm' : 'm'
+  if (type === 'day') return value.startsWith('0') ? 'dd' : 'd'
+  return value.replace(/[^-./ ,]/g, '')
+}

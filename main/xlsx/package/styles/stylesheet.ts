@@ -1,0 +1,191 @@
+// The cell formats of a workbook during one save. Formats are only ever added, so an index that was given out stays right.
+
+import type { WorkbookStyleEdit } from '../../contract'
+import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { attributeText, readXmlAttribute, readXmlIndex } from '../markup/attributes'
+import { STYLESHEET_ORDER, appendContent, putChild, readRoot, type MarkupRoot } from '../markup/children'
+import { ElementFinder, type MarkupElement } from '../markup/elements'
+import { applySplices, type Splice } from '../markup/splices'
+import { buildAlignment, buildBorder, buildFont, buildProtection, buildSolidFill, hasBorderDelta, hasFontDelta } from './cell-format'
+import { DEFAULT_SHORT_DATE, shortDateNumFmtId } from './short-date'
+
+const BUILTIN_NUMBER_FORMATS = new Map([
+  ['General', 0],
+  ['0', 1],
+  ['0.00', 2],
+  ['#,##0', 3],
+  ['#,##0.00', 4],
+  ['0%', 9],
+  ['0.00%', 10],
+  ['0.00E+00', 11],
+  ['@', 49],
+])
+/** Lower ids are built in. */
+const FIRST_CUSTOM_FORMAT = 164
+
+export class StylesheetEditor {
+  readonly #xml: string
+  readonly #root: MarkupRoot
+  readonly #numFmts: EntryList
+  readonly #fonts: EntryList
+  readonly #fills: EntryList
+  readonly #borders: EntryList
+  readonly #cellXfs: EntryList
+  readonly #dxfs: EntryList
+  readonly #shortDate: string
+  readonly #numberFormatIds: Map<string, number>
+  readonly #resolved = new Map<string, number>()
+  #nextNumFmtId: number
+
+  constructor(xml: string, shortDate = DEFAULT_SHORT_DATE) {
+    const root = readRoot(xml)
+    const has = (section: string): boolean => root?.children.some(child => child.name === section) ?? false
+    if (!root || !has('fonts') || !has('fills') || !has('cellXfs')) {
+      throw new Error('The workbook stylesheet is missing fonts, fills, or cellXfs — style edits cannot be saved.')
+    }
+    this.#xml = xml
+    this.#root = root
+    this.#shortDate = shortDate
+    this.#numFmts = new EntryList(xml, root, 'numFmts', 'numFmt')
+    this.#fonts = new EntryList(xml, root, 'fonts', 'font')
+    this.#fills = new EntryList(xml, root, 'fills', 'fill')
+    this.#borders = new EntryList(xml, root, 'borders', 'border')
+    this.#cellXfs = new EntryList(xml, root, 'cellXfs', 'xf')
+    this.#dxfs = new EntryList(xml, root, 'dxfs', 'dxf')
+    if (this.#fonts.count === 0 || this.#cellXfs.count === 0) {
+      throw new Error('The workbook stylesheet has no base font or cell format — style edits cannot be saved.')
+    }
+    this.#numberFormatIds = new Map()
+    this.#nextNumFmtId = FIRST_CUSTOM_FORMAT
+    for (const entry of this.#numFmts.entries) {
+      const id = readXmlIndex(entry, 'numFmtId')
+      const code = readXmlAttribute(entry, 'formatCode')
+      if (id === undefined || code === undefined) continue
+      this.#nextNumFmtId = Math.max(this.#nextNumFmtId, id + 1)
+      if (!this.#numberFormatIds.has(decodeXmlEntities(code))) this.#numberFormatIds.set(decodeXmlEntities(code), id)
+    }
+  }
+
+  get changed(): boolean {
+    return this.#lists().some(list => list.hasGrown)
+  }
+
+  /** The index of the format `baseXfIndex` with the change laid over it. An index that does not exist counts as 0. */
+  resolveStyle(baseXfIndex: number, delta: WorkbookStyleEdit): number {
+    const key = `${baseXfIndex} ${JSON.stringify(Object.entries(delta).toSorted(([a], [b]) => (a < b ? -1 : 1)))}`
+    const known = this.#resolved.get(key)
+    if (known !== undefined) return known
+    const index = this.#cellXfs.intern(this.#buildFormat(this.#cellXfs.entries[baseXfIndex] ?? this.#cellXfs.entries[0]!, delta))
+    this.#resolved.set(key, index)
+    return index
+  }
+
+  internNumberFormat(pattern: string): number {
+    const known = BUILTIN_NUMBER_FORMATS.get(pattern) ?? shortDateNumFmtId(pattern, this.#shortDate) ?? this.#numberFormatIds.get(pattern)
+    if (known !== undefined) return known
+    const id = this.#nextNumFmtId++
+    this.#numFmts.intern(`<numFmt${attributeText('numFmtId', id)}${attributeText('formatCode', pattern)}/>`)
+    this.#numberFormatIds.set(pattern, id)
+    return id
+  }
+
+  /** The index of a whole `dxf` element, the format that a conditional rule applies. */
+  internDxf(element: string): number {
+    return this.#dxfs.intern(element)
+  }
+
+  serialize(): string {
+    return applySplices(
+      this.#xml,
+      this.#lists().flatMap(list => list.splice(this.#root)),
+    )
+  }
+
+  #buildFormat(base: string, delta: WorkbookStyleEdit): string {
+    const tag = base.slice(0, base.indexOf('>') + 1)
+    const baseId = (name: string): number => readXmlIndex(tag, name) ?? 0
+    const font = hasFontDelta(delta)
+      ? this.#fonts.intern(buildFont(this.#fonts.entries[baseId('fontId')] ?? '<font/>', delta))
+      : baseId('fontId')
+    const fill =
+      delta.fillColor === undefined ? baseId('fillId') : delta.fillColor === null ? 0 : this.#fills.intern(buildSolidFill(delta.fillColor))
+    const border = hasBorderDelta(delta)
+      ? this.#internBorder(buildBorder(this.#borders.entries[baseId('borderId')] ?? '<border/>', delta))
+      : baseId('borderId')
+    const numFmt = delta.numberFormat === undefined ? baseId('numFmtId') : this.internNumberFormat(delta.numberFormat)
+    const alignment = buildAlignment(base, delta)
+    const protection = buildProtection(base, delta)
+    const xfId = readXmlIndex(tag, 'xfId')
+    const attributes = [
+      attributeText('numFmtId', numFmt) + attributeText('fontId', font) + attributeText('fillId', fill) + attributeText('borderId', border),
+      xfId === undefined ? '' : attributeText('xfId', xfId),
+      numFmt === 0 ? '' : ' applyNumberFormat="1"',
+      font === 0 ? '' : ' applyFont="1"',
+      fill === 0 ? '' : ' applyFill="1"',
+      border === 0 ? '' : ' applyBorder="1"',
+      alignment && ' applyAlignment="1"',
+      protection && ' applyProtection="1"',
+    ].join('')
+    return alignment + protection === '' ? `<xf${attributes}/>` : `<xf${attributes}>${alignment}${protection}</xf>`
+  }
+
+  /** Index 0 means no border, so a stylesheet without any first gets an empty one. */
+  #internBorder(border: string): number {
+    if (this.#borders.count === 0) this.#borders.intern('<border/>')
+    return this.#borders.intern(border)
+  }
+
+  #lists(): EntryList[] {
+    return [this.#numFmts, this.#fonts, this.#fills, this.#borders, this.#cellXfs, this.#dxfs]
+  }
+}
+
+/** One section of the stylesheet. Entries are the same when their texts are. */
+class EntryList {
+  readonly entries: string[]
+  readonly #name: string
+  readonly #section: MarkupElement | undefined
+  readonly #firstOf = new Map<string, number>()
+  readonly #storedCount: number
+  readonly #xml: string
+
+  constructor(xml: string, root: MarkupRoot, section: string, entry: string) {
+    this.#xml = xml
+    this.#name = section
+    this.#section = root.children.find(child => child.name === section)
+    const found = this.#section ? new ElementFinder(xml).children(this.#section.contentFrom, this.#section.contentTo) : []
+    this.entries = Array.from(found)
+      .filter(child => child.name === entry)
+      .map(child => xml.slice(child.from, child.to))
+    this.#storedCount = this.entries.length
+    this.entries.forEach((text, index) => {
+      if (!this.#firstOf.has(text)) this.#firstOf.set(text, index)
+    })
+  }
+
+  get count(): number {
+    return this.entries.length
+  }
+
+  get hasGrown(): boolean {
+    return this.entries.length > this.#storedCount
+  }
+
+  intern(element: string): number {
+    const known = this.#firstOf.get(element)
+    if (known !== undefined) return known
+    this.#firstOf.set(element, this.entries.length)
+    return this.entries.push(element) - 1
+  }
+
+  splice(root: MarkupRoot): Splice[] {
+    if (!this.hasGrown) return []
+    const section = this.#section
+    const added = this.entries.slice(this.#storedCount).join('')
+    const tag = `<${this.#name}${attributeText('count', this.entries.length)}>`
+    if (!section || section.contentTo === section.to)
+      return [putChild(root, STYLESHEET_ORDER, this.#name, `${tag}${added}</${this.#name}>`)]
+    // Other attributes of the old tag count the fonts that a program knew; they would be wrong now.
+    return [{ from: section.from, to: section.contentFrom, insert: tag }, appendContent(this.#xml, section, added)]
+  }
+}
