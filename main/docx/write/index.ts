@@ -1,0 +1,1 @@
+export { generateParagraphXml, type GenerationContext } from './paragraph/paragraph'

@@ -101,6 +101,14 @@ export function shadingXml(fill: string): string {
   return element('w:shd', { 'w:val': 'clear', 'w:color': 'auto', 'w:fill': fill })
 }
 
+export function listReferenceXml(numId: string, ilvl: number): string {
+  return element('w:numPr', {}, valued('w:ilvl', ilvl) + valued('w:numId', numId))
+}
+
+export function clampListLevel(ilvl: number): number {
+  return Math.min(8, Math.max(0, ilvl))
+}
+
 function bordersXml({ borders = '', borderStyle = {}, borderLines = {} }: ParagraphFormat): string {
   const sizeEighths = Math.max(2, Math.round(borderStyle.szEighths ?? 4))
   const space = Math.min(31, Math.max(0, Math.round(borderStyle.spacePt ?? 1)))

@@ -1,0 +1,224 @@
+import { expect, test } from 'vitest'
+import type { DocRun, ParagraphBlock, ParagraphFormat } from '../../model'
+import { mergePPrFormat } from './merge-format'
+import { generateParagraphXml, type GenerationContext } from './paragraph'
+
+const CONTEXT: GenerationContext = {
+  headingStyleIds: new Map([
+    [1, 'H1'],
+    [9, 'H9'],
+  ]),
+  listParagraphStyleId: 'List',
+  allocateHyperlinkRel: href => `rId-${href}`,
+}
+const write = (fields: Partial<ParagraphBlock>): string =>
+  generateParagraphXml({ id: 'b0', docxIndex: 0, originalXml: '', type: 'paragraph', runs: [], ...fields }, CONTEXT)
+const properties = (fields: Partial<ParagraphBlock>): string => /^<w:p>(?:<w:pPr>(.*)<\/w:pPr>)?<\/w:p>$/.exec(write(fields))![1] ?? ''
+const t = (text: string): string => `<w:t xml:space="preserve">${text}</w:t>`
+
+test('a paragraph takes its style from its kind, and its own properties as the file had them', () => {
+  const list = { kind: 'bullet', numId: '3', ilvl: 11 } as const
+  for (const [fields, expected] of [
+    [{}, ''],
+    [{ type: 'heading', level: 12 }, '<w:pStyle w:val="H9"/>'],
+    [{ type: 'heading', level: 0 }, '<w:pStyle w:val="H1"/>'],
+    [{ type: 'heading', level: 2 }, ''],
+    [{ type: 'heading', styleId: 'A&B' }, '<w:pStyle w:val="A&amp;B"/>'],
+    [{ type: 'listItem', list }, '<w:pStyle w:val="List"/><w:numPr><w:ilvl w:val="8"/><w:numId w:val="3"/></w:numPr>'],
+    [{ rawPPr: '<w:pPr><w:x/></w:pPr>', styleId: 'A', format: { align: 'left' } }, '<w:x/>'],
+    [{ rawPPr: '', styleId: 'A' }, ''],
+  ] as [Partial<ParagraphBlock>, string][])
+    expect(properties(fields)).toBe(expected)
+})
+
+test('a format becomes properties in schema order', () => {
+  for (const [format, expected] of [
+    [{ bidi: true, align: 'left' }, '<w:bidi/><w:jc w:val="right"/>'],
+    [{ bidi: true, align: 'justify' }, '<w:bidi/><w:jc w:val="both"/>'],
+    [{ indentFirstLine: -360, indentLeft: 719.5 }, '<w:ind w:left="720" w:hanging="360"/>'],
+    [{ indentFirstLine: 0 }, '<w:ind w:firstLine="0"/>'],
+    [{ spaceBefore: 0, spaceAfter: 0, spaceAfterAuto: false }, '<w:spacing w:after="0" w:afterAutospacing="0"/>'],
+    [{ lineRule: 'exact', lineRawTwips: 0, lineSpacing: 1.15 }, '<w:spacing w:line="276" w:lineRule="auto"/>'],
+    [{ lineRule: 'exact', lineRawTwips: 300, lineSpacing: 1.15 }, '<w:spacing w:line="300" w:lineRule="exact"/>'],
+    [
+      { borders: 'bt', borderStyle: { szEighths: 1, spacePt: 40 }, borderLines: { b: { szPt: 0.5, color: 'FF0000' } } },
+      '<w:pBdr><w:top w:val="single" w:sz="2" w:space="31" w:color="auto"/><w:bottom w:val="single" w:sz="4" w:space="31" w:color="FF0000"/></w:pBdr>',
+    ],
+    [
+      { frame: { wTwips: 9, xTwips: 1, yTwips: 2 }, dropCap: { type: 'drop', lines: 3 } },
+      '<w:framePr w:w="9" w:wrap="none" w:vAnchor="page" w:hAnchor="page" w:x="1" w:y="2"/>',
+    ],
+    [{ tabStops: [{ pos: 50, val: 'center', rel: 'margin' }] }, ''],
+    [
+      { emptyRunSizeHalfPoints: 20, tabStops: [{ pos: 5, val: 'left', leader: 'dot' }], shadingFill: 'ABCDEF', pageBreakBefore: true },
+      '<w:pageBreakBefore/><w:shd w:val="clear" w:color="auto" w:fill="ABCDEF"/><w:tabs><w:tab w:val="left" w:pos="5" w:leader="dot"/></w:tabs>' +
+        '<w:rPr><w:sz w:val="20"/><w:szCs w:val="20"/></w:rPr>',
+    ],
+  ] as [ParagraphFormat, string][])
+    expect(properties({ format })).toBe(expected)
+})
+
+test('a tracked change of properties is written from what the editor recorded, if that can be read', () => {
+  const change = (old: unknown): string => properties({ pPrChange: JSON.stringify({ author: 'A', id: 4, old }) })
+  const wrapped = (content: string): string => `<w:pPrChange w:id="4" w:author="A"><w:pPr>${content}</w:pPr></w:pPrChange>`
+  expect(change(undefined)).toBe(wrapped(''))
+  expect(change({ styleId: 'S', type: 'docListItem', numId: '2', ilvl: 'x', align: 'left', emptyRunSizeHalfPoints: 20 })).toBe(
+    wrapped('<w:pStyle w:val="S"/><w:numPr><w:ilvl w:val="0"/><w:numId w:val="2"/></w:numPr><w:jc w:val="left"/>'),
+  )
+  expect(change({ format: { tabStops: '[{"val":"left","pos":5}]', dropCap: '{', borderLines: [], align: null } })).toBe(
+    wrapped('<w:tabs><w:tab w:val="left" w:pos="5"/></w:tabs>'),
+  )
+  expect(properties({ pPrChange: '{' })).toBe('')
+})
+
+test('properties that say the same stay byte for byte', () => {
+  const rows: [kept: string, format: ParagraphFormat, expected?: string][] = [
+    ['<w:jc w:val="start" w:x="1"/>', { align: 'left' }],
+    ['<w:spacing w:before="240" w:after="0"/>', { spaceBefore: 240, spaceAfter: 0 }],
+    ['<w:spacing w:before="240" w:after="0"/>', { spaceBefore: 240 }, '<w:spacing w:before="240"/>'],
+    ['<w:spacing w:line="276" w:lineRule="auto"/>', { lineSpacing: 1.15 }],
+    ['<w:spacing w:line="276" w:lineRule="exact"/>', { lineSpacing: 1.15 }, '<w:spacing w:line="276" w:lineRule="auto"/>'],
+    ['<w:pageBreakBefore w:val="0"/>', {}],
+    ['<w:keepNext/><w:pageBreakBefore/>', {}, '<w:keepNext/>'],
+    ['<w:pageBreakBefore/>', {}, ''],
+    ['<w:tabs><w:tab w:val="left" w:pos="5"/></w:tabs>', {}],
+    ['<w:tabs><w:tab w:val="left" w:pos="5"/></w:tabs>', { tabStops: [{ pos: 5, val: 'left' }] }],
+    ['<w:tabs><w:tab w:val="left" w:pos="5"/></w:tabs>', { tabStops: [] }, ''],
+    ['<w:ind w:start="720" w:firstLine="0"/>', { indentLeft: 720, indentFirstLine: 0 }],
+    ['<w:pBdr><w:top w:val="single"/><w:bottom w:val="single"/></w:pBdr>', { borders: 'bt' }],
+    ['<w:pBdr><w:top w:val="single" w:sz="8"/></w:pBdr>', { borders: 't', borderLines: { t: { szPt: 1 } } }],
+    ['<w:pBdr><w:top w:val="nil"/></w:pBdr>', {}],
+    ['<w:numPr/>', { spaceAfter: 5, align: 'center' }, '<w:numPr/><w:spacing w:after="5"/><w:jc w:val="center"/>'],
+    ['<w:spacing/><x:own/>', { indentLeft: 5 }, '<w:spacing/><x:own/><w:ind w:left="5"/>'],
+  ]
+  for (const [kept, format, expected = kept] of rows) {
+    expect(mergePPrFormat(`<w:pPr w:a="1">${kept}</w:pPr>`, format), kept).toBe(expected && `<w:pPr w:a="1">${expected}</w:pPr>`)
+  }
+  expect(mergePPrFormat('<w:pPr/>', { align: 'center', indentLeft: 5 })).toBe('<w:pPr><w:ind w:left="5"/><w:jc w:val="center"/></w:pPr>')
+})
+
+test('a run keeps every property that its fields do not contradict', () => {
+  const rows: [kept: string, run: Partial<DocRun>, expected?: string][] = [
+    ['<w:b/><w:bCs/><w:lang/>', {}, '<w:lang/>'],
+    ['<w:b/>', {}, ''],
+    ['<w:bCs/>', { bold: true, cs: true }],
+    ['<w:rStyle w:val="Hyperlink"/><w:color w:val="auto"/>', {}],
+    ['<w:color w:val="2F5496" w:themeColor="accent1" w:themeShade="BF"/>', { color: '335593', derivedColor: '335593' }],
+    ['<w:color w:val="2F5496" w:themeColor="accent1"/>', { color: 'FF0000', derivedColor: '335593' }, '<w:color w:val="FF0000"/>'],
+    ['<w:rFonts w:asciiTheme="minorHAnsi"/>', { font: 'T', fontAscii: 'T', themeRFonts: { font: 'T', fontAscii: 'T' } }],
+    [
+      '<w:rFonts w:ascii="A" w:hint="x" w:hAnsi="A"/>',
+      { font: 'B & C', fontAscii: 'B & C' },
+      '<w:rFonts w:ascii="B &amp; C" w:hint="x" w:hAnsi="B &amp; C" w:eastAsia="B &amp; C"/>',
+    ],
+    ['<w:u/>', { underline: true }, '<w:u w:val="single"/>'],
+    [
+      '<w:color w:val="FF0000"/><w14:glow/>',
+      { color: 'FF0000', sizeHalfPoints: 22 },
+      '<w:color w:val="FF0000"/><w14:glow/><w:sz w:val="22"/><w:szCs w:val="22"/>',
+    ],
+    ['<w:caps/><w:vertAlign w:val="baseline"/>', {}],
+  ]
+  for (const [kept, run, expected = kept] of rows) {
+    const rPr = (content: string): string => content && `<w:rPr>${content}</w:rPr>`
+    expect(write({ runs: [{ text: 'x', rawRPr: rPr(kept), ...run }] }), kept).toBe(`<w:p><w:r>${rPr(expected)}${t('x')}</w:r></w:p>`)
+  }
+})
+
+test('new run properties and a tracked change of them', () => {
+  const run: DocRun = {
+    text: 'x',
+    bold: true,
+    italic: false,
+    color: 'FF0000',
+    sizeHalfPoints: 22,
+    rPrChange: { author: 'A', old: { fontAscii: 'F', charScalePct: 50 } },
+  }
+  expect(write({ runs: [run] })).toBe(
+    '<w:p><w:r><w:rPr><w:b/><w:bCs/><w:color w:val="FF0000"/><w:sz w:val="22"/><w:szCs w:val="22"/>' +
+      '<w:rPrChange w:id="0" w:author="A"><w:rPr><w:rFonts w:ascii="F" w:hAnsi="F" w:cs="F"/><w:w w:val="50"/></w:rPr></w:rPrChange>' +
+      `</w:rPr>${t('x')}</w:r></w:p>`,
+  )
+})
+
+test('text, breaks, links, comments, changes and fields', () => {
+  const r = (text: string, rPr = ''): string => `<w:r>${rPr}${t(text)}</w:r>`
+  const LINK = '<w:rPr><w:rStyle w:val="Hyperlink"/></w:rPr>'
+  const field = (instruction: string): string =>
+    `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText xml:space="preserve">${instruction}</w:instrText></w:r>`
+  const SEPARATE = '<w:r><w:fldChar w:fldCharType="separate"/></w:r>'
+  const END = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
+  const comment = (id: string): [string, string] => [
+    `<w:commentRangeStart w:id="${id}"/>`,
+    `<w:commentRangeEnd w:id="${id}"/><w:r><w:commentReference w:id="${id}"/></w:r>`,
+  ]
+  const [start, end] = comment('7')
+  const box = '<w:r><w:fldChar><w:ffData><w:checkBox><w:checked/></w:checkBox></w:ffData></w:fldChar></w:r>'
+  const rows: [runs: DocRun[], expected: string][] = [
+    [[{ text: 'a\tb\nc\u0001\f\v' }], `<w:r>${t('a')}<w:tab/>${t('b')}<w:br/>${t('c')}<w:br w:type="page"/><w:br w:type="column"/></w:r>`],
+    [
+      [
+        { text: 'a', link: { href: 'u' } },
+        { text: 'b', link: { href: 'u' }, bold: true },
+      ],
+      `<w:hyperlink r:id="rId-u">${r('a', LINK)}${r('b', LINK.replace('</w:rPr>', '<w:b/><w:bCs/></w:rPr>'))}</w:hyperlink>`,
+    ],
+    [
+      [
+        { text: 'a', link: { href: '#m', tooltip: 'T' }, ins: { author: 'A' } },
+        { text: 'b', link: { href: '#m' } },
+      ],
+      `<w:ins w:id="9001" w:author="A"><w:hyperlink w:anchor="m" w:tooltip="T">${r('a', LINK)}</w:hyperlink></w:ins>` +
+        `<w:hyperlink w:anchor="m">${r('b', LINK)}</w:hyperlink>`,
+    ],
+    [[{ text: 'a', rawRPr: '', link: { href: 'u', rId: 'rId5' } }], `<w:hyperlink r:id="rId5">${r('a')}</w:hyperlink>`],
+    [
+      [
+        { text: 'a' },
+        { text: 'b', link: { href: 'u', rId: 'r' } },
+        { text: 'c', link: { href: 'u', rId: 'r' }, commentIds: ['7'] },
+        { text: 'd', commentIds: ['7'] },
+      ],
+      `${r('a')}${start}<w:hyperlink r:id="r">${r('b')}${r('c')}</w:hyperlink>${r('d')}${end}`,
+    ],
+    [
+      [{ text: 'a', ins: { author: 'A', id: '1' }, del: { author: 'B', id: '2', date: 'D' } }],
+      `<w:ins w:id="1" w:author="A"><w:del w:id="2" w:author="B" w:date="D"><w:r><w:delText xml:space="preserve">a</w:delText></w:r></w:del></w:ins>`,
+    ],
+    [
+      [{ text: '1', noteRef: { kind: 'endnote', id: '4' } }],
+      '<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:endnoteReference w:id="4"/></w:r>',
+    ],
+    [[{ text: 'see', refField: '_"Ref"1' }], `${field(' REF _Ref1 \\h ')}${SEPARATE}${r('see')}${END}`],
+    [[{ text: '2', instrField: 'PAGE' }], `${field(' PAGE ')}${SEPARATE}${r('2')}${END}`],
+    [[{ text: '', xeTerm: 'a "b"' }], `${field(' XE "a b" ')}${END}`],
+    [
+      [{ text: '\u2610 x', instrField: 'FORMCHECKBOX', fldBeginXml: box }],
+      `${box.replace('<w:checked/>', '<w:checked w:val="0"/>')}${field(' FORMCHECKBOX ').replace(/^.*?<\/w:r>/, '')}${SEPARATE}${END}${r(' x')}`,
+    ],
+    [
+      [
+        { text: 'a', image: { dataUrl: '', xml: '<w:drawing/>' } },
+        { text: 'x', math: { omml: '<m:oMath/>' } },
+      ],
+      `${r('a')}<w:r><w:drawing/></w:r><m:oMath/>`,
+    ],
+  ]
+  for (const [runs, expected] of rows) expect(write({ runs })).toBe(`<w:p>${expected}</w:p>`)
+})
+
+test('bookmarks and comments that reach into other paragraphs stand around the text', () => {
+  const xml = write({
+    runs: [{ text: 'abcd' }],
+    bookmarks: ['plain'],
+    hiddenBookmarks: ['_Toc1', '_Ref2', '_GoBack'],
+    hiddenBookmarkSpans: { _Ref2: [2, 4] },
+    commentStarts: ['1'],
+    commentEnds: ['2'],
+  })
+  const order = ['_Toc1', '_GoBack', 'plain', 'commentRangeStart', 'ab', '_Ref2', 'cd', 'commentRangeEnd']
+  const places = order.map(piece => xml.indexOf(piece))
+  expect(places).toEqual(places.toSorted((a, b) => a - b))
+  expect(xml.match(/<w:bookmarkStart/g)).toHaveLength(4)
+  expect(xml.match(/<w:bookmarkEnd/g)).toHaveLength(4)
+})

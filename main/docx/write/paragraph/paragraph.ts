@@ -1,0 +1,50 @@
+// One paragraph of the body, written from its block.
+
+import type { ParagraphBlock } from '../../model'
+import { joinXml, sortByOrder, type XmlChild } from '../../markup/children'
+import { valued } from '../../markup/element'
+import { bookmarkEndXml, bookmarkStartXml, placeBookmarkSpans, splitSpanningBookmarks } from '../../parts/bookmarks'
+import { PPR_CHILD_ORDER, clampListLevel, formatPPrChildren, listReferenceXml } from './paragraph-format'
+import { revisionPPrChangeXml } from './property-change'
+import { commentEndXml, commentStartXml, runsXml, type HyperlinkAllocator } from './runs'
+
+/** What a save knows of the document that its new paragraphs go into. */
+export interface GenerationContext {
+  headingStyleIds: ReadonlyMap<number, string>
+  listParagraphStyleId?: string
+  allocateHyperlinkRel?: HyperlinkAllocator
+}
+
+/** Properties as the file had them are written back as they are; the fields beside them then count for nothing. */
+export function generateParagraphXml(block: ParagraphBlock, context: GenerationContext): string {
+  return `<w:p>${block.rawPPr ?? paragraphPropertiesXml(block, context)}${contentXml(block, context)}</w:p>`
+}
+
+function contentXml(block: ParagraphBlock, { allocateHyperlinkRel }: GenerationContext): string {
+  const { spanning, placed, points } = splitSpanningBookmarks(block.hiddenBookmarks, block.hiddenBookmarkSpans)
+  const pointXml = [...points, ...(block.bookmarks ?? [])].map(name => bookmarkStartXml(name) + bookmarkEndXml(name))
+  return [
+    ...spanning.map(bookmarkStartXml),
+    ...pointXml,
+    ...(block.commentStarts ?? []).map(commentStartXml),
+    runsXml(placeBookmarkSpans(block.runs, placed), allocateHyperlinkRel),
+    ...spanning.map(bookmarkEndXml),
+    ...(block.commentEnds ?? []).map(commentEndXml),
+  ].join('')
+}
+
+function paragraphPropertiesXml(block: ParagraphBlock, context: GenerationContext): string {
+  const { list, pPrChange } = block
+  const styleId = block.styleId ?? defaultStyleId(block, context)
+  const children: XmlChild[] = formatPPrChildren(block.format)
+  if (styleId) children.push({ name: 'w:pStyle', xml: valued('w:pStyle', styleId) })
+  if (block.type === 'listItem' && list) children.push({ name: 'w:numPr', xml: listReferenceXml(list.numId, clampListLevel(list.ilvl)) })
+  const change = pPrChange && revisionPPrChangeXml(pPrChange)
+  if (change) children.push({ name: 'w:pPrChange', xml: change })
+  return children.length > 0 ? `<w:pPr>${joinXml(sortByOrder(children, PPR_CHILD_ORDER))}</w:pPr>` : ''
+}
+
+function defaultStyleId(block: ParagraphBlock, context: GenerationContext): string | undefined {
+  if (block.type === 'listItem') return context.listParagraphStyleId
+  return block.type === 'heading' ? context.headingStyleIds.get(Math.min(9, Math.max(1, block.level ?? 1))) : undefined
+}
