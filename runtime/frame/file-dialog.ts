@@ -1,0 +1,284 @@
+// Picks files or a folder to open, or a place and name to save under. The disk is read by the main process.
+
+import type { FileFilter } from '../types'
+import type { FileDetails, FolderListing, FoundPath, Place } from '../folder-listing'
+import { ask } from './document'
+import { drawing, element } from './elements'
+import { type FileRow, createFileRows } from './file-rows'
+import { ownTexts } from './language'
+import { showMessage } from './message-box'
+import { button, createModal, field } from './modal'
+import { askForNewFolder } from './new-folder'
+
+export interface FileDialog {
+  kind: 'files' | 'folder' | 'save'
+  title?: string
+  buttonLabel?: string
+  startPath?: string
+  filters: readonly FileFilter[]
+  isMultiple: boolean
+}
+
+/** Sizes and dates are asked for in portions, so that leaving a folder ends the asking. */
+const DETAILS_AT_ONCE = 250
+const LOADING_DELAY_MS = 250
+
+const PARENT = 'M8 13V3.5M4 7.5l4-4 4 4'
+const PLACE_SIGNS: Record<Place['kind'], string> = {
+  home: 'M2.2 7.4L8 2.5l5.8 4.9M3.8 6.2v7h8.4v-7M6.6 13.2V9.4h2.8v3.8',
+  documents: 'M9.2 1.8H4.4c-.6 0-1 .4-1 1v10.4c0 .6.4 1 1 1h7.2c.6 0 1-.4 1-1V5.2zM9.2 1.8v3.4h3.4M5.8 8.4h4.4M5.8 10.9h4.4',
+  downloads: 'M8 2.2v7.6M4.8 6.8L8 10l3.2-3.2M2.6 11v1.6c0 .6.4 1 1 1h8.8c.6 0 1-.4 1-1V11',
+  computer: 'M2.8 2.8h10.4c.5 0 1 .4 1 1v6c0 .5-.5 1-1 1H2.8c-.6 0-1-.5-1-1v-6c0-.6.4-1 1-1zM8 10.8v2.7M5.2 13.5h5.6',
+  volume: 'M3.6 3.2h8.8l1.8 6v2.6c0 .6-.4 1-1 1H2.8c-.6 0-1-.4-1-1V9.2zM1.8 9.2h12.4M11.4 11v.1',
+}
+
+/** Answers full paths; none when the user cancels. */
+export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
+  return new Promise(resolve => {
+    const { kind, filters } = dialog
+    const texts = ownTexts()
+    const isSaving = kind === 'save'
+    let listing: FolderListing = { path: '', separator: '/', entries: [] }
+    let rows: readonly FileRow[] = []
+    /** Grows with every folder that is asked for; answers for an earlier one come too late. */
+    let visit = 0
+
+    const finish = (paths: readonly string[]): void => {
+      visit++
+      modal.close()
+      resolve(paths)
+    }
+    const title = dialog.title ?? { files: texts.open, folder: texts.chooseFolder, save: texts.saveAs }[kind]
+    const modal = createModal({ title, className: 'file-dialog', dismiss: () => finish([]) })
+
+    const up = button('', 'quiet', () => void goUp())
+    up.append(drawing(PARENT))
+    up.title = texts.parentFolder
+    up.ariaLabel = texts.parentFolder
+    const path = element('input', { type: 'text', className: 'input', spellcheck: false, dir: 'ltr', 'aria-label': texts.folder })
+    const places = element('nav', { className: 'file-places', 'aria-label': texts.places })
+    const files = createFileRows({
+      isMultiple: dialog.isMultiple,
+      open: chosen => void openRows(chosen),
+      selectionChanged: chosen => {
+        if (isSaving && chosen[0] && !chosen[0].isFolder) name.value = chosen[0].name
+        setAccept()
+      },
+    })
+    const name = element('input', { type: 'text', className: 'input', spellcheck: false, dir: 'auto' })
+    const type = element('select', { className: 'input' }, ...filters.map(filter => element('option', {}, filter.name)))
+    const complaint = element('p', { className: 'complaint', role: 'alert' })
+    const accept = button(
+      dialog.buttonLabel ?? { files: texts.open, folder: texts.chooseFolder, save: texts.save }[kind],
+      'primary',
+      () => void confirm(),
+    )
+
+    const newFolder = button(texts.newFolder, 'plain', () => void makeFolder())
+    modal.box.append(
+      element('div', { className: 'file-way' }, up, path, kind !== 'files' && newFolder),
+      element('div', { className: 'file-middle' }, places, files.element),
+      element(
+        'div',
+        { className: 'file-fields' },
+        isSaving && field(texts.fileName, name),
+        filters.length > 0 && kind !== 'folder' && field(texts.fileType, type),
+      ),
+      element(
+        'div',
+        { className: 'dialog-actions' },
+        complaint,
+        button(texts.cancel, 'plain', () => finish([])),
+        accept,
+      ),
+    )
+
+    const filter = (): FileFilter | undefined => filters[type.selectedIndex]
+
+    const isShown = ({ name: file, isFolder }: FileRow): boolean => isFolder || (kind !== 'folder' && isMatch(file, filter()))
+
+    const showRows = (): void => {
+      const line = rows.length === 0 || kind === 'folder' ? texts.emptyFolder : texts.noMatchingFiles
+      files.show(rows.filter(isShown), listing.failure ? texts[listing.failure] : line)
+      setAccept()
+    }
+
+    const setAccept = (): void => {
+      complaint.textContent = ''
+      accept.disabled =
+        listing.failure !== undefined || (kind === 'files' && files.selected.length === 0) || (isSaving && name.value.trim() === '')
+    }
+
+    async function visitFolder(folder: string, selectedName = ''): Promise<void> {
+      const mine = ++visit
+      const timer = setTimeout(() => {
+        rows = []
+        files.show([], texts.loading)
+      }, LOADING_DELAY_MS)
+      const found = (await ask('files.list', folder)) as FolderListing
+      clearTimeout(timer)
+      if (mine !== visit) return
+      listing = found
+      rows = found.entries.map(entry => ({ ...entry }))
+      path.value = found.path
+      up.disabled = found.parent === undefined
+      newFolder.disabled = found.failure !== undefined
+      markPlace()
+      showRows()
+      files.select(selectedName)
+      await readDetails(mine, rows)
+    }
+
+    async function readDetails(mine: number, all: readonly FileRow[]): Promise<void> {
+      for (let from = 0; from < all.length; from += DETAILS_AT_ONCE) {
+        const portion = all.slice(from, from + DETAILS_AT_ONCE)
+        const details = (await ask(
+          'files.details',
+          listing.path,
+          portion.map(row => row.name),
+        )) as (FileDetails | null)[]
+        if (mine !== visit) return
+        portion.forEach((row, index) => Object.assign(row, details[index]))
+        files.refresh(from + portion.length === all.length)
+      }
+    }
+
+    async function goUp(): Promise<void> {
+      if (listing.parent !== undefined) await visitFolder(listing.parent, listing.path.split(listing.separator).at(-1))
+      files.focus()
+    }
+
+    async function goTo(folder: string): Promise<void> {
+      await visitFolder(folder)
+      files.focus()
+    }
+
+    const inFolder = (file: string): string => `${listing.path}${listing.path.endsWith(listing.separator) ? '' : listing.separator}${file}`
+
+    async function openRows(chosen: readonly FileRow[]): Promise<void> {
+      if (chosen.length === 1 && chosen[0]!.isFolder) await goTo(inFolder(chosen[0]!.name))
+      else if (chosen.length > 0) await confirm()
+    }
+
+    async function confirm(): Promise<void> {
+      if (isSaving) return saveUnder(name.value.trim())
+      const chosen = files.selected
+      if (kind === 'folder') return finish(chosen.length > 0 ? chosen.map(row => inFolder(row.name)) : [listing.path])
+      if (chosen.length === 0) return
+      if (chosen.length === 1 && chosen[0]!.isFolder) return goTo(inFolder(chosen[0]!.name))
+      finish(chosen.filter(row => !row.isFolder).map(row => inFolder(row.name)))
+    }
+
+    async function saveUnder(typed: string): Promise<void> {
+      if (typed === '') return name.focus()
+      const folder = (await ask('files.find', listing.path, typed)) as FoundPath
+      if (folder.kind === 'folder') {
+        name.value = ''
+        return goTo(folder.path)
+      }
+      const wanted = filter()
+      const full = isMatch(typed, wanted) || hasExtensionOf(typed, filters) ? typed : `${typed}.${wanted!.extensions[0]}`
+      const found = (await ask('files.find', listing.path, full)) as FoundPath
+      if (found.kind === 'folder') complain(texts.nameTaken)
+      else if (!found.isFolderThere) complain(texts.noSuchFolder)
+      else if (found.kind === 'nothing' || (await mayReplace(found.name))) finish([found.path])
+    }
+
+    async function openTyped(typed: string): Promise<void> {
+      const found = (await ask('files.find', listing.path, typed)) as FoundPath
+      if (found.kind === 'folder') await goTo(found.path)
+      else if (isSaving && found.isFolderThere) {
+        await visitFolder(found.folder)
+        name.value = found.name
+        name.focus()
+      } else if (found.kind === 'file' && kind === 'files') finish([found.path])
+      else complain(texts.noSuchFile)
+    }
+
+    const complain = (text: string): void => void (complaint.textContent = text)
+
+    async function makeFolder(): Promise<void> {
+      const made = await askForNewFolder(listing.path)
+      if (made !== undefined) await goTo(made)
+    }
+
+    path.addEventListener('keydown', event => event.key === 'Enter' && void openTyped(path.value))
+    name.addEventListener('keydown', event => event.key === 'Enter' && void confirm())
+    name.addEventListener('input', setAccept)
+    type.addEventListener('change', () => {
+      name.value = withExtensionOf(name.value, filters, filter())
+      showRows()
+    })
+    modal.box.addEventListener('keydown', event => {
+      const isInText = event.target === path || event.target === name
+      if ((event.key === 'Backspace' && !isInText) || (event.key === 'ArrowUp' && event.altKey)) void goUp()
+      else if (event.key.toLowerCase() === 'l' && event.ctrlKey) path.select()
+      else return
+      event.preventDefault()
+    })
+
+    const showPlaces = (found: readonly Place[]): void => {
+      places.replaceChildren(
+        ...found.map(place => {
+          const label = place.kind === 'volume' ? place.name : texts[place.kind]
+          const made = button(label, 'quiet', () => void goTo(place.path))
+          made.prepend(drawing(PLACE_SIGNS[place.kind]))
+          made.dataset.path = place.path
+          made.title = place.path
+          return made
+        }),
+      )
+      markPlace()
+    }
+
+    const markPlace = (): void => {
+      for (const place of places.children) place.ariaCurrent = (place as HTMLElement).dataset.path === listing.path ? 'true' : null
+    }
+
+    async function begin(): Promise<void> {
+      const start = (await ask('files.start', dialog.startPath)) as { folder: string; name: string }
+      if (isSaving && name.value === '') {
+        name.value = start.name
+        name.setSelectionRange(0, start.name.length - extensionOf(start.name).length)
+      }
+      await visitFolder(start.folder, isSaving ? '' : start.name)
+    }
+
+    modal.show(isSaving ? name : files)
+    void ask('files.places').then(found => showPlaces(found as Place[]))
+    void begin()
+  })
+}
+
+async function mayReplace(file: string): Promise<boolean> {
+  const { replaceQuestion, replaceWarning, replace, cancel } = ownTexts()
+  const answer = await showMessage({
+    type: 'warning',
+    message: replaceQuestion.replace('{name}', () => file),
+    detail: replaceWarning,
+    buttons: [replace, cancel],
+    defaultButton: 1,
+    cancelButton: 1,
+  })
+  return answer === 0
+}
+
+function isMatch(name: string, filter: FileFilter | undefined): boolean {
+  return !filter || filter.extensions.includes('*') || hasExtensionOf(name, [filter])
+}
+
+function hasExtensionOf(name: string, filters: readonly FileFilter[]): boolean {
+  const extensions = filters.flatMap(filter => filter.extensions)
+  return extensions.some(extension => extension !== '*' && name.toLowerCase().endsWith(`.${extension.toLowerCase()}`))
+}
+
+/** With its point; only endings that look like one count, so that "12.03.2026" has none. */
+function extensionOf(name: string): string {
+  return /\.[a-z][a-z0-9]{0,7}$/i.exec(name)?.[0] ?? ''
+}
+
+function withExtensionOf(name: string, filters: readonly FileFilter[], chosen: FileFilter | undefined): string {
+  const extension = chosen?.extensions[0]
+  if (!extension || extension === '*' || name === '' || isMatch(name, chosen) || !hasExtensionOf(name, filters)) return name
+  return `${name.slice(0, name.lastIndexOf('.'))}.${extension}`
+}

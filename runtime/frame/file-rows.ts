@@ -1,0 +1,243 @@
+// The list of a folder in the file dialogs. Only the rows in sight exist, so a folder with a hundred thousand files opens as
+// quickly as a small one.
+
+import type { FolderEntry } from '../folder-listing'
+import { drawing, element } from './elements'
+import { ownTexts } from './language'
+
+export interface FileRow extends FolderEntry {
+  size?: number
+  /** Milliseconds since 1970. */
+  modified?: number
+}
+
+export interface FileRowsOptions {
+  isMultiple: boolean
+  /** Double click or Enter. */
+  open: (rows: readonly FileRow[]) => void
+  selectionChanged: (rows: readonly FileRow[]) => void
+}
+
+export interface FileRows {
+  readonly element: HTMLElement
+  /** A line in place of rows when there are none. The selection stays with the rows that are still there. */
+  show(rows: readonly FileRow[], line: string): void
+  /** The rows have got their sizes and dates, or some of them. */
+  refresh(isComplete: boolean): void
+  select(name: string): void
+  readonly selected: readonly FileRow[]
+  focus(): void
+}
+
+type Column = 'name' | 'size' | 'modified'
+
+const ROW_HEIGHT = 28
+/** Rows that are made beyond both edges, so that quick scrolling shows no gaps. */
+const SPARE_ROWS = 12
+const TYPING_PAUSE_MS = 700
+const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte', 'terabyte'] as const
+
+const FOLDER = 'M1.8 4.2c0-.7.5-1.2 1.2-1.2h3.2l1.5 1.8H13c.7 0 1.2.5 1.2 1.2v6c0 .7-.5 1.2-1.2 1.2H3c-.7 0-1.2-.5-1.2-1.2z'
+const FILE = 'M9.2 1.8H4.4c-.6 0-1 .4-1 1v10.4c0 .6.4 1 1 1h7.2c.6 0 1-.4 1-1V5.2zM9.2 1.8v3.4h3.4'
+const DOWN = 'M5 6.5L8 9.5l3-3'
+const UP = 'M5 9.5L8 6.5l3 3'
+
+export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsOptions): FileRows {
+  const texts = ownTexts()
+  const byName = new Intl.Collator(texts.language, { numeric: true, sensitivity: 'base' })
+  const showDate = new Intl.DateTimeFormat(texts.language, { dateStyle: 'medium', timeStyle: 'short' })
+  const showSize = UNITS.map(
+    unit => new Intl.NumberFormat(texts.language, { style: 'unit', unit, unitDisplay: 'short', maximumSignificantDigits: 3 }),
+  )
+
+  let rows: readonly FileRow[] = []
+  let column: Column = 'name'
+  let isDescending = false
+  let selected = new Set<FileRow>()
+  /** Where the keyboard is, and where a range began. */
+  let active: FileRow | undefined
+  let anchor: FileRow | undefined
+  let typed = ''
+  let typedAt = 0
+
+  const titles = (['name', 'size', 'modified'] as const).map(name => {
+    const title = element('button', { type: 'button', className: `file-${name}` }, texts[name])
+    title.addEventListener('click', () => {
+      isDescending = column === name && !isDescending
+      column = name
+      sort()
+      draw()
+    })
+    return [name, title] as const
+  })
+  const sheet = element('div', { className: 'file-sheet' })
+  const line = element('p', { className: 'file-line', 'aria-live': 'polite' })
+  const list = element(
+    'div',
+    { className: 'file-list', role: 'listbox', tabIndex: 0, 'aria-label': texts.folder, 'aria-multiselectable': isMultiple && 'true' },
+    sheet,
+  )
+  const whole = element(
+    'div',
+    { className: 'file-rows' },
+    element('div', { className: 'file-titles' }, ...titles.map(([, title]) => title)),
+    list,
+    line,
+  )
+
+  function sort(): void {
+    const order = isDescending ? -1 : 1
+    const compare = (a: FileRow, b: FileRow): number =>
+      Number(b.isFolder) - Number(a.isFolder) ||
+      order * (column === 'name' ? 0 : (a[column] ?? 0) - (b[column] ?? 0)) ||
+      (column === 'name' ? order : 1) * byName.compare(a.name, b.name)
+    rows = rows.toSorted(compare)
+  }
+
+  function draw(): void {
+    for (const [name, title] of titles) {
+      title.replaceChildren(texts[name], ...(name === column ? [drawing(isDescending ? DOWN : UP)] : []))
+      title.setAttribute('aria-pressed', String(name === column))
+    }
+    sheet.style.height = `${rows.length * ROW_HEIGHT}px`
+    const from = Math.max(0, Math.floor(list.scrollTop / ROW_HEIGHT) - SPARE_ROWS)
+    const to = Math.ceil((list.scrollTop + list.clientHeight) / ROW_HEIGHT) + SPARE_ROWS
+    sheet.replaceChildren(...rows.slice(from, to).map((row, index) => drawRow(row, from + index)))
+    if (active) list.setAttribute('aria-activedescendant', `file-${rows.indexOf(active)}`)
+    else list.removeAttribute('aria-activedescendant')
+  }
+
+  function drawRow(row: FileRow, index: number): HTMLElement {
+    const { name, isFolder, size, modified } = row
+    const drawn = element(
+      'div',
+      {
+        id: `file-${index}`,
+        role: 'option',
+        className: `file-row${row === active ? ' is-active' : ''}`,
+        'aria-selected': String(selected.has(row)),
+        'aria-setsize': rows.length,
+        'aria-posinset': index + 1,
+      },
+      drawing(isFolder ? FOLDER : FILE, isFolder ? 'is-folder' : ''),
+      element('span', { className: 'file-name', title: name }, element('bdi', {}, name)),
+      element('span', { className: 'file-size' }, isFolder || size === undefined ? '' : sizeText(size)),
+      element('span', { className: 'file-modified' }, modified === undefined ? '' : showDate.format(modified)),
+    )
+    drawn.style.top = `${index * ROW_HEIGHT}px`
+    return drawn
+  }
+
+  function sizeText(size: number): string {
+    const step = size < 1000 ? 0 : Math.min(Math.floor(Math.log10(size) / 3), UNITS.length - 1)
+    return showSize[step]!.format(size / 1000 ** step)
+  }
+
+  function setSelection(next: Iterable<FileRow>, at: FileRow | undefined): void {
+    selected = new Set(next)
+    active = at
+    if (at) reveal(rows.indexOf(at))
+    draw()
+    selectionChanged(selectedInOrder())
+  }
+
+  const selectedInOrder = (): readonly FileRow[] => rows.filter(row => selected.has(row))
+
+  function reveal(index: number): void {
+    const top = index * ROW_HEIGHT
+    if (top < list.scrollTop) list.scrollTop = top
+    else if (top + ROW_HEIGHT > list.scrollTop + list.clientHeight) list.scrollTop = top + ROW_HEIGHT - list.clientHeight
+  }
+
+  function pick(row: FileRow, event: MouseEvent | KeyboardEvent): void {
+    if (isMultiple && event.shiftKey && anchor) {
+      const [from, to] = [rows.indexOf(anchor), rows.indexOf(row)].toSorted((a, b) => a - b)
+      return setSelection(rows.slice(from, to! + 1), row)
+    }
+    anchor = row
+    const isToggle = isMultiple && event instanceof MouseEvent && (event.ctrlKey || event.metaKey)
+    if (isToggle) setSelection(selected.has(row) ? [...selected].filter(other => other !== row) : [...selected, row], row)
+    else setSelection([row], row)
+  }
+
+  // Rows are drawn anew between the two clicks of a double click, so their place tells which is meant.
+  const rowAt = (event: MouseEvent): FileRow | undefined =>
+    rows[Math.floor((event.clientY - sheet.getBoundingClientRect().top) / ROW_HEIGHT)]
+
+  list.addEventListener('mousedown', event => {
+    const row = rowAt(event)
+    if (row) pick(row, event)
+    else setSelection([], undefined)
+  })
+  list.addEventListener('dblclick', event => {
+    const row = rowAt(event)
+    if (row) open([row])
+  })
+  list.addEventListener('scroll', draw, { passive: true })
+  new ResizeObserver(draw).observe(list)
+
+  list.addEventListener('keydown', event => {
+    const at = active ? rows.indexOf(active) : -1
+    const page = Math.max(1, Math.floor(list.clientHeight / ROW_HEIGHT) - 1)
+    const targets: Record<string, number> = {
+      ArrowDown: at + 1,
+      ArrowUp: at < 0 ? rows.length - 1 : at - 1,
+      PageDown: at + page,
+      PageUp: at - page,
+      Home: 0,
+      End: rows.length - 1,
+    }
+    const isCommand = event.ctrlKey || event.metaKey || event.altKey
+    if (event.key in targets && !isCommand) {
+      const row = rows[Math.max(0, Math.min(targets[event.key]!, rows.length - 1))]
+      if (row) pick(row, event)
+    } else if (event.key === 'Enter') open(selectedInOrder())
+    else if (event.key === 'a' && isCommand && isMultiple) setSelection(rows, active)
+    else if (/^.$/u.test(event.key) && !isCommand) pickByName(event)
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  })
+
+  function pickByName(event: KeyboardEvent): void {
+    typed = event.timeStamp - typedAt > TYPING_PAUSE_MS ? event.key : typed + event.key
+    typedAt = event.timeStamp
+    const isSameLetter = typed === typed[0]!.repeat(typed.length)
+    const wanted = (isSameLetter ? typed[0]! : typed).toLocaleLowerCase()
+    const from = Math.max(active ? rows.indexOf(active) : -1, 0) + (isSameLetter && active ? 1 : 0)
+    const found = [...rows.slice(from), ...rows.slice(0, from)].find(({ name }) => name.toLocaleLowerCase().startsWith(wanted))
+    if (found) {
+      anchor = found
+      setSelection([found], found)
+    }
+  }
+
+  return {
+    element: whole,
+    show: (shown, text) => {
+      rows = shown
+      sort()
+      line.textContent = rows.length === 0 ? text : ''
+      const kept = rows.filter(row => selected.has(row))
+      if (active && !rows.includes(active)) {
+        active = undefined
+        list.scrollTop = 0
+      }
+      if (kept.length === selected.size) draw()
+      else setSelection(kept, active)
+    },
+    refresh: isComplete => {
+      if (isComplete && column !== 'name') sort()
+      draw()
+    },
+    select: name => {
+      const row = rows.find(other => other.name === name)
+      anchor = row
+      setSelection(row ? [row] : [], row)
+    },
+    get selected() {
+      return selectedInOrder()
+    },
+    focus: () => list.focus(),
+  }
+}

@@ -1,0 +1,212 @@
+// The menu bar above the pages, and the menus that open over them. While one is open it has the keyboard; afterwards the page
+// that had it before gets it back.
+
+import './tokens.css'
+import './menus.css'
+import { answer, ask } from './document'
+import { element } from './elements'
+import { setLanguage } from './language'
+import { type Anchor, type MenuEntry, type MenuList, isRightToLeft, openMenuList } from './menu-list'
+import type { RuntimeTexts } from '../texts'
+
+interface OpenMenus {
+  layer: HTMLElement
+  focusBefore: Element | null
+  list?: MenuList
+  /** The opened button of the bar. */
+  button?: HTMLElement
+  /** Told what was chosen, or nothing. */
+  done: (key: string | undefined) => void
+}
+
+const bar = element('div', { role: 'menubar', className: 'menu-bar' })
+let shown: readonly MenuEntry[] = []
+let buttons: readonly HTMLElement[] = []
+let waiting: readonly MenuEntry[] | undefined
+let open: OpenMenus | undefined
+let pointer = { x: 0, y: 0 }
+
+/** The bar goes into the document's first row and takes no place while there is no menu. */
+export function startMenus(place: HTMLElement): void {
+  place.append(bar)
+  answer('menus.setBar', setBar)
+  answer('menus.enterBar', enterBar)
+  answer('menus.enterMenu', enterMenu)
+  answer('menus.popup', popup)
+
+  bar.addEventListener('pointerdown', event => {
+    event.preventDefault()
+    const button = buttonAt(event.target)
+    if (event.button !== 0 || !button || open?.button === button) finish()
+    else openBarMenu(button)
+  })
+  bar.addEventListener('pointermove', event => {
+    const button = buttonAt(event.target)
+    if (button && open?.button && open.button !== button) openBarMenu(button)
+  })
+  // Assistive technology clicks without a pointer.
+  bar.addEventListener(
+    'click',
+    event => event.detail === 0 && buttonAt(event.target)?.ariaExpanded === 'false' && openBarMenu(buttonAt(event.target)!, 'first'),
+  )
+  bar.addEventListener('keydown', onBarKey)
+  window.addEventListener('blur', () => finish())
+  window.addEventListener('resize', () => finish())
+  window.addEventListener('pointermove', ({ clientX, clientY }) => (pointer = { x: clientX, y: clientY }), { capture: true, passive: true })
+}
+
+/** An open menu stays as it is, and a choice in it goes to the item of the same name. */
+function setBar(entries: readonly MenuEntry[], texts: RuntimeTexts): void {
+  setLanguage(texts)
+  showBar(entries)
+}
+
+function showBar(entries: readonly MenuEntry[]): void {
+  if (open) return void (waiting = entries)
+  if (JSON.stringify(entries) === JSON.stringify(shown)) return
+  shown = entries
+  buttons = entries.map(({ label }) =>
+    element('div', { role: 'menuitem', className: 'menu-button', tabIndex: -1, 'aria-haspopup': 'menu', 'aria-expanded': 'false' }, label),
+  )
+  bar.replaceChildren(...buttons)
+}
+
+/** From the page to the bar, and from the bar back to the page. */
+function enterBar(): void {
+  if (open) return finish()
+  if (buttons.length === 0) return
+  begin(chooseInBar)
+  buttons[0]!.focus()
+}
+
+function enterMenu(index: number): void {
+  finish()
+  if (buttons[index]) openBarMenu(buttons[index], 'first')
+}
+
+function chooseInBar(key: string | undefined): void {
+  if (key !== undefined) void ask('menus.choose', key)
+}
+
+/** At a point of the pages' area, or at the pointer. */
+function popup(entries: readonly MenuEntry[], at: { x: number; y: number } | null, texts: RuntimeTexts): Promise<string | undefined> {
+  setLanguage(texts)
+  return openContextMenu(entries, at ? { x: at.x, y: at.y + bar.getBoundingClientRect().height } : pointer)
+}
+
+/** At a point of the window; answers what was chosen. */
+export function openContextMenu(entries: readonly MenuEntry[], { x, y }: { x: number; y: number }): Promise<string | undefined> {
+  finish()
+  return new Promise(resolve => {
+    begin(resolve)
+    openList(entries, { left: x, right: x, top: y, bottom: y }).focusFirst()
+  })
+}
+
+export function closeMenus(): void {
+  finish()
+}
+
+function begin(done: OpenMenus['done']): OpenMenus {
+  const focusBefore = document.activeElement
+  // Menus must stand inside an open dialog, since all else is out of reach then.
+  const place = [...document.querySelectorAll('dialog[open]')].at(-1) ?? document.body
+  const layer = element('div', { className: 'menu-layer' })
+  layer.addEventListener('pointerdown', event => {
+    if (event.target !== layer) return
+    event.preventDefault()
+    // The release belongs to this click as well, so the layer catches it before it goes.
+    open?.list?.close()
+    layer.addEventListener('pointerup', () => finish(), { once: true })
+    layer.addEventListener('pointercancel', () => finish(), { once: true })
+  })
+  layer.addEventListener('contextmenu', event => event.preventDefault())
+  place.append(layer)
+  bar.classList.add('is-active')
+  return (open = { layer, focusBefore, done })
+}
+
+function finish(key?: string): void {
+  if (!open) return
+  const { layer, list, button, focusBefore, done } = open
+  open = undefined
+  button?.setAttribute('aria-expanded', 'false')
+  list?.close()
+  layer.remove()
+  bar.classList.remove('is-active')
+  // A page that has taken the keyboard meanwhile keeps it.
+  if (focusBefore instanceof HTMLElement && !(document.activeElement instanceof HTMLIFrameElement))
+    focusBefore.focus({ preventScroll: true })
+  if (waiting) {
+    const entries = waiting
+    waiting = undefined
+    showBar(entries)
+  }
+  done(key)
+}
+
+function openBarMenu(button: HTMLElement, focus?: 'first'): void {
+  const entry = shown[buttons.indexOf(button)]!
+  const menus = open ?? begin(chooseInBar)
+  menus.list?.close()
+  menus.button?.setAttribute('aria-expanded', 'false')
+  menus.button = button
+  button.setAttribute('aria-expanded', 'true')
+  const list = openList(entry.items ?? [], button.getBoundingClientRect(), entry.label)
+  if (focus === 'first') list.focusFirst()
+  else button.focus()
+}
+
+function openList(entries: readonly MenuEntry[], anchor: Anchor, name?: string): MenuList {
+  const menus = open!
+  return (menus.list = openMenuList({
+    entries,
+    name,
+    anchor,
+    side: 'below',
+    layer: menus.layer,
+    choose: finish,
+    leave: finish,
+    goBack: () => (menus.button ? closeToButton() : finish()),
+    goSideways: step => menus.button && openBarMenu(neighbour(menus.button, step), 'first'),
+  }))
+}
+
+function closeToButton(): void {
+  open!.list?.close()
+  open!.list = undefined
+  open!.button!.setAttribute('aria-expanded', 'false')
+  open!.button!.focus()
+  open!.button = undefined
+}
+
+function onBarKey(event: KeyboardEvent): void {
+  const button = buttonAt(event.target)
+  if (!button || !open) return
+  event.preventDefault()
+  event.stopPropagation()
+  const { key } = event
+  if (key === 'ArrowLeft' || key === 'ArrowRight') {
+    const next = neighbour(button, (key === 'ArrowRight') === isRightToLeft() ? -1 : 1)
+    if (open.list) openBarMenu(next)
+    else next.focus()
+  } else if (key === 'Home') buttons[0]!.focus()
+  else if (key === 'End') buttons.at(-1)!.focus()
+  else if (key === 'ArrowDown' || key === 'Enter' || key === ' ') openBarMenu(button, 'first')
+  else if (key === 'ArrowUp') {
+    openBarMenu(button)
+    open.list?.focusLast()
+  } else if (key === 'Escape' || key === 'Tab') finish()
+  else {
+    const named = buttons.find(({ textContent }) => textContent.toLocaleLowerCase().startsWith(key.toLocaleLowerCase()))
+    if (named && /^.$/u.test(key)) openBarMenu(named, 'first')
+  }
+}
+
+function neighbour(button: HTMLElement, step: 1 | -1): HTMLElement {
+  return buttons[(buttons.indexOf(button) + step + buttons.length) % buttons.length]!
+}
+
+function buttonAt(target: EventTarget | null): HTMLElement | undefined {
+  return (target instanceof Element && target.closest<HTMLElement>('.menu-button')) || undefined
+}

@@ -1,0 +1,51 @@
+// A message, and the buttons that answer it.
+
+import { drawing, element } from './elements'
+import { button, createModal } from './modal'
+
+export interface MessageBox {
+  type: 'information' | 'warning' | 'error' | 'question'
+  title?: string
+  message: string
+  detail?: string
+  buttons: readonly string[]
+  defaultButton: number
+  cancelButton: number
+}
+
+const SIGNS: Record<MessageBox['type'], string> = {
+  information: 'M8 7.5v4M8 4.6v.1M14.5 8a6.5 6.5 0 1 1-13 0a6.5 6.5 0 0 1 13 0z',
+  warning: 'M8 6v3.5M8 11.6v.1M8 1.8L15 14H1z',
+  error: 'M5.6 5.6l4.8 4.8M10.4 5.6l-4.8 4.8M14.5 8a6.5 6.5 0 1 1-13 0a6.5 6.5 0 0 1 13 0z',
+  question: 'M6.2 6.2a1.8 1.8 0 1 1 2.6 1.6c-.6.3-.8.6-.8 1.2M8 11.3v.1M14.5 8a6.5 6.5 0 1 1-13 0a6.5 6.5 0 0 1 13 0z',
+}
+
+/** Answers the index of the button. */
+export function showMessage({ type, title, message, detail, buttons, defaultButton, cancelButton }: MessageBox): Promise<number> {
+  return new Promise(resolve => {
+    const answer = (index: number): void => {
+      modal.close()
+      resolve(index)
+    }
+    const modal = createModal({
+      title: title ?? message,
+      className: 'message-box',
+      role: 'alertdialog',
+      dismiss: () => answer(cancelButton),
+    })
+    const lines = [title === undefined ? undefined : message, detail].filter(line => line !== undefined && line !== '')
+    const choices = buttons.map((label, index) => button(label, index === defaultButton ? 'primary' : 'plain', () => answer(index)))
+    const row = element('div', { className: 'dialog-actions' }, ...choices.toReversed())
+    row.addEventListener('keydown', event => focusNeighbour(event, [...row.querySelectorAll('button')]))
+    modal.box.prepend(drawing(SIGNS[type], `message-sign is-${type}`))
+    modal.box.append(element('div', { className: 'message-text' }, ...lines.map(line => element('p', {}, line))), row)
+    modal.show(choices[defaultButton]!)
+  })
+}
+
+function focusNeighbour({ key }: KeyboardEvent, buttons: HTMLButtonElement[]): void {
+  if (key !== 'ArrowLeft' && key !== 'ArrowRight') return
+  const step = (key === 'ArrowRight') === (document.documentElement.dir === 'rtl') ? -1 : 1
+  const at = buttons.indexOf(document.activeElement as HTMLButtonElement)
+  buttons[(at + step + buttons.length) % buttons.length]!.focus()
+}

@@ -1,0 +1,62 @@
+// A box over the window's pages, which cannot be reached while it is open. The one who had the keyboard gets it back.
+
+import './tokens.css'
+import './dialogs.css'
+import { element } from './elements'
+import { editByMenu } from './field-menu'
+import { closeMenus } from './menus'
+
+export interface ModalOptions {
+  title: string
+  className: string
+  /** "alertdialog" for a question or message that wants an answer at once. */
+  role?: 'dialog' | 'alertdialog'
+  /** Escape, or the browser closing it. */
+  dismiss: () => void
+}
+
+export interface Modal {
+  readonly box: HTMLDialogElement
+  /** Shows it with the keyboard on this element. */
+  show(first: { focus(): void }): void
+  close(): void
+}
+
+let lastId = 0
+
+export function createModal({ title, className, role = 'dialog', dismiss }: ModalOptions): Modal {
+  const heading = element('h1', { id: `title-${++lastId}`, className: 'dialog-title' }, title)
+  const box = element('dialog', { className: `dialog ${className}`, role, 'aria-labelledby': heading.id }, heading)
+  let focusBefore: Element | null = null
+  box.addEventListener('cancel', event => {
+    event.preventDefault()
+    dismiss()
+  })
+  // The browser closes it without asking when Escape is pressed twice.
+  box.addEventListener('close', () => box.isConnected && dismiss())
+  editByMenu(box)
+  return {
+    box,
+    show: first => {
+      closeMenus()
+      focusBefore = document.activeElement
+      document.body.append(box)
+      box.showModal()
+      first.focus()
+    },
+    close: () => {
+      box.remove()
+      if (focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true })
+    },
+  }
+}
+
+export function button(label: string, look: 'plain' | 'primary' | 'quiet', press: () => void): HTMLButtonElement {
+  const made = element('button', { type: 'button', className: `button is-${look}` }, label)
+  made.addEventListener('click', press)
+  return made
+}
+
+export function field(label: string, control: HTMLElement): HTMLElement {
+  return element('label', { className: 'field' }, element('span', { className: 'field-label' }, label), control)
+}

@@ -1,0 +1,59 @@
+// Asks on which printer, how often and which pages.
+
+import { element } from './elements'
+import { ownTexts } from './language'
+import { button, createModal, field } from './modal'
+
+export interface PrintDialog {
+  title: string
+  printers: readonly string[]
+  usualPrinter?: string
+}
+
+export interface PrintOrder {
+  printer: string
+  copies: number
+  /** Such as "1-5,8"; empty for all. */
+  pages: string
+}
+
+const PAGES = /^(?:\d+(?:-\d*)?)(?:,\d+(?:-\d*)?)*$/
+const MOST_COPIES = 999
+
+/** Nothing when the user cancels. */
+export function askForPrintOrder({ title, printers, usualPrinter }: PrintDialog): Promise<PrintOrder | undefined> {
+  return new Promise(resolve => {
+    const texts = ownTexts()
+    const finish = (order?: PrintOrder): void => {
+      modal.close()
+      resolve(order)
+    }
+    const modal = createModal({ title: texts.print, className: 'small-dialog', dismiss: finish })
+    const printer = element(
+      'select',
+      { className: 'input' },
+      ...printers.map(name => element('option', { selected: name === usualPrinter }, name)),
+    )
+    const copies = element('input', { type: 'number', className: 'input', min: '1', max: String(MOST_COPIES), value: '1', required: true })
+    const pages = element('input', { type: 'text', className: 'input', placeholder: texts.allPages, title: texts.pagesExample, dir: 'ltr' })
+    const complaint = element('p', { className: 'complaint', role: 'alert' })
+
+    const print = (): void => {
+      const wanted = pages.value.replace(/\s+/g, '').replace(/[;،、，]/g, ',')
+      if (!copies.checkValidity()) return copies.focus()
+      if (wanted === '' || PAGES.test(wanted)) return finish({ printer: printer.value, copies: copies.valueAsNumber, pages: wanted })
+      complaint.textContent = texts.pagesExample
+      pages.select()
+    }
+    modal.box.addEventListener('keydown', event => event.key === 'Enter' && event.target instanceof HTMLInputElement && print())
+    modal.box.append(
+      element('p', { className: 'dialog-line' }, title),
+      field(texts.printer, printer),
+      field(texts.copies, copies),
+      field(texts.pages, pages),
+      complaint,
+      element('div', { className: 'dialog-actions' }, button(texts.cancel, 'plain', finish), button(texts.print, 'primary', print)),
+    )
+    modal.show(printer)
+  })
+}

@@ -1,0 +1,205 @@
+// The application menu and pop-up menus: templates with actions stay here, the frame document of a window gets what is to be
+// seen of them and tells what was chosen.
+
+import { readFileSync } from 'node:fs'
+import { extname, join } from 'node:path'
+import type { MenuEntry } from './frame/menu-list'
+import type { Screen } from './screen'
+import { chordOf, shownShortcut } from './shortcuts'
+import type { RuntimeTexts } from './texts'
+import type { AppWindow, MenuItem, MenuRole, Menus, PageAction } from './types'
+
+export interface MenuOptions {
+  texts(): RuntimeTexts
+  resources(): string
+  /** A dialog has the keyboard, so shortcuts wait. */
+  isBlocked(window: AppWindow): boolean
+  quit(): Promise<void>
+}
+
+interface Command {
+  item: MenuItem
+  chord?: string
+}
+
+/** Items by what the frame document calls them: their labels from the bar down, so that a rebuilt menu keeps its names. */
+type Commands = Map<string, Command>
+
+const IS_MAC = process.platform === 'darwin'
+
+/** What these actions are reached by; the browser does the editing ones itself. */
+const ROLE_SHORTCUTS: Partial<Record<MenuRole, string>> = {
+  undo: 'Control+Z',
+  redo: process.platform === 'win32' ? 'Control+Y' : 'Control+Shift+Z',
+  cut: 'Control+X',
+  copy: 'Control+C',
+  paste: 'Control+V',
+  pastePlain: 'Control+Shift+V',
+  selectAll: 'Control+A',
+  zoomReset: 'Control+0',
+  zoomIn: 'Control+=',
+  zoomOut: 'Control+-',
+  reload: 'Control+R',
+  fullScreen: IS_MAC ? 'Control+Shift+F' : 'F11',
+  close: 'Control+W',
+  quit: 'Control+Q',
+}
+
+const EDITED_BY_BROWSER: ReadonlySet<MenuRole | undefined> = new Set<MenuRole>([
+  'undo',
+  'redo',
+  'cut',
+  'copy',
+  'paste',
+  'pastePlain',
+  'selectAll',
+])
+
+export function createMenus(screen: Screen, options: MenuOptions): Menus {
+  const pictures = new Map<string, string>()
+  let application: readonly MenuItem[] = []
+  let commands: Commands = new Map()
+  let bar: readonly MenuEntry[] = []
+  /** "Alt+F" and the like, with the place of the menu that they open. */
+  let menuKeys = new Map<string, number>()
+
+  const pictureOf = (icon: string): string => {
+    const known = pictures.get(icon) ?? readPicture(join(options.resources(), icon))
+    pictures.set(icon, known)
+    return known
+  }
+
+  const run = ({ item }: Command, window: AppWindow): void => {
+    if (item.isDisabled) return
+    if (item.role) runRole(item.role, window)
+    item.run?.(window)
+  }
+
+  const runRole = (role: MenuRole, window: AppWindow): void => {
+    if (role === 'quit') void options.quit()
+    else if (role === 'close') void window.close()
+    else if (role === 'minimize') window.minimize()
+    else if (role === 'fullScreen') window.setFullScreen(!window.isFullScreen)
+    else if (role === 'reload') void screen.pageWithKeyboard(window).reload()
+    else screen.pageWithKeyboard(window).run(role satisfies PageAction)
+  }
+
+  const show = (): void => {
+    commands = new Map()
+    bar = entriesOf(application, pictureOf, commands)
+    const chords = [...commands.values()].flatMap(({ item, chord }) => (chord && !EDITED_BY_BROWSER.has(item.role) ? [chord] : []))
+    menuKeys = IS_MAC ? new Map() : keysOfMenus(bar, chords)
+    screen.setShortcuts([...chords, ...menuKeys.keys(), ...(IS_MAC || bar.length === 0 ? [] : ['Alt', 'F10'])])
+    for (const window of screen.windows.all()) sendBar(window)
+  }
+
+  const sendBar = (window: AppWindow): void => {
+    // A window that closes meanwhile needs no menu.
+    screen
+      .frameOf(window)
+      .ask('menus.setBar', bar, options.texts())
+      .catch(() => undefined)
+  }
+
+  screen.frameLoaded.listen(({ window, frame }) => {
+    frame.listen('menus.choose', (key: string) => {
+      const command = commands.get(key)
+      // Later, so that a failure is the program's and not the frame document's.
+      if (command) setImmediate(run, command, window)
+    })
+    sendBar(window)
+  })
+
+  screen.shortcutPressed.listen(({ window, shortcut }) => {
+    if (options.isBlocked(window)) return
+    const command = [...commands.values()].find(({ chord }) => chord === shortcut)
+    const menu = menuKeys.get(shortcut)
+    const frame = screen.frameOf(window)
+    if (command) run(command, window)
+    else (menu === undefined ? frame.ask('menus.enterBar') : frame.ask('menus.enterMenu', menu)).catch(() => undefined)
+  })
+
+  return {
+    setApplicationMenu(items) {
+      application = items
+      show()
+    },
+    update(id, change) {
+      application = changed(application, id, change)
+      show()
+    },
+    popup(window, items, at) {
+      const offered: Commands = new Map()
+      const entries = entriesOf(items, pictureOf, offered)
+      if (entries.length === 0) return
+      void screen
+        .frameOf(window)
+        .ask('menus.popup', entries, at ?? null, options.texts())
+        .catch(() => undefined)
+        .then(key => {
+          const command = offered.get(String(key))
+          if (command) run(command, window)
+        })
+    },
+  }
+}
+
+/** What the frame document shows; what can be chosen is added to `commands`. */
+function entriesOf(items: readonly MenuItem[], pictureOf: (icon: string) => string, commands: Commands, path = ''): MenuEntry[] {
+  const entries = items
+    .filter(item => !item.isHidden)
+    .map((item): MenuEntry => {
+      if (item.label === undefined) return {}
+      if (item.isHeading) return { label: item.label, isHeading: true }
+      let key = `${path}/${item.label}`
+      while (commands.has(key)) key += "'"
+      const shortcut = item.shortcut ?? (item.role && ROLE_SHORTCUTS[item.role])
+      commands.set(key, { item, chord: shortcut && !item.isDisabled ? chordOf(shortcut) : undefined })
+      return {
+        key,
+        label: item.label,
+        tip: item.tip,
+        shortcut: shortcut && shownShortcut(shortcut, IS_MAC),
+        icon: item.icon && pictureOf(item.icon),
+        isChecked: item.isChecked,
+        isDisabled: item.isDisabled,
+        items: item.items && entriesOf(item.items, pictureOf, commands, key),
+      }
+    })
+  // Hidden items leave separators behind that part nothing.
+  const isLine = (entry: MenuEntry | undefined): boolean => entry === undefined || entry.label === undefined
+  return entries.filter((entry, at) => !isLine(entry) || (!isLine(entries[at - 1]) && entries.slice(at).some(later => !isLine(later))))
+}
+
+/** Alt with the first letter of a menu opens it, unless an item or an earlier menu has that key. */
+function keysOfMenus(bar: readonly MenuEntry[], taken: readonly string[]): Map<string, number> {
+  const keys = new Map<string, number>()
+  for (const [index, { label }] of bar.entries()) {
+    const chord = chordOf(`Alt+${label!.slice(0, 1)}`)
+    if (!taken.includes(chord) && !keys.has(chord)) keys.set(chord, index)
+  }
+  return keys
+}
+
+function changed(items: readonly MenuItem[], id: string, change: Partial<MenuItem>): readonly MenuItem[] {
+  return items.map(item => {
+    if (item.id === id) return { ...item, ...change }
+    return item.items ? { ...item, items: changed(item.items, id, change) } : item
+  })
+}
+
+/** The picture of double size when there is one beside it: the frame document shows either at the same size. */
+function readPicture(path: string): string {
+  const extension = extname(path)
+  const type = extension === '.svg' ? 'svg+xml' : extension.slice(1)
+  const large = `${path.slice(0, -extension.length)}@2x${extension}`
+  return `data:image/${type};base64,${(readIfThere(large) ?? readFileSync(path)).toString('base64')}`
+}
+
+function readIfThere(path: string): Buffer | undefined {
+  try {
+    return readFileSync(path)
+  } catch {
+    return undefined
+  }
+}

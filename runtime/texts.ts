@@ -1,0 +1,108 @@
+// Every text that the runtime shows by itself. The program hands over the table of its language; until then it speaks English.
+
+export interface RuntimeTexts {
+  /** A tag such as "pt-BR", for the document and for numbers and dates. */
+  language: string
+  direction: 'ltr' | 'rtl'
+
+  ok: string
+  cancel: string
+  cut: string
+  copy: string
+  paste: string
+  selectAll: string
+
+  open: string
+  save: string
+  saveAs: string
+  chooseFolder: string
+  places: string
+  home: string
+  documents: string
+  downloads: string
+  computer: string
+  parentFolder: string
+  folder: string
+  fileName: string
+  fileType: string
+  name: string
+  size: string
+  modified: string
+  loading: string
+  emptyFolder: string
+  noMatchingFiles: string
+  noAccess: string
+  noSuchFolder: string
+  unreadableFolder: string
+  noSuchFile: string
+  newFolder: string
+  create: string
+  nameTaken: string
+  folderNotCreated: string
+  /** With "{name}". */
+  replaceQuestion: string
+  replaceWarning: string
+  replace: string
+
+  print: string
+  printer: string
+  copies: string
+  pages: string
+  /** Stands in the empty field for the pages. */
+  allPages: string
+  pagesExample: string
+  noPrinter: string
+  noPrinterHelp: string
+}
+
+export const ENGLISH: RuntimeTexts = {
+  language: 'en-US',
+  direction: 'ltr',
+
+  ok: 'OK',
+  cancel: 'Cancel',
+  cut: 'Cut',
+  copy: 'Copy',
+  paste: 'Paste',
+  selectAll: 'Select All',
+
+  open: 'Open',
+  save: 'Save',
+  saveAs: 'Save As',
+  chooseFolder: 'Choose Folder',
+  places: 'Places',
+  home: 'Home',
+  documents: 'Documents',
+  downloads: 'Downloads',
+  computer: 'Computer',
+  parentFolder: 'Parent Folder',
+  folder: 'Folder',
+  fileName: 'File name',
+  fileType: 'File type',
+  name: 'Name',
+  size: 'Size',
+  modified: 'Modified',
+  loading: 'Loading…',
+  emptyFolder: 'This folder is empty.',
+  noMatchingFiles: 'This folder has no files of this type.',
+  noAccess: 'You do not have permission to see this folder.',
+  noSuchFolder: 'This folder does not exist.',
+  unreadableFolder: 'This folder cannot be read.',
+  noSuchFile: 'There is no file or folder with this name.',
+  newFolder: 'New Folder',
+  create: 'Create',
+  nameTaken: 'A file or folder with this name already exists.',
+  folderNotCreated: 'The folder could not be created.',
+  replaceQuestion: '“{name}” already exists. Do you want to replace it?',
+  replaceWarning: 'Its present content will be lost.',
+  replace: 'Replace',
+
+  print: 'Print',
+  printer: 'Printer',
+  copies: 'Copies',
+  pages: 'Pages',
+  allPages: 'All',
+  pagesExample: 'For example: 1-5, 8',
+  noPrinter: 'No printer is set up on this computer.',
+  noPrinterHelp: 'Add a printer in the system settings, then print again.',
+}
