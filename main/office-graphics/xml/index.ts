@@ -5,6 +5,7 @@ export {
   childrenOf,
   childrenThroughSdt,
   collectNodes,
+  collectTopNodes,
   findChild,
   findChildren,
   nameOf,

@@ -63,6 +63,17 @@ export function collectNodes(nodes: readonly XNode[], name: string): XNode[] {
   return found
 }
 
+/** The same without those that stand inside another match. */
+export function collectTopNodes(nodes: readonly XNode[], name: string): XNode[] {
+  const found: XNode[] = []
+  const waiting = nodes.toReversed()
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    if (name in next) found.push(next)
+    else pushReversed(waiting, childrenOf(next))
+  }
+  return found
+}
+
 /** The children of these names, also those inside content controls, in document order. */
 export function childrenThroughSdt(node: XNode, names: string | readonly string[]): XNode[] {
   const wanted = typeof names === 'string' ? [names] : names

@@ -5,6 +5,7 @@ import {
   boolProp,
   childrenThroughSdt,
   collectNodes,
+  collectTopNodes,
   deepXmlParser,
   escapeXmlText,
   parseFontTable,
@@ -82,8 +83,9 @@ test('content controls are looked through, other wrappers are not', () => {
 })
 
 test('elements are collected at any depth, also inside each other', () => {
-  const found = collectNodes([root('<a n="1"><b><a n="2"><a n="3"/></a></b><a n="4"/></a>')], 'a')
-  expect(found.map(node => node[':@']!['n'])).toEqual(['1', '2', '3', '4'])
+  const nodes = [root('<x><b><a n="1"><a n="2"/></a></b><a n="3"/></x>')]
+  expect(collectNodes(nodes, 'a').map(node => node[':@']!['n'])).toEqual(['1', '2', '3'])
+  expect(collectTopNodes(nodes, 'a').map(node => node[':@']!['n'])).toEqual(['1', '3'])
 })
 
 test('characters that XML forbids are dropped, pairs of surrogates stay', () => {

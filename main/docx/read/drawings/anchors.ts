@@ -56,6 +56,18 @@ export function resolveAnchorPagePos(anchor: AnchorMeta, section: SectionSetting
   })
 }
 
+/** Where the drawing stands on the page, from its top left corner. Both its references must be the page or the margins. */
+export function pagePlaceOf(anchor: AnchorMeta, section: SectionSettings): { xEmu: number; yEmu: number } {
+  const left = section.marginLeft * EMU_PER_TWIP
+  const top = section.marginTop * EMU_PER_TWIP
+  const aligned = resolveAnchorPagePos(anchor, section)
+  const y = verticalOffset(anchor, section)
+  return {
+    xEmu: aligned ? aligned.xEmu + left : (anchor.relH === 'margin' ? left : 0) + (anchor.offsetXEmu ?? 0),
+    yEmu: y === undefined ? (anchor.relV === 'margin' ? top : 0) + (anchor.offsetYEmu ?? 0) : y + top,
+  }
+}
+
 export function isPageArea(reference: string | undefined): reference is 'page' | 'margin' {
   return reference === 'page' || reference === 'margin'
 }

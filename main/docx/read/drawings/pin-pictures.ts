@@ -3,25 +3,19 @@
 import { readAttr } from '../../markup/attributes'
 import { firstTag, hasTag } from '../../markup/start-tags'
 import { present, type AnchorMeta, type DocRun, type ImagePlacement } from '../../model'
-import { drawingAnchorMeta, isPageArea, resolveAnchorPagePos } from './anchors'
-import { EMU_PER_TWIP } from './units'
+import { drawingAnchorMeta, isPageArea, pagePlaceOf } from './anchors'
 import { isAbsolute, vmlLengthEmu, vmlStyleOf } from './vml-style'
 
 /** Changes the pictures of the runs. */
 export function pinRunImages(runs: readonly DocRun[], { section, firstPage }: ImagePlacement): void {
   if (!firstPage || !section) return
-  const left = section.marginLeft * EMU_PER_TWIP
-  const top = section.marginTop * EMU_PER_TWIP
   for (const { image } of runs) {
     if (image?.wrap !== 'front' && image?.wrap !== 'behind') continue
     const anchor = runImageAnchorMeta(image.xml)
     if (!anchor || !isPageArea(anchor.relH) || !isPageArea(anchor.relV)) continue
-    const aligned = resolveAnchorPagePos(anchor, section)
-    // Without a horizontal alignment nothing was resolved, though the vertical one may count.
-    const { pctH: _, ...upright } = anchor
-    const y = aligned?.yEmu ?? resolveAnchorPagePos({ ...upright, relH: 'page', alignH: 'left' }, section)?.yEmu
-    image.pageXEmu = aligned ? aligned.xEmu + left : (anchor.relH === 'margin' ? left : 0) + (anchor.offsetXEmu ?? 0)
-    image.pageYEmu = y === undefined ? (anchor.relV === 'margin' ? top : 0) + (anchor.offsetYEmu ?? 0) : y + top
+    const { xEmu, yEmu } = pagePlaceOf(anchor, section)
+    image.pageXEmu = xEmu
+    image.pageYEmu = yEmu
   }
 }
 

@@ -1,0 +1,162 @@
+// One shape (`wps:wsp`) as a text box: its text, its look and its size.
+
+import { parseCustGeom } from '../../../office-graphics/geometry'
+import {
+  attrsOf,
+  childrenOf,
+  collectNodes,
+  collectTopNodes,
+  findChild,
+  nameOf,
+  serializeXNode,
+  type XNode,
+} from '../../../office-graphics/xml'
+import { present, type BuildContext, type DocTextbox } from '../../model'
+import { parseFragment } from '../parse-fragment'
+import { integerOf } from '../property-values'
+import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
+import { colorNodeHex, gradFillApproxHex } from './drawing-colors'
+import { LINE_PRSTS, arrowsOf, flipsOf, lineBoxOf } from './line-box'
+import { finePx, rotationDeg, sizePx } from './units'
+
+/** Lower shapes without text are rules, and shown as such. */
+const MIN_SHAPE_EMU = 130_000
+
+export interface ShapeReading {
+  context: BuildContext
+  /** Keep shapes without text. */
+  withShapes: boolean
+  /** Text flows around a line of the paragraph. */
+  hasLineShapes: boolean
+  /** Counts the outermost text-box contents of the paragraph. */
+  nextTxbxIndex: number
+}
+
+/** Nothing for shapes that show nothing. Each outermost content counts, whether or not it gives a box. */
+export function shapeBoxOf(shape: XNode, groupFill: string | undefined, isNested: boolean, reading: ShapeReading): DocTextbox | undefined {
+  const { context } = reading
+  const inside = childrenOf(shape)
+  const outermost = collectTopNodes(inside, 'w:txbxContent').length
+  const txbxIndex = reading.nextTxbxIndex
+  if (!isNested) reading.nextTxbxIndex += outermost
+  const own = collectNodes(inside, 'w:txbxContent')
+  const contents = own.length > 0 ? own : externalContent(shape, context)
+  if (contents.length === 0 && !isShownWithoutText(shape, reading)) return undefined
+
+  const properties = findChild(shape, 'wps:spPr') ?? {}
+  const preset = attrsOf(findChild(properties, 'a:prstGeom') ?? {})['prst']
+  if (contents.length === 0 && LINE_PRSTS.has(preset)) return lineBoxOf(shape, context.themeColors)
+
+  const paras = contents.flatMap(content => txbxContentParas(content, context))
+  const hasText = paras.some(({ runs }) => runs.length > 0)
+  const body = findChild(shape, 'wps:bodyPr')
+  const shapeId = isNested ? undefined : attrsOf(findChild(shape, 'wps:cNvPr') ?? {})['id']
+  const box = present<DocTextbox>({
+    paras: hasText ? paras : [],
+    txbxIndex: !isNested && outermost > 0 ? txbxIndex : undefined,
+    shapeId,
+    readOnly:
+      isNested ||
+      contents.length > outermost ||
+      contents.some(txbxHasStructuredContent) ||
+      (contents.length === 0 && shapeId === undefined) ||
+      undefined,
+    ...lookOf(shape, properties, groupFill, context),
+    prst: preset === 'rect' ? undefined : preset,
+    ...sizeOf(properties, body),
+    ...bodyLookOf(body),
+  })
+  if (!hasText && !box.fill && !box.borderColor && !box.fillImageDataUrl) return undefined
+  // A shape that never had text centres what is typed into it.
+  if (contents.length === 0 && shapeId !== undefined && attrsOf(body ?? {})['anchor'] === undefined) box.vAlign = 'center'
+  return box
+}
+
+function isShownWithoutText(shape: XNode, { withShapes, hasLineShapes }: ShapeReading): boolean {
+  const properties = findChild(shape, 'wps:spPr') ?? {}
+  const preset = attrsOf(findChild(properties, 'a:prstGeom') ?? {})['prst']
+  const height = integerOf(attrsOf(findChild(findChild(properties, 'a:xfrm') ?? {}, 'a:ext') ?? {})['cy']) ?? 0
+  if (LINE_PRSTS.has(preset)) {
+    if (hasLineShapes || !withShapes) return hasLineShapes
+    return height > MIN_SHAPE_EMU || Object.values({ ...flipsOf(shape), ...arrowsOf(shape) }).includes(true)
+  }
+  if (!withShapes || (preset === undefined && !findChild(properties, 'a:custGeom'))) return false
+  return preset !== 'rect' || height > MIN_SHAPE_EMU
+}
+
+/** Some boxes keep their content in a part of its own. */
+function externalContent(shape: XNode, { externalTxbxByRid }: BuildContext): XNode[] {
+  const xml = externalTxbxByRid.get(attrsOf(findChild(shape, 'wps:txbx') ?? {})['r:txbx'] ?? '')
+  const content = xml === undefined ? undefined : parseFragment(xml).find(node => nameOf(node)?.endsWith(':txbx'))
+  return content ? [content] : []
+}
+
+function lookOf(shape: XNode, properties: XNode, groupFill: string | undefined, context: BuildContext): Partial<DocTextbox> {
+  const { themeColors, mediaByRid } = context
+  const style = findChild(shape, 'wps:style') ?? {}
+  const styleColor = (name: string): string | undefined => {
+    const reference = findChild(style, name)
+    return (integerOf(attrsOf(reference ?? {})['idx']) ?? 0) > 0 ? colorNodeHex(reference, themeColors) : undefined
+  }
+  const isUnfilled = findChild(properties, 'a:noFill') !== undefined
+  const imageFill = findChild(properties, 'a:blipFill') ?? {}
+  const image = isUnfilled ? undefined : mediaByRid.get(attrsOf(findChild(imageFill, 'a:blip') ?? {})['r:embed'] ?? '')
+  const fill = isUnfilled
+    ? undefined
+    : (colorNodeHex(findChild(properties, 'a:solidFill'), themeColors) ??
+      gradFillApproxHex(properties, themeColors) ??
+      colorNodeHex(findChild(findChild(properties, 'a:pattFill') ?? {}, 'a:fgClr'), themeColors) ??
+      (findChild(properties, 'a:grpFill') && groupFill) ??
+      (image ? undefined : styleColor('a:fillRef')))
+
+  const line = findChild(properties, 'a:ln')
+  const isUnlined = line !== undefined && findChild(line, 'a:noFill') !== undefined
+  const width = integerOf(attrsOf(line ?? {})['w']) ?? 0
+  return {
+    fill,
+    fillImageDataUrl: image,
+    fillTile: (image !== undefined && findChild(imageFill, 'a:tile') !== undefined) || undefined,
+    ...(!isUnlined && {
+      borderColor: colorNodeHex(findChild(line ?? {}, 'a:solidFill'), themeColors) ?? styleColor('a:lnRef'),
+      borderWidthPx: width > 0 ? finePx(width) : undefined,
+      borderDash: dashOf(attrsOf(findChild(line ?? {}, 'a:prstDash') ?? {})['val']),
+    }),
+    textColor: colorNodeHex(findChild(style, 'a:fontRef'), themeColors),
+  }
+}
+
+function sizeOf(properties: XNode, body: XNode | undefined): Partial<DocTextbox> {
+  const transform = findChild(properties, 'a:xfrm') ?? {}
+  const extent = attrsOf(findChild(transform, 'a:ext') ?? {})
+  const [width, height] = [integerOf(extent['cx']), integerOf(extent['cy'])]
+  const fitsItsText = findChild(body ?? {}, 'a:spAutoFit') !== undefined
+  const heightPx = fitsItsText ? undefined : sizePx(height)
+  const hasOwnOutline = findChild(properties, 'a:custGeom') !== undefined
+  return {
+    pathData: hasOwnOutline ? parseCustGeom(serializeXNode(properties), width ?? 0, height ?? 0) : undefined,
+    rotDeg: rotationDeg(integerOf(attrsOf(transform)['rot'])),
+    widthPx: sizePx(width),
+    heightPx,
+    minHeightPx: heightPx,
+  }
+}
+
+function bodyLookOf(body: XNode | undefined): Partial<DocTextbox> {
+  const attributes = attrsOf(body ?? {})
+  const inset = (name: string): number | undefined => {
+    const emu = integerOf(attributes[name])
+    return emu !== undefined && emu >= 0 ? finePx(emu) : undefined
+  }
+  return {
+    insetLeftPx: inset('lIns'),
+    insetTopPx: inset('tIns'),
+    insetRightPx: inset('rIns'),
+    insetBottomPx: inset('bIns'),
+    vAlign: attributes['anchor'] === 'b' ? 'bottom' : attributes['anchor'] === 'ctr' ? 'center' : undefined,
+  }
+}
+
+function dashOf(dash: string | undefined): DocTextbox['borderDash'] {
+  if (dash === undefined || dash === 'solid') return undefined
+  return /dot/i.test(dash) ? 'dotted' : 'dashed'
+}

@@ -1,0 +1,191 @@
+// The drawings of one paragraph as text boxes: shapes with text, and, where the caller wants them, other shapes and pictures.
+
+import { attrsOf, childrenOf, collectNodes, findChild, findChildren, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
+import { intAttr, rawAttr, readAttr } from '../../markup/attributes'
+import { firstElement } from '../../markup/find'
+import { firstTag, hasTag, startTags } from '../../markup/start-tags'
+import { present, type BuildContext, type DocRun, type DocTextbox, type SectionSettings, type TextboxParagraph } from '../../model'
+import { withoutElements } from '../element-text'
+import { extractParaFormat } from '../paragraph-format'
+import { parseFragment } from '../parse-fragment'
+import { integerOf, positive } from '../property-values'
+import { extractRuns } from '../runs'
+import { isBlank } from '../visible-text'
+import { applyAnchor, placeDrawings, type DrawingPlacement } from './box-placement'
+import { colorNodeHex } from './drawing-colors'
+import { hasVmlWordArt, isAnchored, stripTextboxes, topLevelDrawings } from './drawing-text'
+import { IDENTITY_CTM, composeGroupCtm, type GroupCtm } from './group-transform'
+import { LINE_PRSTS, NO_INSETS } from './line-box'
+import { shapeBoxOf, type ShapeReading } from './shape-box'
+import { emuToPx, rotationDeg, sizePx } from './units'
+import { vmlBoxesOf } from './vml-boxes'
+
+export interface TextboxOptions {
+  /** Shapes without text that have a fill, an outline or a picture, and lines. */
+  shapes?: boolean
+  /** Pictures become boxes too. */
+  pictures?: boolean
+  section?: SectionSettings
+  /** The paragraph stands on the first page, below other content: what is anchored to the page can be pinned to it. */
+  firstPage?: boolean
+}
+
+interface DrawingReading extends ShapeReading {
+  withPictures: boolean
+  placement: DrawingPlacement
+  boxes: DocTextbox[]
+  hasShapes: boolean
+}
+
+/**
+ * First the boxes of each drawing, then those of older drawings, then texts of drawing canvases. Pictures are looked up in the
+ * context's media: the caller adds those of the paragraph before.
+ */
+export function extractTextboxes(paragraphXml: string, context: BuildContext, options: TextboxOptions = {}): DocTextbox[] {
+  const hasLineShapes =
+    hasTag(paragraphXml, 'wp:wrapSquare') && startTags(paragraphXml, 'a:prstGeom').some(tag => LINE_PRSTS.has(rawAttr(tag, 'prst')))
+  const hasCanvasText = hasTag(paragraphXml, 'a:txSp')
+  const hasText = hasTag(paragraphXml, 'w:txbxContent') || hasCanvasText || hasVmlWordArt(paragraphXml)
+  if (!hasText && !hasLineShapes && !options.shapes && !options.pictures) return []
+
+  const drawings = topLevelDrawings(paragraphXml)
+  const placements = placeDrawings(drawings, options.section, options.firstPage)
+  const shapes: ShapeReading = { context, withShapes: options.shapes ?? false, hasLineShapes, nextTxbxIndex: 0 }
+  const boxes = drawings.flatMap((drawing, index) => {
+    const reading: DrawingReading = {
+      ...shapes,
+      withPictures: options.pictures ?? false,
+      placement: placements[index]!,
+      boxes: [],
+      hasShapes: false,
+    }
+    walkShapes(parseFragment(drawing), { isNested: false }, reading)
+    shapes.nextTxbxIndex = reading.nextTxbxIndex
+    if (reading.withPictures && !reading.hasShapes && reading.boxes.length === 0 && (isAnchored(drawing) || !isAnchored(paragraphXml)))
+      pushBox(lonePictureBox(drawing, context), false, reading)
+    return reading.boxes
+  })
+
+  const hasVmlShapes = ['v:shape', 'v:rect', 'v:roundrect'].some(name => hasTag(paragraphXml, name))
+  const top = hasVmlShapes || hasCanvasText ? parseFragment(paragraphXml) : []
+  if (hasVmlShapes) boxes.push(...vmlBoxesOf(top, context, shapes.nextTxbxIndex))
+  return hasCanvasText ? [...boxes, ...canvasTextBoxes(top)] : boxes
+}
+
+/** The text that a paragraph with older text boxes has beside them. */
+export function paragraphStrayBox(paragraphXml: string, context: BuildContext): DocTextbox | undefined {
+  const [paragraph] = collectNodes(parseFragment(withoutElements(stripTextboxes(paragraphXml), 'w:pict')), 'w:p')
+  if (!paragraph) return undefined
+  const runs = extractRuns(paragraph, context)
+  if (runs.every(run => isBlank(run.text))) return undefined
+  const properties = findChild(paragraph, 'w:pPr')
+  return { paras: [{ ...(properties && extractParaFormat(properties)), runs }], readOnly: true, ...NO_INSETS }
+}
+
+interface Enclosing {
+  /** Set inside a group. */
+  ctm?: GroupCtm
+  fill?: string
+  /** Inside another shape. */
+  isNested: boolean
+}
+
+function walkShapes(nodes: readonly XNode[], enclosing: Enclosing, reading: DrawingReading): void {
+  for (const node of nodes) {
+    let inside = enclosing
+    const name = nameOf(node)
+    if (name === 'wps:wsp') {
+      reading.hasShapes = true
+      const box = shapeBoxOf(node, enclosing.fill, enclosing.isNested, reading)
+      const transform = findChild(findChild(node, 'wps:spPr') ?? {}, 'a:xfrm')
+      pushBox(box && enclosing.ctm ? inGroup(box, transform, enclosing.ctm) : box, enclosing.ctm !== undefined, reading)
+      inside = { ...enclosing, isNested: true }
+    } else if (name === 'pic:pic' && reading.withPictures && enclosing.ctm) {
+      pushBox(groupedPictureBox(node, enclosing.ctm, reading.context), true, reading)
+    } else if (name === 'wpg:wgp' || name === 'wpg:grpSp') {
+      const fill = colorNodeHex(findChild(findChild(node, 'wpg:grpSpPr') ?? {}, 'a:solidFill'), reading.context.themeColors)
+      const ctm = composeGroupCtm(node, enclosing.ctm ?? IDENTITY_CTM) ?? enclosing.ctm
+      inside = { ...enclosing, ctm, fill: fill ?? enclosing.fill }
+    }
+    walkShapes(childrenOf(node), inside, reading)
+  }
+}
+
+function pushBox(box: DocTextbox | undefined, isInGroup: boolean, { boxes, placement }: DrawingReading): void {
+  if (!box) return
+  applyAnchor(box, placement, isInGroup)
+  boxes.push(box)
+}
+
+function inGroup(box: DocTextbox, transform: XNode | undefined, { sx, sy, tx, ty }: GroupCtm): DocTextbox {
+  const offset = attrsOf(findChild(transform ?? {}, 'a:off') ?? {})
+  const [x, y] = [integerOf(offset['x']), integerOf(offset['y'])]
+  const scaled = (size: number | undefined, scale: number): number | undefined =>
+    size === undefined ? undefined : Math.round(size * scale)
+  return present({
+    ...box,
+    widthPx: scaled(box.widthPx, sx),
+    heightPx: scaled(box.heightPx, sy),
+    minHeightPx: scaled(box.minHeightPx, sy),
+    offsetXEmu: x === undefined ? undefined : Math.round(tx + x * sx),
+    offsetYEmu: y === undefined ? undefined : Math.round(ty + y * sy),
+    floating: true,
+  })
+}
+
+function groupedPictureBox(picture: XNode, ctm: GroupCtm, { mediaByRid }: BuildContext): DocTextbox | undefined {
+  const blip = attrsOf(findChild(findChild(picture, 'pic:blipFill') ?? {}, 'a:blip') ?? {})
+  const transform = findChild(findChild(picture, 'pic:spPr') ?? {}, 'a:xfrm') ?? {}
+  const extent = attrsOf(findChild(transform, 'a:ext') ?? {})
+  const [cx, cy] = [positive(integerOf(extent['cx'])), positive(integerOf(extent['cy']))]
+  const media = mediaByRid.get(blip['r:embed'] ?? blip['r:link'] ?? '')
+  if (!media || !cx || !cy) return undefined
+  const box = pictureBox(media, integerOf(attrsOf(transform)['rot']))
+  return { ...inGroup(box, transform, ctm), widthPx: emuToPx(cx * ctm.sx), heightPx: emuToPx(cy * ctm.sy) }
+}
+
+/** A drawing that is one picture and nothing else. */
+function lonePictureBox(drawing: string, { mediaByRid }: BuildContext): DocTextbox | undefined {
+  if (!hasTag(drawing, 'pic:pic')) return undefined
+  const blips = startTags(drawing, 'a:blip')
+  const id = ['r:embed', 'r:link'].flatMap(name => blips.flatMap(blip => readAttr(blip, name) ?? []))[0]
+  const extent = firstTag(drawing, 'wp:extent')
+  const media = mediaByRid.get(id ?? '')
+  const [widthPx, heightPx] = [sizePx(intAttr(extent, 'cx')), sizePx(intAttr(extent, 'cy'))]
+  if (!media || widthPx === undefined || heightPx === undefined) return undefined
+  const rotation = intAttr(firstTag(firstElement(drawing, 'pic:spPr') ?? '', 'a:xfrm'), 'rot')
+  return { ...pictureBox(media, rotation), widthPx, heightPx }
+}
+
+function pictureBox(fillImageDataUrl: string, rotation: number | undefined): DocTextbox {
+  return present({ paras: [], readOnly: true, fillImageDataUrl, rotDeg: rotationDeg(rotation), ...NO_INSETS })
+}
+
+function canvasTextBoxes(top: readonly XNode[]): DocTextbox[] {
+  return collectNodes(top, 'a:txSp').flatMap(shape => {
+    const paras = findChildren(findChild(shape, 'a:txBody') ?? {}, 'a:p').map(canvasParagraph)
+    const filled = paras.filter(({ runs }) => runs.length > 0)
+    return filled.length > 0 ? [{ paras: filled, readOnly: true }] : []
+  })
+}
+
+function canvasParagraph(paragraph: XNode): TextboxParagraph {
+  const runs = findChildren(paragraph, 'a:r').flatMap(run => {
+    const text = textOf(findChild(run, 'a:t') ?? {})
+    if (text === '') return []
+    const properties = findChild(run, 'a:rPr') ?? {}
+    const { sz, b } = attrsOf(properties)
+    const typeface = attrsOf(findChild(properties, 'a:latin') ?? {})['typeface']
+    return [
+      present<DocRun>({
+        text,
+        // Hundredths of a point.
+        sizeHalfPoints: positive(Math.round((integerOf(sz) ?? 0) / 50)),
+        bold: b === '1' || undefined,
+        font: typeface?.startsWith('+') ? undefined : typeface,
+      }),
+    ]
+  })
+  const isCentred = attrsOf(findChild(paragraph, 'a:pPr') ?? {})['algn'] === 'ctr'
+  return isCentred ? { runs, align: 'center' } : { runs }
+}
