@@ -162,8 +162,6 @@ test('boxes are numbered as the contents stand in the paragraph', () => {
     ['older', 4, undefined],
   ])
 })
-  expect(external).toEqual([])
-})
 
 test('where floating boxes stand', () => {
   const boxed = shape('', content(text('x')))
