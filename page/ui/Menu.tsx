@@ -2,7 +2,7 @@
 
 import { Menu as Parts } from '@base-ui/react/menu'
 import { Check, ChevronRight } from 'lucide-react'
-import { cloneElement, useRef, useState, type MouseEvent, type ReactElement, type ReactNode } from 'react'
+import { cloneElement, useEffect, useEffectEvent, useState, type MouseEvent, type ReactElement, type ReactNode } from 'react'
 import { useDismissablePopover } from './popover-dismissal'
 import './popup.css'
 
@@ -12,15 +12,17 @@ export interface MenuProps {
   /** Which edges of menu and anchor lie in one line. */
   align?: 'start' | 'end'
   side?: 'bottom' | 'top' | 'inline-end'
+  /** A point of the page to open at instead, for a right click; the focus still goes back to the anchor. */
+  at?: { x: number; y: number }
   gapPx?: number
   label?: string
   className?: string
   children: ReactNode
 }
 
-export function Menu({ anchor, onClose, align = 'start', side = 'bottom', gapPx = 4, label, className, children }: MenuProps) {
-  const popup = useRef<HTMLDivElement>(null)
+export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, gapPx = 4, label, className, children }: MenuProps) {
   useDismissablePopover(true, onClose, { inside: () => [anchor, ...openPopups()] })
+  useCloseOnScroll(onClose)
   return (
     <Parts.Root
       open
@@ -34,7 +36,7 @@ export function Menu({ anchor, onClose, align = 'start', side = 'bottom', gapPx 
       <Parts.Portal>
         <Parts.Positioner
           className="ui-popup-place"
-          anchor={anchor}
+          anchor={at ? () => pointAt(at) : anchor}
           side={side}
           align={align}
           sideOffset={gapPx}
@@ -42,7 +44,6 @@ export function Menu({ anchor, onClose, align = 'start', side = 'bottom', gapPx 
           collisionAvoidance={{ side: 'shift', align: 'shift' }}
         >
           <Parts.Popup
-            ref={popup}
             className={className ? `ui-popup ${className}` : 'ui-popup'}
             aria-label={label}
             finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}
@@ -153,6 +154,22 @@ export function MenuHeading({ children }: { children: ReactNode }) {
       {children}
     </div>
   )
+}
+
+/** Any scrolling but that of a long menu itself moves the menu's anchor away from under it. */
+function useCloseOnScroll(onClose: () => void): void {
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    const onScroll = ({ target }: Event): void => {
+      if (!(target instanceof Element && target.closest('.ui-popup'))) close()
+    }
+    document.addEventListener('scroll', onScroll, true)
+    return () => document.removeEventListener('scroll', onScroll, true)
+  }, [])
+}
+
+function pointAt({ x, y }: { x: number; y: number }): { getBoundingClientRect: () => DOMRect } {
+  return { getBoundingClientRect: () => new DOMRect(x, y, 0, 0) }
 }
 
 /** Submenus lie beside their menu in the page, not in it. */

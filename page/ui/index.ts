@@ -23,5 +23,6 @@ export { Dialog, ConfirmDialog, type DialogProps, type ConfirmDialogProps } from
 export { MessageBox, showMessage } from './MessageBox'
 export { Toolbar, ToolbarButton, ToolbarGroup, ToolbarLine, type ToolbarButtonProps } from './Toolbar'
 export { Spinner } from './Spinner'
+export { FileBadge, KindIcon } from './FileBadge'
 export { installScreenTips } from './screen-tips'
 export { installPopoverDismiss, useDismissablePopover, subscribeChromePressed, type DismissOptions } from './popover-dismissal'

@@ -10,6 +10,13 @@ export const EN = {
   ktFolderDeleteConfirm: "Delete this folder?\nIts files will return to the Default folder and won't be lost.",
   ktFolderMoveTo: 'Move to folder',
   ktFolderFiles: 'Folder files',
+
+  // About
+  ktAboutWebApp: 'Web app',
+  ktAboutSupport: 'Support',
+  ktAboutSupportPhone: 'Support phone',
+  ktAboutCopyPhone: 'Copy the number',
+  ktAboutCopied: 'Copied',
 }
 
 export type ServiceKey = keyof typeof EN

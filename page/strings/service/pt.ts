@@ -9,4 +9,11 @@ export const PT: ServiceStrings = {
   ktFolderDeleteConfirm: 'Eliminar esta pasta?\nOs ficheiros voltam para a pasta predefinida e não se perdem.',
   ktFolderMoveTo: 'Mover para a pasta',
   ktFolderFiles: 'Ficheiros da pasta',
+
+  // About
+  ktAboutWebApp: 'Aplicação web',
+  ktAboutSupport: 'Suporte',
+  ktAboutSupportPhone: 'Telefone de suporte',
+  ktAboutCopyPhone: 'Copiar o número',
+  ktAboutCopied: 'Copiado',
 }

@@ -8,4 +8,11 @@ export const RU: ServiceStrings = {
   ktFolderDeleteConfirm: 'Удалить эту папку?\nФайлы вернутся в папку по умолчанию и не пропадут.',
   ktFolderMoveTo: 'Переместить в папку',
   ktFolderFiles: 'Файлы папки',
+
+  // About
+  ktAboutWebApp: 'Веб-приложение',
+  ktAboutSupport: 'Поддержка',
+  ktAboutSupportPhone: 'Телефон поддержки',
+  ktAboutCopyPhone: 'Скопировать номер',
+  ktAboutCopied: 'Скопировано',
 }

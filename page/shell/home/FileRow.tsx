@@ -1,0 +1,99 @@
+// One file of a list. Pressing it opens the file; its controls do the rest.
+
+import { Ellipsis, Star } from 'lucide-react'
+import { memo, type KeyboardEvent, type MouseEvent } from 'react'
+import type { RecentEntry } from '../../../main/shell/channels'
+import { useI18n } from '../../strings'
+import { Checkbox, FileBadge, IconButton } from '../../ui'
+import { baseName, formatModified, formatSize, parentDir } from './file-texts'
+import { NameField } from './NameField'
+
+export interface RowHandlers {
+  open: (path: string) => void
+  toggleStar: (path: string) => void
+  select: (path: string, isSelected: boolean) => void
+  /** With a point of the page after a right click. */
+  openMenu: (entry: RecentEntry, button: Element, at?: { x: number; y: number }) => void
+  endRename: (entry: RecentEntry, base: string | undefined) => void
+}
+
+export interface FileRowProps {
+  entry: RecentEntry
+  isSelected: boolean
+  isRenaming: boolean
+  isMenuOpen: boolean
+  handlers: RowHandlers
+}
+
+export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, isMenuOpen, handlers }: FileRowProps) {
+  const { t, dateLocale } = useI18n()
+  const { path, name, ext, starred } = entry
+  const open = (event: MouseEvent | KeyboardEvent): void => {
+    const isOwn = event.type === 'click' || (event.target === event.currentTarget && (event as KeyboardEvent).key === 'Enter')
+    if (isOwn && !isRenaming) handlers.open(path)
+  }
+  const openMenuHere = (event: MouseEvent): void => {
+    event.preventDefault()
+    handlers.openMenu(entry, event.currentTarget.querySelector('.file-more')!, { x: event.clientX, y: event.clientY })
+  }
+  return (
+    <div
+      className="file-row"
+      role="row"
+      tabIndex={0}
+      aria-selected={isSelected}
+      data-menu-open={isMenuOpen ? '' : undefined}
+      onClick={open}
+      onKeyDown={open}
+      onContextMenu={openMenuHere}
+    >
+      <label role="gridcell" className="file-check" onClick={keepFromRow}>
+        <Checkbox
+          checked={isSelected}
+          aria-label={t('selectFile', { name })}
+          onChange={event => handlers.select(path, event.currentTarget.checked)}
+        />
+      </label>
+      <div role="gridcell" className="file-name">
+        <FileBadge ext={ext} sizePx={24} />
+        {isRenaming ? (
+          <NameField label={t('rename')} initial={baseName(entry)} onEnd={base => handlers.endRename(entry, base)} />
+        ) : (
+          <span title={name}>{name}</span>
+        )}
+      </div>
+      <div role="gridcell" className="file-place" title={path}>
+        {parentDir(path)}
+      </div>
+      <div role="gridcell" className="file-modified">
+        {formatModified(entry.mtimeMs, t, dateLocale)}
+      </div>
+      <div role="gridcell" className="file-size">
+        {formatSize(entry.sizeBytes)}
+      </div>
+      <div role="gridcell" className="file-controls" onClick={keepFromRow}>
+        <IconButton
+          className="file-star"
+          size="small"
+          data-on={starred ? '' : undefined}
+          icon={<Star />}
+          label={t(starred ? 'unstar' : 'star')}
+          onClick={() => handlers.toggleStar(path)}
+        />
+        <IconButton
+          className="file-more"
+          size="small"
+          icon={<Ellipsis />}
+          label={t('moreActions')}
+          aria-haspopup="menu"
+          aria-expanded={isMenuOpen}
+          onClick={event => handlers.openMenu(entry, event.currentTarget)}
+        />
+      </div>
+    </div>
+  )
+})
+
+function keepFromRow(event: MouseEvent): void {
+  event.stopPropagation()
+}

@@ -1,0 +1,51 @@
+// What can be done to the selected files, in place of the list's own tools.
+
+import { FolderInput, ListX, Trash2 } from 'lucide-react'
+import type { ProjectSummary } from '../../../main/projects/channels'
+import { useI18n } from '../../strings'
+import { Button, MenuButton } from '../../ui'
+import { ProjectItems } from './FileMenu'
+
+export interface SelectionBarProps {
+  count: number
+  /** For the recent and starred lists. */
+  onRemove?: () => void
+  /** For a project's files, when there is another project. */
+  move?: { targets: readonly ProjectSummary[]; onMove: (projectId: string) => void }
+  onDelete: () => void
+  onCancel: () => void
+}
+
+export function SelectionBar({ count, onRemove, move, onDelete, onCancel }: SelectionBarProps) {
+  const { t } = useI18n()
+  return (
+    <div className="selection-bar" role="toolbar" aria-label={t('selectedCount', { n: count })}>
+      <span className="selection-count">{t('selectedCount', { n: count })}</span>
+      {onRemove && (
+        <Button size="small" look="quiet" onClick={onRemove}>
+          <ListX aria-hidden />
+          {t('removeFromList')}
+        </Button>
+      )}
+      {move && move.targets.length > 0 && (
+        <MenuButton
+          button={
+            <Button size="small" look="quiet">
+              <FolderInput aria-hidden />
+              {t('ktFolderMoveTo')}
+            </Button>
+          }
+        >
+          <ProjectItems projects={move.targets} onPick={move.onMove} />
+        </MenuButton>
+      )}
+      <Button size="small" look="quiet" tone="danger" onClick={onDelete}>
+        <Trash2 aria-hidden />
+        {t('deleteFiles')}
+      </Button>
+      <Button size="small" look="quiet" onClick={onCancel}>
+        {t('cancel')}
+      </Button>
+    </div>
+  )
+}

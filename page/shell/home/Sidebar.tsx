@@ -1,0 +1,49 @@
+// The way to the lists, the service's sections, the local projects and the settings.
+
+import { Settings } from 'lucide-react'
+import { useState, type ReactNode } from 'react'
+import { brandProductName } from '../../../common'
+import { useI18n } from '../../strings'
+import { BrandMark } from '../BrandMark'
+import { SettingsDialog } from '../settings/SettingsDialog'
+import { SECTIONS } from './sections'
+import './sidebar.css'
+
+export interface SidebarProps {
+  /** None is marked while a project is shown. */
+  currentId?: string
+  counts: Readonly<Record<string, number>>
+  onOpen: (sectionId: string) => void
+  /** The project panel. */
+  children: ReactNode
+}
+
+export function Sidebar({ currentId, counts, onOpen, children }: SidebarProps) {
+  const { t, lang } = useI18n()
+  const [isSettingsOpen, setSettingsOpen] = useState(false)
+  return (
+    <nav className="sidebar">
+      <div className="sidebar-brand">
+        <BrandMark sizePx={22} />
+        <span>{brandProductName(lang)}</span>
+      </div>
+      <ul className="sidebar-sections">
+        {SECTIONS.map(({ id, title, icon: Icon }) => (
+          <li key={id}>
+            <button type="button" className="side-entry" aria-current={id === currentId ? 'page' : undefined} onClick={() => onOpen(id)}>
+              <Icon aria-hidden />
+              <span className="side-text">{t(title)}</span>
+              {counts[id] !== undefined && <span className="side-count">{counts[id]}</span>}
+            </button>
+          </li>
+        ))}
+      </ul>
+      {children}
+      <button type="button" className="side-entry sidebar-settings" aria-haspopup="dialog" onClick={() => setSettingsOpen(true)}>
+        <Settings aria-hidden />
+        <span className="side-text">{t('settings')}</span>
+      </button>
+      {isSettingsOpen && <SettingsDialog onClose={() => setSettingsOpen(false)} />}
+    </nav>
+  )
+}

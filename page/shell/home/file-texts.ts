@@ -1,0 +1,53 @@
+// What a row says of its file.
+
+import type { RecentEntry } from '../../../main/shell/channels'
+import type { ShellKey, Texts } from '../../strings'
+
+const MEGABYTE = 1024 * 1024
+const DAY_MS = 86_400_000
+
+export function formatSize(bytes: number): string {
+  return bytes >= MEGABYTE ? `${(bytes / MEGABYTE).toFixed(1)} MB` : `${Math.max(1, Math.round(bytes / 1024))} KB`
+}
+
+/** The folder that holds the file. */
+export function parentDir(path: string): string {
+  return path.split(/[/\\]/).filter(Boolean).at(-2) ?? ''
+}
+
+export function fileName(path: string): string {
+  return path.split(/[/\\]/).at(-1)!
+}
+
+/** The name that the user may change; the extension stays. */
+export function baseName({ name, ext }: Pick<RecentEntry, 'name' | 'ext'>): string {
+  return ext ? name.slice(0, -(ext.length + 1)) : name
+}
+
+export function fileCount(t: Texts<ShellKey>, n: number): string {
+  return t(n === 1 ? 'fileCountOne' : 'fileCount', { n })
+}
+
+/** Today with its time, yesterday as a word, every other day by month and day. */
+export function formatModified(mtimeMs: number, t: Texts<ShellKey>, locale: string, now = new Date()): string {
+  const modified = new Date(mtimeMs)
+  // Rounded, because a day on which the clocks change has 23 or 25 hours.
+  const days = Math.round((midnightOf(now) - midnightOf(modified)) / DAY_MS)
+  if (days <= 0) return `${t('today')} · ${formatterOf(locale, 'time').format(modified)}`
+  return days === 1 ? t('yesterday') : formatterOf(locale, 'day').format(modified)
+}
+
+function midnightOf(date: Date): number {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime()
+}
+
+const FORMATS = { time: { hour: '2-digit', minute: '2-digit' }, day: { month: 'short', day: 'numeric' } } as const
+const formatters = new Map<string, Intl.DateTimeFormat>()
+
+/** Making a formatter takes longer than a hundred uses of it. */
+function formatterOf(locale: string, format: keyof typeof FORMATS): Intl.DateTimeFormat {
+  const key = `${locale} ${format}`
+  const known = formatters.get(key) ?? new Intl.DateTimeFormat(locale, FORMATS[format])
+  formatters.set(key, known)
+  return known
+}

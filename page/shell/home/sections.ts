@@ -1,0 +1,52 @@
+// What the home screen offers, as tables: a section, a card or a filter appears by a row of its own.
+
+import { Clock3, Star, type LucideIcon } from 'lucide-react'
+import type { ComponentType } from 'react'
+import type { EditorModule } from '../../../common'
+import type { HomeApi } from '../../../bridge'
+import type { ShellKey } from '../../strings'
+
+export type ListId = 'recent' | 'starred'
+
+export interface Section {
+  id: string
+  title: ShellKey
+  icon: LucideIcon
+  /** What fills the content area. The two lists of files have none: they share the home screen's own. */
+  screen?: ComponentType
+}
+
+/** The sidebar's entries in their order. */
+export const SECTIONS: readonly Section[] = [
+  { id: 'recent', title: 'navRecent', icon: Clock3 },
+  { id: 'starred', title: 'navStarred', icon: Star },
+]
+
+export interface NewDocumentCard {
+  editor: EditorModule
+  ext: string
+  title: ShellKey
+  create: keyof HomeApi & `new${string}`
+}
+
+/** Cards are shown for the editors that can begin a new document in this build. */
+export const NEW_DOCUMENT_CARDS: readonly NewDocumentCard[] = [
+  { editor: 'docs', ext: 'docx', title: 'newDoc', create: 'newDoc' },
+  { editor: 'sheets', ext: 'xlsx', title: 'newSheet', create: 'newSheet' },
+  { editor: 'slides', ext: 'pptx', title: 'newSlide', create: 'newSlide' },
+  { editor: 'markdown', ext: 'md', title: 'newMarkdown', create: 'newMarkdown' },
+  { editor: 'pdf', ext: 'pdf', title: 'newPdf', create: 'newPdf' },
+]
+
+export const OPEN_LOCAL_EXTENSIONS = '.docx / .xlsx / .xlsm / .xls / .csv / .pptx / .pdf / .md'
+
+export type TypeFilter = 'all' | 'docx' | 'xlsx' | 'pptx' | 'pdf' | 'md'
+
+export const FILTERS: readonly { id: TypeFilter; label: ShellKey }[] = [
+  { id: 'all', label: 'filterAll' },
+  { id: 'docx', label: 'filterDocs' },
+  { id: 'xlsx', label: 'filterSheets' },
+  { id: 'pptx', label: 'filterSlides' },
+  { id: 'pdf', label: 'filterPdf' },
+  { id: 'md', label: 'filterMd' },
+]

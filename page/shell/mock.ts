@@ -1,0 +1,162 @@
+// A main process in the page itself, for looking at the page in a plain browser. No build contains it.
+//
+//   ?files=100&lang=pt&theme=dark&creates=docs,markdown
+
+import type { ProjectSummary } from '../../main/projects/channels'
+import type { RecentEntry, RecentPage, RecentQuery, TabInfo, Theme } from '../../main/shell/channels'
+import type { HomeApi, ProjectApi, TabsApi } from '../../bridge'
+
+const HOUR_MS = 3_600_000
+const NAMES = [
+  'Share purchase agreement – draft 4.docx',
+  'Power of attorney.docx',
+  'Claim calculation.xlsx',
+  'Statement of defence.pdf',
+  'Hearing notes.md',
+  'Board presentation.pptx',
+  'Lease – Avenida da Liberdade 110.docx',
+  'Exhibit list.csv',
+  'Договор поставки № 14.docx',
+  'Annex II to the framework agreement on the supply of medical equipment, as amended on 12 March.docx',
+  'Old invoice.xls',
+]
+const FOLDERS = ['Nordwind v. Almeida', 'Corporate', 'Downloads', 'Família Sousa']
+
+const query = new URLSearchParams(location.search)
+const listeners = { tabs: new Set<(tabs: TabInfo[]) => void>(), theme: new Set<(theme: Theme) => void>() }
+let files = Array.from({ length: Number(query.get('files') ?? 12) }, (_, index) => makeFile(index))
+let projects: (ProjectSummary & { files: string[] })[] = ['Default folder', 'Nordwind v. Almeida', 'Corporate'].map((name, index) => ({
+  id: index === 0 ? 'default' : `p${index}`,
+  name,
+  files: files.filter((_, at) => at % 3 === index).map(file => file.path),
+  fileCount: 0,
+  isDefault: index === 0,
+  createdAt: '',
+  updatedAt: '',
+  lastActiveAt: '',
+}))
+let tabs: TabInfo[] = [{ id: 'home', kind: 'home', title: 'Home', closable: false, active: true }]
+let theme = (query.get('theme') ?? 'system') as Theme
+
+const home: Partial<HomeApi> = {
+  recents: async asked => pageOf(files, asked),
+  starred: async asked =>
+    pageOf(
+      files.filter(file => file.starred),
+      asked,
+    ),
+  statPaths: async paths => files.filter(file => paths.includes(file.path)),
+  toggleStar: async path => change(path, file => ({ ...file, starred: !file.starred })),
+  openPath: async path => openTab('docs', path.split('/').at(-1)!),
+  newDoc: async () => openTab('docs', 'Untitled'),
+  newMarkdown: async () => openTab('markdown', 'Untitled'),
+  browse: async () => openTab('pdf', 'Picked.pdf'),
+  revealPath: async () => undefined,
+  removeRecent: async paths => void (files = files.filter(file => !paths.includes(file.path))),
+  deleteFiles: async paths => {
+    files = files.filter(file => !paths.includes(file.path))
+  },
+  duplicateFile: async path => {
+    const original = files.find(file => file.path === path)!
+    const name = original.name.replace(/(\.\w+)?$/, ' copy$1')
+    files = [{ ...original, name, path: `${path}.copy`, starred: false, mtimeMs: Date.now() }, ...files]
+  },
+  renameFile: async (path, name) => {
+    if (/[/\\:]/.test(name)) return { ok: false, error: 'The name contains characters that are not allowed.' }
+    change(path, file => ({ ...file, name }))
+    return { ok: true, path }
+  },
+  setLanguage: async () => undefined,
+  getTheme: async () => theme,
+  setTheme: async picked => {
+    theme = picked
+    for (const listener of listeners.theme) listener(picked)
+  },
+  onThemeChanged: handler => subscribe(listeners.theme, handler),
+  getDefaultSaveDir: async () => '/home/ana/Documents',
+  pickDefaultSaveDir: async () => '/home/ana/Documents/Tarvon',
+  getAppVersion: async () => '0.1.0',
+  openBrandSite: async () => undefined,
+  openSupportMail: async () => undefined,
+}
+
+const projectStore: Partial<ProjectApi> = {
+  listProjects: async () =>
+    projects.map(project => ({ ...project, fileCount: files.filter(file => project.files.includes(file.path)).length })),
+  listFiles: async id => projects.find(project => project.id === id)?.files ?? [],
+  createProject: async name => {
+    const project = { ...projects[1]!, id: `p${Date.now()}`, name, files: [], isDefault: false }
+    projects = [...projects, project]
+    return project
+  },
+  renameProject: async (id, name) => void (projects = projects.map(project => (project.id === id ? { ...project, name } : project))),
+  deleteProject: async id => void (projects = projects.filter(project => project.id !== id)),
+  moveFile: async (path, id) => {
+    projects = projects.map(project => ({
+      ...project,
+      files: [...project.files.filter(file => file !== path), ...(project.id === id ? [path] : [])],
+    }))
+  },
+}
+
+const tabBar: TabsApi = {
+  list: async () => tabs,
+  activate: async id => setTabs(tabs.map(tab => ({ ...tab, active: tab.id === id }))),
+  close: async id => {
+    const rest = tabs.filter(tab => tab.id !== id)
+    setTabs(rest.some(tab => tab.active) ? rest : rest.map((tab, index) => ({ ...tab, active: index === rest.length - 1 })))
+  },
+  reorder: async (id, toIndex) =>
+    setTabs(
+      tabs
+        .filter(tab => tab.id !== id)
+        .toSpliced(
+          toIndex,
+          0,
+          tabs.find(tab => tab.id === id)!,
+        ),
+    ),
+  showMenu: async () => undefined,
+  showNewMenu: async () => openTab('docs', 'Untitled'),
+  onChanged: handler => subscribe(listeners.tabs, handler),
+  notifyChromePressed: () => undefined,
+  onChromePressed: () => () => undefined,
+}
+
+Object.assign(globalThis, { ruVadaze: home, ruVadazeProject: projectStore, ruVadazeTabs: tabBar })
+
+function makeFile(index: number): RecentEntry {
+  const original = NAMES[index % NAMES.length]!
+  const name = index < NAMES.length ? original : original.replace(/(\.\w+)$/, ` ${index}$1`)
+  return {
+    path: `/home/ana/${FOLDERS[index % FOLDERS.length]}/${name}`,
+    name,
+    ext: name.split('.').at(-1)!,
+    mtimeMs: Date.now() - index * 7 * HOUR_MS,
+    sizeBytes: 4_000 + index ** 5 * 90,
+    starred: index % 5 === 1,
+  }
+}
+
+function pageOf(all: readonly RecentEntry[], { offset = 0, limit = 50, ext }: RecentQuery = {}): RecentPage {
+  const matching = all.filter(file => !ext || file.ext === ext)
+  return { entries: matching.slice(offset, offset + limit), total: matching.length, totalAll: all.length }
+}
+
+function change(path: string, edit: (file: RecentEntry) => RecentEntry): void {
+  files = files.map(file => (file.path === path ? edit(file) : file))
+}
+
+function openTab(kind: TabInfo['kind'], title: string): void {
+  setTabs([...tabs.map(tab => ({ ...tab, active: false })), { id: `t${Date.now()}`, kind, title, closable: true, active: true }])
+}
+
+function setTabs(next: TabInfo[]): void {
+  tabs = next
+  for (const listener of listeners.tabs) listener(tabs)
+}
+
+function subscribe<Value>(to: Set<(value: Value) => void>, handler: (value: Value) => void): () => void {
+  to.add(handler)
+  return () => void to.delete(handler)
+}

@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react'
+import { BUILD_BRAND } from '../../../common'
+import { useI18n } from '../../strings'
+import { SettingsRow } from './SettingsRow'
+import { useAnswer } from './use-answer'
+
+const CONFIRM_MS = 1600
+
+export function AboutPane() {
+  const { t } = useI18n()
+  const [version] = useAnswer('', () => ruVadaze.getAppVersion())
+  return (
+    <>
+      <SettingsRow label={t('versionLabel')}>{version || '—'}</SettingsRow>
+      <SettingsRow label={t('ktAboutWebApp')}>
+        <button type="button" className="settings-link" onClick={() => void ruVadaze.openBrandSite()}>
+          {BUILD_BRAND.webAppUrl.replace(/^\w+:\/\//, '')}
+        </button>
+      </SettingsRow>
+      <SettingsRow label={t('ktAboutSupport')}>
+        <button type="button" className="settings-link" onClick={() => void ruVadaze.openSupportMail()}>
+          {BUILD_BRAND.supportEmail}
+        </button>
+      </SettingsRow>
+      <SettingsRow label={t('ktAboutSupportPhone')}>
+        <SupportPhone number={BUILD_BRAND.supportPhone} />
+      </SettingsRow>
+    </>
+  )
+}
+
+function SupportPhone({ number }: { number: string }) {
+  const { t } = useI18n()
+  const [isCopied, setCopied] = useState(false)
+  useEffect(() => {
+    if (!isCopied) return undefined
+    const timer = setTimeout(() => setCopied(false), CONFIRM_MS)
+    return () => clearTimeout(timer)
+  }, [isCopied])
+  const copy = (): void => {
+    navigator.clipboard.writeText(number.replace(/[^\d+]/g, '')).then(
+      () => setCopied(true),
+      (error: unknown) => console.error('The clipboard did not take the number.', error),
+    )
+  }
+  return (
+    <>
+      <span role="status" className="settings-note">
+        {isCopied && t('ktAboutCopied')}
+      </span>
+      <button
+        type="button"
+        className="settings-link"
+        data-tip={t('ktAboutCopyPhone')}
+        aria-label={`${t('ktAboutCopyPhone')}: ${number}`}
+        onClick={copy}
+      >
+        {number}
+      </button>
+    </>
+  )
+}

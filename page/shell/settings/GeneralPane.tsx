@@ -1,0 +1,72 @@
+import { BUILD_BRAND, type Lang } from '../../../common'
+import type { Theme } from '../../../main/shell/channels'
+import { useI18n } from '../../strings'
+import { Button, Dropdown } from '../../ui'
+import { applyTheme } from '../theme'
+import { SettingsRow } from './SettingsRow'
+import { useAnswer } from './use-answer'
+
+/** Every language in its own words. The menu offers those of the brand. */
+const LANGUAGE_NAMES: Record<Lang, string> = {
+  ar: 'العربية',
+  de: 'Deutsch',
+  en: 'English',
+  es: 'Español',
+  fr: 'Français',
+  he: 'עברית',
+  hi: 'हिन्दी',
+  id: 'Bahasa Indonesia',
+  it: 'Italiano',
+  ja: '日本語',
+  ko: '한국어',
+  ms: 'Bahasa Melayu',
+  nl: 'Nederlands',
+  pl: 'Polski',
+  pt: 'Português',
+  ru: 'Русский',
+  th: 'ไทย',
+  zh: '简体中文',
+  'zh-TW': '繁體中文',
+}
+
+const LANGUAGES = (Object.keys(LANGUAGE_NAMES) as Lang[])
+  .filter(lang => BUILD_BRAND.uiLanguages.includes(lang))
+  .map(lang => ({ value: lang, label: LANGUAGE_NAMES[lang] }))
+
+const THEMES = { system: 'themeSystem', light: 'themeLight', dark: 'themeDark' } as const
+
+export function GeneralPane() {
+  const { t, lang, setLang } = useI18n()
+  const [theme, setTheme] = useAnswer<Theme>('system', () => ruVadaze.getTheme())
+  const [folder, setFolder] = useAnswer('', () => ruVadaze.getDefaultSaveDir())
+  const pickTheme = (picked: Theme): void => {
+    setTheme(picked)
+    applyTheme(picked)
+    void ruVadaze.setTheme(picked)
+  }
+  const pickFolder = async (): Promise<void> => {
+    const picked = await ruVadaze.pickDefaultSaveDir()
+    if (picked) setFolder(picked)
+  }
+  return (
+    <>
+      <SettingsRow label={t('language')}>
+        <Dropdown value={lang} options={LANGUAGES} ariaLabel={t('language')} onPick={picked => setLang(picked as Lang)} />
+      </SettingsRow>
+      <SettingsRow label={t('theme')}>
+        <Dropdown
+          value={theme}
+          options={Object.entries(THEMES).map(([value, label]) => ({ value, label: t(label) }))}
+          ariaLabel={t('theme')}
+          onPick={picked => pickTheme(picked as Theme)}
+        />
+      </SettingsRow>
+      <SettingsRow label={t('saveLocation')}>
+        <span className="settings-path" data-tip={folder || undefined}>
+          {folder || '—'}
+        </span>
+        <Button onClick={() => void pickFolder()}>{t('setChange')}</Button>
+      </SettingsRow>
+    </>
+  )
+}

@@ -1,0 +1,170 @@
+// The top band of the window: a tab for the home screen and for every open document. The main process owns the list; only a tab
+// that the user drags is moved here at once, until the next list confirms it.
+
+import { ChevronDown, House, Plus, X } from 'lucide-react'
+import { useEffect, useLayoutEffect, useRef, useState, type MouseEvent, type PointerEvent } from 'react'
+import type { TabInfo } from '../../../main/shell/channels'
+import { useI18n } from '../../strings'
+import { IconButton, KindIcon } from '../../ui'
+import { dragTab, moveItem, shiftOf, type Drag, type TabBox } from './tab-drag'
+import './tab-bar.css'
+
+const DRAG_THRESHOLD_PX = 4
+
+interface Press {
+  pointerId: number
+  tabId: string
+  from: number
+  startX: number
+  boxes: readonly TabBox[]
+  drag?: ShownDrag
+}
+
+/** Distances grow along the writing direction; on the screen that may be leftwards. */
+type ShownDrag = Drag & { direction: 1 | -1 }
+
+export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
+  const { t } = useI18n()
+  const strip = useRef<HTMLDivElement>(null)
+  const [moved, setMoved] = useState<{ of: readonly TabInfo[]; tabs: readonly TabInfo[] }>()
+  const tabs = moved?.of === listed ? moved.tabs : listed
+  const press = useRef<Press>(undefined)
+  const [drag, setDrag] = useState<ShownDrag>()
+  const activeId = tabs.find(tab => tab.active)?.id
+
+  useReportedPresses()
+  useSidewaysWheel(strip)
+  useLayoutEffect(() => {
+    if (!press.current || listed.some(tab => tab.id === press.current!.tabId)) return
+    press.current = undefined
+    setDrag(undefined)
+  }, [listed])
+  useEffect(() => {
+    if (!press.current) showActiveTab(strip.current)
+  }, [activeId])
+
+  const onDown = (event: PointerEvent<HTMLDivElement>, tab: TabInfo, from: number): void => {
+    if (event.button !== 0) return
+    if (!tab.active) void ruVadazeTabs.activate(tab.id)
+    if (tab.kind === 'home') return
+    press.current = { pointerId: event.pointerId, tabId: tab.id, from, startX: event.clientX, boxes: [] }
+    event.currentTarget.setPointerCapture(event.pointerId)
+  }
+  const onMove = (event: PointerEvent): void => {
+    const pressed = press.current
+    if (pressed?.pointerId !== event.pointerId || !strip.current) return
+    const distance = event.clientX - pressed.startX
+    if (!pressed.drag) {
+      if (Math.abs(distance) < DRAG_THRESHOLD_PX) return
+      pressed.boxes = measureTabs(strip.current)
+    }
+    const direction = directionOf(strip.current)
+    pressed.drag = { ...dragTab(pressed.boxes, pressed.from, distance * direction), direction }
+    setDrag(pressed.drag)
+  }
+  const endPress = (event: PointerEvent, isMeant: boolean): void => {
+    const pressed = press.current
+    if (pressed?.pointerId !== event.pointerId) return
+    press.current = undefined
+    if (!pressed.drag) return showActiveTab(strip.current)
+    setDrag(undefined)
+    const { from, target } = pressed.drag
+    if (!isMeant || target === from) return
+    setMoved({ of: listed, tabs: moveItem(tabs, from, target) })
+    void ruVadazeTabs.reorder(pressed.tabId, target)
+  }
+
+  return (
+    <header className="tab-bar" data-dragging={drag ? '' : undefined}>
+      <div className="tab-strip" ref={strip}>
+        {tabs.map((tab, index) => (
+          <div
+            key={tab.id}
+            className="tab"
+            data-kind={tab.kind}
+            data-active={tab.active ? '' : undefined}
+            data-dragged={drag?.from === index ? '' : undefined}
+            style={drag && { translate: `${shiftOf(index, drag) * drag.direction}px` }}
+            onPointerDown={event => onDown(event, tab, index)}
+            onPointerMove={onMove}
+            onPointerUp={event => endPress(event, true)}
+            onPointerCancel={event => endPress(event, false)}
+            onLostPointerCapture={event => endPress(event, false)}
+          >
+            {/* The press has activated it already; the click serves the keyboard. */}
+            <button
+              type="button"
+              className="tab-title"
+              aria-current={tab.active ? 'page' : undefined}
+              title={tab.title}
+              onClick={event => event.detail === 0 && void ruVadazeTabs.activate(tab.id)}
+            >
+              {tab.kind === 'home' ? <House aria-hidden /> : <KindIcon kind={tab.kind} sizePx={16} />}
+              <span>{tab.title}</span>
+            </button>
+            {tab.closable && (
+              <button
+                type="button"
+                className="tab-close"
+                title={t('closeTab')}
+                aria-label={t('closeTab')}
+                onPointerDown={event => event.stopPropagation()}
+                onClick={() => void ruVadazeTabs.close(tab.id)}
+              >
+                <X aria-hidden />
+              </button>
+            )}
+          </div>
+        ))}
+        <IconButton className="tab-new" size="small" icon={<Plus />} label={t('newTab')} onClick={below(ruVadazeTabs.showNewMenu)} />
+      </div>
+      <IconButton size="small" icon={<ChevronDown />} label={t('tabList')} onClick={below(ruVadazeTabs.showMenu)} />
+    </header>
+  )
+}
+
+/** The main process closes the pop-overs of the other pages. */
+function useReportedPresses(): void {
+  useEffect(() => {
+    const report = (): void => ruVadazeTabs.notifyChromePressed()
+    document.addEventListener('pointerdown', report, true)
+    return () => document.removeEventListener('pointerdown', report, true)
+  }, [])
+}
+
+/** A wheel turns the tabs sideways when they do not fit. React's own wheel events cannot keep the page from scrolling. */
+function useSidewaysWheel(strip: React.RefObject<HTMLDivElement | null>): void {
+  useEffect(() => {
+    const element = strip.current!
+    const onWheel = (event: WheelEvent): void => {
+      if (element.scrollWidth <= element.clientWidth || Math.abs(event.deltaY) <= Math.abs(event.deltaX)) return
+      event.preventDefault()
+      element.scrollLeft += event.deltaY * directionOf(element)
+    }
+    element.addEventListener('wheel', onWheel, { passive: false })
+    return () => element.removeEventListener('wheel', onWheel)
+  }, [strip])
+}
+
+function below(showMenuAt: (x: number, y: number) => Promise<void>): (event: MouseEvent) => void {
+  return ({ currentTarget }) => {
+    const { left, bottom } = currentTarget.getBoundingClientRect()
+    void showMenuAt(Math.round(left), Math.round(bottom))
+  }
+}
+
+function showActiveTab(strip: HTMLElement | null): void {
+  strip?.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+}
+
+function measureTabs(strip: HTMLElement): TabBox[] {
+  const isForward = directionOf(strip) === 1
+  return [...strip.querySelectorAll('.tab')].map(tab => {
+    const { left, right, width } = tab.getBoundingClientRect()
+    return { start: isForward ? left : -right, width }
+  })
+}
+
+function directionOf(element: Element): 1 | -1 {
+  return getComputedStyle(element).direction === 'rtl' ? -1 : 1
+}
