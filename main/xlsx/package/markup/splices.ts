@@ -25,6 +25,7 @@ export class TextSplicer {
   }
 
   replace(from: number, to: number, insert: string): void {
+    if (from === to && insert === '') return
     if (from < this.#at) throw new SpliceError('overlap', `a change at ${from} after one that ends at ${this.#at}`)
     if (from > this.#at) this.#pieces.push(this.#text.slice(this.#at, from))
     if (insert !== '') this.#pieces.push(insert)

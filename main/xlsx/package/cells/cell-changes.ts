@@ -1,0 +1,144 @@
+// All changes of the cells of one sheet, ready to be asked for row by row.
+
+import type { CellScalar } from '../../contract'
+import { LAST_ROW, MAX_PATCH_ENTRY_BYTES } from '../../contract'
+import { updateSpans, valueAt, type ValueSpan } from '../spans'
+import type { StylesheetEditor } from '../styles/stylesheet'
+import { applyEditToCellXml, patchFormulaCachedValue, serializeStyledCell, type CellEdit } from './cell-text'
+
+/** One value for every cell of an area. */
+export interface BulkConstantFill {
+  sheetName: string
+  startRow: number
+  endRow: number
+  startColumn: number
+  endColumn: number
+  value: CellScalar
+}
+
+/** The stored result of a formula cell. */
+export interface FormulaValue {
+  row: number
+  column: number
+  value: CellScalar
+}
+
+export interface SheetCellChanges {
+  fills: readonly BulkConstantFill[]
+  /** Applied after the fills, those of one cell in their order. */
+  edits: readonly CellEdit[]
+  /** Never make a cell, and never touch one without a formula. */
+  formulaValues: readonly FormulaValue[]
+}
+
+/** What happens to the cells of one row. */
+export interface RowChanges {
+  /** The columns that get a cell if they have none, ascending. */
+  created: readonly number[]
+  /** The new text of a cell. A missing cell is the empty text, in both directions. */
+  write(column: number, cell: string): string
+}
+
+/** Fills are kept as areas: the cells of a whole column are never listed. */
+interface Band {
+  fills: ValueSpan<CellScalar>[]
+  created: readonly number[]
+}
+
+export class CellChanges {
+  readonly #edits = new Map<number, Map<number, CellEdit[]>>()
+  readonly #formulaValues = new Map<number, Map<number, CellScalar>>()
+  readonly #bands: ValueSpan<Band>[]
+  readonly #stylesheet: StylesheetEditor | undefined
+
+  constructor({ fills, edits, formulaValues }: SheetCellChanges, stylesheet?: StylesheetEditor) {
+    refuseHugeFills(fills)
+    this.#stylesheet = stylesheet
+    this.#bands = bandsOf(fills)
+    for (const edit of edits) {
+      const list = rowOf(this.#edits, edit.row).get(edit.column)
+      if (list) list.push(edit)
+      else rowOf(this.#edits, edit.row).set(edit.column, [edit])
+    }
+    for (const { row, column, value } of formulaValues) rowOf(this.#formulaValues, row).set(column, value)
+  }
+
+  /** The rows that may get new cells, ascending. */
+  *createdRows(): Generator<number> {
+    const isCreated = new Uint8Array(LAST_ROW + 1)
+    for (const row of this.#edits.keys()) isCreated[row] = 1
+    for (const { start, end, value } of this.#bands) {
+      if (value.created.length > 0) isCreated.fill(1, start, end + 1)
+    }
+    for (let row = isCreated.indexOf(1); row >= 0; row = isCreated.indexOf(1, row + 1)) yield row
+  }
+
+  /** Undefined for a row that stays as it is. */
+  at(row: number): RowChanges | undefined {
+    const edits = this.#edits.get(row)
+    const values = this.#formulaValues.get(row)
+    const band = valueAt(this.#bands, row)
+    if (!edits && !values && !band) return undefined
+    const filled = band?.created ?? []
+    return {
+      created: edits ? [...new Set([...filled, ...edits.keys()])].toSorted((a, b) => a - b) : filled,
+      write: (column, cell) => {
+        const fill = band && valueAt(band.fills, column)
+        let text = fill === undefined ? cell : applyEditToCellXml(cell, row, column, { writeValue: true, cell: { value: fill } })
+        for (const edit of edits?.get(column) ?? []) text = applyEditToCellXml(text, row, column, edit, this.#stylesheet)
+        const value = values?.get(column)
+        return value === undefined || text === '' ? text : patchFormulaCachedValue(text, value)
+      },
+    }
+  }
+
+  /** Whether the cell's old content goes. */
+  writesValue(row: number, column: number): boolean {
+    const band = valueAt(this.#bands, row)
+    if (band && valueAt(band.fills, column) !== undefined) return true
+    return (
+      this.#edits
+        .get(row)
+        ?.get(column)
+        ?.some(edit => edit.writeValue) ?? false
+    )
+  }
+}
+
+/** A part beyond this size could not be opened again, and the text for it might not fit into the memory. */
+function refuseHugeFills(fills: readonly BulkConstantFill[]): void {
+  let length = 0
+  for (const { startRow, endRow, startColumn, endColumn, value } of fills) {
+    length += (endRow - startRow + 1) * (endColumn - startColumn + 1) * serializeStyledCell(endRow, endColumn, { value }).length
+  }
+  if (length > MAX_PATCH_ENTRY_BYTES) throw new Error('The filled areas are too large to save — fill fewer cells.')
+}
+
+/** Cuts the sheet into bands of rows that the same fills cover. Of fills that overlap, the later one counts. */
+function bandsOf(fills: readonly BulkConstantFill[]): ValueSpan<Band>[] {
+  const starts = fills.map((fill, order) => ({ fill, order })).toSorted((a, b) => a.fill.startRow - b.fill.startRow)
+  const edges = [...new Set(fills.flatMap(fill => [fill.startRow, fill.endRow + 1]))].toSorted((a, b) => a - b)
+  const bands: ValueSpan<Band>[] = []
+  let active: typeof starts = []
+  let next = 0
+  edges.forEach((start, index) => {
+    active = active.filter(({ fill }) => fill.endRow >= start)
+    while (next < starts.length && starts[next]!.fill.startRow === start) active.push(starts[next++]!)
+    if (active.length > 0) bands.push({ start, end: edges[index + 1]! - 1, value: bandOf(active.toSorted((a, b) => a.order - b.order)) })
+  })
+  return bands
+}
+
+function bandOf(fills: readonly { fill: BulkConstantFill }[]): Band {
+  const spans: ValueSpan<CellScalar>[] = []
+  for (const { fill } of fills) updateSpans(spans, fill.startColumn, fill.endColumn, () => fill.value)
+  // A cleared cell that does not exist needs none.
+  const written = spans.filter(span => span.value !== null)
+  return { fills: spans, created: written.flatMap(({ start, end }) => Array.from({ length: end - start + 1 }, (_, at) => start + at)) }
+}
+
+function rowOf<T>(rows: Map<number, Map<number, T>>, row: number): Map<number, T> {
+  let columns = rows.get(row)
+  if (!columns) rows.set(row, (columns = new Map()))
+  return columns
+}

@@ -1,0 +1,123 @@
+// The text of one cell: written for a value, with another format, or with a new stored result.
+
+import type { CellScalar, RichRun, WorkbookStyleEdit } from '../../contract'
+import { escapeXmlText } from '../../../office-graphics/xml'
+import { attributeText, readXmlIndex, setXmlAttributes } from '../markup/attributes'
+import { ElementFinder, tagEnd } from '../markup/elements'
+import { applySplices } from '../markup/splices'
+import { toA1Address } from '../references/a1'
+import { withFutureFunctionMarkers } from '../references/future-functions'
+import type { StylesheetEditor } from '../styles/stylesheet'
+
+/** What a cell holds. A formula counts before the value; its result is calculated when the file is opened. */
+export interface CellContent {
+  value: CellScalar
+  formula?: string
+}
+
+/** One change of a cell, in the coordinates after the save's changes of rows and columns. */
+export interface CellEdit {
+  /** The name that the sheet has in the saved file. */
+  sheetName: string
+  row: number
+  column: number
+  /** False: only the format changes. */
+  writeValue: boolean
+  cell: CellContent
+  style?: WorkbookStyleEdit
+  /** The runs of a text; `cell.value` holds them joined. */
+  rich?: readonly RichRun[]
+  /** Back to the default format before `style` applies. */
+  styleReset?: boolean
+}
+
+/** Texts stand in their cells: the shared strings of a workbook are never changed. Empty when there is nothing to write. */
+export function serializeStyledCell(
+  row: number,
+  column: number,
+  { value, formula }: CellContent,
+  style?: number,
+  runs: readonly RichRun[] = [],
+): string {
+  const start = `<c r="${toA1Address(row, column)}"${style === undefined ? '' : ` s="${style}"`}`
+  if (formula) return `${start}><f>${escapeXmlText(withFutureFunctionMarkers(formula.replace(/^=/, '')))}</f></c>`
+  if (value === null) return style === undefined ? '' : `${start}/>`
+  if (typeof value === 'boolean') return `${start} t="b"><v>${value ? 1 : 0}</v></c>`
+  if (typeof value === 'number') return `${start}><v>${value}</v></c>`
+  const text =
+    runs.length > 0 ? runs.map(run => `<r>${serializeRunProperties(run)}${textElement(run.text)}</r>`).join('') : textElement(value)
+  return `${start} t="inlineStr"><is>${text}</is></c>`
+}
+
+/** `cell` is the text of the cell so far, empty when it does not exist. So may be the answer. */
+export function applyEditToCellXml(
+  cell: string,
+  row: number,
+  column: number,
+  edit: Omit<CellEdit, 'sheetName' | 'row' | 'column'>,
+  stylesheet?: StylesheetEditor,
+): string {
+  const tag = cell.slice(0, tagEnd(cell, 0))
+  const oldStyle = readXmlIndex(tag, 's')
+  const newStyle = styleOf(edit, oldStyle ?? 0, stylesheet)
+  if (edit.writeValue) return serializeStyledCell(row, column, edit.cell, newStyle ?? oldStyle, edit.rich)
+  if (newStyle === undefined) return cell
+  if (cell === '') return serializeStyledCell(row, column, { value: null }, newStyle)
+  return setXmlAttributes(tag, { s: newStyle }) + cell.slice(tag.length)
+}
+
+/** Stores the result of a formula. A cell without one stays as it is. */
+export function patchFormulaCachedValue(cell: string, value: CellScalar): string {
+  const finder = new ElementFinder(cell)
+  const formula = finder.next('f')
+  if (!formula) return cell
+  const tag = cell.slice(0, tagEnd(cell, 0))
+  const type = typeof value === 'boolean' ? 'b' : typeof value === 'string' && value !== '' ? 'str' : null
+  const text = value === null || value === '' ? '' : `<v>${typeof value === 'string' ? escapeCellText(value) : Number(value)}</v>`
+  const old = Array.from(finder.all('v'), ({ from, to }) => ({ from, to, insert: '' }))
+  return applySplices(cell, [
+    { from: 0, to: tag.length, insert: setXmlAttributes(tag, { t: type }) },
+    { from: formula.to, to: formula.to, insert: text },
+    ...old,
+  ])
+}
+
+/** Text in a cell. Characters that XML forbids have a form of their own there, and so has what looks like that form. */
+export function escapeCellText(text: string): string {
+  const escaped = text
+    .replace(/_(?=x[0-9A-Fa-f]{4}_)/g, '_x005F_')
+    // oxlint-disable-next-line no-control-regex
+    .replace(/[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]/g, character => {
+      return `_x${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}_`
+    })
+  return escapeXmlText(escaped)
+}
+
+function styleOf(
+  { style, styleReset }: Pick<CellEdit, 'style' | 'styleReset'>,
+  old: number,
+  stylesheet?: StylesheetEditor,
+): number | undefined {
+  if (style && stylesheet) return stylesheet.resolveStyle(styleReset ? 0 : old, style)
+  return styleReset ? 0 : undefined
+}
+
+function textElement(text: string): string {
+  return `<t xml:space="preserve">${escapeCellText(text)}</t>`
+}
+
+function serializeRunProperties(run: RichRun): string {
+  const color = /^#?([0-9a-f]{6})$/i.exec(run.color ?? '')?.[1]
+  const properties = [
+    run.bold && '<b/>',
+    run.italic && '<i/>',
+    run.strikethrough && '<strike/>',
+    run.underline && '<u/>',
+    run.size !== undefined && `<sz${attributeText('val', run.size)}/>`,
+    color && `<color rgb="FF${color.toUpperCase()}"/>`,
+    run.family !== undefined && `<rFont${attributeText('val', run.family)}/>`,
+    run.vertAlign && `<vertAlign val="${run.vertAlign}"/>`,
+  ]
+  const text = properties.filter(Boolean).join('')
+  return text && `<rPr>${text}</rPr>`
+}

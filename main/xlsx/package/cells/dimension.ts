@@ -1,0 +1,36 @@
+// The `dimension` of a worksheet, the area that its cells take up. Some readers look at no cell outside of it.
+
+import type { CellArea } from '../../contract'
+import { attributeText, readXmlAttribute } from '../markup/attributes'
+import { WORKSHEET_ORDER, putChild, readRoot } from '../markup/children'
+import { applySplices } from '../markup/splices'
+import { parseA1Area, toA1Address, toRef } from '../references/a1'
+import { usedArea } from './positions'
+
+/** Grows the dimension over all cells. It never shrinks, since nobody minds a larger one. */
+export function updateDimension(xml: string): string {
+  const root = readRoot(xml)
+  const used = usedArea(xml)
+  if (!root || !used) return xml
+  const element = root.children.find(child => child.name === 'dimension')
+  const old = element && parseA1Area(readXmlAttribute(xml.slice(element.from, element.contentFrom), 'ref') ?? '')
+  if (old && covers(old, used)) return xml
+  const area = old ? union(old, used) : { ...used, startRow: 0, startColumn: 0 }
+  const isCell = area.startRow === area.endRow && area.startColumn === area.endColumn
+  const ref = isCell ? toA1Address(area.startRow, area.startColumn) : toRef(area)
+  return applySplices(xml, [putChild(root, WORKSHEET_ORDER, 'dimension', `<dimension${attributeText('ref', ref)}/>`)])
+}
+
+function covers(area: CellArea, inner: CellArea): boolean {
+  const joined = union(area, inner)
+  return toRef(joined) === toRef(area)
+}
+
+function union(a: CellArea, b: CellArea): CellArea {
+  return {
+    startRow: Math.min(a.startRow, b.startRow),
+    startColumn: Math.min(a.startColumn, b.startColumn),
+    endRow: Math.max(a.endRow, b.endRow),
+    endColumn: Math.max(a.endColumn, b.endColumn),
+  }
+}

@@ -1,0 +1,72 @@
+// Where the rows and cells of a worksheet stand.
+
+import type { CellArea } from '../../contract'
+import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
+import { ElementFinder, type MarkupElement } from '../markup/elements'
+import { TextSplicer } from '../markup/splices'
+import { parseA1, toA1Address } from '../references/a1'
+
+/** Undefined for a row without a number. */
+export function rowIndexOf(xml: string, row: MarkupElement): number | undefined {
+  const number = readXmlIndex(xml.slice(row.from, row.contentFrom), 'r')
+  return number === undefined || number === 0 ? undefined : number - 1
+}
+
+/** Undefined for a cell without an address. */
+export function columnIndexOf(xml: string, cell: MarkupElement): number | undefined {
+  return parseA1(readXmlAttribute(xml.slice(cell.from, cell.contentFrom), 'r') ?? '')?.column
+}
+
+/**
+ * Some programs leave out the numbers of rows and the addresses of cells, which then count on from the one before.
+ * Written out, they stay right when something is inserted or removed between them.
+ */
+export function withExplicitPositions(xml: string): string {
+  const finder = new ElementFinder(xml)
+  const data = finder.next('sheetData')
+  const firstRow = data && finder.next('row', data.contentFrom, data.contentTo)
+  const firstCell = data && finder.next('c', data.contentFrom, data.contentTo)
+  const isExplicit = !firstRow || (rowIndexOf(xml, firstRow) !== undefined && (!firstCell || columnIndexOf(xml, firstCell) !== undefined))
+  if (isExplicit) return xml
+  const splicer = new TextSplicer(xml)
+  let row = -1
+  for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
+    row = rowIndexOf(xml, element) ?? row + 1
+    splicer.replace(element.from, element.contentFrom, setXmlAttributes(xml.slice(element.from, element.contentFrom), { r: row + 1 }))
+    let column = -1
+    for (const cell of finder.all('c', element.contentFrom, element.contentTo)) {
+      column = columnIndexOf(xml, cell) ?? column + 1
+      splicer.replace(
+        cell.from,
+        cell.contentFrom,
+        setXmlAttributes(xml.slice(cell.from, cell.contentFrom), { r: toA1Address(row, column) }),
+      )
+    }
+  }
+  return splicer.finish()
+}
+
+/** The area that holds every cell of the sheet. Rows and cells ascend, so the ends of each row tell. */
+export function usedArea(xml: string): CellArea | undefined {
+  const finder = new ElementFinder(xml)
+  const data = finder.next('sheetData')
+  if (!data) return undefined
+  let area: CellArea | undefined
+  for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
+    const first = finder.next('c', element.contentFrom, element.contentTo)
+    const row = rowIndexOf(xml, element)
+    if (!first || row === undefined) continue
+    const last = finder.next('c', xml.lastIndexOf('<c ', element.contentTo), element.contentTo) ?? first
+    const startColumn = columnIndexOf(xml, first) ?? 0
+    const endColumn = columnIndexOf(xml, last) ?? startColumn
+    area = area
+      ? {
+          startRow: area.startRow,
+          startColumn: Math.min(area.startColumn, startColumn),
+          endRow: row,
+          endColumn: Math.max(area.endColumn, endColumn),
+        }
+      : { startRow: row, startColumn, endRow: row, endColumn }
+  }
+  return area
+}

@@ -1,0 +1,66 @@
+// Cells changed in the text of a worksheet, in one pass. Rows and cells without a change are copied as they stand.
+
+import { ElementFinder, type MarkupElement } from '../markup/elements'
+import { appendContent } from '../markup/children'
+import { TextSplicer } from '../markup/splices'
+import type { CellChanges, RowChanges } from './cell-changes'
+import { columnIndexOf, rowIndexOf } from './positions'
+
+export function transformWorksheetCells(xml: string, changes: CellChanges): string {
+  const finder = new ElementFinder(xml)
+  const data = finder.next('sheetData')
+  if (!data) throw new Error('Worksheet has no sheetData element.')
+  const splicer = new TextSplicer(xml)
+  const created = changes.createdRows()
+  let next = created.next()
+  let last = -1
+  const newRowsBefore = (end: number): string => {
+    let text = ''
+    for (; !next.done && next.value < end; next = created.next()) text += newRow(next.value, changes.at(next.value)!)
+    return text
+  }
+  for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
+    const row = rowIndexOf(xml, element)
+    // Rows ascend. One that does not is a double, which readers pass over as well.
+    if (row === undefined || row <= last) continue
+    last = row
+    splicer.replace(element.from, element.from, newRowsBefore(row))
+    if (!next.done && next.value === row) next = created.next()
+    const rowChanges = changes.at(row)
+    if (rowChanges) spliceRow(xml, finder, element, rowChanges, splicer)
+  }
+  const rows = newRowsBefore(Infinity)
+  if (rows !== '') {
+    const { from, to, insert } = appendContent(xml, data, rows)
+    splicer.replace(from, to, insert)
+  }
+  return splicer.finish()
+}
+
+function spliceRow(xml: string, finder: ElementFinder, row: MarkupElement, changes: RowChanges, splicer: TextSplicer): void {
+  const { created } = changes
+  let next = 0
+  const newCellsBefore = (end: number): string => {
+    let text = ''
+    for (; next < created.length && created[next]! < end; next++) text += changes.write(created[next]!, '')
+    return text
+  }
+  for (const cell of finder.all('c', row.contentFrom, row.contentTo)) {
+    const column = columnIndexOf(xml, cell)
+    if (column === undefined) continue
+    splicer.replace(cell.from, cell.from, newCellsBefore(column))
+    if (created[next] === column) next++
+    const old = xml.slice(cell.from, cell.to)
+    const text = changes.write(column, old)
+    if (text !== old) splicer.replace(cell.from, cell.to, text)
+  }
+  const cells = newCellsBefore(Infinity)
+  if (cells === '') return
+  const { from, to, insert } = appendContent(xml, row, cells)
+  splicer.replace(from, to, insert)
+}
+
+function newRow(row: number, changes: RowChanges): string {
+  const cells = changes.created.map(column => changes.write(column, '')).join('')
+  return cells && `<row r="${row + 1}">${cells}</row>`
+}
