@@ -1,5 +1,7 @@
 // What the desktop runtime offers to the rest of the program. Nobody outside `runtime` knows how it is done.
 
+import type { RuntimeTexts } from './texts'
+
 /** Answers a function that ends the listening. */
 export interface Signal<Event = void> {
   listen(handler: (event: Event) => void): () => void
@@ -32,6 +34,8 @@ export interface Program {
   readonly folders: Folders
   /** Must be chosen before anything reads it. */
   setUserDataFolder(path: string): void
+  /** What the runtime's own menus and dialogs say, in the user's language. English until it is given; may be given again. */
+  setTexts(texts: RuntimeTexts): void
 
   /** Opens the connection to the screen; windows, menus, dialogs and secrets may be used from then on. */
   start(): Promise<void>
@@ -215,11 +219,12 @@ export interface Channels {
 export interface MenuItem {
   /** For `menus.update`. */
   id?: string
-  /** Without a label the item is a separator, unless `role` brings its own. */
+  /** Without a label the item is a separator. */
   label?: string
   tip?: string
   /** "Control" stands for Command on macOS: "Control+Shift+S", "F11", "Control+=". It works while the menu is closed. */
   shortcut?: string
+  /** A picture file below the resources, shown 16 pixels wide; one of double size may lie beside it as "<name>@2x". */
   icon?: string
   isChecked?: boolean
   isDisabled?: boolean
@@ -298,7 +303,7 @@ export interface Clipboard {
 }
 
 export interface PdfOptions {
-  /** Inches; A4 upright when not given. */
+  /** Inches. When not given: what the document's own style says, else A4 upright. */
   paper?: Size
   /** Inches on every side; 0 when not given. */
   margin?: number

@@ -12,6 +12,7 @@ import type {
   OpenDialogOptions,
   Page,
   PageOptions,
+  Rectangle,
   Runtime,
   SaveDialogOptions,
   SchemeResponse,
@@ -27,6 +28,7 @@ export interface FakePage extends View {
   /** What was pushed to the page, oldest first. */
   readonly pushed: { channel: string; payload: unknown }[]
   readonly isVisible: boolean
+  readonly bounds: Rectangle | undefined
   /** Ends the page as its own process would when it dies. */
   end(): void
 }
@@ -165,6 +167,7 @@ export function fakeRuntime(): FakeRuntime {
       workingFolder: root,
       folders,
       setUserDataFolder: path => void (folders.userData = path),
+      setTexts: () => undefined,
       start: async () => undefined,
       takeLock: async () => true,
       secondStart: emitter(),
@@ -248,6 +251,7 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
     window,
     isDestroyed: false,
     isVisible: false,
+    bounds: undefined as Rectangle | undefined,
     pushed: [] as { channel: string; payload: unknown }[],
     push(channel: string, payload?: unknown) {
       if (!page.isDestroyed) page.pushed.push({ channel, payload: structuredClone(payload) })
@@ -259,7 +263,7 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
     capture: async () => new Uint8Array(),
     show: () => void (page.isVisible = true),
     hide: () => void (page.isVisible = false),
-    setBounds: () => undefined,
+    setBounds: (bounds: Rectangle) => void (page.bounds = bounds),
     close: () => page.end(),
     end() {
       if (page.isDestroyed) return

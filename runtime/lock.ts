@@ -1,0 +1,150 @@
+// One running program for each user-data folder: it listens on a socket there, and later starts hand their data to it.
+
+import { createHash } from 'node:crypto'
+import { lstatSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { createConnection, createServer, type Server, type Socket } from 'node:net'
+import { tmpdir, userInfo } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+export interface Lock {
+  /** True when it is held from now on; false when the running program has taken over `data`. */
+  take(folder: string, data: unknown): Promise<boolean>
+  /** The program ends: later starts wait until the lock is free instead of handing over their data. */
+  refuse(): void
+  release(): void
+}
+
+/** Unix allows 104 to 108 bytes for the path of a socket. */
+const LONGEST_SOCKET_PATH = 100
+
+/** The running program may be busy for a while; what it was sent waits for it in the socket. */
+const ANSWER_TIMEOUT_MS = 5_000
+
+/** A program that is ending frees its lock soon. */
+const ATTEMPTS = 40
+const ATTEMPT_PAUSE_MS = 150
+
+const MOST_BYTES = 4_000_000
+const TAKEN = 'taken'
+
+export function createLock(received: (data: unknown) => void): Lock {
+  let server: Server | undefined
+  let isRefusing = false
+
+  const serve = (socket: Socket): void => {
+    // The other program may end before it has read the answer.
+    socket.on('error', () => socket.destroy())
+    if (isRefusing) return void socket.destroy()
+    let text = ''
+    socket.setEncoding('utf8').on('data', (part: string) => {
+      text += part
+      if (text.length > MOST_BYTES) socket.destroy()
+    })
+    socket.on('end', () => {
+      const message = parse(text)
+      if (!message) return socket.destroy()
+      socket.end(TAKEN)
+      received(message.data)
+    })
+  }
+
+  return {
+    async take(folder, data) {
+      const path = socketPath(folder)
+      for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+        const held = await listen(path, serve)
+        if (held) {
+          // It keeps no program alive that has nothing else to do.
+          server = held.unref()
+          return true
+        }
+        const before = identityOf(path)
+        const answer = await handOver(path, JSON.stringify({ data }))
+        if (answer === 'taken') return false
+        if (answer === 'nobody') removeStale(path, before)
+        else await wait(ATTEMPT_PAUSE_MS)
+      }
+      throw new Error('another copy of the program is ending, but does not come to its end')
+    },
+    refuse: () => void (isRefusing = true),
+    release: () => {
+      server?.close()
+      server = undefined
+    },
+  }
+}
+
+function socketPath(folder: string): string {
+  const name = createHash('sha256').update(folder).digest('hex').slice(0, 24)
+  // A pipe of Windows goes with its program.
+  if (process.platform === 'win32') return `\\\\.\\pipe\\${name}`
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const path = join(folder, 'lock')
+  return Buffer.byteLength(path) <= LONGEST_SOCKET_PATH ? path : join(privateFolder(), name)
+}
+
+/** Everybody may write into the temporary folder, so the one in it must be the user's own. */
+function privateFolder(): string {
+  const { uid } = userInfo()
+  const path = join(tmpdir(), `locks-${uid}`)
+  mkdirSync(path, { recursive: true, mode: 0o700 })
+  const found = lstatSync(path)
+  if (!found.isDirectory() || found.uid !== uid || (found.mode & 0o077) !== 0) throw new Error(`${path} belongs to somebody else`)
+  return path
+}
+
+/** Nothing when the path is in use, by a living program or by the rest of a dead one. */
+function listen(path: string, serve: (socket: Socket) => void): Promise<Server | undefined> {
+  return new Promise((resolve, reject) => {
+    const server = createServer({ allowHalfOpen: true }, serve)
+    server.once('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? resolve(undefined) : reject(error)))
+    server.listen(path, () => resolve(server))
+  })
+}
+
+/** "nobody": nobody listens there any more. "busy": the program is there but does not take it. */
+function handOver(path: string, text: string): Promise<'taken' | 'nobody' | 'busy'> {
+  return new Promise(resolve => {
+    let isConnected = false
+    const socket = createConnection(path, () => {
+      isConnected = true
+      socket.end(text)
+    })
+    // Sent is sent: a program that only thinks for long will read it.
+    socket.setTimeout(ANSWER_TIMEOUT_MS, () => {
+      resolve(isConnected ? 'taken' : 'busy')
+      socket.destroy()
+    })
+    socket.on('data', () => resolve('taken'))
+    socket.on('error', () => resolve(isConnected ? 'busy' : 'nobody'))
+    socket.on('close', () => resolve('busy'))
+  })
+}
+
+/** Nothing when the other program has died while it was speaking. */
+function parse(text: string): { data: unknown } | undefined {
+  try {
+    return JSON.parse(text) as { data: unknown }
+  } catch {
+    return undefined
+  }
+}
+
+function identityOf(path: string): string | undefined {
+  const found = statSync(path, { throwIfNoEntry: false })
+  return found && `${found.ino} ${found.birthtimeMs}`
+}
+
+/** Two starts may find the same rest of a dead program; the slower one must not take away the socket that the quicker one made. */
+function removeStale(path: string, before: string | undefined): void {
+  if (process.platform === 'win32' || before === undefined) return
+  const aside = `${path}.${process.pid}`
+  try {
+    renameSync(path, aside)
+  } catch {
+    return
+  }
+  if (identityOf(aside) === before) rmSync(aside, { force: true })
+  else renameSync(aside, path)
+}

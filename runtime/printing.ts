@@ -1,0 +1,138 @@
+// Prints HTML to PDF in a second browser without windows, because the one with windows cannot. It starts with the first document
+// and ends when there has been nothing to print for a while. On paper a PDF comes by the system's own print program.
+
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { OwnDialogs } from './dialogs'
+import { type Browser, type Session, ignoreGone, startBrowser } from './protocol'
+import { runProgram } from './run-program'
+import type { RuntimeTexts } from './texts'
+import type { PdfOptions, Printing } from './types'
+
+export interface PrintingOptions {
+  dialogs: OwnDialogs
+  texts: () => RuntimeTexts
+  /** How long the browser waits for the next document. */
+  idleMs?: number
+}
+
+export interface OwnPrinting extends Printing {
+  /** Ends the browser if it runs. */
+  end(): Promise<void>
+}
+
+interface Printer {
+  browser: Browser
+  folder: string
+}
+
+const A4 = { width: 8.27, height: 11.69 }
+const IDLE_MS = 60_000
+
+const FLAGS = ['--no-startup-window', '--host-resolver-rules=MAP * ~NOTFOUND', '--disable-gpu']
+
+export function createPrinting({ dialogs, texts, idleMs = IDLE_MS }: PrintingOptions): OwnPrinting {
+  let printer: Promise<Printer> | undefined
+  let running = 0
+  let idle: NodeJS.Timeout | undefined
+
+  const start = async (): Promise<Printer> => {
+    const folder = await mkdtemp(join(tmpdir(), 'printing-'))
+    const browser = startBrowser({ profileFolder: folder, isHeadless: true, flags: FLAGS })
+    const { session } = browser
+    session.on('Fetch.requestPaused', ({ requestId }) => {
+      session.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' }).catch(ignoreGone)
+    })
+    await session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
+    return { browser, folder }
+  }
+
+  const end = async (): Promise<void> => {
+    clearTimeout(idle)
+    const ending = printer
+    printer = undefined
+    const { browser, folder } = (await ending?.catch(() => undefined)) ?? {}
+    await browser?.end()
+    if (folder) await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+  }
+
+  return {
+    async toPdf(html, options = {}) {
+      clearTimeout(idle)
+      running++
+      try {
+        const mine = (printer ??= start())
+        const { browser } = await mine.catch((error: unknown) => {
+          if (printer === mine) printer = undefined
+          throw error
+        })
+        // One that ended by itself is replaced with the next document.
+        void browser.ended.then(() => (printer === mine ? end() : undefined))
+        return await print(browser.session, html, options)
+      } finally {
+        running--
+        if (running === 0) idle = setTimeout(() => void end(), idleMs).unref()
+      }
+    },
+
+    async toPaper(window, pdf, title) {
+      const { noPrinter, noPrinterHelp } = texts()
+      const printers = await findPrinters()
+      if (printers.names.length === 0) {
+        await dialogs.message(window, { type: 'information', message: noPrinter, detail: noPrinterHelp })
+        return false
+      }
+      const order = await dialogs.print(window, { title, printers: printers.names, usualPrinter: printers.usual })
+      if (!order) return false
+      const folder = await mkdtemp(join(tmpdir(), 'printing-'))
+      try {
+        const file = join(folder, 'document.pdf')
+        await writeFile(file, pdf, { mode: 0o600 })
+        const pages = order.pages ? ['-P', order.pages] : []
+        await runProgram('lp', ['-d', order.printer, '-n', String(order.copies), ...pages, '-t', title, '--', file])
+        return true
+      } finally {
+        await rm(folder, { recursive: true, force: true })
+      }
+    },
+
+    end,
+  }
+}
+
+async function print(browser: Session, html: string, { paper, margin = 0 }: PdfOptions): Promise<Uint8Array> {
+  const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank' })
+  try {
+    const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+    const page = browser.child(sessionId)
+    await page.send('Page.enable')
+    await page.send('Emulation.setScriptExecutionDisabled', { value: true })
+    const { frameTree } = await page.send('Page.getFrameTree')
+    const loaded = new Promise<void>(resolve => page.on('Page.loadEventFired', () => resolve()))
+    await page.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html })
+    await loaded
+    const { width, height } = paper ?? A4
+    const { data } = await page.send('Page.printToPDF', {
+      printBackground: true,
+      preferCSSPageSize: !paper,
+      paperWidth: width,
+      paperHeight: height,
+      marginTop: margin,
+      marginBottom: margin,
+      marginLeft: margin,
+      marginRight: margin,
+    })
+    return Buffer.from(data, 'base64')
+  } finally {
+    browser.send('Target.closeTarget', { targetId }).catch(ignoreGone)
+  }
+}
+
+/** None where the system has no print program. */
+async function findPrinters(): Promise<{ names: string[]; usual?: string }> {
+  const ask = (...args: string[]): Promise<string> =>
+    runProgram('lpstat', args, { env: { LC_ALL: 'C' }, timeoutMs: 10_000 }).catch(() => '')
+  const [names, usual] = await Promise.all([ask('-e'), ask('-d')])
+  return { names: names.split('\n').filter(Boolean), usual: /: (\S+)\s*$/.exec(usual)?.[1] }
+}
