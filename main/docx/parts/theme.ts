@@ -1,6 +1,7 @@
 // The theme part: the document's fonts and colours, read, looked up by their names in the text, and written.
 
 import type { ZipArchive } from '../../files/zip'
+import { hexRgb, rgbHex, shadeRgb, tintRgb } from '../../office-graphics/colors'
 import { escapeXmlAttr } from '../../office-graphics/xml'
 import { readAttr, setAttr } from '../markup/attributes'
 import { XML_DECLARATION, element } from '../markup/element'
@@ -100,15 +101,8 @@ export function readThemeColors(xml: string): ThemeColors | undefined {
 /** Tint and shade are two hexadecimal digits and work on red, green and blue alike. */
 export function resolveThemeColor(name: string, colors: ThemeColors, tint?: string, shade?: string): string | undefined {
   const slot = THEME_COLOR_SLOTS[name]
-  const base = slot && (colors[slot] ?? SLOT_FALLBACK[slot])
-  if (!base || !HEX_COLOR.test(base)) return undefined
-  const shadeFactor = factorOf(shade)
-  const tintFactor = factorOf(tint)
-  const channels = [0, 2, 4].map(at => {
-    const shaded = Number.parseInt(base.slice(at, at + 2), 16) * shadeFactor
-    return Math.round(shaded * tintFactor + 255 * (1 - tintFactor))
-  })
-  return channels.map(channel => channel.toString(16).padStart(2, '0').toUpperCase()).join('')
+  const base = slot && hexRgb(colors[slot] ?? SLOT_FALLBACK[slot])
+  return base && rgbHex(tintRgb(shadeRgb(base, factorOf(shade)), factorOf(tint)))
 }
 
 /** An East Asian font counts for both groups; an empty one clears theirs. */

@@ -1,4 +1,5 @@
 export {
+  FIRST_LAYER,
   INK_MEDIA_PREFIX,
   INK_NAME_PREFIX,
   anchoredInkRunXml,

@@ -28,7 +28,7 @@ const A_NS = 'http://schemas.openxmlformats.org/drawingml/2006/main'
 const PIC_NS = 'http://schemas.openxmlformats.org/drawingml/2006/picture'
 const R_NS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 /** Word processors number the layers of floating drawings from here. */
-const FIRST_LAYER = 251_658_240
+export const FIRST_LAYER = 251_658_240
 
 /** No second anchor may stand inside: from a picture to a later ink, everything between would count as ink. */
 const ANCHOR_RUN_RE = /<w:r><w:drawing><wp:anchor(?:(?!<wp:anchor)[^])*?<\/wp:anchor><\/w:drawing><\/w:r>/g

@@ -1,8 +1,9 @@
 // How a picture is shown, read from the text of its drawing or of the whole paragraph: size, place, wrap, crop, border.
 
+import { FIRST_LAYER } from '../../../office-graphics/ink'
 import { intAttr, rawAttr, readAttr } from '../../markup/attributes'
 import { elementsOf, firstElement } from '../../markup/find'
-import { firstTag, hasTag, startTags, tagAt } from '../../markup/start-tags'
+import { firstTag, firstTagAttr, hasTag, startTags, tagAt } from '../../markup/start-tags'
 import { present, type ImageCrop, type ImageMeta, type ImageWrap, type PictureBorder } from '../../model'
 import { positive } from '../property-values'
 import { plainText } from '../visible-text'
@@ -10,11 +11,10 @@ import { positionOf } from './anchors'
 import { EMU_PER_PT, EMU_PER_TWIP, rotationDeg, sizePx } from './units'
 import { isAbsolute, vmlLengthEmu, vmlStyleOf, type VmlStyle } from './vml-style'
 
-/** Word processors number the layers of floating drawings from here. */
-const FIRST_LAYER = 251_658_240
 /** A picture whose centre lies beyond half of a usual text width stands on the right. */
 const MIDDLE_EMU = 4680 * EMU_PER_TWIP
 const DEFAULT_BORDER_PT = 0.75
+const TWIPS_PER_PX = 15
 const ON_VALUES = ['1', 'true']
 const SIDE_WRAPS = { 'wp:wrapSquare': 'square', 'wp:wrapTight': 'tight', 'wp:wrapThrough': 'through' } as const
 const H_ALIGNS = ['left', 'center', 'right'] as const
@@ -52,6 +52,17 @@ export function vmlImageMeta(xml: string): ImageMeta {
   })
 }
 
+/** The size of an older drawing; an embedded object may say it in twips instead. */
+export function vmlSizePx(xml: string): { widthPx?: number; heightPx?: number } {
+  const style = vmlStyleOf(readAttr(firstTag(xml, 'v:shape'), 'style'))
+  const object = firstTag(xml, 'w:object')
+  const original = (name: string): number | undefined => positive(Math.round((intAttr(object, name) ?? 0) / TWIPS_PER_PX))
+  return {
+    widthPx: sizePx(vmlLengthEmu(style, 'width')) ?? original('w:dxaOrig'),
+    heightPx: sizePx(vmlLengthEmu(style, 'height')) ?? original('w:dyaOrig'),
+  }
+}
+
 /** A border in a colour of the theme, or without one, is not shown. */
 export function picBorderOf(xml: string): PictureBorder | undefined {
   const line = firstElement(firstElement(xml, 'pic:spPr') ?? '', 'a:ln')
@@ -79,7 +90,7 @@ export function sidesOf(tag: string | undefined): ImageCrop | undefined {
 }
 
 export function paragraphAlignOf(xml: string): 'center' | 'right' | undefined {
-  const align = startTags(xml, 'w:jc').flatMap(tag => rawAttr(tag, 'w:val') ?? [])[0]
+  const align = firstTagAttr(xml, 'w:jc', 'w:val')
   if (align === 'center') return 'center'
   return align === 'right' || align === 'end' ? 'right' : undefined
 }
