@@ -1,5 +1,7 @@
 // Start tags of one name in a text, for readers that want an attribute or two and no tree.
 
+import { readAttr } from './attributes'
+
 const patterns = new Map<string, RegExp>()
 
 /** Start tags and empty tags, in document order. */
@@ -11,6 +13,15 @@ export function firstTag(xml: string, name: string): string | undefined {
   const pattern = patternOf(name)
   pattern.lastIndex = 0
   return pattern.exec(xml)?.[0]
+}
+
+/** That attribute, decoded, of the first tag of the name that has it. */
+export function firstTagAttr(xml: string, name: string, attribute: string): string | undefined {
+  for (const tag of startTags(xml, name)) {
+    const value = readAttr(tag, attribute)
+    if (value !== undefined) return value
+  }
+  return undefined
 }
 
 /** Where the first tag begins, -1 without one. */

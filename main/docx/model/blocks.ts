@@ -1,5 +1,6 @@
 // One block for each element of the body.
 
+import type { ChartModel } from '../../office-graphics/charts'
 import type { DiagramDisplay, DocTextbox } from './drawings'
 import type { ImageMeta } from './images'
 import type { ListKind, ListReference, ParagraphFormat } from './paragraphs'
@@ -81,14 +82,6 @@ export interface ImageBlock extends BlockBase, ImageMeta {
   format?: ParagraphFormat
 }
 
-export interface ChartDisplay {
-  partPath: string
-  kind: 'bar' | 'line' | 'pie' | 'area' | 'scatter' | 'bubble' | 'other'
-  title?: string
-  widthPx?: number
-  heightPx?: number
-}
-
 export type FieldDisplay =
   | { kind: 'pageBreak' }
   | ({
@@ -119,7 +112,7 @@ export interface PassthroughBlock extends BlockBase, ImageMeta {
   /** Text of the paragraph outside its boxes. */
   strayRuns?: DocRun[]
   strayStyleId?: string
-  chartDisplay?: ChartDisplay
+  chartDisplay?: ChartModel
   diagramDisplay?: DiagramDisplay
   /** A rule across the page, with what could be read of it. */
   decorative?: boolean

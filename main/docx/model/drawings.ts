@@ -1,5 +1,6 @@
 // Text boxes, shapes and diagrams.
 
+import type { CustGeomPaths } from '../../office-graphics/geometry'
 import type { ImageCrop } from './images'
 import type { ParagraphFormat } from './paragraphs'
 import type { DocRun } from './text'
@@ -7,13 +8,6 @@ import type { DocRun } from './text'
 export interface TextboxParagraph extends ParagraphFormat {
   runs: DocRun[]
   styleId?: string
-}
-
-/** Path texts in the coordinates of each path's view box. */
-export interface PathData {
-  path?: string
-  fillPath?: string
-  strokePath?: string
 }
 
 export interface DocTextbox {
@@ -31,7 +25,7 @@ export interface DocTextbox {
   borderDash?: 'dotted' | 'dashed'
   textColor?: string
   prst?: string
-  pathData?: PathData
+  pathData?: CustGeomPaths
   rotDeg?: number
   widthPx?: number
   heightPx?: number

@@ -1,7 +1,6 @@
 export { type BodyElement, type ParsedDocx } from './document'
 export {
   type BlockBase,
-  type ChartDisplay,
   type DocBlock,
   type FieldDisplay,
   type ImageBlock,
@@ -40,7 +39,7 @@ export {
   type ImageWrap,
   type PictureBorder,
 } from './images'
-export { type DiagramDisplay, type DiagramShape, type DocTextbox, type PathData, type TextboxParagraph } from './drawings'
+export { type DiagramDisplay, type DiagramShape, type DocTextbox, type TextboxParagraph } from './drawings'
 export { PAGE_MARK, TOTAL_PAGES_MARK, type HfCell, type HfContent, type HfImage, type HfParagraph, type HfPartInfo } from './headers'
 export {
   type DocDefaults,

@@ -1,16 +1,12 @@
 // The picture of a run.
 
 import { childrenOf, findChild, serializeXNode, type XNode } from '../../office-graphics/xml'
-import { intAttr, rawAttr, readAttr } from '../markup/attributes'
-import { firstTag, hasTag, startTags } from '../markup/start-tags'
+import { rawAttr, readAttr } from '../markup/attributes'
+import { firstTag, firstTagAttr, hasTag } from '../markup/start-tags'
 import { present, type RunImage } from '../model'
 import { positionOf } from './drawings/anchors'
-import { imageMeta, vmlCrop, vmlImageMeta } from './drawings/picture-meta'
-import { sizePx } from './drawings/units'
-import { isAbsolute, vmlLengthEmu, vmlStyleOf } from './drawings/vml-style'
-import { positive } from './property-values'
-
-const TWIPS_PER_PX = 15
+import { imageMeta, vmlCrop, vmlImageMeta, vmlSizePx } from './drawings/picture-meta'
+import { isAbsolute, vmlStyleOf } from './drawings/vml-style'
 
 /** Nothing when the run has no picture, or one that the map does not hold. */
 export function runPictureOf(run: XNode, mediaByRid: ReadonlyMap<string, string>): RunImage | undefined {
@@ -62,19 +58,14 @@ function drawingPicture(xml: string, mediaByRid: ReadonlyMap<string, string>): R
 }
 
 function vmlPicture(xml: string, mediaByRid: ReadonlyMap<string, string>): RunImage | undefined {
-  const id = startTags(xml, 'v:imagedata').flatMap(tag => readAttr(tag, 'r:id') ?? [])[0]
-  const dataUrl = id === undefined ? undefined : mediaByRid.get(id)
+  const dataUrl = mediaByRid.get(firstTagAttr(xml, 'v:imagedata', 'r:id') ?? '')
   if (!dataUrl) return undefined
-  const object = firstTag(xml, 'w:object')
   const style = vmlStyleOf(readAttr(firstTag(xml, 'v:shape'), 'style'))
-  const size = (key: 'width' | 'height', original: string): number | undefined =>
-    sizePx(vmlLengthEmu(style, key)) ?? positive(Math.round((intAttr(object, original) ?? 0) / TWIPS_PER_PX))
   const meta = isAbsolute(style) && vmlLeavesTextFlow(xml) ? vmlImageMeta(xml) : {}
   return present<RunImage>({
     dataUrl,
     xml,
-    widthPx: size('width', 'w:dxaOrig'),
-    heightPx: size('height', 'w:dyaOrig'),
+    ...vmlSizePx(xml),
     wrap: meta.imageWrap,
     offsetXEmu: meta.imageOffsetXEmu,
     offsetYEmu: meta.imageOffsetYEmu,

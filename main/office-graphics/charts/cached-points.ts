@@ -24,7 +24,9 @@ export class PositionRoom {
     }
     if (length > this.#left) return []
     this.#left -= length
-    return Array.from({ length }, (_, index) => kept.get(index) ?? null)
+    const list = Array<T | null>(length).fill(null)
+    for (const [index, value] of kept) list[index] = value
+    return list
   }
 }
 

@@ -3,7 +3,7 @@
 import { toBase64 } from '../../../office-graphics/base64'
 import type { ZipArchive } from '../../../files/zip'
 import { readAttr } from '../../markup/attributes'
-import { startTags } from '../../markup/start-tags'
+import { firstTagAttr, startTags } from '../../markup/start-tags'
 import type { BodyElement, BuildContext, PictureSource, RelationshipMap } from '../../model'
 import { imagePartMime, partPathOf } from '../../package'
 
@@ -40,9 +40,12 @@ export function relPartPath(rels: RelationshipMap, id: string | undefined, sourc
 
 /** The first picture that a drawing names; for one on the web its address. */
 export async function extractImage(xml: string, context: BuildContext): Promise<string | undefined> {
-  const blips = startTags(xml, 'a:blip')
-  const id = ['r:embed', 'r:link'].flatMap(name => blips.flatMap(blip => readAttr(blip, name) ?? []))[0]
-  return pictureUrl(context, context.rels, id)
+  return pictureUrl(context, context.rels, blipIdOf(xml))
+}
+
+/** The first picture inside the package, else the first that is linked. */
+export function blipIdOf(xml: string): string | undefined {
+  return firstTagAttr(xml, 'a:blip', 'r:embed') ?? firstTagAttr(xml, 'a:blip', 'r:link')
 }
 
 /** Adds the pictures that the text names to the context's media. */

@@ -1,7 +1,7 @@
 // The drawings of one paragraph as text boxes: shapes with text, and, where the caller wants them, other shapes and pictures.
 
 import { attrsOf, childrenOf, collectNodes, findChild, findChildren, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
-import { intAttr, rawAttr, readAttr } from '../../markup/attributes'
+import { intAttr, rawAttr } from '../../markup/attributes'
 import { firstElement } from '../../markup/find'
 import { firstTag, hasTag, startTags } from '../../markup/start-tags'
 import { present, type BuildContext, type DocRun, type DocTextbox, type SectionSettings, type TextboxParagraph } from '../../model'
@@ -16,6 +16,7 @@ import { colorNodeHex } from './drawing-colors'
 import { hasVmlWordArt, isAnchored, stripTextboxes, topLevelDrawings } from './drawing-text'
 import { IDENTITY_CTM, composeGroupCtm, type GroupCtm } from './group-transform'
 import { LINE_PRSTS, NO_INSETS } from './line-box'
+import { blipIdOf } from './media'
 import { shapeBoxOf, type ShapeReading } from './shape-box'
 import { emuToPx, rotationDeg, sizePx } from './units'
 import { vmlBoxesOf } from './vml-boxes'
@@ -147,10 +148,8 @@ function groupedPictureBox(picture: XNode, ctm: GroupCtm, { mediaByRid }: BuildC
 /** A drawing that is one picture and nothing else. */
 function lonePictureBox(drawing: string, { mediaByRid }: BuildContext): DocTextbox | undefined {
   if (!hasTag(drawing, 'pic:pic')) return undefined
-  const blips = startTags(drawing, 'a:blip')
-  const id = ['r:embed', 'r:link'].flatMap(name => blips.flatMap(blip => readAttr(blip, name) ?? []))[0]
   const extent = firstTag(drawing, 'wp:extent')
-  const media = mediaByRid.get(id ?? '')
+  const media = mediaByRid.get(blipIdOf(drawing) ?? '')
   const [widthPx, heightPx] = [sizePx(intAttr(extent, 'cx')), sizePx(intAttr(extent, 'cy'))]
   if (!media || widthPx === undefined || heightPx === undefined) return undefined
   const rotation = intAttr(firstTag(firstElement(drawing, 'pic:spPr') ?? '', 'a:xfrm'), 'rot')
