@@ -3,7 +3,7 @@
 const PARTS = /^((?:(?:Control|Alt|Shift)\+)*)(.+)$/
 const NAMES: Record<string, string> = { ArrowLeft: '←', ArrowUp: '↑', ArrowRight: '→', ArrowDown: '↓', Delete: 'Del', Escape: 'Esc' }
 
-/** The name by which a page reports the press (see bridge/keys.ts). */
+/** The name by which a page reports the press (see keys.ts). */
 export function chordOf(shortcut: string): string {
   const { modifiers, key } = partsOf(shortcut)
   // Which symbols need Shift differs between keyboards.

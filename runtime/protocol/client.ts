@@ -24,6 +24,11 @@ export class ProtocolError extends Error {
   override readonly name = 'ProtocolError'
 }
 
+/** For calls that nobody awaits: their target may be gone, which others notice. */
+export function ignoreGone(error: unknown): void {
+  if (!(error instanceof ProtocolError)) throw error
+}
+
 interface Message {
   id?: number
   sessionId?: string

@@ -9,8 +9,8 @@ export interface Screen {
   readonly schemes: Schemes
   readonly guards: Guards
 
-  /** Starts the browser; resolves when it answers. `profileFolder` is the browser's own. */
-  start(profileFolder: string): Promise<void>
+  /** Starts the browser and comes back at once; windows may be opened from now on. `profileFolder` is the browser's own. */
+  start(profileFolder: string): void
   /** Ends the browser and every page at once, without asking. */
   end(): Promise<void>
   /** The browser has ended by itself, for this reason; nothing works any more. */
@@ -18,8 +18,8 @@ export interface Screen {
   readonly allWindowsClosed: Signal
 
   /**
-   * The frame document of the given window, else of the focused one, else of any; before the first window is open, of an empty
-   * one. What is asked waits until the document has loaded.
+   * The frame document of the given window, else of the focused one, else of any; fails when no window is open. What is asked
+   * waits until the document has loaded.
    */
   frameOf(window: AppWindow | undefined): FrameLink
   /** A window's frame document has loaded, for the first time or again after a crash: give it its menu bar. */

@@ -1,0 +1,34 @@
+// The document around the pages of a window. It holds nothing but their frames, the menu bar and what the program draws over them.
+
+import './frame.css'
+import { watchKeys } from '../keys'
+import { startClipboard } from './clipboard'
+import { startDialogs } from './dialogs'
+import { answer, ask } from './document'
+import { element } from './elements'
+import { startMenus } from './menus'
+import { type FramedPage, startPages } from './pages'
+import { watchWindow } from './window'
+
+/** Comes with the document. */
+export interface FrameStart {
+  title: string
+  /** The address of a picture. */
+  icon?: string
+  pages: readonly FramedPage[]
+}
+
+const { title, icon, pages } = JSON.parse(document.querySelector('#start')!.textContent) as FrameStart
+const content = document.querySelector('main')!
+document.title = title
+if (icon) document.head.append(element('link', { rel: 'icon', href: icon }))
+startPages(content, pages)
+startMenus(document.querySelector('header')!)
+startDialogs()
+startClipboard()
+answer(
+  'setShortcuts',
+  watchKeys(window, chord => void ask('key', chord)),
+)
+watchWindow(content)
+void ask('ready')

@@ -1,0 +1,71 @@
+// The frames of the window's pages. A page that is not shown stays loaded and keeps its timers at full speed, which only
+// `visibility` allows; its frame is never moved within the document, because that would load it again.
+
+import { answer, ask } from './document'
+
+export interface FramedPage {
+  id: number
+  address: string
+  /** The window's own page has none: it fills the content area. */
+  bounds?: { x: number; y: number; width: number; height: number }
+  isVisible: boolean
+  /** 1 is the natural size. */
+  zoom: number
+}
+
+/** Without "allow-popups" and "allow-top-navigation" a page can neither open a window nor replace this document. */
+const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-modals'
+const ALLOWED = 'fullscreen; clipboard-read; clipboard-write; loopback-network'
+
+const frames = new Map<number, HTMLIFrameElement>()
+
+export function startPages(place: HTMLElement, pages: readonly FramedPage[]): void {
+  const setPage = (page: FramedPage): void => {
+    const known = frames.get(page.id)
+    const frame = known ?? newFrame(page)
+    setPlace(frame, page)
+    if (!known) place.append(frame)
+  }
+  pages.forEach(setPage)
+  answer('setPage', setPage)
+  answer('removePage', (id: number) => {
+    frames.get(id)?.remove()
+    frames.delete(id)
+  })
+  answer('loadPage', loadPage)
+  answer('focusPage', (id: number) => frames.get(id)?.focus())
+  answer('boundsOfPage', (id: number) => frames.get(id)?.getBoundingClientRect().toJSON() as unknown)
+  document.addEventListener('fullscreenchange', () => {
+    const shown = [...frames].find(([, frame]) => frame === document.fullscreenElement)
+    void ask('pageFullScreen', shown?.[0])
+  })
+}
+
+function newFrame({ id, address }: FramedPage): HTMLIFrameElement {
+  const frame = document.createElement('iframe')
+  frame.setAttribute('sandbox', SANDBOX)
+  frame.allow = ALLOWED
+  frame.src = address
+  frames.set(id, frame)
+  return frame
+}
+
+function setPlace(frame: HTMLIFrameElement, { bounds, isVisible, zoom }: FramedPage): void {
+  const { style } = frame
+  style.visibility = isVisible ? 'visible' : 'hidden'
+  style.left = `${bounds?.x ?? 0}px`
+  style.top = `${bounds?.y ?? 0}px`
+  style.width = bounds ? `${bounds.width}px` : '100%'
+  style.height = bounds ? `${bounds.height}px` : '100%'
+  style.zoom = String(zoom)
+}
+
+function loadPage(id: number): Promise<void> {
+  return new Promise(resolve => {
+    const frame = frames.get(id)
+    if (!frame) return resolve()
+    frame.addEventListener('load', () => resolve(), { once: true })
+    // The same address again loads the page again.
+    frame.setAttribute('src', frame.src)
+  })
+}

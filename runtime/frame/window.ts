@@ -1,0 +1,54 @@
+// Tells the main process what happens to the window.
+
+import { answer, ask } from './document'
+
+export interface WindowState {
+  /** Of the area for pages. */
+  content: { width: number; height: number }
+  outer: { width: number; height: number }
+}
+
+/** Browsers have no event for a window that is being moved. */
+const MOVE_CHECK_MS = 200
+
+/** When no further size has come for this long, the user has let go of the window's edge. */
+const REST_MS = 200
+
+export function watchWindow(content: HTMLElement): void {
+  let resting: ReturnType<typeof setTimeout> | undefined
+  const tellSize = (): void => {
+    void ask('resized', stateOf(content))
+    clearTimeout(resting)
+    resting = setTimeout(() => void ask('rested', stateOf(content)), REST_MS)
+  }
+  answer('setTitle', (title: string) => void (document.title = title))
+  new ResizeObserver(tellSize).observe(content)
+  document.addEventListener('visibilitychange', tellSize)
+
+  window.addEventListener('focus', () => void ask('focus', true))
+  window.addEventListener('blur', () => void ask('focus', false))
+  // A click on the close button asks first; the main process answers at once and asks the pages at leisure.
+  window.addEventListener('beforeunload', event => event.preventDefault())
+  // A file that falls beside its target must not replace this document.
+  for (const name of ['dragover', 'drop'] as const) window.addEventListener(name, event => event.preventDefault())
+
+  let place = placeOnScreen()
+  let isMoving = false
+  setInterval(() => {
+    const now = placeOnScreen()
+    if (now !== place && !isMoving) void ask('moving')
+    isMoving = now !== place
+    place = now
+  }, MOVE_CHECK_MS)
+}
+
+function stateOf(content: HTMLElement): WindowState {
+  return {
+    content: { width: content.clientWidth, height: content.clientHeight },
+    outer: { width: outerWidth, height: outerHeight },
+  }
+}
+
+function placeOnScreen(): string {
+  return `${screenX} ${screenY}`
+}

@@ -1,0 +1,66 @@
+// This process's end of the link to the frame document of a window (see frame/document.ts).
+
+import type { FrameLink } from '../frame/link'
+import type { Session } from '../protocol'
+
+export const FRAME_BINDING = 'tellMain'
+
+interface Asked {
+  id: number
+  name: string
+  args: unknown[]
+}
+
+/** `ready` resolves once the document has loaded; `restart` waits for it anew. */
+export interface OpenFrameLink extends FrameLink {
+  readonly ready: Promise<void>
+  restart(): void
+}
+
+export function linkFrame(session: Session): OpenFrameLink {
+  const handlers = new Map<string, (...args: never[]) => unknown>()
+  let setReady = (): void => undefined
+  const untilReady = (): Promise<void> => new Promise(resolve => (setReady = resolve))
+  let ready = untilReady()
+
+  const call = async (expression: string): Promise<unknown> => {
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  const answer = async ({ id, name, args }: Asked): Promise<void> => {
+    const settled = await Promise.resolve()
+      .then(() => handlers.get(name)?.(...(args as never[])))
+      .then(
+        value => ({ value }),
+        (error: unknown) => ({ failure: error instanceof Error ? error.message : String(error) }),
+      )
+    await call(`settleAsk(${id}, ${JSON.stringify(settled)})`)
+  }
+
+  session.on('Runtime.bindingCalled', ({ payload }) => {
+    const asked = JSON.parse(payload) as Asked
+    if (asked.name === 'ready') setReady()
+    // The document may be gone before its answer comes.
+    else answer(asked).catch(() => undefined)
+  })
+
+  return {
+    session,
+    get ready() {
+      return ready
+    },
+    restart: () => void (ready = untilReady()),
+    ask: async (name, ...args) => {
+      await ready
+      return call(`askFrame(${JSON.stringify(name)}, ${JSON.stringify(args)})`)
+    },
+    listen: (name, handler) => void handlers.set(name, handler),
+  }
+}

@@ -1,0 +1,2 @@
+export { LiveScreen, type ScreenOptions } from './screen'
+export type { Screen } from './types'

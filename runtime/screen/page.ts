@@ -1,0 +1,280 @@
+// One page: its place in the window's frame document, its process, and its link to this process.
+
+import type { WebSocket } from 'ws'
+import type { FramedPage } from '../frame/pages'
+import { type Session, ignoreGone } from '../protocol'
+import { emitter } from '../signal'
+import type { PageAction, PageOptions, Rectangle, View } from '../types'
+import { type FromPage, type PageStart, type ToPage, type Wire, createWire } from '../wire'
+import type { CallTable } from './channels'
+import type { LiveWindow } from './window'
+
+export interface PageSetup {
+  id: number
+  /** Of its own, so that no other page shares its process or reads its storage. */
+  origin: string
+  window: LiveWindow
+  options: PageOptions
+  isView: boolean
+  /** The text of the bridge script. */
+  bridge: Promise<string>
+  host: PageHost
+}
+
+/** What pages need of the screen around them. */
+export interface PageHost {
+  readonly channels: CallTable
+  readonly shortcuts: readonly string[]
+  /** Opens the road for large bytes; answers its address and a function that closes it. */
+  openSocket(origin: string, connected: (socket: WebSocket) => void): Promise<{ url: string; close: () => void }>
+  /** What a page tells that concerns the whole program. */
+  told(page: LivePage, message: Extract<FromPage, { kind: 'focus' | 'key' | 'menu' }>): void
+  leaving(page: LivePage, url: string, isNewWindow: boolean): void
+}
+
+interface KeyPress {
+  key: string
+  command: string
+  withShift?: boolean
+}
+
+const BINDING = 'tellMain'
+
+const NOWHERE: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
+
+const ZOOM_STEP = 1.1
+const LEAST_ZOOM = 0.5
+const MOST_ZOOM = 3
+
+/** A page that hangs may not even hear that it is to end. */
+const CRASH_TIMEOUT_MS = 2_000
+
+/** The keys that stand for the actions: pages may handle them, and where they do not the browser runs its command. */
+const KEYS: Partial<Record<PageAction, KeyPress>> = {
+  undo: { key: 'z', command: 'undo' },
+  redo: { key: 'z', command: 'redo', withShift: true },
+  cut: { key: 'x', command: 'cut' },
+  copy: { key: 'c', command: 'copy' },
+  paste: { key: 'v', command: 'paste' },
+  pastePlain: { key: 'v', command: 'pasteAndMatchStyle', withShift: true },
+  selectAll: { key: 'a', command: 'selectAll' },
+}
+
+export class LivePage implements View {
+  readonly id: number
+  readonly kind: string
+  readonly window: LiveWindow
+  readonly origin: string
+  readonly address: string
+  readonly options: PageOptions
+  readonly destroyed = emitter()
+  readonly fullScreenChanged = emitter<boolean>()
+  readonly hungChanged = emitter<boolean>()
+  readonly crashed = emitter()
+  isDestroyed = false
+  /** What the frame document needs to show it. */
+  readonly place: FramedPage
+  /** The browser's name for its frame; known from the page's first request on. */
+  frameId: string | undefined
+
+  readonly #bridge: Promise<string>
+  readonly #host: PageHost
+  readonly #wire: Wire<ToPage>
+  #session: Session | undefined
+  #context: number | undefined
+  #closeSocket: (() => void) | undefined
+  #isCrashed = false
+  #isHung = false
+
+  constructor({ id, origin, window, options, isView, bridge, host }: PageSetup) {
+    this.id = id
+    this.kind = options.kind
+    this.window = window
+    this.options = options
+    this.origin = origin
+    this.#bridge = bridge
+    this.#host = host
+    const query = new URLSearchParams(options.query).toString()
+    this.address = `${origin}/index.html${query && `?${query}`}`
+    this.place = { id, address: this.address, isVisible: !isView, zoom: 1, ...(isView && { bounds: NOWHERE }) }
+    this.#wire = createWire<FromPage, ToPage>({
+      sendText: text => void this.#evaluate(`hearMain(${JSON.stringify(text)})`),
+      receive: message => this.#receive(message),
+      firstParcel: 0,
+    })
+  }
+
+  /** The page's process is there and waits: all is prepared before its first script runs. */
+  async attach(session: Session): Promise<void> {
+    this.#session = session
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      if (!context.auxData?.isDefault || context.auxData.frameId !== this.frameId) return
+      this.#context = context.id
+      this.#isCrashed = false
+      this.#wire.reset()
+    })
+    // Documents nested in the page have the binding too, and are not heard.
+    session.on('Runtime.bindingCalled', ({ executionContextId, payload }) => {
+      if (executionContextId === this.#context) this.#wire.receiveText(payload)
+    })
+    session.on('Page.windowOpen', ({ url }) => this.#host.leaving(this, url, true))
+    session.on('Page.frameRequestedNavigation', ({ url }) => {
+      // Addresses of the web come by as requests.
+      if (!/^(?:https?|about|blob|data|javascript):/i.test(url)) this.#host.leaving(this, url, false)
+    })
+    session.on('Inspector.targetCrashed', () => {
+      this.#isCrashed = true
+      this.crashed.emit()
+    })
+    const [bridge, socket] = await Promise.all([this.#bridge, this.#openSocket()])
+    // Not awaited: the browser takes them in this order, and the page goes on after the last.
+    void Promise.all([
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: BINDING }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: bridgeSource(bridge, { socket, shortcuts: this.#host.shortcuts }),
+      }),
+    ]).catch(ignoreGone)
+  }
+
+  push(channel: string, payload?: unknown): void {
+    this.tell({ kind: 'push', channel, values: [payload] })
+  }
+
+  tell(message: ToPage): void {
+    if (!this.isDestroyed) this.#wire.send(message)
+  }
+
+  focus(): void {
+    this.window.tellFrame('focusPage', this.id)
+  }
+
+  run(action: PageAction): void {
+    if (action === 'zoomReset') return this.#setPlace({ zoom: 1 })
+    if (action === 'zoomIn') return this.#setPlace({ zoom: Math.min(this.place.zoom * ZOOM_STEP, MOST_ZOOM) })
+    if (action === 'zoomOut') return this.#setPlace({ zoom: Math.max(this.place.zoom / ZOOM_STEP, LEAST_ZOOM) })
+    const press = KEYS[action]
+    if (press) this.#press(press).catch(ignoreGone)
+    else void this.#evaluate(`document.execCommand('${action}')`)
+  }
+
+  async reload(): Promise<void> {
+    await this.window.frame.ask('loadPage', this.id)
+  }
+
+  async restart(): Promise<void> {
+    const session = this.#session
+    if (session && !this.#isCrashed) {
+      const gone = new Promise<void>(resolve => {
+        session.on('Inspector.targetCrashed', () => resolve())
+        setTimeout(resolve, CRASH_TIMEOUT_MS).unref()
+      })
+      // It has no time to answer.
+      session.send('Page.crash').catch(ignoreGone)
+      await gone
+    }
+    await this.reload()
+  }
+
+  capture(): Promise<Uint8Array> {
+    return this.window.capture(this)
+  }
+
+  show(): void {
+    this.#setPlace({ isVisible: true })
+  }
+
+  hide(): void {
+    this.#setPlace({ isVisible: false })
+  }
+
+  setBounds(bounds: Rectangle): void {
+    this.#setPlace({ bounds })
+  }
+
+  close(): void {
+    this.window.removeView(this)
+  }
+
+  /** Called by the window when the page's frame is gone. */
+  end(): void {
+    if (this.isDestroyed) return
+    this.isDestroyed = true
+    this.#closeSocket?.()
+    this.destroyed.emit()
+  }
+
+  /** Resolves when the page's process has time for it. */
+  async answerSign(): Promise<void> {
+    if (!this.#isCrashed) await this.#session?.send('Runtime.evaluate', { expression: '0' })
+  }
+
+  setHung(isHung: boolean): void {
+    if (isHung === this.#isHung) return
+    this.#isHung = isHung
+    this.hungChanged.emit(isHung)
+  }
+
+  #receive(message: FromPage): void {
+    const { channels } = this.#host
+    const allowed = this.options.channels
+    if (message.kind === 'ask') void this.#answer(message.id, () => channels.call(this, allowed, message.channel, message.values))
+    else if (message.kind === 'tell') channels.tell(this, allowed, message.channel, message.values)
+    else if (message.kind === 'path') void this.#answer(message.id, () => this.#pathOfFile())
+    else if (message.kind === 'socketRefused') this.#wire.useTextForBytes()
+    else this.#host.told(this, message)
+  }
+
+  async #answer(id: number, call: () => Promise<unknown>): Promise<void> {
+    try {
+      this.tell({ kind: 'answer', id, values: [await call()] })
+    } catch (error) {
+      this.tell({ kind: 'failure', id, message: error instanceof Error ? error.message : String(error) })
+    }
+  }
+
+  /** Empty for a file that a script has made: only the browser knows the place of a real one. */
+  async #pathOfFile(): Promise<string> {
+    const { result } = await this.#session!.send('Runtime.evaluate', { expression: 'fileForMain' })
+    return (await this.#session!.send('DOM.getFileInfo', { objectId: result.objectId! })).path
+  }
+
+  async #openSocket(): Promise<string> {
+    this.#closeSocket?.()
+    const { url, close } = await this.#host.openSocket(this.origin, socket => {
+      let parcel = 0
+      socket.on('message', (data: Buffer, isBinary: boolean) => {
+        if (isBinary) this.#wire.receiveBytes(parcel, data)
+        else parcel = Number(data.toString())
+      })
+      socket.on('close', () => this.#wire.clearBytesRoad())
+      this.#wire.setBytesRoad((number, bytes) => {
+        socket.send(String(number))
+        socket.send(bytes)
+      })
+    })
+    this.#closeSocket = close
+    return url
+  }
+
+  async #press({ key, command, withShift }: KeyPress): Promise<void> {
+    await this.window.frame.ask('focusPage', this.id)
+    await this.window.pressKey(key, command, withShift)
+  }
+
+  async #evaluate(expression: string): Promise<void> {
+    await this.#session?.send('Runtime.evaluate', { expression, userGesture: true }).catch(ignoreGone)
+  }
+
+  #setPlace(change: Partial<FramedPage>): void {
+    Object.assign(this.place, change)
+    if (!this.isDestroyed) this.window.tellFrame('setPage', this.place)
+  }
+}
+
+/** Documents nested in the page run it as well: they get no bridge. */
+function bridgeSource(bridge: string, start: PageStart): string {
+  return `if (parent === top && self !== top) { globalThis.pageStart = ${JSON.stringify(start)}; ${bridge}
+} else delete globalThis.${BINDING}`
+}

@@ -1,0 +1,298 @@
+// The browser with its windows and pages.
+
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { WebSocket } from 'ws'
+import type { FrameLink } from '../frame/link'
+import { type Browser, type Session, ignoreGone, startBrowser } from '../protocol'
+import { emitter } from '../signal'
+import type { AppWindow, ContextMenuRequest, Page, PageOptions, WindowOptions } from '../types'
+import type { FromPage } from '../wire'
+import { createChannels } from './channels'
+import { openLoopback } from './loopback'
+import { LivePage, type PageHost } from './page'
+import { createServer } from './serve'
+import type { Screen } from './types'
+import { type FrameTarget, LiveWindow, type WindowHost } from './window'
+
+export interface ScreenOptions {
+  /** The folder with pages and bridge scripts. */
+  resources: string
+  /** Without any window, for tests. */
+  isHeadless: boolean
+  /** More flags for the browser. */
+  flags?: readonly string[]
+  /** How often a page is asked for a sign of life. */
+  signEveryMs?: number
+}
+
+const FLAGS = [
+  // An address of the data scheme makes a window without address bar. Its document is replaced by command, since a real address
+  // given here is loaded a second later.
+  '--app=data:text/html,<title>%20</title>',
+  '--site-per-process',
+  // Nothing in the browser reaches the network by itself.
+  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
+]
+
+const GRANTED = ['clipboard-read', 'clipboard-write', 'loopback-network']
+
+const SIGN_EVERY_MS = 5_000
+
+/** A page hangs when this many questions have found the first one unanswered; a computer that wakes up has missed one. */
+const MISSED_SIGNS = 2
+
+export class LiveScreen implements Screen, PageHost, WindowHost {
+  readonly channels = createChannels()
+  readonly guards = { leaving: emitter<{ page: Page; url: string; isNewWindow: boolean }>(), contextMenu: emitter<ContextMenuRequest>() }
+  readonly allWindowsClosed = emitter()
+  readonly lost = emitter<string>()
+  readonly frameLoaded = emitter<{ window: AppWindow; frame: FrameLink }>()
+  readonly shortcutPressed = emitter<{ window: AppWindow; shortcut: string }>()
+  readonly windows = {
+    open: (options: WindowOptions) => this.#open(options),
+    all: () => this.#windows,
+    focused: () => this.#windows.find(window => window.hasKeyboard),
+    pages: () => this.#windows.flatMap(window => [window.page, ...window.views()]),
+    page: (id: number) => this.windows.pages().find(page => page.id === id),
+    pageCreated: emitter<Page>(),
+  }
+  readonly schemes
+  shortcuts: readonly string[] = []
+
+  readonly #options: ScreenOptions
+  readonly #loopback = openLoopback()
+  readonly #windows: LiveWindow[] = []
+  readonly #missedSigns = new Map<LivePage, number>()
+  readonly #emptyTargets: FrameTarget[] = []
+  #targetArrived: ((target: FrameTarget) => void) | undefined
+  #profileFolder = ''
+  #browser: Browser | undefined
+  #ending: Promise<unknown> | undefined
+  #signs: NodeJS.Timeout | undefined
+  #opening: Promise<unknown> = Promise.resolve()
+  #colorScheme: 'light' | 'dark' | 'system' = 'system'
+  #lastId = 0
+
+  constructor(options: ScreenOptions) {
+    this.#options = options
+    this.schemes = createServer({
+      resources: options.resources,
+      loopback: this.#loopback,
+      pages: this.windows.pages,
+      windows: this.#windows,
+      leaving: (page, url, isNewWindow) => this.leaving(page, url, isNewWindow),
+    })
+  }
+
+  start(profileFolder: string): void {
+    this.#profileFolder = profileFolder
+    this.#launch()
+  }
+
+  async end(): Promise<void> {
+    clearInterval(this.#signs)
+    const browser = this.#browser
+    this.#browser = undefined
+    await browser?.end()
+    ;(await this.#loopback).close()
+  }
+
+  frameOf(window: AppWindow | undefined): FrameLink {
+    const found = (window as LiveWindow | undefined) ?? this.windows.focused() ?? this.#windows[0]
+    if (!found) throw new Error('no window is open')
+    return found.frame
+  }
+
+  pageWithKeyboard(window: AppWindow): Page {
+    return (window as LiveWindow).lastPage
+  }
+
+  setShortcuts(shortcuts: readonly string[]): void {
+    this.shortcuts = shortcuts
+    for (const window of this.#windows) window.tellFrame('setShortcuts', shortcuts)
+    for (const page of this.windows.pages()) page.tell({ kind: 'shortcuts', shortcuts })
+  }
+
+  setColorScheme(scheme: 'light' | 'dark' | 'system'): void {
+    this.#colorScheme = scheme
+    for (const window of this.#windows) this.#applyColorScheme(window)
+  }
+
+  // -------------------------------------------------------------------------------------------------------------------------
+  // What windows and pages ask for and tell.
+
+  get browser(): Session {
+    return this.#browser!.session
+  }
+
+  newPage(window: LiveWindow, options: PageOptions, isView: boolean): LivePage {
+    return new LivePage({
+      id: ++this.#lastId,
+      origin: this.#freeOrigin(options.kind),
+      window,
+      options,
+      isView,
+      bridge: readFile(join(this.#options.resources, options.bridge), 'utf8'),
+      host: this,
+    })
+  }
+
+  created(page: LivePage): void {
+    this.windows.pageCreated.emit(page)
+  }
+
+  loaded(window: LiveWindow): void {
+    if (this.shortcuts.length > 0) window.tellFrame('setShortcuts', this.shortcuts)
+    this.frameLoaded.emit({ window, frame: window.frame })
+  }
+
+  ended(window: LiveWindow): void {
+    this.#windows.splice(this.#windows.indexOf(window), 1)
+    if (this.#windows.length > 0) return
+    // The browser ends with its last window; the next one gets a new browser.
+    const browser = this.#browser
+    this.#browser = undefined
+    this.#ending = browser?.end()
+    this.allWindowsClosed.emit()
+  }
+
+  pressed(window: LiveWindow, shortcut: string): void {
+    this.shortcutPressed.emit({ window, shortcut })
+  }
+
+  async openSocket(origin: string, connected: (socket: WebSocket) => void): Promise<{ url: string; close: () => void }> {
+    return (await this.#loopback).openDoor(origin, connected)
+  }
+
+  leaving(page: Page, url: string, isNewWindow: boolean): void {
+    this.guards.leaving.emit({ page, url, isNewWindow })
+  }
+
+  told(page: LivePage, message: Extract<FromPage, { kind: 'focus' | 'key' | 'menu' }>): void {
+    if (message.kind === 'focus') return page.window.setKeyboardOwner(page, message.hasFocus)
+    if (message.kind === 'key') return this.pressed(page.window, message.chord)
+    const { isEditable, selectedText } = message
+    const { bounds, zoom } = page.place
+    this.guards.contextMenu.emit({
+      page,
+      x: (bounds?.x ?? 0) + message.x * zoom,
+      y: (bounds?.y ?? 0) + message.y * zoom,
+      isEditable,
+      selectedText,
+      canCut: isEditable && selectedText !== '',
+      canCopy: selectedText !== '',
+      canPaste: isEditable,
+    })
+  }
+
+  // -------------------------------------------------------------------------------------------------------------------------
+
+  /** One after the other, since a new window of the browser does not say who wanted it. */
+  #open(options: WindowOptions): Promise<AppWindow> {
+    const opened = this.#opening.then(async () => {
+      const target = await this.#takeEmptyWindow()
+      const window = new LiveWindow(++this.#lastId, options, target, this)
+      this.#windows.push(window)
+      this.created(window.page)
+      this.#applyColorScheme(window)
+      window.load()
+      await window.frame.ready
+      return window
+    })
+    this.#opening = opened.catch(() => undefined)
+    return opened
+  }
+
+  async #takeEmptyWindow(): Promise<FrameTarget> {
+    if (!this.#browser) {
+      await this.#ending
+      this.#launch()
+    }
+    const arrived = this.#emptyTargets.shift()
+    if (arrived) return arrived
+    const target = new Promise<FrameTarget>(resolve => (this.#targetArrived = resolve))
+    // Only a window without address bar opens another one.
+    await this.#windows[0]?.frame.session.send('Runtime.evaluate', {
+      expression: `void open('about:blank', '_blank', 'popup,noopener')`,
+      userGesture: true,
+    })
+    return target
+  }
+
+  #launch(): void {
+    const { isHeadless, flags = [], signEveryMs = SIGN_EVERY_MS } = this.#options
+    const browser = startBrowser({ profileFolder: this.#profileFolder, isHeadless, flags: [...FLAGS, ...flags] })
+    this.#browser = browser
+    const { session } = browser
+    this.schemes.attach(session)
+    this.#watchTargets(session)
+    session.send('Browser.setDownloadBehavior', { behavior: 'deny' }).catch(ignoreGone)
+    for (const name of GRANTED) session.send('Browser.setPermission', { permission: { name }, setting: 'granted' }).catch(ignoreGone)
+    clearInterval(this.#signs)
+    this.#signs = setInterval(() => this.#askForSigns(), signEveryMs).unref()
+    void browser.ended.then(reason => {
+      if (this.#browser !== browser) return
+      this.#browser = undefined
+      for (const window of this.#windows.slice()) window.end()
+      if (reason) this.lost.emit(reason)
+    })
+  }
+
+  /** Every new target waits until it is told to go on, whoever it is: pages get their bridge first. */
+  #watchTargets(parent: Session): void {
+    parent.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId, url } }) => {
+      const session = parent.child(sessionId)
+      this.#watchTargets(session)
+      const page = this.windows.pages().find(({ frameId }) => frameId === targetId)
+      if (type === 'page' && !url.startsWith('devtools:')) this.#addEmptyWindow({ session, targetId })
+      const goOn = (): void => void session.send('Runtime.runIfWaitingForDebugger').catch(ignoreGone)
+      if (page) page.attach(session).then(goOn, console.error)
+      else goOn()
+    })
+    parent.on('Target.detachedFromTarget', ({ sessionId }) =>
+      this.#windows.find(({ frame }) => frame.session === parent.child(sessionId))?.end(),
+    )
+    parent.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }).catch(ignoreGone)
+  }
+
+  #addEmptyWindow(target: FrameTarget): void {
+    if (this.#targetArrived) this.#targetArrived(target)
+    else this.#emptyTargets.push(target)
+    this.#targetArrived = undefined
+  }
+
+  /** The first page of a kind always has the same address, so that what it stores is there again after a restart. */
+  #freeOrigin(kind: string): string {
+    const taken = new Set(this.windows.pages().map(({ origin }) => origin))
+    const name = kind.toLowerCase().replace(/[^a-z0-9]+/g, '-')
+    for (let number = 1; ; number++) {
+      const origin = `https://${name}-${number}.test`
+      if (!taken.has(origin)) return origin
+    }
+  }
+
+  #applyColorScheme(window: LiveWindow): void {
+    const value = this.#colorScheme === 'system' ? '' : this.#colorScheme
+    window.frame.session.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] }).catch(ignoreGone)
+  }
+
+  #askForSigns(): void {
+    for (const page of this.windows.pages()) {
+      const missed = this.#missedSigns.get(page)
+      if (missed !== undefined) {
+        this.#missedSigns.set(page, missed + 1)
+        if (missed + 1 >= MISSED_SIGNS) page.setHung(true)
+        continue
+      }
+      this.#missedSigns.set(page, 0)
+      page
+        .answerSign()
+        .catch(ignoreGone)
+        .finally(() => {
+          this.#missedSigns.delete(page)
+          page.setHung(false)
+        })
+    }
+  }
+}

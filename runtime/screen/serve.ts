@@ -1,0 +1,136 @@
+// Answers every request of every page. Pages see the files of their own folder and the schemes that the program serves;
+// there is no other network for them.
+
+import { randomBytes } from 'node:crypto'
+import { readFile, stat } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import type { Protocol } from 'devtools-protocol'
+import { ProtocolError, type Session, ignoreGone } from '../protocol'
+import type { Page, SchemeResponse, Schemes } from '../types'
+import { FILE_TOKEN, type Loopback } from './loopback'
+import type { LivePage } from './page'
+import { contentType, frameHeaders, pageHeaders } from './page-files'
+import { FRAME_ORIGIN, type LiveWindow } from './window'
+
+export interface ServeOptions {
+  resources: string
+  loopback: Promise<Loopback>
+  pages: () => readonly LivePage[]
+  windows: readonly LiveWindow[]
+  leaving: (page: Page, url: string, isNewWindow: boolean) => void
+}
+
+export interface Server extends Schemes {
+  /** Answers what is asked in this browser. */
+  attach(browser: Session): void
+}
+
+interface Answer {
+  status: number
+  headers: Record<string, string>
+  body: Uint8Array | { file: string }
+}
+
+type Refusal = Extract<Protocol.Network.ErrorReason, 'Aborted' | 'BlockedByClient'>
+
+/** From this size on the browser gets a file from the loopback port, which is much faster than the pipe. */
+const LARGE_FILE_BYTES = 262_144
+
+const FRAME_DOCUMENT = 'pages/frame/index.html'
+
+export function createServer({ resources, loopback, pages, windows, leaving }: ServeOptions): Server {
+  const schemes = new Map<string, Parameters<Schemes['serve']>[1]>()
+
+  const answerTo = async ({ frameId, resourceType, request }: Protocol.Fetch.RequestPausedEvent): Promise<Answer | Refusal> => {
+    const address = new URL(request.url)
+    const asking = pages().find(page => page.frameId === frameId)
+    const owner = pages().find(page => page.origin === address.origin)
+    if (resourceType === 'Document') {
+      const window = windows.find(({ address: own }) => own === request.url)
+      if (window) return frameDocument(window)
+      if (owner?.address !== request.url) {
+        if (asking && !owner) leaving(asking, request.url, false)
+        // The page that wanted to leave stays as it is.
+        return 'Aborted'
+      }
+      owner.frameId = frameId
+    }
+    if (address.origin === FRAME_ORIGIN) return fileAnswer(join(resources, pathIn(address)), {})
+    if (owner) return pageFile(join(resources, owner.options.folder, pathIn(address)))
+    const serve = schemes.get(address.protocol.slice(0, -1))
+    return serve && asking ? schemeAnswer(await serve(address, asking)) : 'BlockedByClient'
+  }
+
+  const frameDocument = async (window: LiveWindow): Promise<Answer> => {
+    const nonce = newNonce()
+    const start = JSON.stringify(window.frameStart()).replaceAll('<', String.raw`\u003c`)
+    const html = (await readFile(join(resources, FRAME_DOCUMENT), 'utf8'))
+      .replaceAll('%NONCE%', nonce)
+      .replace('<!--start-->', () => `<script id="start" type="application/json">${start}</script>`)
+    return { status: 200, headers: { 'Content-Type': contentType(FRAME_DOCUMENT), ...frameHeaders(nonce) }, body: Buffer.from(html) }
+  }
+
+  const pageFile = async (path: string): Promise<Answer> => {
+    const nonce = newNonce()
+    const { port } = await loopback
+    const answer = fileAnswer(path, pageHeaders({ nonce, port, schemes: [...schemes.keys()], frameOrigin: FRAME_ORIGIN }))
+    if (extname(path) !== '.html') return answer
+    // Components that make style elements find the nonce for them here.
+    const html = await readFile(path, 'utf8')
+    return { ...answer, body: Buffer.from(html.replace('<head>', `<head><meta property="csp-nonce" nonce="${nonce}">`)) }
+  }
+
+  const send = async (browser: Session, requestId: string, answer: Answer | Refusal): Promise<void> => {
+    if (typeof answer === 'string') return browser.send('Fetch.failRequest', { requestId, errorReason: answer })
+    const { status, headers, body } = answer
+    if ('file' in body && (await stat(body.file)).size >= LARGE_FILE_BYTES) {
+      const { url, token } = (await loopback).offerFile(body.file, status, headers)
+      return browser.send('Fetch.continueRequest', { requestId, url, headers: [{ name: FILE_TOKEN, value: token }] })
+    }
+    const bytes = 'file' in body ? await readFile(body.file) : Buffer.from(body.buffer, body.byteOffset, body.byteLength)
+    await browser.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+      body: bytes.toString('base64'),
+    })
+  }
+
+  return {
+    serve: (scheme, serve) => void schemes.set(scheme, serve),
+    attach: browser => {
+      browser.on('Fetch.requestPaused', event => {
+        answerTo(event)
+          .then(answer => send(browser, event.requestId, answer))
+          .catch((error: unknown) => {
+            // The page may be gone before its answer comes.
+            if (error instanceof ProtocolError) return
+            const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
+            if (!isMissing) console.error(event.request.url, error)
+            return send(browser, event.requestId, { status: isMissing ? 404 : 500, headers: {}, body: new Uint8Array() })
+          })
+          .catch(ignoreGone)
+      })
+      browser.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }).catch(ignoreGone)
+    },
+  }
+}
+
+function fileAnswer(file: string, headers: Record<string, string>): Answer {
+  return { status: 200, headers: { 'Content-Type': contentType(file), ...headers }, body: { file } }
+}
+
+function schemeAnswer({ status, headers, body = new Uint8Array() }: SchemeResponse): Answer {
+  return { status, headers: { ...('file' in body && { 'Content-Type': contentType(body.file) }), ...headers }, body }
+}
+
+/** The address has no ".." left in it, but an escaped slash or backslash could still bring one. */
+function pathIn(address: URL): string {
+  const names = decodeURIComponent(address.pathname).split(/[\\/]/)
+  if (names.includes('..')) throw new Error('refused')
+  return names.join('/')
+}
+
+function newNonce(): string {
+  return randomBytes(18).toString('base64url')
+}

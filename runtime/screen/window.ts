@@ -1,0 +1,271 @@
+// One window: the browser's own window with the frame document in it, and the pages in that.
+
+import type { Protocol } from 'devtools-protocol'
+import type { FrameStart } from '../frame/frame'
+import type { WindowState } from '../frame/window'
+import { type Session, ignoreGone } from '../protocol'
+import { emitter } from '../signal'
+import type { AppWindow, PageOptions, Size, WindowOptions } from '../types'
+import { FRAME_BINDING, type OpenFrameLink, linkFrame } from './frame-link'
+import type { LivePage } from './page'
+
+export interface FrameTarget {
+  session: Session
+  targetId: string
+}
+
+/** What windows need of the screen around them. */
+export interface WindowHost {
+  readonly browser: Session
+  newPage(window: LiveWindow, options: PageOptions, isView: boolean): LivePage
+  created(page: LivePage): void
+  /** The frame document has loaded, or loaded again after a crash. */
+  loaded(window: LiveWindow): void
+  /** A shortcut was pressed while the frame document itself had the keyboard. */
+  pressed(window: LiveWindow, chord: string): void
+  ended(window: LiveWindow): void
+}
+
+/** Reserved for tests by the rules of the internet, so that no name below it can ever reach a real host. */
+export const FRAME_ORIGIN = 'https://frame.test'
+
+const CONTROL_KEY = 2
+const COMMAND_KEY = 4
+const SHIFT_KEY = 8
+
+type BrowserState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+
+/** Between two pages the keyboard belongs to none for a moment. */
+const KEYBOARD_MOVES_MS = 50
+
+export class LiveWindow implements AppWindow {
+  readonly id: number
+  readonly address: string
+  readonly page: LivePage
+  readonly frame: OpenFrameLink
+  readonly resized = emitter<Size>()
+  readonly moving = emitter()
+  readonly focused = emitter()
+  readonly closed = emitter()
+  isDestroyed = false
+  contentSize: Size
+  hasKeyboard = false
+  /** The page that has the keyboard, or had it last. */
+  lastPage: LivePage
+
+  readonly #options: WindowOptions
+  readonly #host: WindowHost
+  readonly #target: FrameTarget
+  readonly #browserWindow: Promise<number>
+  readonly #views: LivePage[] = []
+  readonly #closeQuestions: (() => Promise<boolean>)[] = []
+  readonly #keyboardOwners = new Set<LivePage | undefined>()
+  #title: string
+  #state: BrowserState = 'normal'
+  #stateBefore: BrowserState = 'normal'
+  #isAsking = false
+  #fullScreenPage: LivePage | undefined
+
+  constructor(id: number, options: WindowOptions, target: FrameTarget, host: WindowHost) {
+    this.id = id
+    this.address = `${FRAME_ORIGIN}/window/${id}`
+    this.#options = options
+    this.#host = host
+    this.#target = target
+    this.#title = options.title
+    this.contentSize = { width: options.width, height: options.height }
+    this.frame = linkFrame(target.session)
+    this.#browserWindow = host.browser.send('Browser.getWindowForTarget', { targetId: target.targetId }).then(({ windowId }) => windowId)
+    this.#setBounds({ width: options.width, height: options.height })
+    this.#watch()
+    this.page = host.newPage(this, options.page, false)
+    this.lastPage = this.page
+  }
+
+  get isMinimized(): boolean {
+    return this.#state === 'minimized'
+  }
+
+  get isFullScreen(): boolean {
+    return this.#state === 'fullscreen'
+  }
+
+  views(): readonly LivePage[] {
+    return this.#views
+  }
+
+  addView(options: PageOptions): LivePage {
+    const view = this.#host.newPage(this, options, true)
+    this.#views.push(view)
+    this.#host.created(view)
+    this.tellFrame('setPage', view.place)
+    return view
+  }
+
+  removeView(view: LivePage): void {
+    const index = this.#views.indexOf(view)
+    if (index < 0) return
+    this.#views.splice(index, 1)
+    this.tellFrame('removePage', view.id)
+    this.setKeyboardOwner(view, false)
+    if (this.lastPage === view) this.lastPage = this.page
+    view.end()
+  }
+
+  setTitle(title: string): void {
+    this.#title = title
+    this.tellFrame('setTitle', title)
+  }
+
+  setFullScreen(on: boolean): void {
+    if (on === this.isFullScreen) return
+    if (on) this.#stateBefore = this.#state
+    this.#setState(on ? 'fullscreen' : this.#stateBefore)
+  }
+
+  reveal(): void {
+    if (this.isMinimized) this.#setState('normal')
+    this.frame.session.send('Page.bringToFront').catch(ignoreGone)
+  }
+
+  minimize(): void {
+    this.#setState('minimized')
+  }
+
+  askBeforeClose(question: () => Promise<boolean>): void {
+    this.#closeQuestions.push(question)
+  }
+
+  async close(): Promise<void> {
+    if (this.#isAsking || this.isDestroyed) return
+    this.#isAsking = true
+    try {
+      for (const question of this.#closeQuestions) if (!(await question())) return
+    } finally {
+      this.#isAsking = false
+    }
+    this.destroy()
+  }
+
+  destroy(): void {
+    if (this.isDestroyed) return
+    this.#host.browser.send('Target.closeTarget', { targetId: this.#target.targetId }).catch(ignoreGone)
+    this.end()
+  }
+
+  /** The browser's window is gone, or goes now. */
+  end(): void {
+    if (this.isDestroyed) return
+    this.isDestroyed = true
+    this.hasKeyboard = false
+    for (const page of [...this.#views.splice(0), this.page]) page.end()
+    this.#host.ended(this)
+    this.closed.emit()
+  }
+
+  tellFrame(name: string, ...args: unknown[]): void {
+    this.frame.ask(name, ...args).catch(ignoreGone)
+  }
+
+  /** What the frame document starts with: whatever was placed in the window before it was there, or before it crashed. */
+  frameStart(): FrameStart {
+    const { icon } = this.#options
+    return { title: this.#title, icon: icon && `/${icon}`, pages: [this.page, ...this.#views].map(page => page.place) }
+  }
+
+  async capture(page: LivePage): Promise<Uint8Array> {
+    const clip = (await this.frame.ask('boundsOfPage', page.id)) as { x: number; y: number; width: number; height: number }
+    const { data } = await this.frame.session.send('Page.captureScreenshot', { clip: { ...clip, scale: 1 } })
+    return Buffer.from(data, 'base64')
+  }
+
+  /** Without a page the frame document itself is meant. */
+  setKeyboardOwner(page: LivePage | undefined, hasFocus: boolean): void {
+    if (hasFocus) this.#keyboardOwners.add(page)
+    else this.#keyboardOwners.delete(page)
+    if (hasFocus && page) this.lastPage = page
+    if (hasFocus && !this.hasKeyboard) {
+      this.hasKeyboard = true
+      this.focused.emit()
+    } else if (this.#keyboardOwners.size === 0) {
+      setTimeout(() => (this.hasKeyboard = this.#keyboardOwners.size > 0), KEYBOARD_MOVES_MS).unref()
+    }
+  }
+
+  async pressKey(key: string, command: string, withShift = false): Promise<void> {
+    const { session } = this.frame
+    const modifiers = (process.platform === 'darwin' ? COMMAND_KEY : CONTROL_KEY) + (withShift ? SHIFT_KEY : 0)
+    const code = `Key${key.toUpperCase()}`
+    const press = { key: withShift ? key.toUpperCase() : key, code, modifiers, windowsVirtualKeyCode: code.charCodeAt(3) }
+    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press, commands: [command] })
+    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press })
+  }
+
+  /** Loads the frame document, and with it every page. */
+  load(): void {
+    this.frame.restart()
+    void this.frame.ready.then(() => this.#host.loaded(this))
+    this.frame.session.send('Page.navigate', { url: this.address }).catch(ignoreGone)
+  }
+
+  #watch(): void {
+    const { frame } = this
+    const { session } = frame
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return
+      // The browser shows a question of its own until this is answered.
+      session.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignoreGone)
+      this.close().catch(console.error)
+    })
+    session.on('Inspector.targetCrashed', () => this.load())
+    frame.listen('resized', (state: WindowState) => this.#resize(state))
+    frame.listen('rested', ({ outer }: WindowState) => this.#keepMinimum(outer))
+    frame.listen('moving', () => this.moving.emit())
+    frame.listen('focus', (hasFocus: boolean) => this.setKeyboardOwner(undefined, hasFocus))
+    frame.listen('key', (chord: string) => this.#host.pressed(this, chord))
+    frame.listen('pageFullScreen', (id?: number) => this.#setFullScreenPage(id))
+    void Promise.all([
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: FRAME_BINDING }),
+    ]).catch(ignoreGone)
+  }
+
+  #resize({ content }: WindowState): void {
+    this.#readState().catch(ignoreGone)
+    if (content.width === this.contentSize.width && content.height === this.contentSize.height) return
+    this.contentSize = content
+    this.resized.emit(content)
+  }
+
+  #keepMinimum(outer: Size): void {
+    const { minWidth, minHeight } = this.#options
+    if (this.#state !== 'normal' || (outer.width >= minWidth && outer.height >= minHeight)) return
+    this.#setBounds({ width: Math.max(outer.width, minWidth), height: Math.max(outer.height, minHeight) })
+  }
+
+  #setFullScreenPage(id: number | undefined): void {
+    const page = [this.page, ...this.#views].find(known => known.id === id)
+    if (page === this.#fullScreenPage) return
+    const before = this.#fullScreenPage
+    this.#fullScreenPage = page
+    before?.fullScreenChanged.emit(false)
+    page?.fullScreenChanged.emit(true)
+  }
+
+  async #readState(): Promise<void> {
+    const { bounds } = await this.#host.browser.send('Browser.getWindowBounds', { windowId: await this.#browserWindow })
+    this.#state = bounds.windowState ?? 'normal'
+  }
+
+  #setState(state: BrowserState): void {
+    // The browser goes from one special state to another only by way of the normal one.
+    if (state !== 'normal' && this.#state !== 'normal') this.#setBounds({ windowState: 'normal' })
+    this.#state = state
+    this.#setBounds({ windowState: state })
+  }
+
+  #setBounds(bounds: Protocol.Browser.Bounds): void {
+    this.#browserWindow.then(windowId => this.#host.browser.send('Browser.setWindowBounds', { windowId, bounds })).catch(ignoreGone)
+  }
+}

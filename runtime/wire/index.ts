@@ -1,0 +1,2 @@
+export { createWire, type Wire } from './wire'
+export type { FromPage, PageStart, ToPage } from './messages'

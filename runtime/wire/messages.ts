@@ -1,0 +1,24 @@
+// What a page and the main process tell each other.
+
+export type FromPage =
+  | { kind: 'ask'; id: number; channel: string; values: unknown[] }
+  | { kind: 'tell'; channel: string; values: unknown[] }
+  /** The file lies ready in `fileForMain` until the answer comes. */
+  | { kind: 'path'; id: number }
+  | { kind: 'focus'; hasFocus: boolean }
+  | { kind: 'key'; chord: string }
+  | { kind: 'menu'; x: number; y: number; isEditable: boolean; selectedText: string }
+  | { kind: 'socketRefused' }
+
+export type ToPage =
+  | { kind: 'push'; channel: string; values: [payload: unknown] }
+  | { kind: 'answer'; id: number; values: [value: unknown] }
+  | { kind: 'failure'; id: number; message: string }
+  | { kind: 'shortcuts'; shortcuts: readonly string[] }
+
+/** What a page's bridge is given before it starts. */
+export interface PageStart {
+  /** Address of the socket for large bytes, with this page's token. */
+  socket: string
+  shortcuts: readonly string[]
+}

@@ -1,0 +1,3 @@
+import { link, publish } from '../../../runtime/bridge'
+
+publish('bridge', { ...link })
