@@ -1,7 +1,7 @@
 // Comments, with what the extended part says of them: whose reply each is, and whether it is done.
 
 import type { ZipArchive } from '../../files/zip'
-import { attrsOf, childrenOf, findChildren, xmlParser, type XNode } from '../../office-graphics/xml'
+import { attrsOf, collectTopNodes, findChildren, textOf, xmlParser, type XNode } from '../../office-graphics/xml'
 import { readAttr } from '../markup/attributes'
 import { startTags } from '../markup/start-tags'
 import { present, type CommentRecord } from '../model'
@@ -19,7 +19,7 @@ function readComment(comment: XNode): CommentRecord | undefined {
   const attributes = attrsOf(comment)
   const id = attributes['w:id']
   if (id === undefined) return undefined
-  const paragraphs = outermost(comment, 'w:p')
+  const paragraphs = collectTopNodes([comment], 'w:p')
   return present<CommentRecord>({
     id,
     author: attributes['w:author'] ?? '',
@@ -32,9 +32,7 @@ function readComment(comment: XNode): CommentRecord | undefined {
 
 /** The writer compares texts to find the comments that changed, so deleted text and field instructions must not count here. */
 function visibleTextOf(paragraph: XNode): string {
-  return outermost(paragraph, 'w:t')
-    .flatMap(text => childrenOf(text).map(child => child['#text'] ?? ''))
-    .join('')
+  return collectTopNodes([paragraph], 'w:t').map(textOf).join('')
 }
 
 function addReplies(comments: readonly CommentRecord[], extendedXml: string): void {
@@ -48,9 +46,4 @@ function addReplies(comments: readonly CommentRecord[], extendedXml: string): vo
     if (['1', 'true'].includes(readAttr(tag, 'w15:done') ?? '')) comment.done = true
     if (parent) comment.parentId = parent.id
   }
-}
-
-/** In document order, at any depth, but not inside one another. */
-function outermost(node: XNode, name: string): XNode[] {
-  return childrenOf(node).flatMap(child => (name in child ? [child] : outermost(child, name)))
 }

@@ -3,6 +3,7 @@
 import {
   attrsOf,
   childrenOf,
+  collectNodes,
   decodeXmlEntities,
   findChild,
   findChildren,
@@ -262,17 +263,9 @@ function openComment(start: XNode, reading: Reading): void {
 
 /** Ranges that begin or end in another paragraph are told by the block. */
 function completeCommentsOf(root: XNode): Set<string> {
-  const starts = new Set<string>()
-  const ends = new Set<string>()
-  const waiting = [root]
-  for (let node = waiting.pop(); node; node = waiting.pop()) {
-    const name = nameOf(node)
-    const id = attrsOf(node)['w:id']
-    if (id !== undefined && name === 'w:commentRangeStart') starts.add(id)
-    if (id !== undefined && name === 'w:commentRangeEnd') ends.add(id)
-    for (const child of childrenOf(node)) waiting.push(child)
-  }
-  return new Set([...starts].filter(id => ends.has(id)))
+  const idsOf = (name: string): string[] => collectNodes([root], name).flatMap(mark => attrsOf(mark)['w:id'] ?? [])
+  const ends = new Set(idsOf('w:commentRangeEnd'))
+  return new Set(idsOf('w:commentRangeStart').filter(id => ends.has(id)))
 }
 
 function sortedIds(ids: readonly string[] | undefined, added: readonly string[]): string[] {
