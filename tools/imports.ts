@@ -4,6 +4,8 @@
 export const MAY_IMPORT: Record<string, readonly string[]> = {
   common: [],
   runtime: [],
+  'runtime/types': ['runtime'],
+  'runtime/bridge': ['runtime'],
 
   // Engines: bytes, text and records in, new ones out. No disk, network or clock.
   'main/files/zip': [],

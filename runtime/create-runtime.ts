@@ -1,0 +1,53 @@
+// Puts the parts of the runtime together.
+
+import { createClipboard } from './clipboard'
+import { createDesktop } from './desktop'
+import { createDialogs } from './dialogs'
+import { createMenus } from './menus'
+import { createPrinting } from './printing'
+import { createProgram } from './program'
+import { LiveScreen } from './screen'
+import { createSecrets, systemKeyring } from './secrets'
+import type { Runtime } from './types'
+
+export interface RuntimeOptions {
+  /** What is shipped beside the program. */
+  resources: string
+  /** As the user knows it: in the keyring, for one. */
+  name: string
+}
+
+/**
+ * "1" runs the program without a display, "window" with one. Both open a port by which tests steer the pages; it gives full
+ * control to every program of the machine.
+ */
+const TEST_MODE = process.env.DOVETRAIL_TEST
+
+export function createRuntime({ resources, name }: RuntimeOptions): Runtime {
+  const screen = new LiveScreen({
+    resources,
+    isHeadless: TEST_MODE === '1',
+    flags: TEST_MODE ? ['--remote-debugging-port=0'] : [],
+  })
+  const program = createProgram(screen, resources)
+  const texts = () => program.texts
+  const dialogs = createDialogs(screen, { texts, folders: program.folders })
+  return {
+    program,
+    dialogs,
+    channels: screen.channels,
+    windows: screen.windows,
+    menus: createMenus(screen, {
+      texts,
+      resources: () => resources,
+      isBlocked: window => dialogs.isOpen(window),
+      quit: () => program.quit(),
+    }),
+    clipboard: createClipboard(screen),
+    printing: createPrinting({ dialogs, texts }),
+    secrets: createSecrets(systemKeyring(() => name)),
+    desktop: createDesktop(screen),
+    schemes: screen.schemes,
+    guards: screen.guards,
+  }
+}
