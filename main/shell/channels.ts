@@ -175,7 +175,41 @@ export interface ShellEvents {
   [PAGE_CHANNELS.themeChanged]: Theme
 }
 
-/** What the program opens, and the kinds of documents that it knows but cannot open. */
-export const OPENABLE_DOC_RE = /\.(docx|xlsx|xlsm|xls|csv|pptx|pdf|md|markdown)$/i
-export const KNOWN_UNSUPPORTED_DOC_RE = /\.(doc|rtf|odt|ppt|pps|odp|ods|xlsb|pages|key|numbers)$/i
+/** Requests of an editor's page that does nothing yet but show which document it has. */
+export const PLAIN_CHANNELS = {
+  getDocument: 'plain:get-document',
+  documentRenamed: 'plain:document-renamed',
+} as const
+
+export interface PlainRequests {
+  [PLAIN_CHANNELS.getDocument]: () => PlainDocument
+}
+
+export interface PlainDocument {
+  name: string
+}
+
+export interface PlainEvents {
+  [PLAIN_CHANNELS.documentRenamed]: PlainDocument
+}
+
+/** What the program opens, and in which editor. */
+export const DOCUMENT_KINDS: Readonly<Record<string, EditorModule>> = {
+  docx: 'docs',
+  xlsx: 'sheets',
+  xlsm: 'sheets',
+  xls: 'sheets',
+  csv: 'sheets',
+  pptx: 'slides',
+  pdf: 'pdf',
+  md: 'markdown',
+  markdown: 'markdown',
+}
+export const OPENABLE_DOC_RE = endingIn(Object.keys(DOCUMENT_KINDS))
+/** Documents that the program knows but cannot open: the user is told. */
+export const KNOWN_UNSUPPORTED_DOC_RE = endingIn('doc rtf odt ppt pps odp ods xlsb pages key numbers'.split(' '))
 export const MAX_DROPPED_FILES = 20
+
+function endingIn(extensions: readonly string[]): RegExp {
+  return new RegExp(`\\.(${extensions.join('|')})$`, 'i')
+}

@@ -24,7 +24,7 @@ export interface EditorHost {
   fileRenamed(view: View, oldPath: string, newPath: string): void
 
   /** The editor's own menus, File first, in the current language; the shell adds Window. Called whenever the tab gets active. */
-  menu(view: View): readonly MenuItem[]
+  menu(view: View): readonly MenuItem[] | Promise<readonly MenuItem[]>
 
   /** The tab is gone: forget what is kept for the view, and its recovery copies. The shell ends the page when this is done. */
   teardown?(view: View): void | Promise<void>

@@ -1,0 +1,333 @@
+// The user's local projects, which are named groups of files, and the place of every file's chat. A chat belongs to its file: it
+// follows the file through renames and from project to project.
+
+import { createHash, randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { isStateFileDamaged, readStateFile, writeStateFile } from '../files'
+import type { ChatRecord, ChatRef, ProjectData, ProjectEntry, ProjectSummary, TimelineEntry } from './channels'
+import { ChatFiles, type ChatMessage } from './chat-files'
+import { ProjectError, isStoreId } from './errors'
+
+interface ProjectIndex {
+  /** The default project first, the others in order of creation. */
+  projects: ProjectEntry[]
+  /** From a file's path to the id of its project. */
+  fileMap: Record<string, string>
+  /** From a file's path to the id of its chat. */
+  chatIdByPath?: Record<string, string>
+}
+
+const DEFAULT_ID = 'default'
+const DEFAULT_NAME = 'Default Project'
+const CHAT_LIMIT = 200
+const TIMELINE_LIMIT = 20
+const TIMELINE_RECORDS_PER_CHAT = 200
+const PREVIEW_CHARS = 120
+
+export class ProjectStore {
+  private readonly baseDir: string
+  private readonly indexPath: string
+  private readonly chats = new ChatFiles(id => this.folderOf(id))
+
+  constructor(userDataFolder: string) {
+    this.baseDir = join(userDataFolder, 'projects')
+    this.indexPath = join(this.baseDir, 'index.json')
+  }
+
+  // ---- Projects
+
+  ensureDefaultProject(): ProjectData {
+    const known = this.getProject(DEFAULT_ID)
+    if (known) return known
+    const now = nowIso()
+    const project = { id: DEFAULT_ID, name: DEFAULT_NAME, createdAt: now, updatedAt: now, files: [] }
+    const index = this.readIndex()
+    this.writeProject(project)
+    if (!index.projects.some(({ id }) => id === DEFAULT_ID)) {
+      this.writeIndex({ ...index, projects: [entryOf(project), ...index.projects] })
+    }
+    return project
+  }
+
+  /** A project whose own file is damaged is known from the index. */
+  getProject(id: string): ProjectData | undefined {
+    const project = this.readProject(id)
+    if (project || !isStateFileDamaged(this.projectPath(id))) return project
+    const { projects, fileMap } = this.readIndex()
+    const entry = projects.find(entry => entry.id === id)
+    return entry && { ...entry, files: Object.keys(fileMap).filter(path => fileMap[path] === id) }
+  }
+
+  listProjectsSummary(): ProjectSummary[] {
+    this.ensureDefaultProject()
+    return this.readIndex().projects.map(entry => ({
+      ...entry,
+      fileCount: this.listProjectFiles(entry.id).length,
+      lastActiveAt: [entry.updatedAt, ...this.chats.list(entry.id).map(chat => chat.updatedAt)].sort().at(-1)!,
+      isDefault: entry.id === DEFAULT_ID,
+    }))
+  }
+
+  /** Those that exist now; the project remembers the others too. */
+  listProjectFiles(id: string): string[] {
+    return [...new Set(this.getProject(id)?.files)].filter(path => existsSync(path))
+  }
+
+  createProject(rawName: string): ProjectData {
+    const name = rawName.trim()
+    if (!name) throw new ProjectError('empty-name')
+    const now = nowIso()
+    const project = { id: `proj-${sha256(name + now).slice(0, 12)}`, name, createdAt: now, updatedAt: now, files: [] }
+    const index = this.readIndex()
+    this.writeProject(project)
+    this.writeIndex({ ...index, projects: [...index.projects, entryOf(project)] })
+    return project
+  }
+
+  renameProject(id: string, rawName: string): void {
+    if (id === DEFAULT_ID) throw new ProjectError('rename-default')
+    const name = rawName.trim()
+    if (!name) throw new ProjectError('empty-name')
+    const project = this.getProject(id)
+    if (!project) throw new ProjectError('missing', id)
+    const changes = { name, updatedAt: nowIso() }
+    this.writeProject({ ...project, ...changes })
+    const index = this.readIndex()
+    this.writeIndex({ ...index, projects: index.projects.map(entry => (entry.id === id ? { ...entry, ...changes } : entry)) })
+  }
+
+  /** The project's folder goes to a trash of the store's own, chats included; its files go back to the default project. */
+  deleteProject(id: string): void {
+    if (id === DEFAULT_ID) throw new ProjectError('delete-default')
+    if (!this.getProject(id)) throw new ProjectError('missing', id)
+    this.toTrash(this.folderOf(id), id)
+    const home = this.ensureDefaultProject()
+    const index = this.readIndex()
+    const left = Object.keys(index.fileMap).filter(path => index.fileMap[path] === id)
+    if (left.length > 0) this.writeProject({ ...home, files: [...new Set([...home.files, ...left])], updatedAt: nowIso() })
+    this.writeIndex({
+      ...index,
+      projects: index.projects.filter(entry => entry.id !== id),
+      fileMap: { ...index.fileMap, ...Object.fromEntries(left.map(path => [path, DEFAULT_ID])) },
+    })
+  }
+
+  // ---- Files
+
+  /** A file that the store meets for the first time joins the default project. */
+  resolveProjectForFile(path: string): string {
+    const home = this.ensureDefaultProject()
+    const index = this.readIndex()
+    const known = valueOf(index.fileMap, path)
+    if (known) return known
+    this.writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: DEFAULT_ID } })
+    this.addFile(home, path)
+    return DEFAULT_ID
+  }
+
+  moveFileToProject(path: string, projectId: string): void {
+    this.ensureDefaultProject()
+    const index = this.readIndex()
+    const currentId = valueOf(index.fileMap, path) ?? DEFAULT_ID
+    if (currentId === projectId && valueOf(index.fileMap, path)) return
+    const target = this.getProject(projectId)
+    if (!target) throw new ProjectError('missing-target', projectId)
+    this.writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: projectId } })
+    const current = this.getProject(currentId)
+    if (current && currentId !== projectId) {
+      this.writeProject({ ...current, files: current.files.filter(file => file !== path), updatedAt: nowIso() })
+    }
+    this.addFile(this.getProject(projectId) ?? target, path)
+    const chatId = this.chatIdForPath(index, path)
+    if (chatId) this.moveChat({ projectId: currentId, chatId }, { projectId, chatId })
+  }
+
+  /** The file has a new path on disk; its project and its chat stay. */
+  fileRenamed(oldPath: string, newPath: string): void {
+    if (oldPath === newPath) return
+    const index = this.readIndex()
+    const fileMap = { ...index.fileMap }
+    const projectId = valueOf(fileMap, oldPath)
+    if (projectId) {
+      delete fileMap[oldPath]
+      fileMap[newPath] = projectId
+      const project = this.getProject(projectId)
+      if (project) {
+        const files = project.files.map(path => (path === oldPath ? newPath : path))
+        this.writeProject({ ...project, files, updatedAt: nowIso() })
+      }
+    }
+    const chatIdByPath = { ...index.chatIdByPath }
+    const chatId = this.chatIdForPath(index, oldPath)
+    const replaced = valueOf(chatIdByPath, newPath)
+    delete chatIdByPath[oldPath]
+    if (chatId) chatIdByPath[newPath] = chatId
+    this.writeIndex({ ...index, fileMap, chatIdByPath })
+    // The chat of a file that stood here before must not come back with a later file of this name.
+    if (replaced && replaced !== chatId) this.retireChat(valueOf(index.fileMap, newPath) ?? DEFAULT_ID, replaced)
+  }
+
+  // ---- Chats
+
+  resolveChatForFile(path: string): ChatRef {
+    const projectId = this.resolveProjectForFile(path)
+    const index = this.readIndex()
+    const known = valueOf(index.chatIdByPath ?? {}, path)
+    if (known) return { projectId, chatId: known }
+    const chatId = this.chatIdForPath(index, path) ?? randomBytes(8).toString('hex')
+    this.writeIndex({ ...index, chatIdByPath: { ...index.chatIdByPath, [path]: chatId } })
+    return { projectId, chatId }
+  }
+
+  appendChatMessage(projectId: string, chatId: string, message: ChatMessage): void {
+    this.chats.append(this.whereItIs({ projectId, chatId }), message)
+  }
+
+  loadChat(projectId: string, chatId: string, limit = CHAT_LIMIT): ChatRecord[] {
+    return this.chats.load(this.whereItIs({ projectId, chatId }), limit)
+  }
+
+  clearChat(projectId: string, chatId: string): void {
+    try {
+      this.chats.clear(this.whereItIs({ projectId, chatId }))
+    } catch (error) {
+      console.error('[project-store] clearChat failed:', error)
+    }
+  }
+
+  /** A chat that began without a file moves to another id of its project. */
+  rebindChat(projectId: string, tempChatId: string, newChatId: string): void {
+    this.moveChat({ projectId, chatId: tempChatId }, { projectId, chatId: newChatId })
+  }
+
+  /** The document has been saved: its chat becomes the file's, after what the file's chat holds already. */
+  rebindChatToFile(projectId: string, tempChatId: string, path: string): ChatRef {
+    const chat = this.resolveChatForFile(path)
+    this.moveChat({ projectId, chatId: tempChatId }, chat)
+    return chat
+  }
+
+  /** What was said in all chats of the project, newest first. */
+  getProjectTimeline(projectId: string, limit = TIMELINE_LIMIT): TimelineEntry[] {
+    const index = this.readIndex()
+    const members = Object.keys(index.fileMap).filter(path => index.fileMap[path] === projectId)
+    const pathOfChat = new Map(members.map(path => [this.chatIdForPath(index, path), path]))
+    const entries = this.chats.list(projectId).flatMap(({ chatId }) => {
+      const filePath = pathOfChat.get(chatId) ?? ''
+      const chat = { chatId, filePath, fileName: filePath ? basename(filePath) : chatId }
+      return this.chats
+        .load({ projectId, chatId }, TIMELINE_RECORDS_PER_CHAT)
+        .map(({ ts, role, text, seq }) => ({ ...chat, ts, role, preview: text.slice(0, PREVIEW_CHARS), seq }))
+    })
+    return entries.sort((a, b) => (a.ts === b.ts ? b.seq - a.seq : a.ts < b.ts ? 1 : -1)).slice(0, limit)
+  }
+
+  /**
+   * A panel keeps the reference that it got when its document opened; meanwhile the file, and the chat with it, may have moved
+   * to another project.
+   */
+  private whereItIs(chat: ChatRef): ChatRef {
+    const index = this.readIndex()
+    const path = Object.keys(index.chatIdByPath ?? {}).find(path => index.chatIdByPath![path] === chat.chatId)
+    const projectId = path === undefined ? undefined : valueOf(index.fileMap, path)
+    return projectId ? { ...chat, projectId } : chat
+  }
+
+  /**
+   * The recorded id, else the one made from the path. That one is taken when the file it was made for has been renamed, since an id
+   * stays with its file: nothing then.
+   */
+  private chatIdForPath({ chatIdByPath = {} }: ProjectIndex, path: string): string | undefined {
+    const known = valueOf(chatIdByPath, path)
+    const made = sha256(path).slice(0, 16)
+    return known ?? (Object.values(chatIdByPath).includes(made) ? undefined : made)
+  }
+
+  private moveChat(from: ChatRef, to: ChatRef): void {
+    if (![from.projectId, from.chatId, to.projectId, to.chatId].every(isStoreId)) throw new ProjectError('bad-id')
+    try {
+      this.chats.moveOrMerge(from, to)
+    } catch (error) {
+      console.error('[project-store] a chat could not be moved:', error)
+    }
+  }
+
+  private retireChat(projectId: string, chatId: string): void {
+    const file = this.chats.pathOf({ projectId, chatId })
+    if (existsSync(file)) this.toTrash(file, chatId)
+    this.chats.clear({ projectId, chatId })
+  }
+
+  // ---- On disk
+
+  private addFile(project: ProjectData, path: string): void {
+    if (!project.files.includes(path)) this.writeProject({ ...project, files: [...project.files, path], updatedAt: nowIso() })
+  }
+
+  private toTrash(path: string, id: string): void {
+    try {
+      const trash = join(this.baseDir, '.trash')
+      mkdirSync(trash, { recursive: true })
+      renameSync(path, join(trash, `${id}-${Date.now()}`))
+    } catch (error) {
+      console.error('[project-store] could not move to the trash:', path, error)
+    }
+  }
+
+  private folderOf(projectId: string): string {
+    if (!isStoreId(projectId)) throw new ProjectError('bad-id')
+    return join(this.baseDir, projectId)
+  }
+
+  private projectPath(projectId: string): string {
+    return join(this.folderOf(projectId), 'project.json')
+  }
+
+  private readProject(id: string): ProjectData | undefined {
+    const project = readStateFile(this.projectPath(id)) as ProjectData | undefined
+    return Array.isArray(project?.files) ? project : undefined
+  }
+
+  private writeProject(project: ProjectData): void {
+    writeStateFile(this.projectPath(project.id), project)
+  }
+
+  private writeIndex(index: ProjectIndex): void {
+    writeStateFile(this.indexPath, index)
+  }
+
+  private readIndex(): ProjectIndex {
+    const index = readStateFile(this.indexPath) as Partial<ProjectIndex> | undefined
+    if (Array.isArray(index?.projects) && index.fileMap) return index as ProjectIndex
+    return isStateFileDamaged(this.indexPath) ? this.rebuildIndex() : { projects: [], fileMap: {} }
+  }
+
+  /** Every project also describes itself in its folder. */
+  private rebuildIndex(): ProjectIndex {
+    const ids = readdirSync(this.baseDir).filter(isStoreId)
+    const projects = ids.map(id => this.readProject(id)).filter(project => project !== undefined)
+    projects.sort((a, b) => Number(b.id === DEFAULT_ID) - Number(a.id === DEFAULT_ID) || (a.createdAt < b.createdAt ? -1 : 1))
+    return {
+      projects: projects.map(entryOf),
+      fileMap: Object.fromEntries(projects.flatMap(({ id, files }) => files.map(path => [path, id]))),
+    }
+  }
+}
+
+function entryOf({ id, name, createdAt, updatedAt }: ProjectData): ProjectEntry {
+  return { id, name, createdAt, updatedAt }
+}
+
+/** Paths are any text, "constructor" too. */
+function valueOf(record: Record<string, string>, key: string): string | undefined {
+  return Object.hasOwn(record, key) ? record[key] : undefined
+}
+
+function sha256(text: string): string {
+  return createHash('sha256').update(text).digest('hex')
+}
+
+function nowIso(): string {
+  return new Date().toISOString()
+}

@@ -1,0 +1,159 @@
+import { appendFileSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeRuntime } from '../../test/fakes/runtime'
+import { PROJECT_CHANNELS, type ChatRef } from './channels'
+import { ProjectStore } from './project-store'
+import { answerProjectRequests } from './requests'
+
+let folder: string
+let store: ProjectStore
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'dovetrail-projects-'))
+  store = new ProjectStore(folder)
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const file = (name: string): string => {
+  const path = join(folder, name)
+  writeFileSync(path, '')
+  return path
+}
+const say = ({ projectId, chatId }: ChatRef, ...texts: string[]) =>
+  texts.forEach(text => store.appendChatMessage(projectId, chatId, { role: text.endsWith('?') ? 'user' : 'assistant', text }))
+const heard = ({ projectId, chatId }: ChatRef, from = store) => from.loadChat(projectId, chatId).map(({ seq, text }) => `${seq} ${text}`)
+const chatPath = ({ projectId, chatId }: ChatRef) => join(folder, 'projects', projectId, 'chats', `${chatId}.jsonl`)
+
+test('a question is kept, and reaches the disk with the first answer', () => {
+  const chat = store.resolveChatForFile('/a.docx')
+  say(chat, 'Who signs?')
+  expect(heard(chat)).toEqual(['0 Who signs?'])
+  expect(heard(chat, new ProjectStore(folder))).toEqual([])
+  say(chat, 'Both.', 'When?')
+  expect(heard(chat, new ProjectStore(folder))).toEqual(['0 Who signs?', '1 Both.', '2 When?'])
+  store.clearChat(chat.projectId, chat.chatId)
+  say(chat, 'Again.')
+  expect(heard(chat)).toEqual(['0 Again.'])
+})
+
+test('a chat follows its file, and a later file of the old name begins its own', () => {
+  const first = store.resolveChatForFile('/a.docx')
+  say(first, 'About the first.')
+  store.fileRenamed('/a.docx', '/b.docx')
+  const second = store.resolveChatForFile('/a.docx')
+  expect(heard(second)).toEqual([])
+  say(second, 'About the second.')
+  expect(heard(store.resolveChatForFile('/b.docx'))).toEqual(['0 About the first.'])
+
+  // The second takes the place of the first, which is gone; a third takes the name once more.
+  store.fileRenamed('/a.docx', '/b.docx')
+  store.fileRenamed('/b.docx', '/c.docx')
+  expect([heard(store.resolveChatForFile('/b.docx')), heard(store.resolveChatForFile('/a.docx'))]).toEqual([[], []])
+  expect(heard(store.resolveChatForFile('/c.docx'))).toEqual(['0 About the second.'])
+})
+
+test('what an open panel says goes on reaching a file that moved to another project, and moved back', () => {
+  const path = file('a.docx')
+  const panel = store.resolveChatForFile(path)
+  const { id } = store.createProject(' Case 12 ')
+  say(panel, 'One.')
+  store.moveFileToProject(path, id)
+  say(panel, 'Two.')
+  expect(heard(store.resolveChatForFile(path))).toEqual(['0 One.', '1 Two.'])
+  store.moveFileToProject(path, 'default')
+  say(panel, 'Three.')
+  expect(heard(store.resolveChatForFile(path))).toEqual(['0 One.', '1 Two.', '2 Three.'])
+})
+
+test('a moved chat never replaces another', () => {
+  const known = store.resolveChatForFile('/a.docx')
+  say(known, 'One.', 'Two.')
+  const temporary = { projectId: 'default', chatId: 'unsaved-1' }
+  say(temporary, 'Three?', 'Four.')
+  expect(store.rebindChatToFile('default', 'unsaved-1', '/a.docx')).toEqual(known)
+  say(known, 'Five.')
+  expect(heard(known)).toEqual(['0 One.', '1 Two.', '2 Three?', '3 Four.', '4 Five.'])
+  expect(heard(temporary)).toEqual([])
+})
+
+test('what could not be written is written with the next message', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  const chat = store.resolveChatForFile('/a.docx')
+  say(chat, 'One?')
+  const chats = join(folder, 'projects/default/chats')
+  writeFileSync(chats, 'no folder can be made here')
+  say(chat, 'Two.')
+  expect(console.error).toHaveBeenCalledOnce()
+  rmSync(chats)
+  say(chat, 'Three.')
+  expect(heard(chat, new ProjectStore(folder))).toEqual(['0 One?', '1 Two.', '2 Three.'])
+})
+
+test('a damaged line costs no other message', () => {
+  const chat = store.resolveChatForFile('/a.docx')
+  say(chat, 'One.')
+  appendFileSync(chatPath(chat), '{"seq":1,"ts":"2026-')
+  say(chat, 'Two.')
+  expect(heard(chat)).toEqual(['0 One.', '1 Two.'])
+})
+
+test('long texts are cut, with a mark where the user would miss the end', () => {
+  const chat = store.resolveChatForFile('/a.docx')
+  const message = { role: 'assistant', text: 'x'.repeat(32_001), tools: [{ name: 'read', input: 'y'.repeat(16_001) }] }
+  store.appendChatMessage(chat.projectId, chat.chatId, message)
+  const [record] = store.loadChat(chat.projectId, chat.chatId)
+  expect(record!.text).toBe(`${'x'.repeat(32_000)}\n\n[truncated]`)
+  expect(record!.tools).toEqual([{ name: 'read', input: 'y'.repeat(16_000) }])
+})
+
+test('a deleted project gives its files back and keeps its chats in the trash', () => {
+  const path = file('a.docx')
+  const { id } = store.createProject('Case')
+  store.moveFileToProject(path, id)
+  say(store.resolveChatForFile(path), 'One.')
+  store.deleteProject(id)
+  expect(store.listProjectsSummary().map(project => [project.name, project.fileCount])).toEqual([['Default Project', 1]])
+  expect(heard(store.resolveChatForFile(path))).toEqual([])
+  const [trashed] = readdirSync(join(folder, 'projects/.trash'))
+  expect(readdirSync(join(folder, 'projects/.trash', trashed!, 'chats'))).toHaveLength(1)
+})
+
+test('projects outlive a damaged index, and the damaged file is kept', () => {
+  const path = file('a.docx')
+  const { id } = store.createProject('Case')
+  store.moveFileToProject(path, id)
+  writeFileSync(join(folder, 'projects/index.json'), '{"projects": [')
+  expect(store.resolveProjectForFile(path)).toBe(id)
+  store.createProject('Another')
+  expect(store.listProjectsSummary().map(project => [project.name, project.fileCount])).toEqual([
+    ['Default Project', 0],
+    ['Case', 1],
+    ['Another', 0],
+  ])
+  expect(readFileSync(join(folder, 'projects/index.json.damaged'), 'utf8')).toBe('{"projects": [')
+})
+
+test('requests answer with records and fail with the texts of the store', async () => {
+  const runtime = fakeRuntime()
+  answerProjectRequests(runtime, store, (viewId, sessionId) => (viewId === page.id && sessionId === 's1' ? '/table.xlsx' : undefined))
+  const page = await runtime.openPage()
+  const ask = (channel: keyof typeof PROJECT_CHANNELS, request?: unknown) => runtime.ask(page, PROJECT_CHANNELS[channel], request)
+
+  expect(await ask('resolveChat', { sessionId: 's1' })).toEqual(store.resolveChatForFile('/table.xlsx'))
+  expect(await ask('resolveChat', { sessionId: 's2', tempChatId: 't' })).toEqual({ projectId: 'default', chatId: 't' })
+  expect(await ask('createProject', { name: 'Case' })).toMatchObject({ name: 'Case', fileCount: 0, isDefault: false })
+  for (const [channel, request, message] of [
+    ['createProject', { name: ' ' }, 'Project name cannot be empty'],
+    ['renameProject', { id: 'default', name: 'x' }, 'The default project cannot be renamed'],
+    ['deleteProject', { id: 'proj-1' }, 'Project does not exist: proj-1'],
+    ['moveFile', { filePath: '/a.docx', projectId: 'proj-1' }, 'Target project does not exist: proj-1'],
+    ['loadChat', { projectId: 'default', chatId: '../../x' }, '[project-store] invalid project or chat id'],
+    ['listFiles', { projectId: '.trash' }, '[project-store] invalid project or chat id'],
+  ] as const)
+    await expect(ask(channel, request), message).rejects.toThrow(message)
+  runtime.dispose()
+})

@@ -1,0 +1,14 @@
+// Pages never leave their address. What an editor's page wants to show in a new window goes to the system's browser.
+
+import type { Runtime } from '../../runtime/types'
+import { WEB_AND_MAIL, safeExternalUrl } from './web'
+
+const MAY_WRITE_MAIL = ['sheets', 'markdown', 'pdf']
+
+export function openLinksOutside({ guards, desktop }: Runtime): void {
+  guards.leaving.listen(({ page, url, isNewWindow }) => {
+    if (!isNewWindow || page.kind === 'shell') return
+    const safe = safeExternalUrl(url, MAY_WRITE_MAIL.includes(page.kind) ? WEB_AND_MAIL : undefined)
+    if (safe) desktop.openUrl(safe).catch(error => console.warn('[shell] a link could not be opened:', error))
+  })
+}

@@ -1,0 +1,67 @@
+// The start of the program, up to its first window; and what a second start hands over to the first.
+
+import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { isStateFileDamaged, writeAppSettings } from '../files'
+import { KNOWN_UNSUPPORTED_DOC_RE, OPENABLE_DOC_RE } from './channels'
+import { rememberThisCopy, takeLockFromStaleCopy } from './development'
+import type { Shell } from './shell'
+import { tm } from './texts'
+
+/** What a start that finds the program running hands over to it. */
+interface Launched {
+  launchPath?: string
+}
+
+/** False when another copy runs already: it has been told, and this one has nothing left to do. */
+export async function launch(shell: Shell): Promise<boolean> {
+  const { program } = shell.runtime
+  const launched: Launched = { launchPath: documentOfCommandLine(program.commandLine, program.workingFolder) }
+  const isFirst = (await program.takeLock(launched)) || (!program.isPackaged && (await takeLockFromStaleCopy(program, launched)))
+  if (!isFirst) return false
+  if (!program.isPackaged) rememberThisCopy(program)
+
+  // Later starts wait for the first window, and for one another.
+  let last = openFirstWindow(shell, launched)
+  program.secondStart.listen(({ data }) => {
+    last = last.then(() => showLaunched(shell, data as Launched)).catch(error => console.error('[shell] a second start failed:', error))
+  })
+  await last
+  return true
+}
+
+/**
+ * The document that the program is asked for, as an absolute path. One that cannot be opened is answered too when there is no better
+ * one, so that the user is told.
+ */
+export function documentOfCommandLine(words: readonly string[], workingFolder: string): string | undefined {
+  const paths = words.filter(word => word !== '' && !word.startsWith('-')).map(word => resolve(workingFolder, word))
+  const existing = paths.filter(path => existsSync(path))
+  return existing.find(path => OPENABLE_DOC_RE.test(path)) ?? existing.find(path => KNOWN_UNSUPPORTED_DOC_RE.test(path)) ?? paths[0]
+}
+
+async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<void> {
+  const { settings, runtime } = shell
+  const isDamaged = isStateFileDamaged(settings.path)
+  settings.currentLang()
+  await runtime.program.start()
+  runtime.desktop.setColorScheme(settings.currentTheme())
+  await shell.createShellWindow()
+  if (isDamaged) setDamagedSettingsAside(shell)
+  if (launchPath) await shell.openDocument(launchPath)
+}
+
+async function showLaunched(shell: Shell, { launchPath }: Launched): Promise<void> {
+  await shell.revealShellWindow()
+  if (!launchPath || !(await shell.openDocument(launchPath))) shell.openHomeTab()
+}
+
+/** Writing keeps the damaged file beside the new one. */
+function setDamagedSettingsAside({ settings, messages }: Shell): void {
+  try {
+    writeAppSettings(settings.path, {})
+    messages.showAppWarning(tm('errSettingsDamaged', { path: `${settings.path}.damaged` }))
+  } catch (error) {
+    messages.showErrorDialog(tm('errSettingsDamaged', { path: settings.path }), error)
+  }
+}

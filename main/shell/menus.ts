@@ -1,0 +1,122 @@
+// The menus of the shell, and the parts of which the editors make theirs. All are built afresh, in the language of that moment.
+
+import { getUiLang, type EditorModule } from '../../common'
+import type { MenuItem } from '../../runtime/types'
+import type { TabInfo, TabKind } from './channels'
+import type { ShellMenuItems } from './editor-host'
+import { appMenuLabels, tm, type TextKey } from './texts'
+
+/** What the items do. */
+export interface MenuActions {
+  kindsForNew(): readonly EditorModule[]
+  newDocument(kind: EditorModule): void
+  openFileViaDialog(): void
+  activateTab(id: string): void
+  closeActiveTab(): void
+  openHomeTab(): void
+}
+
+const SEPARATOR: MenuItem = {}
+const NEW_DOCUMENT: Record<EditorModule, TextKey> = {
+  docs: 'menuNewDoc',
+  sheets: 'menuNewSheet',
+  slides: 'menuNewSlide',
+  markdown: 'menuNewMarkdown',
+  pdf: 'menuNewPdf',
+}
+const ICONS: Record<TabKind, string> = {
+  home: 'icons/menu-home.svg',
+  docs: 'icons/menu-docx.svg',
+  sheets: 'icons/menu-xlsx.svg',
+  slides: 'icons/menu-pptx.svg',
+  pdf: 'icons/menu-pdf.svg',
+  markdown: 'icons/menu-md.svg',
+}
+
+/** While the home screen is shown. */
+export function homeMenu(actions: MenuActions): MenuItem[] {
+  const newDocuments = newDocumentItems(actions, kind => ({ shortcut: kind === 'docs' ? 'Control+N' : undefined }))
+  const close: MenuItem = { label: tm('menuClose'), role: 'close' }
+  return [{ label: tm('menuFile'), items: [...newDocuments, openItem(actions), SEPARATOR, close] }, editMenu(), windowMenu()]
+}
+
+/** The editor's own menus, and what the shell adds to them. */
+export function editorMenu(menus: readonly MenuItem[]): MenuItem[] {
+  return [...menus, windowMenu()]
+}
+
+export function shellMenuItems(actions: MenuActions): ShellMenuItems {
+  return {
+    open: () => openItem(actions),
+    backToHome: () => ({ label: tm('backToHome'), shortcut: 'Control+Shift+H', run: () => actions.openHomeTab() }),
+    closeTab: () => ({ label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab() }),
+    edit: editMenu,
+    view: viewMenu,
+  }
+}
+
+/** The list of all tabs, opened from the tab bar. */
+export function tabMenu(tabs: readonly TabInfo[], actions: MenuActions): MenuItem[] {
+  return tabs.map(({ id, kind, title, active }) => ({
+    label: title,
+    icon: ICONS[kind],
+    isChecked: active,
+    run: () => actions.activateTab(id),
+  }))
+}
+
+/** What the "+" of the tab bar opens. */
+export function newFileMenu(actions: MenuActions): MenuItem[] {
+  return [...newDocumentItems(actions, kind => ({ icon: ICONS[kind] })), { ...openItem(actions), shortcut: undefined }]
+}
+
+function newDocumentItems(actions: MenuActions, extras: (kind: EditorModule) => MenuItem): MenuItem[] {
+  const kinds = actions.kindsForNew()
+  if (kinds.length === 0) return []
+  const items = kinds.map(kind => ({ ...extras(kind), label: tm(NEW_DOCUMENT[kind]), run: () => actions.newDocument(kind) }))
+  return [{ label: tm('menuSectionNew'), isHeading: true }, ...items, SEPARATOR]
+}
+
+function openItem(actions: MenuActions): MenuItem {
+  return { label: tm('menuOpen'), shortcut: 'Control+O', run: () => actions.openFileViaDialog() }
+}
+
+function editMenu(): MenuItem {
+  const labels = appMenuLabels(getUiLang())
+  return {
+    label: labels.edit,
+    items: [
+      { label: labels.undo, role: 'undo' },
+      { label: labels.redo, role: 'redo' },
+      SEPARATOR,
+      { label: labels.cut, role: 'cut' },
+      { label: labels.copy, role: 'copy' },
+      { label: labels.paste, role: 'paste' },
+      { label: labels.delete, role: 'delete' },
+      SEPARATOR,
+      { label: labels.selectAll, role: 'selectAll' },
+    ],
+  }
+}
+
+function viewMenu(): MenuItem {
+  const labels = appMenuLabels(getUiLang())
+  return {
+    label: labels.view,
+    items: [
+      { label: labels.actualSize, role: 'zoomReset' },
+      { label: labels.zoomIn, role: 'zoomIn' },
+      { label: labels.zoomOut, role: 'zoomOut' },
+      SEPARATOR,
+      { label: labels.fullscreen, role: 'fullScreen' },
+    ],
+  }
+}
+
+function windowMenu(): MenuItem {
+  const labels = appMenuLabels(getUiLang())
+  return {
+    label: labels.window,
+    items: [{ label: labels.minimize, role: 'minimize' }, SEPARATOR, { label: labels.closeWindow, role: 'close' }],
+  }
+}

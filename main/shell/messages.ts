@@ -1,0 +1,33 @@
+// Short boxes with a warning or an error, over the shell's window when there is one. Nobody waits for them.
+
+import { errorText } from '../../common'
+import type { AppWindow, MessageOptions, Runtime } from '../../runtime/types'
+
+export class Messages {
+  private isErrorShown = false
+
+  constructor(
+    private readonly runtime: Runtime,
+    private readonly window: () => AppWindow | undefined,
+  ) {}
+
+  showAppWarning(message: string, detail?: string): void {
+    this.window()?.reveal()
+    void this.show({ type: 'warning', message, ...(detail && { detail }) })
+  }
+
+  /** Errors that follow from one another show one box. */
+  showErrorDialog(message: string, error: unknown): void {
+    if (this.isErrorShown) return
+    this.isErrorShown = true
+    void this.show({ type: 'error', message, detail: errorText(error) }).finally(() => (this.isErrorShown = false))
+  }
+
+  private async show(options: MessageOptions): Promise<void> {
+    try {
+      await this.runtime.dialogs.message(this.window(), options)
+    } catch (error) {
+      console.error('[shell] could not show:', options.message, options.detail ?? '', error)
+    }
+  }
+}

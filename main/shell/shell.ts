@@ -1,0 +1,341 @@
+// The shell: one window with its tabs, and the one road on which every document gets into a tab.
+
+import { stat } from 'node:fs/promises'
+import { basename, extname } from 'node:path'
+import { brandProductName, getUiLang, type EditorModule } from '../../common'
+import type { AppWindow, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
+import { uniquePathIn } from '../files'
+import { DOCUMENT_KINDS, TABS_CHANNELS, type ShellEvents, type ShellPageQuery, type TabInfo } from './channels'
+import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems } from './editor-host'
+import { Editors, type EditorEntries } from './editors'
+import { FileDialogs } from './file-dialogs'
+import { editorMenu, homeMenu, shellMenuItems, type MenuActions } from './menus'
+import { Messages } from './messages'
+import { watchForFailures } from './page-failures'
+import { RecentFiles } from './recent-files'
+import { HOME_ID, TabManager, homeTab, type EditorTab } from './tab-manager'
+import { tm, type TextKey } from './texts'
+import { UserSettings } from './user-settings'
+
+export interface ShellParts {
+  runtime: Runtime
+  editors: EditorEntries
+  projects: ProjectFiles
+  /** On which the shell's page is heard. */
+  channels: readonly string[]
+}
+
+/** What the shell needs of the local projects. */
+export interface ProjectFiles {
+  fileRenamed(oldPath: string, newPath: string): void
+  moveFileToProject(path: string, projectId: string): void
+}
+
+/** The name of a new document; editors that need a file from the start get one of this extension. */
+const UNTITLED: Record<EditorModule, { title: TextKey; extension: string }> = {
+  docs: { title: 'untitledDoc', extension: 'docx' },
+  sheets: { title: 'untitledSheet', extension: 'xlsx' },
+  slides: { title: 'untitledDeck', extension: 'pptx' },
+  markdown: { title: 'untitledMarkdown', extension: 'md' },
+  pdf: { title: 'untitledPdf', extension: 'pdf' },
+}
+
+export class Shell implements EditorShell, MenuActions {
+  readonly runtime: Runtime
+  readonly settings: UserSettings
+  readonly recent: RecentFiles
+  readonly messages: Messages
+  readonly menuItems: ShellMenuItems
+  private readonly dialogs: FileDialogs
+  private readonly editors: Editors
+  private current?: { window: AppWindow; tabs: TabManager }
+  private menuTurn = 0
+
+  constructor(private readonly parts: ShellParts) {
+    const { userData, documents } = parts.runtime.program.folders
+    this.runtime = parts.runtime
+    this.settings = new UserSettings(userData, documents)
+    this.recent = new RecentFiles(userData, () => this.menuChanged())
+    this.messages = new Messages(parts.runtime, () => this.window)
+    this.menuItems = shellMenuItems(this)
+    this.dialogs = new FileDialogs(parts.runtime.dialogs)
+    this.editors = new Editors(parts.editors, this)
+  }
+
+  // ---- The window
+
+  get window(): AppWindow | undefined {
+    return this.current?.window
+  }
+
+  async createShellWindow(): Promise<void> {
+    const query: ShellPageQuery = { lang: getUiLang(), theme: this.settings.currentTheme(), creates: this.kindsForNew().join() }
+    const window = await this.runtime.windows.open({
+      title: brandProductName(getUiLang()),
+      width: 1360,
+      height: 900,
+      minWidth: 980,
+      minHeight: 600,
+      icon: 'icons/program.svg',
+      page: { kind: 'shell', folder: 'pages/shell', query: { ...query }, bridge: 'bridge/shell.js', channels: this.parts.channels },
+    })
+    this.current = { window, tabs: new TabManager(window, { listChanged: () => this.pushTabs(), activeChanged: () => this.menuChanged() }) }
+    window.moving.listen(() => this.tellPages(TABS_CHANNELS.chromePressed, undefined))
+    window.askBeforeClose(() => this.askBeforeClosing())
+    window.closed.listen(() => {
+      if (this.window === window) this.current = undefined
+    })
+    watchForFailures(this.runtime, { page: window.page, name: () => brandProductName(getUiLang()) })
+    this.menuChanged()
+    // The page may have asked for the tabs before they were there.
+    this.pushTabs()
+  }
+
+  async revealShellWindow(): Promise<void> {
+    if (!this.current) await this.createShellWindow()
+    this.window?.reveal()
+  }
+
+  /** True when every document is saved or given up. */
+  async askBeforeClosing(): Promise<boolean> {
+    try {
+      return (await this.current?.tabs.askBeforeClosingAll()) ?? true
+    } catch (error) {
+      this.showError(tm('errCloseFailed'), error)
+      return false
+    }
+  }
+
+  /** Stops the helpers of the editors. */
+  stopEditors(): Promise<void> {
+    return this.editors.stop()
+  }
+
+  tellPages<Channel extends keyof ShellEvents>(channel: Channel, payload: ShellEvents[Channel], except?: Page): void {
+    for (const page of this.runtime.windows.pages()) if (page.id !== except?.id) page.push(channel, payload)
+  }
+
+  menuChanged(): void {
+    const turn = ++this.menuTurn
+    this.buildMenu()
+      .then(menu => turn === this.menuTurn && this.runtime.menus.setApplicationMenu(menu))
+      .catch(error => console.error('[shell] the menu could not be built:', error))
+  }
+
+  private async buildMenu(): Promise<MenuItem[]> {
+    const active = this.current?.tabs.activeTab
+    return active ? editorMenu(await active.host.menu(active.view)) : homeMenu(this)
+  }
+
+  /** Everything that the shell has written on its window follows a new language. */
+  languageChanged(): void {
+    this.window?.setTitle(brandProductName(getUiLang()))
+    this.menuChanged()
+    this.pushTabs()
+  }
+
+  private pushTabs(): void {
+    this.window?.page.push(TABS_CHANNELS.changed, this.tabs())
+  }
+
+  // ---- The tabs
+
+  tabs(): TabInfo[] {
+    return this.current?.tabs.list() ?? [homeTab(true)]
+  }
+
+  tabOfView(page: Page): EditorTab | undefined {
+    return this.current?.tabs.tabOfView(page)
+  }
+
+  activateTab(id: string): void {
+    this.current?.tabs.activateTab(id)
+  }
+
+  openHomeTab(): void {
+    this.activateTab(HOME_ID)
+  }
+
+  reorderTab(id: string, toIndex: number): void {
+    this.current?.tabs.reorderTab(id, toIndex)
+  }
+
+  /** Resolves when the tab is closed or stays for good; the user is told of a failure. */
+  async closeTab(id: string): Promise<void> {
+    try {
+      await this.current?.tabs.closeTab(id)
+    } catch (error) {
+      this.showError(tm('errCloseFailed'), error)
+    }
+  }
+
+  closeActiveTab(): void {
+    const active = this.current?.tabs.activeTab
+    if (active) void this.closeTab(active.id)
+  }
+
+  setContentBleed(view: View, isOn: boolean): void {
+    this.current?.tabs.setContentBleed(view, isOn)
+  }
+
+  async openTab(kind: EditorModule, document: DocumentStart = {}): Promise<View | undefined> {
+    return this.addTab(await this.editors.host(kind), document)?.view
+  }
+
+  private addTab(host: EditorHost, document: DocumentStart): EditorTab | undefined {
+    const tab = this.current?.tabs.openTab(host, document, tm(UNTITLED[host.kind].title))
+    if (tab) watchForFailures(this.runtime, { page: tab.view, name: () => tab.title, close: () => void this.closeTab(tab.id) })
+    return tab
+  }
+
+  // ---- Documents
+
+  async openDocument(path: string): Promise<boolean> {
+    const extension = extname(path).slice(1).toLowerCase()
+    const kind = DOCUMENT_KINDS[extension]
+    if (!(await isFile(path))) this.messages.showAppWarning(tm('errMissing'), path)
+    else if (!kind) this.messages.showAppWarning(tm('errUnsupportedExt', { ext: extension || basename(path) }))
+    else return this.showDocument(kind, path)
+    return false
+  }
+
+  private async showDocument(kind: EditorModule, path: string): Promise<boolean> {
+    try {
+      const host = await this.editors.host(kind)
+      const open = this.current?.tabs.findTabByPath(kind, path)
+      if (open) this.activateTab(open.id)
+      else if (!this.addTab(host, { path })) return false
+      this.recent.recordRecentFile(path)
+      return true
+    } catch (error) {
+      console.error('[shell] could not open a tab:', error)
+      this.showError(tm('errOpenFailed'), error)
+      return false
+    }
+  }
+
+  async openGenerated(path: string): Promise<boolean> {
+    const open = this.current?.tabs.findTabByPath('pdf', path)
+    if (!open) return this.openDocument(path)
+    this.activateTab(open.id)
+    await open.view.reload()
+    return true
+  }
+
+  kindsForNew(): EditorModule[] {
+    return this.editors.kindsForNew()
+  }
+
+  /** Never fails: the user is told. The new document joins the project with its first file. */
+  async newDocument(kind: EditorModule, projectId?: string): Promise<void> {
+    try {
+      const host = await this.editors.host(kind)
+      const path = await this.createBlankFile(host)
+      if (path) {
+        if (projectId) this.moveToProject(path, projectId)
+        await this.openDocument(path)
+        return
+      }
+      const tab = this.addTab(host, {})
+      if (tab && projectId) tab.pendingProject = projectId
+    } catch (error) {
+      console.error('[shell] new tab failed:', error)
+      this.showError(tm('errNewTabFailed'), error)
+    }
+  }
+
+  /** Nothing for an editor that begins without a file; a workbook does so too when none can be written. */
+  private async createBlankFile(host: EditorHost): Promise<string | undefined> {
+    if (!host.createBlankFile) return undefined
+    const { title, extension } = UNTITLED[host.kind]
+    try {
+      const path = uniquePathIn(await this.defaultSaveDir(), `${tm(title)}.${extension}`)
+      await host.createBlankFile(path)
+      return path
+    } catch (error) {
+      if (host.kind !== 'sheets') throw error
+      console.warn('[shell] blank workbook create failed, opening in-memory blank tab:', error)
+      return undefined
+    }
+  }
+
+  documentOpened(view: Page, path: string): void {
+    this.recent.recordRecentFile(path)
+    const tab = this.tabOfView(view)
+    if (!tab) return
+    this.current?.tabs.setTabFile(tab, path)
+    if (tab.pendingProject) this.moveToProject(path, tab.pendingProject)
+    tab.pendingProject = undefined
+  }
+
+  documentRenamed(view: Page, oldPath: string, newPath: string): void {
+    const tab = this.tabOfView(view)
+    if (tab) this.current?.tabs.setTabFile(tab, newPath)
+    this.followRename(oldPath, newPath)
+  }
+
+  /** After the shell has renamed a file on disk. */
+  fileRenamed(oldPath: string, newPath: string): void {
+    this.followRename(oldPath, newPath)
+    this.current?.tabs.renameTabFile(oldPath, newPath)
+  }
+
+  private followRename(oldPath: string, newPath: string): void {
+    try {
+      this.recent.replaceRecentFile(oldPath, newPath)
+      this.parts.projects.fileRenamed(oldPath, newPath)
+    } catch (error) {
+      console.warn('[shell] a list could not follow a rename:', error)
+    }
+  }
+
+  private moveToProject(path: string, projectId: string): void {
+    try {
+      this.parts.projects.moveFileToProject(path, projectId)
+    } catch (error) {
+      console.warn('[shell] a new document did not join its project:', error)
+    }
+  }
+
+  // ---- Dialogs and messages
+
+  openDialog(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]> {
+    return this.dialogs.showOpenDialogWithMemory(this.window, options, fallbackFolder)
+  }
+
+  saveDialog(options: SaveDialogOptions, fallbackFolder?: string): Promise<string | undefined> {
+    return this.dialogs.showSaveDialogWithMemory(this.window, options, fallbackFolder)
+  }
+
+  /** Opens everything that the user picks. */
+  async browse(options: OpenDialogOptions): Promise<void> {
+    for (const path of await this.openDialog({ ...options, isMultiple: true })) await this.openDocument(path)
+  }
+
+  openFileViaDialog(): void {
+    const filters = [{ name: tm('filterSupported'), extensions: OPEN_DIALOG_EXTENSIONS }]
+    this.browse({ filters }).catch(error => this.showError(tm('errOpenFailed'), error))
+  }
+
+  defaultSaveDir(): Promise<string> {
+    return this.settings.configuredDefaultSaveDir()
+  }
+
+  showError(message: string, error: unknown): void {
+    this.messages.showErrorDialog(message, error)
+  }
+
+  recentFiles(): Promise<string[]> {
+    return this.recent.readRecentFiles()
+  }
+}
+
+/** What the open dialog offers: also two older kinds, whose choice is answered with a message. */
+export const OPEN_DIALOG_EXTENSIONS = [...Object.keys(DOCUMENT_KINDS), 'doc', 'ppt']
+
+async function isFile(path: string): Promise<boolean> {
+  return stat(path).then(
+    status => status.isFile(),
+    () => false,
+  )
+}

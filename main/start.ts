@@ -1,0 +1,58 @@
+// Starts the program. This is the one place that knows everybody: it makes the parts and connects them. What the first window does
+// not need is loaded when it is first used.
+
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { activeBrand } from '../common'
+import { createRuntime } from '../runtime'
+import type { Program } from '../runtime/types'
+import { ProjectStore, answerProjectRequests } from './projects'
+import { PROJECT_CHANNELS } from './projects/channels'
+import {
+  Shell,
+  answerHomeRequests,
+  answerTabRequests,
+  installContextMenu,
+  installProxy,
+  launch,
+  openLinksOutside,
+  type EditorEntries,
+} from './shell'
+import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
+
+const EDITORS: EditorEntries = {
+  docs: { createsNew: false, load: async shell => (await import('./shell/plain-host')).createPlainHost('docs', shell) },
+  sheets: { createsNew: false, load: async shell => (await import('./shell/plain-host')).createPlainHost('sheets', shell) },
+  slides: { createsNew: false, load: async shell => (await import('./shell/plain-host')).createPlainHost('slides', shell) },
+  markdown: { createsNew: false, load: async shell => (await import('./shell/plain-host')).createPlainHost('markdown', shell) },
+  pdf: { createsNew: false, load: async shell => (await import('./shell/plain-host')).createPlainHost('pdf', shell) },
+}
+
+const runtime = createRuntime({ resources: fileURLToPath(new URL('../resources', import.meta.url)), name: activeBrand().productName })
+const { program } = runtime
+program.setUserDataFolder(userDataFolder(program))
+
+const projects = new ProjectStore(program.folders.userData)
+const shell = new Shell({
+  runtime,
+  editors: EDITORS,
+  projects,
+  channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS].flatMap<string>(Object.values).concat(DROP_OPEN_CHANNEL),
+})
+answerHomeRequests(shell)
+answerTabRequests(shell)
+answerProjectRequests(runtime, projects)
+installContextMenu(runtime)
+openLinksOutside(runtime)
+
+program.askBeforeQuit(() => shell.askBeforeClosing())
+program.quitting.listen(() => void shell.stopEditors())
+program.allWindowsClosed.listen(() => void program.quit())
+
+if (await launch(shell)) await installProxy()
+
+function userDataFolder({ isPackaged, folders }: Program): string {
+  const name = activeBrand().userDataDirName
+  if (isPackaged) return join(folders.appData, name)
+  return process.env.DOVETRAIL_USER_DATA || join(folders.appData, `${name} Dev`)
+}
