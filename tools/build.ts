@@ -6,15 +6,15 @@
 //   resources/native/    helpers/<name>/main.ts as <name>.js, with its workers
 //   resources/           the files of resources/, copied
 
-import { cpSync, existsSync, readdirSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { buildBridge, buildForNode, buildFrame, buildPageFolder } from './bundle'
 import { ROOT, markBuilt } from './prepare.mjs'
 
-const OUT = join(ROOT, 'build')
+/** The last build stays whole until the new one takes its place. */
+const OUT = join(ROOT, 'node_modules/.cache', `build-${process.pid}`)
 const RESOURCES = join(OUT, 'resources')
 
-rmSync(OUT, { recursive: true, force: true })
 await Promise.all([
   ...(existsSync(join(ROOT, 'main/start.ts'))
     ? [buildForNode({ start: 'main/start.ts', ...workersBelow('main') }, join(OUT, 'main'))]
@@ -27,6 +27,10 @@ await Promise.all([
   ),
 ])
 if (existsSync(join(ROOT, 'resources'))) cpSync(join(ROOT, 'resources'), RESOURCES, { recursive: true })
+const replaced = `${OUT}-replaced`
+if (existsSync(join(ROOT, 'build'))) renameSync(join(ROOT, 'build'), replaced)
+renameSync(OUT, join(ROOT, 'build'))
+rmSync(replaced, { recursive: true, force: true })
 markBuilt()
 
 function bridgeFiles(): string[] {

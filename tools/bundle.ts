@@ -53,6 +53,8 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
       modulePreload: { polyfill: false },
       assetsInlineLimit: 0,
       chunkSizeWarningLimit: 4_000,
+      // Of packages that are meant for servers as well: "use client" has no meaning here.
+      rolldownOptions: { checks: { moduleLevelDirective: false } },
     },
   })
 }

@@ -1,0 +1,124 @@
+// Starts the built program as a user would, without a display, and steers its pages.
+
+import { spawn } from 'node:child_process'
+import { chownSync, existsSync, mkdirSync, readFileSync, readdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { type Browser, type Frame, type Page, chromium } from 'playwright-core'
+
+export interface ProgramOptions {
+  /** Documents to open, and the like. */
+  arguments?: readonly string[]
+  /** An empty folder, or one that an earlier start has filled. It is the program's home folder too. */
+  userData: string
+  /** The program's first file, when it is not the suite itself. */
+  main?: string
+  env?: Record<string, string>
+}
+
+export interface StartedProgram {
+  readonly pid: number
+  /** The document around the pages of the first window, for menus, dialogs and keys. */
+  readonly window: Page
+  /** The first page of this kind, or the one with this number, once it has loaded. */
+  page(kind: string, number?: number): Promise<Frame>
+  screenshot(path?: string): Promise<Buffer>
+  /** Everything that the program has written to its console. */
+  output(): string
+  /** Resolves with the exit code. */
+  readonly ended: Promise<number | null>
+  /** Ends it at once, without its questions. */
+  stop(): Promise<void>
+}
+
+const ROOT = dirname(dirname(dirname(fileURLToPath(import.meta.url))))
+
+/** The browser has no sandbox under root, so root starts the program as the user without rights. */
+const NOBODY = 65_534
+
+const START_TIMEOUT_MS = 20_000
+
+export async function startProgram(options: ProgramOptions): Promise<StartedProgram> {
+  const { userData, main = join(ROOT, 'build/main/start.js'), env } = options
+  const isRoot = process.getuid?.() === 0
+  mkdirSync(userData, { recursive: true })
+  if (isRoot) giveTo(userData)
+  const program = spawn(process.execPath, ['--enable-source-maps', main, ...(options.arguments ?? [])], {
+    cwd: userData,
+    env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'config'), DOVETRAIL_TEST: '1', ...env },
+    ...(isRoot && { uid: NOBODY, gid: NOBODY }),
+  })
+  let output = ''
+  for (const stream of [program.stdout, program.stderr]) stream.on('data', (text: Buffer) => (output += text.toString()))
+  const ended = new Promise<number | null>(resolve => void program.once('exit', resolve))
+
+  const port = await untilThere(() => {
+    if (program.exitCode !== null) throw new Error(`the program has ended:\n${output}`)
+    return portBelow(join(userData, 'config'))
+  }, 'the browser does not answer')
+  const browser = await attach(port)
+  const window = await untilThere(() => windowsOf(browser)[0], 'no window opens')
+  return {
+    pid: program.pid!,
+    window,
+    page: (kind, number = 1) => pageOf(browser, kind, number),
+    screenshot: path => window.screenshot({ path }),
+    output: () => output,
+    ended,
+    stop: async () => {
+      await browser.close()
+      program.kill('SIGKILL')
+      await ended
+    },
+  }
+}
+
+/** Also for a browser that runs with `--remote-debugging-port=0` inside a test. */
+export function attach(port: number): Promise<Browser> {
+  return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+}
+
+export function windowsOf(browser: Browser): Page[] {
+  return browser.contexts().flatMap(context => context.pages().filter(page => page.url().startsWith('https://frame.test/')))
+}
+
+export async function pageOf(browser: Browser, kind: string, number = 1): Promise<Frame> {
+  const start = `https://${kind}-${number}.test/`
+  const frame = await untilThere(
+    () =>
+      windowsOf(browser)
+        .flatMap(window => window.frames())
+        .find(found => found.url().startsWith(start)),
+    `there is no page of the kind "${kind}"`,
+  )
+  await frame.waitForLoadState('load')
+  return frame
+}
+
+/** The port that the browser has written into its profile, which lies in a folder of any name. */
+function portBelow(folder: string): number | undefined {
+  if (!existsSync(folder)) return undefined
+  const file = readdirSync(folder)
+    .map(name => join(folder, name, 'browser/DevToolsActivePort'))
+    .find(existsSync)
+  return file ? readPort(file) : undefined
+}
+
+export function readPort(file: string): number | undefined {
+  return Number(readFileSync(file, 'utf8').split('\n')[0]) || undefined
+}
+
+export async function untilThere<Found>(find: () => Found | undefined, failure: string): Promise<Found> {
+  const end = Date.now() + START_TIMEOUT_MS
+  for (;;) {
+    const found = find()
+    if (found !== undefined) return found
+    if (Date.now() > end) throw new Error(failure)
+    await new Promise(resolve => setTimeout(resolve, 20))
+  }
+}
+
+function giveTo(path: string): void {
+  chownSync(path, NOBODY, NOBODY)
+  for (const name of readdirSync(path, { recursive: true, encoding: 'utf8' })) chownSync(join(path, name), NOBODY, NOBODY)
+}
