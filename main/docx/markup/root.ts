@@ -57,10 +57,15 @@ export function editChild(
   return fresh === undefined ? xml : insertChild(xml, root, order, name, fresh)
 }
 
-/** Adds a child, also where others of its name stand: it goes behind them. */
-export function addChild(xml: string, order: readonly string[], name: string, child: string): string {
-  const root = readRoot(xml)
-  return root ? insertChild(xml, root, order, name, child) : xml
+/** Adds elements of one name, also where others of that name stand: they go behind them. */
+export function addChildren(xml: string, order: readonly string[], name: string, children: string): string {
+  const root = children && readRoot(xml)
+  return root ? insertChild(xml, root, order, name, children) : xml
+}
+
+/** Adds elements behind all others. */
+export function appendChildren(xml: string, children: string): string {
+  return addChildren(xml, [], '', children)
 }
 
 /** An empty tag made a start tag; a start tag stays. */

@@ -1,1 +1,2 @@
 export { generateParagraphXml, type GenerationContext } from './paragraph/paragraph'
+export { buildBlankDocx, type BlankSpacing } from './blank-document'

@@ -5,7 +5,7 @@ import type { ImageWrap } from '../../model'
 import { joinXml, splitXmlChildren } from '../../markup/children'
 import { element } from '../../markup/element'
 import { findElements } from '../../markup/find'
-import { WP_NS } from './namespaces'
+import { WP_NS } from '../namespaces'
 
 export interface PositionOffset {
   /** In EMU. */

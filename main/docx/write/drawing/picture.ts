@@ -7,7 +7,7 @@ import { editFirst, elementsOf } from '../../markup/find'
 import { tagAt } from '../../markup/start-tags'
 import { EMU_PER_PX } from '../../read/drawings/units'
 import { applyImageWrap, type PositionOffset } from './anchor'
-import { A_NS, CHART_NS, PIC_NS, R_NS, WP_NS } from './namespaces'
+import { A_NS, CHART_NS, PIC_NS, R_NS, WP_NS } from '../namespaces'
 
 /** A picture's file; the rest only counts for a paragraph of its own. */
 export interface SaveImage {

@@ -8,7 +8,7 @@ import { EMU_PER_PT } from '../../read/drawings/units'
 import { formatPPrChildren } from '../paragraph/paragraph-format'
 import { runsXml } from '../paragraph/runs'
 import { anchorXml, positionXml } from './anchor'
-import { A_NS, MC_NS, VML_NS, WPS_NS } from './namespaces'
+import { A_NS, MC_NS, VML_NS, WPS_NS } from '../namespaces'
 
 /** Lengths in EMU, colours as six hexadecimal digits. */
 export interface AnchoredTextbox {

@@ -1,0 +1,18 @@
+// Namespaces of the parts that are written.
+
+export const W_NS = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
+export const A_NS = 'http://schemas.openxmlformats.org/drawingml/2006/main'
+export const WP_NS = 'http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing'
+export const PIC_NS = 'http://schemas.openxmlformats.org/drawingml/2006/picture'
+export const CHART_NS = 'http://schemas.openxmlformats.org/drawingml/2006/chart'
+export const R_NS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+export const WPS_NS = 'http://schemas.microsoft.com/office/word/2010/wordprocessingShape'
+export const MC_NS = 'http://schemas.openxmlformats.org/markup-compatibility/2006'
+export const VML_NS = 'urn:schemas-microsoft-com:vml'
+export const OFFICE_NS = 'urn:schemas-microsoft-com:office:office'
+export const OFFICE_WORD_NS = 'urn:schemas-microsoft-com:office:word'
+export const W14_NS = 'http://schemas.microsoft.com/office/word/2010/wordml'
+export const W15_NS = 'http://schemas.microsoft.com/office/word/2012/wordml'
+export const MATH_NS = 'http://schemas.openxmlformats.org/officeDocument/2006/math'
+export const RELATIONSHIPS_NS = 'http://schemas.openxmlformats.org/package/2006/relationships'
+export const CONTENT_TYPES_NS = 'http://schemas.openxmlformats.org/package/2006/content-types'

@@ -1,0 +1,98 @@
+// A whole block recorded as one tracked insertion or deletion: on its paragraph marks, its runs and its table rows.
+
+import { applySplices, type Splice } from '../../../office-graphics/xml'
+import type { RevisionRecord } from '../../model'
+import { element } from '../../markup/element'
+import { childEntries, scan, type ElementEntry } from '../../markup/elements'
+import { openTag } from '../../markup/root'
+import { changeAttributes, withParagraphMarkRevision } from '../../parts/paragraph-mark'
+import { legacyWrapper, outsideParagraphs, propertiesOf, renameElement, type ScannedXml } from '../../parts/revisions'
+
+const RECORDED_UNITS = ['w:r', 'm:oMath', 'm:oMathPara']
+
+/** Their content is recorded inside them. */
+const INLINE_CONTAINERS = ['w:hyperlink', 'w:smartTag', 'w:fldSimple', 'w:customXml', 'w:dir', 'w:bdo', 'w:sdtContent', 'w:sdt']
+
+/** A new insertion encloses earlier deletions; a new deletion goes inside earlier insertions. */
+const ENCLOSED_BY: Record<RevisionRecord['kind'], string[]> = { ins: ['w:del', 'w:moveFrom'], del: [] }
+const REACHED_INTO_BY: Record<RevisionRecord['kind'], string[]> = { ins: [], del: ['w:ins', 'w:moveTo'] }
+
+/** A wrapper around whole paragraphs, as some writers leave it, goes in any case: what it said comes in `revision`. */
+export function blockRevisionXml(xml: string, revision: RevisionRecord | undefined): string {
+  const inner = legacyWrapper(xml)?.inner ?? xml
+  return revision ? recordBlock(inner, revision) : inner
+}
+
+function recordBlock(xml: string, revision: RevisionRecord): string {
+  const scanned = { xml, entries: scan(xml, true) }
+  const splices = outsideParagraphs(scanned.entries).flatMap(index => {
+    const entry = scanned.entries[index]!
+    if (entry.name === 'w:p') return recordParagraph(scanned, entry, revision)
+    return entry.name === 'w:tr' ? recordRow(scanned, entry, revision) : []
+  })
+  return applySplices(xml, splices)
+}
+
+function recordParagraph(scanned: ScannedXml, paragraph: ElementEntry, revision: RevisionRecord): Splice[] {
+  const { xml, entries } = scanned
+  const { start, openEnd, closeStart, end } = paragraph
+  if (closeStart === end) {
+    const tag = openTag(xml.slice(start, end))
+    return [{ from: start, to: end, insert: `${tag}${withParagraphMarkRevision('', revision)}</w:p>` }]
+  }
+  const pPr = propertiesOf(entries, paragraph, 'w:pPr')
+  const mark = withParagraphMarkRevision(pPr ? xml.slice(pPr.start, pPr.end) : '', revision)
+  return [
+    { from: pPr?.start ?? openEnd, to: pPr?.end ?? openEnd, insert: mark },
+    ...recordContent(
+      entries,
+      childEntries(entries, paragraph).filter(child => child !== pPr),
+      revision,
+    ),
+  ]
+}
+
+/** Neighbouring units share one wrapper; bookmarks, comment ranges and the like end it and stay outside. */
+function recordContent(entries: readonly ElementEntry[], children: readonly ElementEntry[], revision: RevisionRecord): Splice[] {
+  const { kind } = revision
+  const isUnit = (child: ElementEntry | undefined): boolean =>
+    child !== undefined && (RECORDED_UNITS.includes(child.name) || ENCLOSED_BY[kind].includes(child.name))
+  return children.flatMap((child, index) => {
+    if (!isUnit(child)) {
+      const isReached = INLINE_CONTAINERS.includes(child.name) || REACHED_INTO_BY[kind].includes(child.name)
+      return isReached ? recordContent(entries, childEntries(entries, child), revision) : []
+    }
+    const splices = kind === 'del' && child.name === 'w:r' ? deletedRun(entries, child) : []
+    if (!isUnit(children[index - 1])) {
+      const tag = openTag(element(`w:${kind}`, changeAttributes(revision, '0')))
+      splices.unshift({ from: child.start, to: child.start, insert: tag })
+    }
+    if (!isUnit(children[index + 1])) splices.push({ from: child.end, to: child.end, insert: `</w:${kind}>` })
+    return splices
+  })
+}
+
+function deletedRun(entries: readonly ElementEntry[], run: ElementEntry): Splice[] {
+  return childEntries(entries, run).flatMap(child => {
+    if (child.name === 'w:t') return renameElement(child, 'w:delText')
+    return child.name === 'w:instrText' ? renameElement(child, 'w:delInstrText') : []
+  })
+}
+
+/** The record comes before a tracked change of the row's properties; an insertion also before a deletion. */
+function recordRow({ entries }: ScannedXml, row: ElementEntry, revision: RevisionRecord): Splice[] {
+  const record = element(`w:${revision.kind}`, changeAttributes(revision, '0'))
+  const trPr = propertiesOf(entries, row, 'w:trPr')
+  const wrapped = `<w:trPr>${record}</w:trPr>`
+  if (!trPr) {
+    const exceptions = childEntries(entries, row).find(child => child.name === 'w:tblPrEx')
+    const at = exceptions?.end ?? row.openEnd
+    return [{ from: at, to: at, insert: wrapped }]
+  }
+  if (trPr.closeStart === trPr.end) return [{ from: trPr.start, to: trPr.end, insert: wrapped }]
+  const children = childEntries(entries, trPr)
+  const old = children.filter(child => child.name === `w:${revision.kind}`)
+  const later = children.find(child => child.name === 'w:trPrChange' || (revision.kind === 'ins' && child.name === 'w:del'))
+  const at = later?.start ?? trPr.closeStart
+  return [...old.map(({ start, end }) => ({ from: start, to: end, insert: '' })), { from: at, to: at, insert: record }]
+}
