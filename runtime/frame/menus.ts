@@ -5,6 +5,7 @@ import './tokens.css'
 import './menus.css'
 import { answer, ask } from './document'
 import { element } from './elements'
+import { giveFocus } from '../focus'
 import { setLanguage } from './language'
 import { type Anchor, type MenuEntry, type MenuList, isRightToLeft, openMenuList } from './menu-list'
 import type { RuntimeTexts } from '../texts'
@@ -135,8 +136,7 @@ function finish(key?: string): void {
   layer.remove()
   bar.classList.remove('is-active')
   // A page that has taken the keyboard meanwhile keeps it.
-  if (focusBefore instanceof HTMLElement && !(document.activeElement instanceof HTMLIFrameElement))
-    focusBefore.focus({ preventScroll: true })
+  if (!(document.activeElement instanceof HTMLIFrameElement)) giveFocus(focusBefore)
   if (waiting) {
     const entries = waiting
     waiting = undefined
@@ -152,7 +152,8 @@ function openBarMenu(button: HTMLElement, focus?: 'first'): void {
   menus.button?.setAttribute('aria-expanded', 'false')
   menus.button = button
   button.setAttribute('aria-expanded', 'true')
-  const list = openList(entry.items ?? [], button.getBoundingClientRect(), entry.label)
+  const { left, right, top } = button.getBoundingClientRect()
+  const list = openList(entry.items ?? [], { left, right, top, bottom: bar.getBoundingClientRect().bottom + 1 }, entry.label)
   if (focus === 'first') list.focusFirst()
   else button.focus()
 }

@@ -4,6 +4,7 @@ import './tokens.css'
 import './dialogs.css'
 import { element } from './elements'
 import { editByMenu } from './field-menu'
+import { giveFocus } from '../focus'
 import { closeMenus } from './menus'
 
 export interface ModalOptions {
@@ -46,7 +47,7 @@ export function createModal({ title, className, role = 'dialog', dismiss }: Moda
     },
     close: () => {
       box.remove()
-      if (focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true })
+      giveFocus(focusBefore)
     },
   }
 }

@@ -2,6 +2,7 @@
 // `visibility` allows; its frame is never moved within the document, because that would load it again.
 
 import { answer, ask } from './document'
+import { giveFocus } from '../focus'
 
 export interface FramedPage {
   id: number
@@ -33,7 +34,7 @@ export function startPages(place: HTMLElement, pages: readonly FramedPage[]): vo
     frames.delete(id)
   })
   answer('loadPage', loadPage)
-  answer('focusPage', (id: number) => frames.get(id)?.focus())
+  answer('focusPage', (id: number) => giveFocus(frames.get(id) ?? null))
   answer('boundsOfPage', (id: number) => frames.get(id)?.getBoundingClientRect().toJSON() as unknown)
   document.addEventListener('fullscreenchange', () => {
     const shown = [...frames].find(([, frame]) => frame === document.fullscreenElement)
