@@ -7,8 +7,9 @@ export function elementContents(xml: string, name: string): string[] {
   return findElements(xml, name).map(({ openEnd, closeStart }) => xml.slice(openEnd, closeStart))
 }
 
-export function withoutElements(xml: string, name: string): string {
-  const found = findElements(xml, name)
+/** Takes out the outermost elements of that name, or those of them that `isUnwanted` picks. */
+export function withoutElements(xml: string, name: string, isUnwanted: (element: string) => boolean = () => true): string {
+  const found = findElements(xml, name).filter(({ start, end }) => isUnwanted(xml.slice(start, end)))
   if (found.length === 0) return xml
   let rest = ''
   let at = 0

@@ -2,12 +2,13 @@
 
 import { childrenOf, childrenThroughSdt, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocRun, type RunContext, type TextboxParagraph } from '../../model'
+import { withoutElements } from '../element-text'
 import { extractParaFormat } from '../paragraph-format'
 import { parseFragment } from '../parse-fragment'
 import { valOf } from '../property-values'
 import { extractRuns } from '../runs'
 import { isBlank } from '../visible-text'
-import { isAnchored, stripTextboxes, withoutDrawings } from './drawing-text'
+import { isAnchored, stripTextboxes } from './drawing-text'
 
 const CELL_GAP = '\u2002\u2002'
 
@@ -39,7 +40,7 @@ export function strayParaRuns(
   withPictures = false,
 ): { runs: DocRun[]; styleId?: string } | undefined {
   const stripped = stripTextboxes(paragraphXml)
-  const paragraph = parseFragment(withPictures ? withoutDrawings(stripped, isAnchored) : stripped).find(node => 'w:p' in node)
+  const paragraph = parseFragment(withPictures ? withoutElements(stripped, 'w:drawing', isAnchored) : stripped).find(node => 'w:p' in node)
   if (!paragraph) return undefined
   const runs = extractRuns(paragraph, context, { withPictures }).filter(run => run.text !== '' || run.image)
   return runs.length > 0 ? present({ runs, styleId: styleIdOf(paragraph) }) : undefined

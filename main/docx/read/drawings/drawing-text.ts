@@ -1,21 +1,13 @@
 // Drawings and text boxes in the text of a paragraph.
 
 import { rawAttr } from '../../markup/attributes'
-import { elementsOf, findElements } from '../../markup/find'
+import { elementsOf } from '../../markup/find'
 import { hasTag, startTags } from '../../markup/start-tags'
 import { withoutElements } from '../element-text'
 
 /** The outermost drawings: one inside another's text box stays in it. */
 export function topLevelDrawings(paragraphXml: string): string[] {
   return elementsOf(paragraphXml, 'w:drawing')
-}
-
-/** Takes out those of the outermost drawings that `isUnwanted` picks. */
-export function withoutDrawings(xml: string, isUnwanted: (drawing: string) => boolean): string {
-  return findElements(xml, 'w:drawing').reduceRight(
-    (rest, { start, end }) => (isUnwanted(xml.slice(start, end)) ? rest.slice(0, start) + rest.slice(end) : rest),
-    xml,
-  )
 }
 
 /** Some drawing in this text floats. */

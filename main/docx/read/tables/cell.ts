@@ -1,0 +1,171 @@
+// One cell of a table.
+
+import {
+  attrsOf,
+  boolProp,
+  childrenOf,
+  childrenThroughSdt,
+  findChild,
+  findChildren,
+  serializeXNode,
+  textOf,
+  type XNode,
+} from '../../../office-graphics/xml'
+import { hasTag } from '../../markup/start-tags'
+import { present, type BuildContext, type CellParagraph, type DocTextbox, type TableCellModel, type TableModel } from '../../model'
+import { cellMarkRecord, cellParagraphRevision } from '../../parts/paragraph-mark'
+import { isAnchored } from '../drawings/drawing-text'
+import { extractTextboxes } from '../drawings/text-boxes'
+import { withoutElements } from '../element-text'
+import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../empty-paragraph'
+import { extractParaFormat } from '../paragraph-format'
+import { listKindOf, listRefOf } from '../paragraph-kind'
+import { parseFragment } from '../parse-fragment'
+import { colorFrom } from '../property-color'
+import { valOf } from '../property-values'
+import { extractRuns } from '../runs'
+import { shdDisplayFill } from '../shading'
+import { cellMarginsOf, mergedBorderLinesOf, revisionAmong } from '../table-properties'
+import { spanOf } from './column-grid'
+
+/** The parser lets whole tables nest 100,000 levels deep; text by itself never comes near this. */
+const MAX_TEXT_DEPTH = 1000
+const V_ALIGNS = ['top', 'center', 'bottom'] as const
+const CELL_ALIGNS = new Map([
+  ['left', 'left'],
+  ['center', 'center'],
+  ['right', 'right'],
+  ['both', 'justify'],
+] as const)
+const TEXT_DIRECTIONS = new Map([
+  ['tbRl', 'tbRl'],
+  ['tbRlV', 'tbRl'],
+  ['btLr', 'btLr'],
+  ['btLrV', 'btLr'],
+] as const)
+
+/** Tables inside the cell are read by `readTable`; it may find nothing to show in one. */
+export function extractCell(cell: XNode, context: BuildContext, readTable: (table: XNode) => TableModel | undefined): TableCellModel {
+  const paras: string[] = []
+  const richParas: CellParagraph[] = []
+  const boxes: DocTextbox[] = []
+  const boxAnchors: number[] = []
+  const tables: TableModel[] = []
+  const tableAnchors: number[] = []
+  const paragraphs: XNode[] = []
+  for (const child of childrenThroughSdt(cell, ['w:p', 'w:tbl'])) {
+    if ('w:tbl' in child) {
+      const table = readTable(child)
+      if (!table) continue
+      tables.push(table)
+      tableAnchors.push(paras.length)
+      continue
+    }
+    const { paragraph, anchored } = withoutAnchoredBoxes(child, context)
+    for (const box of anchored) {
+      boxes.push(box)
+      boxAnchors.push(paras.length)
+    }
+    paragraphs.push(paragraph)
+    paras.push(textOf(paragraph))
+    richParas.push(cellParagraphOf(paragraph, context))
+  }
+  return present<TableCellModel>({
+    paras,
+    ...propertiesOf(findChild(cell, 'w:tcPr')),
+    ...(boxes.length > 0 && { anchoredBoxes: boxes, anchoredBoxAnchors: boxAnchors }),
+    align: commonAlign(paragraphs),
+    richParas,
+    ...(tables.length > 0 && { nestedTables: tables, nestedTableAnchors: tableAnchors }),
+    ...commonRunLook(paragraphs, context),
+  })
+}
+
+function propertiesOf(properties: XNode | undefined): Partial<TableCellModel> {
+  if (!properties) return {}
+  const span = spanOf(findChild(properties, 'w:gridSpan'))
+  const merge = (name: string): 'restart' | 'continue' | undefined => {
+    const mark = findChild(properties, name)
+    return mark && (attrsOf(mark)['w:val'] === 'restart' ? 'restart' : 'continue')
+  }
+  return {
+    colSpan: span > 1 ? span : undefined,
+    vMerge: merge('w:vMerge'),
+    fill: shdDisplayFill(findChild(properties, 'w:shd')),
+    vAlign: V_ALIGNS.find(align => align === valOf(properties, 'w:vAlign')),
+    cellMarTwips: cellMarginsOf(findChild(properties, 'w:tcMar')),
+    textDirection: TEXT_DIRECTIONS.get(valOf(properties, 'w:textDirection') as 'tbRl'),
+    hMerge: merge('w:hMerge'),
+    borders: mergedBorderLinesOf(properties, 'w:tcBorders', false),
+    cellRevision: revisionAmong(properties, { 'w:cellIns': 'ins', 'w:cellDel': 'del' }),
+  }
+}
+
+/** Floating boxes are shown beside the cell's text; their own text must not run into it. */
+function withoutAnchoredBoxes(paragraph: XNode, context: BuildContext): { paragraph: XNode; anchored: DocTextbox[] } {
+  const { hasDrawing, isTooDeep } = survey(paragraph)
+  if (isTooDeep) return { paragraph: plainParagraph(textOf(paragraph)), anchored: [] }
+  if (!hasDrawing) return { paragraph, anchored: [] }
+  const xml = withoutElements(serializeXNode(paragraph), 'mc:Fallback')
+  const anchored = isAnchored(xml) || hasTag(xml, 'w:pict') ? extractTextboxes(xml, context, { shapes: true }) : []
+  if (anchored.length === 0) return { paragraph, anchored }
+  const rest = withoutElements(
+    withoutElements(xml, 'w:drawing', drawing => isAnchored(drawing) && !hasTag(drawing, 'pic:pic')),
+    'w:pict',
+    pict => hasTag(pict, 'w:txbxContent'),
+  )
+  return { paragraph: parseFragment(rest).find(node => 'w:p' in node) ?? paragraph, anchored }
+}
+
+function plainParagraph(text: string): XNode {
+  return { 'w:p': [{ 'w:r': [{ 'w:t': [{ '#text': text }], ':@': { 'xml:space': 'preserve' } }] }] }
+}
+
+/** One walk through everything inside: are there drawings, and can readers that call themselves for each level follow? */
+function survey(paragraph: XNode): { hasDrawing: boolean; isTooDeep: boolean } {
+  const found = { hasDrawing: false, isTooDeep: false }
+  let level = childrenOf(paragraph)
+  for (let depth = 1; level.length > 0; depth++) {
+    if (depth > MAX_TEXT_DEPTH) found.isTooDeep = true
+    found.hasDrawing ||= level.some(node => 'w:drawing' in node || 'w:pict' in node)
+    level = level.flatMap(childrenOf)
+  }
+  return found
+}
+
+function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph {
+  const properties = findChild(paragraph, 'w:pPr')
+  const styleId = valOf(properties ?? {}, 'w:pStyle')
+  const list = listRefOf(context, properties, styleId)
+  const runs = extractRuns(paragraph, context, { withPictures: true })
+  const mark = findChild(properties ?? {}, 'w:rPr') ?? {}
+  const [ins, del] = ['w:ins', 'w:del'].map(name => findChild(mark, name)).map(change => change && attrsOf(change))
+  return present<CellParagraph>({
+    ...(properties && extractParaFormat(properties)),
+    styleId,
+    ...(runs.length === 0 && {
+      emptyRunSizeHalfPoints: emptyParaSizeHalfPoints(paragraph, properties),
+      emptyRunFontFamily: emptyParaMarkFont(paragraph, properties),
+    }),
+    list: list && { kind: listKindOf(context, list.numId, list.ilvl), ...list },
+    blockRevision: cellParagraphRevision(cellMarkRecord(ins, del), runs),
+    runs,
+  })
+}
+
+/** The alignment of all paragraphs with text. */
+function commonAlign(paragraphs: readonly XNode[]): TableCellModel['align'] {
+  const aligns = new Set(
+    paragraphs.filter(paragraph => textOf(paragraph) !== '').map(paragraph => valOf(findChild(paragraph, 'w:pPr') ?? {}, 'w:jc')),
+  )
+  const [align] = aligns
+  return aligns.size === 1 ? CELL_ALIGNS.get(align as 'left') : undefined
+}
+
+/** Weight and colour, where all runs have the same. */
+function commonRunLook(paragraphs: readonly XNode[], { themeColors }: BuildContext): Pick<TableCellModel, 'bold' | 'color'> {
+  const runs = paragraphs.flatMap(paragraph => findChildren(paragraph, 'w:r'))
+  const colors = new Set(runs.filter(run => textOf(run) !== '').map(run => colorFrom(findChild(run, 'w:rPr'), themeColors)))
+  const isBold = runs.length > 0 && runs.every(run => boolProp(findChild(run, 'w:rPr') ?? {}, 'w:b'))
+  return { bold: isBold || undefined, color: colors.size === 1 ? [...colors][0] : undefined }
+}

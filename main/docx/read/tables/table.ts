@@ -1,0 +1,228 @@
+// One table as a grid of cells, with everything that decides how it looks.
+
+import { XmlError, attrsOf, boolProp, childrenThroughSdt, deepXmlParser, findChild, type XNode } from '../../../office-graphics/xml'
+import { present, type BuildContext, type CellMargins, type RevisionRecord, type TableCellModel, type TableModel } from '../../model'
+import { positive, valOf } from '../property-values'
+import { shdDisplayFill } from '../shading'
+import { cellMarginsOf, mergedBorderLinesOf, rowRevisionOf, tableLookOf } from '../table-properties'
+import { extractCell } from './cell'
+import {
+  cellWidthOf,
+  dxaWidthOf,
+  gridWidthsOf,
+  reconcileGridColumns,
+  rowGridEdges,
+  sum,
+  tcwColumnWidths,
+  type ReadRow,
+  type RowEdges,
+} from './column-grid'
+import { flattenedTableModel } from './flattened-table'
+import { attachRawTablePr } from './raw-properties'
+import { applyTableStyleDisplay, tableStyleOf } from './region-formats'
+
+/** Tables below are shown by their text alone. */
+const MAX_TABLE_NEST_DEPTH = 8
+const MAX_ROW_HEIGHT_TWIPS = 31_680
+/** What the widths of grid and cells may differ by before the cells are believed. */
+const WIDTH_TOLERANCE_PCT = 2
+/** Half of a usual text width, and all of it. */
+const FLOAT_MIDDLE_TWIPS = 4680
+const FLOAT_RIGHT_TWIPS = 9360
+const ANCHORS = ['page', 'margin', 'text'] as const
+
+interface TableRow extends ReadRow {
+  edges: RowEdges
+  cellSpacing?: number
+  height: number | null
+  heightRule: 'exact' | 'atLeast' | null
+  isHeader: boolean
+  revision: RevisionRecord | null
+}
+
+/** Nothing when the text holds no table that can be shown; the block is carried over all the same. */
+export function extractTable(tableXml: string, context: BuildContext): TableModel | undefined {
+  try {
+    const table = deepXmlParser.parse(tableXml).find(node => 'w:tbl' in node)
+    const model = table && extractTableModel(table, context, 1)
+    if (!model) return undefined
+    const rawTrPrs = attachRawTablePr(tableXml, model.rows)
+    return rawTrPrs.some(properties => properties !== null) ? { ...model, rawTrPrs } : model
+  } catch (error) {
+    if (error instanceof XmlError) return undefined
+    throw error
+  }
+}
+
+function extractTableModel(table: XNode, context: BuildContext, depth: number): TableModel | undefined {
+  const readNested = (nested: XNode): TableModel | undefined =>
+    depth >= MAX_TABLE_NEST_DEPTH ? flattenedTableModel(nested) : extractTableModel(nested, context, depth + 1)
+  const rows = childrenThroughSdt(table, 'w:tr').flatMap(row => readRow(row, context, readNested) ?? [])
+  if (rows.length === 0) return undefined
+
+  const properties = findChild(table, 'w:tblPr') ?? {}
+  const isFixed = attrsOf(findChild(properties, 'w:tblLayout') ?? {})['w:type'] === 'fixed'
+  const gridWidths = gridWidthsOf(table)
+  applyTableStyleDisplay(
+    rows.map(({ cells }) => cells),
+    properties,
+    context.styles,
+  )
+  addGridGaps(rows)
+  const fittedWidths = reconcileGridColumns(rows, gridWidths)
+  const style = tableStyleOf(properties, context.styles)
+  const preferredWidth = preferredWidthOf(findChild(properties, 'w:tblW'))
+  return present<TableModel>({
+    rows: rows.map(({ cells }) => cells),
+    ...(fittedWidths ? columnsOf(fittedWidths) : plainColumns(gridWidths, tcwColumnWidths(table), isFixed)),
+    widthPct: preferredWidth.percent,
+    ...fitOf(isFixed, preferredWidth),
+    cellMarTwips: cellMarginsOf(findChild(properties, 'w:tblCellMar')) ?? style?.cellMarTwips,
+    cellSpacingTwips: dxaWidthOf(findChild(properties, 'w:tblCellSpacing')) ?? rows.find(row => row.cellSpacing)?.cellSpacing,
+    fill: shdDisplayFill(findChild(properties, 'w:shd')),
+    borders: mergedBorderLinesOf(properties, 'w:tblBorders', true) ?? style?.borders,
+    align: alignOf(properties),
+    ...floatOf(findChild(properties, 'w:tblpPr')),
+    indentTwips: indentOf(findChild(properties, 'w:tblInd')),
+    tblStyleId: valOf(properties, 'w:tblStyle') || undefined,
+    tableLook: tableLookOf(properties),
+    bidiVisual: boolProp(properties, 'w:bidiVisual') || undefined,
+    ...(rows.some(row => row.height !== null) && {
+      rowHeightsTwips: rows.map(row => row.height),
+      rowHeightRules: rows.map(row => row.heightRule),
+    }),
+    repeatHeaderRows: rows.map(row => row.isHeader),
+    rowRevisions: rows.some(row => row.revision) ? rows.map(row => row.revision) : undefined,
+  })
+}
+
+function readRow(row: XNode, context: BuildContext, readTable: (table: XNode) => TableModel | undefined): TableRow | undefined {
+  const cells: TableCellModel[] = []
+  const widths: (number | undefined)[] = []
+  for (const node of childrenThroughSdt(row, 'w:tc')) {
+    const cell = extractCell(node, context, readTable)
+    const width = cellWidthOf(node)
+    const previous = cells.at(-1)
+    if (cell.hMerge === 'continue' && previous) {
+      previous.colSpan = (previous.colSpan ?? 1) + (cell.colSpan ?? 1)
+      const before = widths.pop()
+      widths.push(before && width ? before + width : undefined)
+    } else {
+      cells.push(cell)
+      widths.push(width)
+    }
+  }
+  if (cells.length === 0) return undefined
+  const properties = findChild(row, 'w:trPr') ?? {}
+  const heightAttributes = attrsOf(findChild(properties, 'w:trHeight') ?? {})
+  const height = positive(Number(heightAttributes['w:val']))
+  return {
+    cells,
+    widths,
+    edges: rowGridEdges(row),
+    cellSpacing: dxaWidthOf(findChild(properties, 'w:tblCellSpacing')),
+    height: height ? Math.min(height, MAX_ROW_HEIGHT_TWIPS) : null,
+    heightRule: height ? (heightAttributes['w:hRule'] === 'exact' ? 'exact' : 'atLeast') : null,
+    isHeader: boolProp(properties, 'w:tblHeader'),
+    revision: rowRevisionOf(properties),
+  }
+}
+
+/** Cells that stand for the columns that a row skips. */
+function addGridGaps(rows: readonly TableRow[]): void {
+  const gapOf = (columns: number): TableCellModel => ({ paras: [], gridGap: true, ...(columns > 1 && { colSpan: columns }) })
+  for (const { cells, widths, edges } of rows) {
+    if (edges.before > 0) {
+      cells.unshift(gapOf(edges.before))
+      widths.unshift(edges.wBefore)
+    }
+    if (edges.after > 0) {
+      cells.push(gapOf(edges.after))
+      widths.push(edges.wAfter)
+    }
+  }
+}
+
+function columnsOf(widths: number[]): Pick<TableModel, 'colWidthsTwips' | 'colWidthsPct'> {
+  const total = sum(widths)
+  return { colWidthsPct: widths.map(width => (width / total) * 100), colWidthsTwips: widths.every(width => width > 0) ? widths : undefined }
+}
+
+/** The grid's widths, or those of the cells where the two tell different stories. */
+function plainColumns(
+  gridWidths: number[] | undefined,
+  cellWidths: number[] | undefined,
+  isFixed: boolean,
+): Pick<TableModel, 'colWidthsTwips' | 'colWidthsPct'> {
+  const grid = gridWidths && columnsOf(gridWidths)
+  const cells = cellWidths && columnsOf(cellWidths)
+  if (!grid || !cells) return cells ?? grid ?? {}
+  const [gridShares, cellShares] = [grid.colWidthsPct!, cells.colWidthsPct!]
+  const agree =
+    gridShares.length === cellShares.length &&
+    gridShares.every((share, column) => Math.abs(share - cellShares[column]!) <= WIDTH_TOLERANCE_PCT) &&
+    (!isFixed || Math.abs(sum(grid.colWidthsTwips ?? []) - sum(cellWidths)) <= cellWidths.length)
+  return agree ? grid : cells
+}
+
+interface PreferredWidth {
+  isAutomatic: boolean
+  /** Above 0 and at most 100. */
+  percent?: number
+}
+
+function preferredWidthOf(width: XNode | undefined): PreferredWidth {
+  const { 'w:type': type = 'dxa', 'w:w': written = '' } = attrsOf(width ?? {})
+  if (type !== 'pct') return { isAutomatic: type === 'auto' || (type === 'dxa' && dxaWidthOf(width) === undefined) }
+  // Fiftieths of a percent, unless written with the sign.
+  const percent = written.trim().endsWith('%') ? Number(written.trim().slice(0, -1)) : Number(written) / 50
+  return { isAutomatic: false, percent: percent > 0 && percent <= 100 ? percent : undefined }
+}
+
+function fitOf(isFixed: boolean, { isAutomatic, percent }: PreferredWidth): Pick<TableModel, 'autoFit' | 'autoLayout'> {
+  if (isFixed || !(isAutomatic || percent)) return { autoFit: 'fixed' }
+  return { autoFit: percent === 100 ? 'window' : 'contents', autoLayout: true }
+}
+
+function alignOf(properties: XNode): TableModel['align'] {
+  const align = valOf(properties, 'w:jc')
+  if (align === 'center') return 'center'
+  return align === 'right' || align === 'end' ? 'right' : undefined
+}
+
+function floatOf(position: XNode | undefined): Pick<TableModel, 'floatSide' | 'floatPos'> {
+  const attributes = attrsOf(position ?? {})
+  if (Object.keys(attributes).length === 0) return {}
+  const number = (name: string): number | undefined => {
+    const value = Number(attributes[name] ?? '-')
+    return Number.isFinite(value) ? value : undefined
+  }
+  const distance = (name: string): number | undefined => {
+    const value = number(name)
+    return value !== undefined && value >= 0 ? value : undefined
+  }
+  const [x, side] = [number('w:tblpX'), attributes['w:tblpXSpec']]
+  const isRight = side === undefined ? x !== undefined && x > FLOAT_MIDDLE_TWIPS : side === 'right' || side === 'outside'
+  const distanceTwips = present<CellMargins>({
+    top: distance('w:topFromText'),
+    right: distance('w:rightFromText'),
+    bottom: distance('w:bottomFromText'),
+    left: distance('w:leftFromText'),
+  })
+  return {
+    floatSide: isRight ? 'right' : 'left',
+    floatPos: present({
+      xTwips: x ?? (isRight ? FLOAT_RIGHT_TWIPS : 0),
+      yTwips: number('w:tblpY') ?? 0,
+      horzAnchor: ANCHORS.find(anchor => anchor === attributes['w:horzAnchor']),
+      vertAnchor: ANCHORS.find(anchor => anchor === attributes['w:vertAnchor']),
+      distanceTwips: Object.keys(distanceTwips).length > 0 ? distanceTwips : undefined,
+    }),
+  }
+}
+
+/** Unlike widths, an indent may be negative. */
+function indentOf(indent: XNode | undefined): number | undefined {
+  const { 'w:type': type = 'dxa', 'w:w': width } = attrsOf(indent ?? {})
+  return type === 'dxa' && Number.isFinite(Number(width)) ? Number(width) || undefined : undefined
+}
