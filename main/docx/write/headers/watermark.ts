@@ -1,0 +1,116 @@
+// The watermark of a header: a large pale text behind the page, drawn by a shape in a run.
+
+import { applySplices } from '../../../office-graphics/xml'
+import { childEntries, scan, type ElementEntry } from '../../markup/elements'
+import { element } from '../../markup/element'
+
+/** Guides of the shape type that bends text along a path; every reader of such shapes expects them like this. */
+const FORMULAS = [
+  'sum #0 0 10800',
+  'prod #0 2 1',
+  'sum 21600 0 @1',
+  'sum 0 0 @2',
+  'sum 21600 0 @3',
+  'if @0 @3 0',
+  'if @0 21600 @1',
+  'if @0 0 @2',
+  'if @0 @4 21600',
+  'mid @5 @6',
+  'mid @8 @5',
+  'mid @7 @8',
+  'mid @6 @7',
+  'sum @6 0 @5',
+]
+const SHAPE_TYPE = element(
+  'v:shapetype',
+  { id: '_x0000_t136', coordsize: '21600,21600', 'o:spt': '136', adj: '10800', path: 'm@7,l@8,m@5,21600l@6,21600e' },
+  element('v:formulas', {}, FORMULAS.map(eqn => element('v:f', { eqn })).join('')) +
+    element('v:path', {
+      textpathok: 't',
+      'o:connecttype': 'custom',
+      'o:connectlocs': '@9,0;@10,10800;@11,21600;@12,10800',
+      'o:connectangles': '270,180,90,0',
+    }) +
+    '<v:textpath on="t" fitshape="t"/>' +
+    element('v:handles', {}, element('v:h', { position: '#0,bottomRight', xrange: '6629,14971' })) +
+    element('o:lock', { 'v:ext': 'edit', text: 't', shapetype: 't' }),
+)
+
+/** Turned by 315 degrees in the middle of the page's text area, behind the text. */
+const SHAPE_STYLE = [
+  'position:absolute',
+  'left:0',
+  'text-align:left',
+  'margin-left:0',
+  'margin-top:0',
+  'width:412.4pt',
+  'height:247.45pt',
+  'rotation:315',
+  'z-index:-251656192',
+  'mso-position-horizontal:center',
+  'mso-position-horizontal-relative:margin',
+  'mso-position-vertical:center',
+  'mso-position-vertical-relative:margin',
+].join(';')
+
+/** What an element may hold beside the watermark and still count as empty without it. */
+const PROPERTIES = ['w:pPr', 'w:rPr', 'w:sdtPr', 'w:sdtEndPr']
+
+export function watermarkParagraphXml(text: string): string {
+  const shape = element(
+    'v:shape',
+    {
+      id: 'PowerPlusWaterMarkObject1',
+      'o:spid': '_x0000_s2049',
+      type: '#_x0000_t136',
+      style: SHAPE_STYLE,
+      'o:allowincell': 'f',
+      fillcolor: 'silver',
+      stroked: 'f',
+    },
+    '<v:fill opacity=".5"/>' + element('v:textpath', { style: 'font-family:"DengXian";font-size:1pt', string: text }),
+  )
+  return `<w:p><w:pPr><w:jc w:val="center"/></w:pPr><w:r><w:pict>${SHAPE_TYPE}${shape}</w:pict></w:r></w:p>`
+}
+
+/**
+ * Takes the runs that draw a watermark out of paragraphs and content controls, and whatever is empty without them. Text in the
+ * same paragraph stays.
+ */
+export function takeWatermarks(xml: string): { xml: string; runs: string[] } {
+  if (!xml.includes('<v:textpath')) return { xml, runs: [] }
+  const entries = scan(xml, true)
+  const runs = new Set<ElementEntry>()
+  for (const entry of entries) {
+    // The shape's type has a text path too, but no text.
+    if (entry.name !== 'v:textpath' || !/\sstring\s*=/.test(xml.slice(entry.start, entry.openEnd))) continue
+    const run = ancestorsOf(entries, entry).findLast(ancestor => ancestor.name === 'w:r')
+    if (run) runs.add(run)
+  }
+  const removed = Array.from(runs, run => emptyWithout(entries, run))
+  return {
+    xml: applySplices(
+      xml,
+      removed.map(({ start, end }) => ({ from: start, to: end, insert: '' })),
+    ),
+    runs: Array.from(runs, ({ start, end }) => xml.slice(start, end)),
+  }
+}
+
+/** The outermost element that would have nothing left but properties. */
+function emptyWithout(entries: readonly ElementEntry[], run: ElementEntry): ElementEntry {
+  let emptied = run
+  for (const parent of ancestorsOf(entries, run)) {
+    const others = childEntries(entries, parent).filter(child => child !== emptied && !PROPERTIES.includes(child.name))
+    if (others.length > 0) break
+    emptied = parent
+  }
+  return emptied
+}
+
+/** From the parent up. */
+function ancestorsOf(entries: readonly ElementEntry[], entry: ElementEntry): ElementEntry[] {
+  const ancestors: ElementEntry[] = []
+  for (let parent = entries[entry.parent]; parent; parent = entries[parent.parent]) ancestors.push(parent)
+  return ancestors
+}
