@@ -3,7 +3,9 @@
 
 export const MAY_IMPORT: Record<string, readonly string[]> = {
   common: [],
+  'common/runtime-texts': ['runtime/texts'],
   runtime: [],
+  'runtime/texts': [],
   'runtime/types': ['runtime'],
   'runtime/bridge': ['runtime'],
 

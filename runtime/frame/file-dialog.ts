@@ -80,7 +80,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       element('div', { className: 'file-middle' }, places, files.element),
       element(
         'div',
-        { className: 'file-fields' },
+        { className: 'fields' },
         isSaving && field(texts.fileName, name),
         filters.length > 0 && kind !== 'folder' && field(texts.fileType, type),
       ),
@@ -254,7 +254,8 @@ async function mayReplace(file: string): Promise<boolean> {
   const { replaceQuestion, replaceWarning, replace, cancel } = ownTexts()
   const answer = await showMessage({
     type: 'warning',
-    message: replaceQuestion.replace('{name}', () => file),
+    // Marks around the name keep its own direction of writing.
+    message: replaceQuestion.replace('{name}', () => `\u2068${file}\u2069`),
     detail: replaceWarning,
     buttons: [replace, cancel],
     defaultButton: 1,

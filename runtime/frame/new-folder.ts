@@ -27,7 +27,7 @@ export function askForNewFolder(parent: string): Promise<string | undefined> {
     }
     name.addEventListener('keydown', event => event.key === 'Enter' && void create())
     modal.box.append(
-      field(texts.name, name),
+      element('div', { className: 'fields' }, field(texts.name, name)),
       complaint,
       element(
         'div',

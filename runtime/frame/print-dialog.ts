@@ -48,9 +48,7 @@ export function askForPrintOrder({ title, printers, usualPrinter }: PrintDialog)
     modal.box.addEventListener('keydown', event => event.key === 'Enter' && event.target instanceof HTMLInputElement && print())
     modal.box.append(
       element('p', { className: 'dialog-line' }, title),
-      field(texts.printer, printer),
-      field(texts.copies, copies),
-      field(texts.pages, pages),
+      element('div', { className: 'fields' }, field(texts.printer, printer), field(texts.copies, copies), field(texts.pages, pages)),
       complaint,
       element('div', { className: 'dialog-actions' }, button(texts.cancel, 'plain', finish), button(texts.print, 'primary', print)),
     )
