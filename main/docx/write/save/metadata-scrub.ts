@@ -1,0 +1,81 @@
+// Names of people taken out of a package, for documents that ask for it: authors, initials, document properties, the list of
+// people. Dates and texts stay.
+
+import type { ZipArchive } from '../../../files/zip'
+import { applySplices, type Splice } from '../../../office-graphics/xml'
+import { findElements } from '../../markup/find'
+import { TagCursor } from '../../markup/tag-cursor'
+import { declaredNamespaces, wordPrefixesOf } from '../../package'
+
+const REPLACEMENTS: Record<string, string> = { author: 'Author', initials: 'A' }
+
+const CORE_NS = 'http://schemas.openxmlformats.org/package/2006/metadata/core-properties'
+const DUBLIN_CORE_NS = 'http://purl.org/dc/elements/1.1/'
+const EXTENDED_NS = [
+  'http://schemas.openxmlformats.org/officeDocument/2006/extended-properties',
+  'http://purl.oclc.org/ooxml/officeDocument/extendedProperties',
+]
+const PEOPLE_NS = 'http://schemas.microsoft.com/office/word/2012/wordml'
+
+/** By part, the elements whose content goes. */
+const EMPTIED: Record<string, [namespaces: string[], name: string][]> = {
+  'docProps/core.xml': [
+    [[DUBLIN_CORE_NS], 'creator'],
+    [[CORE_NS], 'lastModifiedBy'],
+  ],
+  'docProps/app.xml': [
+    [EXTENDED_NS, 'Manager'],
+    [EXTENDED_NS, 'Company'],
+  ],
+}
+
+/** Data of the user's own, in which a name is no metadata. */
+const OWN_DATA = /^(?:customXml\/|docProps\/custom\.xml$)/
+
+export async function scrubPersonalMetadata(zip: ZipArchive): Promise<void> {
+  for (const { path, isFolder } of zip.entries()) {
+    if (isFolder || !/\.xml$/i.test(path) || OWN_DATA.test(path)) continue
+    const xml = (await zip.text(path))!
+    const emptied = (EMPTIED[path] ?? []).reduce((text, [namespaces, name]) => clearElements(text, namespaces, name), withoutAuthors(xml))
+    const scrubbed = path === 'word/people.xml' ? withoutPeople(emptied) : emptied
+    if (scrubbed !== xml) zip.set(path, scrubbed)
+  }
+}
+
+/** Attributes of the text's own namespace, and plain ones. */
+function withoutAuthors(xml: string): string {
+  const prefixes = wordPrefixesOf(xml)
+  if (prefixes.length === 0) return xml
+  const names = ['', ...prefixes.filter(Boolean).map(prefix => `${prefix}:`)].join('|')
+  const attribute = new RegExp(`(\\s(?:${names})(author|initials)\\s*=\\s*)(?:"[^"]*"|'[^']*')`, 'g')
+  const splices: Splice[] = []
+  for (const tags = new TagCursor(xml); tags.next();) {
+    const { start, end, text } = tags
+    if (tags.kind === 'close' || !/author|initials/.test(text)) continue
+    const insert = text.replace(attribute, (whole, before: string, name: string) => {
+      const quote = whole.at(-1)!
+      return before + quote + REPLACEMENTS[name]! + quote
+    })
+    if (insert !== text) splices.push({ from: start, to: end, insert })
+  }
+  return applySplices(xml, splices)
+}
+
+function clearElements(xml: string, namespaces: readonly string[], name: string): string {
+  const splices = elementsOfNamespaces(xml, namespaces, name).map(({ openEnd, closeStart }) => ({
+    from: openEnd,
+    to: closeStart,
+    insert: '',
+  }))
+  return applySplices(xml, splices)
+}
+
+function withoutPeople(xml: string): string {
+  const splices = elementsOfNamespaces(xml, [PEOPLE_NS], 'person').map(({ start, end }) => ({ from: start, to: end, insert: '' }))
+  return applySplices(xml, splices)
+}
+
+function elementsOfNamespaces(xml: string, namespaces: readonly string[], name: string): ReturnType<typeof findElements> {
+  const prefixes = new Set(declaredNamespaces(xml).flatMap(({ prefix, uri }) => (namespaces.includes(uri) ? [prefix] : [])))
+  return Array.from(prefixes).flatMap(prefix => findElements(xml, prefix ? `${prefix}:${name}` : name))
+}
