@@ -19,3 +19,11 @@ export function withoutElements(xml: string, name: string, isUnwanted: (element:
   }
   return rest + xml.slice(at)
 }
+
+/** Where the paragraph around an offset begins; the offset itself when none does. */
+export function paragraphStart(xml: string, from: number): number {
+  for (let at = xml.lastIndexOf('<w:p', from); at >= 0; at = at > 0 ? xml.lastIndexOf('<w:p', at - 1) : -1) {
+    if (/[\s>]/.test(xml[at + 4]!)) return at
+  }
+  return from
+}

@@ -1,6 +1,7 @@
 // Which places of the main document part lie on the first page. No text is laid out here, so breaks and lengths must tell.
 
 import { rawAttr } from '../markup/attributes'
+import { paragraphStart } from './element-text'
 
 const FIRST_PAGE_PARAGRAPHS = 30
 const FIRST_PAGE_TEXT_CHARS = 1800
@@ -25,13 +26,6 @@ export function firstPageBreakParagraph(documentXml: string): number {
     return paragraphStart(documentXml, marker.index)
   }
   return -1
-}
-
-function paragraphStart(xml: string, from: number): number {
-  for (let at = xml.lastIndexOf('<w:p', from); at >= 0; at = at > 0 ? xml.lastIndexOf('<w:p', at - 1) : -1) {
-    if (/[\s>]/.test(xml[at + 4]!)) return at
-  }
-  return from
 }
 
 /** Only a section that another one follows surely ends a page. */

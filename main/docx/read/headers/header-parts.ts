@@ -1,0 +1,86 @@
+// The header and footer parts of a package.
+
+import { serializeXNode } from '../../../office-graphics/xml'
+import { rawAttr, readAttr } from '../../markup/attributes'
+import { elementsOf } from '../../markup/find'
+import { firstTagAttr, startTags } from '../../markup/start-tags'
+import type { BuildContext, HfContent, HfPartInfo, RunContext } from '../../model'
+import { parseRels, relsPathOf } from '../../package'
+import { addMedia, pictureIdsOf, relPartPath } from '../drawings/media'
+import { withoutElements } from '../element-text'
+import { parseFragment } from '../parse-fragment'
+import { plainText } from '../visible-text'
+import { hfParagraphs } from './header-paragraphs'
+import { hfImages } from './header-pictures'
+import { withPageMarks } from './page-marks'
+
+type HeaderContext = Pick<BuildContext, 'zip' | 'rels' | 'styles' | 'themeColors' | 'metafileToDataUrl' | 'tiffToDataUrl'>
+
+/** The first part of that kind and type that a section names; nothing when none does, or the part is missing. */
+export async function readHeaderFooterPart(
+  documentXml: string,
+  context: HeaderContext,
+  kind: 'header' | 'footer',
+  type: 'default' | 'first' | 'even' = 'default',
+): Promise<HfContent | undefined> {
+  const references = startTags(documentXml, `w:${kind}Reference`)
+  const ofType = (wanted: string | undefined): string | undefined => references.find(tag => rawAttr(tag, 'w:type') === wanted)
+  const reference = type === 'default' ? (ofType('default') ?? ofType('odd') ?? ofType(undefined)) : ofType(type)
+  return readPart(context, readAttr(reference, 'r:id'), kind)
+}
+
+/** All parts by their relationship ids, also those that no section names. */
+export async function parseAllHfParts(context: HeaderContext): Promise<Map<string, HfPartInfo>> {
+  const parts = new Map<string, HfPartInfo>()
+  for (const [id, { type }] of context.rels) {
+    const kind = (['header', 'footer'] as const).find(known => type.endsWith(`/${known}`))
+    const info = kind && hfPartInfo(await readPart(context, id, kind))
+    if (info) parts.set(id, info)
+  }
+  return parts
+}
+
+export function hfPartInfo(content: HfContent | undefined): HfPartInfo | undefined {
+  if (!content) return undefined
+  const { watermark: _, ...info } = content
+  return info
+}
+
+/** The letters of the first watermark. */
+export function readWatermarkText(headerXml: string): string | undefined {
+  return firstTagAttr(headerXml, 'v:textpath', 'string') || undefined
+}
+
+async function readPart(context: HeaderContext, id: string | undefined, kind: 'header' | 'footer'): Promise<HfContent | undefined> {
+  const path = relPartPath(context.rels, id)
+  const partXml = path === undefined ? undefined : await context.zip.text(path)
+  if (path === undefined || partXml === undefined) return undefined
+  const rels = await parseRels(context.zip, relsPathOf(path))
+  const shownXml = withoutElements(partXml, 'mc:Fallback')
+  const media = new Map<string, string>()
+  for (const table of elementsOf(shownXml, 'w:tbl')) await addMedia(media, pictureIdsOf(table), context, rels, path)
+  const images = await hfImages(shownXml, path, context, rels)
+
+  const root = parseFragment(partXml).find(node => 'w:hdr' in node || 'w:ftr' in node)
+  const { nodes, hasPageNumber } = withPageMarks(root ? [root] : [])
+  return {
+    text: plainText(nodes.length > 0 ? serializeXNode(nodes[0]!) : shownXml),
+    hasPageNumber,
+    watermark: kind === 'header' ? (readWatermarkText(partXml) ?? null) : null,
+    paras: nodes.length > 0 ? hfParagraphs(nodes[0]!, runContextOf(context, partXml, media)) : [],
+    ...(images.length > 0 && { images }),
+  }
+}
+
+/** Links and notes of the document have nothing to do with those of the part. */
+function runContextOf({ styles, themeColors }: HeaderContext, partXml: string, mediaByRid: Map<string, string>): RunContext {
+  const root = startTags(partXml, 'w:hdr')[0] ?? startTags(partXml, 'w:ftr')[0]
+  return {
+    styles,
+    themeColors,
+    mediaByRid,
+    rels: new Map(),
+    noteNumbers: new Map(),
+    xmlSpacePreserve: rawAttr(root, 'xml:space') === 'preserve',
+  }
+}

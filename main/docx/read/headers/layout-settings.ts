@@ -1,0 +1,26 @@
+// Settings of the document that decide how its pages are laid out, from the text of the settings part (empty without one).
+
+import { intAttr, rawAttr } from '../../markup/attributes'
+import { startTags } from '../../markup/start-tags'
+import { present, type ParsedDocx } from '../../model'
+import { xmlFlagOn } from '../../parts/sections'
+
+export function parseLayoutSettings(
+  settingsXml: string,
+): Pick<ParsedDocx, 'autoHyphenation' | 'defaultTabStopTwips' | 'balanceDbcsSpacing'> {
+  return present({
+    autoHyphenation: xmlFlagOn(settingsXml, 'w:autoHyphenation') || undefined,
+    defaultTabStopTwips: startTags(settingsXml, 'w:defaultTabStop').flatMap(tag => intAttr(tag, 'w:val') ?? [])[0],
+    balanceDbcsSpacing: xmlFlagOn(settingsXml, 'w:balanceSingleByteDoubleByteWidth') || undefined,
+  })
+}
+
+/** The version of the word processor that the document was last laid out for, 0 when it does not say. */
+export function parseCompatibilityMode(settingsXml: string): number {
+  const setting = startTags(settingsXml, 'w:compatSetting').find(tag => rawAttr(tag, 'w:name') === 'compatibilityMode')
+  return intAttr(setting, 'w:val') ?? 0
+}
+
+export function parseEvenAndOddHeaders(settingsXml: string): boolean {
+  return xmlFlagOn(settingsXml, 'w:evenAndOddHeaders')
+}

@@ -1,0 +1,124 @@
+// Page numbers in headers and footers: their fields become the characters that stand for them, other fields become their result.
+
+import { attrsOf, childrenOf, findChild, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../model'
+
+interface Field {
+  /** What the field shows on every page anew; nothing for one that keeps its result. */
+  mark?: string
+  /** The first run format inside the field. */
+  rPr?: XNode
+}
+
+interface OpenField extends Field {
+  begin: XNode
+  instruction: string
+  isSeparated: boolean
+}
+
+interface Marking {
+  /** By the element that begins it. A field that never ends is none: all that follows would be hidden. */
+  fields: ReadonlyMap<XNode, Field>
+  open: { mark?: string; isSeparated: boolean }[]
+  hasPageNumber: boolean
+}
+
+/** The nodes without fields and without what is meant for older readers. */
+export function withPageMarks(nodes: readonly XNode[]): { nodes: XNode[]; hasPageNumber: boolean } {
+  const marking: Marking = { fields: findFields(nodes), open: [], hasPageNumber: false }
+  return { nodes: markNodes(nodes, marking), hasPageNumber: marking.hasPageNumber }
+}
+
+function findFields(nodes: readonly XNode[]): Map<XNode, Field> {
+  const fields = new Map<XNode, Field>()
+  const open: OpenField[] = []
+  const waiting = nodes.toReversed()
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    const field = open.at(-1)
+    switch (nameOf(node)) {
+      case 'w:fldChar': {
+        const type = attrsOf(node)['w:fldCharType']
+        if (type === 'begin') open.push({ begin: node, instruction: '', isSeparated: false })
+        else if (type === 'separate' && field) field.isSeparated = true
+        else if (type === 'end' && field) {
+          open.pop()
+          fields.set(field.begin, { mark: markOf(field.instruction), rPr: field.rPr })
+        }
+        break
+      }
+      case 'w:instrText':
+        if (field && !field.isSeparated) field.instruction += textOf(node)
+        break
+      case 'w:rPr':
+        if (field) field.rPr ??= node
+        break
+      case 'mc:Fallback':
+        continue
+      default:
+    }
+    for (const child of childrenOf(node).toReversed()) waiting.push(child)
+  }
+  return fields
+}
+
+function markOf(instruction = ''): string | undefined {
+  const name = /^\s*(\w+)/.exec(instruction)?.[1]?.toUpperCase()
+  if (name === 'PAGE') return PAGE_MARK
+  return name === 'NUMPAGES' ? TOTAL_PAGES_MARK : undefined
+}
+
+function markNodes(nodes: readonly XNode[], marking: Marking): XNode[] {
+  return nodes.flatMap(node => {
+    const name = nameOf(node)
+    if (name === undefined) return [node]
+    if (name === 'mc:Fallback') return []
+    if (name === 'w:r') return markRun(node, marking)
+    if (name === 'w:fldSimple') {
+      const mark = markOf(attrsOf(node)['w:instr'])
+      const format = childrenOf(node)
+        .map(run => findChild(run, 'w:rPr'))
+        .find(rPr => rPr !== undefined)
+      return mark ? [markedRun(mark, format, marking)] : markNodes(childrenOf(node), marking)
+    }
+    return [{ ...node, [name]: markNodes(childrenOf(node), marking) }]
+  })
+}
+
+/** A run may hold a field's marks, its instruction and its result all together. */
+function markRun(run: XNode, marking: Marking): XNode[] {
+  const rPr = findChild(run, 'w:rPr')
+  const pieces: XNode[] = []
+  let content: XNode[] = []
+  const endPiece = (): void => {
+    if (content.length > 0) pieces.push({ ...run, 'w:r': rPr ? [rPr, ...content] : content })
+    content = []
+  }
+  for (const child of childrenOf(run)) {
+    if (child === rPr) continue
+    const isShown = marking.open.every(field => field.isSeparated && !field.mark)
+    if ('w:fldChar' in child) {
+      const type = attrsOf(child)['w:fldCharType']
+      const field = marking.fields.get(child)
+      if (field) {
+        endPiece()
+        if (field.mark && isShown) pieces.push(markedRun(field.mark, field.rPr, marking))
+        marking.open.push({ mark: field.mark, isSeparated: false })
+      } else if (type === 'separate' && marking.open.length > 0) marking.open.at(-1)!.isSeparated = true
+      else if (type === 'end') marking.open.pop()
+    } else if ('w:instrText' in child || !isShown) continue
+    else if ('w:pgNum' in child) content.push(markText(PAGE_MARK, marking))
+    else content.push(...markNodes([child], marking))
+  }
+  endPiece()
+  return pieces
+}
+
+function markedRun(mark: string, rPr: XNode | undefined, marking: Marking): XNode {
+  const text = markText(mark, marking)
+  return { 'w:r': rPr ? [rPr, text] : [text] }
+}
+
+function markText(mark: string, marking: Marking): XNode {
+  if (mark === PAGE_MARK) marking.hasPageNumber = true
+  return { 'w:t': [{ '#text': mark }] }
+}
