@@ -1,1 +1,1 @@
-export type { HomeApi, ProjectApi, TabsApi } from './operations'
+export type { EditorPageApi, HomeApi, PlainApi, ProjectApi, TabsApi } from './operations'

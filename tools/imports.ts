@@ -33,7 +33,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge'],
   page: ['bridge'],
-  modules: ['page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/xlsx/contract'],
+  modules: ['bridge', 'page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/xlsx/contract'],
 
   bench: ['runtime', 'common', 'main', 'helpers', 'page', 'modules', 'test'],
   test: ['runtime', 'common', 'main', 'helpers', 'bridge', 'page', 'modules', 'bench'],

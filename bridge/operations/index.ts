@@ -1,5 +1,7 @@
 export { asking, done, isRecord, listOf, must, textOf, type Ask } from './ask'
 export { openDroppedFiles } from './drop-open'
+export { editorPageOperations, type EditorPageApi } from './editor-page'
 export { homeOperations, type HomeApi } from './home'
 export { projectOperations, type ProjectApi } from './projects'
+export { plainOperations, type PlainApi } from './plain'
 export { tabsOperations, type TabsApi } from './tabs'

@@ -4,10 +4,9 @@ import { createRoot } from 'react-dom/client'
 import { PLATFORM, isLang, type EditorModule } from '../../common'
 import type { ShellPageQuery, Theme } from '../../main/shell/channels'
 import { LocaleProvider } from '../strings'
-import { installScreenTips } from '../ui'
+import { applyTheme, installScreenTips } from '../ui'
 import { AppFrame } from './AppFrame'
 import './bridge'
-import { applyTheme } from './theme'
 
 const query = Object.fromEntries(new URLSearchParams(location.search)) as Partial<Record<keyof ShellPageQuery, string>>
 

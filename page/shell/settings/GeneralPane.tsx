@@ -1,8 +1,7 @@
 import { BUILD_BRAND, type Lang } from '../../../common'
 import type { Theme } from '../../../main/shell/channels'
 import { useI18n } from '../../strings'
-import { Button, Dropdown } from '../../ui'
-import { applyTheme } from '../theme'
+import { Button, Dropdown, applyTheme } from '../../ui'
 import { SettingsRow } from './SettingsRow'
 import { useAnswer } from './use-answer'
 

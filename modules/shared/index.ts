@@ -1,0 +1,2 @@
+export { startEditorPage } from './start-page'
+export { PlainDocument } from './PlainDocument'

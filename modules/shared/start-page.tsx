@@ -1,0 +1,30 @@
+// How every editor's page starts: in the user's language and theme, which then change at once with the program's.
+
+import { useContext, useEffect, type ReactNode } from 'react'
+import { createRoot } from 'react-dom/client'
+import type { EditorPageApi } from '../../bridge'
+import { LocaleContext, LocaleProvider } from '../../page/strings'
+import { MessageBox, applyTheme, installScreenTips } from '../../page/ui'
+
+/** `render` is called once; the page's element with the id "root" receives what it gives. */
+export async function startEditorPage(api: EditorPageApi, render: () => ReactNode): Promise<void> {
+  const [lang, theme] = await Promise.all([api.getLanguage(), api.getTheme()])
+  applyTheme(theme)
+  api.onThemeChanged(applyTheme)
+  installScreenTips(document)
+  document.addEventListener('pointerdown', () => api.notifyChromePressed(), true)
+  createRoot(document.getElementById('root')!).render(
+    <LocaleProvider initial={lang}>
+      <LanguageFollower api={api} />
+      {render()}
+      <MessageBox />
+    </LocaleProvider>,
+  )
+}
+
+/** A change of language keeps the page's state: only its texts change. */
+function LanguageFollower({ api }: { api: EditorPageApi }) {
+  const { setLang } = useContext(LocaleContext)
+  useEffect(() => api.onLanguageChanged(setLang), [api, setLang])
+  return null
+}
