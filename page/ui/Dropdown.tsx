@@ -3,9 +3,11 @@
 import { ChevronDown } from 'lucide-react'
 import { useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { withClass } from './Button'
-import { useDismissablePopover } from './popover-dismissal'
+import { useCloseOnScroll, useDismissablePopover } from './popover-dismissal'
 import './dropdown.css'
 import './popup.css'
+
+const GAP_PX = 2
 
 export interface DropdownOption {
   value: string
@@ -36,10 +38,10 @@ export function Dropdown({ value, options, onPick, className, ariaLabel, disable
   const current = options.find(option => option.value === value)
   const close = (): void => setOpen(false)
   useDismissablePopover(isOpen, close, { inside: () => [root.current] })
+  useCloseOnScroll(isOpen, close)
 
   useLayoutEffect(() => {
-    if (!isOpen || !list.current || !root.current) return
-    keepInWindow(list.current, root.current)
+    if (isOpen) showList(list.current!, root.current!)
   }, [isOpen])
   useLayoutEffect(() => {
     if (isOpen) list.current?.children[active]?.scrollIntoView({ block: 'nearest' })
@@ -101,7 +103,7 @@ export function Dropdown({ value, options, onPick, className, ariaLabel, disable
         <ChevronDown aria-hidden />
       </button>
       {isOpen && (
-        <div ref={list} id={listId} className="ui-popup ui-dropdown-list" role="listbox" aria-label={ariaLabel}>
+        <div ref={list} id={listId} popover="manual" className="ui-popup ui-dropdown-list" role="listbox" aria-label={ariaLabel}>
           {options.map((option, index) => (
             <div
               key={option.value}
@@ -127,10 +129,18 @@ export function Dropdown({ value, options, onPick, className, ariaLabel, disable
   )
 }
 
-/** Above the button when there is no room below it, and aligned with its other edge when the list would leave the window. */
-function keepInWindow(list: HTMLElement, root: HTMLElement): void {
-  const { top, bottom, left, right } = list.getBoundingClientRect()
-  const { top: rootTop } = root.getBoundingClientRect()
-  if (bottom > window.innerHeight && rootTop > bottom - top) list.dataset.above = ''
-  if (left < 0 || right > window.innerWidth) list.dataset.end = ''
+/**
+ * In the browser's top layer, where neither a dialog nor a scrolled box cuts it off. It goes above the button when there is no room
+ * below it, and lines up with the button's other edge when it would leave the window.
+ */
+function showList(list: HTMLElement, root: HTMLElement): void {
+  const button = root.getBoundingClientRect()
+  list.style.minWidth = `${button.width}px`
+  list.showPopover()
+  const { width, height } = list.getBoundingClientRect()
+  const isForward = getComputedStyle(root).direction === 'ltr'
+  const fromLeft = isForward ? button.left + width <= window.innerWidth : button.right < width
+  const fitsBelow = button.bottom + GAP_PX + height <= window.innerHeight || button.top < height + GAP_PX
+  list.style.left = `${fromLeft ? button.left : button.right - width}px`
+  list.style.top = `${fitsBelow ? button.bottom + GAP_PX : button.top - height - GAP_PX}px`
 }

@@ -2,8 +2,8 @@
 
 import { Menu as Parts } from '@base-ui/react/menu'
 import { Check, ChevronRight } from 'lucide-react'
-import { cloneElement, useEffect, useEffectEvent, useState, type MouseEvent, type ReactElement, type ReactNode } from 'react'
-import { useDismissablePopover } from './popover-dismissal'
+import { cloneElement, useState, type MouseEvent, type ReactElement, type ReactNode } from 'react'
+import { useCloseOnScroll, useDismissablePopover } from './popover-dismissal'
 import './popup.css'
 
 export interface MenuProps {
@@ -22,7 +22,7 @@ export interface MenuProps {
 
 export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, gapPx = 4, label, className, children }: MenuProps) {
   useDismissablePopover(true, onClose, { inside: () => [anchor, ...openPopups()] })
-  useCloseOnScroll(onClose)
+  useCloseOnScroll(true, onClose)
   return (
     <Parts.Root
       open
@@ -82,13 +82,14 @@ export interface MenuItemProps {
   shortcut?: string
   tone?: 'danger'
   isDisabled?: boolean
+  /** Called once the menu is gone and the focus is back, so that it may give the focus to something else. */
   onPick: () => void
   children: ReactNode
 }
 
 export function MenuItem({ icon, shortcut, tone, isDisabled, onPick, children }: MenuItemProps) {
   return (
-    <Parts.Item className="ui-menu-item" data-tone={tone} disabled={isDisabled} onClick={onPick}>
+    <Parts.Item className="ui-menu-item" data-tone={tone} disabled={isDisabled} onClick={() => setTimeout(onPick)}>
       {icon}
       <span className="ui-menu-text">{children}</span>
       {shortcut && <span className="ui-menu-shortcut">{shortcut}</span>}
@@ -154,18 +155,6 @@ export function MenuHeading({ children }: { children: ReactNode }) {
       {children}
     </div>
   )
-}
-
-/** Any scrolling but that of a long menu itself moves the menu's anchor away from under it. */
-function useCloseOnScroll(onClose: () => void): void {
-  const close = useEffectEvent(onClose)
-  useEffect(() => {
-    const onScroll = ({ target }: Event): void => {
-      if (!(target instanceof Element && target.closest('.ui-popup'))) close()
-    }
-    document.addEventListener('scroll', onScroll, true)
-    return () => document.removeEventListener('scroll', onScroll, true)
-  }, [])
 }
 
 function pointAt({ x, y }: { x: number; y: number }): { getBoundingClientRect: () => DOMRect } {

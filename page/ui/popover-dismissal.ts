@@ -45,6 +45,19 @@ export function useDismissablePopover(isOpen: boolean, close: () => void, { insi
   }, [isOpen, hasInside])
 }
 
+/** Any scrolling but that of a long popover itself moves what it belongs to away from under it. */
+export function useCloseOnScroll(isOpen: boolean, close: () => void): void {
+  const onClose = useEffectEvent(close)
+  useEffect(() => {
+    if (!isOpen) return undefined
+    const onScroll = ({ target }: Event): void => {
+      if (!(target instanceof Element && target.closest('.ui-popup'))) onClose()
+    }
+    document.addEventListener('scroll', onScroll, true)
+    return () => document.removeEventListener('scroll', onScroll, true)
+  }, [isOpen])
+}
+
 /** Hears of presses in other pages of the window and of its moves. Answers nothing where no bridge tells of them. */
 export function subscribeChromePressed(handler: () => void): (() => void) | undefined {
   const page = globalThis as unknown as Record<string, { onChromePressed?: (handler: () => void) => () => void } | undefined>

@@ -59,10 +59,12 @@ export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, is
         {isRenaming ? (
           <NameField label={t('rename')} initial={baseName(entry)} onEnd={base => handlers.endRename(entry, base)} />
         ) : (
-          <span title={name}>{name}</span>
+          <span dir="auto" title={name}>
+            {name}
+          </span>
         )}
       </div>
-      <div role="gridcell" className="file-place" title={path}>
+      <div role="gridcell" className="file-place" dir="auto" title={path}>
         {parentDir(path)}
       </div>
       <div role="gridcell" className="file-modified">

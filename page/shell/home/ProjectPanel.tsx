@@ -70,7 +70,9 @@ export function ProjectPanel({ projects, selectedId, onSelect, onRefresh }: Proj
                 {id === renamingId ? (
                   <NameField label={t('rename')} initial={name} onEnd={newName => rename(id, newName)} />
                 ) : (
-                  <span className="side-text">{isDefault ? t('ktFolderDefault') : name}</span>
+                  <span className="side-text" dir="auto">
+                    {isDefault ? t('ktFolderDefault') : name}
+                  </span>
                 )}
                 <span className="side-count">{fileCount}</span>
               </div>

@@ -100,7 +100,7 @@ export function TabBar({ tabs: listed }: { tabs: readonly TabInfo[] }) {
               onClick={event => event.detail === 0 && void ruVadazeTabs.activate(tab.id)}
             >
               {tab.kind === 'home' ? <House aria-hidden /> : <KindIcon kind={tab.kind} sizePx={16} />}
-              <span>{tab.title}</span>
+              <span dir="auto">{tab.title}</span>
             </button>
             {tab.closable && (
               <button
