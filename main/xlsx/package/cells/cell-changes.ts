@@ -4,7 +4,7 @@ import type { CellScalar } from '../../contract'
 import { LAST_ROW, MAX_PATCH_ENTRY_BYTES } from '../../contract'
 import { updateSpans, valueAt, type ValueSpan } from '../spans'
 import type { StylesheetEditor } from '../styles/stylesheet'
-import { applyEditToCellXml, patchFormulaCachedValue, serializeStyledCell, type CellEdit } from './cell-text'
+import { applyEditToCellXml, patchFormulaCachedValue, serializeContent, serializeStyledCell, withContent, type CellEdit } from './cell-text'
 
 /** One value for every cell of an area. */
 export interface BulkConstantFill {
@@ -41,7 +41,8 @@ export interface RowChanges {
 
 /** Fills are kept as areas: the cells of a whole column are never listed. */
 interface Band {
-  fills: ValueSpan<CellScalar>[]
+  /** The text that each cell gets after its address and format. */
+  fills: ValueSpan<string>[]
   created: readonly number[]
 }
 
@@ -84,7 +85,7 @@ export class CellChanges {
       created: edits ? [...new Set([...filled, ...edits.keys()])].toSorted((a, b) => a - b) : filled,
       write: (column, cell) => {
         const fill = band && valueAt(band.fills, column)
-        let text = fill === undefined ? cell : applyEditToCellXml(cell, row, column, { writeValue: true, cell: { value: fill } })
+        let text = fill === undefined ? cell : withContent(cell, row, column, fill)
         for (const edit of edits?.get(column) ?? []) text = applyEditToCellXml(text, row, column, edit, this.#stylesheet)
         const value = values?.get(column)
         return value === undefined || text === '' ? text : patchFormulaCachedValue(text, value)
@@ -130,10 +131,10 @@ function bandsOf(fills: readonly BulkConstantFill[]): ValueSpan<Band>[] {
 }
 
 function bandOf(fills: readonly { fill: BulkConstantFill }[]): Band {
-  const spans: ValueSpan<CellScalar>[] = []
-  for (const { fill } of fills) updateSpans(spans, fill.startColumn, fill.endColumn, () => fill.value)
+  const spans: ValueSpan<string>[] = []
+  for (const { fill } of fills) updateSpans(spans, fill.startColumn, fill.endColumn, () => serializeContent({ value: fill.value }))
   // A cleared cell that does not exist needs none.
-  const written = spans.filter(span => span.value !== null)
+  const written = spans.filter(span => withContent('', 0, 0, span.value) !== '')
   return { fills: spans, created: written.flatMap(({ start, end }) => Array.from({ length: end - start + 1 }, (_, at) => start + at)) }
 }
 

@@ -9,6 +9,8 @@ import { toA1Address } from '../references/a1'
 import { withFutureFunctionMarkers } from '../references/future-functions'
 import type { StylesheetEditor } from '../styles/stylesheet'
 
+const EMPTY = '/>'
+
 /** What a cell holds. A formula counts before the value; its result is calculated when the file is opened. */
 export interface CellContent {
   value: CellScalar
@@ -32,21 +34,24 @@ export interface CellEdit {
 }
 
 /** Texts stand in their cells: the shared strings of a workbook are never changed. Empty when there is nothing to write. */
-export function serializeStyledCell(
-  row: number,
-  column: number,
-  { value, formula }: CellContent,
-  style?: number,
-  runs: readonly RichRun[] = [],
-): string {
-  const start = `<c r="${toA1Address(row, column)}"${style === undefined ? '' : ` s="${style}"`}`
-  if (formula) return `${start}><f>${escapeXmlText(withFutureFunctionMarkers(formula.replace(/^=/, '')))}</f></c>`
-  if (value === null) return style === undefined ? '' : `${start}/>`
-  if (typeof value === 'boolean') return `${start} t="b"><v>${value ? 1 : 0}</v></c>`
-  if (typeof value === 'number') return `${start}><v>${value}</v></c>`
+export function serializeStyledCell(row: number, column: number, content: CellContent, style?: number, runs?: readonly RichRun[]): string {
+  return cellWith(row, column, serializeContent(content, runs), style)
+}
+
+/** The text of a cell after its address and format, which many cells can share. */
+export function serializeContent({ value, formula }: CellContent, runs: readonly RichRun[] = []): string {
+  if (formula) return `><f>${escapeXmlText(withFutureFunctionMarkers(formula.replace(/^=/, '')))}</f></c>`
+  if (value === null) return EMPTY
+  if (typeof value === 'boolean') return ` t="b"><v>${value ? 1 : 0}</v></c>`
+  if (typeof value === 'number') return `><v>${value}</v></c>`
   const text =
     runs.length > 0 ? runs.map(run => `<r>${serializeRunProperties(run)}${textElement(run.text)}</r>`).join('') : textElement(value)
-  return `${start} t="inlineStr"><is>${text}</is></c>`
+  return ` t="inlineStr"><is>${text}</is></c>`
+}
+
+/** Puts new content into a cell and keeps its format. */
+export function withContent(cell: string, row: number, column: number, content: string): string {
+  return cellWith(row, column, content, readXmlIndex(cell.slice(0, tagEnd(cell, 0)), 's'))
 }
 
 /** `cell` is the text of the cell so far, empty when it does not exist. So may be the answer. */
@@ -91,6 +96,12 @@ export function escapeCellText(text: string): string {
       return `_x${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}_`
     })
   return escapeXmlText(escaped)
+}
+
+/** An empty cell without a format needs no text. */
+function cellWith(row: number, column: number, content: string, style?: number): string {
+  if (style === undefined) return content === EMPTY ? '' : `<c r="${toA1Address(row, column)}"${content}`
+  return `<c r="${toA1Address(row, column)}" s="${style}"${content}`
 }
 
 function styleOf(

@@ -6,6 +6,8 @@ import { ElementFinder, type MarkupElement } from '../markup/elements'
 import { TextSplicer } from '../markup/splices'
 import { parseA1, toA1Address } from '../references/a1'
 
+const USUAL_CELL = '<c r="'
+
 /** Undefined for a row without a number. */
 export function rowIndexOf(xml: string, row: MarkupElement): number | undefined {
   const number = readXmlIndex(xml.slice(row.from, row.contentFrom), 'r')
@@ -14,7 +16,14 @@ export function rowIndexOf(xml: string, row: MarkupElement): number | undefined 
 
 /** Undefined for a cell without an address. */
 export function columnIndexOf(xml: string, cell: MarkupElement): number | undefined {
-  return parseA1(readXmlAttribute(xml.slice(cell.from, cell.contentFrom), 'r') ?? '')?.column
+  if (!xml.startsWith(USUAL_CELL, cell.from)) return parseA1(readXmlAttribute(xml.slice(cell.from, cell.contentFrom), 'r') ?? '')?.column
+  // Millions of cells begin like this, so their letters are read where they stand.
+  let column = 0
+  for (let at = cell.from + USUAL_CELL.length; ; at++) {
+    const letter = xml.charCodeAt(at) - 64
+    if (letter < 1 || letter > 26) return column === 0 ? undefined : column - 1
+    column = column * 26 + letter
+  }
 }
 
 /**

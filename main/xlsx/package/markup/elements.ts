@@ -17,12 +17,19 @@ const GREATER_THAN = 62
 const DOUBLE_QUOTE = 34
 const SINGLE_QUOTE = 39
 
+/** A searched text, and the last answer: asking for a rare element row by row must not read the part again each time. */
+interface Needle {
+  text: string
+  from: number
+  found: number
+}
+
 /** Finds elements by name. What comments and CDATA sections hold is never found. */
 export class ElementFinder {
   readonly #xml: string
   readonly #hidden: readonly HiddenSection[]
-  /** The last answer for each searched text: asking for a rare element row by row must not read the part again each time. */
-  readonly #answers = new Map<string, { from: number; found: number }>()
+  readonly #tags = new Map<string, { start: Needle; end: Needle }>()
+  readonly #anyTag = needle('<')
 
   constructor(xml: string) {
     this.#xml = xml
@@ -31,11 +38,13 @@ export class ElementFinder {
 
   /** The first element called `name` that starts in the range. */
   next(name: string, from = 0, before = this.#xml.length): MarkupElement | undefined {
-    const start = this.#tag(`<${name}`, from, before)
+    let tags = this.#tags.get(name)
+    if (!tags) this.#tags.set(name, (tags = { start: needle(`<${name}`), end: needle(`</${name}`) }))
+    const start = this.#tag(tags.start, from, before)
     if (start < 0) return undefined
     const contentFrom = tagEnd(this.#xml, start)
     if (this.#xml.charCodeAt(contentFrom - 2) === SLASH) return { name, from: start, contentFrom, contentTo: contentFrom, to: contentFrom }
-    const contentTo = this.#endTag(name, contentFrom)
+    const contentTo = this.#endTag(tags, contentFrom)
     return contentTo < 0 ? undefined : { name, from: start, contentFrom, contentTo, to: tagEnd(this.#xml, contentTo) }
   }
 
@@ -46,7 +55,7 @@ export class ElementFinder {
 
   /** The elements directly inside of a range that holds whole elements. */
   *children(from: number, before: number): Generator<MarkupElement> {
-    for (let at = this.#indexOf('<', from); at < before; at = this.#indexOf('<', at)) {
+    for (let at = this.#indexOf(this.#anyTag, from); at < before; at = this.#indexOf(this.#anyTag, at)) {
       const hiddenTo = this.#hiddenTo(at)
       const name = hiddenTo === undefined ? nameAt(this.#xml, at + 1) : ''
       const child = name === '' ? undefined : this.next(name, at, before)
@@ -56,41 +65,41 @@ export class ElementFinder {
   }
 
   /** Elements may lie inside others of the same name. */
-  #endTag(name: string, from: number): number {
+  #endTag({ start, end }: { start: Needle; end: Needle }, from: number): number {
     for (let depth = 1, at = from; ;) {
-      const end = this.#tag(`</${name}`, at, this.#xml.length)
-      if (end < 0) return -1
-      for (let inner = this.#tag(`<${name}`, at, end); inner >= 0; inner = this.#tag(`<${name}`, at, end)) {
+      const found = this.#tag(end, at, this.#xml.length)
+      if (found < 0) return -1
+      for (let inner = this.#tag(start, at, found); inner >= 0; inner = this.#tag(start, at, found)) {
         at = tagEnd(this.#xml, inner)
         if (this.#xml.charCodeAt(at - 2) !== SLASH) depth++
       }
-      if (--depth === 0) return end
-      at = end + 1
+      if (--depth === 0) return found
+      at = found + 1
     }
   }
 
-  #tag(start: string, from: number, before: number): number {
+  #tag(tag: Needle, from: number, before: number): number {
     for (let at = from; ;) {
-      const found = this.#indexOf(start, at)
+      const found = this.#indexOf(tag, at)
       if (found >= before) return -1
       const hiddenTo = this.#hiddenTo(found)
-      if (hiddenTo === undefined && isNameEnd(this.#xml.charCodeAt(found + start.length))) return found
-      at = hiddenTo ?? found + start.length
+      if (hiddenTo === undefined && isNameEnd(this.#xml.charCodeAt(found + tag.text.length))) return found
+      at = hiddenTo ?? found + tag.text.length
     }
   }
 
-  #indexOf(text: string, from: number): number {
-    const answer = this.#answers.get(text)
-    if (answer && answer.from <= from && from <= answer.found) return answer.found
-    const found = this.#xml.indexOf(text, from)
-    const place = found < 0 ? Infinity : found
-    if (answer) Object.assign(answer, { from, found: place })
-    else this.#answers.set(text, { from, found: place })
-    return place
+  #indexOf(searched: Needle, from: number): number {
+    if (from < searched.from || from > searched.found) {
+      const found = this.#xml.indexOf(searched.text, from)
+      searched.found = found < 0 ? Infinity : found
+    }
+    searched.from = from
+    return searched.found
   }
 
   /** Where the hidden section ends that `at` lies in, if it lies in one. */
   #hiddenTo(at: number): number | undefined {
+    if (this.#hidden.length === 0) return undefined
     let low = 0
     let high = this.#hidden.length
     while (low < high) {
@@ -101,6 +110,10 @@ export class ElementFinder {
     const last = this.#hidden[low - 1]
     return last && at < last.to ? last.to : undefined
   }
+}
+
+function needle(text: string): Needle {
+  return { text, from: 0, found: -1 }
 }
 
 /** A tag ends at the first ">" outside quotes. */

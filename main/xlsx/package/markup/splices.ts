@@ -17,11 +17,15 @@ const PIECES_A_CHUNK = 4096
 export class TextSplicer {
   readonly #text: string
   readonly #chunks: string[] = []
+  readonly #to: number
   #pieces: string[] = []
-  #at = 0
+  #at: number
 
-  constructor(text: string) {
+  /** The new text is that of the range alone. */
+  constructor(text: string, from = 0, to = text.length) {
     this.#text = text
+    this.#at = from
+    this.#to = to
   }
 
   replace(from: number, to: number, insert: string): void {
@@ -34,8 +38,7 @@ export class TextSplicer {
   }
 
   finish(): string {
-    if (this.#at === 0 && this.#pieces.length === 0 && this.#chunks.length === 0) return this.#text
-    this.#pieces.push(this.#text.slice(this.#at))
+    this.#pieces.push(this.#text.slice(this.#at, this.#to))
     this.#closeChunk()
     return this.#chunks.length === 1 ? this.#chunks[0]! : this.#chunks.join('')
   }

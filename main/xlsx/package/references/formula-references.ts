@@ -23,6 +23,24 @@ const CORNER = /^(?:(\$?)([A-Za-z]{1,3}))?(?:(\$?)(\d{1,7}))?$/
 
 const NO_EDGE = { row: Infinity, column: Infinity }
 
+/** A reference to cells of this workbook. */
+interface CellReference {
+  from: number
+  to: number
+  /** As the formula names it. A range of sheets reads "Jan:Mar", which no sheet is called. */
+  sheet?: string
+  /** One for a cell, two for a range. */
+  corners: readonly Corner[]
+  /** The corners are no longer those of the text. */
+  isMoved?: boolean
+}
+
+/** A formula with its references found, so that the thousands of cells that share it need not read it again. */
+export interface ParsedFormula {
+  text: string
+  references: readonly CellReference[]
+}
+
 /** The shifts of every sheet that has some, and the sheet that the formula itself stands on. */
 export interface ShiftContext {
   sheets: ReadonlyMap<string, SheetShifts>
@@ -30,81 +48,108 @@ export interface ShiftContext {
   home?: string
 }
 
+export function shiftFormulaText(text: string, context: ShiftContext): string {
+  return writeFormula(shiftFormula(parseFormula(text), context))
+}
+
 /** Refuses when a reference would point at removed cells only. */
-export function shiftFormulaText(formula: string, { sheets, home }: ShiftContext): string {
-  return replaceReferences(formula, (cells, sheet = home) => {
+export function shiftFormula(formula: ParsedFormula, { sheets, home }: ShiftContext): ParsedFormula {
+  return withCorners(formula, ({ sheet = home, corners }) => {
     const shifts = sheet === undefined ? undefined : sheets.get(sheet)
-    if (!shifts) return undefined
-    const moved = moveCells(cells, shifts)
-    if (moved !== null) return moved
+    if (!shifts) return corners
+    const moved = moveCorners(corners, shifts)
+    if (moved) return moved
+    const cells = writeCorners(corners)
     throw new StructuralShiftError(
-      moveCells(cells, shifts, NO_EDGE) === null
-        ? `A formula references the deleted range (${cells}) — deletion aborted.`
-        : `Inserting rows or columns would push ${cells}, which a formula uses, off the sheet — aborted.`,
+      moveCorners(corners, shifts, NO_EDGE)
+        ? `Inserting rows or columns would push ${cells}, which a formula uses, off the sheet — aborted.`
+        : `A formula references the deleted range (${cells}) — deletion aborted.`,
     )
   })
 }
 
 /** Moves a range as attributes hold it, written without "$". Null when nothing of it is left; other texts stay. */
 export function moveRefRange(reference: string, shifts: SheetShifts): string | null {
-  const plain = reference.replaceAll('$', '')
-  return cornersOf(plain) ? moveCells(plain, shifts) : reference
+  const corners = cornersOf(reference.replaceAll('$', ''))
+  if (!corners) return reference
+  const moved = moveCorners(corners, shifts)
+  return moved && writeCorners(moved)
+}
+
+/** Null when a reference would leave the sheet. */
+export function translateSharedFormula(text: string, rowDelta: number, columnDelta: number): string | null {
+  const translated = translateFormula(parseFormula(text), rowDelta, columnDelta)
+  return translated && writeFormula(translated)
 }
 
 /**
  * The formula of a cell that shares the formula of another, so many rows and columns away.
  * Null when a reference would leave the sheet.
  */
-export function translateSharedFormula(formula: string, rowDelta: number, columnDelta: number): string | null {
+export function translateFormula(formula: ParsedFormula, rowDelta: number, columnDelta: number): ParsedFormula | null {
   if (rowDelta === 0 && columnDelta === 0) return formula
-  let isOnSheet = true
-  const translated = replaceReferences(formula, cells => {
-    const corners = cornersOf(cells)!.map(corner => ({
+  const translated = withCorners(formula, ({ corners }) =>
+    corners.map(corner => ({
       ...corner,
       row: corner.row === undefined || corner.rowMark !== '' ? corner.row : corner.row + rowDelta,
       column: corner.column === undefined || corner.columnMark !== '' ? corner.column : corner.column + columnDelta,
-    }))
-    isOnSheet &&= corners.every(isOnGrid)
-    return isOnSheet ? writeCorners(corners) : undefined
-  })
-  return isOnSheet ? translated : null
+    })),
+  )
+  return translated.references.every(({ corners }) => corners.every(isOnGrid)) ? translated : null
 }
 
-/**
- * Hands every reference to cells of this workbook to `replace`, with the sheet that it names. A range of sheets comes as
- * "Jan:Mar", which no sheet is called. Undefined keeps the reference as it is.
- */
-function replaceReferences(formula: string, replace: (cells: string, sheet?: string) => string | undefined): string {
-  let out = ''
-  let copiedTo = 0
+/** Whether two formulas that were made from one text refer to the same cells. */
+export function refersAlike(a: ParsedFormula, b: ParsedFormula): boolean {
+  return a.references.every(({ corners }, at) => haveSamePlaces(corners, b.references[at]!.corners))
+}
+
+export function parseFormula(text: string): ParsedFormula {
+  const references: CellReference[] = []
   let readTo = 0
   let sheet: { name: string; to: number } | undefined
-  for (const word of formulaWords(formula)) {
-    if (word.kind === 'sheet') sheet = { name: unquoteSheetName(formula.slice(word.from, word.to - 1)), to: word.to }
+  for (const word of formulaWords(text)) {
+    if (word.kind === 'sheet') sheet = { name: unquoteSheetName(text.slice(word.from, word.to - 1)), to: word.to }
     if (word.kind !== 'word' || word.from < readTo) continue
     CELLS.lastIndex = word.from
-    const cells = CELLS.exec(formula)?.[0]
-    if (cells === undefined || !cornersOf(cells)) continue
-    readTo = word.from + cells.length
-    const replaced = replace(cells, sheet?.to === word.from ? sheet.name : undefined)
-    if (replaced === undefined) continue
-    out += formula.slice(copiedTo, word.from) + replaced
-    copiedTo = readTo
+    const cells = CELLS.exec(text)?.[0]
+    const corners = cells === undefined ? undefined : cornersOf(cells)
+    if (!corners) continue
+    readTo = word.from + cells!.length
+    references.push({ from: word.from, to: readTo, sheet: sheet?.to === word.from ? sheet.name : undefined, corners })
   }
-  return copiedTo === 0 ? formula : out + formula.slice(copiedTo)
+  return { text, references }
 }
 
-function moveCells(cells: string, shifts: SheetShifts, last: typeof NO_EDGE = LAST_INDEX): string | null {
-  const corners = cornersOf(cells)!
+export function writeFormula({ text, references }: ParsedFormula): string {
+  let out = ''
+  let copiedTo = 0
+  for (const { from, to, corners, isMoved } of references) {
+    if (!isMoved) continue
+    out += text.slice(copiedTo, from) + writeCorners(corners)
+    copiedTo = to
+  }
+  return copiedTo === 0 ? text : out + text.slice(copiedTo)
+}
+
+function withCorners(formula: ParsedFormula, move: (reference: CellReference) => readonly Corner[]): ParsedFormula {
+  const references = formula.references.map(reference => {
+    const corners = move(reference)
+    return haveSamePlaces(corners, reference.corners) ? reference : { ...reference, corners, isMoved: true }
+  })
+  return { text: formula.text, references }
+}
+
+/** Null when nothing is left of the cells. */
+function moveCorners(corners: readonly Corner[], shifts: SheetShifts, last: typeof NO_EDGE = LAST_INDEX): readonly Corner[] | null {
   const rows = moveAxis(corners, 'row', shifts.row, last.row)
-  const columns = moveAxis(corners, 'column', shifts.column, last.column)
-  if (!rows || !columns) return null
-  return writeCorners(corners.map((corner, at) => ({ ...corner, row: rows[at], column: columns[at] })))
+  const columns = rows && moveAxis(corners, 'column', shifts.column, last.column)
+  return columns && corners.map((corner, at) => ({ ...corner, row: rows[at], column: columns[at] }))
 }
 
 /** The new position of each corner on one axis. Corners may be written in either order. */
 function moveAxis(corners: readonly Corner[], axis: Axis, shifts: readonly Shift[], edge: number): (number | undefined)[] | null {
-  const [first, last = first] = corners.map(corner => corner[axis])
+  const first = corners[0]![axis]
+  const last = corners.at(-1)![axis]
   if (first === undefined || last === undefined || shifts.length === 0) return [first, last]
   const moved = moveRange(Math.min(first, last), Math.max(first, last), shifts, edge)
   if (!moved) return null
@@ -123,6 +168,10 @@ function cornersOf(cells: string): Corner[] | undefined {
   }
   const isCell = corners[0]!.row !== undefined && corners[0]!.column !== undefined
   return corners.length <= 2 && (isCell || corners.length === 2) && corners.every(isOnGrid) ? corners : undefined
+}
+
+function haveSamePlaces(a: readonly Corner[], b: readonly Corner[]): boolean {
+  return a.every((corner, at) => corner.row === b[at]!.row && corner.column === b[at]!.column)
 }
 
 function isOnGrid({ row = 0, column = 0 }: Corner): boolean {

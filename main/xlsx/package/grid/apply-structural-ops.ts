@@ -1,0 +1,40 @@
+// The rows, columns and merged cells of one worksheet after all that a user did to them.
+
+import { setXmlAttributes } from '../markup/attributes'
+import { WORKSHEET_ORDER, putChild, readRoot } from '../markup/children'
+import { applySplices } from '../markup/splices'
+import type { ShiftContext } from '../references/formula-references'
+import { applyColumnOps, columnOutlineLevel, type StyleResolver } from './columns'
+import { applyMergeOps } from './merges'
+import type { StructuralOp } from './operations'
+import { applyRowAttributes, rowOutlineLevel } from './row-attributes'
+import { shiftCells } from './shift-cells'
+import { shiftFeatures } from './shift-features'
+
+/** `context` holds the shifts of this sheet, which is its home, and those of all others that the save changes. */
+export function applyStructuralOps(xml: string, ops: readonly StructuralOp[], context: ShiftContext, resolveStyle?: StyleResolver): string {
+  let sheet = shiftWorksheet(xml, context)
+  sheet = applyRowAttributes(sheet, ops)
+  sheet = applyColumnOps(sheet, ops, resolveStyle)
+  sheet = applyMergeOps(sheet, ops)
+  return ops.some(op => 'level' in op) ? syncOutlineSummaryLevels(sheet) : sheet
+}
+
+/** Moves cells, and follows with every reference. For a sheet without shifts of its own, only its formulas change. */
+export function shiftWorksheet(xml: string, context: ShiftContext): string {
+  return context.sheets.size === 0 ? xml : shiftFeatures(shiftCells(xml, context), context)
+}
+
+/** Programs make room beside the sheet for as many outline levels as it says it has. */
+function syncOutlineSummaryLevels(xml: string): string {
+  const root = readRoot(xml)
+  const levels = { outlineLevelRow: rowOutlineLevel(xml) || null, outlineLevelCol: columnOutlineLevel(xml) || null }
+  const old = root?.children.find(child => child.name === 'sheetFormatPr')
+  if (!root || (!old && !levels.outlineLevelRow && !levels.outlineLevelCol)) return xml
+  if (old)
+    return applySplices(xml, [
+      { from: old.from, to: old.contentFrom, insert: setXmlAttributes(xml.slice(old.from, old.contentFrom), levels) },
+    ])
+  const element = setXmlAttributes('<sheetFormatPr defaultRowHeight="15"/>', levels)
+  return applySplices(xml, [putChild(root, WORKSHEET_ORDER, 'sheetFormatPr', element)])
+}

@@ -1,0 +1,166 @@
+// The rows and cells of a worksheet after rows and columns were inserted, removed or moved, on this sheet or on others that its
+// formulas name. Rows that neither move nor hold a formula are copied as they stand.
+
+import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
+import { isAnchor, sharedGroupOf } from '../cells/shared-formulas'
+import { columnIndexOf, rowIndexOf } from '../cells/positions'
+import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
+import { ElementFinder, type MarkupElement } from '../markup/elements'
+import { TextSplicer } from '../markup/splices'
+import { parseA1Area, toA1Address } from '../references/a1'
+import { moveRefRange, shiftFormulaText, type ShiftContext } from '../references/formula-references'
+import { LAST_INDEX, StructuralShiftError, movePosition, moveRange, type Shift, type SheetShifts } from '../references/shifts'
+import { SharedGroups, type CellPlace } from './shared-shift'
+
+const NO_SHIFTS: SheetShifts = { row: [], column: [] }
+
+export function shiftCells(xml: string, context: ShiftContext): string {
+  return new CellShifter(xml, context).run()
+}
+
+class CellShifter {
+  readonly #xml: string
+  readonly #finder: ElementFinder
+  readonly #context: ShiftContext
+  readonly #shifts: SheetShifts
+  readonly #groups: SharedGroups
+  /** Cells before this column stay in theirs. */
+  readonly #firstMovedColumn: number
+
+  constructor(xml: string, context: ShiftContext) {
+    this.#xml = xml
+    this.#finder = new ElementFinder(xml)
+    this.#context = context
+    this.#shifts = (context.home !== undefined && context.sheets.get(context.home)) || NO_SHIFTS
+    this.#groups = new SharedGroups(context)
+    this.#firstMovedColumn = Math.min(...this.#shifts.column.map(firstMoved))
+  }
+
+  run(): string {
+    const xml = this.#xml
+    const data = this.#finder.next('sheetData')
+    if (!data) throw new StructuralShiftError('Worksheet has no sheetData element.')
+    if (this.#shifts.row.some(shift => shift.kind === 'swap')) return this.#runSorted(data)
+    const splicer = new TextSplicer(xml)
+    for (const row of this.#finder.all('row', data.contentFrom, data.contentTo)) {
+      const moved = this.#moveRow(row)
+      if (moved) splicer.replace(row.from, row.to, moved.text)
+    }
+    return splicer.finish()
+  }
+
+  /** After a move the rows no longer ascend, which the format demands. */
+  #runSorted(data: MarkupElement): string {
+    const xml = this.#xml
+    const rows = Array.from(this.#finder.all('row', data.contentFrom, data.contentTo))
+    const between = rows.map((row, at) => xml.slice(rows[at - 1]?.to ?? data.contentFrom, row.from)).join('')
+    if ((between + xml.slice(rows.at(-1)?.to ?? data.contentFrom, data.contentTo)).trim() !== '') {
+      throw new StructuralShiftError('sheetData holds content other than rows — move aborted.')
+    }
+    const moved = rows.map(row => this.#moveRow(row) ?? { row: rowIndexOf(xml, row) ?? 0, text: xml.slice(row.from, row.to) })
+    const sorted = moved.toSorted((a, b) => a.row - b.row).map(({ text }) => text)
+    return xml.slice(0, data.contentFrom) + sorted.join('') + xml.slice(data.contentTo)
+  }
+
+  /** Undefined for a row that stays as it is. The text of a removed row is empty. */
+  #moveRow(element: MarkupElement): { row: number; text: string } | undefined {
+    const row = rowIndexOf(this.#xml, element)
+    if (row === undefined) return undefined
+    const newRow = movePosition(row, this.#shifts.row)
+    const hasFormulas = this.#finder.next('f', element.contentFrom, element.contentTo) !== undefined
+    const movesCells = this.#firstMovedColumn < Infinity && this.#lastColumn(element) >= this.#firstMovedColumn
+    if (newRow === row && !hasFormulas && !movesCells) return undefined
+
+    const splicer = new TextSplicer(this.#xml, element.from, element.to)
+    const tag = this.#xml.slice(element.from, element.contentFrom)
+    const tagChanges = { ...(newRow === row || newRow === null ? {} : { r: newRow + 1 }), ...(movesCells ? { spans: null } : {}) }
+    if (Object.keys(tagChanges).length > 0) splicer.replace(element.from, element.contentFrom, setXmlAttributes(tag, tagChanges))
+    for (const cell of this.#finder.all('c', element.contentFrom, element.contentTo)) this.#moveCell(cell, row, newRow, splicer)
+    return newRow === null || newRow > LAST_INDEX.row ? { row, text: '' } : { row: newRow, text: splicer.finish() }
+  }
+
+  #moveCell(cell: MarkupElement, row: number, newRow: number | null, splicer: TextSplicer): void {
+    const column = columnIndexOf(this.#xml, cell)
+    if (column === undefined) return
+    const newColumn = movePosition(column, this.#shifts.column)
+    const isRemoved = newRow === null || newColumn === null
+    const isOffSheet = !isRemoved && (newRow > LAST_INDEX.row || newColumn > LAST_INDEX.column)
+    if (isOffSheet && cell.contentTo > cell.contentFrom) {
+      throw new StructuralShiftError(`Inserting rows or columns would push cell ${toA1Address(row, column)} off the sheet — aborted.`)
+    }
+    const newPlace = isRemoved || isOffSheet ? undefined : { row: newRow, column: newColumn }
+    if (newPlace && (newRow !== row || newColumn !== column)) {
+      const tag = setXmlAttributes(this.#xml.slice(cell.from, cell.contentFrom), { r: toA1Address(newPlace.row, newPlace.column) })
+      splicer.replace(cell.from, cell.contentFrom, tag)
+    }
+    const formula = this.#finder.next('f', cell.contentFrom, cell.contentTo)
+    const text = formula && this.#moveFormula(formula, { row, column }, newPlace)
+    if (!newPlace) splicer.replace(cell.from, cell.to, '')
+    else if (formula && text !== undefined) splicer.replace(formula.from, formula.to, text)
+  }
+
+  /** Undefined for a formula that stays as it is, or whose cell is removed. */
+  #moveFormula(element: MarkupElement, place: CellPlace, newPlace: CellPlace | undefined): string | undefined {
+    const old = this.#xml.slice(element.contentFrom, element.contentTo)
+    // On a sheet where nothing moves, only references to other sheets do.
+    if (this.#shifts === NO_SHIFTS && old !== '' && !old.includes('!')) return undefined
+    const group = sharedGroupOf(this.#xml, element)
+    if (group !== undefined && old === '') {
+      const own = newPlace && this.#groups.ownFormula(group, place, newPlace)
+      return own === null ? '' : own && `<f>${escapeXmlText(own)}</f>`
+    }
+    const text = decodeXmlEntities(old)
+    const isShared = group !== undefined && isAnchor(this.#xml, element)
+    if (!newPlace) return isShared ? this.#groups.addAnchor(group, text, place, undefined) : undefined
+    const moved = isShared ? this.#groups.addAnchor(group, text, place, newPlace)! : shiftFormulaText(text, this.#context)
+    const tag = this.#xml.slice(element.from, element.contentFrom)
+    const newTag = this.#moveFormulaRanges(tag)
+    if (moved === text && newTag === tag) return undefined
+    return newTag + (moved === text ? old : escapeXmlText(moved)) + this.#xml.slice(element.contentTo, element.to)
+  }
+
+  /** The area that a shared or array formula fills, and the input cells of a what-if table. */
+  #moveFormulaRanges(tag: string): string {
+    const changes: Record<string, string> = {}
+    for (const name of ['ref', 'r1', 'r2']) {
+      const range = readXmlAttribute(tag, name)
+      if (range === undefined) continue
+      if (name === 'ref') assertSwapKeepsAnchorIntact(range, this.#shifts.row)
+      const moved = moveRefRange(range, this.#shifts)
+      if (moved === null) throw new StructuralShiftError('Deletion would remove a shared formula anchor — aborted.')
+      if (moved !== range) changes[name] = moved
+    }
+    return Object.keys(changes).length === 0 ? tag : setXmlAttributes(tag, changes)
+  }
+
+  #lastColumn(row: MarkupElement): number {
+    const first = this.#finder.next('c', row.contentFrom, row.contentTo)
+    const last = first && this.#finder.next('c', this.#xml.lastIndexOf('<c ', row.contentTo), row.contentTo)
+    return (last && columnIndexOf(this.#xml, last)) ?? -1
+  }
+}
+
+function firstMoved(shift: Shift): number {
+  return shift.kind === 'insert' ? shift.boundary : shift.kind === 'remove' ? shift.deleted.start : shift.first.start
+}
+
+/** The cells that share a formula, or that one formula fills, can only move together. */
+function assertSwapKeepsAnchorIntact(range: string, shifts: readonly Shift[]): void {
+  const area = parseA1Area(range)
+  let span = area && { start: area.startRow, end: area.endRow }
+  for (const shift of shifts) {
+    if (!span) return
+    if (shift.kind === 'swap') {
+      const { start, end } = span
+      const { first, second } = shift
+      const isWhole = [
+        end < first.start,
+        start > second.end,
+        start >= first.start && end <= first.end,
+        start >= second.start && end <= second.end,
+      ].includes(true)
+      if (!isWhole) throw new StructuralShiftError('A shared formula anchor overlaps the moved rows — the move cannot be saved.')
+    }
+    span = moveRange(span.start, span.end, [shift], Infinity) ?? undefined
+  }
+}
