@@ -1,0 +1,145 @@
+// The new text of the main part: its body put together from the blocks of a save.
+
+import { injectInkRunsIntoParagraph, stripInkRuns } from '../../../office-graphics/ink'
+import { applySplices } from '../../../office-graphics/xml'
+import type { ParsedDocx } from '../../model'
+import { rawAttr, setAttr } from '../../markup/attributes'
+import { findElements } from '../../markup/find'
+import { openTag } from '../../markup/root'
+import { firstTag } from '../../markup/start-tags'
+import { applyPageNumType, applySectionSettings, applySectionStartType, applyTitlePg } from '../../parts/sections'
+import { retargetImageBlip } from '../drawing/picture'
+import { MATH_NS, R_NS } from '../namespaces'
+import { generateParagraphXml } from '../paragraph/paragraph'
+import { blockRevisionXml } from '../revisions/record-block'
+import { DocxSaveError } from './errors'
+import type { NewReferences } from './header-parts'
+import type { SaveMedia } from './media'
+import type { DocxSaveOptions, FinalBlock } from './options'
+import type { PackageEdit } from './package-edit'
+
+export interface BodyTools {
+  edit: PackageEdit
+  media: SaveMedia
+  references: NewReferences
+}
+
+/** Elements that were not changed are copied, and so is what stands between them where they are still neighbours. */
+export async function writeMainPart(
+  document: ParsedDocx,
+  blocks: readonly FinalBlock[],
+  options: DocxSaveOptions,
+  tools: BodyTools,
+): Promise<string> {
+  const { documentXml, bodyInnerStart, bodyInnerEnd } = document.internal
+  const head = documentXml.slice(0, bodyInnerStart)
+  const hasEmptyBody = /<w:body[^<>]*\/>$/.test(head)
+  const pieces = [hasEmptyBody ? openTag(head) : head]
+  let previous: number | undefined
+  const add = (xml: string, index: number | undefined): void => {
+    pieces.push(textBetween(document, previous, index), xml)
+    previous = index
+  }
+  for (const [position, block] of blocks.entries()) {
+    const sectioned = withReferences(await blockXml(document, block, tools), indexOf(block), options, tools.references)
+    add(blockRevisionXml(withInk(sectioned, position, options, tools.media), block.revision), indexOf(block))
+  }
+  const hidden = document.blocks.filter(block => block.hidden)
+  for (const block of hidden) add(lastSectionXml(block.originalXml, block.docxIndex, options, tools.references), block.docxIndex)
+  if (hidden.length === 0) pieces.push(lastSectionXml('', undefined, options, tools.references))
+  if (hasEmptyBody) pieces.push('</w:body>')
+  return withNamespaces(pieces.join('') + documentXml.slice(bodyInnerEnd))
+}
+
+/** The element of the body that the block stands for. */
+function indexOf(block: FinalBlock): number | undefined {
+  if (block.kind === 'generated') return block.block.docxIndex
+  return 'docxIndex' in block ? block.docxIndex : undefined
+}
+
+/** White space and the like, but never the end of one body and the start of another. */
+function textBetween({ internal, extras }: ParsedDocx, previous: number | undefined, index: number | undefined): string {
+  if (previous === undefined || index !== previous + 1) return ''
+  const gap = internal.documentXml.slice(extras.elements[previous]?.end, extras.elements[index]?.start)
+  return gap.includes('</') ? '' : gap
+}
+
+async function blockXml(document: ParsedDocx, block: FinalBlock, { edit, media }: BodyTools): Promise<string> {
+  switch (block.kind) {
+    case 'original': {
+      const element = document.extras.elements[block.docxIndex]
+      if (!element) throw new DocxSaveError('block-index', `invalid docxIndex ${block.docxIndex}`)
+      return document.internal.documentXml.slice(element.start, element.end)
+    }
+    case 'generated': {
+      const { headingStyleIds, listParagraphStyleId } = document
+      const { openXml = '', closeXml = '' } = block.block.sdtShell ?? {}
+      const allocateHyperlinkRel = (href: string): string => edit.relateLink(href)
+      return openXml + generateParagraphXml(block.block, { headingStyleIds, listParagraphStyleId, allocateHyperlinkRel }) + closeXml
+    }
+    case 'xml':
+      return block.replaceImage ? retargetImageBlip(block.xml, media.imageRelId(block.replaceImage)) : block.xml
+    case 'chart':
+      return media.chart(block.chart, block.extentPx)
+    case 'image':
+      return media.picture(block.image)
+  }
+}
+
+function withReferences(xml: string, index: number | undefined, options: DocxSaveOptions, references: NewReferences): string {
+  if (!xml.includes('<w:sectPr')) return xml
+  const own = addReferences(xml, references.sections.get(index ?? -1))
+  if (!options.hfAllSections) return own
+  const splices = findElements(own, 'w:sectPr').flatMap(({ start, end, openEnd }) =>
+    /^<w:(?:header|footer)Reference[\s/]/.test(own.slice(openEnd, openEnd + 30))
+      ? []
+      : [{ from: start, to: end, insert: addReferences(own.slice(start, end), references.document) }],
+  )
+  return applySplices(own, splices)
+}
+
+/** References come first in the properties of a section. */
+function addReferences(xml: string, references: string | undefined): string {
+  const [sectPr] = references ? findElements(xml, 'w:sectPr') : []
+  if (!sectPr) return xml
+  const { start, openEnd, closeStart, end } = sectPr
+  const endTag = closeStart === end ? '</w:sectPr>' : ''
+  return xml.slice(0, start) + openTag(xml.slice(start, openEnd)) + references + endTag + xml.slice(openEnd)
+}
+
+/** Given ink is all the ink there is. On anything but a paragraph it has no place. */
+function withInk(xml: string, position: number, { inks }: DocxSaveOptions, media: SaveMedia): string {
+  if (!inks) return xml
+  const clean = stripInkRuns(xml)
+  const here = inks.filter(ink => ink.blockIndex === position)
+  if (here.length === 0 || !/^<w:p[\s/>]/.test(clean)) return clean
+  return injectInkRunsIntoParagraph(clean, here.map(ink => media.inkRun(ink)).join('')) ?? clean
+}
+
+/** A body without properties for its last section gets them as soon as there is something to say. */
+function lastSectionXml(stored: string, index: number | undefined, options: DocxSaveOptions, references: NewReferences): string {
+  if (stored && !stored.includes('<w:sectPr')) return stored
+  const { section, sectionStartType, pgNumType, titlePg } = options
+  let xml = stored || '<w:sectPr/>'
+  if (section) xml = applySectionSettings(xml, section)
+  if (sectionStartType !== undefined) xml = applySectionStartType(xml, sectionStartType)
+  if (pgNumType) xml = applyPageNumType(xml, pgNumType.fmt, pgNumType.start)
+  if (titlePg !== undefined) xml = applyTitlePg(xml, titlePg)
+  xml = addReferences(xml, references.document + (references.sections.get(index ?? -1) ?? ''))
+  return xml === '<w:sectPr/>' ? stored : xml
+}
+
+/** New paragraphs rely on prefixes that the document may never have needed. */
+function withNamespaces(xml: string): string {
+  const tag = firstTag(xml, 'w:document')
+  if (!tag) return xml
+  const needed = [
+    ['xmlns:m', MATH_NS, xml.includes('<m:')],
+    ['xmlns:r', R_NS, /\sr:(?:id|embed|link)=/.test(xml)],
+  ] as const
+  const declared = needed.reduce(
+    (text, [name, uri, isUsed]) => (isUsed && rawAttr(text, name) === undefined ? setAttr(text, name, uri) : text),
+    tag,
+  )
+  return declared === tag ? xml : xml.replace(tag, () => declared)
+}

@@ -1,0 +1,5 @@
+// What a caller can do wrong in a save.
+
+import { CodedError } from '../../../../common'
+
+export class DocxSaveError extends CodedError<'block-index' | 'image-type'> {}

@@ -1,0 +1,91 @@
+// Pictures, charts and ink that a save adds, with the numbers that tell their parts and drawings apart.
+
+import { fromBase64 } from '../../../office-graphics/base64'
+import { CHART_WORKBOOK_REL_TYPE, buildChartPartXml, buildChartWorkbookXlsxBase64, type ChartModel } from '../../../office-graphics/charts'
+import { anchoredInkRunXml, type InkPlacement } from '../../../office-graphics/ink'
+import { readAttr } from '../../markup/attributes'
+import { startTags } from '../../markup/start-tags'
+import { relsPathOf } from '../../package'
+import { chartParagraphXml, pictureParagraphXml, type SaveImage } from '../drawing/picture'
+import { DocxSaveError } from './errors'
+import { singleRelationshipXml, type PackageEdit } from './package-edit'
+
+/** Ink drawn over the paragraph of a save block, given by the block's place in the list. */
+export interface SaveInk extends InkPlacement {
+  blockIndex: number
+  /** A PNG file. */
+  base64: string
+}
+
+const IMAGE_EXT: Partial<Record<string, string>> = { 'image/png': 'png', 'image/jpeg': 'jpg', 'image/gif': 'gif' }
+const MEDIA_NAME = /^word\/media\/qelmar(\d+)\./
+
+/** Where the ids of new drawings begin; those that the document has are passed over. */
+const FIRST_CHART_ID = 8000
+const FIRST_PICTURE_ID = 9001
+
+export class SaveMedia {
+  readonly #edit: PackageEdit
+  readonly #firstImage: number
+  readonly #relIds = new Map<string, string>()
+  readonly #drawingIds: Set<string | undefined>
+  #inkCount = 0
+
+  constructor(edit: PackageEdit, documentXml: string) {
+    this.#edit = edit
+    this.#firstImage = Math.max(0, ...edit.paths().map(path => Number(MEDIA_NAME.exec(path)?.[1] ?? 0))) + 1
+    this.#drawingIds = new Set(startTags(documentXml, 'wp:docPr').map(tag => readAttr(tag, 'id')))
+  }
+
+  /** The relationship to the picture's file. One file in a save is one part, however often it is shown. */
+  imageRelId({ mime, base64 }: Pick<SaveImage, 'mime' | 'base64'>): string {
+    const extension = IMAGE_EXT[mime]
+    if (!extension) throw new DocxSaveError('image-type', `pictures of type ${mime} cannot be saved`)
+    const key = `${mime}:${base64}`
+    const known = this.#relIds.get(key)
+    if (known) return known
+    const path = `word/media/qelmar${this.#firstImage + this.#relIds.size}.${extension}`
+    const id = this.#add(path, base64, mime)
+    this.#relIds.set(key, id)
+    return id
+  }
+
+  picture(image: SaveImage): string {
+    return pictureParagraphXml(image, this.imageRelId(image), this.#drawingId(FIRST_PICTURE_ID + this.#firstImage))
+  }
+
+  inkRun(ink: SaveInk): string {
+    const relId = this.#add(`word/media/qelmarink${++this.#inkCount}.png`, ink.base64, 'image/png')
+    return anchoredInkRunXml(ink, relId, this.#drawingId(FIRST_PICTURE_ID + 1))
+  }
+
+  /** The chart comes with a workbook of its data, by which it can be edited. */
+  async chart(chart: ChartModel, extentPx: { w: number; h: number } | undefined): Promise<string> {
+    let number = 1
+    while (chartPaths(number).some(path => this.#edit.has(path))) number++
+    const [chartPath, relsPath, workbookPath] = chartPaths(number)
+    const relId = this.#edit.relate('chart', chartPath)
+    const workbook = await buildChartWorkbookXlsxBase64(chart.categories, chart.series)
+    this.#edit.put(chartPath, buildChartPartXml(chart, 'rId1'), 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml')
+    this.#edit.put(relsPath, singleRelationshipXml(CHART_WORKBOOK_REL_TYPE, `embeddings/workbook${number}.xlsx`))
+    this.#edit.put(workbookPath, fromBase64(workbook), 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet')
+    return chartParagraphXml(extentPx, relId, this.#drawingId(FIRST_CHART_ID))
+  }
+
+  #add(path: string, base64: string, mime: string): string {
+    this.#edit.putMedia(path, fromBase64(base64), mime)
+    return this.#edit.relate('image', path)
+  }
+
+  #drawingId(from: number): number {
+    let id = from
+    while (this.#drawingIds.has(String(id))) id++
+    this.#drawingIds.add(String(id))
+    return id
+  }
+}
+
+function chartPaths(number: number): [chart: string, rels: string, workbook: string] {
+  const chart = `word/charts/chart${number}.xml`
+  return [chart, relsPathOf(chart), `word/charts/embeddings/workbook${number}.xlsx`]
+}

@@ -1,0 +1,93 @@
+// What a save is asked for: the new body, block by block, and changes of what lies outside it.
+
+import type { ChartModel } from '../../../office-graphics/charts'
+import type {
+  CommentRecord,
+  NoteRecord,
+  ParagraphBlock,
+  ParsedDocx,
+  RevisionRecord,
+  SectionSettings,
+  SourceRecord,
+  ThemeColors,
+  ThemeFonts,
+} from '../../model'
+import type { SaveImage } from '../drawing/picture'
+import type { HfEdit, HfKind } from '../headers/header-part'
+import type { NumberingEdits } from '../numbering'
+import type { SaveInk } from './media'
+import type { SettingsEdits } from './settings'
+import type { StyleUpsert } from './style-upserts'
+
+/** One entry of the new body. `revision` records the whole block as inserted or deleted. */
+export type FinalBlock = { revision?: RevisionRecord } & (
+  | { kind: 'original'; docxIndex: number }
+  | { kind: 'generated'; block: ParagraphBlock }
+  /** One or more elements of the body; `replaceImage` takes the place of the first picture in them. */
+  | { kind: 'xml'; xml: string; docxIndex?: number; replaceImage?: Pick<SaveImage, 'mime' | 'base64'> }
+  | { kind: 'chart'; chart: ChartModel; extentPx?: { w: number; h: number } }
+  | { kind: 'image'; image: SaveImage }
+)
+
+/** The default header or footer of one section, named by the block that ends it. */
+export interface SectionHfEdit {
+  kind: HfKind
+  lastBlockIndex: number
+  hf: HfEdit
+}
+
+/**
+ * An option that is there counts, also when it is false, empty or null; one that is undefined changes nothing. Lists of notes,
+ * comments, sources and ink are complete: what they lack goes. Page and header options are about the last section.
+ */
+export interface DocxSaveOptions extends SettingsEdits {
+  section?: SectionSettings
+  /** Such as "continuous" or "nextPage". */
+  sectionStartType?: string
+  pgNumType?: { fmt?: string; start?: number }
+  header?: HfEdit
+  footer?: HfEdit
+  headerFirst?: HfEdit
+  footerFirst?: HfEdit
+  headerEven?: HfEdit
+  footerEven?: HfEdit
+  /** The first page has a header and footer of its own. */
+  titlePg?: boolean
+  sectionHf?: readonly SectionHfEdit[]
+  /** New headers and footers also go into sections that have none. */
+  hfAllSections?: boolean
+  /** Null or empty takes it away. */
+  watermark?: string | null
+  numbering?: NumberingEdits
+  styleUpserts?: readonly StyleUpsert[]
+  comments?: readonly CommentRecord[]
+  footnotes?: readonly NoteRecord[]
+  endnotes?: readonly NoteRecord[]
+  inks?: readonly SaveInk[]
+  sources?: readonly SourceRecord[]
+  themeFonts?: ThemeFonts
+  themeColors?: ThemeColors
+  /** Parts that the package has, by path: as text, or as base64. What the save itself writes wins. */
+  partXml?: Readonly<Record<string, string>>
+  partBinary?: Readonly<Record<string, string>>
+  /** ISO 8601 time in UTC; by default the time of the call. */
+  savedAt?: string
+}
+
+/** On their own, these ask for nothing. */
+const PASSIVE_OPTIONS = ['savedAt', 'hfAllSections']
+/** Without an entry, these ask for nothing either. */
+const COLLECTIONS = ['sectionHf', 'styleUpserts', 'partXml', 'partBinary']
+
+/** Whether the blocks are those of the document in their order, and no option asks for a change. */
+export function isUnchanged(document: ParsedDocx, blocks: readonly FinalBlock[], options: DocxSaveOptions): boolean {
+  const visible = document.blocks.filter(block => !block.hidden)
+  return (
+    blocks.length === visible.length &&
+    blocks.every((block, index) => block.kind === 'original' && block.docxIndex === visible[index]!.docxIndex && !block.revision) &&
+    Object.entries(options).every(([name, value]) => {
+      if (value === undefined || PASSIVE_OPTIONS.includes(name)) return true
+      return COLLECTIONS.includes(name) && Object.keys(value as object).length === 0
+    })
+  )
+}

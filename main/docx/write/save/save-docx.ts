@@ -1,0 +1,156 @@
+// The entry of the writer: a parsed document, its new body and the changes around it in, the bytes of a package out.
+
+import { fromBase64 } from '../../../office-graphics/base64'
+import type { ParsedDocx } from '../../model'
+import { editChild } from '../../markup/root'
+import { element } from '../../markup/element'
+import { loadDocxZip, needsOoxmlNormalization, normalizeOoxmlXml, resolveMainDocumentPath } from '../../package'
+import { NOTE_PART_PATH, buildNotesXml, type NoteKind } from '../../parts/notes'
+import { buildSourcesItemPropsXml, buildSourcesXml, findSourcesPart } from '../../parts/sources'
+import { THEME_PART_PATH, applyThemeColors, applyThemeFonts, buildThemeXml } from '../../parts/theme'
+import { BLANK_NUMBERING_XML, applyNumberingEdits } from '../numbering'
+import { uniqueRevisionIds } from '../revisions/revision-ids'
+import { writeMainPart } from './body'
+import { buildCommentsExtendedXml, buildCommentsXml, dropCommentMarkers, withParagraphIds } from './comments'
+import { patchCoreProps } from './core-properties'
+import { writeHeadersAndFooters } from './header-parts'
+import { SaveMedia } from './media'
+import { scrubPersonalMetadata } from './metadata-scrub'
+import { isUnchanged, type DocxSaveOptions, type FinalBlock } from './options'
+import { cleanupDocxOwnedResources } from './owned-parts'
+import { PackageEdit, singleRelationshipXml } from './package-edit'
+import { NEW_SETTINGS_XML, applySettingsEdits } from './settings'
+import { NEW_STYLES_XML, applyStyleUpserts } from './style-upserts'
+
+const COMMENTS_PATH = 'word/comments.xml'
+const EXTENDED_COMMENTS_PATH = 'word/commentsExtended.xml'
+const EXTENDED_COMMENTS_TYPE = 'http://schemas.microsoft.com/office/2011/relationships/commentsExtended'
+const CORE_PATH = 'docProps/core.xml'
+const THEME_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.theme+xml'
+const ITEM_PROPS_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.customXmlProperties+xml'
+
+/**
+ * A save that asks for nothing gives the opened bytes back as they are. Any other starts from them again and changes only what
+ * the blocks and options ask for, the properties that tell the last save, and ids of tracked changes that occur twice.
+ */
+export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock[], options: DocxSaveOptions = {}): Promise<Uint8Array> {
+  const removesPersonalInfo = options.removePersonalInfo ?? document.removePersonalInfo
+  if (!removesPersonalInfo && isUnchanged(document, blocks, options)) return document.internal.originalBytes
+  const savedAt = options.savedAt ?? new Date().toISOString()
+  const zip = await loadDocxZip(document.internal.originalBytes)
+  const mainPath = (await resolveMainDocumentPath(zip)) ?? 'word/document.xml'
+  const edit = await PackageEdit.open(zip, mainPath, new Date(savedAt))
+
+  const references = await writeHeadersAndFooters(edit, document, options)
+  await writeListsAndStyles(edit, options)
+  await writeComments(edit, options)
+  await writeNotes(edit, options)
+  await writeSources(edit, options)
+  await writeTheme(edit, options)
+  const media = new SaveMedia(edit, document.internal.documentXml)
+  edit.put(mainPath, finishedMainPart(await writeMainPart(document, blocks, options, { edit, media, references }), options))
+  await writeSettings(edit, options)
+  await writeUntouchedParts(edit, options, savedAt)
+  await edit.finish()
+
+  await uniqueRevisionIds(zip, mainPath)
+  await cleanupDocxOwnedResources(zip, mainPath)
+  if (removesPersonalInfo) await scrubPersonalMetadata(zip)
+  return zip.write()
+}
+
+/** Rewrites a part that the document is related to; a new one begins with undefined and gets its relationship. */
+async function editPart(
+  edit: PackageEdit,
+  path: string,
+  type: string,
+  write: (stored: string | undefined) => string,
+  contentType = type,
+): Promise<void> {
+  const stored = await edit.text(path)
+  if (stored === undefined) edit.relate(type, path)
+  edit.put(path, write(stored), contentType)
+}
+
+async function writeListsAndStyles(edit: PackageEdit, { numbering, styleUpserts }: DocxSaveOptions): Promise<void> {
+  if (numbering?.newDefs?.length || numbering?.restartNums?.length) {
+    await editPart(edit, 'word/numbering.xml', 'numbering', (stored = BLANK_NUMBERING_XML) => applyNumberingEdits(stored, numbering))
+  }
+  if (styleUpserts?.length) {
+    await editPart(edit, 'word/styles.xml', 'styles', (stored = NEW_STYLES_XML) => applyStyleUpserts(stored, styleUpserts))
+  }
+}
+
+async function writeComments(edit: PackageEdit, options: DocxSaveOptions): Promise<void> {
+  if (!options.comments) return
+  const comments = withParagraphIds(options.comments)
+  await editPart(edit, COMMENTS_PATH, 'comments', stored => buildCommentsXml(comments, stored))
+  if (edit.has(EXTENDED_COMMENTS_PATH) || comments.some(({ parentId, done }) => parentId !== undefined || done !== undefined)) {
+    const write = (): string => buildCommentsExtendedXml(comments)
+    await editPart(edit, EXTENDED_COMMENTS_PATH, EXTENDED_COMMENTS_TYPE, write, 'commentsExtended')
+  }
+  const keptIds = new Set(comments.map(comment => comment.id))
+  for (const path of [...Object.values(NOTE_PART_PATH), ...edit.relatedParts('header', 'footer')]) {
+    const stored = await edit.text(path)
+    const kept = stored === undefined ? undefined : dropCommentMarkers(stored, keptIds)
+    if (kept !== undefined && kept !== stored) edit.put(path, kept)
+  }
+}
+
+async function writeNotes(edit: PackageEdit, options: DocxSaveOptions): Promise<void> {
+  for (const kind of ['footnote', 'endnote'] satisfies NoteKind[]) {
+    const notes = options[`${kind}s`]
+    if (notes) await editPart(edit, NOTE_PART_PATH[kind], `${kind}s`, stored => buildNotesXml(kind, notes, stored))
+  }
+}
+
+async function writeSources(edit: PackageEdit, { sources }: DocxSaveOptions): Promise<void> {
+  if (!sources) return
+  const stored = await findSourcesPart(edit.zip)
+  if (stored !== undefined) {
+    edit.put(stored, buildSourcesXml(sources, await edit.text(stored)))
+    return
+  }
+  let number = 1
+  while (edit.has(`customXml/item${number}.xml`)) number++
+  edit.relate('customXml', `customXml/item${number}.xml`)
+  edit.put(`customXml/item${number}.xml`, buildSourcesXml(sources, undefined))
+  edit.put(`customXml/itemProps${number}.xml`, buildSourcesItemPropsXml(), ITEM_PROPS_CONTENT_TYPE)
+  edit.put(`customXml/_rels/item${number}.xml.rels`, singleRelationshipXml('customXmlProps', `itemProps${number}.xml`))
+}
+
+async function writeTheme(edit: PackageEdit, { themeFonts, themeColors }: DocxSaveOptions): Promise<void> {
+  if (!themeFonts && !themeColors) return
+  const write = (stored: string | undefined): string => {
+    if (stored === undefined) return buildThemeXml(themeFonts ?? { major: 'Calibri Light', minor: 'Calibri' }, themeColors ?? {})
+    const withFonts = themeFonts ? applyThemeFonts(stored, themeFonts) : stored
+    return themeColors ? applyThemeColors(withFonts, themeColors) : withFonts
+  }
+  await editPart(edit, THEME_PART_PATH, 'theme', write, THEME_CONTENT_TYPE)
+}
+
+function finishedMainPart(xml: string, { comments, pageColor }: DocxSaveOptions): string {
+  const marked = comments ? dropCommentMarkers(xml, new Set(comments.map(comment => comment.id))) : xml
+  if (pageColor === undefined) return marked
+  const background = pageColor ? element('w:background', { 'w:color': pageColor }) : undefined
+  return editChild(marked, ['w:background', 'w:body'], 'w:background', () => background)
+}
+
+async function writeSettings(edit: PackageEdit, options: DocxSaveOptions): Promise<void> {
+  const { pageColor, protection, writeProtection, removePersonalInfo, evenAndOddHeaders } = options
+  const isAsked = [protection, writeProtection, removePersonalInfo, evenAndOddHeaders].some(value => value !== undefined)
+  if (!pageColor && !isAsked) return
+  await editPart(edit, 'word/settings.xml', 'settings', (stored = NEW_SETTINGS_XML) => {
+    // A package with the usual prefixes elsewhere may still have others here.
+    const settings = needsOoxmlNormalization(stored) ? normalizeOoxmlXml(stored) : stored
+    return applySettingsEdits(settings, options)
+  })
+}
+
+async function writeUntouchedParts(edit: PackageEdit, options: DocxSaveOptions, savedAt: string): Promise<void> {
+  const { partXml = {}, partBinary = {} } = options
+  for (const [path, xml] of Object.entries(partXml)) edit.replaceUntouched(path, xml)
+  for (const [path, base64] of Object.entries(partBinary)) if (!(path in partXml)) edit.replaceUntouched(path, fromBase64(base64))
+  const properties = await edit.text(CORE_PATH)
+  if (properties !== undefined) edit.put(CORE_PATH, patchCoreProps(properties, savedAt))
+}
