@@ -1,4 +1,4 @@
-export { assertZipWithinLimits, loadDocxZip } from './open'
+export { assertZipWithinLimits, loadDocxZip, openDocument } from './open'
 export { DocxPackageError } from './errors'
 export { contentTypesOf, imagePartMime, type ContentTypes } from './content-types'
 export { parseRels, partPathOf, relsPathOf, resolveMainDocumentPath } from './relationships'

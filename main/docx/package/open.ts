@@ -3,6 +3,7 @@
 import { ZipArchive } from '../../files/zip'
 import { DocxPackageError } from './errors'
 import { needsOoxmlNormalization, normalizeOoxmlXml } from './normalize'
+import { resolveMainDocumentPath } from './relationships'
 
 const MAX_ZIP_PARTS = 10_000
 const MAX_PART_UNCOMPRESSED_BYTES = 536_870_912
@@ -13,10 +14,15 @@ const NORMALIZE_GATE_PARTS = ['word/document.xml', 'word/_rels/document.xml.rels
 
 /** Afterwards names such as `w:p`, `a:blip` and `r:embed` may be matched as they are, and measures are plain integers. */
 export async function loadDocxZip(bytes: Uint8Array): Promise<ZipArchive> {
-  const zip = ZipArchive.open(bytes)
-  assertZipWithinLimits(zip)
-  await normalizeOoxmlParts(zip)
-  return zip
+  return (await openPackage(bytes)).zip
+}
+
+/** The package with its main document part, which is large and was read on the way in. */
+export async function openDocument(bytes: Uint8Array): Promise<{ zip: ZipArchive; mainPath: string; documentXml: string }> {
+  const { zip, texts } = await openPackage(bytes)
+  const mainPath = await resolveMainDocumentPath(zip)
+  if (mainPath === undefined) throw await noMainPartError(zip)
+  return { zip, mainPath, documentXml: texts.get(mainPath) ?? (await zip.text(mainPath))! }
 }
 
 /** Judges by the sizes that the archive declares, before anything is unpacked; no entry ever unpacks to more than that. */
@@ -39,8 +45,23 @@ export function assertZipWithinLimits(zip: ZipArchive): void {
   }
 }
 
+async function openPackage(bytes: Uint8Array): Promise<{ zip: ZipArchive; texts: Map<string, string> }> {
+  const zip = ZipArchive.open(bytes)
+  assertZipWithinLimits(zip)
+  const texts = new Map<string, string>()
+  for (const path of NORMALIZE_GATE_PARTS) {
+    const xml = await zip.text(path)
+    if (xml === undefined) continue
+    if (needsOoxmlNormalization(xml)) {
+      await normalizeOoxmlParts(zip)
+      return { zip, texts: new Map() }
+    }
+    texts.set(path, xml)
+  }
+  return { zip, texts }
+}
+
 async function normalizeOoxmlParts(zip: ZipArchive): Promise<void> {
-  if (!(await hasUnusualGatePart(zip))) return
   for (const { path, isFolder } of zip.entries()) {
     if (isFolder || !/\.(?:xml|rels)$/i.test(path)) continue
     const xml = (await zip.text(path))!
@@ -48,10 +69,9 @@ async function normalizeOoxmlParts(zip: ZipArchive): Promise<void> {
   }
 }
 
-async function hasUnusualGatePart(zip: ZipArchive): Promise<boolean> {
-  for (const path of NORMALIZE_GATE_PARTS) {
-    const xml = await zip.text(path)
-    if (xml !== undefined && needsOoxmlNormalization(xml)) return true
-  }
-  return false
+async function noMainPartError(zip: ZipArchive): Promise<DocxPackageError> {
+  const mime = (await zip.text('mimetype'))?.trim() ?? ''
+  return mime.startsWith('application/vnd.oasis.opendocument')
+    ? new DocxPackageError('open-document', `OpenDocument file (${mime}), not OOXML \u2014 save as .docx to open`)
+    : new DocxPackageError('no-main-part', 'not a docx: missing word/document.xml')
 }

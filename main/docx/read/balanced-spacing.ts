@@ -1,7 +1,7 @@
 // Documents may ask for East Asian characters to balance with others of one byte: character spacing then grows with the share
 // of wide glyphs.
 
-import type { DocBlock, DocRun, HfPartInfo, TableModel } from '../model'
+import type { DocBlock, DocRun, HfParagraph, TableModel } from '../model'
 
 /** First and last code points. */
 const WIDE_RANGES: [number, number][] = [
@@ -40,8 +40,8 @@ export function blockRunGroups(blocks: readonly DocBlock[]): DocRun[][] {
   })
 }
 
-export function headerRunGroups(part: HfPartInfo | null): DocRun[][] {
-  return (part?.paras ?? []).flatMap(paragraph => [paragraph.runs, ...(paragraph.cells ?? []).flatMap(cell => cell.paras)])
+export function headerRunGroups(paragraphs: readonly HfParagraph[]): DocRun[][] {
+  return paragraphs.flatMap(paragraph => [paragraph.runs, ...(paragraph.cells ?? []).flatMap(cell => cell.paras)])
 }
 
 function tableRunGroups(table: TableModel): DocRun[][] {

@@ -15,8 +15,21 @@ export type ParagraphDefaults = Pick<StyleDisplay, 'rtl' | 'vanish'>
 /** Links have a look of their own, which is no property of the text. */
 const LINK_STYLE = 'Hyperlink'
 
+/** Most runs of a document share a few formats: by the text of their properties each is read once. */
+const known = new WeakMap<RunContext, Map<string, CharacterFormat>>()
+
 export function characterFormatOf(rPr: XNode | undefined, context: RunContext, paragraph: ParagraphDefaults): CharacterFormat {
   if (!rPr) return present<CharacterFormat>({ cs: paragraph.rtl || undefined, vanish: paragraph.vanish || undefined })
+  const formats = known.get(context) ?? new Map<string, CharacterFormat>()
+  known.set(context, formats)
+  const rawRPr = serializeXNode(rPr)
+  const key = `${paragraph.rtl ? 'r' : ''}${paragraph.vanish ? 'v' : ''}${rawRPr}`
+  const format = formats.get(key) ?? readFormat(rPr, rawRPr, context, paragraph)
+  formats.set(key, format)
+  return format
+}
+
+function readFormat(rPr: XNode, rawRPr: string, context: RunContext, paragraph: ParagraphDefaults): CharacterFormat {
   const styleId = valOf(rPr, 'w:rStyle')
   const style = context.styles.get(styleId ?? '')?.display
   const inheritedRtl = style?.rtl ?? paragraph.rtl ?? false
@@ -26,7 +39,7 @@ export function characterFormatOf(rPr: XNode | undefined, context: RunContext, p
   const change = findChild(rPr, 'w:rPrChange')
   const color = colorFrom(rPr, context.themeColors) ?? w14TextFillHex(rPr, context.themeColors)
   return present<CharacterFormat>({
-    rawRPr: serializeXNode(rPr),
+    rawRPr,
     styleId: styleId === LINK_STYLE ? undefined : styleId,
     vanish: (ownVanish ?? style?.vanish ?? paragraph.vanish) || undefined,
     cs: isComplexScript || undefined,

@@ -4,31 +4,17 @@ import { TagCursor } from '../markup/tag-cursor'
 import type { SectionSettings } from '../model'
 import { sectionSettingsFromXml } from '../parts/sections'
 
-interface SectionEnd {
+export interface Section {
+  /** Its `w:sectPr`. */
   xml: string
   end: number
   /** Read when the section is first asked for. */
   settings?: SectionSettings
 }
 
-export function sectionLookup(documentXml: string): (offset: number) => SectionSettings {
-  const sections = sectionEnds(documentXml)
-  if (sections.length === 0) sections.push({ xml: '', end: documentXml.length })
-  return offset => {
-    let low = 0
-    for (let high = sections.length - 1; low < high;) {
-      const middle = (low + high) >> 1
-      if (sections[middle]!.end > offset) high = middle
-      else low = middle + 1
-    }
-    const section = sections[low]!
-    return (section.settings ??= sectionSettingsFromXml(section.xml))
-  }
-}
-
 /** A tracked change keeps the earlier properties inside the element. */
-function sectionEnds(xml: string): SectionEnd[] {
-  const sections: SectionEnd[] = []
+export function sectionsOf(xml: string): Section[] {
+  const sections: Section[] = []
   for (let start = xml.indexOf('<w:sectPr'); start >= 0; start = xml.indexOf('<w:sectPr', start + 1)) {
     const tags = new TagCursor(xml, start)
     if (!tags.next() || tags.name !== 'w:sectPr') continue
@@ -38,4 +24,19 @@ function sectionEnds(xml: string): SectionEnd[] {
     start = tags.end - 1
   }
   return sections
+}
+
+export function sectionLookup(sections: readonly Section[]): (offset: number) => SectionSettings {
+  const standard = sections.length > 0 ? undefined : sectionSettingsFromXml('')
+  return offset => {
+    if (standard) return standard
+    let low = 0
+    for (let high = sections.length - 1; low < high;) {
+      const middle = (low + high) >> 1
+      if (sections[middle]!.end > offset) high = middle
+      else low = middle + 1
+    }
+    const section = sections[low]!
+    return (section.settings ??= sectionSettingsFromXml(section.xml))
+  }
 }

@@ -4,7 +4,7 @@ import { ZipArchive } from '../../files/zip'
 import type { BuildContext, DocRun, NumberingDefinition, StyleInfo } from '../model'
 import { sectionSettingsFromXml } from '../parts/sections'
 import { splitSdtParts, parseSdtBlock, sdtTableXml } from './content-controls'
-import { sectionLookup } from './section-lookup'
+import { sectionLookup, sectionsOf } from './section-lookup'
 import { buildTextParagraph } from './text-paragraph'
 
 const style = (styleId: string, info: Partial<StyleInfo>): [string, StyleInfo] => [
@@ -146,9 +146,9 @@ test('a content control is cut into parts that give it back whole', () => {
 test('a place belongs to the section that ends after it', () => {
   const section = (width: number, inner = ''): string => `<w:sectPr><w:pgSz w:w="${width}"/>${inner}</w:sectPr>`
   const xml = `abc<w:sectPrChange/>${section(1, `<w:sectPrChange>${section(9)}</w:sectPrChange>`)}def${section(2)}ghi`
-  const sectionAt = sectionLookup(xml)
+  const sectionAt = sectionLookup(sectionsOf(xml))
   expect(['abc', 'def', 'ghi'].map(place => sectionAt(xml.indexOf(place)).pageWidth)).toEqual([1, 2, 2])
-  expect(sectionLookup('')(7).pageWidth).toBe(12_240)
+  expect(sectionLookup([])(7).pageWidth).toBe(12_240)
 })
 
 test('pictures that must not overlap move below each other', async () => {

@@ -1,0 +1,82 @@
+// A document as plain text with light marks of its structure, for the assistant. What change tracking has deleted stays out, and
+// so do the numbers of notes: beside a figure they would read as part of it.
+
+import { collectTopNodes } from '../../office-graphics/xml'
+import type { DocBlock, DocRun, DocTextbox, ImageBlock, PassthroughBlock, RunContext, StyleMap, TableCellModel, TableModel } from '../model'
+import { stripTextboxes } from './drawings/drawing-text'
+import { parseDocx } from './parse-docx'
+import { parseFragment } from './parse-fragment'
+import { extractRuns } from './runs'
+import { isBlank } from './visible-text'
+
+const MAX_HEADING_MARKS = 6
+
+/** Blocks whose preview tells of a drawing or an equation, not of the paragraph's own text. */
+const PREVIEWED = ['Chart', 'SmartArt', 'Equation', 'Drawing object', 'Image']
+
+export async function docxToText(bytes: Uint8Array): Promise<string> {
+  const { blocks, styles } = await parseDocx(bytes)
+  return blocks
+    .filter(block => !block.hidden && !block.invisibleMarker && block.blockRevision?.kind !== 'del')
+    .flatMap(block => linesOf(block, styles))
+    .join('\n')
+}
+
+export function runText({ runs = [] }: { runs?: readonly DocRun[] }): string {
+  return runs
+    .filter(run => !run.del && !run.noteRef)
+    .map(run => run.text)
+    .join('')
+}
+
+function linesOf(block: DocBlock, styles: StyleMap): string[] {
+  switch (block.type) {
+    case 'heading':
+      return [`${'#'.repeat(Math.min(block.level ?? 1, MAX_HEADING_MARKS))} ${runText(block)}`]
+    case 'listItem':
+      return [`- ${runText(block)}`]
+    case 'paragraph':
+      return [runText(block)]
+    case 'table':
+      return block.table ? tableLines(block.table) : []
+    default:
+      return carriedLines(block, styles)
+  }
+}
+
+/** One line for each row, then the rows of the tables inside it. */
+function tableLines({ rows, rowRevisions }: TableModel): string[] {
+  return rows.flatMap((row, index) => {
+    if (rowRevisions?.[index]?.kind === 'del') return []
+    const cells = row.filter(cell => cell.cellRevision?.kind !== 'del')
+    return [cells.map(cellText).join(' | '), ...cells.flatMap(cell => (cell.nestedTables ?? []).flatMap(tableLines))]
+  })
+}
+
+function cellText({ richParas = [], anchoredBoxes = [] }: TableCellModel): string {
+  const paragraphs = richParas.filter(paragraph => paragraph.blockRevision?.kind !== 'del').map(runText)
+  return [...paragraphs, ...anchoredBoxes.flatMap(boxLines)].join(' ')
+}
+
+/** The text of the paragraph itself, then that of its boxes, or what its drawing is about. */
+function carriedLines(block: ImageBlock | PassthroughBlock, styles: StyleMap): string[] {
+  const own = ownLines(block.originalXml, styles)
+  const boxes = block.type === 'passthrough' ? (block.textboxes ?? []) : []
+  if (boxes.length > 0) return [...own, ...boxes.filter(box => !repeats(box, own)).flatMap(boxLines)]
+  return block.previewText && PREVIEWED.includes(block.label ?? '') ? [...own, block.previewText] : own
+}
+
+function ownLines(xml: string, styles: StyleMap): string[] {
+  const context: RunContext = { styles, rels: new Map(), noteNumbers: new Map(), xmlSpacePreserve: true }
+  const paragraphs = collectTopNodes(parseFragment(stripTextboxes(xml)), 'w:p')
+  return paragraphs.map(paragraph => runText({ runs: extractRuns(paragraph, context) })).filter(line => !isBlank(line))
+}
+
+/** Beside older text boxes, the paragraph's own text is shown in a box too. */
+function repeats(box: DocTextbox, own: readonly string[]): boolean {
+  return box.readOnly === true && boxLines(box).join('').trim() === own.join('').trim()
+}
+
+function boxLines(box: DocTextbox): string[] {
+  return box.paras.map(runText)
+}

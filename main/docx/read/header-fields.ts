@@ -1,0 +1,49 @@
+// What a parsed document tells of its headers and footers. The plain fields are those of the first default parts.
+
+import type { BuildContext, HfParagraph, ParsedDocx } from '../model'
+import { hfPartInfo, parseAllHfParts, readHeaderFooterPart } from './headers/header-parts'
+
+export type HeaderFields = Pick<
+  ParsedDocx,
+  | 'watermarkText'
+  | 'headerText'
+  | 'headerParas'
+  | 'headerImages'
+  | 'headerHasPageNumber'
+  | 'footerText'
+  | 'footerParas'
+  | 'footerImages'
+  | 'footerHasPageNumber'
+  | 'headerFirst'
+  | 'footerFirst'
+  | 'headerEven'
+  | 'footerEven'
+  | 'hfParts'
+>
+
+/** Headers are found by the references of the sections' properties. */
+export async function readHeaderFields(sectionsXml: string, context: BuildContext): Promise<HeaderFields> {
+  const header = await readHeaderFooterPart(sectionsXml, context, 'header')
+  const footer = await readHeaderFooterPart(sectionsXml, context, 'footer')
+  return {
+    watermarkText: header?.watermark ?? null,
+    headerText: header?.text ?? null,
+    headerParas: header?.paras ?? null,
+    headerImages: header?.images ?? null,
+    headerHasPageNumber: header?.hasPageNumber ?? false,
+    footerText: footer?.text ?? null,
+    footerParas: footer?.paras ?? null,
+    footerImages: footer?.images ?? null,
+    footerHasPageNumber: footer?.hasPageNumber ?? false,
+    headerFirst: hfPartInfo(await readHeaderFooterPart(sectionsXml, context, 'header', 'first')) ?? null,
+    footerFirst: hfPartInfo(await readHeaderFooterPart(sectionsXml, context, 'footer', 'first')) ?? null,
+    headerEven: hfPartInfo(await readHeaderFooterPart(sectionsXml, context, 'header', 'even')) ?? null,
+    footerEven: hfPartInfo(await readHeaderFooterPart(sectionsXml, context, 'footer', 'even')) ?? null,
+    hfParts: await parseAllHfParts(context),
+  }
+}
+
+export function headerParagraphs({ headerParas, footerParas, hfParts, ...parts }: HeaderFields): HfParagraph[] {
+  const infos = [parts.headerFirst, parts.footerFirst, parts.headerEven, parts.footerEven, ...hfParts.values()]
+  return [...(headerParas ?? []), ...(footerParas ?? []), ...infos.flatMap(info => info?.paras ?? [])]
+}

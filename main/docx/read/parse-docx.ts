@@ -1,0 +1,185 @@
+// The entry of the reader: the bytes of a package in, the whole document out.
+
+import { findInkRuns } from '../../office-graphics/ink'
+import { FONT_TABLE_PART_PATH, parseFontTable } from '../../office-graphics/xml'
+import { rawAttr, readAttr } from '../markup/attributes'
+import { scanBody } from '../markup/body-scan'
+import { firstTag, startTags } from '../markup/start-tags'
+import {
+  present,
+  type BodyElement,
+  type BuildContext,
+  type CommentRecord,
+  type DocBlock,
+  type InkRecord,
+  type NoteRecord,
+  type ParsedDocx,
+  type PictureConverters,
+  type StyleMap,
+} from '../model'
+import { openDocument, parseRels, relsPathOf } from '../package'
+import { parseNotesPart } from '../parts/notes'
+import { withWholeParagraphRevision } from '../parts/revisions'
+import { xmlFlagOn } from '../parts/sections'
+import { parseSources } from '../parts/sources'
+import { parseTheme } from '../parts/theme'
+import { applyBalancedDbcsSpacing, blockRunGroups, headerRunGroups } from './balanced-spacing'
+import { buildBlock, controlLabel } from './build-block'
+import { parseComments } from './comments'
+import { sdtMeta, splitSdtParts } from './content-controls'
+import { externalTxbxParts, mediaDataUrl, tableBlipMedia } from './drawings/media'
+import { firstPageBreakParagraph, firstPageTest } from './first-page'
+import { headerParagraphs, readHeaderFields } from './header-fields'
+import { parseCompatibilityMode, parseEvenAndOddHeaders, parseLayoutSettings } from './headers/layout-settings'
+import { applyProtectedLeadingBreaks, normalizeImageZOrders } from './image-blocks'
+import { parseNumbering } from './numbering'
+import { parseProtection, parseRemovePersonalInfo, parseWriteProtection } from './protection'
+import { sectionLookup, sectionsOf } from './section-lookup'
+import { parseStyles } from './styles'
+import { applyTocEntryNumbers } from './toc-numbers'
+
+/**
+ * Pictures in formats that no page shows need `converters`; without them they give no data URL. The bytes are kept, not copied,
+ * and must stay as they are while the document is in use.
+ */
+export async function parseDocx(bytes: Uint8Array, converters: PictureConverters = {}): Promise<ParsedDocx> {
+  const { zip, mainPath, documentXml } = await openDocument(bytes)
+  const settingsXml = (await zip.text('word/settings.xml')) ?? ''
+
+  const theme = await parseTheme(zip)
+  const { styles, docDefaults } = await parseStyles(zip, theme.colors, theme.fonts)
+  const rels = await parseRels(zip, relsPathOf(mainPath))
+  const { formats, defs: numbering } = await parseNumbering(zip)
+  const comments = await parseComments(zip)
+  const footnotes = await parseNotesPart(zip, 'footnote')
+  const endnotes = await parseNotesPart(zip, 'endnote')
+  const body = scanBody(documentXml)
+  const sections = sectionsOf(documentXml)
+  const sectionsXml = sections.map(section => section.xml).join('')
+  const context: BuildContext = {
+    ...converters,
+    zip,
+    styles,
+    rels,
+    themeColors: theme.colors,
+    themeFonts: theme.fonts,
+    numFormats: formats,
+    numbering,
+    chartParts: new Map(),
+    noteNumbers: new Map([...numbersOf('footnote', footnotes), ...numbersOf('endnote', endnotes)]),
+    mediaByRid: await tableBlipMedia(body.elements, documentXml, { ...converters, zip }, rels),
+    externalTxbxByRid: await externalTxbxParts(documentXml, zip, rels),
+    referenceOnlyComments: withoutRange(comments, documentXml),
+    sectionAt: sectionLookup(sections),
+    xmlSpacePreserve: rawAttr(firstTag(documentXml, 'w:document'), 'xml:space') === 'preserve',
+    firstPageBreakAt: firstPageBreakAt(documentXml),
+    onFirstPage: firstPageTest(documentXml),
+  }
+  const { blocks, elements } = await buildBlocks(body.elements, documentXml, context)
+  applyTocEntryNumbers(blocks, numbering)
+  normalizeImageZOrders(blocks)
+  applyProtectedLeadingBreaks(blocks)
+
+  const headers = await readHeaderFields(sectionsXml, context)
+  const layout = parseLayoutSettings(settingsXml)
+  if (layout.balanceDbcsSpacing) {
+    applyBalancedDbcsSpacing([...blockRunGroups(blocks), ...headerRunGroups(headerParagraphs(headers))])
+  }
+  const fontTable = parseFontTable((await zip.text(FONT_TABLE_PART_PATH)) ?? '')
+  return present<ParsedDocx>({
+    blocks,
+    comments,
+    protection: parseProtection(settingsXml),
+    writeProtection: parseWriteProtection(settingsXml),
+    removePersonalInfo: parseRemovePersonalInfo(settingsXml),
+    footnotes,
+    endnotes,
+    sources: await parseSources(zip),
+    inks: await readInks(blocks, context),
+    themeFonts: theme.fonts ?? null,
+    themeColors: theme.colors ?? null,
+    fontTable: fontTable.length > 0 ? fontTable : undefined,
+    ...headers,
+    titlePg: xmlFlagOn(sectionsXml, 'w:titlePg'),
+    evenAndOddHeaders: parseEvenAndOddHeaders(settingsXml),
+    compatibilityMode: parseCompatibilityMode(settingsXml),
+    ...layout,
+    styles,
+    docDefaults,
+    headingStyleIds: headingStyleIds(styles),
+    listParagraphStyleId: [...styles.keys()].find(styleId => styleId.toLowerCase() === 'listparagraph'),
+    numbering,
+    internal: { originalBytes: bytes, documentXml, bodyInnerStart: body.innerStart, bodyInnerEnd: body.innerEnd },
+    extras: { elements, chartParts: context.chartParts },
+  })
+}
+
+/** Notes count from 1 in the order of their part, whatever their ids. */
+function numbersOf(kind: 'footnote' | 'endnote', notes: readonly NoteRecord[]): [string, number][] {
+  return notes.map((note, index) => [`${kind}:${note.id}`, index + 1])
+}
+
+function withoutRange(comments: readonly CommentRecord[], documentXml: string): Set<string> {
+  if (comments.length === 0) return new Set()
+  const ranged = new Set(startTags(documentXml, 'w:commentRangeStart').map(tag => readAttr(tag, 'w:id')))
+  return new Set(comments.map(comment => comment.id).filter(id => !ranged.has(id)))
+}
+
+function firstPageBreakAt(documentXml: string): number | undefined {
+  const places = [firstPageBreakParagraph(documentXml), documentXml.indexOf('</w:sectPr>')].filter(offset => offset >= 0)
+  return places.length > 0 ? Math.min(...places) : undefined
+}
+
+async function buildBlocks(
+  bodyElements: readonly BodyElement[],
+  documentXml: string,
+  context: BuildContext,
+): Promise<{ blocks: DocBlock[]; elements: BodyElement[] }> {
+  const blocks: DocBlock[] = []
+  const elements: BodyElement[] = []
+  let group = 0
+  for (const element of bodyElements) {
+    const { start } = element
+    const xml = documentXml.slice(start, element.end)
+    const parts = element.name === 'w:sdt' ? splitSdtParts(xml) : undefined
+    if (!parts) {
+      const block = await buildBlock(element, blocks.length, xml, context)
+      blocks.push(withWholeParagraphRevision(block, xml))
+      elements.push(element)
+      continue
+    }
+    const meta = sdtMeta(xml)
+    for (const part of parts) {
+      const child = { name: part.name, start: start + part.childStart, end: start + part.childEnd }
+      const block = await buildBlock(child, blocks.length, xml.slice(part.childStart, part.childEnd), context)
+      blocks.push({
+        ...block,
+        originalXml: xml.slice(part.start, part.end),
+        label: block.label ?? controlLabel(meta),
+        sdtShell: { ...meta, openXml: xml.slice(part.start, part.childStart), closeXml: xml.slice(part.childEnd, part.end), group },
+      })
+      elements.push({ name: part.name, start: start + part.start, end: start + part.end })
+    }
+    group++
+  }
+  return { blocks, elements }
+}
+
+function headingStyleIds(styles: StyleMap): Map<number, string> {
+  const ids = new Map<number, string>()
+  for (const { styleId, headingLevel } of styles.values()) {
+    if (headingLevel !== undefined && !ids.has(headingLevel)) ids.set(headingLevel, styleId)
+  }
+  return ids
+}
+
+async function readInks(blocks: readonly DocBlock[], context: BuildContext): Promise<InkRecord[]> {
+  const inks: InkRecord[] = []
+  for (const { docxIndex, originalXml } of blocks) {
+    for (const { offsetXPx, offsetYPx, widthPx, heightPx, payload, embedRId } of findInkRuns(originalXml)) {
+      const dataUrl = (await mediaDataUrl(context, context.rels, embedRId)) ?? null
+      inks.push({ anchorIndex: docxIndex, offsetXPx, offsetYPx, widthPx, heightPx, dataUrl, payload: payload ?? null })
+    }
+  }
+  return inks
+}
