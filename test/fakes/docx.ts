@@ -1,7 +1,6 @@
 // Small DOCX packages and parts for tests: a case shows only the XML that matters.
 
 import { ZipArchive } from '../../main/files/zip'
-import type { RunContext } from '../../main/docx/model'
 import { xmlParser, type XNode } from '../../main/office-graphics/xml'
 
 const NAMESPACES = [
@@ -31,6 +30,7 @@ export function node(xml: string): XNode {
   return xmlParser.parse(xml)[0]!
 }
 
-export function runContext(fields: Partial<RunContext> = {}): RunContext {
+/** What the readers of runs need: nothing but `fields`. */
+export function runContext<Fields extends object>(fields?: Fields) {
   return { styles: new Map(), rels: new Map(), noteNumbers: new Map(), xmlSpacePreserve: false, ...fields }
 }
