@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { docxBytes } from '../../../test/fakes/docx'
+import { docxToText } from './docx-to-text'
+
+const text = (content: string): string => `<w:r><w:t xml:space="preserve">${content}</w:t></w:r>`
+const paragraph = (content: string, pPr = ''): string => `<w:p>${pPr && `<w:pPr>${pPr}</w:pPr>`}${content}</w:p>`
+const deleted = (content: string): string => `<w:del w:author="A"><w:r><w:delText>${content}</w:delText></w:r></w:del>`
+const cell = (content: string, tcPr = ''): string => `<w:tc>${tcPr && `<w:tcPr>${tcPr}</w:tcPr>`}${content}</w:tc>`
+const table = (...rows: string[]): string => `<w:tbl>${rows.map(row => `<w:tr>${row}</w:tr>`).join('')}</w:tbl>`
+const box = (content: string): string =>
+  `<w:r><w:drawing><wp:anchor><wps:wsp><wps:txbx><w:txbxContent>${content}</w:txbxContent></wps:txbx></wps:wsp></wp:anchor></w:drawing></w:r>`
+const rectangle =
+  '<w:r><w:drawing><wp:anchor><wps:wsp><wps:spPr><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></wps:spPr></wps:wsp></wp:anchor></w:drawing></w:r>'
+const olderBox = `<w:r><w:pict><v:shape><v:textbox><w:txbxContent>${paragraph(text('box'))}</w:txbxContent></v:textbox></v:shape></w:pict></w:r>`
+const outline = (level: number): string => `<w:outlineLvl w:val="${level - 1}"/>`
+const equation = '<m:oMathPara><m:oMath><m:r><m:t>a=b</m:t></m:r></m:oMath></m:oMathPara>'
+const tocLine = `${text('1')}<w:r><w:tab/></w:r>${text('Scope')}<w:r><w:tab/></w:r>${text('7')}`
+
+test('the text of a document, with marks of its structure', async () => {
+  for (const [body, expected] of [
+    [
+      paragraph(text('Title'), outline(2)) + paragraph(text('x'), '<w:numPr><w:numId w:val="1"/></w:numPr>') + paragraph(''),
+      '## Title\n- x\n',
+    ],
+    [paragraph(text('Deep'), outline(8)), '###### Deep'],
+    [table(cell(paragraph(text('a')) + paragraph(text('b'))) + cell(paragraph(text('c'))), cell(paragraph(''))), 'a b | c\n'],
+    // Neither the number of a note nor what is struck out may join the words around it.
+    [paragraph(`${text('EUR 500')}<w:r><w:footnoteReference w:id="1"/></w:r>${text('.')}`), 'EUR 500.'],
+    [paragraph(`${text('EUR ')}${deleted('100')}<w:ins w:author="A">${text('120')}</w:ins>`), 'EUR 120'],
+    [paragraph(deleted('gone'), '<w:rPr><w:del w:author="A"/></w:rPr>') + paragraph(text('x')), 'x'],
+    [table(`<w:trPr><w:del w:author="A"/></w:trPr>${cell(paragraph(text('old')))}`, cell(paragraph(text('new')))), 'new'],
+    [table(cell(paragraph(text('a')), '<w:cellDel w:author="A"/>') + cell(paragraph(text('b') + deleted('c')))), 'b'],
+    [
+      table(
+        cell(
+          paragraph(
+            '<w:r><w:fldChar w:fldCharType="begin"/><w:instrText>REF x</w:instrText><w:fldChar w:fldCharType="separate"/><w:t>§ 3</w:t><w:fldChar w:fldCharType="end"/></w:r>',
+          ),
+        ),
+      ),
+      '§ 3',
+    ],
+    // Nothing is lost beside drawings and equations, nor inside tables.
+    [paragraph(text('The Seller pays') + box(paragraph(text('box')) + paragraph(text('more')))), 'The Seller pays\nbox\nmore'],
+    [paragraph(text('The Seller pays') + rectangle), 'The Seller pays'],
+    [paragraph(text('beside') + olderBox), 'beside\nbox'],
+    [paragraph(text('where ') + equation), 'where \na=b'],
+    [table(cell(paragraph(text('a')) + table(cell(paragraph(text('inner'))))) + cell(paragraph(text('b')))), 'a | b\ninner'],
+    [paragraph(tocLine, '<w:pStyle w:val="TOC1"/>'), '1\tScope\t7'],
+    [`<w:customXml>${paragraph(text('one'))}${paragraph(text('two'))}</w:customXml><w:sectPr/>`, 'one\ntwo'],
+  ] as const) {
+    expect(await docxToText(await docxBytes(body)), body).toBe(expected)
+  }
+})
