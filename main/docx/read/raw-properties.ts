@@ -2,10 +2,10 @@
 
 import { TagCursor } from '../markup/tag-cursor'
 
-/** Nothing unless the properties follow right behind the paragraph's start tag. */
+/** White space before the properties does not matter: without them here, a changed paragraph would be written without them. */
 export function rawPPrOf(paragraphXml: string): string | undefined {
   const tags = new TagCursor(paragraphXml)
-  if (!tags.next() || !paragraphXml.startsWith('<w:pPr', tags.end) || !tags.next() || tags.name !== 'w:pPr') return undefined
+  if (!tags.next() || !tags.next() || tags.name !== 'w:pPr' || tags.kind === 'close') return undefined
   const { start } = tags
   // A tracked change keeps the earlier properties in a `w:pPr` of its own.
   for (let depth = tags.kind === 'empty' ? 0 : 1; depth > 0;) {

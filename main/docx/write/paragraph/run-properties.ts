@@ -173,8 +173,9 @@ function isComplexScript(kept: Kept, run: CharacterFormat): boolean {
   return run.cs === true || rawBool(kept('w:rtl'))
 }
 
+/** A run that the file had with a style of its own keeps it in a link: the style of links has another id in many languages. */
 function styleOf(run: CharacterFormat, inHyperlink: boolean): string | undefined {
-  return inHyperlink ? 'Hyperlink' : run.styleId
+  return inHyperlink && !(run.rawRPr && run.styleId) ? 'Hyperlink' : run.styleId
 }
 
 function freshRFontsXml({ font, fontAscii, fontCs }: CharacterFormat): string {
