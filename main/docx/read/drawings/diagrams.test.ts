@@ -55,6 +55,7 @@ test('a diagram is shown as it was drawn last', async () => {
     `<dsp:grpSp>${shape(`${xfrm(0, 0, 5, 5)}<a:blipFill><a:blip r:embed="rId1"/><a:stretch><a:fillRect l="-25000"/></a:stretch></a:blipFill>`)}</dsp:grpSp>`,
     shape(`${xfrm(0, 0, 5, 0)}<a:prstGeom prst="straightConnector1"/>${fill('<a:schemeClr val="tx1"/>')}`),
     shape(`${xfrm(0, 0, 5, 0)}<a:prstGeom prst="rect"/>`),
+    `<dsp:sp><dsp:spPr>${xfrm(0, 0, 5, 5)}<a:gradFill><a:gsLst><a:gs><a:srgbClr val="0000FF"/></a:gs></a:gsLst></a:gradFill></dsp:spPr><dsp:style><a:fontRef><a:schemeClr val="lt1"/></a:fontRef></dsp:style><dsp:txBody><a:p>${run('x')}</a:p></dsp:txBody></dsp:sp>`,
     shape('<a:prstGeom prst="rect"/>'),
   ].join('')
   const parts = {
@@ -84,6 +85,7 @@ test('a diagram is shown as it was drawn last', async () => {
       },
       { xPx: 0, yPx: 0, wPx: 5, hPx: 5, imageDataUrl: 'data:image/png;base64,UE5H', fillRect: { l: -0.25, t: 0, r: 0, b: 0 } },
       { xPx: 0, yPx: 0, wPx: 5, hPx: 0, prst: 'straightConnector1', fillHex: '9AB5E4' },
+      { xPx: 0, yPx: 0, wPx: 5, hPx: 5, fillHex: '0000FF', texts: ['x'], textColorHex: 'FFFFFF' },
     ],
   })
   expect(await extractDiagramDrawing(diagram('other'), contextOf(parts))).toBeUndefined()

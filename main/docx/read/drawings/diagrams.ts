@@ -65,7 +65,7 @@ export async function extractDiagramDrawing(paragraphXml: string, context: Build
         imageDataUrl,
         fillRect: imageDataUrl === undefined ? undefined : sidesOf(firstTag(serializeXNode(imageFill!), 'a:fillRect')),
         fillHex: imageFill ? undefined : diagramFill(properties, context),
-        ...shapeTexts(findChild(node, 'dsp:txBody'), context.themeColors),
+        ...shapeTexts(findChild(node, 'dsp:txBody'), findChild(node, 'dsp:style'), context.themeColors),
       }),
     )
   }
@@ -94,7 +94,7 @@ export function extractLockedCanvas(paragraphXml: string, context: BuildContext)
     if (!box || box.wPx <= 0 || box.hPx <= 0) return []
     const { prst } = attrsOf(findChild(properties, 'a:prstGeom') ?? {})
     const look = 'a:pic' in node ? canvasPicture(node, context) : { fillHex: canvasFill(properties, context) }
-    const texts = shapeTexts(findChild(findChild(node, 'a:txSp') ?? {}, 'a:txBody'), context.themeColors)
+    const texts = shapeTexts(findChild(findChild(node, 'a:txSp') ?? {}, 'a:txBody'), findChild(node, 'a:style'), context.themeColors)
     return [present<DiagramShape>({ ...box, prst: prst === 'rect' ? undefined : prst, ...look, ...texts })]
   })
   if (shapes.length === 0) return undefined
@@ -159,15 +159,14 @@ function outlineOf(properties: XNode, { themeColors }: BuildContext): Pick<Diagr
   return lnHex ? { lnHex, lnWPx: Math.max(1, emuToPx(integerOf(attrsOf(line)['w']) ?? 0)) } : {}
 }
 
-/** Plain colours and slots of the theme as they are, without their modifiers. */
+/** Plain colours and slots of the theme as they are, without their modifiers; the usual styles fill with a gradient. */
 function diagramFill(properties: XNode, { themeColors }: BuildContext): string | undefined {
   const fill = findChild(properties, 'a:solidFill') ?? {}
   const plain = findChild(fill, 'a:srgbClr')
   if (plain) return attrsOf(plain)['val']
   const scheme = findChild(fill, 'a:schemeClr')
-  const slot = scheme && attrsOf(scheme)['val']
-  if (!scheme) return undefined
-  return new Map(Object.entries(themeColors ?? {})).get(slot ?? '') ?? USUAL_FILL
+  if (!scheme) return gradFillApproxHex(properties, themeColors)
+  return new Map(Object.entries(themeColors ?? {})).get(attrsOf(scheme)['val'] ?? '') ?? USUAL_FILL
 }
 
 function canvasFill(properties: XNode, { themeColors }: BuildContext): string | undefined {

@@ -6,15 +6,16 @@ import { integerOf } from '../property-values'
 import { isBlank } from '../visible-text'
 import { colorNodeHex } from './drawing-colors'
 
-/** Nothing at all for a shape without text. */
+/** Nothing at all for a shape without text. The shape's style colours text that has no colour of its own. */
 export function shapeTexts(
   body: XNode | undefined,
+  style: XNode | undefined,
   themeColors: ThemeColors | undefined,
 ): Pick<DiagramShape, 'texts' | 'fontSizePt' | 'textColorHex'> {
   const paragraphs = findChildren(body ?? {}, 'a:p').map(paragraph => findChildren(paragraph, 'a:r'))
   const texts = paragraphs.map(runs => runs.map(run => textOf(findChild(run, 'a:t') ?? {})).join('')).filter(text => !isBlank(text))
   if (texts.length === 0) return {}
-  let textColorHex: string | undefined
+  let textColorHex = colorNodeHex(findChild(style ?? {}, 'a:fontRef'), themeColors)
   for (const run of paragraphs.flat()) {
     const properties = findChild(run, 'a:rPr') ?? {}
     textColorHex = colorNodeHex(findChild(properties, 'a:solidFill'), themeColors) ?? textColorHex
