@@ -15,7 +15,10 @@ const MAX_HEADING_MARKS = 6
 const PREVIEWED = ['Chart', 'SmartArt', 'Equation', 'Drawing object', 'Image']
 
 export async function docxToText(bytes: Uint8Array): Promise<string> {
-  const { blocks, styles } = await parseDocx(bytes)
+  return documentText(await parseDocx(bytes))
+}
+
+export function documentText({ blocks, styles }: ParsedDocx): string {
   return blocks
     .filter(block => !block.hidden && !block.invisibleMarker && block.blockRevision?.kind !== 'del')
     .flatMap(block => linesOf(block, styles))
