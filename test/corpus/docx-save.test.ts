@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import type { ZipArchive } from '../../main/files/zip'
+import { childrenOf, nameOf, xmlParser, type XNode } from '../../main/office-graphics/xml'
+import type { DocRun, ParagraphBlock, ParsedDocx } from '../../main/docx/model'
+import { loadDocxZip } from '../../main/docx/package'
+import { parseDocx } from '../../main/docx/read/parse-docx'
+import { saveDocx, type FinalBlock } from '../../main/docx/write'
+import { PPR_CHILD_ORDER } from '../../main/docx/write/paragraph/paragraph-format'
+import { RPR_CHILD_ORDER } from '../../main/docx/write/paragraph/run-properties'
+import { corpusFiles, readCorpusFile } from './files'
+
+/** Asks for nothing, but counts as an option: the package is written again. */
+const REWRITE = { partXml: { 'no/such/part.xml': '' } }
+
+test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s keeps what a save does not change', async name => {
+  const bytes = readCorpusFile('docx', name)
+  // A document that asks for names to be taken out would change with every save.
+  const document: ParsedDocx = { ...(await parseDocx(bytes)), removePersonalInfo: false }
+  const blocks = document.blocks.flatMap((block): FinalBlock[] => (block.hidden ? [] : [{ kind: 'original', docxIndex: block.docxIndex }]))
+  const old = await loadDocxZip(bytes)
+
+  expect(await saveDocx(document, blocks)).toBe(bytes)
+  expect(await changedParts(old, await loadDocxZip(await saveDocx(document, blocks, REWRITE)))).toEqual([])
+
+  const changed = withNewWord(document)
+  if (!changed) return
+  const saved = await saveDocx(document, blocks.with(changed.docxIndex, { kind: 'generated', block: changed }))
+  const zip = await loadDocxZip(saved)
+  expect(await changedParts(old, zip)).toEqual(['word/document.xml'])
+  const { start, end } = document.extras.elements[changed.docxIndex]!
+  const xml = await comparableText(zip, 'word/document.xml')
+  expect(xml.startsWith(withoutChangeIds(document.internal.documentXml.slice(0, start)))).toBe(true)
+  expect(xml.endsWith(withoutChangeIds(document.internal.documentXml.slice(end)))).toBe(true)
+
+  xmlParser.parse((await zip.text('word/document.xml'))!)
+  const read = (await parseDocx(saved)).blocks[changed.docxIndex] as ParagraphBlock
+  expect(textOf(read.runs)).toBe(textOf(changed.runs))
+  expect(misplacedProperties(xmlParser.parse(read.originalXml))).toEqual([])
+})
+
+/** The first word of the first paragraph that has one outside of links, fields and the like. Parts of controls are no elements. */
+function withNewWord({ blocks }: ParsedDocx): ParagraphBlock | undefined {
+  for (const block of blocks) {
+    if (!('runs' in block) || block.blockRevision || block.sdtShell?.group !== undefined) continue
+    const index = block.runs.findIndex(run => /\p{L}{2}/u.test(run.text) && Object.keys(run).every(key => !SPECIAL.includes(key)))
+    const run = block.runs[index]
+    if (run) return { ...block, runs: block.runs.with(index, { ...run, text: run.text.replace(/\p{L}{2,}/u, 'Fairchild & Sons') }) }
+  }
+  return undefined
+}
+
+const SPECIAL = ['image', 'link', 'noteRef', 'math', 'ruby', 'refField', 'instrField', 'xeTerm']
+
+function textOf(runs: readonly DocRun[]): string {
+  return runs.map(run => run.text).join('')
+}
+
+/** Paths of parts that differ, but for what every save writes: the properties of the last save, and ids of tracked changes. */
+async function changedParts(old: ZipArchive, saved: ZipArchive): Promise<string[]> {
+  const paths = new Set([...old.entries(), ...saved.entries()].map(entry => entry.path))
+  const changed: string[] = []
+  for (const path of paths) {
+    if (path === 'docProps/core.xml') continue
+    const isText = /\.(?:xml|rels)$/.test(path)
+    const isSame = isText
+      ? (await comparableText(old, path)) === (await comparableText(saved, path))
+      : Buffer.compare((await old.bytes(path)) ?? new Uint8Array(), (await saved.bytes(path)) ?? new Uint8Array()) === 0
+    if (!isSame || old.has(path) !== saved.has(path)) changed.push(path)
+  }
+  return changed
+}
+
+async function comparableText(zip: ZipArchive, path: string): Promise<string> {
+  return withoutChangeIds((await zip.text(path)) ?? '')
+}
+
+function withoutChangeIds(xml: string): string {
+  return xml.replace(/(<w:(?:ins|del|moveFrom|moveTo|\w+Change)\s[^>]*?)w:id="\d+"/g, '$1')
+}
+
+/** Children of paragraph and run properties that stand behind one that the schema puts after them. */
+function misplacedProperties(nodes: readonly XNode[]): string[] {
+  return nodes.flatMap(node => {
+    const order = { 'w:pPr': PPR_CHILD_ORDER, 'w:rPr': RPR_CHILD_ORDER }[nameOf(node) ?? ''] ?? []
+    const names = childrenOf(node).flatMap(child => nameOf(child) ?? [])
+    const known = names.filter(name => order.includes(name))
+    const misplaced = known.filter((name, index) => index > 0 && order.indexOf(name) < order.indexOf(known[index - 1]!))
+    return [...misplaced, ...misplacedProperties(childrenOf(node))]
+  })
+}
