@@ -3,7 +3,7 @@
 import type { CellArea } from '../../contract'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
-import { TextSplicer } from '../markup/splices'
+import { TextSplicer, type Splice } from '../markup/splices'
 import { parseA1, toA1Address } from '../references/a1'
 
 const USUAL_CELL = '<c r="'
@@ -24,6 +24,16 @@ export function columnIndexOf(xml: string, cell: MarkupElement): number | undefi
     if (letter < 1 || letter > 26) return column === 0 ? undefined : column - 1
     column = column * 26 + letter
   }
+}
+
+/** Gives a cell another address. */
+export function addressSplice(xml: string, cell: MarkupElement, address: string): Splice {
+  if (xml.startsWith(USUAL_CELL, cell.from)) {
+    const from = cell.from + USUAL_CELL.length
+    return { from, to: xml.indexOf('"', from), insert: address }
+  }
+  const tag = xml.slice(cell.from, cell.contentFrom)
+  return { from: cell.from, to: cell.contentFrom, insert: setXmlAttributes(tag, { r: address }) }
 }
 
 /**

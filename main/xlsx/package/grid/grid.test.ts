@@ -209,7 +209,7 @@ test('inserting rows or columns and removing them again gives the old sheet back
   }
   for (let round = 0; round < 100; round++) {
     const rows = Array.from({ length: 9 }, (_, at) => at + 1).filter(() => random(4) > 0)
-    const letters = [...'ABCDEF'].filter(() => random(4) > 0)
+    const letters = 'ABCDEF'.split('').filter(() => random(4) > 0)
     const text = rows.map(row => `<row r="${row}" ht="${row}">${letters.map(letter => cell(row, letter)).join('')}</row>`).join('')
     const xml = sheet(
       text,

@@ -3,7 +3,7 @@
 
 import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
 import { isAnchor, sharedGroupOf } from '../cells/shared-formulas'
-import { columnIndexOf, rowIndexOf } from '../cells/positions'
+import { addressSplice, columnIndexOf, rowIndexOf } from '../cells/positions'
 import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
 import { TextSplicer } from '../markup/splices'
@@ -90,8 +90,8 @@ class CellShifter {
     }
     const newPlace = isRemoved || isOffSheet ? undefined : { row: newRow, column: newColumn }
     if (newPlace && (newRow !== row || newColumn !== column)) {
-      const tag = setXmlAttributes(this.#xml.slice(cell.from, cell.contentFrom), { r: toA1Address(newPlace.row, newPlace.column) })
-      splicer.replace(cell.from, cell.contentFrom, tag)
+      const { from, to, insert } = addressSplice(this.#xml, cell, toA1Address(newPlace.row, newPlace.column))
+      splicer.replace(from, to, insert)
     }
     const formula = this.#finder.next('f', cell.contentFrom, cell.contentTo)
     const text = formula && this.#moveFormula(formula, { row, column }, newPlace)

@@ -1,8 +1,7 @@
 // Relationships parts: which other parts, or outside addresses, a part refers to.
 
 import { decodeXmlEntities } from '../../../office-graphics/xml'
-import { readXmlAttribute } from '../markup/attributes'
-import { attributeText } from '../markup/attributes'
+import { attributeText, readXmlAttribute, readXmlAttributes } from '../markup/attributes'
 import { appendContent, readRoot } from '../markup/children'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
 import { applySplices } from '../markup/splices'
@@ -25,6 +24,11 @@ export function parseRelationships(xml: string): RelationshipEntry[] {
 /** The last word of a relationship's type: the strict form of the format has other addresses before it. */
 export function relationshipKind(type: string): string {
   return type.slice(type.lastIndexOf('/') + 1)
+}
+
+/** The relationship that an element names, "r:id" under whatever prefix. */
+export function relationshipIdOf(tag: string): string | undefined {
+  return readXmlAttribute(tag, 'r:id') ?? Array.from(readXmlAttributes(tag)).find(([name]) => name.endsWith(':id'))?.[1]
 }
 
 /** The largest number N among the ids "rIdN". */

@@ -1,0 +1,164 @@
+import { expect, test } from 'vitest'
+import type { StructuralOp } from '../grid/operations'
+import { PackageEditor } from '../parts/editor'
+import { memorySource } from '../parts/memory-source'
+import { shiftFormulaText } from '../references/formula-references'
+import { toSheetShifts, type ShiftingOp } from '../references/shifts'
+import { shiftDrawingAnchors } from './drawing-anchors'
+import { rewriteFormulas } from './formula-texts'
+import { shiftNoteShapes, shiftNotes } from './notes'
+import { shiftAnchoredSheetParts } from './sheet-parts'
+import { shiftTablePart } from './table-parts'
+
+const insertRows = (index: number, count = 1): ShiftingOp => ({ kind: 'insert-rows', index, count })
+const removeRows = (index: number, count = 1): ShiftingOp => ({ kind: 'remove-rows', index, count })
+const insertCols = (index: number, count = 1): ShiftingOp => ({ kind: 'insert-cols', index, count })
+const moveRows = (index: number, count: number, before: number): ShiftingOp => ({ kind: 'move-rows', index, count, before })
+
+const mark = (name: string, row: number, offset: number): string =>
+  `<xdr:${name}><xdr:col>1</xdr:col><xdr:colOff>5</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>${offset}</xdr:rowOff></xdr:${name}>`
+const drawing = (from: [number, number], to: [number, number]): string =>
+  `<xdr:wsDr><xdr:twoCellAnchor>${mark('from', ...from)}${mark('to', ...to)}<xdr:pic/></xdr:twoCellAnchor></xdr:wsDr>`
+
+test('drawings move with the cells that they are anchored to', () => {
+  for (const [op, before, after] of [
+    [
+      insertRows(0, 2),
+      [
+        [3, 100],
+        [8, 300],
+      ],
+      [
+        [5, 100],
+        [10, 300],
+      ],
+    ],
+    [
+      removeRows(4, 3),
+      [
+        [2, 100],
+        [5, 300],
+      ],
+      [
+        [2, 100],
+        [4, 0],
+      ],
+    ],
+    [
+      removeRows(4, 3),
+      [
+        [4, 100],
+        [6, 300],
+      ],
+      [
+        [4, 0],
+        [4, 0],
+      ],
+    ],
+    [
+      moveRows(2, 2, 6),
+      [
+        [2, 1],
+        [3, 2],
+      ],
+      [
+        [4, 1],
+        [5, 2],
+      ],
+    ],
+    [
+      moveRows(2, 2, 6),
+      [
+        [0, 1],
+        [9, 2],
+      ],
+      [
+        [0, 1],
+        [9, 2],
+      ],
+    ],
+  ] as [ShiftingOp, [[number, number], [number, number]], [[number, number], [number, number]]][]) {
+    expect(shiftDrawingAnchors(drawing(...before), toSheetShifts([op]))).toBe(drawing(...after))
+  }
+  expect(() => shiftDrawingAnchors(drawing([3, 0], [4, 0]), toSheetShifts([moveRows(2, 2, 6)]))).toThrow('partially overlaps')
+})
+
+test('tables grow and move as a whole; what would cut them is refused', () => {
+  const table = (ref: string): string => `<table name="Sales" ref="${ref}"><autoFilter ref="${ref}"/><tableColumns/></table>`
+  const merge: StructuralOp = { kind: 'merge-cells', range: { startRow: 4, startColumn: 0, endRow: 4, endColumn: 1 } }
+  for (const [op, result] of [
+    [removeRows(2, 2), 'A1:C8'],
+    [insertRows(5, 2), 'A1:C12'],
+    [insertCols(0), 'B1:D10'],
+    [insertCols(3), 'A1:C10'],
+    [moveRows(0, 10, 12), 'A3:C12'],
+    [removeRows(0), 'Deleting the header row of table "Sales" is not supported.'],
+    [removeRows(1, 9), 'Deleting these rows would leave table "Sales" without data rows — not supported.'],
+    [insertCols(1), 'Inserting columns inside table "Sales" is not supported.'],
+    [{ kind: 'remove-cols', index: 2, count: 5 }, 'Deleting columns of table "Sales" is not supported — delete the table first.'],
+    [moveRows(0, 2, 5), 'Moving the header row of table "Sales" is not supported.'],
+    [merge, 'Merging cells over table "Sales" is not supported.'],
+  ] as [StructuralOp, string][]) {
+    if (/^[A-Z]\d/.test(result)) expect(shiftTablePart(table('A1:C10'), [op])).toBe(table(result))
+    else expect(() => shiftTablePart(table('A1:C10'), [op])).toThrow(result)
+  }
+  expect(() => shiftTablePart('<table/>', [insertRows(0)])).toThrow('An Excel table part has no readable ref — aborted.')
+})
+
+test('notes follow their cells, and those of removed cells go', () => {
+  const box = (row: number, anchor: string): string =>
+    `<v:shape><x:ClientData ObjectType="Note"><x:Anchor>${anchor}</x:Anchor><x:Row>${row}</x:Row><x:Column>1</x:Column></x:ClientData></v:shape>`
+  const logo = '<v:shape id="LH"><v:imagedata/></v:shape>'
+  const shifts = toSheetShifts([removeRows(4), insertRows(0)])
+  expect(
+    shiftNotes('<comments><commentList><comment ref="B5"/><comment ref="B6"><text/></comment></commentList></comments>', 'comment', shifts),
+  ).toBe('<comments><commentList><comment ref="B6"><text/></comment></commentList></comments>')
+  expect(shiftNoteShapes(`<xml>${logo}${box(4, '')}${box(1, '2, 15, 0, 2, 4, 15, 4, 8')}</xml>`, shifts)).toBe(
+    `<xml>${logo}${box(2, '2, 15, 1, 2, 4, 15, 5, 8')}</xml>`,
+  )
+})
+
+test('formulas of charts, tables and names follow the sheet that they name, and others keep their text', () => {
+  const rewrite = (formula: string): string => shiftFormulaText(formula, { sheets: new Map([['My Data', toSheetShifts([insertCols(1)])]]) })
+  for (const [part, before, after] of [
+    [
+      'chart',
+      "<c:chartSpace><c:f>'My Data'!$B$2:$B$9</c:f><c:f>B2&quot;!&quot;</c:f></c:chartSpace>",
+      "<c:chartSpace><c:f>'My Data'!$C$2:$C$9</c:f><c:f>B2&quot;!&quot;</c:f></c:chartSpace>",
+    ],
+    ['chart', "<chartSpace><f>'My Data'!$B$2</f></chartSpace>", "<chartSpace><f>'My Data'!$C$2</f></chartSpace>"],
+    [
+      'workbook',
+      `<workbook><definedName name="x">'My Data'!B2&gt;1</definedName></workbook>`,
+      `<workbook><definedName name="x">'My Data'!C2&gt;1</definedName></workbook>`,
+    ],
+    [
+      'table',
+      "<table><calculatedColumnFormula>'My Data'!B2+B2</calculatedColumnFormula></table>",
+      "<table><calculatedColumnFormula>'My Data'!C2+B2</calculatedColumnFormula></table>",
+    ],
+  ] as const) {
+    expect(rewriteFormulas(before, part, rewrite)).toBe(after)
+  }
+})
+
+test('the parts of a sheet are found through its relationships', async () => {
+  const path = 'xl/worksheets/sheet1.xml'
+  const sheet = '<worksheet><sheetData/><drawing r:id="rId1"/></worksheet>'
+  const editor = (entries: Record<string, string>): PackageEditor => new PackageEditor(memorySource(entries))
+  const rels = (id: string): string =>
+    `<Relationships><Relationship Id="${id}" Type="x/drawing" Target="/xl/drawings/drawing1.xml"/></Relationships>`
+  const parts = { 'xl/worksheets/_rels/sheet1.xml.rels': rels('rId1'), 'xl/drawings/drawing1.xml': drawing([1, 0], [2, 0]) }
+  const full = editor(parts)
+  await shiftAnchoredSheetParts(full, path, sheet, [insertRows(0)])
+  expect(full.toPlan().replaced).toEqual(new Map([['xl/drawings/drawing1.xml', drawing([2, 0], [3, 0])]]))
+
+  await expect(shiftAnchoredSheetParts(editor({}), path, sheet, [insertRows(0)])).rejects.toThrow(
+    'has anchored parts but xl/worksheets/_rels/sheet1.xml.rels is missing',
+  )
+  const wrong = editor({ ...parts, 'xl/worksheets/_rels/sheet1.xml.rels': rels('rId2') })
+  await expect(shiftAnchoredSheetParts(wrong, path, sheet, [insertRows(0)])).rejects.toThrow(
+    'references drawing rId1 but its relationship is missing',
+  )
+  await shiftAnchoredSheetParts(editor({}), path, sheet, [{ kind: 'set-rows-hidden', start: 0, end: 0, hidden: true }])
+})

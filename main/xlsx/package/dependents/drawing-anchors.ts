@@ -1,0 +1,75 @@
+// Pictures, charts and shapes of a sheet, whose frames are anchored to its cells.
+
+import { readRoot } from '../markup/children'
+import { ElementFinder, type MarkupElement } from '../markup/elements'
+import { applySplices, type Splice } from '../markup/splices'
+import { movePosition, moveRange, type Axis, type Shift, type SheetShifts } from '../references/shifts'
+
+interface Mark {
+  position: number
+  /** The corner lay in removed cells and now lies at the edge of what is left. */
+  isClamped: boolean
+}
+
+const NAMES = { row: ['row', 'rowOff'], column: ['col', 'colOff'] } as const
+
+export function shiftDrawingAnchors(xml: string, shifts: SheetShifts): string {
+  const prefix = /^[^:]*:/.exec(readRoot(xml)?.name ?? '')?.[0] ?? ''
+  const finder = new ElementFinder(xml)
+  const splices: Splice[] = []
+  for (const kind of ['twoCellAnchor', 'oneCellAnchor']) {
+    for (const anchor of finder.all(prefix + kind)) {
+      const corners = ['from', 'to'].flatMap(name => finder.next(prefix + name, anchor.contentFrom, anchor.contentTo) ?? [])
+      for (const axis of ['row', 'column'] as const) splices.push(...moveCorners(xml, finder, prefix, corners, axis, shifts[axis]))
+    }
+  }
+  return applySplices(xml, splices)
+}
+
+/** The marks of an anchor under one shift: two corners that a move keeps together, or one. */
+export function moveMarks(marks: readonly Mark[], shift: Shift): Mark[] {
+  if (shift.kind !== 'swap') return marks.map(mark => moveAnchorMark(mark, shift))
+  const [first, last] = marks
+  if (!first) return []
+  if (!last) return [{ ...first, position: movePosition(first.position, [shift]) ?? first.position }]
+  const { start, end } = moveRange(first.position, last.position, [shift], Infinity)!
+  return [
+    { ...first, position: start },
+    { ...last, position: end },
+  ]
+}
+
+function moveAnchorMark(mark: Mark, shift: Shift): Mark {
+  const moved = movePosition(mark.position, [shift])
+  if (moved !== null) return { ...mark, position: moved }
+  return { position: shift.kind === 'remove' ? shift.deleted.start : mark.position, isClamped: true }
+}
+
+function moveCorners(
+  xml: string,
+  finder: ElementFinder,
+  prefix: string,
+  corners: readonly MarkupElement[],
+  axis: Axis,
+  shifts: readonly Shift[],
+): Splice[] {
+  const [name, offsetName] = NAMES[axis]
+  const elements = corners.flatMap(corner => finder.next(prefix + name, corner.contentFrom, corner.contentTo) ?? [])
+  const old = elements.map(element => Number(xml.slice(element.contentFrom, element.contentTo)))
+  if (elements.length < corners.length || !old.every(Number.isInteger)) return []
+  const moved = shifts.reduce<Mark[]>(
+    moveMarks,
+    old.map(position => ({ position, isClamped: false })),
+  )
+  return moved.flatMap(({ position, isClamped }, at) => {
+    const offset = isClamped ? finder.next(prefix + offsetName, corners[at]!.contentFrom, corners[at]!.contentTo) : undefined
+    return [
+      ...(position === old[at] ? [] : [withText(elements[at]!, String(position))]),
+      ...(offset && xml.slice(offset.contentFrom, offset.contentTo) !== '0' ? [withText(offset, '0')] : []),
+    ]
+  })
+}
+
+function withText({ contentFrom, contentTo }: MarkupElement, insert: string): Splice {
+  return { from: contentFrom, to: contentTo, insert }
+}

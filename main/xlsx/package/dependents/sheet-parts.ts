@@ -1,0 +1,68 @@
+// The parts that belong to one worksheet and count in its rows and columns.
+
+import type { StructuralOp } from '../grid/operations'
+import { isMerge, isShifting } from '../grid/operations'
+import { readRoot } from '../markup/children'
+import { ElementFinder } from '../markup/elements'
+import type { PackageEditor } from '../parts/editor'
+import { relsPathFor, resolveRelTarget } from '../parts/paths'
+import { parseRelationships, relationshipIdOf, relationshipKind } from '../parts/relationships'
+import { StructuralShiftError, toSheetShifts, type SheetShifts } from '../references/shifts'
+import { shiftDrawingAnchors } from './drawing-anchors'
+import { shiftNoteShapes, shiftNotes } from './notes'
+import { shiftTablePart } from './table-parts'
+
+type PartShift = (xml: string, ops: readonly StructuralOp[], shifts: SheetShifts) => string
+
+const SHIFTED_KINDS: Record<string, PartShift> = {
+  drawing: (xml, _, shifts) => shiftDrawingAnchors(xml, shifts),
+  table: shiftTablePart,
+  comments: (xml, _, shifts) => shiftNotes(xml, 'comment', shifts),
+  threadedComment: (xml, _, shifts) => shiftNotes(xml, 'threadedComment', shifts),
+  vmlDrawing: (xml, _, shifts) => shiftNoteShapes(xml, shifts),
+}
+
+export async function shiftAnchoredSheetParts(
+  editor: PackageEditor,
+  worksheetPath: string,
+  worksheetXml: string,
+  ops: readonly StructuralOp[],
+): Promise<void> {
+  if (!ops.some(op => isShifting(op) || isMerge(op))) return
+  const shifts = toSheetShifts(ops.filter(isShifting))
+  const relsPath = relsPathFor(worksheetPath)
+  const anchored = anchoredParts(worksheetXml)
+  if (!(await editor.has(relsPath))) {
+    if (anchored.length === 0) return
+    throw new StructuralShiftError(`${worksheetPath} has anchored parts but ${relsPath} is missing — rows/columns cannot shift here.`)
+  }
+  const relationships = parseRelationships(await editor.readText(relsPath))
+  for (const { id, kind } of anchored) {
+    if (relationships.some(relationship => relationship.id === id)) continue
+    throw new StructuralShiftError(
+      `${worksheetPath} references ${kind} ${id} but its relationship is missing — rows/columns cannot shift here.`,
+    )
+  }
+  for (const { type, target, external } of relationships) {
+    const shift = SHIFTED_KINDS[relationshipKind(type)]
+    if (!shift || external) continue
+    const path = resolveRelTarget(worksheetPath, target)
+    if (!(await editor.canPatch(path))) throw new StructuralShiftError(`${path} is too large to rewrite — rows/columns cannot shift here.`)
+    const old = await editor.readText(path)
+    const shifted = shift(old, ops, shifts)
+    if (shifted !== old) editor.write(path, shifted)
+  }
+}
+
+function anchoredParts(xml: string): { id: string; kind: 'drawing' | 'table' }[] {
+  const children = readRoot(xml)?.children ?? []
+  const finder = new ElementFinder(xml)
+  const tables = children
+    .filter(child => child.name === 'tableParts')
+    .flatMap(({ contentFrom, contentTo }) => [...finder.all('tablePart', contentFrom, contentTo)])
+  const drawings = children.filter(child => child.name === 'drawing')
+  return [...drawings, ...tables].flatMap(({ name, from, contentFrom }) => {
+    const id = relationshipIdOf(xml.slice(from, contentFrom))
+    return id === undefined ? [] : [{ id, kind: name === 'drawing' ? ('drawing' as const) : ('table' as const) }]
+  })
+}

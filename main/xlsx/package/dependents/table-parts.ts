@@ -1,0 +1,102 @@
+// Tables of a sheet. What would cut through their header, totals or columns is refused: those are told in the table as well.
+
+import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
+import { ElementFinder } from '../markup/elements'
+import { applySplices } from '../markup/splices'
+import { parseA1Area } from '../references/a1'
+import { moveRefRange } from '../references/formula-references'
+import { StructuralShiftError, axisOf, moveRange, toSheetShifts, toShift, type Shift } from '../references/shifts'
+import { isMerge, isShifting, type StructuralOp } from '../grid/operations'
+
+interface Table {
+  name: string
+  startRow: number
+  startColumn: number
+  endRow: number
+  endColumn: number
+  headerRows: number
+  totalsRows: number
+}
+
+const RANGED = ['table', 'autoFilter', 'sortState', 'sortCondition']
+
+export function shiftTablePart(xml: string, ops: readonly StructuralOp[]): string {
+  let part = xml
+  for (const op of ops) {
+    if (isMerge(op) && op.kind === 'merge-cells') refuseMergeOver(parseTablePart(part), op.range)
+    if (!isShifting(op)) continue
+    const table = parseTablePart(part)
+    if (axisOf(op.kind) === 'row') assertTableRowShiftSupported(table, toShift(op))
+    else assertTableColumnShiftSupported(table, toShift(op))
+    part = moveRanges(part, toSheetShifts([op]))
+  }
+  return part
+}
+
+export function parseTablePart(xml: string): Table {
+  const element = new ElementFinder(xml).next('table')
+  const tag = element ? xml.slice(element.from, element.contentFrom) : ''
+  const area = parseA1Area(readXmlAttribute(tag, 'ref') ?? '')
+  if (!area) throw new StructuralShiftError('An Excel table part has no readable ref — aborted.')
+  return {
+    ...area,
+    name: readXmlAttribute(tag, 'name') ?? 'Table',
+    headerRows: readXmlIndex(tag, 'headerRowCount') ?? 1,
+    totalsRows: readXmlIndex(tag, 'totalsRowCount') ?? 0,
+  }
+}
+
+function moveRanges(xml: string, shifts: Parameters<typeof moveRefRange>[1]): string {
+  const finder = new ElementFinder(xml)
+  const splices = RANGED.flatMap(name =>
+    Array.from(finder.all(name)).flatMap(({ from, contentFrom }) => {
+      const tag = xml.slice(from, contentFrom)
+      const ref = readXmlAttribute(tag, 'ref')
+      const moved = ref === undefined ? null : moveRefRange(ref, shifts)
+      return moved === null || moved === ref ? [] : [{ from, to: contentFrom, insert: setXmlAttributes(tag, { ref: moved }) }]
+    }),
+  )
+  return applySplices(xml, splices)
+}
+
+function refuseMergeOver(table: Table, range: { startRow: number; endRow: number; startColumn: number; endColumn: number }): void {
+  const overlaps =
+    range.startRow <= table.endRow &&
+    range.endRow >= table.startRow &&
+    range.startColumn <= table.endColumn &&
+    range.endColumn >= table.startColumn
+  if (overlaps) throw new StructuralShiftError(`Merging cells over table "${table.name}" is not supported.`)
+}
+
+function assertTableRowShiftSupported(table: Table, shift: Shift): void {
+  if (shift.kind === 'insert') return
+  const isMoved = shift.kind === 'swap'
+  const { start, end } = isMoved ? { start: shift.first.start, end: shift.second.end } : shift.deleted
+  if (isMoved) {
+    const movesWhole = [shift.first, shift.second].some(block => table.startRow >= block.start && table.endRow <= block.end)
+    if (movesWhole) return
+  }
+  const touches = (from: number, to: number): boolean => from <= to && from <= end && to >= start
+  const verb = isMoved ? 'Moving' : 'Deleting'
+  if (touches(table.startRow, table.startRow + table.headerRows - 1)) {
+    throw new StructuralShiftError(`${verb} the header row of table "${table.name}" is not supported.`)
+  }
+  if (touches(table.endRow - table.totalsRows + 1, table.endRow)) {
+    throw new StructuralShiftError(`${verb} the totals row of table "${table.name}" is not supported.`)
+  }
+  if (isMoved) return
+  const left = moveRange(table.startRow, table.endRow, [shift], Infinity)
+  const dataRows = left ? left.end - left.start + 1 - table.headerRows - table.totalsRows : 0
+  if (dataRows < 1) {
+    throw new StructuralShiftError(`Deleting these rows would leave table "${table.name}" without data rows — not supported.`)
+  }
+}
+
+function assertTableColumnShiftSupported(table: Table, shift: Shift): void {
+  if (shift.kind === 'remove' && shift.deleted.start <= table.endColumn && shift.deleted.end >= table.startColumn) {
+    throw new StructuralShiftError(`Deleting columns of table "${table.name}" is not supported — delete the table first.`)
+  }
+  if (shift.kind === 'insert' && shift.boundary > table.startColumn && shift.boundary <= table.endColumn) {
+    throw new StructuralShiftError(`Inserting columns inside table "${table.name}" is not supported.`)
+  }
+}
