@@ -1,0 +1,371 @@
+import { expect, test } from 'vitest'
+import { docxBytes } from '../../../../test/fakes/docx'
+import { ZipArchive } from '../../../files/zip'
+import { xmlParser } from '../../../office-graphics/xml'
+import { PAGE_MARK, type ParagraphBlock, type ParsedDocx } from '../../model'
+import { parseDocx } from '../../read/parse-docx'
+import { saveDocx, type DocxSaveOptions, type FinalBlock } from '..'
+
+const R = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const rel = (id: string, type: string, target: string, rest = ''): string =>
+  `<Relationship Id="${id}" Type="${R}/${type}" Target="${target}"${rest}/>`
+const rels = (...all: string[]): string => `<Relationships>${all.join('')}</Relationships>`
+const p = (text: string): string => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
+const SECTION = '<w:sectPr><w:pgSz/></w:sectPr>'
+const PIXEL = 'iVBORw0KGgo='
+
+interface Saved {
+  zip: ZipArchive
+  document: ParsedDocx
+  main: string
+  text: (path: string) => Promise<string | undefined>
+  relationships: string[]
+  newPaths: string[]
+}
+
+/** Saves with every block unchanged, unless `edit` says otherwise, and reads all XML of the result. */
+async function save(
+  body: string,
+  parts: Record<string, string>,
+  options: DocxSaveOptions,
+  edit: (blocks: FinalBlock[], document: ParsedDocx) => FinalBlock[] = blocks => blocks,
+): Promise<Saved> {
+  const bytes = await docxBytes(body, parts)
+  const old = await parseDocx(bytes)
+  const blocks = old.blocks.flatMap((block): FinalBlock[] => (block.hidden ? [] : [{ kind: 'original', docxIndex: block.docxIndex }]))
+  const saved = await saveDocx(old, edit(blocks, old), { savedAt: '2024-05-01T12:34:56.789Z', ...options })
+  const zip = ZipArchive.open(saved)
+  for (const { path } of zip.entries()) if (/\.(?:xml|rels)$/.test(path)) xmlParser.parse((await zip.text(path))!)
+  const relsXml = (await zip.text('word/_rels/document.xml.rels')) ?? ''
+  return {
+    zip,
+    document: await parseDocx(saved),
+    main: (await zip.text('word/document.xml'))!,
+    text: path => zip.text(path),
+    relationships: Array.from(relsXml.matchAll(/Id="(.*?)" Type="[^"]*\/(.*?)" Target="(.*?)"/g), ([, ...fields]) => fields.join(' ')),
+    newPaths: zip.entries().flatMap(({ path }) => (ZipArchive.open(bytes).has(path) ? [] : [path])),
+  }
+}
+
+const generated = (fields: Partial<ParagraphBlock>): FinalBlock => ({
+  kind: 'generated',
+  block: { id: 'b', docxIndex: -1, originalXml: '', type: 'paragraph', runs: [], ...fields },
+})
+
+test('a save that asks for nothing gives the opened bytes back', async () => {
+  const bytes = await docxBytes(p('one') + SECTION)
+  const document = await parseDocx(bytes)
+  const same: FinalBlock[] = [{ kind: 'original', docxIndex: 0 }]
+  for (const options of [{}, { savedAt: 'x', hfAllSections: true, sectionHf: [], styleUpserts: [], partXml: {}, section: undefined }]) {
+    expect(await saveDocx(document, same, options)).toBe(bytes)
+  }
+  expect(await saveDocx(document, same, { watermark: null })).not.toBe(bytes)
+  await expect(saveDocx(document, [{ kind: 'original', docxIndex: 9 }])).rejects.toThrow('invalid docxIndex 9')
+})
+
+test('the body is put together from old and new blocks, and its last section stays', async () => {
+  const { main } = await save(`${p('one')}\n${p('two')}\n${p('three')} ${SECTION}\n`, {}, {}, ([one, , three]) => [
+    one!,
+    { kind: 'xml', xml: p('new') },
+    generated({
+      runs: [{ text: 'own' }],
+      sdtShell: { alias: '', tag: '', controlType: 'text', openXml: '<w:sdt><w:sdtContent>', closeXml: '</w:sdtContent></w:sdt>' },
+    }),
+    { ...three!, revision: { kind: 'ins', author: 'A' } },
+  ])
+  const inserted =
+    '<w:p><w:pPr><w:rPr><w:ins w:id="1" w:author="A"/></w:rPr></w:pPr><w:ins w:id="0" w:author="A"><w:r><w:t>three</w:t></w:r></w:ins></w:p>'
+  expect(/<w:body>(.*)<\/w:body>/s.exec(main)![1]!.replace(/w:id="96\d\d"/, 'w:id="1"')).toBe(
+    `${p('one')}${p('new')}<w:sdt><w:sdtContent><w:p><w:r><w:t xml:space="preserve">own</w:t></w:r></w:p></w:sdtContent></w:sdt>${inserted} ${SECTION}\n`,
+  )
+})
+
+test('a package without a body, properties or relationships gets what new content needs', async () => {
+  const main = '<w:document xmlns:w="W"><w:body/></w:document>'
+  const { main: saved, relationships } = await save(
+    '',
+    { 'word/document.xml': main, 'word/_rels/document.xml.rels': '<Relationships/>' },
+    { titlePg: true },
+    () => [
+      generated({
+        runs: [
+          { text: 'a', link: { href: 'http://x/?a&b' } },
+          { text: 'x', math: { omml: '<m:oMath/>' } },
+        ],
+      }),
+      generated({ runs: [{ text: 'b', link: { href: 'http://x/?a&b' } }] }),
+    ],
+  )
+  expect(saved).toMatch(/^<w:document xmlns:w="W" xmlns:m="[^"]*" xmlns:r="[^"]*"><w:body><w:p><w:hyperlink r:id="rId1">/)
+  expect(saved).toContain('</w:p><w:sectPr><w:titlePg/></w:sectPr></w:body></w:document>')
+  expect(relationships).toEqual(['rId1 hyperlink http://x/?a&amp;b'])
+})
+
+test('pictures, charts and ink become parts with relationships, types and ids of their own', async () => {
+  const image = { mime: 'image/png', base64: PIXEL, widthPx: 1, heightPx: 1 }
+  const old = '<w:p><w:r><w:drawing><wp:inline><wp:docPr id="9009"/></wp:inline></w:drawing></w:r></w:p>'
+  const types = '<Types><Default Extension="PNG" ContentType="image/png"/></Types>'
+  const parts = {
+    'word/media/qelmar7.jpg': 'x',
+    '[Content_Types].xml': types,
+    'word/_rels/document.xml.rels': rels(rel('rId12', 'image', 'media/qelmar7.jpg')),
+  }
+  const { main, relationships, newPaths, text } = await save(
+    `<w:p><w:r><w:pict r:id="rId12"/></w:r></w:p>${old}`,
+    parts,
+    { inks: [{ blockIndex: 0, base64: PIXEL, widthPx: 1, heightPx: 1, offsetXPx: 0, offsetYPx: 0 }] },
+    blocks => [
+      ...blocks,
+      { kind: 'image', image },
+      { kind: 'image', image },
+      { kind: 'image', image: { ...image, mime: 'image/gif' } },
+      { kind: 'chart', chart: { partPath: '', kind: 'bar', categories: ['a'], series: [{ name: 's', values: [1] }] } },
+      { kind: 'xml', xml: '<w:p><w:r><w:pict><a:blip xmlns:a="A" r:embed="rId1"/></w:pict></w:r></w:p>', replaceImage: image },
+    ],
+  )
+  expect(Array.from(main.matchAll(/<wp:docPr id="(\d+)"/g), ([, id]) => id)).toEqual(['9002', '9009', '9010', '9011', '9012', '8000'])
+  expect(relationships).toEqual([
+    'rId12 image media/qelmar7.jpg',
+    'rId13 image media/qelmarink1.png',
+    'rId14 image media/qelmar8.png',
+    'rId15 image media/qelmar9.gif',
+    'rId16 chart charts/chart1.xml',
+  ])
+  expect(main).toContain('r:embed="rId14"/></w:pict>')
+  expect(newPaths).toEqual([
+    'word/media/qelmarink1.png',
+    'word/media/qelmar8.png',
+    'word/media/qelmar9.gif',
+    'word/charts/chart1.xml',
+    'word/charts/_rels/chart1.xml.rels',
+    'word/charts/embeddings/workbook1.xlsx',
+  ])
+  const written = (await text('[Content_Types].xml'))!
+  expect(written.match(/Extension="png"/gi)).toHaveLength(1)
+  expect(written).toContain('Extension="gif"')
+  expect(written).toContain('PartName="/word/charts/chart1.xml"')
+  await expect(save('', {}, {}, () => [{ kind: 'image', image: { ...image, mime: 'image/webp' } }])).rejects.toThrow('image/webp')
+})
+
+test('headers go to the part that the section refers to, or to a new one with its reference', async () => {
+  const hdr = (text: string): string => `<w:hdr xmlns:w="W">${p(text)}</w:hdr>`
+  const parts = { 'word/header1.xml': hdr('old'), 'word/_rels/document.xml.rels': rels(rel('rId1', 'header', 'header1.xml')) }
+  const first = '<w:p><w:pPr><w:sectPr><w:headerReference w:type="default" r:id="rId1"/></w:sectPr></w:pPr></w:p>'
+  const middle = '<w:p><w:pPr><w:sectPr/></w:pPr></w:p>'
+  const { main, text, document } = await save(first + middle + SECTION, parts, {
+    footer: { text: `Page ${PAGE_MARK}` },
+    headerFirst: { text: 'First' },
+    titlePg: true,
+    hfAllSections: true,
+    sectionHf: [
+      { kind: 'header', lastBlockIndex: 0, hf: { text: 'new' } },
+      { kind: 'header', lastBlockIndex: 2, hf: { text: 'last' } },
+    ],
+  })
+  expect(await text('word/header1.xml')).toContain('>new<')
+  const references = '<w:footerReference w:type="default" r:id="rId2"/><w:headerReference w:type="first" r:id="rId3"/>'
+  const sections = main.match(/<w:sectPr>.*?<\/w:sectPr>/g)
+  expect(sections).toEqual([
+    '<w:sectPr><w:headerReference w:type="default" r:id="rId1"/></w:sectPr>',
+    `<w:sectPr>${references}</w:sectPr>`,
+    `<w:sectPr>${references}<w:headerReference w:type="default" r:id="rId4"/><w:pgSz/><w:titlePg/></w:sectPr>`,
+  ])
+  expect(document.headerFirst?.text).toBe('First')
+  expect(document.footerHasPageNumber).toBe(true)
+  expect(await text('word/header3.xml')).toContain('>last<')
+})
+
+test('a watermark goes into the header that the last section shows, and out of it again', async () => {
+  const parts = {
+    'word/header1.xml': `<w:hdr xmlns:w="W">${p('No. 5')}</w:hdr>`,
+    'word/_rels/document.xml.rels': rels(rel('rId1', 'header', 'header1.xml')),
+  }
+  const body = `<w:p><w:pPr><w:sectPr><w:headerReference r:id="rId1"/></w:sectPr></w:pPr></w:p>${SECTION}`
+  const marked = await save(body, parts, { watermark: 'DRAFT' })
+  expect([marked.document.watermarkText, marked.document.headerText, marked.newPaths]).toEqual(['DRAFT', 'No. 5', []])
+  const bytes = await saveDocx(marked.document, [{ kind: 'original', docxIndex: 0 }], { watermark: null })
+  expect(await parseDocx(bytes)).toMatchObject({ watermarkText: null, headerText: 'No. 5' })
+  expect((await save(SECTION, {}, { watermark: null })).newPaths).toEqual([])
+})
+
+test('comments keep their XML, get ids for replies, and leave no markers behind', async () => {
+  const comment = (id: string, text: string, attributes = ''): string =>
+    `<w:comment w:id="${id}" w:author="A"><w:p${attributes}><w:r><w:rPr><w:b/></w:rPr><w:t xml:space="preserve">${text}</w:t></w:r></w:p></w:comment>`
+  const markers = (id: string): string =>
+    `<w:commentRangeStart w:id="${id}"/><w:commentRangeEnd w:id="${id}"/><w:r><w:commentReference w:id="${id}"/></w:r>`
+  const parts = {
+    'word/comments.xml': `<w:comments xmlns:w="W">${comment('0', 'one')}${comment('5', 'two')}${comment('7', 'gone')}</w:comments>`,
+    'word/footnotes.xml': `<w:footnotes xmlns:w="W">${markers('7')}</w:footnotes>`,
+  }
+  const { main, text, document } = await save(`<w:p>${markers('0')}${markers('7')}</w:p>`, parts, {
+    comments: [
+      { id: '0', author: 'A', text: 'one' },
+      { id: '5', author: 'A', text: 'TWO', done: true, parentId: '0' },
+      { id: '8', author: 'B & C', initials: 'B', text: 'new\nlines' },
+    ],
+  })
+  const written = (await text('word/comments.xml'))!
+  expect(written).toContain(comment('0', 'one', ' w14:paraId="10001111"') + comment('5', 'TWO', ' w14:paraId="10002227"'))
+  expect(main).toContain(`<w:p>${markers('0')}<w:r></w:r></w:p>`)
+  expect(await text('word/footnotes.xml')).not.toContain('w:comment')
+  expect(document.comments).toMatchObject([
+    { id: '0', text: 'one' },
+    { id: '5', text: 'TWO', done: true, parentId: '0' },
+    { id: '8', author: 'B & C', text: 'new\nlines' },
+  ])
+})
+
+test('lists, styles, notes, sources, theme and settings get parts where the package has none', async () => {
+  const options: DocxSaveOptions = {
+    numbering: {
+      newDefs: [{ numId: '100', kind: 'ordered', levels: [{ numFmt: 'lowerRoman', lvlText: '(%1)', indentLeft: 500, start: 3 }] }],
+      restartNums: [{ numId: '101', abstractNumId: '1', startOverrides: { 1: 7, 0: 2 } }],
+    },
+    styleUpserts: [{ styleId: 'Own', name: 'Own', type: 'paragraph', rPr: { bold: true } }],
+    footnotes: [{ id: '1', text: 'Note' }],
+    endnotes: [{ id: '2', text: 'End' }],
+    sources: [{ tag: 'T', type: 'Book', author: 'A', title: 'B', year: '2020' }],
+    themeColors: { accent1: '123456' },
+    pageColor: 'ABCDEF',
+    protection: { edit: 'readOnly', enforced: true, hash: 'H', salt: 'S' },
+    writeProtection: { recommended: true },
+    evenAndOddHeaders: true,
+    section: {
+      pageWidth: 5,
+      pageHeight: 6,
+      orientation: 'landscape',
+      marginTop: 1,
+      marginRight: 1,
+      marginBottom: 1,
+      marginLeft: 1,
+      columns: 1,
+    },
+    sectionStartType: 'continuous',
+    pgNumType: { start: 4 },
+  }
+  const { document, main, newPaths, relationships, text } = await save(p('a') + SECTION, {}, options)
+  expect(newPaths).toEqual([
+    'word/_rels/document.xml.rels',
+    'word/numbering.xml',
+    'word/styles.xml',
+    'word/settings.xml',
+    'word/footnotes.xml',
+    'word/endnotes.xml',
+    'customXml/item1.xml',
+    'customXml/itemProps1.xml',
+    'customXml/_rels/item1.xml.rels',
+    'word/theme/theme1.xml',
+  ])
+  expect(relationships.map(fields => fields.split(' ').slice(1).join(' '))).toEqual([
+    'numbering numbering.xml',
+    'styles styles.xml',
+    'footnotes footnotes.xml',
+    'endnotes endnotes.xml',
+    'customXml ../customXml/item1.xml',
+    'theme theme/theme1.xml',
+    'settings settings.xml',
+  ])
+  expect(document).toMatchObject({
+    footnotes: [{ text: 'Note' }],
+    endnotes: [{ text: 'End' }],
+    sources: options.sources,
+    evenAndOddHeaders: true,
+  })
+  expect(document).toMatchObject({
+    protection: options.protection,
+    writeProtection: options.writeProtection,
+    themeColors: { accent1: '123456' },
+  })
+  expect(document.numbering.get('100')).toMatchObject({
+    abstractNumId: '2',
+    levels: new Map([[0, { numFmt: 'lowerRoman', lvlText: '(%1)', start: 3, indentLeft: 500 }]]),
+  })
+  expect(document.numbering.get('101')?.startOverrides).toEqual(
+    new Map([
+      [0, 2],
+      [1, 7],
+    ]),
+  )
+  expect(document.styles.get('Own')?.display).toMatchObject({ bold: true })
+  expect(main).toMatch(/<w:document [^>]*><w:background w:color="ABCDEF"\/><w:body>/)
+  expect(main).toContain('<w:sectPr><w:type w:val="continuous"/><w:pgSz w:w="5" w:h="6" w:orient="landscape"/><w:pgMar ')
+  expect(await text('word/settings.xml')).toMatch(
+    /<w:writeProtection .*<w:displayBackgroundShape\/><w:documentProtection .*<w:evenAndOddHeaders\/>/,
+  )
+  for (const path of newPaths.slice(1, 6)) expect(await text('[Content_Types].xml')).toContain(`PartName="/${path}"`)
+})
+
+test('what nothing refers to any more goes with the parts that only it needed', async () => {
+  const parts = {
+    '[Content_Types].xml': '<Types><Override PartName="/word/charts/chart1.xml"/><Override PartName="/word/media/a.png"/></Types>',
+    'word/_rels/document.xml.rels': rels(
+      rel('rId1', 'image', 'media/a.png'),
+      rel('rId2', 'image', 'media/shared.png'),
+      rel('rId3', 'chart', 'charts/chart1.xml'),
+      rel('rId4', 'hyperlink', 'http://x', ' TargetMode="External"'),
+      rel('rId5', 'header', 'header1.xml'),
+      rel('rId6', 'diagramData', 'diagrams/data1.xml'),
+      rel('rId7', 'diagramDrawing', 'diagrams/drawing1.xml'),
+      rel('rId8', 'image', 'media/older.png'),
+    ),
+    'word/media/a.png': 'a',
+    'word/media/shared.png': 'b',
+    'word/media/older.png': 'c',
+    'word/charts/chart1.xml': '<c/>',
+    'word/charts/_rels/chart1.xml.rels': rels(
+      rel('rId1', 'package', '../embeddings/book.xlsx'),
+      rel('rId2', 'image', '../media/shared.png'),
+    ),
+    'word/embeddings/book.xlsx': 'd',
+    'word/header1.xml': '<w:hdr/>',
+    'word/_rels/header1.xml.rels': rels(rel('rId1', 'image', 'media/shared.png')),
+    'word/diagrams/data1.xml': '<dgm:dataModel><dsp:dataModelExt relId="rId7"/></dgm:dataModel>',
+    'word/diagrams/drawing1.xml': '<dsp:drawing/>',
+  }
+  const { relationships, zip, text } = await save(
+    `<w:p><w:r><w:pict><dgm:relIds r:dm="rId6"/><v:x o:relid="rId8"/></w:pict></w:r></w:p>${p('gone')}`,
+    parts,
+    {},
+    blocks => blocks.slice(0, 1),
+  )
+  expect(relationships.map(fields => fields.split(' ')[0])).toEqual(['rId5', 'rId6', 'rId7', 'rId8'])
+  const paths = zip.entries().map(entry => entry.path)
+  for (const path of ['word/media/a.png', 'word/charts/chart1.xml', 'word/charts/_rels/chart1.xml.rels', 'word/embeddings/book.xlsx'])
+    expect(paths).not.toContain(path)
+  for (const path of ['word/media/shared.png', 'word/media/older.png', 'word/diagrams/drawing1.xml']) expect(paths).toContain(path)
+  expect(await text('[Content_Types].xml')).toBe('<Types></Types>')
+})
+
+test('names of people go when the document asks for it, texts and dates stay', async () => {
+  const people = '<w15:people xmlns:w15="http://schemas.microsoft.com/office/word/2012/wordml">'
+  const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+  const core = (name: string, revision: number, time: string): string =>
+    '<cp:coreProperties xmlns:cp="http://schemas.openxmlformats.org/package/2006/metadata/core-properties" xmlns:dc="http://purl.org/dc/elements/1.1/">' +
+    `<dc:creator>${name}</dc:creator><cp:revision>${revision}</cp:revision><dcterms:modified x="1">${time}</dcterms:modified></cp:coreProperties>`
+  const parts = {
+    'word/settings.xml': `<w:settings ${W}><w:removePersonalInformation/></w:settings>`,
+    'word/people.xml': `${people}<w15:person w15:author="Ann"><w15:presenceInfo/></w15:person></w15:people>`,
+    'docProps/core.xml': core('Ann', 41, '2020'),
+    'word/comments.xml': `<w:comments ${W}><w:comment w:id="1" w:author='Ann' w:initials="AB" w:date="D"><w:p/></w:comment></w:comments>`,
+    'customXml/item1.xml': `<x ${W} author="Ann"/>`,
+  }
+  const body = `<w:p><w:ins w:id="1" w:author="Ann" w:date="D"><w:r><w:t>author="Ann"</w:t></w:r></w:ins></w:p>`
+  const { main, text } = await save(body, parts, {})
+  expect(main).toContain(body.replace('w:author="Ann"', 'w:author="Author"'))
+  expect(await text('word/comments.xml')).toContain(`w:author='Author' w:initials="A" w:date="D"`)
+  expect(await text('word/people.xml')).toBe(`${people}</w15:people>`)
+  expect(await text('docProps/core.xml')).toBe(core('', 42, '2024-05-01T12:34:56Z'))
+  expect(await text('customXml/item1.xml')).toContain('Ann')
+  const kept = await save(body, parts, { removePersonalInfo: false })
+  expect([kept.main.includes('w:author="Ann"'), await kept.text('word/settings.xml')]).toEqual([true, `<w:settings ${W}></w:settings>`])
+})
+
+test('given parts replace those that the save does not write itself', async () => {
+  const parts = { 'word/webSettings.xml': '<a/>', 'word/media/a.bin': 'x' }
+  const { main, text, newPaths } = await save(p('a'), parts, {
+    partXml: { 'word/webSettings.xml': '<b/>', 'word/document.xml': '<c/>', 'word/none.xml': '<d/>' },
+    partBinary: { 'word/media/a.bin': 'eHk=' },
+  })
+  expect([await text('word/webSettings.xml'), await text('word/media/a.bin'), newPaths]).toEqual(['<b/>', 'xy', []])
+  expect(main).toContain(p('a'))
+})
