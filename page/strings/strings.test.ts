@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { LANGS, createI18n, type Lang } from '../../common'
+import { SHELL_STRINGS, type ShellKey } from '.'
+
+test('a translation has the placeholders of the English text and no other', () => {
+  // One file is written as a word there.
+  const withoutNumber = new Set(['ar fileCountOne', 'he fileCountOne'])
+  const placeholders = (text: string): string[] => [...new Set(text.match(/\{\w+\}/g))].toSorted()
+  const wrong = LANGS.flatMap(lang =>
+    (Object.keys(SHELL_STRINGS.en) as ShellKey[])
+      .filter(key => !withoutNumber.has(`${lang} ${key}`))
+      .filter(key => placeholders(SHELL_STRINGS[lang][key]).join() !== placeholders(SHELL_STRINGS.en[key]).join())
+      .map(key => `${lang} ${key}`),
+  )
+  expect(wrong).toEqual([])
+})
+
+test('the shell shows its own words in every language, and the service in those of the brand', () => {
+  const t = createI18n(SHELL_STRINGS)
+  for (const [lang, key, text] of [
+    ['en', 'newSheet', 'Spreadsheet'],
+    ['pt', 'newSheet', 'Folha de cálculo'],
+    ['ru', 'newSheet', 'Таблица'],
+    ['fr', 'newSheet', 'Sheets'],
+    ['fr', 'ktSignIn', 'Sign in to Tarvon'],
+    ['pt', 'ktFolderMoveTo', 'Mover para a pasta'],
+    ['en', 'onbTitle1', 'Welcome to Tarvon Office (beta)'],
+  ] as const satisfies (readonly [Lang, ShellKey, string])[])
+    expect(t(lang, key)).toBe(text)
+  expect(t('ru', 'selectFile', { name: '{n}.docx' })).toBe('Выбрать {n}.docx')
+})
