@@ -7,10 +7,10 @@ import { firstTag, hasTag, startTags } from '../markup/start-tags'
 import { present, type FieldDisplay, type LineSpacing, type StyleMap } from '../model'
 import { elementContents } from './element-text'
 import { roundedLineSpacingOf } from './line-spacing'
-import { positive } from './property-values'
+import { positive, tableOf } from './property-values'
 import { plainText } from './visible-text'
 
-const FIELD_LABELS: Partial<Record<string, string>> = {
+const FIELD_LABELS = tableOf<string>({
   TOC: 'Auto TOC (updates when opened in Word)',
   PAGE: 'Page number field',
   NUMPAGES: 'Page count field',
@@ -22,15 +22,15 @@ const FIELD_LABELS: Partial<Record<string, string>> = {
   TIME: 'Time field',
   INCLUDEPICTURE: 'Linked picture field',
   STYLEREF: 'Style reference field',
-}
+})
 const LINE_RULES = ['auto', 'atLeast', 'exact']
-const ALIGNS: Partial<Record<string, 'left' | 'center' | 'right'>> = {
+const ALIGNS = tableOf<'left' | 'center' | 'right'>({
   left: 'left',
   start: 'left',
   center: 'center',
   right: 'right',
   end: 'right',
-}
+})
 
 /** A first part that is longer is no number but the beginning of the title. */
 const MAX_NUMBER_CHARS = 15

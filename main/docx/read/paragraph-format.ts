@@ -3,10 +3,10 @@
 import { attrsOf, boolProp, childrenOf, findChild, findChildren, nameOf, type XAttributes, type XNode } from '../../office-graphics/xml'
 import { present, presentOrNone, type BorderSide, type ParagraphAlign, type ParagraphFormat, type TabStop } from '../model'
 import { autoSpacingOf, roundedLineSpacingOf } from './line-spacing'
-import { integerOf, onOffOf, positive, valOf } from './property-values'
+import { integerOf, onOffOf, positive, valOf, tableOf } from './property-values'
 import { shdDisplayFill } from './shading'
 
-const ALIGNS: Partial<Record<string, ParagraphAlign>> = {
+const ALIGNS = tableOf<ParagraphAlign>({
   left: 'left',
   start: 'left',
   center: 'center',
@@ -14,7 +14,7 @@ const ALIGNS: Partial<Record<string, ParagraphAlign>> = {
   end: 'right',
   both: 'justify',
   distribute: 'distribute',
-}
+})
 const BORDER_SIDES: [element: string, side: BorderSide][] = [
   ['w:top', 't'],
   ['w:bottom', 'b'],

@@ -5,18 +5,18 @@ import { presentOrNone, type StyleDisplay, type ThemeColors, type ThemeFonts } f
 import { autoSpacingOf, lineSpacingOf } from './line-spacing'
 import { autoSpaceOf, tabStopsOf } from './paragraph-format'
 import { colorFrom } from './property-color'
-import { integerOf, intValOf, nonZero, onOffOf, positive, valOf } from './property-values'
+import { integerOf, intValOf, nonZero, onOffOf, positive, valOf, tableOf } from './property-values'
 import { shdDisplayFill } from './shading'
 import { themedRFonts } from './theme-fonts'
 
-const ALIGNS: Partial<Record<string, StyleDisplay['align']>> = {
+const ALIGNS = tableOf<StyleDisplay['align']>({
   left: 'left',
   center: 'center',
   right: 'right',
   justify: 'justify',
   both: 'justify',
   distribute: 'justify',
-}
+})
 
 export function styleDisplayOf(style: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFonts): StyleDisplay | undefined {
   const rPr = findChild(style, 'w:rPr')

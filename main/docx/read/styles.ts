@@ -15,7 +15,7 @@ import {
 } from '../model'
 import { lineSpacingOf } from './line-spacing'
 import { colorFrom } from './property-color'
-import { intValOf, nonZero, onOffOf, valOf } from './property-values'
+import { intValOf, nonZero, onOffOf, valOf, tableOf } from './property-values'
 import { spacingAroundOf, styleDisplayOf } from './style-display'
 import { mergeTableDisplay, tableStyleDisplayOf } from './table-style-display'
 import { themedRFonts, themeLangEaSlotFont } from './theme-fonts'
@@ -35,7 +35,7 @@ interface StyleSource {
   isOutlineOff: boolean
 }
 
-const DEFAULT_EA_FONTS: Partial<Record<string, string>> = {
+const DEFAULT_EA_FONTS = tableOf<string>({
   ko: 'Malgun Gothic',
   'ko-kr': 'Malgun Gothic',
   ja: 'MS Mincho',
@@ -43,7 +43,7 @@ const DEFAULT_EA_FONTS: Partial<Record<string, string>> = {
   'zh-cn': 'SimSun',
   'zh-tw': 'PMingLiU',
   'zh-hk': 'PMingLiU',
-}
+})
 const TYPES = ['paragraph', 'character', 'table'] as const
 
 /** What linked paragraph and character styles take from each other. */

@@ -4,11 +4,11 @@ import { attrsOf, boolProp, findChild, findChildren, type XNode } from '../../of
 import { present, presentOrNone, type TableRegionDisplay, type TableStyleDisplay, type ThemeColors } from '../model'
 import { roundedLineSpacingOf } from './line-spacing'
 import { colorFrom } from './property-color'
-import { integerOf, intValOf, positive, valOf } from './property-values'
+import { integerOf, intValOf, positive, valOf, tableOf } from './property-values'
 import { cellMarginsOf, mergedBorderLinesOf } from './table-properties'
 
 const REGIONS = ['firstRow', 'firstCol', 'lastCol', 'lastRow'] as const
-const BANDS: Partial<Record<string, 'band1Fill' | 'band2Fill'>> = { band1Horz: 'band1Fill', band2Horz: 'band2Fill' }
+const BANDS = tableOf<'band1Fill' | 'band2Fill'>({ band1Horz: 'band1Fill', band2Horz: 'band2Fill' })
 
 /** Merged field by field with what a style inherits; all others are taken over whole. */
 const MERGED_RECORDS = ['wholeTable', ...REGIONS, 'paraSpacing'] as const

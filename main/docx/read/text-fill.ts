@@ -3,10 +3,10 @@
 import { hexRgb, rgbHex, saturationModulate, shadeRgb, tintRgb, type Rgb } from '../../office-graphics/colors'
 import { attrsOf, findChild, findChildren, type XNode } from '../../office-graphics/xml'
 import type { ThemeColors, ThemeColorSlot } from '../model'
-import { integerOf } from './property-values'
+import { integerOf, tableOf } from './property-values'
 
 /** Names of scheme colours in drawings and text effects. */
-export const SCHEME_CLR_SLOTS: Partial<Record<string, ThemeColorSlot>> = {
+export const SCHEME_CLR_SLOTS = tableOf<ThemeColorSlot>({
   tx1: 'dk1',
   dk1: 'dk1',
   bg1: 'lt1',
@@ -23,7 +23,7 @@ export const SCHEME_CLR_SLOTS: Partial<Record<string, ThemeColorSlot>> = {
   accent6: 'accent6',
   hlink: 'hlink',
   folHlink: 'folHlink',
-}
+})
 
 /** The colour of a scheme name; black and white stand even where the theme names none. */
 export function schemeColorHex(name: string | undefined, themeColors: ThemeColors | undefined): string | undefined {

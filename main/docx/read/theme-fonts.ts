@@ -2,7 +2,7 @@
 
 import type { XAttributes } from '../../office-graphics/xml'
 import { present, type ThemeFonts } from '../model'
-import { filled } from './property-values'
+import { filled, tableOf } from './property-values'
 
 export interface FontSlots {
   ascii?: string
@@ -15,7 +15,7 @@ export interface FontSlots {
   themed: { ascii: boolean; hAnsi: boolean; eastAsia: boolean }
 }
 
-const THEME_REFERENCES: Partial<Record<string, 'major' | 'minor' | 'majorEastAsia' | 'eastAsia' | 'majorCs' | 'minorCs'>> = {
+const THEME_REFERENCES = tableOf<'major' | 'minor' | 'majorEastAsia' | 'eastAsia' | 'majorCs' | 'minorCs'>({
   majorAscii: 'major',
   majorHAnsi: 'major',
   minorAscii: 'minor',
@@ -24,13 +24,13 @@ const THEME_REFERENCES: Partial<Record<string, 'major' | 'minor' | 'majorEastAsi
   minorEastAsia: 'eastAsia',
   majorBidi: 'majorCs',
   minorBidi: 'minorCs',
-}
+})
 const EMPTY_EA_THEME_FONT = 'DengXian'
-const EMPTY_EA_SLOT_BY_LANG: Partial<Record<string, { major: string; minor: string }>> = {
+const EMPTY_EA_SLOT_BY_LANG = tableOf<{ major: string; minor: string }>({
   ja: { major: 'Yu Gothic', minor: 'Yu Mincho' },
   ko: { major: 'Malgun Gothic', minor: 'Malgun Gothic' },
-}
-const EA_LANG_SCRIPT: Partial<Record<string, string>> = {
+})
+const EA_LANG_SCRIPT = tableOf<string>({
   ko: 'Hang',
   ja: 'Jpan',
   zh: 'Hans',
@@ -39,7 +39,7 @@ const EA_LANG_SCRIPT: Partial<Record<string, string>> = {
   'zh-tw': 'Hant',
   'zh-hk': 'Hant',
   'zh-mo': 'Hant',
-}
+})
 
 export function themedRFonts(rFonts: XAttributes, theme: ThemeFonts | undefined): FontSlots {
   const fromTheme = (attribute: string): string | undefined => {

@@ -9,9 +9,10 @@ export function emuToPx(emu: number): number {
   return Math.round(emu / EMU_PER_PX)
 }
 
-/** Nothing for sizes that show nothing. */
+/** Nothing for sizes that show nothing, be it for rounding. */
 export function sizePx(emu: number | undefined): number | undefined {
-  return emu !== undefined && emu > 0 ? emuToPx(emu) : undefined
+  const pixels = emuToPx(emu ?? 0)
+  return pixels > 0 ? pixels : undefined
 }
 
 /** Line widths and insets keep two decimals. */
