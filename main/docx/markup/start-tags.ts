@@ -35,8 +35,9 @@ export function hasTag(xml: string, name: string): boolean {
   return tagAt(xml, name) >= 0
 }
 
+/** No tag reaches beyond the next "<", so that a text full of tags without an end is still searched in one pass. */
 function patternOf(name: string): RegExp {
   let pattern = patterns.get(name)
-  if (!pattern) patterns.set(name, (pattern = new RegExp(`<${name}(?=[\\s/>])(?:[^>"']|"[^"]*"|'[^']*')*>`, 'g')))
+  if (!pattern) patterns.set(name, (pattern = new RegExp(`<${name}(?=[\\s/>])(?:[^<>"']|"[^"<]*"|'[^'<]*')*>`, 'g')))
   return pattern
 }

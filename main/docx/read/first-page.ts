@@ -19,7 +19,7 @@ export function firstPageTest(documentXml: string): (offset: number) => boolean 
 
 /** Where the paragraph with the first page break begins, -1 without one. */
 export function firstPageBreakParagraph(documentXml: string): number {
-  for (const marker of documentXml.matchAll(/<w:(br|pageBreakBefore|lastRenderedPageBreak)(?=[\s/>])[^>]*>/g)) {
+  for (const marker of documentXml.matchAll(/<w:(br|pageBreakBefore|lastRenderedPageBreak)(?=[\s/>])[^<>]*>/g)) {
     const [tag, name] = marker
     if (name === 'br' && rawAttr(tag, 'w:type') !== 'page') continue
     if (name === 'pageBreakBefore' && ['0', 'false', 'off'].includes(rawAttr(tag, 'w:val') ?? '')) continue
@@ -45,7 +45,7 @@ function firstPageTextLimit(xml: string): number {
     break
   }
   let characters = 0
-  for (const { 0: element, 1: text, index } of matchesFrom(/<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>/g, xml, body)) {
+  for (const { 0: element, 1: text, index } of matchesFrom(/<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>/g, xml, body)) {
     const end = index + element.length
     if (end >= limit) break
     characters += text!.length

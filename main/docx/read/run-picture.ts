@@ -26,7 +26,7 @@ export function runPictureOf(run: XNode, mediaByRid: ReadonlyMap<string, string>
 }
 
 /** A picture that text does not flow around. */
-export function vmlLeavesTextFlow(xml: string): boolean {
+function vmlLeavesTextFlow(xml: string): boolean {
   return (rawAttr(firstTag(xml, 'w10:wrap'), 'type') ?? 'none') === 'none'
 }
 

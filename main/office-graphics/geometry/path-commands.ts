@@ -76,7 +76,7 @@ export function maxCoord(commands: readonly AbsCmd[], axis: 0 | 1): number {
 }
 
 /** From the angle of a ray to the parameter of the point where it meets the ellipse; flat ellipses keep the angle. */
-export function paramAngle(angle: number, wR: number, hR: number): number {
+function paramAngle(angle: number, wR: number, hR: number): number {
   return wR === 0 || hR === 0 ? angle : Math.atan2(wR * Math.sin(angle), hR * Math.cos(angle))
 }
 

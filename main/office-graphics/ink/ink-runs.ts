@@ -77,7 +77,7 @@ function isInkRun(run: string): boolean {
 
 function readInkRun(xml: string): FoundInkRun {
   const pixels = (pattern: RegExp): number => Number(pattern.exec(xml)?.[1] ?? 0) / EMU_PER_PX
-  const payload = /<wp:docPr [^>]*?\bdescr="([^"]*)"/.exec(xml)?.[1]
+  const payload = /<wp:docPr [^<>]*?\bdescr="([^"]*)"/.exec(xml)?.[1]
   const embedRId = /r:embed="([^"]*)"/.exec(xml)?.[1]
   return {
     xml,

@@ -36,6 +36,8 @@ export interface ListMarkerInfo {
 
 /** Word processors know nine levels; a file may name any. */
 const LAST_LEVEL = 8
+/** More than any application lets a user type; the rest of a longer text is left out of every marker. */
+const MAX_LEVEL_TEXT = 255
 
 const DEFAULT_BULLETS = ['•', '◦', '▪'] as const
 
@@ -84,7 +86,7 @@ export function computeListMarkerInfos(
     counters[depth] = takeOverride(depth) ?? (previous === undefined ? level.start : previous + 1)
     counters.length = depth + 1
 
-    const text = level.lvlText.replace(/%(\d)/g, (_, digit: string) => {
+    const text = level.lvlText.slice(0, MAX_LEVEL_TEXT).replace(/%(\d)/g, (_, digit: string) => {
       const named = definition.levels.get(Number(digit) - 1)
       return formatNumber(counters[Number(digit) - 1] ?? named?.start ?? 1, named?.numFmt ?? 'decimal', named?.customFormat)
     })

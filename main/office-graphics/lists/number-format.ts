@@ -20,6 +20,8 @@ const CN_UNITS = ['', '十', '百', '千']
 
 /** Letters and roman numerals grow with the value, which a file may set to anything; longer ones are written in decimal. */
 const MAX_LETTERS = 100
+/** An enumeration is read anew for every item of a list. */
+const MAX_ENUMERATION_CHARS = 1000
 
 export function formatNumber(value: number, numFmt: string, customFormat?: string): string {
   switch (numFmt) {
@@ -56,6 +58,7 @@ export function formatNumber(value: number, numFmt: string, customFormat?: strin
 
 /** "A, B, C, ..." is the enumeration A, B, C; nothing when fewer than two items are named or one is empty. */
 export function customEnumItems(format: string): string[] | undefined {
+  if (format.length > MAX_ENUMERATION_CHARS) return undefined
   const items = format.split(',').map(item => item.trim())
   while (['', '...', '…'].includes(items.at(-1) ?? '-')) items.pop()
   return items.length >= 2 && items.every(item => item !== '') ? items : undefined

@@ -114,3 +114,7 @@ test('equations are found among other text', () => {
   expect(ommlToMathML(`${math('<m:r>')}${math(r('y'))}`)).toBe('<math display="block"><mrow><mi>y</mi></mrow></math>')
   expect([ommlToMathML('<w:p/>'), ommlToMathML(math('')), ommlToLatex('<w:p/>'), ommlToLatex(math(''))]).toEqual(['', '', undefined, ''])
 })
+
+test('a text full of equations that never end is searched in one pass', () => {
+  expect(ommlFragmentsOf('<m:oMath>'.repeat(300_000))).toEqual([])
+})

@@ -2,11 +2,20 @@
 
 import { attrsOf, childrenOf, findChild, nameOf, xmlParser, type XNode } from '../xml'
 
-/** Every `m:oMath` element of a text. `m:oMathPara` is none, nor is an empty tag. */
-const OMATH_RE = /<m:oMath(?:\s(?:[^>]*[^/>])?)?>[^]*?<\/m:oMath>/g
+const START_TAG = /<m:oMath(?:\s(?:[^<>]*[^<>/])?)?>/g
+const END_TAG = '</m:oMath>'
 
+/** Every `m:oMath` element of a text. `m:oMathPara` is none, nor is an empty tag. */
 export function ommlFragmentsOf(xml: string): string[] {
-  return xml.match(OMATH_RE) ?? []
+  const fragments: string[] = []
+  START_TAG.lastIndex = 0
+  for (let start = START_TAG.exec(xml); start; start = START_TAG.exec(xml)) {
+    const end = xml.indexOf(END_TAG, START_TAG.lastIndex)
+    if (end < 0) break
+    START_TAG.lastIndex = end + END_TAG.length
+    fragments.push(xml.slice(start.index, START_TAG.lastIndex))
+  }
+  return fragments
 }
 
 /** Nothing when the text does not parse or holds no equation. */

@@ -20,6 +20,8 @@ export function txbxContentParas(content: XNode, context: RunContext): TextboxPa
         return [boxParagraph(child, context)]
       case 'w:tbl':
         return txbxTableParas(child, context)
+      case 'w:customXml':
+        return txbxContentParas(child, context)
       case 'w:sdt':
         return txbxContentParas(findChild(child, 'w:sdtContent') ?? {}, context)
       default:

@@ -8,6 +8,8 @@ const LINE_PITCH = 1.2
 /** A little more text than the shape holds is no overflow. */
 const TOLERANCE = 2
 const OVERLAP_PX = 23
+/** Longer texts are no lettering, and each letter becomes a shape. */
+const MAX_LETTERS = 1000
 
 interface TextFlow {
   lines: number
@@ -26,7 +28,9 @@ export function reflowCanvasText(shapes: DiagramShape[]): DiagramShape[] {
       const yPx = nextYPx
       nextYPx = Math.round(yPx + Math.ceil(flow.lines / 2) * flow.pitchPx - OVERLAP_PX)
       const characters = Array.from(shape.texts!.join(''))
-      return flow.lines >= characters.length ? oneBelowTheOther(shape, characters, yPx, flow.pitchPx) : [{ ...shape, yPx }]
+      return flow.lines >= characters.length && characters.length <= MAX_LETTERS
+        ? oneBelowTheOther(shape, characters, yPx, flow.pitchPx)
+        : [{ ...shape, yPx }]
     })
     .toSorted((a, b) => a.yPx - b.yPx)
 }

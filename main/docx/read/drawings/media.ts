@@ -24,7 +24,7 @@ export async function mediaDataUrl(
   return path === undefined ? undefined : partDataUrl(source, path)
 }
 
-export function partDataUrl(source: PictureSource, path: string): Promise<string | undefined> {
+function partDataUrl(source: PictureSource, path: string): Promise<string | undefined> {
   const urls = known.get(source.zip) ?? new Map<string, Promise<string | undefined>>()
   known.set(source.zip, urls)
   const url = urls.get(path) ?? readDataUrl(source, path)

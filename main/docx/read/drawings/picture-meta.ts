@@ -64,7 +64,7 @@ export function vmlSizePx(xml: string): { widthPx?: number; heightPx?: number } 
 }
 
 /** A border in a colour of the theme, or without one, is not shown. */
-export function picBorderOf(xml: string): PictureBorder | undefined {
+function picBorderOf(xml: string): PictureBorder | undefined {
   const line = firstElement(firstElement(xml, 'pic:spPr') ?? '', 'a:ln')
   if (!line || hasTag(line, 'a:noFill')) return undefined
   const color = rawAttr(firstTag(firstElement(line, 'a:solidFill') ?? '', 'a:srgbClr'), 'val')
@@ -95,7 +95,7 @@ export function paragraphAlignOf(xml: string): 'center' | 'right' | undefined {
   return align === 'right' || align === 'end' ? 'right' : undefined
 }
 
-export function wrapDistances(anchor: string | undefined): Pick<ImageMeta, `imageWrapDist${'Top' | 'Bottom' | 'Left' | 'Right'}Emu`> {
+function wrapDistances(anchor: string | undefined): Pick<ImageMeta, `imageWrapDist${'Top' | 'Bottom' | 'Left' | 'Right'}Emu`> {
   const distance = (name: string): number | undefined => {
     const emu = intAttr(anchor, name)
     return emu !== undefined && emu >= 0 ? emu : undefined

@@ -314,3 +314,14 @@ test('texts of drawing canvases, and of the paragraph beside older boxes', () =>
   expect(paragraphStrayBox(paragraph(pict), CONTEXT)).toBeUndefined()
   expect(extractTextboxes(text('plain'), CONTEXT)).toEqual([])
 })
+
+test('boxes in boxes in boxes do not repeat their text without end', () => {
+  const nest = (depth: number): string => (depth === 0 ? text('deep') : paragraph(inline(shape('', content(nest(depth - 1))))))
+  expect(boxes(nest(60))).toHaveLength(5)
+  const older = (depth: number): string =>
+    depth === 0
+      ? text('deep')
+      : paragraph(`<w:r><w:pict><v:rect><w:txbxContent>${older(depth - 1)}</w:txbxContent></v:rect></w:pict></w:r>`)
+  expect(boxes(older(60))).toHaveLength(5)
+  expect(boxes(nest(60)).every(({ text }) => text.endsWith('deep'))).toBe(true)
+})

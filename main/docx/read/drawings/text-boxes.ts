@@ -21,6 +21,8 @@ import { shapeBoxOf, type ShapeReading } from './shape-box'
 import { emuToPx, rotationDeg, sizePx } from './units'
 import { vmlBoxesOf } from './vml-boxes'
 
+const MAX_BOX_DEPTH = 4
+
 export interface TextboxOptions {
   /** Shapes without text that have a fill, an outline or a picture, and lines. */
   shapes?: boolean
@@ -60,7 +62,7 @@ export function extractTextboxes(paragraphXml: string, context: BuildContext, op
       boxes: [],
       hasShapes: false,
     }
-    walkShapes(parseFragment(drawing), { isNested: false }, reading)
+    walkShapes(parseFragment(drawing), { depth: 0 }, reading)
     shapes.nextTxbxIndex = reading.nextTxbxIndex
     if (reading.withPictures && !reading.hasShapes && reading.boxes.length === 0 && (isAnchored(drawing) || !isAnchored(paragraphXml)))
       pushBox(lonePictureBox(drawing, context), false, reading)
@@ -87,8 +89,8 @@ interface Enclosing {
   /** Set inside a group. */
   ctm?: GroupCtm
   fill?: string
-  /** Inside another shape. */
-  isNested: boolean
+  /** How many shapes stand around. */
+  depth: number
 }
 
 function walkShapes(nodes: readonly XNode[], enclosing: Enclosing, reading: DrawingReading): void {
@@ -97,10 +99,12 @@ function walkShapes(nodes: readonly XNode[], enclosing: Enclosing, reading: Draw
     const name = nameOf(node)
     if (name === 'wps:wsp') {
       reading.hasShapes = true
-      const box = shapeBoxOf(node, enclosing.fill, enclosing.isNested, reading)
+      // Every box also holds the text of those inside it: deeper ones would repeat it without end.
+      if (enclosing.depth > MAX_BOX_DEPTH) continue
+      const box = shapeBoxOf(node, enclosing.fill, enclosing.depth > 0, reading)
       const transform = findChild(findChild(node, 'wps:spPr') ?? {}, 'a:xfrm')
       pushBox(box && enclosing.ctm ? inGroup(box, transform, enclosing.ctm) : box, enclosing.ctm !== undefined, reading)
-      inside = { ...enclosing, isNested: true }
+      inside = { ...enclosing, depth: enclosing.depth + 1 }
     } else if (name === 'pic:pic' && reading.withPictures && enclosing.ctm) {
       pushBox(groupedPictureBox(node, enclosing.ctm, reading.context), true, reading)
     } else if (name === 'wpg:wgp' || name === 'wpg:grpSp') {

@@ -22,6 +22,8 @@ import {
 const SHAPES = ['v:shape', 'v:rect', 'v:roundrect']
 const OFF_VALUES = ['f', 'false', '0']
 
+/** Every box also holds the text of those inside it. */
+const MAX_BOX_DEPTH = 4
 const POINTS_PER_PX = 0.75
 const DEFAULT_STROKE_PX = 1
 const MIN_LETTER_PT = 6
@@ -33,26 +35,26 @@ const LETTER_WIDTH = 0.62
 export function vmlBoxesOf(top: readonly XNode[], context: RunContext, firstTxbxIndex: number): DocTextbox[] {
   const boxes: DocTextbox[] = []
   let txbxIndex = firstTxbxIndex
-  const walk = (nodes: readonly XNode[], scale: VmlScale | undefined, isNested: boolean): void => {
+  const walk = (nodes: readonly XNode[], scale: VmlScale | undefined, depth: number): void => {
     for (const node of nodes) {
       const name = nameOf(node)
-      if (name === undefined) continue
+      if (name === undefined || depth > MAX_BOX_DEPTH) continue
       if (SHAPES.includes(name)) {
         const outermost = collectTopNodes(childrenOf(node), 'w:txbxContent').length
-        const box = outermost > 0 ? vmlBoxOf(node, context, scale, isNested ? undefined : txbxIndex) : vmlWordArtBox(node)
+        const box = outermost > 0 ? vmlBoxOf(node, context, scale, depth > 0 ? undefined : txbxIndex) : vmlWordArtBox(node)
         if (box) boxes.push(box)
-        if (!isNested) txbxIndex += outermost
+        if (depth === 0) txbxIndex += outermost
       }
       // Groups do not compose: the innermost that says its size counts.
-      walk(childrenOf(node), name === 'v:group' ? (vmlGroupScale(node) ?? scale) : scale, isNested || name === 'w:txbxContent')
+      walk(childrenOf(node), name === 'v:group' ? (vmlGroupScale(node) ?? scale) : scale, name === 'w:txbxContent' ? depth + 1 : depth)
     }
   }
-  walk(top, undefined, false)
+  walk(top, undefined, 0)
   return boxes
 }
 
 /** A shape whose text stands in an attribute, drawn as large as its box allows. */
-export function vmlWordArtBox(shape: XNode): DocTextbox | undefined {
+function vmlWordArtBox(shape: XNode): DocTextbox | undefined {
   const { string: text = '', style: textStyle } = attrsOf(findChild(shape, 'v:textpath') ?? {})
   if (isBlank(text)) return undefined
   const attributes = attrsOf(shape)

@@ -47,7 +47,7 @@ export function hfPartInfo(content: HfContent | undefined): HfPartInfo | undefin
 }
 
 /** The letters of the first watermark. */
-export function readWatermarkText(headerXml: string): string | undefined {
+function readWatermarkText(headerXml: string): string | undefined {
   return firstTagAttr(headerXml, 'v:textpath', 'string') || undefined
 }
 

@@ -30,9 +30,11 @@ export async function hfImages(partXml: string, partPath: string, source: Pictur
     ['w:drawing', drawingImage],
     ['w:pict', vmlImage],
   ] as const) {
+    let table = 0
     for (const { start, end } of findElements(partXml, name)) {
+      while (table < tables.length && tables[table]!.end < start) table++
+      const isInCell = table < tables.length && tables[table]!.start < start
       const found = read(partXml.slice(start, end))
-      const isInCell = tables.some(table => start > table.start && start < table.end)
       if (!found || (isInCell && !found.image.floating)) continue
       const urls = await Promise.all(found.ids.map(id => mediaDataUrl(source, rels, id, partPath)))
       const dataUrl = urls.find(url => url !== undefined)
