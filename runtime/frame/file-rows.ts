@@ -160,7 +160,6 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
     else setSelection([row], row)
   }
 
-  // Rows are drawn anew between the two clicks of a double click, so their place tells which is meant.
   const rowAt = (event: MouseEvent): FileRow | undefined =>
     rows[Math.floor((event.clientY - sheet.getBoundingClientRect().top) / ROW_HEIGHT)]
 
@@ -169,8 +168,9 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
     if (row) pick(row, event)
     else setSelection([], undefined)
   })
-  list.addEventListener('dblclick', event => {
-    const row = rowAt(event)
+  // Rows are drawn anew after the first press, which takes the browser's own event for double clicks away.
+  list.addEventListener('mouseup', event => {
+    const row = event.detail === 2 && event.button === 0 ? rowAt(event) : undefined
     if (row) open([row])
   })
   list.addEventListener('scroll', draw, { passive: true })

@@ -13,3 +13,7 @@ export function setLanguage(given: RuntimeTexts): void {
 export function ownTexts(): RuntimeTexts {
   return texts
 }
+
+export function isRightToLeft(): boolean {
+  return texts.direction === 'rtl'
+}

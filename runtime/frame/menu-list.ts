@@ -1,6 +1,7 @@
 // One opened menu: a list of items, each of which may open a list of its own beside it.
 
 import { drawing, element } from './elements'
+import { isRightToLeft } from './language'
 
 /** A menu item as the frame document shows it. One without a label is a separator. */
 export interface MenuEntry {
@@ -45,6 +46,8 @@ export interface MenuListOptions {
 }
 
 export interface MenuList {
+  /** On no item yet. */
+  focus(): void
   focusFirst(): void
   focusLast(): void
   close(): void
@@ -221,6 +224,7 @@ export function openMenuList(options: MenuListOptions): MenuList {
   layer.append(menu)
   place(menu, options.anchor, options.side)
   return {
+    focus: () => menu.focus(),
     focusFirst,
     focusLast,
     close: () => {
@@ -228,10 +232,6 @@ export function openMenuList(options: MenuListOptions): MenuList {
       menu.remove()
     },
   }
-}
-
-export function isRightToLeft(): boolean {
-  return document.documentElement.dir === 'rtl'
 }
 
 interface Group {

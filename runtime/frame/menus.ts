@@ -6,8 +6,8 @@ import './menus.css'
 import { answer, ask } from './document'
 import { element } from './elements'
 import { giveFocus } from '../focus'
-import { setLanguage } from './language'
-import { type Anchor, type MenuEntry, type MenuList, isRightToLeft, openMenuList } from './menu-list'
+import { isRightToLeft, setLanguage } from './language'
+import { type Anchor, type MenuEntry, type MenuList, openMenuList } from './menu-list'
 import type { RuntimeTexts } from '../texts'
 
 interface OpenMenus {
@@ -155,7 +155,7 @@ function openBarMenu(button: HTMLElement, focus?: 'first'): void {
   const { left, right, top } = button.getBoundingClientRect()
   const list = openList(entry.items ?? [], { left, right, top, bottom: bar.getBoundingClientRect().bottom + 1 }, entry.label)
   if (focus === 'first') list.focusFirst()
-  else button.focus()
+  else list.focus()
 }
 
 function openList(entries: readonly MenuEntry[], anchor: Anchor, name?: string): MenuList {
@@ -188,9 +188,7 @@ function onBarKey(event: KeyboardEvent): void {
   event.stopPropagation()
   const { key } = event
   if (key === 'ArrowLeft' || key === 'ArrowRight') {
-    const next = neighbour(button, (key === 'ArrowRight') === isRightToLeft() ? -1 : 1)
-    if (open.list) openBarMenu(next)
-    else next.focus()
+    neighbour(button, (key === 'ArrowRight') === isRightToLeft() ? -1 : 1).focus()
   } else if (key === 'Home') buttons[0]!.focus()
   else if (key === 'End') buttons.at(-1)!.focus()
   else if (key === 'ArrowDown' || key === 'Enter' || key === ' ') openBarMenu(button, 'first')

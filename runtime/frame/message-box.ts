@@ -1,6 +1,7 @@
 // A message, and the buttons that answer it.
 
 import { drawing, element } from './elements'
+import { isRightToLeft } from './language'
 import { button, createModal } from './modal'
 
 export interface MessageBox {
@@ -36,16 +37,17 @@ export function showMessage({ type, title, message, detail, buttons, defaultButt
     const lines = [title === undefined ? undefined : message, detail].filter(line => line !== undefined && line !== '')
     const choices = buttons.map((label, index) => button(label, index === defaultButton ? 'primary' : 'plain', () => answer(index)))
     const row = element('div', { className: 'dialog-actions' }, ...choices.toReversed())
-    row.addEventListener('keydown', event => focusNeighbour(event, [...row.querySelectorAll('button')]))
+    modal.box.addEventListener('keydown', event => focusNeighbour(event, choices))
     modal.box.prepend(drawing(SIGNS[type], `message-sign is-${type}`))
     modal.box.append(element('div', { className: 'message-text' }, ...lines.map(line => element('p', {}, line))), row)
     modal.show(choices[defaultButton]!)
   })
 }
 
+/** The first button stands last in the row. */
 function focusNeighbour({ key }: KeyboardEvent, buttons: HTMLButtonElement[]): void {
   if (key !== 'ArrowLeft' && key !== 'ArrowRight') return
-  const step = (key === 'ArrowRight') === (document.documentElement.dir === 'rtl') ? -1 : 1
+  const step = (key === 'ArrowRight') === isRightToLeft() ? 1 : -1
   const at = buttons.indexOf(document.activeElement as HTMLButtonElement)
   buttons[(at + step + buttons.length) % buttons.length]!.focus()
 }

@@ -27,7 +27,7 @@ let lastId = 0
 
 export function createModal({ title, className, role = 'dialog', dismiss }: ModalOptions): Modal {
   const heading = element('h1', { id: `title-${++lastId}`, className: 'dialog-title' }, title)
-  const box = element('dialog', { className: `dialog ${className}`, role, 'aria-labelledby': heading.id }, heading)
+  const box = element('dialog', { className: `dialog ${className}`, tabIndex: -1, role, 'aria-labelledby': heading.id }, heading)
   let focusBefore: Element | null = null
   box.addEventListener('cancel', event => {
     event.preventDefault()
@@ -35,6 +35,8 @@ export function createModal({ title, className, role = 'dialog', dismiss }: Moda
   })
   // The browser closes it without asking when Escape is pressed twice.
   box.addEventListener('close', () => box.isConnected && dismiss())
+  // A click beside the box changes nothing, not even who has the keyboard.
+  box.addEventListener('mousedown', event => event.target === box && event.preventDefault())
   editByMenu(box)
   return {
     box,

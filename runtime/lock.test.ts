@@ -1,0 +1,69 @@
+import { spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createLock, type Lock } from './lock'
+
+let folder: string
+let locks: Lock[]
+let received: unknown[]
+
+const newLock = (): Lock => {
+  const lock = createLock(data => void received.push(data))
+  locks.push(lock)
+  return lock
+}
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'lock-test-'))
+  locks = []
+  received = []
+})
+
+afterEach(() => {
+  for (const lock of locks) lock.release()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('the first start holds the lock of its folder, later ones hand it their data', async () => {
+  // The second folder is too deep for a socket.
+  for (const place of [folder, join(folder, 'a'.repeat(120))]) {
+    received = []
+    const first = newLock()
+    expect(await first.take(place, 'first')).toBe(true)
+    expect(await newLock().take(place, { path: '/cases/ж.docx' })).toBe(false)
+    expect(received).toEqual([{ path: '/cases/ж.docx' }])
+    first.release()
+    expect(await newLock().take(place, 'third')).toBe(true)
+  }
+})
+
+test('of many starts after a crash exactly one gets the lock', async () => {
+  const path = join(folder, 'lock')
+  const script = `require('node:net').createServer().listen(${JSON.stringify(path)}, () => process.kill(process.pid, 'SIGKILL'))`
+  await new Promise(resolve => spawn(process.execPath, ['-e', script]).once('exit', resolve))
+  expect(existsSync(path)).toBe(true)
+  const results = await Promise.all(Array.from({ length: 8 }, (_, index) => newLock().take(folder, index)))
+  expect(results.filter(Boolean)).toHaveLength(1)
+  expect(received).toHaveLength(7)
+})
+
+test('a start that meets an ending program waits for its end', async () => {
+  const ending = newLock()
+  await ending.take(folder, '')
+  ending.refuse()
+  const next = newLock().take(folder, 'next')
+  setTimeout(() => ending.release(), 50)
+  expect(await next).toBe(true)
+  expect(received).toEqual([])
+})
+
+test('a start that dies while it speaks does no harm', async () => {
+  const lock = newLock()
+  await lock.take(folder, '')
+  const script = `require('node:net').createConnection(${JSON.stringify(join(folder, 'lock'))}).write('{"data":', () => process.exit())`
+  await new Promise(resolve => spawn(process.execPath, ['-e', script]).once('exit', resolve))
+  expect(await newLock().take(folder, 'whole')).toBe(false)
+  expect(received).toEqual(['whole'])
+})
