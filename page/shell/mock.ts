@@ -1,6 +1,5 @@
-// A main process in the page itself, for looking at the page in a plain browser. No build contains it.
-//
-//   ?files=100&lang=pt&theme=dark&creates=docs,markdown
+// A main process in the page itself: mock.html shows the page with it in a plain browser, and tests run against it. No build
+// contains it.
 
 import type { ProjectSummary } from '../../main/projects/channels'
 import type { RecentEntry, RecentPage, RecentQuery, TabInfo, Theme } from '../../main/shell/channels'
@@ -22,21 +21,29 @@ const NAMES = [
 ]
 const FOLDERS = ['Nordwind v. Almeida', 'Corporate', 'Downloads', 'Família Sousa']
 
-const query = new URLSearchParams(location.search)
 const listeners = { tabs: new Set<(tabs: TabInfo[]) => void>(), theme: new Set<(theme: Theme) => void>() }
-let files = Array.from({ length: Number(query.get('files') ?? 12) }, (_, index) => makeFile(index))
-let projects: (ProjectSummary & { files: string[] })[] = ['Default folder', 'Nordwind v. Almeida', 'Corporate'].map((name, index) => ({
-  id: index === 0 ? 'default' : `p${index}`,
-  name,
-  files: files.filter((_, at) => at % 3 === index).map(file => file.path),
-  fileCount: 0,
-  isDefault: index === 0,
-  createdAt: '',
-  updatedAt: '',
-  lastActiveAt: '',
-}))
-let tabs: TabInfo[] = [{ id: 'home', kind: 'home', title: 'Home', closable: false, active: true }]
-let theme = (query.get('theme') ?? 'system') as Theme
+let files: RecentEntry[] = []
+let projects: (ProjectSummary & { files: string[] })[] = []
+let tabs: TabInfo[] = []
+let theme: Theme = 'system'
+
+/** Puts the bridge's objects on the global scope, with everything as at a first start. */
+export function mockMain(fileCount: number): void {
+  files = Array.from({ length: fileCount }, (_, index) => makeFile(index))
+  projects = ['Default folder', 'Nordwind v. Almeida', 'Corporate'].map((name, index) => ({
+    id: index === 0 ? 'default' : `p${index}`,
+    name,
+    files: files.filter((_, at) => at % 3 === index).map(file => file.path),
+    fileCount: 0,
+    isDefault: index === 0,
+    createdAt: '',
+    updatedAt: '',
+    lastActiveAt: '',
+  }))
+  tabs = [{ id: 'home', kind: 'home', title: 'Home', closable: false, active: true }]
+  theme = 'system'
+  Object.assign(globalThis, { ruVadaze: { ...home }, ruVadazeProject: { ...projectStore }, ruVadazeTabs: { ...tabBar } })
+}
 
 const home: Partial<HomeApi> = {
   recents: async asked => pageOf(files, asked),
@@ -122,8 +129,6 @@ const tabBar: TabsApi = {
   notifyChromePressed: () => undefined,
   onChromePressed: () => () => undefined,
 }
-
-Object.assign(globalThis, { ruVadaze: home, ruVadazeProject: projectStore, ruVadazeTabs: tabBar })
 
 function makeFile(index: number): RecentEntry {
   const original = NAMES[index % NAMES.length]!

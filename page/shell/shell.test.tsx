@@ -1,0 +1,159 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { setUiLang } from '../../common'
+import type { RecentPage } from '../../main/shell/channels'
+import { LocaleProvider } from '../strings'
+import { AppFrame } from './AppFrame'
+import { mockMain } from './mock'
+
+beforeEach(() => {
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  )
+  HTMLElement.prototype.showPopover ??= () => undefined
+})
+afterEach(() => {
+  cleanup()
+  setUiLang('zh')
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  for (const name of ['ruVadaze', 'ruVadazeProject', 'ruVadazeTabs']) Reflect.deleteProperty(globalThis, name)
+})
+
+async function openShell(fileCount: number): Promise<void> {
+  mockMain(fileCount)
+  render(
+    <LocaleProvider initial="en">
+      <AppFrame creates={['docs']} />
+    </LocaleProvider>,
+  )
+  await screen.findByRole('button', { name: /^Corporate/ })
+}
+
+const names = (): string[] =>
+  screen
+    .queryAllByRole('row')
+    .slice(1)
+    .map(row => row.querySelector('[title]')!.textContent)
+const row = (name: string): HTMLElement => screen.getByTitle(name).closest<HTMLElement>('[role=row]')!
+
+async function pickFromMenu(name: string, item: string): Promise<void> {
+  fireEvent.click(within(row(name)).getByRole('button', { name: 'More actions' }))
+  fireEvent.click(await screen.findByRole('menuitem', { name: item }))
+}
+
+async function readMessage(text: string): Promise<void> {
+  await screen.findByText(text)
+  fireEvent.click(screen.getByRole('button', { name: 'OK' }))
+}
+
+test('a file that could not go to the trash is named and stays on the list', async () => {
+  await openShell(3)
+  vi.spyOn(ruVadaze, 'deleteFiles').mockRejectedValue(new Error('Power of attorney.docx is still there.'))
+  await pickFromMenu('Power of attorney.docx', 'Delete files')
+  fireEvent.click(await screen.findByRole('button', { name: 'Delete' }))
+  await readMessage('Power of attorney.docx is still there.')
+  expect(names()).toContain('Power of attorney.docx')
+})
+
+test('an empty list says why it is empty', async () => {
+  await openShell(3)
+  fireEvent.click(screen.getByRole('tab', { name: 'PDF' }))
+  await screen.findByText('No files of this type.')
+  cleanup()
+  await openShell(0)
+  fireEvent.click(screen.getByRole('tab', { name: 'PDF' }))
+  await screen.findByText('No recent files — create or open a file to get started.')
+  fireEvent.click(screen.getByRole('button', { name: /^Starred/ }))
+  await screen.findByText('No starred files — hover a row and click the star.')
+})
+
+test('a new name is sent once, with the old extension, and not at all when nothing changed', async () => {
+  await openShell(3)
+  const renameFile = vi.spyOn(ruVadaze, 'renameFile')
+  for (const [typed, key, sent] of [
+    ['  report.pdf ', 'Enter', 'report.pdf.docx'],
+    ['', 'Enter', undefined],
+    ['Power of attorney', 'Enter', undefined],
+    ['Other', 'Escape', undefined],
+  ] as const) {
+    renameFile.mockClear().mockResolvedValue({ ok: true, path: '' })
+    await pickFromMenu('Power of attorney.docx', 'Rename')
+    const field = await screen.findByRole<HTMLInputElement>('textbox', { name: 'Rename' })
+    expect(field.value).toBe('Power of attorney')
+    field.value = typed
+    fireEvent.keyDown(field, { key })
+    fireEvent.blur(field)
+    expect(renameFile.mock.calls.map(call => call[1])).toEqual(sent ? [sent] : [])
+    await screen.findByTitle('Power of attorney.docx')
+  }
+})
+
+test('the oldest files come first only once all are there', async () => {
+  await openShell(120)
+  await waitFor(() => expect(names()).toHaveLength(50))
+  fireEvent.click(screen.getByRole('button', { name: 'Modified' }))
+  fireEvent.click(await screen.findByRole('menuitemradio', { name: 'Oldest' }))
+  await waitFor(() => expect(names()).toHaveLength(120))
+  expect(names()[0]).toBe('Annex II to the framework agreement on the supply of medical equipment, as amended on 12 March 119.docx')
+})
+
+test('an answer that a later choice has overtaken is dropped', async () => {
+  await openShell(12)
+  const late: ((page: RecentPage) => void)[] = []
+  const { recents } = ruVadaze
+  vi.spyOn(ruVadaze, 'recents').mockImplementation(query =>
+    query?.ext === 'pdf' ? new Promise(resolve => late.push(resolve)) : recents(query),
+  )
+  fireEvent.click(screen.getByRole('tab', { name: 'PDF' }))
+  fireEvent.click(screen.getByRole('tab', { name: 'Markdown' }))
+  await waitFor(() => expect(names()).toEqual(['Hearing notes.md']))
+  for (const answer of late) answer({ entries: [], total: 0, totalAll: 12 })
+  await new Promise(resolve => setTimeout(resolve))
+  expect(names()).toEqual(['Hearing notes.md'])
+})
+
+test('moving several files ends with the first that cannot be moved, and the list shows what became of them', async () => {
+  await openShell(12)
+  fireEvent.click(screen.getByRole('button', { name: /^Corporate/ }))
+  await screen.findByRole('heading', { name: /^Folder files/ })
+  await waitFor(() => expect(names()).toHaveLength(4))
+  const [first, second, third, fourth] = names()
+  const { moveFile } = ruVadazeProject
+  vi.spyOn(ruVadazeProject, 'moveFile').mockImplementation((path, id) =>
+    path.endsWith(second!) ? Promise.reject(new Error('The folder is gone.')) : moveFile(path, id),
+  )
+  for (const name of [first, second, third]) fireEvent.click(screen.getByRole('checkbox', { name: `Select ${name}` }))
+  fireEvent.click(screen.getByRole('button', { name: 'Move to folder' }))
+  expect(await screen.findAllByRole('menuitem')).toHaveLength(2)
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Default folder' }))
+  await readMessage('The folder is gone.')
+  await waitFor(() => expect(names()).toEqual([second, third, fourth]))
+})
+
+test('deleting the shown project leads back to the list', async () => {
+  await openShell(3)
+  fireEvent.click(screen.getByRole('button', { name: /^Corporate/ }))
+  await screen.findByRole('heading', { name: /^Folder files/ })
+  fireEvent.click(screen.getByRole('button', { name: 'More actions for Corporate' }))
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Delete folder…' }))
+  const dialog = await screen.findByRole('dialog', { name: 'Delete this folder?' })
+  fireEvent.click(within(dialog).getByRole('button', { name: 'Delete' }))
+  await screen.findByRole('heading', { name: /^Recent/ })
+  await waitFor(() => expect(screen.queryByRole('button', { name: /^Corporate/ })).toBe(null))
+})
+
+test('another language holds at once, everywhere', async () => {
+  await openShell(1)
+  fireEvent.click(screen.getByRole('button', { name: 'Settings' }))
+  fireEvent.click(await screen.findByRole('combobox', { name: 'Language' }))
+  fireEvent.click(screen.getByRole('option', { name: 'Português' }))
+  await screen.findByRole('dialog', { name: 'Configurações' })
+  expect(screen.getByText('Documento')).toBeTruthy()
+  expect(document.documentElement.lang).toBe('pt-BR')
+})

@@ -1,0 +1,112 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Dialog, Dropdown, MenuButton, MenuItem, Button, installPopoverDismiss, installScreenTips } from '.'
+
+beforeEach(() => {
+  HTMLElement.prototype.showPopover ??= () => undefined
+})
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+test('screen tips wait, follow one another quickly, and stay away after a press', () => {
+  vi.useFakeTimers()
+  const [first, second] = ['Bold', 'Italic'].map(tip => {
+    const element = document.body.appendChild(document.createElement('button'))
+    element.dataset.tip = tip
+    return element
+  })
+  const uninstall = installScreenTips(document)
+  const shown = (): string | undefined => document.querySelector('[role=tooltip][data-shown]')?.textContent
+  const after = (ms: number): string | undefined => (vi.advanceTimersByTime(ms), shown())
+
+  fireEvent.pointerOver(first!)
+  expect([after(499), after(1)]).toEqual([undefined, 'Bold'])
+  fireEvent.pointerOver(second!)
+  expect([after(99), after(1)]).toEqual([undefined, 'Italic'])
+  expect([after(4999), after(1)]).toEqual(['Italic', undefined])
+
+  fireEvent.pointerOver(first!)
+  after(500)
+  fireEvent.pointerDown(first!)
+  fireEvent.pointerOver(first!)
+  expect(after(2000)).toBe(undefined)
+  fireEvent.pointerOver(second!)
+  expect([after(499), after(1)]).toEqual([undefined, 'Italic'])
+
+  uninstall()
+  expect(document.querySelector('[role=tooltip]')).toBe(null)
+  first!.remove()
+  second!.remove()
+})
+
+test('a popover closes on a press beside it and in another page, and frees the title band while it is open', () => {
+  const [inside, outside] = [document.createElement('div'), document.createElement('div')]
+  document.body.append(inside, outside)
+  const pressesElsewhere = new Set<() => void>()
+  vi.stubGlobal('ruVadazeTabs', {
+    onChromePressed: (handler: () => void) => {
+      pressesElsewhere.add(handler)
+      return () => pressesElsewhere.delete(handler)
+    },
+  })
+  const close = vi.fn()
+  const isBandFree = (): boolean => document.documentElement.classList.contains('dovetrail-popover-open')
+  const uninstall = [installPopoverDismiss(close, { inside: () => [inside] }), installPopoverDismiss(() => undefined)]
+  fireEvent.pointerDown(inside)
+  expect(close).toHaveBeenCalledTimes(0)
+  fireEvent.pointerDown(outside)
+  fireEvent.blur(window)
+  for (const press of pressesElsewhere) press()
+  expect(close).toHaveBeenCalledTimes(3)
+  uninstall[0]!()
+  uninstall[0]!()
+  expect(isBandFree()).toBe(true)
+  uninstall[1]!()
+  expect(isBandFree()).toBe(false)
+  expect(pressesElsewhere.size).toBe(0)
+  vi.unstubAllGlobals()
+  inside.remove()
+  outside.remove()
+})
+
+test('a dropdown is used by keyboard, and its Escape leaves the dialog around it open', async () => {
+  const [onPick, onClose] = [vi.fn(), vi.fn()]
+  render(
+    <Dialog title="Settings" onClose={onClose}>
+      <Dropdown
+        value="b"
+        options={['a', 'b', 'c'].map(value => ({ value, label: value.toUpperCase(), disabled: value === 'c' }))}
+        onPick={onPick}
+      />
+    </Dialog>,
+  )
+  const button = await screen.findByRole('combobox', { name: 'B' })
+  const press = (...keys: string[]): void => keys.forEach(key => fireEvent.keyDown(button, { key }))
+  const isOpen = (): boolean => screen.queryByRole('listbox') !== null
+  press('ArrowDown', 'ArrowDown', 'Enter')
+  expect([onPick.mock.calls, isOpen()]).toEqual([[], true])
+  press('Escape')
+  expect([isOpen(), onClose.mock.calls]).toEqual([false, []])
+  press(' ', 'Home', 'Enter')
+  expect([onPick.mock.calls, isOpen()]).toEqual([[['a']], false])
+  press('Escape')
+  expect(onClose).toHaveBeenCalledTimes(1)
+})
+
+test('a menu item may give the focus away, since the menu has returned it before', async () => {
+  const target = document.body.appendChild(document.createElement('input'))
+  render(
+    <MenuButton button={<Button>File</Button>}>
+      <MenuItem onPick={() => target.focus()}>Rename</MenuItem>
+    </MenuButton>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: 'File' }))
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Rename' }))
+  await vi.waitFor(() => expect(document.activeElement).toBe(target))
+  await new Promise(resolve => setTimeout(resolve))
+  expect(document.activeElement).toBe(target)
+  target.remove()
+})
