@@ -1,7 +1,7 @@
 // All changes of the cells of one sheet, ready to be asked for row by row.
 
-import type { CellScalar } from '../../contract'
-import { LAST_ROW, MAX_PATCH_ENTRY_BYTES } from '../../contract'
+import type { CellArea, CellScalar } from '../../contract'
+import { LAST_COLUMN, LAST_ROW, MAX_PATCH_ENTRY_BYTES } from '../../contract'
 import { updateSpans, valueAt, type ValueSpan } from '../spans'
 import type { StylesheetEditor } from '../styles/stylesheet'
 import { applyEditToCellXml, patchFormulaCachedValue, serializeContent, serializeStyledCell, withContent, type CellEdit } from './cell-text'
@@ -51,9 +51,14 @@ export class CellChanges {
   readonly #formulaValues = new Map<number, Map<number, CellScalar>>()
   readonly #bands: ValueSpan<Band>[]
   readonly #stylesheet: StylesheetEditor | undefined
+  readonly isEmpty: boolean
+  /** Around every cell that may be new. */
+  readonly area: CellArea
 
   constructor({ fills, edits, formulaValues }: SheetCellChanges, stylesheet?: StylesheetEditor) {
     refuseHugeFills(fills)
+    this.isEmpty = fills.length + edits.length + formulaValues.length === 0
+    this.area = areaAround(fills, edits)
     this.#stylesheet = stylesheet
     this.#bands = bandsOf(fills)
     for (const edit of edits) {
@@ -104,6 +109,19 @@ export class CellChanges {
         ?.some(edit => edit.writeValue) ?? false
     )
   }
+}
+
+function areaAround(fills: readonly BulkConstantFill[], edits: readonly CellEdit[]): CellArea {
+  const area = { startRow: LAST_ROW, startColumn: LAST_COLUMN, endRow: 0, endColumn: 0 }
+  const include = (startRow: number, startColumn: number, endRow: number, endColumn: number): void => {
+    area.startRow = Math.min(area.startRow, startRow)
+    area.startColumn = Math.min(area.startColumn, startColumn)
+    area.endRow = Math.max(area.endRow, endRow)
+    area.endColumn = Math.max(area.endColumn, endColumn)
+  }
+  for (const { row, column } of edits) include(row, column, row, column)
+  for (const fill of fills) if (fill.value !== null) include(fill.startRow, fill.startColumn, fill.endRow, fill.endColumn)
+  return area
 }
 
 /** A part beyond this size could not be opened again, and the text for it might not fit into the memory. */

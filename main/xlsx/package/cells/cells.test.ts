@@ -159,13 +159,15 @@ test('positions that a program left out are written out before anything moves', 
 })
 
 test('the dimension covers every cell', () => {
+  const changed = { startRow: 19, startColumn: 4, endRow: 19, endColumn: 4 }
   const cells = '<sheetData><row r="3"><c r="B3"/><c r="C3"/></row><row r="20"><c r="E20"/></row></sheetData>'
   for (const [before, after] of [
     ['<dimension ref="A1:C10"/>', '<dimension ref="A1:E20"/>'],
     ['<dimension ref="C3:D4"></dimension>', '<dimension ref="B3:E20"/>'],
     ['<dimension ref="A1:Z99"/>', '<dimension ref="A1:Z99"/>'],
+    ['<dimension ref="E20"/>', '<dimension ref="E20"/>'],
     ['<sheetPr/>', '<sheetPr/><dimension ref="A1:E20"/>'],
   ]) {
-    expect(updateDimension(`<worksheet>${before}${cells}</worksheet>`)).toBe(`<worksheet>${after}${cells}</worksheet>`)
+    expect(updateDimension(`<worksheet>${before}${cells}</worksheet>`, changed)).toBe(`<worksheet>${after}${cells}</worksheet>`)
   }
 })

@@ -7,23 +7,20 @@ import { applySplices } from '../markup/splices'
 import { parseA1Area, toA1Address, toRef } from '../references/a1'
 import { usedArea } from './positions'
 
-/** Grows the dimension over all cells. It never shrinks, since nobody minds a larger one. */
-export function updateDimension(xml: string): string {
+/**
+ * Grows the dimension over all cells, if those that may be new lie outside of it. It never shrinks: nobody minds a larger one.
+ */
+export function updateDimension(xml: string, changed: CellArea): string {
   const root = readRoot(xml)
-  const used = usedArea(xml)
-  if (!root || !used) return xml
-  const element = root.children.find(child => child.name === 'dimension')
+  const element = root?.children.find(child => child.name === 'dimension')
   const old = element && parseA1Area(readXmlAttribute(xml.slice(element.from, element.contentFrom), 'ref') ?? '')
-  if (old && covers(old, used)) return xml
+  const isCovered = changed.startRow > changed.endRow || (old && toRef(union(old, changed)) === toRef(old))
+  const used = root && !isCovered ? usedArea(xml) : undefined
+  if (!root || !used) return xml
   const area = old ? union(old, used) : { ...used, startRow: 0, startColumn: 0 }
   const isCell = area.startRow === area.endRow && area.startColumn === area.endColumn
   const ref = isCell ? toA1Address(area.startRow, area.startColumn) : toRef(area)
   return applySplices(xml, [putChild(root, WORKSHEET_ORDER, 'dimension', `<dimension${attributeText('ref', ref)}/>`)])
-}
-
-function covers(area: CellArea, inner: CellArea): boolean {
-  const joined = union(area, inner)
-  return toRef(joined) === toRef(area)
 }
 
 function union(a: CellArea, b: CellArea): CellArea {

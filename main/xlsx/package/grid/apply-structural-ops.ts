@@ -22,7 +22,10 @@ export function applyStructuralOps(xml: string, ops: readonly StructuralOp[], co
 
 /** Moves cells, and follows with every reference. For a sheet without shifts of its own, only its formulas change. */
 export function shiftWorksheet(xml: string, context: ShiftContext): string {
-  return context.sheets.size === 0 ? xml : shiftFeatures(shiftCells(xml, context), context)
+  const isHome = context.home !== undefined && context.sheets.has(context.home)
+  // A sheet without a "!" names no other.
+  if (context.sheets.size === 0 || (!isHome && !xml.includes('!'))) return xml
+  return shiftFeatures(shiftCells(xml, context), context)
 }
 
 /** Programs make room beside the sheet for as many outline levels as it says it has. */

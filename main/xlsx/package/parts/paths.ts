@@ -1,5 +1,8 @@
 // Paths of parts inside a package, without a leading slash.
 
+export const WORKBOOK_PATH = 'xl/workbook.xml'
+export const WORKBOOK_RELS_PATH = 'xl/_rels/workbook.xml.rels'
+
 /** "xl/worksheets/sheet1.xml" keeps its relationships in "xl/worksheets/_rels/sheet1.xml.rels". */
 export function relsPathFor(part: string): string {
   const at = part.lastIndexOf('/') + 1

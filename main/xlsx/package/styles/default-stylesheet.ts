@@ -2,11 +2,8 @@
 
 import { CONTENT_TYPES_PATH, STYLES_CONTENT_TYPE, addPartOverride } from '../parts/content-types'
 import type { PackageEditor } from '../parts/editor'
-import { resolveRelTarget } from '../parts/paths'
+import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, resolveRelTarget } from '../parts/paths'
 import { STYLES_REL_TYPE, addRelationship, maxRelationshipId, parseRelationships, relationshipKind } from '../parts/relationships'
-
-const WORKBOOK_PATH = 'xl/workbook.xml'
-const WORKBOOK_RELS_PATH = 'xl/_rels/workbook.xml.rels'
 
 const DEFAULT_STYLESHEET_XML = [
   '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>',

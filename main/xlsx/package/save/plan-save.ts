@@ -1,0 +1,216 @@
+// Turns all changes of one save into new texts for the parts of the package. The order is fixed: rows and columns first, so that
+// everything else counts in the sheets as the user sees them; the set of sheets late, so that all work under the saved names.
+
+import { CellChanges, type FormulaValue } from '../cells/cell-changes'
+import { updateDimension } from '../cells/dimension'
+import { materializeEditedSharedFormulaGroups } from '../cells/shared-formulas'
+import { transformWorksheetCells } from '../cells/splice-cells'
+import { CONTENT_TYPES_PATH, removePartOverrides } from '../parts/content-types'
+import { PackageEditor, type PackageEntrySource, type PackagePlan } from '../parts/editor'
+import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, relsPathFor, resolveRelTarget } from '../parts/paths'
+import { parseRelationships, relationshipKind, removeRelationships } from '../parts/relationships'
+import { allocateAddedSheets, seedAddedSheets } from '../sheets/added-sheets'
+import { applySheetPlanToPackage } from '../sheets/apply-sheet-plan'
+import { renamesOf, type AddedSheet } from '../sheets/sheet-plan'
+import { addDefaultStylesheet, stylesheetPath } from '../styles/default-stylesheet'
+import { StylesheetEditor } from '../styles/stylesheet'
+import { ensureFullCalcOnLoad } from './full-calculation'
+import { refuseConflicts } from './refuse-conflicts'
+import { changeRowsAndColumns } from './shift-package'
+import type { WorkbookChanges } from './workbook-changes'
+import { refuseMissingFeatures, type WorkbookFeatures } from './workbook-features'
+import { WorkingSheets } from './working-sheets'
+
+const THEME_PATH = 'xl/theme/theme1.xml'
+
+/** Nothing is written anywhere: the plan is all that comes of it, and a refusal leaves nothing behind. */
+export async function planCellEditsToXlsx(
+  source: PackageEntrySource,
+  changes: WorkbookChanges,
+  features: Partial<WorkbookFeatures> = {},
+): Promise<PackagePlan> {
+  refuseConflicts(changes)
+  refuseMissingFeatures(changes, features)
+  const editor = new PackageEditor(source)
+  const added = await addSheets(editor, changes)
+  const sheets = new WorkingSheets(editor, added)
+  await sheets.load(sheetsToLoad(changes))
+  if (changes.pivotRefreshUpdates?.length) {
+    // Before any worksheet changes: this looks whether the cells that a pivot table grows into are free.
+    await features.applyPivotLayoutExpansions(editor, await placed(sheets, changes.pivotRefreshUpdates))
+  }
+  const styles = await openStylesheet(editor, changes, added)
+  const stored = await editor.readText(WORKBOOK_PATH)
+  let workbookXml = await changeRowsAndColumns(editor, sheets, changes.structuralOps ?? [], stored, (base, delta) =>
+    styles!.resolveStyle(base, delta),
+  )
+  changeCells(sheets, changes, styles)
+  await changeSheets(editor, sheets, changes, features, styles)
+  sheets.write()
+  if (styles?.changed) editor.write(await stylesheetPath(editor), styles.serialize())
+  await changeParts(editor, sheets, changes, features)
+  await dropCalculationChain(editor, changes)
+  if (changes.sheetPlan) workbookXml = await applySheetPlanToPackage(editor, changes.sheetPlan, added, workbookXml)
+  workbookXml = changeWorkbook(workbookXml, changes, features)
+  if (changes.pivotAdditions?.length) {
+    workbookXml = await features.applyPivotAdditions(editor, await placed(sheets, changes.pivotAdditions), workbookXml)
+  }
+  workbookXml = ensureFullCalcOnLoad(workbookXml)
+  if (workbookXml !== stored) editor.write(WORKBOOK_PATH, workbookXml)
+  return editor.toPlan()
+}
+
+async function addSheets(editor: PackageEditor, { sheetPlan }: WorkbookChanges): Promise<AddedSheet[]> {
+  const additions = sheetPlan?.additions ?? []
+  const names = additions.map(({ name }) => name)
+  const added = await allocateAddedSheets(editor, names)
+  await seedAddedSheets(editor, additions, added)
+  return added
+}
+
+/** Results of formulas alone load no sheet: without any other change they are still right in the file. */
+function sheetsToLoad(changes: WorkbookChanges): string[] {
+  const { edits, bulkConstantFills = [], structuralOps = [], filterStates = [], hyperlinkEdits = [], cfStates = [] } = changes
+  const { dvStates = [], sheetProtections = [], pageSetupStates = [], protectedRangeStates = [] } = changes
+  const withOps = structuralOps.filter(({ ops }) => ops.length > 0)
+  const states = [filterStates, hyperlinkEdits, cfStates, dvStates, sheetProtections, pageSetupStates, protectedRangeStates]
+  return [edits, bulkConstantFills, withOps, ...states].flatMap(list => list.map(({ sheetName }) => sheetName))
+}
+
+async function openStylesheet(
+  editor: PackageEditor,
+  changes: WorkbookChanges,
+  added: readonly AddedSheet[],
+): Promise<StylesheetEditor | undefined> {
+  const isNeeded =
+    changes.edits.some(({ style }) => style !== undefined) ||
+    (changes.cfStates?.length ?? 0) > 0 ||
+    changes.structuralOps?.some(({ ops }) => ops.some(({ kind }) => kind === 'set-col-style'))
+  if (!isNeeded) return undefined
+  const reserved = added.map(({ relationshipId }) => relationshipId)
+  if (!(await editor.has(await stylesheetPath(editor)))) await addDefaultStylesheet(editor, reserved)
+  return new StylesheetEditor(await editor.readText(await stylesheetPath(editor)), changes.shortDateFormat)
+}
+
+function changeCells(sheets: WorkingSheets, changes: WorkbookChanges, styles: StylesheetEditor | undefined): void {
+  const edits = groupBySheet(changes.edits)
+  const fills = groupBySheet(changes.bulkConstantFills ?? [])
+  const values = groupBySheet(changes.formulaValues ?? [])
+  for (const name of sheets.names()) {
+    const formulaValues: FormulaValue[] = (values.get(name) ?? []).flatMap(({ cells }) => cells)
+    const cells = new CellChanges({ edits: edits.get(name) ?? [], fills: fills.get(name) ?? [], formulaValues }, styles)
+    if (cells.isEmpty) continue
+    sheets.change(name, xml =>
+      updateDimension(transformWorksheetCells(materializeEditedSharedFormulaGroups(xml, cells), cells), cells.area),
+    )
+  }
+}
+
+async function changeSheets(
+  editor: PackageEditor,
+  sheets: WorkingSheets,
+  changes: WorkbookChanges,
+  features: WorkbookFeatures,
+  styles: StylesheetEditor | undefined,
+): Promise<void> {
+  for (const { sheetName, edits } of changes.hyperlinkEdits ?? []) {
+    const relsPath = relsPathFor(await sheets.pathOf(sheetName))
+    const old = (await editor.has(relsPath)) ? await editor.readText(relsPath) : null
+    let rels = old
+    sheets.change(sheetName, xml => {
+      const result = features.applyHyperlinkEdits(xml, old, edits)
+      rels = result.relsXml
+      return result.worksheetXml
+    })
+    if (rels === null || rels === old) continue
+    if (old === null) editor.add(relsPath, rels)
+    else editor.write(relsPath, rels)
+  }
+  const {
+    cfStates = [],
+    dvStates = [],
+    sheetProtections = [],
+    protectedRangeStates = [],
+    pageSetupStates = [],
+    filterStates = [],
+  } = changes
+  for (const state of cfStates) sheets.change(state.sheetName, xml => features.applyCfRules(xml, state.rules, styles!))
+  for (const state of dvStates) sheets.change(state.sheetName, xml => features.applyDvRules(xml, state.rules))
+  for (const state of sheetProtections) sheets.change(state.sheetName, xml => features.applySheetProtection(xml, state.protected))
+  for (const state of protectedRangeStates) sheets.change(state.sheetName, xml => features.applyProtectedRanges(xml, state.ranges))
+  for (const state of pageSetupStates) sheets.change(state.sheetName, xml => features.applyPageSetupState(xml, state))
+  for (const state of filterStates) sheets.change(state.sheetName, xml => features.applyFilterState(xml, state))
+}
+
+/** Changes of other parts. They read the worksheets as written, and may change them again. */
+async function changeParts(
+  editor: PackageEditor,
+  sheets: WorkingSheets,
+  changes: WorkbookChanges,
+  features: WorkbookFeatures,
+): Promise<void> {
+  const rewrite = async (path: string, change: (xml: string) => string): Promise<void> =>
+    editor.write(path, change(await editor.readText(path)))
+  for (const edit of changes.chartEdits ?? []) await rewrite(edit.chartPath, xml => features.applyChartEdit(xml, edit))
+  if (changes.visualEdits?.length) await features.applyVisualEdits(editor, changes.visualEdits)
+  if (changes.visualAdditions?.length) await features.applyVisualAdditions(editor, await placed(sheets, changes.visualAdditions))
+  for (const { sheetName, notes } of changes.noteStates ?? []) await features.applySheetNotes(editor, await sheets.pathOf(sheetName), notes)
+  for (const path of changes.pivotCacheRefreshPaths ?? []) await rewrite(path, xml => features.setPivotRefreshOnLoad(xml))
+  if (changes.tableAdditions?.length) await features.applyTableAdditions(editor, await placed(sheets, changes.tableAdditions))
+  for (const [name, groups] of groupBySheet(changes.sparklineAdditions ?? [])) {
+    await rewrite(await sheets.pathOf(name), xml => features.applySparklineAdditions(xml, groups))
+  }
+  if (!changes.themeState) return
+  if (!(await editor.has(THEME_PATH))) throw new Error('The workbook has no theme part — theme changes cannot be saved.')
+  await rewrite(THEME_PATH, xml => features.applyThemeState(xml, changes.themeState!))
+}
+
+/** The order in which cells were last calculated. It no longer fits; programs build a new one. */
+async function dropCalculationChain(editor: PackageEditor, { sheetPlan }: WorkbookChanges): Promise<void> {
+  const changesSheets = sheetPlan && (sheetPlan.additions.length > 0 || sheetPlan.removals.length > 0 || sheetPlan.orderChanged)
+  if (!changesSheets && !editor.toPlan().touchedEntries.some(path => path.startsWith('xl/worksheets/'))) return
+  const rels = await editor.readText(WORKBOOK_RELS_PATH)
+  const chain = parseRelationships(rels).find(({ type }) => relationshipKind(type) === 'calcChain')
+  const path = chain && resolveRelTarget(WORKBOOK_PATH, chain.target)
+  if (!path || !(await editor.has(path))) return
+  editor.remove(path)
+  editor.write(
+    WORKBOOK_RELS_PATH,
+    removeRelationships(rels, ({ type }) => relationshipKind(type) === 'calcChain'),
+  )
+  editor.write(CONTENT_TYPES_PATH, removePartOverrides(await editor.readText(CONTENT_TYPES_PATH), new Set([path])))
+}
+
+function changeWorkbook(workbookXml: string, changes: WorkbookChanges, features: WorkbookFeatures): string {
+  let xml = workbookXml
+  if (changes.definedNamesState) xml = features.applyDefinedNamesState(xml, changes.definedNamesState)
+  if (changes.workbookProtectionState) xml = features.applyWorkbookProtection(xml, changes.workbookProtectionState.lockStructure)
+  // The workbook part names the sheets as they are called from now on.
+  const renames = changes.sheetPlan ? renamesOf(changes.sheetPlan) : new Map<string, string>()
+  const areas = (changes.pageSetupStates ?? []).flatMap(({ sheetName, printArea, printTitles }) =>
+    printArea === undefined && printTitles === undefined
+      ? []
+      : [{ sheetName: renames.get(sheetName) ?? sheetName, printArea, printTitles }],
+  )
+  return areas.length > 0 ? features.applyPrintAreas(xml, areas) : xml
+}
+
+/** Names the part of each record's sheet instead of the sheet. */
+async function placed<T extends { sheetName: string }>(
+  sheets: WorkingSheets,
+  records: readonly T[],
+): Promise<(Omit<T, 'sheetName'> & { worksheetPath: string })[]> {
+  const result: (Omit<T, 'sheetName'> & { worksheetPath: string })[] = []
+  for (const { sheetName, ...record } of records) result.push({ ...record, worksheetPath: await sheets.pathOf(sheetName) })
+  return result
+}
+
+function groupBySheet<T extends { sheetName: string }>(records: readonly T[]): Map<string, T[]> {
+  const groups = new Map<string, T[]>()
+  for (const record of records) {
+    const group = groups.get(record.sheetName)
+    if (group) group.push(record)
+    else groups.set(record.sheetName, [record])
+  }
+  return groups
+}

@@ -1,0 +1,59 @@
+// Changes of rows and columns, through the whole package: the sheets themselves, the parts anchored to them, and every formula
+// elsewhere that names them.
+
+import { formulaPartOf, rewriteFormulas } from '../dependents/formula-texts'
+import { shiftAnchoredSheetParts } from '../dependents/sheet-parts'
+import { applyStructuralOps, shiftWorksheet } from '../grid/apply-structural-ops'
+import type { StyleResolver } from '../grid/columns'
+import { isShifting, type StructuralOp } from '../grid/operations'
+import type { PackageEditor } from '../parts/editor'
+import { shiftFormulaText, type ShiftContext } from '../references/formula-references'
+import { toSheetShifts } from '../references/shifts'
+import { searchableName } from '../sheets/sheet-mentions'
+import type { WorkbookChanges } from './workbook-changes'
+import type { WorkingSheets } from './working-sheets'
+
+/** Answers the new workbook part, whose names point at cells too. */
+export async function changeRowsAndColumns(
+  editor: PackageEditor,
+  sheets: WorkingSheets,
+  structuralOps: NonNullable<WorkbookChanges['structuralOps']>,
+  workbookXml: string,
+  resolveStyle?: StyleResolver,
+): Promise<string> {
+  const opsBySheet = new Map<string, StructuralOp[]>()
+  for (const { sheetName, ops } of structuralOps) opsBySheet.set(sheetName, [...(opsBySheet.get(sheetName) ?? []), ...ops])
+  const shifted = Array.from(opsBySheet, ([name, ops]) => [name, toSheetShifts(ops.filter(isShifting))] as const)
+  const context: ShiftContext = { sheets: new Map(shifted.filter(([, { row, column }]) => row.length + column.length > 0)) }
+
+  for (const [name, ops] of opsBySheet) {
+    if (ops.length === 0) continue
+    const xml = sheets.change(name, old => applyStructuralOps(old, ops, { ...context, home: name }, resolveStyle))!
+    await shiftAnchoredSheetParts(editor, await sheets.pathOf(name), xml, ops)
+  }
+  if (context.sheets.size === 0) return workbookXml
+  for (const name of sheets.names()) {
+    if (!context.sheets.has(name)) sheets.change(name, xml => shiftWorksheet(xml, context))
+  }
+  await shiftOtherParts(editor, sheets.paths(), context)
+  return rewriteFormulas(workbookXml, 'workbook', formula => shiftFormulaText(formula, context))
+}
+
+async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string>, context: ShiftContext): Promise<void> {
+  for (const path of await editor.paths()) {
+    const part = formulaPartOf(path)
+    if (!part || loaded.has(path)) continue
+    if (!(await editor.canPatch(path))) {
+      for (const name of context.sheets.keys()) {
+        if (!(await editor.containsText(path, searchableName(name)))) continue
+        throw new Error(`${path} references "${name}" but is too large to rewrite — this structural change cannot be saved.`)
+      }
+      continue
+    }
+    const old = await editor.readText(path)
+    editor.releaseSourceText(path)
+    const xml =
+      part === 'worksheet' ? shiftWorksheet(old, context) : rewriteFormulas(old, part, formula => shiftFormulaText(formula, context))
+    if (xml !== old) editor.write(path, xml)
+  }
+}

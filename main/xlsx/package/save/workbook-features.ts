@@ -1,0 +1,73 @@
+// The editors of workbook features that a save calls. They build on this engine, so they are handed to it.
+
+import type { WorkbookChartEdit, WorkbookDefinedNamesState, WorkbookThemeState, WorkbookVisualEdit } from '../../contract'
+import type { PackageEditor } from '../parts/editor'
+import type { StylesheetEditor } from '../styles/stylesheet'
+import type { PivotAddition, PivotRefreshUpdate, WorkbookChanges } from './workbook-changes'
+
+type Entry<Name extends keyof WorkbookChanges> = NonNullable<WorkbookChanges[Name]> extends readonly (infer T)[] ? T : never
+/** An addition with the part of its sheet. */
+type Placed<T> = Omit<T, 'sheetName'> & { worksheetPath: string }
+
+/** Those that take the text of a part answer the new one. Those that take the editor write through it. */
+export interface WorkbookFeatures {
+  /** `relsXml` is null where the sheet has no relationships yet, and in the answer where none are needed. */
+  applyHyperlinkEdits(
+    worksheetXml: string,
+    relsXml: string | null,
+    edits: Entry<'hyperlinkEdits'>['edits'],
+  ): { worksheetXml: string; relsXml: string | null }
+  applyCfRules(worksheetXml: string, rules: Entry<'cfStates'>['rules'], stylesheet: StylesheetEditor): string
+  applyDvRules(worksheetXml: string, rules: Entry<'dvStates'>['rules']): string
+  applySheetProtection(worksheetXml: string, isProtected: boolean): string
+  applyProtectedRanges(worksheetXml: string, ranges: Entry<'protectedRangeStates'>['ranges']): string
+  applyPageSetupState(worksheetXml: string, state: Entry<'pageSetupStates'>): string
+  applyFilterState(worksheetXml: string, state: Entry<'filterStates'>): string
+  applySparklineAdditions(worksheetXml: string, groups: readonly Entry<'sparklineAdditions'>[]): string
+  applyChartEdit(chartXml: string, edit: WorkbookChartEdit): string
+  setPivotRefreshOnLoad(cacheDefinitionXml: string): string
+  applyThemeState(themeXml: string, state: WorkbookThemeState): string
+  applyDefinedNamesState(workbookXml: string, state: WorkbookDefinedNamesState): string
+  applyWorkbookProtection(workbookXml: string, lockStructure: boolean): string
+  /** Sheets go by their final names here: the workbook part has them already. */
+  applyPrintAreas(workbookXml: string, areas: readonly Pick<Entry<'pageSetupStates'>, 'sheetName' | 'printArea' | 'printTitles'>[]): string
+  applyVisualEdits(editor: PackageEditor, edits: readonly WorkbookVisualEdit[]): Promise<void>
+  applyVisualAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'visualAdditions'>>[]): Promise<void>
+  applySheetNotes(editor: PackageEditor, worksheetPath: string, notes: Entry<'noteStates'>['notes']): Promise<void>
+  applyTableAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'tableAdditions'>>[]): Promise<void>
+  applyPivotLayoutExpansions(editor: PackageEditor, updates: readonly Placed<PivotRefreshUpdate>[]): Promise<void>
+  /** Answers the new text of the workbook part. */
+  applyPivotAdditions(editor: PackageEditor, additions: readonly Placed<PivotAddition>[], workbookXml: string): Promise<string>
+}
+
+const NEEDED: readonly [changes: keyof WorkbookChanges, feature: keyof WorkbookFeatures, what: string][] = [
+  ['hyperlinkEdits', 'applyHyperlinkEdits', 'changed links'],
+  ['cfStates', 'applyCfRules', 'changed conditional formats'],
+  ['dvStates', 'applyDvRules', 'changed data validation'],
+  ['sheetProtections', 'applySheetProtection', 'changed sheet protection'],
+  ['protectedRangeStates', 'applyProtectedRanges', 'changed protected ranges'],
+  ['pageSetupStates', 'applyPageSetupState', 'changed page settings'],
+  ['pageSetupStates', 'applyPrintAreas', 'changed page settings'],
+  ['filterStates', 'applyFilterState', 'changed filters'],
+  ['noteStates', 'applySheetNotes', 'changed notes'],
+  ['chartEdits', 'applyChartEdit', 'changed charts'],
+  ['visualEdits', 'applyVisualEdits', 'changed drawings'],
+  ['visualAdditions', 'applyVisualAdditions', 'new drawings'],
+  ['tableAdditions', 'applyTableAdditions', 'new tables'],
+  ['sparklineAdditions', 'applySparklineAdditions', 'new sparklines'],
+  ['pivotAdditions', 'applyPivotAdditions', 'new pivot tables'],
+  ['pivotCacheRefreshPaths', 'setPivotRefreshOnLoad', 'refreshed pivot tables'],
+  ['pivotRefreshUpdates', 'applyPivotLayoutExpansions', 'changed pivot tables'],
+  ['definedNamesState', 'applyDefinedNamesState', 'changed names'],
+  ['themeState', 'applyThemeState', 'a changed theme'],
+  ['workbookProtectionState', 'applyWorkbookProtection', 'changed workbook protection'],
+]
+
+/** A save never leaves out what it was asked for: it is refused before anything is read. */
+export function refuseMissingFeatures(changes: WorkbookChanges, features: Partial<WorkbookFeatures>): asserts features is WorkbookFeatures {
+  for (const [name, feature, what] of NEEDED) {
+    const asked = changes[name]
+    const isAsked = Array.isArray(asked) ? asked.length > 0 : asked !== null && asked !== undefined
+    if (isAsked && !features[feature]) throw new Error(`This version cannot save ${what} yet — undo them to save the rest.`)
+  }
+}

@@ -1,0 +1,61 @@
+// The worksheets that a save changes, each loaded once, changed here by every step, and written once.
+
+import { withExplicitPositions } from '../cells/positions'
+import type { PackageEditor } from '../parts/editor'
+import { resolveWorksheetPath } from '../sheets/sheet-elements'
+import type { AddedSheet } from '../sheets/sheet-plan'
+
+interface WorkingSheet {
+  path: string
+  xml: string
+  isChanged: boolean
+}
+
+export class WorkingSheets {
+  readonly #editor: PackageEditor
+  readonly #added: ReadonlyMap<string, string>
+  readonly #sheets = new Map<string, WorkingSheet>()
+
+  constructor(editor: PackageEditor, added: readonly AddedSheet[]) {
+    this.#editor = editor
+    this.#added = new Map(added.map(({ name, path }) => [name, path]))
+  }
+
+  async load(names: Iterable<string>): Promise<void> {
+    for (const name of new Set(names)) {
+      const path = await this.pathOf(name)
+      const stored = await this.#editor.readText(path)
+      this.#editor.releaseSourceText(path)
+      this.#sheets.set(name, { path, xml: withExplicitPositions(stored), isChanged: false })
+    }
+  }
+
+  /** Also for sheets that are not loaded. */
+  async pathOf(name: string): Promise<string> {
+    return this.#added.get(name) ?? (await resolveWorksheetPath(this.#editor, name))
+  }
+
+  names(): string[] {
+    return [...this.#sheets.keys()]
+  }
+
+  paths(): Set<string> {
+    return new Set(Array.from(this.#sheets.values(), ({ path }) => path))
+  }
+
+  /** Changes nothing for a sheet that is not loaded. Answers the new text. */
+  change(name: string, change: (xml: string) => string): string | undefined {
+    const sheet = this.#sheets.get(name)
+    if (!sheet) return undefined
+    const xml = change(sheet.xml)
+    sheet.isChanged ||= xml !== sheet.xml
+    sheet.xml = xml
+    return xml
+  }
+
+  /** From here on the worksheets are read from the editor again. */
+  write(): void {
+    for (const { path, xml, isChanged } of this.#sheets.values()) if (isChanged) this.#editor.write(path, xml)
+    this.#sheets.clear()
+  }
+}

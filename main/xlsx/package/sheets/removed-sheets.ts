@@ -1,0 +1,181 @@
+// Sheets that go, with the parts that nobody else uses. A sheet that something still reads from is not removed.
+
+import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { formulaPartOf } from '../dependents/formula-texts'
+import { readXmlAttribute } from '../markup/attributes'
+import { ElementFinder } from '../markup/elements'
+import type { PackageEditor } from '../parts/editor'
+import { partPathForRels, relsPathFor, resolveRelTarget } from '../parts/paths'
+import { parseRelationships, relationshipKind } from '../parts/relationships'
+import { formulaReferencesSheet } from '../references/sheet-names'
+import { SheetEditError } from './errors'
+import { parseSheetElements } from './sheet-elements'
+import { namesInForce, partReferencesSheet, pivotCacheReadsFromSheet, searchableName } from './sheet-mentions'
+
+const IGNORABLE_SHEET_RELATIONSHIP_TYPES = new Set(['hyperlink', 'printerSettings'])
+const OWNED_SHEET_RELATIONSHIP_TYPES = new Set(['drawing', 'vmlDrawing', 'comments', 'threadedComment', 'ctrlProp', 'table', 'image'])
+
+export interface RemovedSheet {
+  name: string
+  path: string
+}
+
+/** Every part that goes with the sheets: their own and those that only these use. */
+export async function partsOfRemovedSheets(editor: PackageEditor, sheets: readonly RemovedSheet[]): Promise<Set<string>> {
+  const parts = new Set<string>()
+  for (const { name, path } of sheets) {
+    const owned = (await editor.has(relsPathFor(path))) ? ownedTargets(await editor.readText(relsPathFor(path)), name) : []
+    await collect(
+      editor,
+      owned.map(target => resolveRelTarget(path, target)),
+      parts,
+    )
+  }
+  await releaseShared(editor, sheets, parts)
+  for (const { path } of sheets) {
+    parts.add(path)
+    if (await editor.has(relsPathFor(path))) parts.add(relsPathFor(path))
+  }
+  return parts
+}
+
+/** `removedParts` go too, so what they read does not count. */
+export async function refuseIfStillRead(
+  editor: PackageEditor,
+  workbookXml: string,
+  sheets: readonly RemovedSheet[],
+  removedParts: ReadonlySet<string>,
+): Promise<void> {
+  const tables = await tablesOf(editor, sheets, removedParts)
+  for (const path of await editor.paths()) {
+    if (removedParts.has(path)) continue
+    const part = formulaPartOf(path)
+    const isPivotCache = isPivotCacheDefinition(path)
+    if (!part && !isPivotCache) continue
+    if (!(await editor.canPatch(path))) {
+      await refuseLargePart(editor, path, sheets, tables)
+      continue
+    }
+    const xml = await editor.readText(path)
+    editor.releaseSourceText(path)
+    for (const { name } of sheets) {
+      if (isPivotCache && pivotCacheReadsFromSheet(xml, name)) {
+        throw new SheetEditError(`A pivot table reads its source data from "${name}" — deleting it is not allowed.`)
+      }
+      if (!part || !partReferencesSheet(xml, part, name)) continue
+      throw new SheetEditError(
+        part === 'chart'
+          ? `A chart reads its data from "${name}" — deleting it is not allowed.`
+          : `Another sheet's formulas reference "${name}" — deleting it is not allowed.`,
+      )
+    }
+    if (part !== 'worksheet' || tables.length === 0) continue
+    const text = xml.toLowerCase()
+    for (const table of tables) if (text.includes(`${table.name.toLowerCase()}[`)) refuseUsedTable("Another sheet's formulas use", table)
+  }
+  refuseNames(workbookXml, sheets, tables)
+}
+
+export function isPivotCacheDefinition(path: string): boolean {
+  return /(^|\/)pivotCacheDefinition[^/]*\.xml$/.test(path)
+}
+
+interface OwnedTable {
+  name: string
+  sheet: string
+}
+
+function ownedTargets(relsXml: string, sheet: string): string[] {
+  return parseRelationships(relsXml).flatMap(({ type, target, external }) => {
+    const kind = relationshipKind(type)
+    if (external || IGNORABLE_SHEET_RELATIONSHIP_TYPES.has(kind)) return []
+    if (kind === 'pivotTable') throw new SheetEditError(`Sheet "${sheet}" carries a pivot table — deleting it is not supported yet.`)
+    if (OWNED_SHEET_RELATIONSHIP_TYPES.has(kind)) return [target]
+    throw new SheetEditError(
+      `Sheet "${sheet}" carries a part this build cannot delete safely (${type}) — deleting it is not supported yet.`,
+    )
+  })
+}
+
+/** Adds the parts, their relationships and all that these lead to. */
+async function collect(editor: PackageEditor, from: readonly string[], parts: Set<string>): Promise<void> {
+  const pending = [...from]
+  for (let path = pending.pop(); path !== undefined; path = pending.pop()) {
+    if (parts.has(path) || !(await editor.has(path))) continue
+    parts.add(path)
+    if (await editor.has(relsPathFor(path))) {
+      parts.add(relsPathFor(path))
+      pending.push(...(await targetsOf(editor, relsPathFor(path))))
+    }
+  }
+}
+
+/** Takes out again what a part that stays uses, and all that this uses in turn. */
+async function releaseShared(editor: PackageEditor, sheets: readonly RemovedSheet[], parts: Set<string>): Promise<void> {
+  const removed = new Set(sheets.map(({ path }) => path))
+  const kept: string[] = []
+  for (const path of await editor.paths()) {
+    if (path.endsWith('.rels') && !parts.has(path) && !removed.has(partPathForRels(path))) kept.push(...(await targetsOf(editor, path)))
+  }
+  for (let path = kept.pop(); path !== undefined; path = kept.pop()) {
+    if (parts.delete(path) && parts.delete(relsPathFor(path))) kept.push(...(await targetsOf(editor, relsPathFor(path))))
+  }
+}
+
+async function targetsOf(editor: PackageEditor, relsPath: string): Promise<string[]> {
+  const owner = partPathForRels(relsPath)
+  return parseRelationships(await editor.readText(relsPath)).flatMap(({ target, external }) =>
+    external ? [] : [resolveRelTarget(owner, target)],
+  )
+}
+
+async function tablesOf(editor: PackageEditor, sheets: readonly RemovedSheet[], removedParts: ReadonlySet<string>): Promise<OwnedTable[]> {
+  const tables: OwnedTable[] = []
+  for (const { name: sheet, path } of sheets) {
+    if (!(await editor.has(relsPathFor(path)))) continue
+    for (const target of await targetsOf(editor, relsPathFor(path))) {
+      if (formulaPartOf(target) !== 'table' || !removedParts.has(target)) continue
+      const name = tableDisplayName(await editor.readText(target))
+      if (name !== undefined) tables.push({ name, sheet })
+    }
+  }
+  return tables
+}
+
+function tableDisplayName(xml: string): string | undefined {
+  const table = new ElementFinder(xml).next('table')
+  const tag = table ? xml.slice(table.from, table.contentFrom) : ''
+  const name = readXmlAttribute(tag, 'displayName') ?? readXmlAttribute(tag, 'name')
+  return name && decodeXmlEntities(name)
+}
+
+/** A part too large to load is searched as text: any mention counts. */
+async function refuseLargePart(
+  editor: PackageEditor,
+  path: string,
+  sheets: readonly RemovedSheet[],
+  tables: readonly OwnedTable[],
+): Promise<void> {
+  for (const { name } of sheets) {
+    if (!(await editor.containsText(path, searchableName(name)))) continue
+    throw new SheetEditError(`Another sheet's formulas reference "${name}" — deleting it is not allowed.`)
+  }
+  for (const table of tables) if (await editor.containsText(path, `${table.name}[`)) refuseUsedTable("Another sheet's formulas use", table)
+}
+
+function refuseNames(workbookXml: string, sheets: readonly RemovedSheet[], tables: readonly OwnedTable[]): void {
+  const saved = parseSheetElements(workbookXml).map(({ name }) => name)
+  const names = namesInForce(workbookXml, new Set(sheets.map(({ name }) => saved.indexOf(name))))
+  for (const { name } of sheets) {
+    if (!names.some(formula => formulaReferencesSheet(formula, name))) continue
+    throw new SheetEditError(`A workbook defined name references "${name}" — deleting it is not allowed.`)
+  }
+  for (const table of tables) {
+    if (names.some(formula => formula.toLowerCase().includes(table.name.toLowerCase())))
+      refuseUsedTable('A workbook defined name uses', table)
+  }
+}
+
+function refuseUsedTable(who: string, { name, sheet }: OwnedTable): never {
+  throw new SheetEditError(`${who} table "${name}" on "${sheet}" — deleting it is not allowed.`)
+}

@@ -1,0 +1,40 @@
+// The list of sheets in the workbook part, and the way from a sheet's name to its part.
+
+import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { readXmlAttribute } from '../markup/attributes'
+import { readRoot } from '../markup/children'
+import { ElementFinder } from '../markup/elements'
+import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, resolveRelTarget } from '../parts/paths'
+import { parseRelationships, relationshipIdOf } from '../parts/relationships'
+
+export interface SheetElement {
+  xml: string
+  name: string
+  hidden: boolean
+  relationshipId?: string
+}
+
+/** In the order of the tabs. */
+export function parseSheetElements(workbookXml: string): SheetElement[] {
+  const sheets = readRoot(workbookXml)?.children.find(child => child.name === 'sheets')
+  if (!sheets) return []
+  return Array.from(new ElementFinder(workbookXml).all('sheet', sheets.contentFrom, sheets.contentTo)).flatMap(
+    ({ from, contentFrom, to }) => {
+      const tag = workbookXml.slice(from, contentFrom)
+      const name = readXmlAttribute(tag, 'name')
+      if (name === undefined) return []
+      const hidden = ['hidden', 'veryHidden'].includes(readXmlAttribute(tag, 'state') ?? '')
+      return [{ xml: workbookXml.slice(from, to), name: decodeXmlEntities(name), hidden, relationshipId: relationshipIdOf(tag) }]
+    },
+  )
+}
+
+export async function resolveWorksheetPath(reader: { readText(name: string): Promise<string> }, sheetName: string): Promise<string> {
+  const sheet = parseSheetElements(await reader.readText(WORKBOOK_PATH)).find(({ name }) => name === sheetName)
+  if (sheet?.relationshipId === undefined) throw new Error(`Sheet "${sheetName}" was not found in workbook.xml.`)
+  const relationships = parseRelationships(await reader.readText(WORKBOOK_RELS_PATH))
+  const relationship = relationships.find(({ id }) => id === sheet.relationshipId)
+  if (!relationship?.target) throw new Error(`Relationship ${sheet.relationshipId} was not found.`)
+  // Some programs count from the package's root without saying so.
+  return resolveRelTarget(WORKBOOK_PATH, relationship.target.replace(/^xl\//, ''))
+}

@@ -1,0 +1,72 @@
+// Where the parts of a package name a sheet, and the same with its new name.
+
+import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { formulaTexts, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
+import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
+import { ElementFinder } from '../markup/elements'
+import { applySplices, type Splice } from '../markup/splices'
+import { formulaReferencesSheet, renameHyperlinkLocation, renameSheetInFormula, type SheetRenames } from '../references/sheet-names'
+
+export function partReferencesSheet(xml: string, part: FormulaPart, name: string): boolean {
+  for (const { text } of formulaTexts(xml, part)) {
+    if (formulaReferencesSheet(text, name)) return true
+  }
+  return false
+}
+
+export function renameSheetReferences(xml: string, part: FormulaPart, renames: SheetRenames): string {
+  const renamed = rewriteFormulas(xml, part, formula => renameSheetInFormula(formula, renames))
+  return part === 'worksheet' ? renameLinks(renamed, renames) : renamed
+}
+
+/** The defined names that stay when the sheets at `removedPositions` go, decoded. */
+export function namesInForce(workbookXml: string, removedPositions: ReadonlySet<number>): string[] {
+  return Array.from(new ElementFinder(workbookXml).all('definedName')).flatMap(({ from, contentFrom, contentTo }) => {
+    const scope = readXmlIndex(workbookXml.slice(from, contentFrom), 'localSheetId')
+    return scope !== undefined && removedPositions.has(scope) ? [] : [decodeXmlEntities(workbookXml.slice(contentFrom, contentTo))]
+  })
+}
+
+/** Pivot caches find their source whatever the capital letters. */
+export function pivotCacheReadsFromSheet(xml: string, name: string): boolean {
+  return Array.from(new ElementFinder(xml).all('worksheetSource')).some(({ from, contentFrom }) => {
+    return sheetOfSource(xml.slice(from, contentFrom)) === name.toLowerCase()
+  })
+}
+
+export function renameSheetInPivotCacheSource(xml: string, renames: SheetRenames): string {
+  const byLowerCase = new Map(Array.from(renames, ([old, name]) => [old.toLowerCase(), name]))
+  return changeTags(xml, 'worksheetSource', tag => {
+    const sheet = byLowerCase.get(sheetOfSource(tag) ?? '')
+    return sheet === undefined ? tag : setXmlAttributes(tag, { sheet })
+  })
+}
+
+/**
+ * A piece of a sheet's name that every mention of it holds, for parts that can only be searched. Characters that parts may write
+ * in several ways are left out.
+ */
+export function searchableName(name: string): string {
+  return name.split(/[&<>"']+/).toSorted((a, b) => b.length - a.length)[0]!
+}
+
+function renameLinks(xml: string, renames: SheetRenames): string {
+  return changeTags(xml, 'hyperlink', tag => {
+    const location = renameHyperlinkLocation(decodeXmlEntities(readXmlAttribute(tag, 'location') ?? ''), renames)
+    return location === null ? tag : setXmlAttributes(tag, { location })
+  })
+}
+
+function sheetOfSource(tag: string): string | undefined {
+  const sheet = readXmlAttribute(tag, 'sheet')
+  return sheet === undefined ? undefined : decodeXmlEntities(sheet).toLowerCase()
+}
+
+function changeTags(xml: string, name: string, change: (tag: string) => string): string {
+  const splices = Array.from(new ElementFinder(xml).all(name)).flatMap(({ from, contentFrom }): Splice[] => {
+    const tag = xml.slice(from, contentFrom)
+    const changed = change(tag)
+    return changed === tag ? [] : [{ from, to: contentFrom, insert: changed }]
+  })
+  return applySplices(xml, splices)
+}

@@ -1,0 +1,89 @@
+// The workbook part after a change of the set of sheets: their list, the names that belong to one of them, and the active tab.
+
+import { attributeText, readXmlIndex, setXmlAttributes, readXmlAttributes } from '../markup/attributes'
+import { readRoot } from '../markup/children'
+import { ElementFinder, tagEnd } from '../markup/elements'
+import { applySplices, type Splice } from '../markup/splices'
+import { SheetEditError } from './errors'
+import { parseSheetElements } from './sheet-elements'
+import { renamesOf, type AddedSheet, type SheetPlan } from './sheet-plan'
+
+const RELATIONSHIPS = /\/relationships$/
+
+export function applySheetPlanToWorkbookXml(workbookXml: string, plan: SheetPlan, added: readonly AddedSheet[]): string {
+  const root = readRoot(workbookXml)
+  const list = root?.children.find(child => child.name === 'sheets')
+  if (!root || !list) throw new SheetEditError('The workbook has no list of sheets.')
+  const saved = parseSheetElements(workbookXml)
+  const renames = renamesOf(plan)
+  const final = new Map<string, { xml: string; hidden: boolean }>()
+  for (const { name, xml, hidden } of saved) {
+    const newName = renames.get(name)
+    if (!plan.removals.includes(name))
+      final.set(newName ?? name, { xml: newName === undefined ? xml : withTag(xml, { name: newName }), hidden })
+  }
+  const prefix = relationshipsPrefix(workbookXml.slice(root.from, root.contentFrom))
+  for (const { name, sheetId, relationshipId } of added) {
+    const xml = `<sheet${attributeText('name', name)}${attributeText('sheetId', sheetId)} ${prefix}:id="${relationshipId}"/>`
+    final.set(name, { xml, hidden: false })
+  }
+  for (const { sheetName, hidden } of plan.hiddenChanges ?? []) {
+    const name = renames.get(sheetName) ?? sheetName
+    const sheet = final.get(name)
+    if (!sheet) throw new SheetEditError(`Sheet "${sheetName}" was not found for a visibility change.`)
+    final.set(name, { xml: withTag(sheet.xml, { state: hidden ? 'hidden' : null }), hidden })
+  }
+  const order = plan.order.flatMap(name => final.get(name) ?? [])
+  if (plan.order.length !== final.size || new Set(order).size !== final.size) {
+    throw new SheetEditError('The sheet order does not match the final sheet set.')
+  }
+  const firstShown = order.findIndex(({ hidden }) => !hidden)
+  if (firstShown < 0) throw new SheetEditError('A workbook needs at least one visible sheet.')
+
+  const positions = saved.map(({ name }) => (plan.removals.includes(name) ? undefined : plan.order.indexOf(renames.get(name) ?? name)))
+  return applySplices(workbookXml, [
+    { from: list.contentFrom, to: list.contentTo, insert: order.map(({ xml }) => xml).join('') },
+    ...moveScopedNames(workbookXml, positions),
+    ...moveActiveTab(workbookXml, positions, firstShown),
+  ])
+}
+
+/** Names that belong to a sheet count its position. Those of removed sheets go, and the list with the last of them. */
+function moveScopedNames(workbookXml: string, positions: readonly (number | undefined)[]): Splice[] {
+  const section = readRoot(workbookXml)?.children.find(child => child.name === 'definedNames')
+  if (!section) return []
+  const names = Array.from(new ElementFinder(workbookXml).all('definedName', section.contentFrom, section.contentTo))
+  const changes = names.map(({ from, contentFrom, to }): Splice | undefined => {
+    const tag = workbookXml.slice(from, contentFrom)
+    const old = readXmlIndex(tag, 'localSheetId')
+    if (old === undefined) return undefined
+    const moved = positions[old]
+    return moved === undefined
+      ? { from, to, insert: '' }
+      : { from, to: contentFrom, insert: setXmlAttributes(tag, { localSheetId: moved }) }
+  })
+  if (names.length > 0 && changes.every(change => change?.insert === '')) return [{ from: section.from, to: section.to, insert: '' }]
+  return changes.flatMap(change => change ?? [])
+}
+
+/** Each window has an active tab, and a first one that it shows. */
+function moveActiveTab(workbookXml: string, positions: readonly (number | undefined)[], firstShown: number): Splice[] {
+  const count = positions.filter(position => position !== undefined).length
+  return Array.from(new ElementFinder(workbookXml).all('workbookView')).flatMap(({ from, contentFrom }) => {
+    const tag = workbookXml.slice(from, contentFrom)
+    const active = readXmlIndex(tag, 'activeTab')
+    const changes: Record<string, number | null> = active === undefined ? {} : { activeTab: positions[active] ?? firstShown }
+    if ((readXmlIndex(tag, 'firstSheet') ?? 0) >= Math.max(1, count)) changes.firstSheet = null
+    return Object.keys(changes).length === 0 ? [] : [{ from, to: contentFrom, insert: setXmlAttributes(tag, changes) }]
+  })
+}
+
+function withTag(element: string, changes: Parameters<typeof setXmlAttributes>[1]): string {
+  const end = tagEnd(element, 0)
+  return setXmlAttributes(element.slice(0, end), changes) + element.slice(end)
+}
+
+function relationshipsPrefix(rootTag: string): string {
+  const bound = Array.from(readXmlAttributes(rootTag)).find(([name, value]) => name.startsWith('xmlns:') && RELATIONSHIPS.test(value))
+  return bound ? bound[0].slice('xmlns:'.length) : 'r'
+}
