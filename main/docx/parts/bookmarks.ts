@@ -20,14 +20,21 @@ export interface BookmarkSpanRecorder {
 
 export function bookmarkSpanRecorder(): BookmarkSpanRecorder {
   const marks = new Map<string, { name: string; start: number; end?: number }>()
+  // The runs only grow, and a damaged paragraph may have a mark between any two of them.
+  let counted = 0
+  let units = 0
+  const unitsBefore = (runs: readonly DocRun[]): number => {
+    while (counted < runs.length) units += runsUnits([runs[counted++]!])
+    return units
+  }
   return {
     visit(node, runs) {
       const { 'w:id': id, 'w:name': name } = attrsOf(node)
       if (id === undefined) return
       const mark = marks.get(id)
       if ('w:bookmarkEnd' in node) {
-        if (mark) mark.end ??= runsUnits(runs)
-      } else if (name && spansParagraph(name) && !mark) marks.set(id, { name, start: runsUnits(runs) })
+        if (mark) mark.end ??= unitsBefore(runs)
+      } else if (name && spansParagraph(name) && !mark) marks.set(id, { name, start: unitsBefore(runs) })
     },
     spans(runs) {
       const total = runsUnits(runs)

@@ -2,7 +2,18 @@
 // so do the numbers of notes: beside a figure they would read as part of it.
 
 import { collectTopNodes } from '../../office-graphics/xml'
-import type { DocBlock, DocRun, DocTextbox, ImageBlock, PassthroughBlock, RunContext, StyleMap, TableCellModel, TableModel } from '../model'
+import type {
+  DocBlock,
+  DocRun,
+  DocTextbox,
+  ImageBlock,
+  ParsedDocx,
+  PassthroughBlock,
+  RunContext,
+  StyleMap,
+  TableCellModel,
+  TableModel,
+} from '../model'
 import { stripTextboxes } from './drawings/drawing-text'
 import { parseDocx } from './parse-docx'
 import { parseFragment } from './parse-fragment'

@@ -42,6 +42,8 @@ interface Enclosing {
 interface OpenField extends ReadField {
   /** For this field and those nested in it: whether its result has begun. */
   separated: boolean[]
+  /** How many of them have not come to their result. */
+  instructing: number
 }
 
 interface Reading extends RunScope {
@@ -58,6 +60,8 @@ interface Reading extends RunScope {
 
 /** Beside other content these get a run of their own, since they say what the whole run is. */
 const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference']
+/** Every run lists the comments over it, so a damaged file must not open thousands at one place. */
+const MAX_OPEN_COMMENTS = 100
 const PICTURE_CHILDREN = ['w:drawing', 'w:pict', 'w:object', 'mc:AlternateContent']
 
 export function extractRuns(paragraph: XNode, context: RunContext, options: RunOptions = {}): DocRun[] {
@@ -173,11 +177,15 @@ function readRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
 function readFieldMark(run: XNode, type: string | undefined, enclosing: Enclosing, reading: Reading): void {
   const { field } = reading
   if (type === 'begin') {
-    if (field) field.separated.push(false)
-    else reading.field = { begin: run, instruction: '', results: [], separated: [false] }
-  } else if (type === 'separate') field?.separated.splice(-1, 1, true)
-  else if (type === 'end' && field) {
-    field.separated.pop()
+    const opened = (reading.field ??= { begin: run, instruction: '', results: [], separated: [], instructing: 0 })
+    opened.separated.push(false)
+    opened.instructing++
+    return
+  }
+  if (!field) return
+  if ((type === 'separate' || type === 'end') && field.separated.pop() === false) field.instructing--
+  if (type === 'separate') field.separated.push(true)
+  else if (type === 'end') {
     if (field.separated.length > 0) return
     reading.field = undefined
     for (const shown of fieldRuns(field)) addRun(shown, enclosing, reading)
@@ -185,7 +193,7 @@ function readFieldMark(run: XNode, type: string | undefined, enclosing: Enclosin
 }
 
 function showsResult(field: OpenField): boolean {
-  return !field.separated.includes(false)
+  return field.instructing === 0
 }
 
 /** Into the list of runs, or into the result of the field that is open. */
@@ -258,7 +266,7 @@ function rubyPartText(ruby: XNode, part: 'w:rubyBase' | 'w:rt'): string {
 function openComment(start: XNode, reading: Reading): void {
   reading.completeComments ??= completeCommentsOf(reading.root)
   const id = attrsOf(start)['w:id']
-  if (id !== undefined && reading.completeComments.has(id)) reading.openComments.add(id)
+  if (id !== undefined && reading.completeComments.has(id) && reading.openComments.size < MAX_OPEN_COMMENTS) reading.openComments.add(id)
 }
 
 /** Ranges that begin or end in another paragraph are told by the block. */

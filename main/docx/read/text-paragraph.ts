@@ -100,7 +100,8 @@ export function crossParaCommentMarkers(xml: string): Pick<ParagraphBlock, 'comm
   const idsOf = (name: string): string[] => startTags(xml, name).flatMap(tag => readAttr(tag, 'w:id') ?? [])
   const starts = idsOf('w:commentRangeStart')
   const ends = idsOf('w:commentRangeEnd')
-  return { commentStarts: someOf(starts.filter(id => !ends.includes(id))), commentEnds: someOf(ends.filter(id => !starts.includes(id))) }
+  const [started, ended] = [new Set(starts), new Set(ends)]
+  return { commentStarts: someOf(starts.filter(id => !ended.has(id))), commentEnds: someOf(ends.filter(id => !started.has(id))) }
 }
 
 /** Names that begin with "_" are the system's own and never shown. */
@@ -189,9 +190,9 @@ function withPositionalStops(stops: ParagraphFormat['tabStops'], paragraph: XNod
 /** A picture that must not overlap moves below the first one that it would cover. */
 function separatePictures(runs: readonly DocRun[]): void {
   const wrapped = runs.flatMap(({ image }) => (image?.wrap && image.wrap !== 'front' && image.wrap !== 'behind' ? [image] : []))
-  if (wrapped.length < 2) return
+  const settled = wrapped.filter(image => !image.noOverlap)
   for (const image of wrapped) {
-    const other = image.noOverlap && wrapped.find(candidate => !candidate.noOverlap && overlapVertically(image, candidate))
+    const other = image.noOverlap && settled.find(candidate => overlapVertically(image, candidate))
     if (!other) continue
     image.wrap = 'front'
     image.offsetXEmu = 0
