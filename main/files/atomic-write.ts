@@ -2,7 +2,7 @@
 
 import { randomBytes } from 'node:crypto'
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
-import { mkdir, open, rename, rm } from 'node:fs/promises'
+import { mkdir, open, realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { errorCode } from '../../common'
@@ -19,10 +19,13 @@ const RETRYABLE_RENAME_CODES = ['EPERM', 'EACCES', 'EBUSY']
 const RENAME_RETRIES = 4
 const FIRST_RETRY_MS = 50
 
-export async function writeFileAtomic(target: string, content: Uint8Array | string, options: AtomicWriteOptions = {}): Promise<void> {
+/** A link stays a link: the file that it points to is replaced. The new file has the rights of the old one. */
+export async function writeFileAtomic(path: string, content: Uint8Array | string, options: AtomicWriteOptions = {}): Promise<void> {
+  const target = await realpath(path).catch(() => path)
+  const old = await stat(target).catch(() => undefined)
   const temporary = temporaryBeside(target)
   try {
-    await writeFlushed(temporary, content, 'wx')
+    await writeFlushed(temporary, content, 'wx', old && old.mode & 0o777)
     await renamePatiently(temporary, target)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined)
@@ -70,9 +73,11 @@ async function writeInPlace(target: string, content: Uint8Array | string, recove
   await rm(copy, { force: true }).catch(() => undefined)
 }
 
-async function writeFlushed(path: string, content: Uint8Array | string, flags: 'w' | 'wx'): Promise<void> {
-  const file = await open(path, flags)
+async function writeFlushed(path: string, content: Uint8Array | string, flags: 'w' | 'wx', mode?: number): Promise<void> {
+  const file = await open(path, flags, mode)
   try {
+    // What was asked for at the opening is narrowed by the process's own mask.
+    if (mode !== undefined) await file.chmod(mode)
     await file.writeFile(content)
     await file.sync()
   } finally {

@@ -1,4 +1,15 @@
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -29,6 +40,7 @@ test('a taken name gets a number before its extension', () => {
   for (const name of ['Report.docx', 'Report-2.docx', 'Notes']) writeFileSync(join(folder, name), '')
   expect(uniquePathIn(folder, 'Report.docx')).toBe(join(folder, 'Report-3.docx'))
   expect(uniquePathIn(folder, 'Notes')).toBe(join(folder, 'Notes-2'))
+  expect(uniquePathIn(folder, 'Notes')).toBe(join(folder, 'Notes-3'))
 })
 
 test('a write replaces the file whole, and a refused one leaves it and nothing beside it', async () => {
@@ -39,6 +51,15 @@ test('a write replaces the file whole, and a refused one leaves it and nothing b
   mkdirSync(join(folder, 'taken', 'inside'), { recursive: true })
   await expect(writeFileAtomic(join(folder, 'taken'), 'x')).rejects.toThrow()
   expect(readdirSync(folder)).toHaveLength(2)
+})
+
+test('a link stays a link, and rights stay as narrow as they were', async () => {
+  writeFileSync(join(folder, 'real.docx'), 'old', { mode: 0o600 })
+  symlinkSync(join(folder, 'real.docx'), join(folder, 'link.docx'))
+  await writeFileAtomic(join(folder, 'link.docx'), 'new')
+  expect(lstatSync(join(folder, 'link.docx')).isSymbolicLink()).toBe(true)
+  expect(readFileSync(join(folder, 'real.docx'), 'utf8')).toBe('new')
+  expect(statSync(join(folder, 'real.docx')).mode & 0o777).toBe(0o600)
 })
 
 test.skipIf(process.getuid?.() === 0)(

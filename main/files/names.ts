@@ -1,7 +1,8 @@
 // File names made from titles, and free places for them.
 
-import { existsSync } from 'node:fs'
+import { closeSync, openSync } from 'node:fs'
 import { extname, join } from 'node:path'
+import { errorCode } from '../../common'
 
 const UNSAFE_FILE_NAME = /[\\/:*?"<>|\u0000-\u001F]/g
 const RESERVED_NAME = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i
@@ -23,14 +24,23 @@ export function kestroSafeFileName(rawName: unknown): string {
   return `${base}${RESERVED_NAME.test(base) ? '_' : ''}${extension?.[1] ?? ''}`
 }
 
-/** The name in the folder, made safe and numbered "-2", "-3" and so on while a file of that name exists. */
+/**
+ * The name in the folder, made safe and numbered "-2", "-3" and so on while a file of that name exists. The place is taken by an
+ * empty file, so that two documents of one name never meet; whoever then fails to write it removes it.
+ */
 export function uniquePathIn(folder: string, rawName: unknown): string {
   const name = kestroSafeFileName(rawName)
   const extension = extname(name)
   const base = extension ? name.slice(0, -extension.length) : name
-  let path = join(folder, name)
-  for (let number = 2; existsSync(path); number++) path = join(folder, `${base}-${number}${extension}`)
-  return path
+  for (let number = 1; ; number++) {
+    const path = join(folder, number === 1 ? name : `${base}-${number}${extension}`)
+    try {
+      closeSync(openSync(path, 'wx'))
+      return path
+    } catch (error) {
+      if (errorCode(error) !== 'EEXIST') throw error
+    }
+  }
 }
 
 /** The longest beginning of a text that takes at most `limit` bytes of UTF-8 and cuts no character. */
