@@ -1,0 +1,41 @@
+export { planCellEditsToXlsx } from './save/plan-save'
+export type { OfSheet, PivotAddition, PivotRefreshUpdate, WorkbookChanges } from './save/workbook-changes'
+export type { WorkbookFeatures } from './save/workbook-features'
+export { DefinedNameError } from './save/refuse-conflicts'
+export type { BulkConstantFill, FormulaValue } from './cells/cell-changes'
+export type { CellContent, CellEdit } from './cells/cell-text'
+export type { StructuralOp } from './grid/operations'
+export type { SheetPlan } from './sheets/sheet-plan'
+
+export { PackageEditor, type PackageEntrySource, type PackagePlan } from './parts/editor'
+export { memorySource } from './parts/memory-source'
+export { WORKBOOK_PATH, WORKBOOK_RELS_PATH, partPathForRels, relsPathFor, resolveRelTarget } from './parts/paths'
+export {
+  addRelationship,
+  maxRelationshipId,
+  parseRelationships,
+  relationshipIdOf,
+  relationshipKind,
+  removeRelationships,
+  type RelationshipEntry,
+} from './parts/relationships'
+export { CONTENT_TYPES_PATH, addPartOverride, removePartOverrides } from './parts/content-types'
+export { SheetEditError } from './sheets/errors'
+export { parseSheetElements, resolveWorksheetPath, type SheetElement } from './sheets/sheet-elements'
+
+export { attributeText, readXmlAttribute, readXmlAttributes, readXmlIndex, setXmlAttributes } from './markup/attributes'
+export { STYLESHEET_ORDER, WORKBOOK_ORDER, WORKSHEET_ORDER, appendContent, putChild, readRoot, type MarkupRoot } from './markup/children'
+export { withDefaultNamespace } from './markup/default-namespace'
+export { ElementFinder, tagEnd, type MarkupElement } from './markup/elements'
+export { SpliceError, TextSplicer, applySplices, type Splice } from './markup/splices'
+
+export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef } from './references/a1'
+export { translateSharedFormula } from './references/formula-references'
+export { withFutureFunctionMarkers } from './references/future-functions'
+export { formatSheetQualifier } from './references/sheet-names'
+export { StructuralShiftError } from './references/shifts'
+export { escapeCellText } from './cells/cell-text'
+export { withExplicitPositions } from './cells/positions'
+export { toArgb } from './styles/cell-format'
+export { DEFAULT_SHORT_DATE, shortDateNumFmtId, shortDatePatternForSystemLocale } from './styles/short-date'
+export { StylesheetEditor } from './styles/stylesheet'

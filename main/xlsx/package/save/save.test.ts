@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest'
+import type { CellEdit } from '../cells/cell-text'
+import { memorySource } from '../parts/memory-source'
+import type { PackagePlan } from '../parts/editor'
+import { planCellEditsToXlsx } from './plan-save'
+import { formulaRow, relationships, testWorkbook } from './test-workbook'
+import type { WorkbookChanges } from './workbook-changes'
+import type { WorkbookFeatures } from './workbook-features'
+
+const SHEET = 'xl/worksheets/sheet1.xml'
+const edit = (sheetName: string, row: number, rest: Partial<CellEdit> = {}): CellEdit => ({
+  sheetName,
+  row,
+  column: 0,
+  writeValue: true,
+  cell: { value: 1 },
+  ...rest,
+})
+const save = (
+  entries: Record<string, string>,
+  changes: Partial<WorkbookChanges>,
+  features?: Partial<WorkbookFeatures>,
+): Promise<PackagePlan> => planCellEditsToXlsx(memorySource(entries), { edits: [], ...changes }, features)
+
+test('a changed cell changes its sheet, the wish to calculate, and the calculation chain', async () => {
+  const entries = testWorkbook({ Data: {}, Other: {} }, '<calcPr calcId="1" fullCalcOnLoad="0"/>', { 'xl/calcChain.xml': '<calcChain/>' })
+  entries['xl/_rels/workbook.xml.rels'] = relationships(
+    ['rId1', 'worksheet', 'worksheets/sheet1.xml'],
+    ['rId2', 'worksheet', 'worksheets/sheet2.xml'],
+    ['rId3', 'calcChain', '/xl/calcChain.xml'],
+  )
+  entries['[Content_Types].xml'] = '<Types><Override PartName="/xl/calcChain.xml"/></Types>'
+  const saved = await save(entries, {
+    edits: [edit('Data', 1)],
+    formulaValues: [{ sheetName: 'Other', cells: [{ row: 0, column: 0, value: 1 }] }],
+  })
+  expect(Object.fromEntries(saved.replaced)).toEqual({
+    [SHEET]: '<worksheet><dimension ref="A1:A2"/><sheetData><row r="2"><c r="A2"><v>1</v></c></row></sheetData></worksheet>',
+    'xl/workbook.xml': entries['xl/workbook.xml']!.replace('fullCalcOnLoad="0"', 'fullCalcOnLoad="1"'),
+    'xl/_rels/workbook.xml.rels': entries['xl/_rels/workbook.xml.rels'].replace(/<Relationship Id="rId3".*?\/>/, ''),
+    '[Content_Types].xml': '<Types></Types>',
+  })
+  expect(saved.removedEntries).toEqual(['xl/calcChain.xml'])
+  expect((await save(testWorkbook({ Data: {} }, '<definedNames/>'), {})).replaced.get('xl/workbook.xml')).toContain(
+    '<definedNames/><calcPr fullCalcOnLoad="1"/>',
+  )
+})
+
+test('edits count after the changes of rows, which every part of the workbook follows', async () => {
+  const entries = testWorkbook(
+    {
+      Data: { rows: formulaRow('A3', 'A2') },
+      Other: { rows: formulaRow('A1', 'Data!A3+Third!A9') },
+      Third: { rows: formulaRow('A1', 'Other!A1') },
+    },
+    '<definedNames><definedName name="x">Data!$A$3</definedName></definedNames>',
+    { 'xl/charts/chart1.xml': '<c:chartSpace><c:f>Data!A3</c:f></c:chartSpace>' },
+  )
+  const insert = (sheetName: string, index: number) => ({ sheetName, ops: [{ kind: 'insert-rows' as const, index, count: 1 }] })
+  const saved = await save(entries, { structuralOps: [insert('Data', 0), insert('Third', 4)], edits: [edit('Data', 0), edit('Other', 1)] })
+  expect(saved.replaced.get(SHEET)).toContain('<row r="1"><c r="A1"><v>1</v></c></row><row r="4"><c r="A4"><f>A3</f></c></row>')
+  expect(saved.replaced.get('xl/worksheets/sheet2.xml')).toContain('<f>Data!A4+Third!A10</f>')
+  expect(saved.replaced.get('xl/workbook.xml')).toContain('>Data!$A$4<')
+  expect(saved.replaced.get('xl/charts/chart1.xml')).toContain('>Data!A4<')
+  // Other!A1 did not move, and the row that was inserted into Third lies below its only one.
+  expect(saved.replaced.has('xl/worksheets/sheet3.xml')).toBe(false)
+})
+
+test('a new sheet takes edits at once, and a missing stylesheet is made', async () => {
+  const sheetPlan = { renames: [], additions: [{ name: 'New' }], removals: [], orderChanged: false, order: ['Data', 'New'] }
+  const saved = await save(testWorkbook({ Data: {} }), { sheetPlan, edits: [edit('New', 0, { style: { bold: true } })] })
+  expect(saved.added.get('xl/worksheets/sheet2.xml')).toContain('<sheetData><row r="1"><c r="A1" s="1"><v>1</v></c></row></sheetData>')
+  expect(saved.added.get('xl/styles.xml')).toContain('<cellXfs count="2">')
+  const rels = saved.replaced.get('xl/_rels/workbook.xml.rels')!
+  expect([...rels.matchAll(/Id="(rId\d)"[^>]*Target="([^"]*)"/g)].map(([, id, target]) => `${id} ${target}`)).toEqual([
+    'rId1 worksheets/sheet1.xml',
+    'rId3 styles.xml',
+    'rId2 worksheets/sheet2.xml',
+  ])
+})
+
+test('what cannot be saved, or not together, is refused before anything is read', async () => {
+  const unread = { ...memorySource({}), readText: () => Promise.reject(new Error('read')) }
+  const ops = [{ sheetName: 'Data', ops: [{ kind: 'insert-rows' as const, index: 0, count: 1 }] }]
+  const sheetPlan = { renames: [], additions: [], removals: [], orderChanged: true, order: [] }
+  const pivot = { sheetName: 'P', sourceSheetName: 'Data' } as NonNullable<WorkbookChanges['pivotAdditions']>[number]
+  const table = { sheetName: 'Data' } as NonNullable<WorkbookChanges['tableAdditions']>[number]
+  const definedNamesState = { names: [], preserveNames: [] }
+  for (const [changes, message] of [
+    [{ pivotAdditions: [pivot], sheetPlan }, 'A new pivot cannot be saved together with sheet management changes — save the pivot first.'],
+    [{ pivotAdditions: [pivot], structuralOps: ops }, 'A new pivot cannot be saved together with row/column changes on its sheets'],
+    [{ tableAdditions: [table], structuralOps: ops }, 'A new table cannot be saved together with row/column changes on its sheet'],
+    [{ definedNamesState, structuralOps: ops }, 'Defined-name edits cannot be saved together with row/column or sheet changes'],
+    [{ definedNamesState, structuralOps: [{ sheetName: 'Data', ops: [] }] }, 'This version cannot save changed names yet'],
+    [{ hyperlinkEdits: [{ sheetName: 'Data', edits: [] }] }, 'This version cannot save changed links yet'],
+  ] as [Partial<WorkbookChanges>, string][]) {
+    await expect(planCellEditsToXlsx(unread, { edits: [], ...changes }), message).rejects.toThrow(message)
+  }
+})
+
+test('editors of features work on the sheet as changed so far, and under its final name in the workbook', async () => {
+  const tag = (name: string) => (xml: string) => xml.replace('</worksheet>', `<${name}/></worksheet>`)
+  const sheetPlan = { renames: [{ sheetName: 'Data', newName: 'New' }], additions: [], removals: [], orderChanged: false, order: ['New'] }
+  const saved = await save(
+    testWorkbook({ Data: {} }),
+    {
+      sheetPlan,
+      edits: [edit('Data', 0)],
+      pageSetupStates: [{ sheetName: 'Data', printArea: 'A1' }],
+      hyperlinkEdits: [{ sheetName: 'Data', edits: [] }],
+    },
+    {
+      applyPageSetupState: tag('setup'),
+      applyPrintAreas: (xml, [area]) => xml.replace('</workbook>', `<area of="${area!.sheetName}"/></workbook>`),
+      applyHyperlinkEdits: xml => ({ worksheetXml: tag('links')(xml), relsXml: '<Relationships/>' }),
+    },
+  )
+  expect(saved.replaced.get(SHEET)).toMatch(/<v>1<\/v>.*<links\/><setup\/><\/worksheet>$/)
+  expect(saved.replaced.get('xl/workbook.xml')).toContain('<area of="New"/>')
+  expect(saved.addedEntries).toEqual(['xl/worksheets/_rels/sheet1.xml.rels'])
+})
+
+test('a part that is too large to load stops a change of rows only when it may name the sheet', async () => {
+  const entries = testWorkbook({ Data: {}, Other: { rows: formulaRow('A1', 'Data!A1') } })
+  const source = { ...memorySource(entries), canPatch: async (name: string) => name !== 'xl/worksheets/sheet2.xml' }
+  const insert = (sheetName: string) => [{ sheetName, ops: [{ kind: 'insert-rows' as const, index: 0, count: 1 }] }]
+  await expect(planCellEditsToXlsx(source, { edits: [], structuralOps: insert('Data') })).rejects.toThrow(
+    'xl/worksheets/sheet2.xml references "Data" but is too large to rewrite — this structural change cannot be saved.',
+  )
+})

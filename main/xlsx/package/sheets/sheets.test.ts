@@ -1,0 +1,210 @@
+import { expect, test } from 'vitest'
+import { memorySource } from '../parts/memory-source'
+import type { PackagePlan } from '../parts/editor'
+import { planCellEditsToXlsx } from '../save/plan-save'
+import { formulaRow, relationships, testWorkbook } from '../save/test-workbook'
+import type { SheetPlan } from './sheet-plan'
+import { resolveWorksheetPath } from './sheet-elements'
+
+const plan = (rest: Partial<SheetPlan>): SheetPlan => ({
+  renames: [],
+  additions: [],
+  removals: [],
+  orderChanged: false,
+  order: [],
+  ...rest,
+})
+const save = (entries: Record<string, string>, sheetPlan: Partial<SheetPlan>): Promise<PackagePlan> =>
+  planCellEditsToXlsx(memorySource(entries), { edits: [], sheetPlan: plan(sheetPlan) })
+const sheetsIn = (saved: PackagePlan): string | undefined => /<sheets>(.*)<\/sheets>/.exec(saved.replaced.get('xl/workbook.xml') ?? '')?.[1]
+const rename = (sheetName: string, newName: string) => ({ renames: [{ sheetName, newName }] })
+
+const names =
+  '<definedNames><definedName name="a" localSheetId="0">Data!A1</definedName><definedName name="b" localSheetId="1">1</definedName></definedNames>'
+
+test('sheets are renamed everywhere, also when they swap their names', async () => {
+  const link = `<hyperlinks><hyperlink ref="A1" location="'Data'!A1"/></hyperlinks><extLst><ext><xm:f>Data!A1</xm:f></ext></extLst>`
+  const entries = testWorkbook(
+    { Data: { rows: formulaRow('A1', 'Other!B1+B1') }, Other: { rows: formulaRow('A1', 'Data!B1&amp;"Data!B1"'), after: link } },
+    names,
+    {
+      'xl/charts/chart1.xml': '<c:chartSpace><c:f>Data!$A$1</c:f></c:chartSpace>',
+      'xl/tables/table1.xml': '<table><calculatedColumnFormula>Data!A1</calculatedColumnFormula></table>',
+      'xl/pivotCache/pivotCacheDefinition1.xml': '<pivotCacheDefinition><worksheetSource sheet="DATA" ref="A1:B2"/></pivotCacheDefinition>',
+    },
+  )
+  const swapped = await save(entries, {
+    renames: [
+      { sheetName: 'Data', newName: 'Other' },
+      { sheetName: 'Other', newName: 'Q1 Data' },
+    ],
+    order: ['Other', 'Q1 Data'],
+  })
+  expect(swapped.replaced.get('xl/worksheets/sheet1.xml')).toContain("<f>'Q1 Data'!B1+B1</f>")
+  expect(swapped.replaced.get('xl/worksheets/sheet2.xml')).toBe(
+    entries['xl/worksheets/sheet2.xml']!.replace('Data!B1&amp;', 'Other!B1&amp;')
+      .replace("'Data'!A1", 'Other!A1')
+      .replace('<xm:f>Data', '<xm:f>Other'),
+  )
+  expect(swapped.replaced.get('xl/charts/chart1.xml')).toContain('<c:f>Other!$A$1</c:f>')
+  expect(swapped.replaced.get('xl/tables/table1.xml')).toContain('>Other!A1<')
+  expect(swapped.replaced.get('xl/pivotCache/pivotCacheDefinition1.xml')).toContain('sheet="Other"')
+  expect(swapped.replaced.get('xl/workbook.xml')).toContain('localSheetId="0">Other!A1')
+  expect(sheetsIn(swapped)).toBe('<sheet name="Other" sheetId="1" r:id="rId1"/><sheet name="Q1 Data" sheetId="2" r:id="rId2"/>')
+})
+
+test('new sheets, empty or copied, get numbers that nobody has', async () => {
+  const view = '<sheetViews><sheetView tabSelected="1" workbookViewId="0"/></sheetViews>'
+  const entries = testWorkbook({
+    Data: {
+      after: '<pageSetup orientation="portrait" r:id="rId2"/>',
+      rels: relationships(['rId1', 'hyperlink', 'x'], ['rId2', 'printerSettings', 'y']),
+    },
+  })
+  entries['xl/worksheets/sheet1.xml'] = entries['xl/worksheets/sheet1.xml']!.replace(
+    '<sheetData>',
+    `<sheetPr codeName="Sheet1"/>${view}<sheetData>`,
+  )
+  entries['xl/worksheets/sheet7.xml'] = '<worksheet/>'
+  const saved = await save(entries, {
+    additions: [{ name: 'New & old' }, { name: 'Copy', sourceSheetName: 'Data' }],
+    order: ['Copy', 'Data', 'New & old'],
+  })
+  expect(saved.addedEntries).toEqual(['xl/worksheets/_rels/sheet9.xml.rels', 'xl/worksheets/sheet8.xml', 'xl/worksheets/sheet9.xml'])
+  expect(saved.added.get('xl/worksheets/sheet9.xml')).toBe(
+    '<worksheet><sheetPr/><sheetViews><sheetView workbookViewId="0"/></sheetViews><sheetData></sheetData><pageSetup orientation="portrait"/></worksheet>',
+  )
+  expect(saved.added.get('xl/worksheets/_rels/sheet9.xml.rels')).toBe(relationships(['rId1', 'hyperlink', 'x']))
+  expect(sheetsIn(saved)).toBe(
+    '<sheet name="Copy" sheetId="3" r:id="rId3"/><sheet name="Data" sheetId="1" r:id="rId1"/><sheet name="New &amp; old" sheetId="2" r:id="rId2"/>',
+  )
+  expect(saved.replaced.get('xl/workbook.xml')).toContain('activeTab="1"')
+  expect(saved.replaced.get('[Content_Types].xml')).toContain('/xl/worksheets/sheet9.xml')
+})
+
+test('a removed sheet takes along what only it uses, and its names', async () => {
+  const entries = testWorkbook(
+    {
+      Data: { rels: relationships(['rId1', 'drawing', '../drawings/drawing1.xml']) },
+      Other: { rels: relationships(['rId1', 'drawing', '../drawings/drawing2.xml']) },
+    },
+    names,
+    {
+      'xl/drawings/drawing1.xml': '',
+      'xl/drawings/_rels/drawing1.xml.rels': relationships(
+        ['rId1', 'image', '../media/shared.png'],
+        ['rId2', 'chart', '/xl/charts/chart1.xml'],
+      ),
+      'xl/drawings/drawing2.xml': '',
+      'xl/drawings/_rels/drawing2.xml.rels': relationships(['rId1', 'image', '../media/shared.png']),
+      'xl/media/shared.png': '',
+      'xl/charts/chart1.xml': '<c:chartSpace><c:f>Data!A1</c:f></c:chartSpace>',
+    },
+  )
+  const saved = await save(entries, { removals: ['Data'], order: ['Other'] })
+  expect(saved.removedEntries).toEqual([
+    'xl/charts/chart1.xml',
+    'xl/drawings/_rels/drawing1.xml.rels',
+    'xl/drawings/drawing1.xml',
+    'xl/worksheets/_rels/sheet1.xml.rels',
+    'xl/worksheets/sheet1.xml',
+  ])
+  expect(saved.replaced.get('xl/workbook.xml')).toContain(
+    '</sheets><definedNames><definedName name="b" localSheetId="0">1</definedName></definedNames>',
+  )
+  expect(saved.replaced.get('xl/_rels/workbook.xml.rels')).toBe(relationships(['rId2', 'worksheet', 'worksheets/sheet2.xml']))
+  expect(saved.replaced.get('[Content_Types].xml')).toBe('<Types><Override PartName="/xl/worksheets/sheet2.xml"/></Types>')
+})
+
+test('what would break the workbook is refused before anything is written', async () => {
+  const book = (other: string, extra: Record<string, string> = {}, rels?: string, workbook = ''): Record<string, string> =>
+    testWorkbook({ Data: { rels }, Other: { rows: other } }, workbook, extra)
+  const removal = { removals: ['Data'], order: ['Other'] }
+  const table = { 'xl/tables/table1.xml': '<table displayName="Sales"/>' }
+  for (const [entries, sheetPlan, message] of [
+    [book(formulaRow('A1', 'SUM(Data!A:A)')), removal, `Another sheet's formulas reference "Data" — deleting it is not allowed.`],
+    [book(formulaRow('A1', '"Data!A1"')), removal, undefined],
+    [
+      book('', { 'xl/charts/chart1.xml': '<c:chartSpace><c:f>Data!A1</c:f></c:chartSpace>' }),
+      removal,
+      'A chart reads its data from "Data"',
+    ],
+    [
+      book('', {}, undefined, '<definedNames><definedName name="x">Data!A1</definedName></definedNames>'),
+      removal,
+      'A workbook defined name references "Data"',
+    ],
+    [
+      book('', { 'pivotCache/pivotCacheDefinition1.xml': '<p><worksheetSource sheet="data"/></p>' }),
+      removal,
+      'A pivot table reads its source data from "Data"',
+    ],
+    [
+      book(formulaRow('A1', 'SUM(sales[Amount])'), table, relationships(['rId1', 'table', '../tables/table1.xml'])),
+      removal,
+      `Another sheet's formulas use table "Sales" on "Data"`,
+    ],
+    [book('', {}, relationships(['rId1', 'pivotTable', 'x'])), removal, 'carries a pivot table'],
+    [book('', {}, relationships(['rId1', 'slicer', 'x'])), removal, 'carries a part this build cannot delete safely'],
+    [book(''), { removals: ['Data', 'Other'] }, 'A workbook needs at least one visible sheet.'],
+    [book(''), { removals: ['Data'], ...rename('Data', 'X'), order: ['Other'] }, 'cannot be renamed and removed in one save'],
+    [book(''), { ...rename('Data', 'OTHER'), order: ['OTHER', 'Other'] }, 'Two sheets would end up with the same name — aborted.'],
+    [book(''), { ...rename('Data', 'a/b'), order: ['a/b', 'Other'] }, 'contains a forbidden character'],
+    [book(''), { ...rename('Gone', 'X'), order: ['Data', 'Other'] }, 'Sheet "Gone" was not found in the workbook.'],
+    [book(''), { orderChanged: true, order: ['Data', 'Data'] }, 'The sheet order does not match the final sheet set.'],
+    [
+      book(''),
+      {
+        hiddenChanges: [
+          { sheetName: 'Data', hidden: true },
+          { sheetName: 'Other', hidden: true },
+        ],
+        order: ['Data', 'Other'],
+      },
+      'at least one visible sheet',
+    ],
+    [
+      book(''),
+      { removals: ['Data'], hiddenChanges: [{ sheetName: 'Data', hidden: true }], order: ['Other'] },
+      'was not found for a visibility change',
+    ],
+    [
+      book('', {}, relationships(['rId1', 'comments', 'x'])),
+      { additions: [{ name: 'C', sourceSheetName: 'Data' }], order: ['Data', 'Other', 'C'] },
+      'duplicating it is not supported yet',
+    ],
+    [
+      book('', {}, undefined, names),
+      { additions: [{ name: 'C', sourceSheetName: 'Data' }], order: ['Data', 'Other', 'C'] },
+      'has sheet-scoped defined names',
+    ],
+  ] as [Record<string, string>, Partial<SheetPlan>, string | undefined][]) {
+    const saved = save(entries, sheetPlan)
+    if (message === undefined) await expect(saved).resolves.toBeDefined()
+    else await expect(saved, message).rejects.toThrow(message)
+  }
+})
+
+test('a part that is too large to load stops a rename or removal only when it may name the sheet', async () => {
+  const entries = testWorkbook({ 'R&D': {}, Other: { rows: formulaRow('A1', "'R&amp;D'!A1") }, Third: {} })
+  const source = { ...memorySource(entries), canPatch: async (name: string) => name !== 'xl/worksheets/sheet2.xml' }
+  const renamed = (sheetName: string, order: string[]): Promise<PackagePlan> =>
+    planCellEditsToXlsx(source, { edits: [], sheetPlan: plan({ ...rename(sheetName, 'New'), order }) })
+  await expect(renamed('R&D', ['New', 'Other', 'Third'])).rejects.toThrow(
+    'xl/worksheets/sheet2.xml references "R&D" but is too large to rewrite',
+  )
+  expect(sheetsIn(await renamed('Third', ['R&D', 'Other', 'New']))).toContain('name="New"')
+})
+
+test('a sheet is found by its exact name, however its target is written', async () => {
+  const at = (target: string): Promise<string> =>
+    resolveWorksheetPath(
+      memorySource({ ...testWorkbook({ Data: {} }), 'xl/_rels/workbook.xml.rels': relationships(['rId1', 'worksheet', target]) }),
+      'Data',
+    )
+  for (const target of ['worksheets/a.xml', '/xl/worksheets/a.xml', 'xl/worksheets/a.xml', './worksheets/a.xml'])
+    expect(await at(target)).toBe('xl/worksheets/a.xml')
+  await expect(resolveWorksheetPath(memorySource(testWorkbook({ Data: {} })), 'data')).rejects.toThrow(
+    'Sheet "data" was not found in workbook.xml.',
+  )
+})
