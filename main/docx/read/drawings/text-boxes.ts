@@ -53,6 +53,7 @@ export function extractTextboxes(paragraphXml: string, context: BuildContext, op
 
   const drawings = topLevelDrawings(paragraphXml)
   const placements = placeDrawings(drawings, options.section, options.firstPage)
+  const hasAnchors = isAnchored(paragraphXml)
   const shapes: ShapeReading = { context, withShapes: options.shapes ?? false, hasLineShapes, nextTxbxIndex: 0 }
   const boxes = drawings.flatMap((drawing, index) => {
     const reading: DrawingReading = {
@@ -64,7 +65,7 @@ export function extractTextboxes(paragraphXml: string, context: BuildContext, op
     }
     walkShapes(parseFragment(drawing), { depth: 0 }, reading)
     shapes.nextTxbxIndex = reading.nextTxbxIndex
-    if (reading.withPictures && !reading.hasShapes && reading.boxes.length === 0 && (isAnchored(drawing) || !isAnchored(paragraphXml)))
+    if (reading.withPictures && !reading.hasShapes && reading.boxes.length === 0 && (isAnchored(drawing) || !hasAnchors))
       pushBox(lonePictureBox(drawing, context), false, reading)
     return reading.boxes
   })
