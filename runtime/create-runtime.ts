@@ -32,6 +32,8 @@ export function createRuntime({ resources, name }: RuntimeOptions): Runtime {
   const program = createProgram(screen, resources)
   const texts = () => program.texts
   const dialogs = createDialogs(screen, { texts, folders: program.folders })
+  const printing = createPrinting({ dialogs, texts })
+  program.quitting.listen(() => void printing.end())
   return {
     program,
     dialogs,
@@ -44,7 +46,7 @@ export function createRuntime({ resources, name }: RuntimeOptions): Runtime {
       quit: () => program.quit(),
     }),
     clipboard: createClipboard(screen),
-    printing: createPrinting({ dialogs, texts }),
+    printing,
     secrets: createSecrets(systemKeyring(() => name)),
     desktop: createDesktop(screen),
     schemes: screen.schemes,

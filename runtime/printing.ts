@@ -90,7 +90,7 @@ export function createPrinting({ dialogs, texts, idleMs = IDLE_MS }: PrintingOpt
         const file = join(folder, 'document.pdf')
         await writeFile(file, pdf, { mode: 0o600 })
         const pages = order.pages ? ['-P', order.pages] : []
-        await runProgram('lp', ['-d', order.printer, '-n', String(order.copies), ...pages, '-t', title, '--', file])
+        await runProgram('lp', ['-d', order.printer, '-n', String(order.copies), ...pages, '-t', title, file])
         return true
       } finally {
         await rm(folder, { recursive: true, force: true })

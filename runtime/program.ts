@@ -14,7 +14,7 @@ export interface OwnProgram extends Program {
 }
 
 /** After its end, whatever still holds the process open has this long to finish. */
-const LAST_WORK_MS = 3_000
+const LAST_WORK_MS = 1_000
 
 const SIGNALS = { SIGHUP: 1, SIGINT: 2, SIGTERM: 15 } as const
 

@@ -27,11 +27,13 @@ test('a secret can be read again as long as the keyring has its key', async () =
 
 test('without a usable keyring nothing is protected, until there is one', async () => {
   const store = keyring()
-  const { read } = store
-  store.read = () => Promise.reject(new Error('locked'))
-  const secrets = createSecrets(store)
+  let isLocked = true
+  const secrets = createSecrets({
+    ...store,
+    read: () => (isLocked ? Promise.reject(new Error('locked')) : store.read()),
+  })
   expect(await secrets.encrypt('a')).toBeUndefined()
   expect(await secrets.decrypt(new Uint8Array(40))).toBeUndefined()
-  store.read = read
+  isLocked = false
   expect(await secrets.decrypt((await secrets.encrypt('a'))!)).toBe('a')
 })

@@ -64,8 +64,8 @@ export function systemKeyring(programName: () => string): KeyStore {
 }
 
 async function keyFrom(store: KeyStore): Promise<Buffer> {
-  const kept = await store.read()
-  if (kept !== null) return Buffer.from(kept, 'base64')
+  const kept = Buffer.from((await store.read()) ?? '', 'base64')
+  if (kept.length === KEY_BYTES) return kept
   const made = randomBytes(KEY_BYTES)
   await store.write(made.toString('base64'))
   return made

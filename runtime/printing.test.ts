@@ -1,0 +1,95 @@
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { OwnDialogs } from './dialogs'
+import type { PrintOrder } from './frame/print-dialog'
+import { createPrinting } from './printing'
+import { ENGLISH } from './texts'
+
+let folder: string
+let order: PrintOrder | undefined
+const shown: unknown[] = []
+const dialogs = {
+  message: async (_, options) => shown.push(options),
+  print: async (_, options) => {
+    shown.push(options)
+    return order
+  },
+} as Partial<OwnDialogs> as OwnDialogs
+const printing = createPrinting({ dialogs, texts: () => ENGLISH })
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'printing-test-'))
+})
+
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+afterAll(() => printing.end())
+
+test('a document is printed as it stands: no script runs, nothing is fetched', async () => {
+  const asked: string[] = []
+  const server = createServer(({ url }, answer) => {
+    asked.push(url!)
+    answer.end()
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const { port } = server.address() as AddressInfo
+  try {
+    const html = `<!doctype html><p>Straße ж</p><img src="http://127.0.0.1:${port}/picture"><link rel="stylesheet" href="http://127.0.0.1:${port}/style">
+      <script>document.body.textContent = 'replaced'</script><img src="x:" onerror="document.body.textContent = 'replaced'">`
+    const [usual, own, wide] = await Promise.all([
+      printing.toPdf(html, { margin: 0.6 }),
+      printing.toPdf('<style>@page { size: 200px 100px }</style>'),
+      printing.toPdf('', { paper: { width: 11, height: 8.5 } }),
+    ])
+    expect(await readPdf(usual!)).toEqual({ size: [595, 841], text: 'Straße ж' })
+    expect((await readPdf(own!)).size).toEqual([150, 75])
+    expect((await readPdf(wide!)).size).toEqual([792, 612])
+    expect(asked).toEqual([])
+  } finally {
+    server.close()
+  }
+})
+
+test.runIf(process.platform !== 'win32')('on paper: the chosen printer, copies and pages, and a word where there is none', async () => {
+  vi.stubEnv('PATH', `${folder}:/bin:/usr/bin`)
+  install('lpstat', '[ "$1" = -e ] || exit 0')
+  expect(await printing.toPaper(undefined, Buffer.from('%PDF'), 'Brief')).toBe(false)
+  expect(shown.splice(0)).toMatchObject([{ message: ENGLISH.noPrinter }])
+
+  install('lpstat', 'if [ "$1" = -e ]; then echo Office; echo Hall; else echo "system default destination: Hall"; fi')
+  install('lp', `printf '%s\\n' "$@" > '${folder}/said'; for file; do :; done; cat "$file" >> '${folder}/said'`)
+  order = { printer: 'Office', copies: 2, pages: '1-3' }
+  expect(await printing.toPaper(undefined, Buffer.from('%PDF'), '-Brief')).toBe(true)
+  expect(shown.splice(0)).toEqual([{ title: '-Brief', printers: ['Office', 'Hall'], usualPrinter: 'Hall' }])
+  const said = readFileSync(join(folder, 'said'), 'utf8').split('\n')
+  expect(said.slice(0, 8)).toEqual(['-d', 'Office', '-n', '2', '-P', '1-3', '-t', '-Brief'])
+  expect(said.at(-1)).toBe('%PDF')
+
+  install('lp', 'echo "out of paper" >&2; exit 1')
+  await expect(printing.toPaper(undefined, Buffer.from('%PDF'), 'Brief')).rejects.toThrow('out of paper')
+  order = undefined
+  expect(await printing.toPaper(undefined, Buffer.from('%PDF'), 'Brief')).toBe(false)
+})
+
+function install(name: string, script: string): void {
+  writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`)
+  chmodSync(join(folder, name), 0o755)
+}
+
+async function readPdf(bytes: Uint8Array): Promise<{ size: number[]; text: string }> {
+  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
+  const file = getDocument({ data: Uint8Array.from(bytes), verbosity: 0 })
+  const page = await (await file.promise).getPage(1)
+  const { items } = await page.getTextContent()
+  const text = items.map(item => ('str' in item ? item.str : '')).join('')
+  const { width, height } = page.getViewport({ scale: 1 })
+  await file.destroy()
+  return { size: [Math.floor(width), Math.floor(height)], text }
+}
