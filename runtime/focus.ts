@@ -6,7 +6,7 @@ const RESTORE = 'restore-focus'
 /** In the frame document. */
 export function giveFocus(target: Element | null): void {
   if (!(target instanceof HTMLElement)) return
-  target.focus({ preventScroll: true })
+  if (target !== document.activeElement) target.focus({ preventScroll: true })
   // It tells no secret, so any origin may hear it.
   if (target instanceof HTMLIFrameElement) target.contentWindow?.postMessage(RESTORE, '*')
 }

@@ -36,8 +36,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   modules: ['bridge', 'page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/xlsx/contract'],
 
   bench: ['runtime', 'common', 'main', 'helpers', 'page', 'modules', 'test'],
-  test: ['runtime', 'common', 'main', 'helpers', 'bridge', 'page', 'modules', 'bench'],
-  tools: ['runtime', 'common', 'main'],
+  test: ['runtime', 'common', 'main', 'helpers', 'bridge', 'page', 'modules', 'bench', 'tools'],
+  tools: ['runtime', 'common', 'main', 'test'],
 }
 
 /** Tests may also look into other folders of their own feature, and use the fakes in `test/fakes`. */

@@ -41,6 +41,14 @@ reportContextMenu(window, request => wire.send({ kind: 'menu', ...request }))
 window.addEventListener('focus', event => event.target === window && wire.send({ kind: 'focus', hasFocus: true }), true)
 window.addEventListener('blur', event => event.target === window && wire.send({ kind: 'focus', hasFocus: false }), true)
 
+navigation.addEventListener('navigate', event => {
+  const { url } = event.destination
+  // Left to the browser, it would put an error in the page's place.
+  if (/^(?:https?|about|blob|data|javascript):/.test(url)) return
+  event.preventDefault()
+  wire.send({ kind: 'leaving', url })
+})
+
 export const link: PageLink = {
   ask: (channel, ...values) => ask(id => ({ kind: 'ask', id, channel, values })),
   tell: (channel, ...values) => wire.send({ kind: 'tell', channel, values }),

@@ -21,7 +21,7 @@ export interface FrameStart {
 const { title, icon, pages } = JSON.parse(document.querySelector('#start')!.textContent) as FrameStart
 const content = document.querySelector('main')!
 document.title = title
-if (icon) document.head.append(element('link', { rel: 'icon', href: icon }))
+document.head.append(element('link', { rel: 'icon', href: icon ?? 'data:,' }))
 startPages(content, pages)
 startMenus(document.querySelector('header')!)
 startDialogs()

@@ -45,6 +45,8 @@ export function pageHeaders({ nonce, port, schemes, frameOrigin }: PagePolicy): 
       `script-src 'self' 'wasm-unsafe-eval'`,
       `worker-src 'self'`,
       `style-src 'self' 'nonce-${nonce}'`,
+      // Formulas and pasted texts bring them; what they may load is ruled by the other lines.
+      `style-src-attr 'unsafe-inline'`,
       `img-src 'self' data: blob:${own}`,
       `media-src 'self' data: blob:${own}`,
       `font-src 'self' data:`,

@@ -32,7 +32,7 @@ export interface PageHost {
   leaving(page: LivePage, url: string, isNewWindow: boolean): void
 }
 
-interface KeyPress {
+export interface KeyPress {
   key: string
   command: string
   withShift?: boolean
@@ -118,10 +118,6 @@ export class LivePage implements View {
       if (executionContextId === this.#context) this.#wire.receiveText(payload)
     })
     session.on('Page.windowOpen', ({ url }) => this.#host.leaving(this, url, true))
-    session.on('Page.frameRequestedNavigation', ({ url }) => {
-      // Addresses of the web come by as requests.
-      if (!/^(?:https?|about|blob|data|javascript):/i.test(url)) this.#host.leaving(this, url, false)
-    })
     session.on('Inspector.targetCrashed', () => {
       this.#isCrashed = true
       this.crashed.emit()
@@ -155,7 +151,7 @@ export class LivePage implements View {
     if (action === 'zoomIn') return this.#setPlace({ zoom: Math.min(this.place.zoom * ZOOM_STEP, MOST_ZOOM) })
     if (action === 'zoomOut') return this.#setPlace({ zoom: Math.max(this.place.zoom / ZOOM_STEP, LEAST_ZOOM) })
     const press = KEYS[action]
-    if (press) this.#press(press).catch(ignoreGone)
+    if (press) this.window.pressKeys(this, press)
     else void this.#evaluate(`document.execCommand('${action}')`)
   }
 
@@ -222,6 +218,7 @@ export class LivePage implements View {
     if (message.kind === 'ask') void this.#answer(message.id, () => channels.call(this, allowed, message.channel, message.values))
     else if (message.kind === 'tell') channels.tell(this, allowed, message.channel, message.values)
     else if (message.kind === 'path') void this.#answer(message.id, () => this.#pathOfFile())
+    else if (message.kind === 'leaving') this.#host.leaving(this, message.url, false)
     else if (message.kind === 'socketRefused') this.#wire.useTextForBytes()
     else this.#host.told(this, message)
   }
@@ -256,11 +253,6 @@ export class LivePage implements View {
     })
     this.#closeSocket = close
     return url
-  }
-
-  async #press({ key, command, withShift }: KeyPress): Promise<void> {
-    await this.window.frame.ask('focusPage', this.id)
-    await this.window.pressKey(key, command, withShift)
   }
 
   async #evaluate(expression: string): Promise<void> {

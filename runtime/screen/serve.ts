@@ -126,9 +126,10 @@ function schemeAnswer({ status, headers, body = new Uint8Array() }: SchemeRespon
 
 /** The address has no ".." left in it, but an escaped slash or backslash could still bring one. */
 function pathIn(address: URL): string {
-  const names = decodeURIComponent(address.pathname).split(/[\\/]/)
-  if (names.includes('..')) throw new Error('refused')
-  return names.join('/')
+  return decodeURIComponent(address.pathname)
+    .split(/[\\/]/)
+    .filter(name => name !== '..')
+    .join('/')
 }
 
 function newNonce(): string {

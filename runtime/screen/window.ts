@@ -1,5 +1,6 @@
 // One window: the browser's own window with the frame document in it, and the pages in that.
 
+import { setTimeout } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import type { FrameStart } from '../frame/frame'
 import type { WindowState } from '../frame/window'
@@ -7,7 +8,7 @@ import { type Session, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
 import type { AppWindow, PageOptions, Size, WindowOptions } from '../types'
 import { FRAME_BINDING, type OpenFrameLink, linkFrame } from './frame-link'
-import type { LivePage } from './page'
+import type { KeyPress, LivePage } from './page'
 
 export interface FrameTarget {
   session: Session
@@ -38,6 +39,9 @@ type BrowserState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 /** Between two pages the keyboard belongs to none for a moment. */
 const KEYBOARD_MOVES_MS = 50
 
+/** A page does not get the keyboard while another program's window has it. */
+const KEYBOARD_TIMEOUT_MS = 300
+
 export class LiveWindow implements AppWindow {
   readonly id: number
   readonly address: string
@@ -64,6 +68,7 @@ export class LiveWindow implements AppWindow {
   #state: BrowserState = 'normal'
   #stateBefore: BrowserState = 'normal'
   #isAsking = false
+  #pressing: Promise<unknown> = Promise.resolve()
   #fullScreenPage: LivePage | undefined
 
   constructor(id: number, options: WindowOptions, target: FrameTarget, host: WindowHost) {
@@ -188,17 +193,13 @@ export class LiveWindow implements AppWindow {
       this.hasKeyboard = true
       this.focused.emit()
     } else if (this.#keyboardOwners.size === 0) {
-      setTimeout(() => (this.hasKeyboard = this.#keyboardOwners.size > 0), KEYBOARD_MOVES_MS).unref()
+      void setTimeout(KEYBOARD_MOVES_MS).then(() => (this.hasKeyboard = this.#keyboardOwners.size > 0))
     }
   }
 
-  async pressKey(key: string, command: string, withShift = false): Promise<void> {
-    const { session } = this.frame
-    const modifiers = (process.platform === 'darwin' ? COMMAND_KEY : CONTROL_KEY) + (withShift ? SHIFT_KEY : 0)
-    const code = `Key${key.toUpperCase()}`
-    const press = { key: withShift ? key.toUpperCase() : key, code, modifiers, windowsVirtualKeyCode: code.charCodeAt(3) }
-    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press, commands: [command] })
-    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press })
+  /** As if the user did it in this page; one press after the other. */
+  pressKeys(page: LivePage, press: KeyPress): void {
+    this.#pressing = this.#pressing.then(() => this.#press(page, press)).catch(ignoreGone)
   }
 
   /** Loads the frame document, and with it every page. */
@@ -251,6 +252,24 @@ export class LiveWindow implements AppWindow {
     this.#fullScreenPage = page
     before?.fullScreenChanged.emit(false)
     page?.fullScreenChanged.emit(true)
+  }
+
+  async #press(page: LivePage, { key, command, withShift }: KeyPress): Promise<void> {
+    const { session } = this.frame
+    if (!this.#keyboardOwners.has(page)) await this.#giveKeyboard(page)
+    const modifiers = (process.platform === 'darwin' ? COMMAND_KEY : CONTROL_KEY) + (withShift ? SHIFT_KEY : 0)
+    const code = `Key${key.toUpperCase()}`
+    const press = { key: withShift ? key.toUpperCase() : key, code, modifiers, windowsVirtualKeyCode: code.charCodeAt(3) }
+    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press, commands: [command] })
+    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press })
+  }
+
+  /** Keys pressed too early would miss the field that gets the keyboard back. */
+  async #giveKeyboard(page: LivePage): Promise<void> {
+    await this.frame.ask('focusPage', page.id)
+    const end = Date.now() + KEYBOARD_TIMEOUT_MS
+    while (!this.#keyboardOwners.has(page) && Date.now() < end) await setTimeout(10)
+    await page.answerSign()
   }
 
   async #readState(): Promise<void> {

@@ -8,6 +8,8 @@ export type FromPage =
   | { kind: 'focus'; hasFocus: boolean }
   | { kind: 'key'; chord: string }
   | { kind: 'menu'; x: number; y: number; isEditable: boolean; selectedText: string }
+  /** A link to a mail program or the like; addresses of the web come by as requests. */
+  | { kind: 'leaving'; url: string }
   | { kind: 'socketRefused' }
 
 export type ToPage =

@@ -98,14 +98,13 @@ export async function pageOf(browser: Browser, kind: string, number = 1): Promis
 /** The port that the browser has written into its profile, which lies in a folder of any name. */
 function portBelow(folder: string): number | undefined {
   if (!existsSync(folder)) return undefined
-  const file = readdirSync(folder)
-    .map(name => join(folder, name, 'browser/DevToolsActivePort'))
-    .find(existsSync)
-  return file ? readPort(file) : undefined
+  const profiles = readdirSync(folder).map(name => join(folder, name, 'browser'))
+  return profiles.map(readPort).find(port => port !== undefined)
 }
 
-export function readPort(file: string): number | undefined {
-  return Number(readFileSync(file, 'utf8').split('\n')[0]) || undefined
+export function readPort(profile: string): number | undefined {
+  const file = join(profile, 'DevToolsActivePort')
+  return existsSync(file) ? Number(readFileSync(file, 'utf8').split('\n')[0]) || undefined : undefined
 }
 
 export async function untilThere<Found>(find: () => Found | undefined, failure: string): Promise<Found> {

@@ -1,0 +1,80 @@
+// The runtime in the test's own process, without a display, with a tiny page whose bridge offers the whole link.
+
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Browser, Frame, Page } from 'playwright-core'
+import { LiveScreen, type ScreenOptions } from '../../runtime/screen'
+import type { AppWindow, PageOptions } from '../../runtime'
+import type { PageLink } from '../../runtime/bridge'
+import { buildBridge, buildFrame, buildPageFolder } from '../../tools/bundle'
+import { attach, pageOf, readPort, untilThere, windowsOf } from '../fakes/program'
+
+declare global {
+  /** What the test page's bridge publishes. */
+  var bridge: PageLink
+}
+
+export interface TestScreen {
+  readonly screen: LiveScreen
+  /** What steers the pages from outside. */
+  readonly browser: Browser
+  /** A window with the test page as its own. */
+  open(page?: Partial<PageOptions>): Promise<{ window: AppWindow; frame: Frame; document: Page }>
+  frameOf(kind: string, number?: number): Promise<Frame>
+  end(): Promise<void>
+}
+
+/** Built once for all tests of the process. */
+let resources: Promise<string> | undefined
+
+export async function startScreen(options: Partial<ScreenOptions> = {}): Promise<TestScreen> {
+  const profile = mkdtempSync(join(tmpdir(), 'runtime-test-'))
+  const screen = new LiveScreen({
+    resources: await (resources ??= buildTestPages()),
+    isHeadless: true,
+    flags: ['--remote-debugging-port=0'],
+    ...options,
+  })
+  screen.start(profile)
+  const port = await untilThere(() => readPort(profile), 'the browser does not answer')
+  const browser = await attach(port)
+  return {
+    screen,
+    browser,
+    open: async page => {
+      const window = await screen.windows.open({
+        title: 'Test',
+        width: 900,
+        height: 700,
+        minWidth: 500,
+        minHeight: 400,
+        page: testPage(page),
+      })
+      const { address } = window as unknown as { address: string }
+      const document = await untilThere(() => windowsOf(browser).find(found => found.url() === address), 'the window is not there')
+      return { window, document, frame: await pageOf(browser, page?.kind ?? 'own') }
+    },
+    frameOf: (kind, number) => pageOf(browser, kind, number),
+    end: async () => {
+      await browser.close()
+      await screen.end()
+      rmSync(profile, { recursive: true, force: true, maxRetries: 3 })
+    },
+  }
+}
+
+export function testPage(page: Partial<PageOptions> = {}): PageOptions {
+  return { kind: 'own', folder: 'pages/test', bridge: 'bridge/bridge.js', channels: ['test:ask', 'test:tell'], ...page }
+}
+
+async function buildTestPages(): Promise<string> {
+  const folder = mkdtempSync(join(tmpdir(), 'runtime-pages-'))
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
+  await Promise.all([
+    buildBridge('test/runtime/program/bridge.ts', join(folder, 'bridge')),
+    buildPageFolder('test/runtime/program/page', join(folder, 'pages/test')),
+    buildFrame(join(folder, 'pages/frame')),
+  ])
+  return folder
+}

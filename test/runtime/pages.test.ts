@@ -1,0 +1,247 @@
+// What a page can do through its bridge, and what it cannot do at all.
+
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Frame, Page as FrameDocument } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { AppWindow, ContextMenuRequest } from '../../runtime'
+import { type TestScreen, startScreen, testPage } from './harness'
+
+let running: TestScreen
+let window: AppWindow
+let around: FrameDocument
+let frame: Frame
+
+beforeAll(async () => {
+  running = await startScreen()
+  ;({ window, document: around, frame } = await running.open())
+})
+
+afterAll(() => running.end())
+
+test('requests carry plain data and bytes of every size both ways, and failures their message', async () => {
+  running.screen.channels.answer({
+    'test:ask': (_, given) => {
+      if (given === 'fail') throw new Error('this is why')
+      return { given, large: new Uint8Array(3_000_000).fill(7), small: new Uint8Array([1, 2]) }
+    },
+  })
+  const answer = await frame.evaluate(async () => {
+    const bytes = new Uint8Array(2_000_000).fill(5)
+    const { given, large, small } = (await bridge.ask('test:ask', { list: [undefined, bytes, 'ж\u2028"'], few: new Uint8Array([9]) })) as {
+      given: { list: [undefined, Uint8Array, string]; few: Uint8Array }
+      large: Uint8Array
+      small: Uint8Array
+    }
+    const sum = (list: Uint8Array): number => list.reduce((total, byte) => total + byte, 0)
+    return [sum(large), [...small], given.list[0] === undefined, sum(given.list[1]), given.list[2], [...given.few]]
+  })
+  expect(answer).toEqual([21_000_000, [1, 2], true, 10_000_000, 'ж\u2028"', [9]])
+  const failure = (channel: string, value: string) =>
+    frame.evaluate(([name, given]) => bridge.ask(name!, given).catch((error: Error) => error.message), [channel, value])
+  expect(await failure('test:ask', 'fail')).toBe('this is why')
+  expect(await failure('other:ask', '')).toContain('may not use "other:ask"')
+})
+
+test('events reach the page in their order, also when one waits for its bytes', async () => {
+  const heard = frame.evaluate(
+    () =>
+      new Promise(resolve => {
+        const sizes: number[] = []
+        bridge.listen('test:event', payload => {
+          sizes.push((payload as Uint8Array).length)
+          if (sizes.length === 3) resolve(sizes)
+        })
+        bridge.tell('test:tell')
+      }),
+  )
+  await new Promise<void>(resolve => running.screen.channels.listen({ 'test:tell': () => resolve() }))
+  for (const size of [1_000_000, 10, 500_000]) window.page.push('test:event', new Uint8Array(size))
+  expect(await heard).toEqual([1_000_000, 10, 500_000])
+})
+
+test('bytes still cross when the socket is refused', async () => {
+  running.screen.channels.answer({ 'test:ask': (_, bytes) => bytes })
+  const view = window.addView(testPage({ kind: 'nosocket' }))
+  const refusing = await running.frameOf('nosocket')
+  const length = await refusing.evaluate(async () => {
+    const Real = WebSocket
+    Object.assign(globalThis, {
+      WebSocket: function (address: string) {
+        return new Real(`${address}x`)
+      },
+    })
+    return ((await bridge.ask('test:ask', new Uint8Array(300_000).fill(1))) as Uint8Array).filter(byte => byte === 1).length
+  })
+  expect(length).toBe(300_000)
+  view.close()
+})
+
+test('a document inside the page has no bridge and is not heard', async () => {
+  const heard: number[] = []
+  running.screen.channels.listen({ 'test:tell': from => void heard.push(from.id) })
+  const found = await frame.evaluate(async () => {
+    const inner = document.createElement('iframe')
+    document.body.append(inner)
+    const names = ['bridge', 'tellMain', 'hearMain', 'pageStart'].map(name => name in inner.contentWindow!)
+    inner.remove()
+    bridge.tell('test:tell')
+    return [...names, 'tellMain' in globalThis, 'pageStart' in globalThis]
+  })
+  expect(found).toEqual([false, false, false, false, false, false])
+  await expect.poll(() => heard).toEqual([window.page.id])
+})
+
+test('a page has no network but its own files and the schemes that the program serves', async () => {
+  running.screen.schemes.serve('picture', async ({ pathname }, page) => ({
+    status: 200,
+    headers: { 'Content-Type': 'image/svg+xml' },
+    body: Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${pathname}" height="${page.id === window.page.id ? 5 : 0}"/>`),
+  }))
+  // The policy is sent with the document.
+  await window.page.reload()
+  const found = await frame.evaluate(async () => {
+    const size = (source: string) =>
+      new Promise(resolve => {
+        const picture = new Image()
+        picture.onload = () => resolve([picture.naturalWidth, picture.naturalHeight])
+        picture.onerror = () => resolve('failed')
+        picture.src = source
+      })
+    const status = (address: string) =>
+      fetch(address).then(
+        answer => answer.status,
+        () => 'failed',
+      )
+    return [
+      await size('picture:7'),
+      await size('https://outside.example/x.png'),
+      await status('https://outside.example/'),
+      await status('http://127.0.0.1:1/'),
+      await status('/index.html'),
+      await status('/none.js'),
+      await status('/..%2f..%2fbridge%2fbridge.js'),
+    ]
+  })
+  expect(found).toEqual([[7, 5], 'failed', 'failed', 'failed', 200, 404, 404])
+})
+
+test('a page that wants to go elsewhere stays, and the program hears where', async () => {
+  const left: unknown[] = []
+  const stop = running.screen.guards.leaving.listen(({ page, url, isNewWindow }) => left.push([page.id, url, isNewWindow]))
+  for (const link of ['outside', 'new window', 'mail']) await frame.getByText(link, { exact: link === 'outside' }).click()
+  await expect
+    .poll(() => left)
+    .toEqual([
+      [window.page.id, 'https://outside.example/here', false],
+      [window.page.id, 'https://outside.example/there', true],
+      [window.page.id, 'mailto:somebody@outside.example', false],
+    ])
+  stop()
+  expect(await frame.locator('h1').count()).toBe(1)
+  expect(running.browser.contexts()[0]!.pages()).toHaveLength(1)
+})
+
+test('a right click tells where it was and what can be done there', async () => {
+  const asked: ContextMenuRequest[] = []
+  running.screen.guards.contextMenu.listen(request => asked.push(request))
+  const view = window.addView(testPage({ kind: 'clicked' }))
+  view.setBounds({ x: 100, y: 50, width: 700, height: 500 })
+  view.show()
+  const field = (await running.frameOf('clicked')).locator('textarea')
+  await field.focus()
+  await field.evaluate((area: HTMLTextAreaElement) => area.setSelectionRange(0, 4))
+  const place = (await field.boundingBox())!
+  await around.mouse.click(place.x + 15, place.y + 10, { button: 'right' })
+  await expect.poll(() => asked).toHaveLength(1)
+  const [{ page, x, y, ...rest }] = asked as [ContextMenuRequest]
+  expect([page.id, Math.round(x), Math.round(y)]).toEqual([view.id, Math.round(place.x + 15), Math.round(place.y + 10)])
+  expect(rest).toEqual({ isEditable: true, selectedText: 'Some', canCut: true, canCopy: true, canPaste: true })
+  view.close()
+})
+
+test('only the browser knows where a picked file lies', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'runtime-file-'))
+  const path = join(folder, 'Договор № 1.txt')
+  writeFileSync(path, 'x')
+  await frame.evaluate(() => document.body.insertAdjacentHTML('beforeend', '<input type="file">'))
+  const browser = await around.context().newCDPSession(frame)
+  const { result } = await browser.send('Runtime.evaluate', { expression: 'document.querySelector("input")' })
+  await browser.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId })
+  const paths = await frame.evaluate(() =>
+    Promise.all([document.querySelector('input')!.files![0]!, new File([], 'made')].map(file => bridge.pathOf(file))),
+  )
+  expect(paths).toEqual([path, ''])
+  rmSync(folder, { recursive: true })
+})
+
+test('the keyboard moves between pages with blur and focus, and editing commands go to the page that has it', async () => {
+  const view = window.addView(testPage({ kind: 'second' }))
+  view.setBounds({ x: 0, y: 300, width: 900, height: 300 })
+  view.show()
+  const second = await running.frameOf('second')
+  const watch = (target: Frame) =>
+    target.evaluate(() => {
+      const seen = ((globalThis as { seen?: string[] }).seen = [] as string[])
+      for (const name of ['focus', 'blur']) addEventListener(name, () => void seen.push(name))
+    })
+  const seen = (target: Frame) => target.evaluate(() => (globalThis as { seen?: string[] }).seen)
+  window.page.focus()
+  await expect.poll(() => frame.evaluate(() => document.hasFocus())).toBe(true)
+  await Promise.all([watch(frame), watch(second)])
+  view.focus()
+  await expect.poll(async () => [await seen(frame), await seen(second)]).toEqual([['blur'], ['focus']])
+  expect(running.screen.pageWithKeyboard(window).id).toBe(view.id)
+  window.page.focus()
+  await expect
+    .poll(async () => [await seen(frame), await seen(second)])
+    .toEqual([
+      ['blur', 'focus'],
+      ['focus', 'blur'],
+    ])
+
+  const field = second.locator('textarea')
+  await field.click()
+  await expect.poll(() => running.screen.pageWithKeyboard(window).id).toBe(view.id)
+  view.run('selectAll')
+  view.run('copy')
+  view.run('paste')
+  view.run('paste')
+  await expect.poll(() => field.inputValue()).toBe('Some textSome text')
+  view.run('undo')
+  await expect.poll(() => field.inputValue()).toBe('Some text')
+  view.close()
+})
+
+test('shortcuts of the menus come from every page, old or new', async () => {
+  const pressed: string[] = []
+  running.screen.shortcutPressed.listen(({ shortcut }) => pressed.push(shortcut))
+  running.screen.setShortcuts(['Control+Shift+S'])
+  await frame.locator('textarea').press('Control+Shift+S')
+  const view = window.addView(testPage({ kind: 'late' }))
+  view.show()
+  await (await running.frameOf('late')).locator('textarea').press('Control+Shift+S')
+  await expect.poll(() => pressed).toEqual(['Control+Shift+S', 'Control+Shift+S'])
+  view.close()
+})
+
+test('pages hold their own storage, and a closed page is gone', async () => {
+  const views = [1, 2].map(() => window.addView(testPage({ kind: 'stored' })))
+  const frames = await Promise.all([1, 2].map(number => running.frameOf('stored', number)))
+  await frames[0]!.evaluate(() => localStorage.setItem('name', 'first'))
+  expect(await frames[1]!.evaluate(() => localStorage.getItem('name'))).toBeNull()
+  let ended = 0
+  for (const view of views) {
+    view.destroyed.listen(() => ended++)
+    view.close()
+    view.close()
+    view.push('test:event')
+  }
+  expect([ended, views.map(view => view.isDestroyed), window.views().length]).toEqual([2, [true, true], 0])
+  expect(running.screen.windows.page(views[0]!.id)).toBeUndefined()
+  window.addView(testPage({ kind: 'stored' }))
+  // The page closed last may still be seen for a moment.
+  const stored = async () => (await running.frameOf('stored')).evaluate(() => localStorage.getItem('name')).catch(() => undefined)
+  await expect.poll(stored).toBe('first')
+})
