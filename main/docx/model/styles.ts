@@ -1,5 +1,6 @@
 // Styles with everything they inherit, and the theme. Colours are six hexadecimal digits without "#".
 
+import type { ThemeColorSlot, ThemeColors as SlotColors } from '../../office-graphics/colors'
 import type { ListReference, TabStop } from './paragraphs'
 import type { BorderLines, CellMargins } from './tables'
 
@@ -118,18 +119,7 @@ export interface ThemeFonts {
   eaLang?: string
 }
 
-export type ThemeColorSlot =
-  | 'dk1'
-  | 'lt1'
-  | 'dk2'
-  | 'lt2'
-  | 'accent1'
-  | 'accent2'
-  | 'accent3'
-  | 'accent4'
-  | 'accent5'
-  | 'accent6'
-  | 'hlink'
-  | 'folHlink'
+export type { ThemeColorSlot }
 
-export type ThemeColors = { name?: string } & Partial<Record<ThemeColorSlot, string>>
+/** With the name of the colour scheme. */
+export type ThemeColors = { name?: string } & SlotColors

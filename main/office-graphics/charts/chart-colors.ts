@@ -1,18 +1,8 @@
 // Colours of a chart: the solid fills that its parts name, and the palette for everything without one.
 
-import { hexRgb, lumRgb, rgbHex, shadeRgb, tintRgb, type Rgb, type ThemeColorSlot, type ThemeColors } from '../colors'
+import { hexRgb, lumRgb, rgbHex, schemeSlotOf, shadeRgb, tintRgb, type Rgb, type ThemeColors } from '../colors'
 import { attrsOf, childrenOf, findChild, nameOf, type XNode } from '../xml'
 import { integerOf } from './cached-points'
-
-const SCHEME_SLOTS = new Map<string, ThemeColorSlot>([
-  ['tx1', 'dk1'],
-  ['bg1', 'lt1'],
-  ['tx2', 'dk2'],
-  ['bg2', 'lt2'],
-  ...(['dk1', 'lt1', 'dk2', 'lt2', 'accent1', 'accent2', 'accent3', 'accent4', 'accent5', 'accent6'] as const).map(
-    slot => [slot, slot] as const,
-  ),
-])
 
 const GRAYSCALE_PALETTE = ['595959', 'D9D9D9', 'A6A6A6', '404040', 'BFBFBF', '8C8C8C']
 const ACCENTS = ['accent1', 'accent2', 'accent3', 'accent4', 'accent5', 'accent6'] as const
@@ -59,7 +49,7 @@ function baseHex(color: XNode, theme: ThemeColors | undefined): string | undefin
     case 'a:sysClr':
       return lastClr
     case 'a:schemeClr': {
-      const slot = SCHEME_SLOTS.get(val ?? '')
+      const slot = schemeSlotOf(val)
       return slot && theme?.[slot]
     }
     default:

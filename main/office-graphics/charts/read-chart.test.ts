@@ -132,7 +132,7 @@ test('colours of series and points', () => {
     ['<a:sysClr val="window" lastClr="FFFFFF"><a:lumMod val="85000"/></a:sysClr>', 'D9D9D9'],
     ['<a:schemeClr val="tx1"/>', '111111'],
     ['<a:schemeClr val="accent1"><a:lumOff val="40000"/><a:lumMod val="60000"/><a:alpha val="1"/></a:schemeClr>', '8FAADC'],
-    ['<a:schemeClr val="hlink"/>', undefined],
+    ['<a:schemeClr val="phClr"/>', undefined],
     ['<a:srgbClr val="red"/>', undefined],
   ] as const)
     expect(read(chart(plot('barChart', series(fill(color) + val(1)))), THEME)!.series[0]!.color, color).toBe(expected)

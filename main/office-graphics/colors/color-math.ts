@@ -22,6 +22,12 @@ export function rgbHex(rgb: Rgb): string {
     .toUpperCase()
 }
 
+/** One colour for a gradient; nothing without any. */
+export function meanRgb(colors: readonly Rgb[]): Rgb | undefined {
+  const mean = (channel: 0 | 1 | 2): number => colors.reduce((sum, color) => sum + color[channel], 0) / colors.length
+  return colors.length > 0 ? [mean(0), mean(1), mean(2)] : undefined
+}
+
 export function shadeRgb([red, green, blue]: Rgb, factor: number): Rgb {
   return [red * factor, green * factor, blue * factor]
 }

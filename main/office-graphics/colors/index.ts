@@ -1,2 +1,2 @@
-export { hexRgb, lumRgb, rgbHex, saturationModulate, shadeRgb, tintRgb, type Rgb } from './color-math'
-export type { ThemeColorSlot, ThemeColors } from './theme-colors'
+export { hexRgb, lumRgb, meanRgb, rgbHex, saturationModulate, shadeRgb, tintRgb, type Rgb } from './color-math'
+export { schemeSlotOf, type ThemeColorSlot, type ThemeColors } from './theme-colors'

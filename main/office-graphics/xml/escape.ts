@@ -4,16 +4,20 @@
 const ILLEGAL_XML_CHARS =
   /[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]|[\uD800-\uDBFF](?![\uDC00-\uDFFF])|(?<![\uD800-\uDBFF])[\uDC00-\uDFFF]/g
 
+/** Most texts hold none of these, and a part has a great many. */
+const MAY_NEED_ESCAPE = /[\u0000-\u001F"&<>\uD800-\uDFFF\uFFFE\uFFFF]/
+
 const ENTITY = /&(?:#x([0-9a-fA-F]+)|#([0-9]+)|(amp|lt|gt|quot|apos));/g
 const PREDEFINED: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
 
 export function escapeXmlText(text: string): string {
+  if (!MAY_NEED_ESCAPE.test(text)) return text
   return text.replace(ILLEGAL_XML_CHARS, '').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }
 
 /** For values in double quotes. */
 export function escapeXmlAttr(text: string): string {
-  return escapeXmlText(text).replaceAll('"', '&quot;')
+  return MAY_NEED_ESCAPE.test(text) ? escapeXmlText(text).replaceAll('"', '&quot;') : text
 }
 
 /** Predefined entities and numeric references, decoded together and once; anything else stays as written. */
