@@ -1,7 +1,7 @@
 // Starts the built program as a user would, without a display, and steers its pages.
 
 import { spawn } from 'node:child_process'
-import { chownSync, existsSync, mkdirSync, readFileSync, readdirSync } from 'node:fs'
+import { chownSync, existsSync, lstatSync, mkdirSync, readFileSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Browser, type Frame, type Page, chromium } from 'playwright-core'
@@ -40,21 +40,27 @@ const START_TIMEOUT_MS = 20_000
 
 export async function startProgram(options: ProgramOptions): Promise<StartedProgram> {
   const { userData, main = join(ROOT, 'build/main/start.js'), env } = options
+  const config = join(userData, 'config')
   const isRoot = process.getuid?.() === 0
   mkdirSync(userData, { recursive: true })
   if (isRoot) giveTo(userData)
   const program = spawn(process.execPath, ['--enable-source-maps', main, ...(options.arguments ?? [])], {
     cwd: userData,
-    env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'config'), DOVETRAIL_TEST: '1', ...env },
+    env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: config, DOVETRAIL_TEST: '1', ...env },
     ...(isRoot && { uid: NOBODY, gid: NOBODY }),
   })
   let output = ''
   for (const stream of [program.stdout, program.stderr]) stream.on('data', (text: Buffer) => (output += text.toString()))
   const ended = new Promise<number | null>(resolve => void program.once('exit', resolve))
+  // A test that fails early leaves nothing running.
+  const kill = (): void => void program.kill('SIGKILL')
+  process.once('exit', kill)
+  void ended.then(() => process.off('exit', kill))
 
   const port = await untilThere(() => {
     if (program.exitCode !== null) throw new Error(`the program has ended:\n${output}`)
-    return portBelow(join(userData, 'config'))
+    const profile = profileBelow(config)
+    return profile === undefined ? undefined : readPort(profile)
   }, 'the browser does not answer')
   const browser = await attach(port)
   const window = await untilThere(() => windowsOf(browser)[0], 'no window opens')
@@ -67,8 +73,10 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
     ended,
     stop: async () => {
       await browser.close()
-      program.kill('SIGKILL')
+      kill()
       await ended
+      // The browser lives a little longer, and no other may use its folder before that.
+      await untilThere(() => profileBelow(config) === undefined || undefined, 'the browser does not end')
     },
   }
 }
@@ -95,11 +103,11 @@ export async function pageOf(browser: Browser, kind: string, number = 1): Promis
   return frame
 }
 
-/** The port that the browser has written into its profile, which lies in a folder of any name. */
-function portBelow(folder: string): number | undefined {
+/** The profile of the running browser; it lies in a folder of any name. */
+function profileBelow(folder: string): string | undefined {
   if (!existsSync(folder)) return undefined
   const profiles = readdirSync(folder).map(name => join(folder, name, 'browser'))
-  return profiles.map(readPort).find(port => port !== undefined)
+  return profiles.find(profile => lstatSync(join(profile, 'SingletonLock'), { throwIfNoEntry: false }))
 }
 
 export function readPort(profile: string): number | undefined {
