@@ -5,6 +5,7 @@ export type {
   DocTextbox,
   NoteRecord,
   NumberingDefinition,
+  ParagraphBlock,
   ParagraphFormat,
   ParsedDocx,
   PictureConverters,
@@ -17,3 +18,23 @@ export { PAGE_MARK, TOTAL_PAGES_MARK } from './model'
 export { DocxPackageError } from './package'
 export { parseDocx } from './read/parse-docx'
 export { docxToText } from './read/docx-to-text'
+export {
+  DocxSaveError,
+  applyImageWrap,
+  buildAnchoredTextboxParagraphXml,
+  buildBlankDocx,
+  generateParagraphXml,
+  generateTableModelXml,
+  saveDocx,
+  type AnchoredTextbox,
+  type BlankSpacing,
+  type DocxSaveOptions,
+  type FinalBlock,
+  type GenerationContext,
+  type HfEdit,
+  type ListLevel,
+  type NumberingEdits,
+  type SaveImage,
+  type SaveInk,
+  type StyleUpsert,
+} from './write'
