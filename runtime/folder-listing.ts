@@ -114,14 +114,15 @@ export async function createFolder(
   }
 }
 
-/** The folder to begin with and the name in it; a folder that has gone gives way to the nearest one above it. */
+/** The folder to begin with and the name in it; a folder that is not there gives way to the nearest one above it. */
 export async function startOf(startPath: string | undefined, usual: string): Promise<{ folder: string; name: string }> {
-  if (startPath === undefined || startPath === '') return { folder: usual, name: '' }
-  if (!isAbsolute(startPath)) return { folder: usual, name: basename(startPath) }
-  if (await isFolder(startPath)) return { folder: startPath, name: '' }
-  let folder = dirname(startPath)
-  while (!(await isFolder(folder)) && dirname(folder) !== folder) folder = dirname(folder)
-  return { folder, name: basename(startPath) }
+  if (!startPath || !isAbsolute(startPath)) return { folder: await nearestFolder(usual), name: basename(startPath ?? '') }
+  const folder = await nearestFolder(startPath)
+  return { folder, name: folder === startPath ? '' : basename(startPath) }
+}
+
+async function nearestFolder(path: string): Promise<string> {
+  return (await isFolder(path)) || dirname(path) === path ? path : nearestFolder(dirname(path))
 }
 
 export async function listPlaces(folders: { home: string; documents: string; downloads: string }): Promise<Place[]> {

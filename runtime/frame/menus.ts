@@ -8,6 +8,7 @@ import { element } from './elements'
 import { giveFocus } from '../focus'
 import { isRightToLeft, setLanguage } from './language'
 import { type Anchor, type MenuEntry, type MenuList, openMenuList } from './menu-list'
+import { watchPresses } from '../pointer'
 import type { RuntimeTexts } from '../texts'
 
 interface OpenMenus {
@@ -25,7 +26,7 @@ let shown: readonly MenuEntry[] = []
 let buttons: readonly HTMLElement[] = []
 let waiting: readonly MenuEntry[] | undefined
 let open: OpenMenus | undefined
-let pointer = { x: 0, y: 0 }
+let pointer = (): { x: number; y: number } => ({ x: 0, y: 0 })
 
 /** The bar goes into the document's first row and takes no place while there is no menu. */
 export function startMenus(place: HTMLElement): void {
@@ -53,7 +54,7 @@ export function startMenus(place: HTMLElement): void {
   bar.addEventListener('keydown', onBarKey)
   window.addEventListener('blur', () => finish())
   window.addEventListener('resize', () => finish())
-  window.addEventListener('pointermove', ({ clientX, clientY }) => (pointer = { x: clientX, y: clientY }), { capture: true, passive: true })
+  pointer = watchPresses()
 }
 
 /** An open menu stays as it is, and a choice in it goes to the item of the same name. */
@@ -89,10 +90,10 @@ function chooseInBar(key: string | undefined): void {
   if (key !== undefined) void ask('menus.choose', key)
 }
 
-/** At a point of the pages' area, or at the pointer. */
+/** At a point of the pages' area, or where the pointer was pressed. */
 function popup(entries: readonly MenuEntry[], at: { x: number; y: number } | null, texts: RuntimeTexts): Promise<string | undefined> {
   setLanguage(texts)
-  return openContextMenu(entries, at ? { x: at.x, y: at.y + bar.getBoundingClientRect().height } : pointer)
+  return openContextMenu(entries, at ? { x: at.x, y: at.y + bar.getBoundingClientRect().height } : pointer())
 }
 
 /** At a point of the window; answers what was chosen. */

@@ -54,10 +54,12 @@ function newFrame({ id, address }: FramedPage): HTMLIFrameElement {
 function setPlace(frame: HTMLIFrameElement, { bounds, isVisible, zoom }: FramedPage): void {
   const { style } = frame
   style.visibility = isVisible ? 'visible' : 'hidden'
-  style.left = `${bounds?.x ?? 0}px`
-  style.top = `${bounds?.y ?? 0}px`
-  style.width = bounds ? `${bounds.width}px` : '100%'
-  style.height = bounds ? `${bounds.height}px` : '100%'
+  // Zoom enlarges the frame's own measures as well as its page.
+  const pixels = (length: number): string => `${length / zoom}px`
+  style.left = pixels(bounds?.x ?? 0)
+  style.top = pixels(bounds?.y ?? 0)
+  style.width = bounds ? pixels(bounds.width) : '100%'
+  style.height = bounds ? pixels(bounds.height) : '100%'
   style.zoom = String(zoom)
 }
 

@@ -1,0 +1,157 @@
+// Dialogs as a user meets them, with real folders.
+
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Frame, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { AppWindow, Dialogs } from '../../runtime'
+import { createDialogs } from '../../runtime/dialogs'
+import { ENGLISH } from '../../runtime/texts'
+import { type TestScreen, startScreen } from './harness'
+
+let running: TestScreen
+let window: AppWindow
+let document: Page
+let frame: Frame
+let dialogs: Dialogs
+let home: string
+
+const WORD = { name: 'Word documents', extensions: ['docx'] }
+const PDF = { name: 'PDF', extensions: ['pdf'] }
+
+beforeAll(async () => {
+  home = mkdtempSync(join(tmpdir(), 'dialogs-test-'))
+  mkdirSync(join(home, 'Documents', 'Cases'), { recursive: true })
+  const files: [name: string, size: number][] = [
+    ['brief 10.docx', 30],
+    ['brief 2.docx', 2_000_000],
+    ['Annex.DOCX', 10],
+    ['scan.pdf', 5],
+    ['.hidden.docx', 1],
+    ['Cases/old.docx', 1],
+  ]
+  for (const [name, size] of files) writeFileSync(join(home, 'Documents', name), Buffer.alloc(size))
+  utimesSync(join(home, 'Documents', 'brief 10.docx'), 1, 1)
+  symlinkSync(join(home, 'nowhere'), join(home, 'Documents', 'broken.docx'))
+
+  running = await startScreen()
+  const folders = { home, documents: join(home, 'Documents'), downloads: join(home, 'Downloads') }
+  dialogs = createDialogs(running.screen, {
+    texts: () => ENGLISH,
+    folders: { ...folders, appData: home, userData: home, temporary: home, resources: home },
+  })
+  ;({ window, document, frame } = await running.open())
+})
+
+afterAll(async () => {
+  await running.end()
+  rmSync(home, { recursive: true, force: true })
+})
+
+const names = (): Promise<string[]> => document.locator('.file-row .file-name').allTextContents()
+const press = (name: string): Promise<void> => document.getByRole('button', { name, exact: true }).click()
+const inDocuments = (...found: string[]): string[] => found.map(name => join(home, 'Documents', name))
+
+test('several files are picked from a sorted and filtered folder', async () => {
+  const picked = dialogs.open(window, { filters: [WORD, PDF], isMultiple: true })
+  await expect.poll(names).toEqual(['Cases', 'Annex.DOCX', 'brief 2.docx', 'brief 10.docx'])
+  await press('Size')
+  await press('Size')
+  await expect.poll(names).toEqual(['Cases', 'brief 2.docx', 'brief 10.docx', 'Annex.DOCX'])
+  await document.getByRole('combobox').selectOption('PDF')
+  await expect.poll(names).toEqual(['Cases', 'scan.pdf'])
+  await document.getByRole('combobox').selectOption('Word documents')
+  await document.getByRole('option', { name: 'brief 2' }).click()
+  await document.getByRole('option', { name: 'Annex' }).click({ modifiers: ['Shift'] })
+  await document.getByRole('option', { name: 'brief 10' }).click({ modifiers: ['Control'] })
+  await press('Open')
+  expect(await picked).toEqual(inDocuments('brief 2.docx', 'Annex.DOCX'))
+})
+
+test('folders open by double click, Enter and a typed path', async () => {
+  const picked = dialogs.open(window, { startPath: join(home, 'Documents', 'Cases', 'gone', 'file.docx') })
+  await expect.poll(names).toEqual(['old.docx'])
+  await document.keyboard.press('Backspace')
+  // The folder that was left is selected.
+  await document.getByRole('option', { name: 'Cases', selected: true }).waitFor()
+  await document.getByRole('option', { name: 'Cases' }).dblclick()
+  await expect.poll(names).toEqual(['old.docx'])
+  const path = document.getByRole('textbox', { name: 'Folder' })
+  await path.fill('~/nothing')
+  await path.press('Enter')
+  await document.getByText(ENGLISH.noSuchFile).waitFor()
+  await path.fill('../scan.pdf')
+  await path.press('Enter')
+  expect(await picked).toEqual(inDocuments('scan.pdf'))
+})
+
+test('a folder is chosen, and made where it is missing', async () => {
+  const picked = dialogs.open(window, { picksFolder: true })
+  await press('New Folder')
+  const name = document.getByRole('dialog', { name: 'New Folder' }).getByRole('textbox')
+  await name.fill('Cases')
+  await name.press('Enter')
+  await document.getByText(ENGLISH.nameTaken).waitFor()
+  await name.fill('2026')
+  await press('Create')
+  await document.getByText(ENGLISH.emptyFolder).waitFor()
+  await press('Choose Folder')
+  expect(await picked).toEqual(inDocuments('2026'))
+})
+
+test('saving adds the extension and asks before it replaces a file', async () => {
+  for (const [typed, isThere, saved] of [
+    ['brief 2', true, 'brief 2.docx'],
+    ['Contract 12.03.2026', false, 'Contract 12.03.2026.docx'],
+    ['as.pdf', false, 'as.pdf'],
+    ['Cases/new', false, 'Cases/new.docx'],
+  ] as const) {
+    const picked = dialogs.save(window, { startPath: 'proposed.docx', filters: [WORD, PDF] })
+    const name = document.getByRole('textbox', { name: 'File name' })
+    await expect.poll(() => name.inputValue()).toBe('proposed.docx')
+    await name.fill(typed)
+    await name.press('Enter')
+    if (isThere) {
+      // Enter pressed once too often must replace nothing.
+      await document.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).press('Enter')
+      await name.press('Enter')
+      await press('Replace')
+    }
+    expect(await picked, typed).toBe(inDocuments(saved)[0])
+  }
+})
+
+test('a message keeps the pages out of reach until it is answered, and gives the keyboard back', async () => {
+  const field = frame.locator('textarea')
+  await field.fill('')
+  await field.press('a')
+  const choose = (): Promise<number> =>
+    dialogs.message(window, { type: 'question', message: 'Save the changes?', buttons: ['Save', 'Do not save', 'Cancel'] })
+  const first = choose()
+  const box = document.getByRole('alertdialog', { name: 'Save the changes?' })
+  await box.waitFor()
+  const { x, y } = (await document.locator('iframe').boundingBox())!
+  await document.mouse.click(x + 60, y + 100)
+  await document.keyboard.press('x')
+  await document.keyboard.press('ArrowLeft')
+  await document.keyboard.press('Enter')
+  expect(await first).toBe(1)
+  await document.keyboard.press('b')
+  await expect.poll(() => field.inputValue()).toBe('ab')
+
+  const second = choose()
+  await box.press('Escape')
+  expect(await second).toBe(2)
+})
+
+test('dialogs of a window that goes away count as dismissed', async () => {
+  const other = await running.open({ kind: 'other' })
+  const answers = [
+    dialogs.message(other.window, { type: 'error', message: 'Gone', buttons: ['Yes', 'No'] }),
+    dialogs.save(other.window, {}),
+  ]
+  await other.document.getByRole('dialog').waitFor()
+  other.window.destroy()
+  expect(await Promise.all(answers)).toEqual([1, undefined])
+})

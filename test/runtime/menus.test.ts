@@ -1,0 +1,182 @@
+// Menus as a user meets them: drawn over the pages, by mouse and by keyboard.
+
+import type { Frame, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { AppWindow, MenuItem, Menus } from '../../runtime'
+import { createMenus } from '../../runtime/menus'
+import { ENGLISH } from '../../runtime/texts'
+import { type TestScreen, startScreen, testPage } from './harness'
+
+let running: TestScreen
+let window: AppWindow
+let document: Page
+let frame: Frame
+let menus: Menus
+let texts = ENGLISH
+let chosen: string[] = []
+
+const item = (label: string, more: Partial<MenuItem> = {}): MenuItem => ({ label, run: () => void chosen.push(label), ...more })
+
+const BAR: MenuItem[] = [
+  {
+    label: 'File',
+    items: [
+      item('New', { shortcut: 'Control+N' }),
+      item('Open', { shortcut: 'Control+Shift+O' }),
+      item('Save', { shortcut: 'Control+S', isDisabled: true }),
+      { label: 'Recent', items: [item('first.docx'), item('second.docx')] },
+    ],
+  },
+  { label: 'Edit', items: [{ label: 'Paste', role: 'paste' }, item('Find')] },
+]
+
+beforeAll(async () => {
+  running = await startScreen()
+  menus = createMenus(running.screen, { texts: () => texts, resources: () => '', isBlocked: () => false, quit: async () => undefined })
+  menus.setApplicationMenu(BAR)
+  ;({ window, document, frame } = await running.open())
+  await frame.evaluate(() => {
+    const seen: string[] = []
+    Object.assign(globalThis, { seen })
+    addEventListener('keydown', event => seen.push(event.key))
+    addEventListener('click', () => seen.push('click'))
+  })
+})
+
+beforeEach(() => {
+  chosen = []
+  texts = ENGLISH
+})
+
+afterAll(() => running.end())
+
+const seenByPage = (): Promise<string[]> => frame.evaluate(() => (globalThis as unknown as { seen: string[] }).seen.splice(0))
+
+test('a menu is chosen from by mouse or keyboard, and the field that had the keyboard has it again', async () => {
+  const field = frame.locator('textarea')
+  await field.fill('')
+  await field.press('a')
+  await document.getByRole('menuitem', { name: 'File' }).click()
+  await document.getByRole('menuitem', { name: 'New' }).click()
+  await expect.poll(() => chosen).toEqual(['New'])
+  await document.keyboard.press('b')
+
+  for (const key of ['F10', 'ArrowRight', 'ArrowLeft', 'ArrowDown', 'r', 'ArrowRight', 's', 'Enter']) await document.keyboard.press(key)
+  await expect.poll(() => chosen).toEqual(['New', 'second.docx'])
+  await document.keyboard.press('c')
+
+  await document.keyboard.press('Alt')
+  await document.getByRole('menuitem', { name: 'File' }).press('Escape')
+  await document.keyboard.press('d')
+  await expect.poll(() => field.inputValue()).toBe('abcd')
+})
+
+test('shortcuts come before the page, on every keyboard, and leave it all other keys', async () => {
+  await frame.locator('textarea').focus()
+  const session = await document.context().newCDPSession(document)
+  const [control, shift, alt] = [2, 8, 1]
+  for (const [key, code, modifiers, wanted] of [
+    ['n', 'KeyN', control, 'New'],
+    ['т', 'KeyN', control, 'New'],
+    ['O', 'KeyO', control + shift, 'Open'],
+    ['n', 'KeyN', control + alt, undefined],
+    // Disabled: the page may have a use for it.
+    ['s', 'KeyS', control, undefined],
+    // The letter counts where there is one, whatever stands at this place on other keyboards.
+    ['b', 'KeyN', control, undefined],
+  ] as const) {
+    chosen = []
+    await seenByPage()
+    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, code, modifiers })
+    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key, code, modifiers })
+    if (wanted) await expect.poll(() => chosen, { message: key }).toEqual([wanted])
+    else await expect.poll(seenByPage, { message: key }).toEqual([key])
+    expect(chosen, key).toEqual(wanted ? [wanted] : [])
+  }
+})
+
+test('a click beside an open menu only closes it', async () => {
+  await seenByPage()
+  menus.popup(window, [item('One')], { x: 100, y: 100 })
+  await document.getByRole('menu').waitFor()
+  await document.mouse.click(500, 400)
+  await document.getByRole('menu').waitFor({ state: 'detached' })
+  await document.mouse.click(500, 400)
+  await expect.poll(seenByPage).toEqual(['click'])
+  expect(chosen).toEqual([])
+})
+
+test('without a place a menu opens where a page was pressed, enlarged or not', async () => {
+  const view = window.addView(testPage({ kind: 'placed' }))
+  view.setBounds({ x: 100, y: 150, width: 500, height: 400 })
+  view.show()
+  await running.frameOf('placed')
+  for (const action of ['zoomReset', 'zoomIn'] as const) {
+    view.run(action)
+    await document.mouse.click(200, 250)
+    await expect.poll(() => document.evaluate(() => globalThis.document.activeElement?.tagName)).toBe('IFRAME')
+    menus.popup(window, [item('Here')])
+    const { x, y } = (await document.getByRole('menu').boundingBox())!
+    expect([Math.round(x), Math.round(y)], action).toEqual([200, 250])
+    await document.keyboard.press('Escape')
+  }
+  view.close()
+})
+
+test('menus stay inside the window, and long ones scroll', async () => {
+  const { width, height } = await document.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  const many = Array.from({ length: 80 }, (_, index) => item(`Item ${index + 1}`))
+  for (const direction of ['ltr', 'rtl'] as const)
+    for (const [x, y] of [
+      [5, 5],
+      [width - 5, height - 40],
+    ] as const) {
+      texts = { ...ENGLISH, direction }
+      menus.popup(window, [{ label: 'More', items: many }], { x, y })
+      await document.getByRole('menuitem', { name: 'More' }).press('Enter')
+      await document.getByRole('menuitem', { name: 'Item 1', exact: true }).waitFor()
+      for (const menu of await document.getByRole('menu').all()) {
+        const box = (await menu.boundingBox())!
+        const case_ = `${direction} ${x} ${y}`
+        expect(box.x >= 0 && box.y >= 0 && box.x + box.width <= width && box.y + box.height <= height, case_).toBe(true)
+      }
+      await document.keyboard.press('End')
+      await document.keyboard.press('Enter')
+      await expect.poll(() => chosen.splice(0)).toEqual(['Item 80'])
+    }
+})
+
+test('a menu that changes while it is open does what the new one says', async () => {
+  const changed: string[] = []
+  await document.getByRole('menuitem', { name: 'Edit' }).click()
+  menus.setApplicationMenu([BAR[0]!, { label: 'Edit', items: [{ label: 'Find', run: () => void changed.push('new Find') }] }])
+  await document.getByRole('menuitem', { name: 'Find' }).click()
+  await expect.poll(() => changed).toEqual(['new Find'])
+  await document.getByRole('menuitem', { name: 'Edit' }).click()
+  await expect.poll(() => document.getByRole('menu').getByRole('menuitem').allTextContents()).toEqual(['Find'])
+  await document.keyboard.press('Escape')
+  await document.keyboard.press('Escape')
+})
+
+test('assistive technology is told of ticks, headings, shortcuts and what is disabled', async () => {
+  menus.popup(window, [
+    { label: 'View', isHeading: true },
+    item('Ruler', { isChecked: true }),
+    item('Notes', { isChecked: false, isDisabled: true }),
+    {},
+    { label: 'hidden', isHidden: true },
+    {},
+    item('Close', { shortcut: 'Control+W' }),
+  ])
+  await document.getByRole('menu').waitFor()
+  expect(await document.getByRole('menu').ariaSnapshot()).toBe(
+    `
+- menu:
+  - group "View":
+    - menuitemcheckbox "Ruler" [checked]
+    - menuitemcheckbox "Notes" [disabled]
+  - separator
+  - menuitem "Close"`.trim(),
+  )
+  await document.keyboard.press('Escape')
+})
