@@ -1,6 +1,8 @@
-// Elements taken out of XML that is kept as text.
+// Questions to XML that is kept as text.
 
+import { rawAttr } from '../markup/attributes'
 import { findElements } from '../markup/find'
+import { startTags } from '../markup/start-tags'
 
 /** What stands between the tags of each outermost element of that name. */
 export function elementContents(xml: string, name: string): string[] {
@@ -26,4 +28,8 @@ export function paragraphStart(xml: string, from: number): number {
     if (/[\s>]/.test(xml[at + 4]!)) return at
   }
   return from
+}
+
+export function hasPageBreak(xml: string): boolean {
+  return startTags(xml, 'w:br').some(tag => rawAttr(tag, 'w:type') === 'page')
 }

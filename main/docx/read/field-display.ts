@@ -5,7 +5,7 @@ import { intAttr, rawAttr, readAttr } from '../markup/attributes'
 import { elementsOf, firstElement } from '../markup/find'
 import { firstTag, hasTag, startTags } from '../markup/start-tags'
 import { present, type FieldDisplay, type LineSpacing, type StyleMap } from '../model'
-import { elementContents } from './element-text'
+import { elementContents, hasPageBreak } from './element-text'
 import { roundedLineSpacingOf } from './line-spacing'
 import { positive, tableOf } from './property-values'
 import { plainText } from './visible-text'
@@ -51,10 +51,6 @@ export function tocLevelOf(styleId: string, styles: StyleMap | undefined): numbe
 /** The style that the first `w:pStyle` names. */
 export function styleIdOf(paragraphXml: string): string | undefined {
   return rawAttr(firstTag(paragraphXml, 'w:pStyle'), 'w:val')
-}
-
-export function hasPageBreak(xml: string): boolean {
-  return startTags(xml, 'w:br').some(tag => rawAttr(tag, 'w:type') === 'page')
 }
 
 /** Nothing when the paragraph shows neither text nor a page break. */

@@ -2,7 +2,7 @@
 
 import { firstTag, tagAt } from '../markup/start-tags'
 import type { DocBlock, ImageBlock, PassthroughBlock } from '../model'
-import { hasPageBreak } from './field-display'
+import { hasPageBreak } from './element-text'
 import { isBlank, plainText } from './visible-text'
 
 /** Files with values beyond this count in steps of their own, which say nothing but the order. */

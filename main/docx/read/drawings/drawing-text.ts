@@ -3,7 +3,7 @@
 import { rawAttr } from '../../markup/attributes'
 import { elementsOf } from '../../markup/find'
 import { hasTag, startTags } from '../../markup/start-tags'
-import { withoutElements } from '../element-text'
+import { hasPageBreak, withoutElements } from '../element-text'
 
 /** The outermost drawings: one inside another's text box stays in it. */
 export function topLevelDrawings(paragraphXml: string): string[] {
@@ -21,7 +21,7 @@ export function stripTextboxes(paragraphXml: string): string {
 
 /** A page break of the paragraph itself, not of its text boxes. */
 export function hostPageBreak(paragraphXml: string): boolean {
-  return startTags(stripTextboxes(paragraphXml), 'w:br').some(tag => rawAttr(tag, 'w:type') === 'page')
+  return hasPageBreak(stripTextboxes(paragraphXml))
 }
 
 /** Decorative letters of the older drawings (VML) hold their text in an attribute. */
