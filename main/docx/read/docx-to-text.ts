@@ -16,9 +16,9 @@ import type {
 } from '../model'
 import { stripTextboxes } from './drawings/drawing-text'
 import { parseDocx } from './parse-docx'
-import { parseFragment } from './parse-fragment'
-import { extractRuns } from './runs'
-import { isBlank } from './visible-text'
+import { parseFragment } from './text/parse-fragment'
+import { extractRuns } from './runs/runs'
+import { isBlank } from './text/visible-text'
 
 const MAX_HEADING_MARKS = 6
 

@@ -4,7 +4,7 @@ import { rawAttr, readAttr } from '../markup/attributes'
 import { firstTag } from '../markup/start-tags'
 import { present, presentOrNone, type DocumentProtection, type PasswordHash, type WriteProtection } from '../model'
 import { wordPrefixesOf } from '../package'
-import { filled, integerOf } from './property-values'
+import { filled, integerOf } from './formats/property-values'
 
 export function parseProtection(settingsXml: string): DocumentProtection | null {
   const tag = firstTag(settingsXml, 'w:documentProtection')

@@ -2,12 +2,12 @@
 
 import { childrenOf, childrenThroughSdt, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocRun, type RunContext, type TextboxParagraph } from '../../model'
-import { withoutElements } from '../element-text'
-import { extractParaFormat } from '../paragraph-format'
-import { parseFragment } from '../parse-fragment'
-import { valOf } from '../property-values'
-import { extractRuns } from '../runs'
-import { isBlank } from '../visible-text'
+import { withoutElements } from '../text/element-text'
+import { extractParaFormat } from '../formats/paragraph-format'
+import { parseFragment } from '../text/parse-fragment'
+import { valOf } from '../formats/property-values'
+import { extractRuns } from '../runs/runs'
+import { isBlank } from '../text/visible-text'
 import { isAnchored, stripTextboxes } from './drawing-text'
 
 const CELL_GAP = '\u2002\u2002'

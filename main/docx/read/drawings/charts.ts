@@ -4,8 +4,8 @@ import { parseChartPartXml, type ChartModel } from '../../../office-graphics/cha
 import { intAttr } from '../../markup/attributes'
 import { firstTag, firstTagAttr } from '../../markup/start-tags'
 import { present, type BuildContext } from '../../model'
-import { relPartPath } from './media'
-import { sizePx } from './units'
+import { relPartPath } from '../pictures/media'
+import { sizePx } from '../pictures/units'
 
 /** Also keeps the part's text in the context, unless it is one of the newer kinds of chart. */
 export async function extractChart(paragraphXml: string, context: BuildContext): Promise<ChartModel | undefined> {

@@ -3,8 +3,8 @@
 import { hexRgb, meanRgb, rgbHex, type Rgb } from '../../../office-graphics/colors'
 import { attrsOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
 import type { ThemeColors } from '../../model'
-import { integerOf } from '../property-values'
-import { schemeColorHex, withModifiers } from '../text-fill'
+import { integerOf } from '../formats/property-values'
+import { schemeColorHex, withModifiers } from '../formats/text-fill'
 
 const PRST_CLR_HEX = new Map([
   ['black', '000000'],

@@ -3,7 +3,7 @@
 import { rawAttr } from '../../markup/attributes'
 import { elementsOf } from '../../markup/find'
 import { hasTag, startTags } from '../../markup/start-tags'
-import { hasPageBreak, withoutElements } from '../element-text'
+import { hasPageBreak, withoutElements } from '../text/element-text'
 
 /** The outermost drawings: one inside another's text box stays in it. */
 export function topLevelDrawings(paragraphXml: string): string[] {

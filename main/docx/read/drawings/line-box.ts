@@ -2,9 +2,9 @@
 
 import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
 import { present, type DocTextbox, type ThemeColors } from '../../model'
-import { integerOf } from '../property-values'
+import { integerOf } from '../formats/property-values'
 import { colorNodeHex } from './drawing-colors'
-import { sizePx } from './units'
+import { sizePx } from '../pictures/units'
 
 /** Flatter lines are drawn as rules, and a box for them is as high as this. */
 const FLAT_LINE_PX = 12

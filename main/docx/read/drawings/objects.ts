@@ -2,8 +2,8 @@
 
 import { firstTagAttr } from '../../markup/start-tags'
 import { present, type BuildContext, type PassthroughBlock } from '../../model'
-import { mediaDataUrl } from './media'
-import { paragraphAlignOf, vmlSizePx } from './picture-meta'
+import { mediaDataUrl } from '../pictures/media'
+import { paragraphAlignOf, vmlSizePx } from '../pictures/picture-meta'
 
 export async function oleDisplay(
   paragraphXml: string,

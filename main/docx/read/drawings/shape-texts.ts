@@ -2,8 +2,8 @@
 
 import { attrsOf, findChild, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
 import type { DiagramShape, ThemeColors } from '../../model'
-import { integerOf } from '../property-values'
-import { isBlank } from '../visible-text'
+import { integerOf } from '../formats/property-values'
+import { isBlank } from '../text/visible-text'
 import { colorNodeHex } from './drawing-colors'
 
 /** Nothing at all for a shape without text. The shape's style colours text that has no colour of its own. */

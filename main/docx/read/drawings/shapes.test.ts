@@ -5,7 +5,7 @@ import { txbxContentParas, strayParaRuns } from './box-paragraphs'
 import { colorNodeHex, gradFillApproxHex } from './drawing-colors'
 import { hostPageBreak, topLevelDrawings } from './drawing-text'
 import { isInvisibleEmptyShape, isInvisibleVmlPict } from './invisible-shapes'
-import { vmlColorHex, vmlShapeDimPx, vmlStyleOf } from './vml-style'
+import { vmlColorHex, vmlShapeDimPx, vmlStyleOf } from '../pictures/vml-style'
 
 const THEME: ThemeColors = { accent1: '4472C4' }
 const paragraph = (text: string, properties = '') => `<w:p>${properties}<w:r><w:t>${text}</w:t></w:r></w:p>`

@@ -2,11 +2,11 @@
 
 import { attrsOf, childrenOf, collectNodes, collectTopNodes, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocRun, type DocTextbox, type RunContext } from '../../model'
-import { positive } from '../property-values'
-import { isBlank } from '../visible-text'
+import { positive } from '../formats/property-values'
+import { isBlank } from '../text/visible-text'
 import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
 import { NO_INSETS } from './line-box'
-import { EMU_PER_PT, finePx } from './units'
+import { EMU_PER_PT, finePx } from '../pictures/units'
 import {
   isAbsolute,
   vmlColorHex,
@@ -17,7 +17,7 @@ import {
   vmlStyleOf,
   type VmlScale,
   type VmlStyle,
-} from './vml-style'
+} from '../pictures/vml-style'
 
 const SHAPES = ['v:shape', 'v:rect', 'v:roundrect']
 const OFF_VALUES = ['f', 'false', '0']

@@ -11,10 +11,10 @@ import {
   type XNode,
 } from '../../../office-graphics/xml'
 import { present, type DocRun, type HfCell, type HfParagraph, type RunContext, type TabStop } from '../../model'
-import { runImageAnchorMeta } from '../drawings/pin-pictures'
-import { extractParaFormat } from '../paragraph-format'
-import { valOf } from '../property-values'
-import { extractRuns } from '../runs'
+import { runImageAnchorMeta } from '../pictures/pin-pictures'
+import { extractParaFormat } from '../formats/paragraph-format'
+import { valOf } from '../formats/property-values'
+import { extractRuns } from '../runs/runs'
 import { cellWidthOf, gridWidthsOf, spanOf, sum } from '../tables/column-grid'
 
 const FRAME_ALIGNS = new Map([

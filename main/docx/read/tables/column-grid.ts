@@ -2,7 +2,7 @@
 
 import { attrsOf, childrenThroughSdt, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
 import type { TableCellModel } from '../../model'
-import { integerOf } from '../property-values'
+import { integerOf } from '../formats/property-values'
 
 /** Two cell edges that lie as close as this are one. */
 const GRID_SNAP_TOL = 20

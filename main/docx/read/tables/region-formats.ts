@@ -2,8 +2,8 @@
 
 import type { XNode } from '../../../office-graphics/xml'
 import type { StyleMap, TableCellModel, TableStyleDisplay } from '../../model'
-import { valOf } from '../property-values'
-import { tableLookOf } from '../table-properties'
+import { valOf } from '../formats/property-values'
+import { tableLookOf } from '../formats/table-properties'
 import { largest, sum } from './column-grid'
 
 /** Fills in what the cells do not say themselves. */

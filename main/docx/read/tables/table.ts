@@ -2,9 +2,9 @@
 
 import { XmlError, attrsOf, boolProp, childrenThroughSdt, deepXmlParser, findChild, type XNode } from '../../../office-graphics/xml'
 import { present, type BuildContext, type CellMargins, type RevisionRecord, type TableCellModel, type TableModel } from '../../model'
-import { positive, valOf } from '../property-values'
-import { shdDisplayFill } from '../shading'
-import { cellMarginsOf, mergedBorderLinesOf, rowRevisionOf, tableLookOf } from '../table-properties'
+import { positive, valOf } from '../formats/property-values'
+import { shdDisplayFill } from '../formats/shading'
+import { cellMarginsOf, mergedBorderLinesOf, rowRevisionOf, tableLookOf } from '../formats/table-properties'
 import { extractCell } from './cell'
 import {
   cellWidthOf,

@@ -5,7 +5,7 @@ import { removeAttr, setAttr } from '../../markup/attributes'
 import { element } from '../../markup/element'
 import { editFirst, elementsOf } from '../../markup/find'
 import { tagAt } from '../../markup/start-tags'
-import { EMU_PER_PX } from '../../read/drawings/units'
+import { EMU_PER_PX } from '../../read/pictures/units'
 import { applyImageWrap, type PositionOffset } from './anchor'
 import { A_NS, CHART_NS, PIC_NS, R_NS, WP_NS } from '../namespaces'
 

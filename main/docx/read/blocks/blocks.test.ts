@@ -1,0 +1,142 @@
+import { expect, test } from 'vitest'
+import { docxBytes } from '../../../../test/fakes/docx'
+import { parseDocx } from '../parse-docx'
+import type { DocBlock, ParsedDocx } from '../../model'
+
+const text = (content: string): string => `<w:r><w:t>${content}</w:t></w:r>`
+const paragraph = (content: string): string => `<w:p>${content}</w:p>`
+const mark = (type: string): string => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+const field = (instruction: string, result = ''): string =>
+  `${mark('begin')}<w:r><w:instrText>${instruction}</w:instrText></w:r>${mark('separate')}${result}${mark('end')}`
+const row = (...cells: string[]): string => `<w:tr>${cells.map(cell => `<w:tc>${paragraph(text(cell))}</w:tc>`).join('')}</w:tr>`
+const table = (...rows: string[]): string => `<w:tbl>${rows.join('')}</w:tbl>`
+
+const PNG = Uint8Array.of(1, 2, 3)
+const PNG_URL = 'data:image/png;base64,AQID'
+const MEDIA = {
+  'word/media/a.png': PNG,
+  'word/_rels/document.xml.rels': '<Relationships><Relationship Id="p1" Type="image" Target="media/a.png"/></Relationships>',
+}
+const drawing = (content: string, frame = 'inline'): string =>
+  `<w:r><w:drawing><wp:${frame}><wp:extent cx="952500" cy="12700"/><wp:docPr id="1" name="N" descr="A &amp; B"/>${content}</wp:${frame}></w:drawing></w:r>`
+const picture = (id = 'p1', frame = 'inline'): string =>
+  drawing(`<a:graphic><pic:pic><a:blip r:embed="${id}"/></pic:pic></a:graphic>`, frame)
+const shape = (content: string): string => drawing(`<a:graphic><wps:wsp><wps:spPr>${content}</wps:spPr></wps:wsp></a:graphic>`)
+const textbox = (content: string): string =>
+  drawing(`<wps:wsp><wps:txbx><w:txbxContent>${paragraph(text(content))}</w:txbxContent></wps:txbx></wps:wsp>`, 'anchor')
+
+async function parsed(body: string, parts = {}): Promise<ParsedDocx> {
+  return parseDocx(await docxBytes(body, { ...MEDIA, ...parts }))
+}
+
+async function firstBlock(body: string): Promise<DocBlock> {
+  return (await parsed(body)).blocks[0]!
+}
+
+test('each element of the body becomes a block of its kind', async () => {
+  const change = 'w:author="A" w:date="" w:id="7"'
+  for (const [body, expected] of [
+    [paragraph(text('x')), { type: 'paragraph', runs: [{ text: 'x' }] }],
+    [table(row('a', 'b'), row('c'), row('d')), { type: 'table', label: 'Table 3×2', previewText: 'a b c d' }],
+    ['<w:sectPr/>', { type: 'passthrough', label: 'Section properties', hidden: true }],
+    ['<w:bookmarkEnd w:id="1"/>', { label: 'w:bookmarkEnd', invisibleMarker: true }],
+    ['<w:br w:type="column"/>', { label: 'w:br', invisibleMarker: true }],
+    ['<w:br w:type="page"/>', { label: 'Page break', fieldDisplay: { kind: 'pageBreak' } }],
+    [`<w:customXml>${paragraph(text('ACME'))}</w:customXml>`, { label: 'w:customXml', previewText: 'ACME' }],
+    [`<w:ins ${change}>${table(row('a'))}</w:ins>`, { type: 'table', blockRevision: { kind: 'ins', author: 'A', id: '7' } }],
+    [`<w:del ${change}><w:bookmarkStart w:id="1" w:name="x"/></w:del>`, { label: 'w:del', previewText: '' }],
+    [paragraph('<w:pPr><w:sectPr/></w:pPr><w:bookmarkStart w:id="1" w:name="x"/>'), { label: 'Section break paragraph' }],
+    [paragraph(field('PAGE', text('3'))), { type: 'paragraph', runs: [{ text: '3', instrField: 'PAGE' }] }],
+    [paragraph(`<w:fldSimple w:instr="PAGE">${text('3')}</w:fldSimple>`), { label: 'Page number field', previewText: '3' }],
+    [paragraph(field('MERGEFIELD x', text('«x»'))), { label: 'Field (MERGEFIELD)', fieldDisplay: { kind: 'text', left: '«x»' } }],
+    [paragraph(`<w:pPr><w:pStyle w:val="TOC2"/></w:pPr>${text('x')}`), { label: 'TOC entry', styleId: 'TOC2', fieldDisplay: { level: 2 } }],
+    [
+      paragraph(`<w:del><w:r><w:delInstrText>PAGE</w:delInstrText></w:r></w:del>${text('x')}`),
+      { label: 'Revised paragraph', previewText: 'x' },
+    ],
+    [paragraph(`${text('x')}<m:oMath><m:r><m:t>a</m:t></m:r></m:oMath>`), { type: 'paragraph', runs: [{ text: 'x' }, { text: 'a' }] }],
+    [
+      paragraph('<m:oMathPara><m:oMath><m:r><m:t>a&lt;b</m:t></m:r></m:oMath></m:oMathPara>'),
+      { label: 'Equation', previewText: 'a<b', formulaDisplay: { tokens: ['a<b'], mathml: expect.stringContaining('<math') as string } },
+    ],
+  ] as const) {
+    const block = await firstBlock(body)
+    expect(block, body).toMatchObject({ id: 'b0', docxIndex: 0, originalXml: body, ...expected })
+  }
+})
+
+test('drawings become pictures, text boxes, rules or text with pictures', async () => {
+  const fallback = `<mc:Fallback><w:pict><v:shape><w:txbxContent>${paragraph(text('again'))}</w:txbxContent></v:shape></w:pict></mc:Fallback>`
+  const line = '<a:ln w="12700"><a:solidFill><a:srgbClr val="ff0000"/></a:solidFill></a:ln>'
+  const rule = '<w:r><w:pict><v:rect style="height:1.5pt" fillcolor="#a0a0a0" o:hr="t"/></w:pict></w:r>'
+  for (const [content, expected] of [
+    [picture(), { type: 'image', label: 'Image', imageDataUrl: PNG_URL, imageWidthPx: 100 }],
+    [field('INCLUDEPICTURE x', picture()), { type: 'image', imageDataUrl: PNG_URL }],
+    [text('x') + picture(), { type: 'paragraph', runs: [{ text: 'x' }, { text: '', image: { dataUrl: PNG_URL } }] }],
+    [picture() + picture(), { type: 'paragraph', runs: [{ image: { dataUrl: PNG_URL } }, { image: { dataUrl: PNG_URL } }] }],
+    [picture('lost'), { label: 'Image', brokenImage: true, previewText: 'A & B' }],
+    [textbox('inside'), { label: 'Text box', previewText: 'inside', textboxes: [{ paras: [{ runs: [{ text: 'inside' }] }] }] }],
+    [text('beside') + textbox('inside'), { previewText: 'beside\ninside', strayRuns: [{ text: 'beside' }] }],
+    [
+      `<w:r><mc:AlternateContent><mc:Choice>${textbox('inside').slice(5, -6)}</mc:Choice>${fallback}</mc:AlternateContent></w:r>`,
+      { label: 'Text box', previewText: 'inside' },
+    ],
+    [shape('<a:noFill/><a:ln><a:noFill/></a:ln>'), { label: 'Drawing object', invisibleMarker: true }],
+    [shape(line), { label: 'Drawing object', decorative: true, ruleColorHex: 'FF0000', ruleThicknessPx: 1, ruleWidthPx: 100 }],
+    [drawing('<a:graphic/>'), { label: 'Drawing object', decorative: true, ruleWidthPx: 100 }],
+    [rule, { label: 'Drawing object', decorative: true, ruleColorHex: 'A0A0A0', ruleThicknessPx: 2 }],
+    ['<w:r><w:object><o:OLEObject ProgID="X.1"/></w:object></w:r>', { label: 'Embedded object', oleProgId: 'X.1' }],
+  ] as const) {
+    expect(await firstBlock(paragraph(content)), content).toMatchObject(expected)
+  }
+})
+
+test('the parts of a content control tile its text and share its shell', async () => {
+  const open = '<w:sdt><w:sdtPr><w:alias w:val="Parties"/></w:sdtPr><w:sdtContent>'
+  const close = '</w:sdtContent></w:sdt>'
+  const control = `${open}${paragraph(text('a'))}${table(row('b'))}${close}`
+  const { blocks, extras, internal } = await parsed(`${control}${open}${paragraph(text('c'))}${close}<w:sectPr/>`)
+  expect(blocks).toMatchObject([
+    { docxIndex: 0, type: 'paragraph', label: 'Parties', sdtShell: { group: 0, openXml: open, closeXml: '' } },
+    { docxIndex: 1, type: 'table', label: 'Table 1×1', sdtShell: { group: 0, openXml: '', closeXml: close } },
+    {
+      docxIndex: 2,
+      type: 'paragraph',
+      originalXml: `${open}${paragraph(text('c'))}${close}`,
+      sdtShell: { openXml: open, closeXml: close },
+    },
+    { docxIndex: 3, hidden: true },
+  ])
+  expect(blocks[2]!.sdtShell).not.toHaveProperty('group')
+  expect(extras.elements.map(({ start, end }) => internal.documentXml.slice(start, end))).toEqual(blocks.map(block => block.originalXml))
+})
+
+test('notes count by their place, comments without a range stay with their reference', async () => {
+  const note = (id: number): string => `<w:footnote w:id="${id}">${paragraph(text('note'))}</w:footnote>`
+  const { blocks, comments, headingStyleIds } = await parsed(
+    paragraph('<w:r><w:footnoteReference w:id="5"/></w:r><w:r><w:commentReference w:id="1"/></w:r>'),
+    {
+      'word/footnotes.xml': `<w:footnotes>${note(2)}${note(5)}</w:footnotes>`,
+      'word/comments.xml': `<w:comments><w:comment w:id="1">${paragraph(text('c'))}</w:comment></w:comments>`,
+      'word/styles.xml': '<w:styles><w:style w:type="paragraph" w:styleId="H"><w:name w:val="heading 1"/></w:style></w:styles>',
+    },
+  )
+  expect(blocks[0]).toMatchObject({ runs: [{ text: '2', noteRef: { kind: 'footnote', id: '5' }, commentIds: ['1'] }] })
+  expect(comments).toHaveLength(1)
+  expect(headingStyleIds).toEqual(new Map([[1, 'H']]))
+})
+
+test('files that are no DOCX say what they are', async () => {
+  const { ZipArchive } = await import('../../../files/zip')
+  const zip = new ZipArchive()
+  zip.set('other.txt', '')
+  await expect(parseDocx(await zip.write())).rejects.toMatchObject({
+    code: 'no-main-part',
+    message: 'not a docx: missing word/document.xml',
+  })
+  zip.set('mimetype', 'application/vnd.oasis.opendocument.text\n')
+  await expect(parseDocx(await zip.write())).rejects.toMatchObject({
+    code: 'open-document',
+    message: 'OpenDocument file (application/vnd.oasis.opendocument.text), not OOXML — save as .docx to open',
+  })
+})

@@ -1,0 +1,124 @@
+// One element of the body as a block.
+
+import { readAttr } from '../../markup/attributes'
+import { splitXmlChildren } from '../../markup/children'
+import { startTags } from '../../markup/start-tags'
+import { TagCursor } from '../../markup/tag-cursor'
+import {
+  present,
+  type BlockBase,
+  type BodyElement,
+  type BuildContext,
+  type DocBlock,
+  type RevisionRecord,
+  type TableBlock,
+} from '../../model'
+import { ownTableRevision } from '../../parts/revisions'
+import { parseSdtBlock, sdtTableXml } from './content-controls'
+import { hasPageBreak } from '../text/element-text'
+import { buildParagraphBlock } from './paragraph-block'
+import { passthroughBlock } from './paragraph-reading'
+import { filled } from '../formats/property-values'
+import { extractTable } from '../tables/table'
+import { isBlank, plainText } from '../text/visible-text'
+
+/** Marks between paragraphs that show nothing. */
+const MARKERS = new Set([
+  'w:bookmarkStart',
+  'w:bookmarkEnd',
+  'w:commentRangeStart',
+  'w:commentRangeEnd',
+  'w:proofErr',
+  'w:permStart',
+  'w:permEnd',
+  'w:moveFromRangeStart',
+  'w:moveFromRangeEnd',
+  'w:moveToRangeStart',
+  'w:moveToRangeEnd',
+  'w:customXmlInsRangeStart',
+  'w:customXmlInsRangeEnd',
+  'w:customXmlDelRangeStart',
+  'w:customXmlDelRangeEnd',
+])
+const PREVIEW_CHARS = 120
+
+/** The element's place serves to look up its section and page. */
+export async function buildBlock(element: BodyElement, index: number, xml: string, context: BuildContext): Promise<DocBlock> {
+  const base: BlockBase = { id: `b${index}`, docxIndex: index, originalXml: xml }
+  const { name } = element
+  switch (name) {
+    case 'w:p':
+      return buildParagraphBlock(base, element, xml, context)
+    case 'w:tbl': {
+      const revised = ownTableRevision(xml)
+      const block = await tableBlock(base, revised?.xml ?? xml, context)
+      return revised ? { ...block, blockRevision: revised.blockRevision } : block
+    }
+    case 'w:sectPr':
+      return passthroughBlock(base, 'Section properties', { hidden: true })
+    case 'w:sdt':
+      return controlBlock(base, element, xml, context)
+    case 'w:ins':
+    case 'w:del': {
+      const block = await wrappedBlock(element, index, xml, context)
+      if (block) return block
+      break
+    }
+    case 'w:br':
+      return hasPageBreak(xml)
+        ? passthroughBlock(base, 'Page break', { fieldDisplay: { kind: 'pageBreak' } })
+        : passthroughBlock(base, name, { invisibleMarker: true })
+    default:
+  }
+  return MARKERS.has(name)
+    ? passthroughBlock(base, name, { invisibleMarker: true })
+    : passthroughBlock(base, name, { previewText: plainText(xml) })
+}
+
+/** Rows of nested tables count; the cells are those of the first row. */
+export function tableSummary(tableXml: string): Pick<TableBlock, 'label' | 'previewText'> {
+  const firstRowEnd = tableXml.indexOf('</w:tr>')
+  const rows = startTags(tableXml, 'w:tr').length
+  const cells = startTags(firstRowEnd < 0 ? tableXml : tableXml.slice(0, firstRowEnd), 'w:tc').length
+  return { label: `Table ${rows}\u00d7${cells}`, previewText: plainText(tableXml).slice(0, PREVIEW_CHARS) }
+}
+
+async function tableBlock(base: BlockBase, tableXml: string, context: BuildContext): Promise<TableBlock> {
+  return present<TableBlock>({ ...base, type: 'table', ...tableSummary(tableXml), table: extractTable(tableXml, context) })
+}
+
+/** A paragraph or table that was inserted or deleted as a whole, with an element of the change around it. */
+async function wrappedBlock(element: BodyElement, index: number, xml: string, context: BuildContext): Promise<DocBlock | undefined> {
+  const tags = new TagCursor(xml)
+  tags.next()
+  const inner = splitXmlChildren(xml.slice(tags.end, xml.lastIndexOf('</'))).find(child => child.name === 'w:p' || child.name === 'w:tbl')
+  if (!inner) return undefined
+  const block = await buildBlock({ ...element, name: inner.name }, index, inner.xml, context)
+  const blockRevision = present<RevisionRecord>({
+    kind: element.name === 'w:ins' ? 'ins' : 'del',
+    author: readAttr(tags.text, 'w:author') ?? '',
+    date: filled(readAttr(tags.text, 'w:date')),
+    id: filled(readAttr(tags.text, 'w:id')),
+  })
+  return { ...block, originalXml: xml, blockRevision }
+}
+
+/** A content control that holds one paragraph or one table, or nothing that can be told apart. */
+async function controlBlock(base: BlockBase, element: BodyElement, xml: string, context: BuildContext): Promise<DocBlock> {
+  const tableXml = sdtTableXml(xml)
+  if (tableXml !== undefined) return tableBlock(base, tableXml, context)
+  const single = parseSdtBlock(xml)
+  if (single) {
+    const { shell, pXml } = single
+    const block = await buildBlock({ ...element, name: 'w:p' }, base.docxIndex, pXml, context)
+    return { ...block, originalXml: xml, sdtShell: shell, label: block.label ?? controlLabel(shell) }
+  }
+  const previewText = plainText(xml)
+  const isEmpty = isBlank(previewText) && !/<w:(?:drawing|pict[\s>])/.test(xml)
+  return passthroughBlock(base, 'Content control', isEmpty ? { invisibleMarker: true } : { previewText })
+}
+
+/** For blocks that have no label of their own. */
+export function controlLabel({ alias, tag }: { alias: string; tag: string }): string {
+  return alias || tag || 'Content control'
+}

@@ -1,0 +1,89 @@
+// Content controls around paragraphs and tables: cut into one part for each, or unwrapped when they hold only one.
+
+import { readAttr } from '../../markup/attributes'
+import { findElements } from '../../markup/find'
+import { firstTag, hasTag, tagAt } from '../../markup/start-tags'
+import { TagCursor } from '../../markup/tag-cursor'
+import type { SdtShell } from '../../model'
+import { elementContents } from '../text/element-text'
+
+/** Offsets into the control's text. The parts of a control tile it without gap or overlap. */
+export interface SdtPart {
+  name: string
+  start: number
+  end: number
+  childStart: number
+  childEnd: number
+}
+
+const CONTENT = 'w:sdtContent'
+const CONTENT_END = `</${CONTENT}>`
+
+/** Nothing unless the control holds at least two paragraphs or tables; those of controls inside it count. */
+export function splitSdtParts(sdtXml: string): SdtPart[] | undefined {
+  const content = contentOf(sdtXml)
+  const children = content ? blockChildren(sdtXml, content.start, content.end) : []
+  if (children.length < 2) return undefined
+  return children.map((child, index) => ({
+    name: child.name,
+    start: index === 0 ? 0 : child.start,
+    end: children[index + 1]?.start ?? sdtXml.length,
+    childStart: child.start,
+    childEnd: child.end,
+  }))
+}
+
+export function sdtMeta(sdtXml: string): Pick<SdtShell, 'alias' | 'tag' | 'controlType'> {
+  const properties = elementContents(sdtXml, 'w:sdtPr')[0] ?? ''
+  const valueOf = (name: string): string => readAttr(firstTag(properties, name), 'w:val') ?? ''
+  return { alias: valueOf('w:alias'), tag: valueOf('w:tag'), controlType: controlTypeOf(properties) }
+}
+
+/** The first paragraph of a control, with the control around it. */
+export function parseSdtBlock(sdtXml: string): { shell: SdtShell; pXml: string } | undefined {
+  const content = contentOf(sdtXml)
+  const paragraph = content && findElements(sdtXml.slice(content.start, content.end), 'w:p')[0]
+  if (!paragraph) return undefined
+  const pXml = sdtXml.slice(content.start + paragraph.start, content.start + paragraph.end)
+  return { shell: { ...sdtMeta(sdtXml), openXml: sdtXml.slice(0, content.start), closeXml: sdtXml.slice(content.end) }, pXml }
+}
+
+/** The table of a control, unless a paragraph comes before it. */
+export function sdtTableXml(sdtXml: string): string | undefined {
+  const content = contentOf(sdtXml)
+  const contentXml = content ? sdtXml.slice(content.start, content.end) : ''
+  const [table] = findElements(contentXml, 'w:tbl')
+  const paragraphAt = tagAt(contentXml, 'w:p')
+  return table && (paragraphAt < 0 || paragraphAt > table.start) ? contentXml.slice(table.start, table.end) : undefined
+}
+
+function contentOf(sdtXml: string): { start: number; end: number } | undefined {
+  const at = tagAt(sdtXml, CONTENT)
+  if (at < 0) return undefined
+  const start = at + firstTag(sdtXml, CONTENT)!.length
+  const end = sdtXml.lastIndexOf(CONTENT_END)
+  return end >= start ? { start, end } : undefined
+}
+
+/** The tags of controls inside the control are passed over as though absent. */
+function blockChildren(xml: string, from: number, to: number): { name: string; start: number; end: number }[] {
+  const children: { name: string; start: number; end: number }[] = []
+  const tags = new TagCursor(xml, from)
+  let depth = 0
+  let opened = { name: '', start: 0 }
+  while (tags.next() && tags.start < to) {
+    const { name, start } = tags
+    if (name === 'w:sdt' || name === CONTENT) continue
+    if (depth === 0) opened = { name, start }
+    if (tags.kind === 'open') depth++
+    else if (tags.kind === 'close') depth--
+    if (depth === 0) children.push({ ...opened, end: tags.end })
+  }
+  return children.filter(({ name }) => name === 'w:p' || name === 'w:tbl')
+}
+
+function controlTypeOf(properties: string): SdtShell['controlType'] {
+  if (hasTag(properties, 'w:date')) return 'date'
+  if (hasTag(properties, 'w:dropDownList') || hasTag(properties, 'w:comboBox')) return 'dropdown'
+  return hasTag(properties, 'w14:checkbox') || hasTag(properties, 'w:checkbox') ? 'checkbox' : 'text'
+}

@@ -1,0 +1,138 @@
+// A paragraph with a drawing as a block: chart, diagram, picture, text boxes, or a shape that says nothing.
+
+import { intAttr, readAttr } from '../../markup/attributes'
+import { firstElement } from '../../markup/find'
+import { firstTag, hasTag, startTags } from '../../markup/start-tags'
+import { present, type BlockBase, type DocBlock, type DocTextbox, type PassthroughBlock } from '../../model'
+import { drawingAnchorMeta } from '../pictures/anchors'
+import { extractChart } from '../drawings/charts'
+import { extractDiagramDrawing, extractDiagramText, extractLockedCanvas } from '../drawings/diagrams'
+import { strayParaRuns } from '../drawings/box-paragraphs'
+import { hostPageBreak, isAnchored, topLevelDrawings } from '../drawings/drawing-text'
+import { isInvisibleEmptyShape } from '../drawings/invisible-shapes'
+import { extractImage, resolveBlipMedia } from '../pictures/media'
+import { imageMeta } from '../pictures/picture-meta'
+import { extractTextboxes } from '../drawings/text-boxes'
+import { emuToPx } from '../pictures/units'
+import { imageBlock, passthroughBlock, textWithPictures, type ParagraphReading } from './paragraph-reading'
+import { isBlank } from '../text/visible-text'
+
+/** Anything as flat as this is a rule, whatever its shape. */
+const MAX_RULE_HEIGHT_EMU = 130_000
+
+export async function buildDrawingBlock(reading: ParagraphReading): Promise<DocBlock> {
+  const { base, shownXml } = reading
+  if (/<cx?:chart/.test(shownXml)) return chartBlock(reading)
+  if (shownXml.includes('r:dm=') || shownXml.includes('<dgm:')) return diagramBlock(reading)
+  const canvas = shownXml.includes('<lc:lockedCanvas') ? await canvasBlock(reading) : undefined
+  return canvas ?? (await pictureOrBoxBlock(reading)) ?? shapeBlock(base, shownXml)
+}
+
+async function chartBlock({ base, xml, shownXml, context }: ParagraphReading): Promise<DocBlock> {
+  // Newer kinds of chart come with a picture of themselves for those who do not know them.
+  const isNewKind = /\/drawing\/2014\/chartex["']/.test(shownXml)
+  const picture = isNewKind ? await extractImage(xml, context) : undefined
+  if (picture) return imageBlock(base, picture, imageMeta(xml))
+  const chartDisplay = await extractChart(shownXml, context)
+  return passthroughBlock(base, 'Chart', { chartDisplay, previewText: chartDisplay && (chartDisplay.title ?? '') })
+}
+
+async function diagramBlock({ base, shownXml, context, boxOptions }: ParagraphReading): Promise<DocBlock> {
+  const previewText = await extractDiagramText(shownXml, context)
+  const diagramDisplay = await extractDiagramDrawing(shownXml, context)
+  const drawings = topLevelDrawings(shownXml)
+  if (drawings.length < 2) return passthroughBlock(base, 'SmartArt', { previewText, diagramDisplay })
+
+  const { anchored, offsetXEmu, offsetYEmu } = drawingAnchorMeta(drawings.find(drawing => drawing.includes('r:dm=')) ?? '')
+  if (diagramDisplay && anchored) Object.assign(diagramDisplay, present({ offsetXEmu, offsetYEmu, floating: true }))
+  await resolveBlipMedia(shownXml, context)
+  const textboxes = extractTextboxes(shownXml, context, { ...boxOptions, firstPage: undefined })
+  return passthroughBlock(base, 'SmartArt', { previewText, diagramDisplay, textboxes: textboxes.length > 0 ? textboxes : undefined })
+}
+
+async function canvasBlock({ base, shownXml, context }: ParagraphReading): Promise<DocBlock | undefined> {
+  await resolveBlipMedia(shownXml, context)
+  const canvas = extractLockedCanvas(shownXml, context)
+  if (!canvas) return undefined
+  const { anchored, offsetXEmu, noWrap } = drawingAnchorMeta(topLevelDrawings(shownXml)[0] ?? '')
+  if (anchored) Object.assign(canvas, present({ offsetXEmu, floating: noWrap || undefined }))
+  const previewText = canvas.shapes.flatMap(shape => shape.texts ?? []).join('\n')
+  return passthroughBlock(base, 'Drawing object', { diagramDisplay: canvas, previewText })
+}
+
+async function pictureOrBoxBlock(reading: ParagraphReading): Promise<DocBlock | undefined> {
+  const { base, shownXml, ownText, context, boxOptions } = reading
+  const picture = await extractImage(shownXml, context)
+  const hasShapes = shownXml.includes('<wps:wsp')
+  if (picture && !(hasTag(shownXml, 'w:txbxContent') && extractTextboxes(shownXml, context).some(hasText))) {
+    const hasSeveral = startTags(shownXml, 'a:blip').length > 1 && !isAnchored(shownXml)
+    if ((ownText && !hasShapes) || hasSeveral) {
+      await resolveBlipMedia(shownXml, context)
+      return textWithPictures(reading)
+    }
+    const anchoredCount = topLevelDrawings(shownXml).filter(isAnchored).length
+    if (!hasShapes && anchoredCount <= 1) return imageBlock(base, picture, imageMeta(shownXml))
+  }
+
+  if (hasTag(shownXml, 'a:blip')) await resolveBlipMedia(shownXml, context)
+  const textboxes = extractTextboxes(shownXml, context, boxOptions)
+  if (ownText && !textboxes.some(hasText) && !(hasShapes && textboxes.length > 0)) return textWithPictures(reading)
+  if (textboxes.length > 0) return textboxBlock(reading, textboxes)
+  return picture ? imageBlock(base, picture, imageMeta(shownXml)) : undefined
+}
+
+function textboxBlock({ base, shownXml, ownText, context }: ParagraphReading, textboxes: DocTextbox[]): DocBlock {
+  const hasInlinePicture = isAnchored(shownXml) && topLevelDrawings(shownXml).some(isInlinePicture)
+  const stray = ownText || hasInlinePicture ? strayParaRuns(shownXml, context, hasInlinePicture) : undefined
+  return passthroughBlock(base, 'Text box', {
+    ...imageMeta(shownXml),
+    previewText: [...(ownText ? [ownText] : []), ...textboxes.map(boxText)].join('\n'),
+    textboxes,
+    fieldDisplay: hostPageBreak(shownXml) ? { kind: 'pageBreak' } : undefined,
+    strayRuns: stray?.runs,
+    strayStyleId: stray?.styleId,
+  })
+}
+
+/** What is left: a picture that cannot be read, or a shape without text and fill. */
+function shapeBlock(base: BlockBase, xml: string): DocBlock {
+  if (hasTag(xml, 'a:blip') || hasTag(xml, 'pic:pic')) {
+    const properties = firstTag(xml, 'wp:docPr')
+    const previewText = readAttr(properties, 'descr') || readAttr(properties, 'name') || undefined
+    return passthroughBlock(base, 'Image', { brokenImage: true, previewText, ...imageMeta(xml) })
+  }
+  if (isInvisibleEmptyShape(xml)) return passthroughBlock(base, 'Drawing object', { invisibleMarker: true })
+  const decorative = isThinRule(xml)
+  return passthroughBlock(base, 'Drawing object', { decorative, ...(decorative && ruleDisplayOf(xml)) })
+}
+
+export function isThinRule(drawingXml: string): boolean {
+  const extent = firstTag(drawingXml, 'wp:extent')
+  const width = intAttr(extent, 'cx') ?? 0
+  const height = intAttr(extent, 'cy') ?? Infinity
+  return height <= MAX_RULE_HEIGHT_EMU && (height > 0 || width > 0)
+}
+
+export function ruleDisplayOf(drawingXml: string): Pick<PassthroughBlock, 'ruleColorHex' | 'ruleThicknessPx' | 'ruleWidthPx'> {
+  const line = firstElement(drawingXml, 'a:ln') ?? ''
+  const fill = firstTag(firstElement(line, 'a:solidFill') ?? '', 'a:srgbClr')
+  const thicknessEmu = intAttr(firstTag(line, 'a:ln'), 'w') ?? 0
+  const widthEmu = intAttr(firstTag(drawingXml, 'wp:extent'), 'cx') ?? 0
+  return {
+    ruleColorHex: readAttr(fill, 'val')?.toUpperCase(),
+    ruleThicknessPx: thicknessEmu > 0 ? Math.max(1, emuToPx(thicknessEmu)) : undefined,
+    ruleWidthPx: widthEmu > 0 ? emuToPx(widthEmu) : undefined,
+  }
+}
+
+export function boxText(box: DocTextbox): string {
+  return box.paras.map(paragraph => paragraph.runs.map(run => run.text).join('')).join('\n')
+}
+
+function hasText(box: DocTextbox): boolean {
+  return !isBlank(boxText(box))
+}
+
+function isInlinePicture(drawing: string): boolean {
+  return !isAnchored(drawing) && hasTag(drawing, 'pic:pic') && !hasTag(drawing, 'w:txbxContent')
+}

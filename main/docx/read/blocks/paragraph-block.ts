@@ -1,0 +1,79 @@
+// One paragraph as a block. The kinds are tried in a fixed order; the first that fits decides.
+
+import { ommlFragmentsOf, ommlToLatex, ommlToMathML } from '../../../office-graphics/math'
+import { hasTag } from '../../markup/start-tags'
+import type { BlockBase, BodyElement, BuildContext, DocBlock } from '../../model'
+import { holdsStruckText } from '../../parts/revisions'
+import { buildDrawingBlock } from './drawing-block'
+import { extractImage } from '../pictures/media'
+import { imageMeta } from '../pictures/picture-meta'
+import { fieldDisplayOf, fieldLabel, styleIdOf, tocLevelOf } from './field-display'
+import { buildObjectBlock, embeddedObjectBlock } from './object-block'
+import { imageBlock, passthroughBlock, readingOf, type ParagraphReading } from './paragraph-reading'
+import { onlyOleFields, onlyXeFields } from '../runs/run-fields'
+import { mathTokens } from '../runs/runs'
+import { buildTextParagraph } from './text-paragraph'
+import { isBlank, plainText } from '../text/visible-text'
+
+/** Without any of these a paragraph is plain text, as most are. */
+const SPECIAL =
+  /<(?:w:(?:sectPr|fldChar|fldSimple|instrText|delInstrText|cellIns|cellDel|drawing|pict|object)(?=[\s/>])|m:oMath|mc:|c:chart|cx:chart)/
+
+const FIELDS = ['w:fldChar', 'w:fldSimple', 'w:instrText']
+const REVISED_STRUCTURE = ['w:delInstrText', 'w:cellIns', 'w:cellDel']
+
+export async function buildParagraphBlock(base: BlockBase, element: BodyElement, xml: string, context: BuildContext): Promise<DocBlock> {
+  const reading = SPECIAL.test(xml) ? readingOf(base, element, xml, context) : undefined
+  const shownXml = reading?.shownXml ?? xml
+  if (reading) {
+    if (hasTag(shownXml, 'w:sectPr') && isBlank(plainText(shownXml))) {
+      return passthroughBlock(base, 'Section break paragraph', { previewText: '' })
+    }
+    const block = await fieldBlock(reading)
+    if (block) return block
+  }
+  const styleId = styleIdOf(xml)
+  if (styleId !== undefined && tocLevelOf(styleId, context.styles) !== undefined) return fieldPassthrough(base, 'TOC entry', xml, context)
+  if (reading) {
+    if (REVISED_STRUCTURE.some(name => hasTag(shownXml, name))) {
+      return passthroughBlock(base, 'Revised paragraph', { previewText: plainText(shownXml) })
+    }
+    if (isEquation(shownXml)) return equationBlock(base, shownXml)
+    if (hasTag(shownXml, 'w:object') || hasTag(shownXml, 'w:pict')) return buildObjectBlock(reading)
+    if (shownXml.includes('<w:drawing')) return buildDrawingBlock(reading)
+  }
+  return buildTextParagraph(base, xml, context)
+}
+
+/** Nothing for paragraphs without fields, and for those whose fields are shown as text. */
+async function fieldBlock(reading: ParagraphReading): Promise<DocBlock | undefined> {
+  const { base, xml, shownXml, ownXml, ownText, context } = reading
+  if (!FIELDS.some(name => hasTag(ownXml, name))) return undefined
+  const hasPicture = shownXml.includes('<w:drawing') && !/<cx?:chart|r:dm=|<dgm:/.test(shownXml)
+  const picture = hasPicture && !ownText ? await extractImage(shownXml, context) : undefined
+  if (picture) return imageBlock(base, picture, imageMeta(shownXml))
+  if (hasTag(shownXml, 'w:object') && onlyOleFields(ownXml)) return embeddedObjectBlock(reading)
+  return onlyXeFields(shownXml) ? undefined : fieldPassthrough(base, fieldLabel(xml), xml, context)
+}
+
+function fieldPassthrough(base: BlockBase, label: string, xml: string, { styles }: BuildContext): DocBlock {
+  return passthroughBlock(base, label, {
+    previewText: plainText(xml),
+    fieldDisplay: fieldDisplayOf(xml, styles),
+    styleId: styleIdOf(xml),
+  })
+}
+
+function isEquation(xml: string): boolean {
+  if (!xml.includes('<m:oMath')) return false
+  return xml.includes('<m:oMathPara') || (isBlank(plainText(xml)) && !holdsStruckText(xml))
+}
+
+function equationBlock(base: BlockBase, xml: string): DocBlock {
+  const tokens = mathTokens(xml)
+  const omml = ommlFragmentsOf(xml).join('')
+  const mathml = isBlank(plainText(xml)) ? ommlToMathML(omml) : ''
+  const latex = omml ? ommlToLatex(omml) : undefined
+  const formulaDisplay = { tokens, ...(mathml && { mathml }), ...(omml && { omml }), ...(latex && { latex }) }
+  return passthroughBlock(base, 'Equation', { previewText: tokens.join(''), formulaDisplay })
+}

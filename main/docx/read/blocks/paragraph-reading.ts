@@ -1,0 +1,63 @@
+// A paragraph on its way to becoming a block: the texts by which its kind is told, and the blocks that any kind may end as.
+
+import { stripInkRuns } from '../../../office-graphics/ink'
+import {
+  present,
+  type BlockBase,
+  type BodyElement,
+  type BuildContext,
+  type DocBlock,
+  type ImageBlock,
+  type ImageMeta,
+  type ImagePlacement,
+  type PassthroughBlock,
+} from '../../model'
+import { stripTextboxes } from '../drawings/drawing-text'
+import type { TextboxOptions } from '../drawings/text-boxes'
+import { withoutElements } from '../text/element-text'
+import { buildTextParagraph } from './text-paragraph'
+import { plainText } from '../text/visible-text'
+
+export interface ParagraphReading {
+  base: BlockBase
+  /** The paragraph as the file has it. */
+  xml: string
+  /** Without fallbacks for older readers and without ink: what is looked at to tell the kind. */
+  shownXml: string
+  /** The same outside text boxes, and its text. */
+  ownXml: string
+  ownText: string
+  context: BuildContext
+  placement: ImagePlacement
+  boxOptions: TextboxOptions
+}
+
+export function readingOf(base: BlockBase, element: BodyElement, xml: string, context: BuildContext): ParagraphReading {
+  const shownXml = stripInkRuns(withoutElements(xml, 'mc:Fallback'))
+  const ownXml = stripTextboxes(shownXml)
+  const section = context.sectionAt(element.start)
+  const isBeforeBreak = context.firstPageBreakAt === undefined || element.start < context.firstPageBreakAt
+  return {
+    base,
+    xml,
+    shownXml,
+    ownXml,
+    ownText: plainText(ownXml).trim(),
+    context,
+    placement: { section, firstPage: context.onFirstPage?.(element.start) ?? false },
+    boxOptions: { shapes: true, pictures: true, section, firstPage: base.docxIndex > 0 && isBeforeBreak },
+  }
+}
+
+/** A text paragraph whose pictures flow with the text. */
+export function textWithPictures({ base, xml, context, placement }: ParagraphReading): DocBlock {
+  return buildTextParagraph(base, xml, context, { withPictures: true, placement })
+}
+
+export function passthroughBlock(base: BlockBase, label: string, fields: Partial<PassthroughBlock> = {}): PassthroughBlock {
+  return present<PassthroughBlock>({ ...base, type: 'passthrough', label, ...fields })
+}
+
+export function imageBlock(base: BlockBase, imageDataUrl: string, meta: ImageMeta): ImageBlock {
+  return { ...base, type: 'image', label: 'Image', imageDataUrl, ...meta }
+}

@@ -1,0 +1,121 @@
+// The properties of a run as character fields of its DocRun.
+
+import { attrsOf, boolProp, findChild, serializeXNode, underlineProp, type XNode } from '../../../office-graphics/xml'
+import { present, presentOrNone, type CharacterFormat, type RunContext, type StyleDisplay } from '../../model'
+import { colorFrom } from './property-color'
+import { filled, intValOf, nonZero, onOffOf, valOf } from './property-values'
+import { capsOf } from './style-display'
+import { revisionInfoOf } from './table-properties'
+import { w14TextFillHex } from './text-fill'
+import { themedRFonts } from './theme-fonts'
+
+/** What the paragraph's style says of its runs. */
+export type ParagraphDefaults = Pick<StyleDisplay, 'rtl' | 'vanish'>
+
+/** Links have a look of their own, which is no property of the text. */
+const LINK_STYLE = 'Hyperlink'
+
+/** Most runs of a document share a few formats: by the text of their properties each is read once. */
+const known = new WeakMap<RunContext, Map<string, CharacterFormat>>()
+
+export function characterFormatOf(rPr: XNode | undefined, context: RunContext, paragraph: ParagraphDefaults): CharacterFormat {
+  if (!rPr) return present<CharacterFormat>({ cs: paragraph.rtl || undefined, vanish: paragraph.vanish || undefined })
+  const formats = known.get(context) ?? new Map<string, CharacterFormat>()
+  known.set(context, formats)
+  const rawRPr = serializeXNode(rPr)
+  const key = `${paragraph.rtl ? 'r' : ''}${paragraph.vanish ? 'v' : ''}${rawRPr}`
+  const format = formats.get(key) ?? readFormat(rPr, rawRPr, context, paragraph)
+  formats.set(key, format)
+  return format
+}
+
+function readFormat(rPr: XNode, rawRPr: string, context: RunContext, paragraph: ParagraphDefaults): CharacterFormat {
+  const styleId = valOf(rPr, 'w:rStyle')
+  const style = context.styles.get(styleId ?? '')?.display
+  const inheritedRtl = style?.rtl ?? paragraph.rtl ?? false
+  const rtl = onOffOf(rPr, 'w:rtl')
+  const isComplexScript = rtl ?? inheritedRtl
+  const ownVanish = onOffOf(rPr, 'w:specVanish') ? undefined : onOffOf(rPr, 'w:vanish')
+  const change = findChild(rPr, 'w:rPrChange')
+  const color = colorFrom(rPr, context.themeColors) ?? w14TextFillHex(rPr, context.themeColors)
+  return present<CharacterFormat>({
+    rawRPr,
+    styleId: styleId === LINK_STYLE ? undefined : styleId,
+    vanish: (ownVanish ?? style?.vanish ?? paragraph.vanish) || undefined,
+    cs: isComplexScript || undefined,
+    bold: onOffOf(rPr, isComplexScript ? 'w:bCs' : 'w:b'),
+    italic: onOffOf(rPr, isComplexScript ? 'w:iCs' : 'w:i'),
+    strike: onOffOf(rPr, 'w:strike'),
+    underline: valOf(rPr, 'w:u') === undefined ? undefined : underlineProp(rPr),
+    color,
+    derivedColor: color === valOf(rPr, 'w:color') ? undefined : color,
+    sizeHalfPoints: nonZero(intValOf(rPr, isComplexScript ? 'w:szCs' : 'w:sz')),
+    ...fontsOf(rPr, context),
+    rtl,
+    caps: capsOf(rPr),
+    ...plainFieldsOf(rPr),
+    shading: shadingOf(rPr),
+    em: unlessNone(valOf(rPr, 'w:em')),
+    rPrChange: change && present({ ...revisionInfoOf(change), old: oldFormatOf(change, context, inheritedRtl) }),
+  })
+}
+
+function fontsOf(rPr: XNode, context: RunContext): CharacterFormat {
+  const rFonts = findChild(rPr, 'w:rFonts')
+  if (!rFonts) return {}
+  const attributes = attrsOf(rFonts)
+  const { ascii, hAnsi, eastAsia, cs, eaSlotEmpty, themed } = themedRFonts(attributes, context.themeFonts)
+  const font = eastAsia ?? ascii ?? hAnsi
+  const fontAscii = ascii ?? hAnsi
+  const isAsciiThemed = ascii === undefined ? themed.hAnsi : themed.ascii
+  const isFontThemed = eastAsia === undefined ? isAsciiThemed : themed.eastAsia
+  return {
+    font,
+    eaSlotEmpty,
+    fontAscii,
+    themeRFonts: presentOrNone({ font: isFontThemed ? font : undefined, fontAscii: isAsciiThemed ? fontAscii : undefined }),
+    fontCs: filled(attributes['w:cs']),
+    csFont: cs,
+  }
+}
+
+/** Fields that read alike for a run and for what it was before a tracked change. */
+function plainFieldsOf(rPr: XNode): CharacterFormat {
+  const scale = intValOf(rPr, 'w:w') ?? 0
+  const vertAlign = valOf(rPr, 'w:vertAlign')
+  return {
+    charSpacingTwips: nonZero(intValOf(rPr, 'w:spacing')),
+    charScalePct: scale > 0 && scale !== 100 ? scale : undefined,
+    highlight: unlessNone(valOf(rPr, 'w:highlight')),
+    vertAlign: vertAlign === 'superscript' || vertAlign === 'subscript' ? vertAlign : undefined,
+  }
+}
+
+function oldFormatOf(change: XNode, context: RunContext, inheritedRtl: boolean): CharacterFormat | undefined {
+  const rPr = findChild(change, 'w:rPr')
+  if (!rPr) return undefined
+  const isComplexScript = onOffOf(rPr, 'w:rtl') ?? inheritedRtl
+  const fonts = attrsOf(findChild(rPr, 'w:rFonts') ?? {})
+  const styleId = valOf(rPr, 'w:rStyle')
+  return presentOrNone<CharacterFormat>({
+    bold: boolProp(rPr, isComplexScript ? 'w:bCs' : 'w:b') || undefined,
+    italic: boolProp(rPr, isComplexScript ? 'w:iCs' : 'w:i') || undefined,
+    underline: underlineProp(rPr) || undefined,
+    strike: boolProp(rPr, 'w:strike') || undefined,
+    color: colorFrom(rPr, context.themeColors),
+    sizeHalfPoints: nonZero(intValOf(rPr, isComplexScript ? 'w:szCs' : 'w:sz')),
+    font: fonts['w:eastAsia'] ?? fonts['w:ascii'] ?? fonts['w:hAnsi'],
+    fontAscii: fonts['w:ascii'] ?? fonts['w:hAnsi'],
+    ...plainFieldsOf(rPr),
+    styleId: styleId === LINK_STYLE ? undefined : styleId,
+  })
+}
+
+function shadingOf(rPr: XNode): string | undefined {
+  const fill = attrsOf(findChild(rPr, 'w:shd') ?? {})['w:fill']
+  return fill && fill !== 'auto' ? fill.replace(/^#/, '') : undefined
+}
+
+function unlessNone(value: string | undefined): string | undefined {
+  return value === 'none' ? undefined : filled(value)
+}

@@ -1,0 +1,45 @@
+// How the values of property elements read. Switches have two readings: `boolProp` takes a missing one for off, this for unset.
+
+import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
+
+const OFF_VALUES = ['0', 'false', 'none', 'off']
+
+export function onOffOf(properties: XNode, name: string): boolean | undefined {
+  const property = findChild(properties, name)
+  if (!property) return undefined
+  const value = attrsOf(property)['w:val']
+  return value === undefined || !OFF_VALUES.includes(value.toLowerCase())
+}
+
+export function valOf(properties: XNode, name: string): string | undefined {
+  const property = findChild(properties, name)
+  return property && attrsOf(property)['w:val']
+}
+
+export function intValOf(properties: XNode, name: string): number | undefined {
+  return integerOf(valOf(properties, name))
+}
+
+/** The leading digits count, as in "12.5"; without any there is no number. */
+export function integerOf(text: string | undefined): number | undefined {
+  const value = text === undefined ? Number.NaN : Number.parseInt(text, 10)
+  return Number.isNaN(value) ? undefined : value
+}
+
+export function positive(value: number | undefined): number | undefined {
+  return value !== undefined && value > 0 ? value : undefined
+}
+
+export function nonZero(value: number | undefined): number | undefined {
+  return value === 0 ? undefined : value
+}
+
+/** For attributes whose empty text says as much as their absence. */
+export function filled(text: string | undefined): string | undefined {
+  return text || undefined
+}
+
+/** A table that is asked with words from files: what every object inherits, such as "constructor", is none of its keys. */
+export function tableOf<Value>(rows: Record<string, Value>): Partial<Record<string, Value>> {
+  return Object.assign(Object.create(null) as Partial<Record<string, Value>>, rows)
+}

@@ -1,0 +1,96 @@
+// What the properties of a paragraph or character style give, before it inherits anything.
+
+import { attrsOf, boolProp, findChild, type XNode } from '../../../office-graphics/xml'
+import { presentOrNone, type StyleDisplay, type ThemeColors, type ThemeFonts } from '../../model'
+import { autoSpacingOf, lineSpacingOf } from './line-spacing'
+import { autoSpaceOf, tabStopsOf } from './paragraph-format'
+import { colorFrom } from './property-color'
+import { integerOf, intValOf, nonZero, onOffOf, positive, valOf, tableOf } from './property-values'
+import { shdDisplayFill } from './shading'
+import { themedRFonts } from './theme-fonts'
+
+const ALIGNS = tableOf<StyleDisplay['align']>({
+  left: 'left',
+  center: 'center',
+  right: 'right',
+  justify: 'justify',
+  both: 'justify',
+  distribute: 'justify',
+})
+
+export function styleDisplayOf(style: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFonts): StyleDisplay | undefined {
+  const rPr = findChild(style, 'w:rPr')
+  const pPr = findChild(style, 'w:pPr')
+  return presentOrNone({
+    ...(rPr && runDisplayOf(rPr, themeColors, themeFonts)),
+    ...(pPr && paragraphDisplayOf(pPr)),
+  })
+}
+
+/** Spacing before and after, as styles and document defaults have it. */
+export function spacingAroundOf(
+  pPr: XNode,
+): Pick<StyleDisplay, 'spaceBeforeTwips' | 'spaceAfterTwips' | 'spaceBeforeAuto' | 'spaceAfterAuto'> {
+  const spacing = attrsOf(findChild(pPr, 'w:spacing') ?? {})
+  const twips = (value: string | undefined): number | undefined => (value === undefined ? undefined : (integerOf(value) ?? 0))
+  return {
+    spaceBeforeTwips: twips(spacing['w:before']),
+    spaceAfterTwips: twips(spacing['w:after']),
+    spaceBeforeAuto: autoSpacingOf(spacing['w:beforeAutospacing']),
+    spaceAfterAuto: autoSpacingOf(spacing['w:afterAutospacing']),
+  }
+}
+
+/** "none" says that capitals are switched off, which a style may do for what it is based on. */
+export function capsOf(rPr: XNode): 'all' | 'small' | 'none' | undefined {
+  const caps = onOffOf(rPr, 'w:caps')
+  const smallCaps = onOffOf(rPr, 'w:smallCaps')
+  if (caps) return 'all'
+  if (smallCaps) return 'small'
+  return caps === false || smallCaps === false ? 'none' : undefined
+}
+
+function runDisplayOf(rPr: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFonts): StyleDisplay {
+  const fonts = themedRFonts(attrsOf(findChild(rPr, 'w:rFonts') ?? {}), themeFonts)
+  const underline = valOf(rPr, 'w:u')
+  return {
+    sizeHalfPoints: nonZero(intValOf(rPr, 'w:sz')),
+    color: colorFrom(rPr, themeColors),
+    bold: onOffOf(rPr, 'w:b'),
+    italic: onOffOf(rPr, 'w:i'),
+    boldCs: onOffOf(rPr, 'w:bCs'),
+    italicCs: onOffOf(rPr, 'w:iCs'),
+    sizeCsHalfPoints: nonZero(intValOf(rPr, 'w:szCs')),
+    rtl: onOffOf(rPr, 'w:rtl'),
+    underline: underline === undefined ? undefined : underline !== 'none',
+    strike: onOffOf(rPr, 'w:strike'),
+    fontAscii: fonts.ascii ?? fonts.hAnsi,
+    csFont: fonts.cs,
+    font: fonts.eastAsia ?? fonts.ascii ?? fonts.hAnsi,
+    eaSlotEmpty: fonts.eaSlotEmpty,
+    charSpacingTwips: nonZero(intValOf(rPr, 'w:spacing')),
+    caps: capsOf(rPr),
+    vanish: onOffOf(rPr, 'w:specVanish') ? undefined : onOffOf(rPr, 'w:vanish'),
+  }
+}
+
+function paragraphDisplayOf(pPr: XNode): StyleDisplay {
+  const indent = attrsOf(findChild(pPr, 'w:ind') ?? {})
+  const hangs = positive(integerOf(indent['w:hanging']))
+  return {
+    ...lineSpacingOf(attrsOf(findChild(pPr, 'w:spacing') ?? {})),
+    ...spacingAroundOf(pPr),
+    keepNext: boolProp(pPr, 'w:keepNext') || undefined,
+    keepLines: boolProp(pPr, 'w:keepLines') || undefined,
+    pageBreakBefore: onOffOf(pPr, 'w:pageBreakBefore'),
+    suppressAutoHyphens: onOffOf(pPr, 'w:suppressAutoHyphens'),
+    contextualSpacing: onOffOf(pPr, 'w:contextualSpacing'),
+    autoSpace: autoSpaceOf(pPr),
+    align: ALIGNS[valOf(pPr, 'w:jc') ?? ''],
+    shadingFill: shdDisplayFill(findChild(pPr, 'w:shd')),
+    tabStops: tabStopsOf(pPr),
+    indentLeftTwips: nonZero(integerOf(indent['w:left'] ?? indent['w:start'])),
+    indentRightTwips: nonZero(integerOf(indent['w:right'] ?? indent['w:end'])),
+    indentFirstLineTwips: hangs ? -hangs : positive(integerOf(indent['w:firstLine'])),
+  }
+}

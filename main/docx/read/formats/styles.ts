@@ -1,0 +1,238 @@
+// The styles part: every style with what it inherits and what its linked style adds, and the defaults of the document.
+
+import type { ZipArchive } from '../../../files/zip'
+import { attrsOf, findChild, findChildren, xmlParser, type XNode } from '../../../office-graphics/xml'
+import {
+  present,
+  presentOrNone,
+  type DocDefaults,
+  type ListReference,
+  type StyleDisplay,
+  type StyleInfo,
+  type StyleMap,
+  type ThemeColors,
+  type ThemeFonts,
+} from '../../model'
+import { lineSpacingOf } from './line-spacing'
+import { colorFrom } from './property-color'
+import { intValOf, nonZero, onOffOf, valOf, tableOf } from './property-values'
+import { spacingAroundOf, styleDisplayOf } from './style-display'
+import { mergeTableDisplay, tableStyleDisplayOf } from './table-style-display'
+import { themedRFonts, themeLangEaSlotFont } from './theme-fonts'
+
+export interface Styles {
+  styles: StyleMap
+  docDefaults?: DocDefaults
+}
+
+/** A style while it is read, with what it refers to. */
+interface StyleSource {
+  info: StyleInfo
+  basedOn?: string
+  link?: string
+  isDeclaredDefault: boolean
+  /** The style says that it has no outline level, so it inherits none. */
+  isOutlineOff: boolean
+}
+
+const DEFAULT_EA_FONTS = tableOf<string>({
+  ko: 'Malgun Gothic',
+  'ko-kr': 'Malgun Gothic',
+  ja: 'MS Mincho',
+  'ja-jp': 'MS Mincho',
+  'zh-cn': 'SimSun',
+  'zh-tw': 'PMingLiU',
+  'zh-hk': 'PMingLiU',
+})
+const TYPES = ['paragraph', 'character', 'table'] as const
+
+/** What linked paragraph and character styles take from each other. */
+const RUN_KEYS = [
+  'sizeHalfPoints',
+  'color',
+  'bold',
+  'italic',
+  'boldCs',
+  'italicCs',
+  'sizeCsHalfPoints',
+  'rtl',
+  'underline',
+  'strike',
+  'font',
+  'fontAscii',
+  'csFont',
+  'caps',
+] as const
+
+/** A document whose styles cannot be read opens without them. */
+export async function parseStyles(zip: ZipArchive, themeColors?: ThemeColors, themeFonts?: ThemeFonts): Promise<Styles> {
+  const xml = await zip.text('word/styles.xml')
+  const root = xml === undefined ? undefined : rootOf(xml)
+  if (!root) return { styles: new Map() }
+
+  const sources = new Map<string, StyleSource>()
+  for (const style of findChildren(root, 'w:style')) {
+    const source = readStyle(style, themeColors, themeFonts)
+    if (source) sources.set(source.info.styleId, source)
+  }
+  markDefaults(sources)
+  for (const source of sources.values()) inherit(source, sources)
+  linkStyles(sources)
+
+  const docDefaults = findChild(root, 'w:docDefaults')
+  return present<Styles>({
+    styles: new Map(Array.from(sources, ([styleId, { info }]) => [styleId, info])),
+    docDefaults: docDefaults && readDefaults(docDefaults, themeColors, themeFonts),
+  })
+}
+
+function rootOf(xml: string): XNode | undefined {
+  try {
+    return xmlParser.parse(xml).find(node => 'w:styles' in node)
+  } catch (error) {
+    console.warn('styles.xml unparseable, styles degraded to empty:', error)
+    return undefined
+  }
+}
+
+function readStyle(style: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFonts): StyleSource | undefined {
+  const attributes = attrsOf(style)
+  const styleId = attributes['w:styleId']
+  const type = TYPES.find(known => known === attributes['w:type'])
+  if (!styleId || !type) return undefined
+  const name = valOf(style, 'w:name') ?? styleId
+  const pPr = findChild(style, 'w:pPr') ?? {}
+  const level = type === 'paragraph' ? (headingByName(styleId, name) ?? outlineLevelOf(pPr)) : undefined
+  return {
+    info: present<StyleInfo>({
+      styleId,
+      name,
+      type,
+      headingLevel: level || undefined,
+      semiHidden: isSet(style, 'w:semiHidden'),
+      qFormat: isSet(style, 'w:qFormat'),
+      display: type === 'table' ? undefined : styleDisplayOf(style, themeColors, themeFonts),
+      tableDisplay: type === 'table' ? tableStyleDisplayOf(style, themeColors) : undefined,
+      numPr: type === 'paragraph' ? numberingOf(pPr) : undefined,
+    }),
+    basedOn: valOf(style, 'w:basedOn'),
+    link: valOf(style, 'w:link'),
+    isDeclaredDefault: attributes['w:default'] === '1' || attributes['w:default'] === 'true',
+    isOutlineOff: level === 0,
+  }
+}
+
+function headingByName(styleId: string, name: string): number | undefined {
+  const digit = /^heading\s*([1-9])$/i.exec(name)?.[1] ?? /^Heading([1-9])$/.exec(styleId)?.[1]
+  return digit === undefined ? undefined : Number(digit)
+}
+
+/** 1 to 9, or 0 when the style has the value for body text. */
+function outlineLevelOf(pPr: XNode): number | undefined {
+  if (!findChild(pPr, 'w:outlineLvl')) return undefined
+  const level = intValOf(pPr, 'w:outlineLvl') ?? -1
+  return level >= 0 && level <= 8 ? level + 1 : 0
+}
+
+function numberingOf(pPr: XNode): ListReference | 'none' | undefined {
+  const numPr = findChild(pPr, 'w:numPr') ?? {}
+  const numId = valOf(numPr, 'w:numId')
+  if (numId === '0') return 'none'
+  return numId ? { numId, ilvl: intValOf(numPr, 'w:ilvl') ?? 0 } : undefined
+}
+
+/** Unlike for toggles, "off" counts as on here. */
+function isSet(owner: XNode, name: string): true | undefined {
+  const property = findChild(owner, name)
+  const value = property && attrsOf(property)['w:val']
+  return property && value !== '0' && value !== 'false' ? true : undefined
+}
+
+function markDefaults(sources: ReadonlyMap<string, StyleSource>): void {
+  for (const type of TYPES) {
+    const ofType = [...sources.values()].filter(({ info }) => info.type === type)
+    const chosen =
+      ofType.findLast(source => source.isDeclaredDefault) ??
+      ofType.find(({ info }) => /^normal$/i.test(info.styleId) || /^normal$/i.test(info.name))
+    if (chosen) chosen.info.isDefault = true
+  }
+}
+
+/** Styles may be based on each other in long chains and, in damaged files, in circles. */
+function inherit(source: StyleSource, sources: ReadonlyMap<string, StyleSource>): void {
+  const chain = new Set<StyleSource>()
+  for (let next: StyleSource | undefined = source; next?.basedOn !== undefined && !chain.has(next);) {
+    chain.add(next)
+    next = sources.get(next.basedOn)
+  }
+  for (const child of [...chain].toReversed()) {
+    const parent = sources.get(child.basedOn!)
+    child.basedOn = undefined
+    if (parent) inheritFrom(parent, child)
+  }
+}
+
+function inheritFrom({ info: parent }: StyleSource, { info, isOutlineOff }: StyleSource): void {
+  const display = parent.display && presentOrNone({ ...parent.display, ...info.display })
+  if (display) info.display = display
+  const tableDisplay = parent.tableDisplay && mergeTableDisplay(parent.tableDisplay, info.tableDisplay)
+  if (tableDisplay) info.tableDisplay = tableDisplay
+  if (info.type !== 'paragraph') return
+  if (info.headingLevel === undefined && !isOutlineOff && parent.headingLevel !== undefined) info.headingLevel = parent.headingLevel
+  if (info.numPr === undefined && parent.numPr !== undefined) info.numPr = parent.numPr
+}
+
+/** After inheritance, so that inherited values count as the style's own. */
+function linkStyles(sources: ReadonlyMap<string, StyleSource>): void {
+  for (const { info, link } of sources.values()) {
+    const linked = link === undefined ? undefined : sources.get(link)?.info
+    if (!linked) continue
+    takeRunFormat(info, linked)
+    takeRunFormat(linked, info)
+    const types = [info.type, linked.type]
+    const shell = [info, linked].find(({ type }) => type === 'character')
+    if (shell && types.includes('paragraph')) shell.linkedCharShell = true
+  }
+}
+
+function takeRunFormat(to: StyleInfo, from: StyleInfo): void {
+  if (to.type === 'table' || !from.display) return
+  const taken: StyleDisplay = {}
+  for (const key of RUN_KEYS) if (from.display[key] !== undefined) Object.assign(taken, { [key]: from.display[key] })
+  const display = presentOrNone({ ...taken, ...to.display })
+  if (display) to.display = display
+}
+
+function readDefaults(docDefaults: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFonts): DocDefaults | undefined {
+  const rPr = findChild(findChild(docDefaults, 'w:rPrDefault') ?? {}, 'w:rPr')
+  const pPr = findChild(findChild(docDefaults, 'w:pPrDefault') ?? {}, 'w:pPr')
+  return presentOrNone<DocDefaults>({
+    ...(rPr && {
+      sizeHalfPoints: nonZero(intValOf(rPr, 'w:sz')),
+      ...defaultFontsOf(rPr, themeFonts),
+      bold: isSet(rPr, 'w:b'),
+      italic: isSet(rPr, 'w:i'),
+      color: colorFrom(rPr, themeColors),
+      lang: valOf(rPr, 'w:lang'),
+    }),
+    ...(pPr && {
+      ...lineSpacingOf(attrsOf(findChild(pPr, 'w:spacing') ?? {})),
+      ...spacingAroundOf(pPr),
+      suppressAutoHyphens: onOffOf(pPr, 'w:suppressAutoHyphens') || undefined,
+    }),
+  })
+}
+
+/** Where no East Asian font is named, the document's language chooses it. */
+function defaultFontsOf(rPr: XNode, themeFonts?: ThemeFonts): DocDefaults {
+  const rFonts = attrsOf(findChild(rPr, 'w:rFonts') ?? {})
+  const fonts = themedRFonts(rFonts, themeFonts)
+  const asciiFont = fonts.ascii ?? fonts.hAnsi
+  if (fonts.eastAsia && !fonts.eaSlotEmpty) return { asciiFont, eastAsiaFont: fonts.eastAsia }
+  const language = attrsOf(findChild(rPr, 'w:lang') ?? {})['w:eastAsia']?.toLowerCase()
+  const usualFont = DEFAULT_EA_FONTS[language ?? '']
+  if (!language || !usualFont) return { asciiFont }
+  const themeFont =
+    fonts.eaSlotEmpty && themeFonts ? themeLangEaSlotFont({ ...themeFonts, eaLang: language }, rFonts['w:eastAsiaTheme']) : undefined
+  return { asciiFont, eastAsiaFont: themeFont ?? usualFont, eaSlotEmpty: fonts.eaSlotEmpty }
+}

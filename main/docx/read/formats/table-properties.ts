@@ -1,0 +1,90 @@
+// Properties that tables, rows, cells and table styles share, reduced to what is shown.
+
+import { attrsOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
+import { present, type BorderLine, type BorderLines, type CellMargins, type RevisionRecord, type TableLook } from '../../model'
+import { filled } from './property-values'
+
+type Side = keyof BorderLines
+
+/** In the order in which they are looked at: the older names of the sides win over `start` and `end`. */
+const SIDES: [element: string, side: Side][] = [
+  ['w:top', 'top'],
+  ['w:left', 'left'],
+  ['w:bottom', 'bottom'],
+  ['w:right', 'right'],
+  ['w:start', 'left'],
+  ['w:end', 'right'],
+]
+const INSIDE_LINES: [element: string, side: Side][] = [
+  ['w:insideH', 'insideH'],
+  ['w:insideV', 'insideV'],
+]
+
+/** An attribute that is there decides alone, then the bits of `w:val`, then the default. */
+const LOOK_FLAGS: { flag: keyof TableLook; attribute: string; bit: number; isNegated: boolean; byDefault: boolean }[] = [
+  { flag: 'firstRow', attribute: 'w:firstRow', bit: 0x0020, isNegated: false, byDefault: true },
+  { flag: 'lastRow', attribute: 'w:lastRow', bit: 0x0040, isNegated: false, byDefault: false },
+  { flag: 'firstColumn', attribute: 'w:firstColumn', bit: 0x0080, isNegated: false, byDefault: true },
+  { flag: 'lastColumn', attribute: 'w:lastColumn', bit: 0x0100, isNegated: false, byDefault: false },
+  { flag: 'bandedRows', attribute: 'w:noHBand', bit: 0x0200, isNegated: true, byDefault: true },
+  { flag: 'bandedColumns', attribute: 'w:noVBand', bit: 0x0400, isNegated: true, byDefault: false },
+]
+
+export function borderLinesOf(container: XNode | undefined, withInsideLines: boolean): BorderLines | undefined {
+  const lines: BorderLines = {}
+  for (const [element, side] of withInsideLines ? [...SIDES, ...INSIDE_LINES] : SIDES) {
+    const attributes = attrsOf(findChild(container ?? {}, element) ?? {})
+    const style = attributes['w:val']
+    if (style === undefined || lines[side]) continue
+    const size = Number(attributes['w:sz'])
+    lines[side] = present<BorderLine>({ style, szEighths: size || undefined, color: attributes['w:color']?.replace(/^#/, '') })
+  }
+  return Object.keys(lines).length > 0 ? lines : undefined
+}
+
+/** Some writers leave several containers; the sides of a later one win. */
+export function mergedBorderLinesOf(properties: XNode | undefined, name: string, withInsideLines: boolean): BorderLines | undefined {
+  const found = findChildren(properties ?? {}, name).flatMap(container => borderLinesOf(container, withInsideLines) ?? [])
+  return found.length > 0 ? Object.assign({}, ...found) : undefined
+}
+
+export function cellMarginsOf(container: XNode | undefined): CellMargins | undefined {
+  const margins: CellMargins = {}
+  for (const [element, side] of SIDES) {
+    const { 'w:type': type = 'dxa', 'w:w': width } = attrsOf(findChild(container ?? {}, element) ?? {})
+    const twips = width?.trim() ? Number(width) : Number.NaN
+    if (type === 'dxa' && Number.isFinite(twips) && twips >= 0) margins[side as keyof CellMargins] ??= twips
+  }
+  return Object.keys(margins).length > 0 ? margins : undefined
+}
+
+export function tableLookOf(tblPr: XNode | undefined): TableLook {
+  const look = attrsOf(findChild(tblPr ?? {}, 'w:tblLook') ?? {})
+  const bits = Number.parseInt(look['w:val'] ?? '', 16)
+  return Object.fromEntries(
+    LOOK_FLAGS.map(({ flag, attribute, bit, isNegated, byDefault }) => {
+      const value = look[attribute]
+      if (value === undefined && Number.isNaN(bits)) return [flag, byDefault]
+      const isSet = value === undefined ? (bits & bit) !== 0 : !['0', 'false', 'off'].includes(value)
+      return [flag, isSet !== isNegated]
+    }),
+  ) as TableLook
+}
+
+export function rowRevisionOf(trPr: XNode): RevisionRecord | null {
+  return revisionAmong(trPr, { 'w:ins': 'ins', 'w:del': 'del' }) ?? null
+}
+
+/** The first child that stands for a tracked change, by the kinds given for their names. */
+export function revisionAmong(properties: XNode, kinds: Record<string, RevisionRecord['kind']>): RevisionRecord | undefined {
+  for (const name in kinds) {
+    const mark = findChild(properties, name)
+    if (mark) return { kind: kinds[name]!, ...revisionInfoOf(mark) }
+  }
+  return undefined
+}
+
+export function revisionInfoOf(mark: XNode): Omit<RevisionRecord, 'kind'> {
+  const attributes = attrsOf(mark)
+  return present({ author: attributes['w:author'] ?? '', date: filled(attributes['w:date']), id: filled(attributes['w:id']) })
+}

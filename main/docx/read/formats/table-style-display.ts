@@ -1,0 +1,83 @@
+// What a table style gives to each region of a table.
+
+import { attrsOf, boolProp, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
+import { present, presentOrNone, type TableRegionDisplay, type TableStyleDisplay, type ThemeColors } from '../../model'
+import { roundedLineSpacingOf } from './line-spacing'
+import { colorFrom } from './property-color'
+import { integerOf, intValOf, positive, valOf, tableOf } from './property-values'
+import { cellMarginsOf, mergedBorderLinesOf } from './table-properties'
+
+const REGIONS = ['firstRow', 'firstCol', 'lastCol', 'lastRow'] as const
+const BANDS = tableOf<'band1Fill' | 'band2Fill'>({ band1Horz: 'band1Fill', band2Horz: 'band2Fill' })
+
+/** Merged field by field with what a style inherits; all others are taken over whole. */
+const MERGED_RECORDS = ['wholeTable', ...REGIONS, 'paraSpacing'] as const
+
+export function tableStyleDisplayOf(style: XNode, themeColors?: ThemeColors): TableStyleDisplay | undefined {
+  const tblPr = findChild(style, 'w:tblPr')
+  const pPr = findChild(style, 'w:pPr') ?? {}
+  return presentOrNone<TableStyleDisplay>({
+    fill: cellFillOf(style),
+    wholeTable: wholeTableOf(findChild(style, 'w:rPr'), themeColors),
+    ...regionsOf(style, themeColors),
+    borders: mergedBorderLinesOf(tblPr, 'w:tblBorders', true),
+    cellMarTwips: cellMarginsOf(findChild(tblPr ?? {}, 'w:tblCellMar')),
+    paraJc: valOf(pPr, 'w:jc'),
+    paraSpacing: paraSpacingOf(pPr),
+  })
+}
+
+export function mergeTableDisplay(parent: TableStyleDisplay, child: TableStyleDisplay | undefined): TableStyleDisplay | undefined {
+  const merged: TableStyleDisplay = { ...parent, ...child }
+  for (const name of MERGED_RECORDS) {
+    const fields = { ...parent[name], ...child?.[name] }
+    if (Object.keys(fields).length > 0) Object.assign(merged, { [name]: fields })
+  }
+  return presentOrNone(merged)
+}
+
+function wholeTableOf(rPr: XNode | undefined, themeColors?: ThemeColors): TableStyleDisplay['wholeTable'] {
+  if (!rPr) return undefined
+  return presentOrNone({
+    color: colorFrom(rPr, themeColors),
+    bold: boolProp(rPr, 'w:b') || undefined,
+    italic: boolProp(rPr, 'w:i') || undefined,
+    sizeHalfPoints: positive(intValOf(rPr, 'w:sz')),
+  })
+}
+
+function regionsOf(style: XNode, themeColors?: ThemeColors): TableStyleDisplay {
+  const display: TableStyleDisplay = {}
+  for (const region of findChildren(style, 'w:tblStylePr')) {
+    const type = attrsOf(region)['w:type'] ?? ''
+    const fill = cellFillOf(region)
+    const band = BANDS[type]
+    if (band && fill) display[band] = fill
+    const name = REGIONS.find(known => known === type)
+    if (!name) continue
+    const rPr = findChild(region, 'w:rPr') ?? {}
+    const fields = presentOrNone<TableRegionDisplay>({
+      fill,
+      bold: boolProp(rPr, 'w:b') || undefined,
+      color: colorFrom(rPr, themeColors),
+      sizeHalfPoints: positive(intValOf(rPr, 'w:sz')),
+    })
+    if (fields) display[name] = fields
+  }
+  return display
+}
+
+function cellFillOf(owner: XNode): string | undefined {
+  const fill = attrsOf(findChild(findChild(owner, 'w:tcPr') ?? {}, 'w:shd') ?? {})['w:fill']
+  return fill === 'auto' ? undefined : fill?.replace(/^#/, '')
+}
+
+function paraSpacingOf(pPr: XNode): TableStyleDisplay['paraSpacing'] {
+  const spacing = attrsOf(findChild(pPr, 'w:spacing') ?? {})
+  const twips = (value: string | undefined): number | undefined => {
+    const number = integerOf(value)
+    return number !== undefined && number >= 0 ? number : undefined
+  }
+  const around = present({ beforeTwips: twips(spacing['w:before']), afterTwips: twips(spacing['w:after']) })
+  return presentOrNone({ ...around, ...roundedLineSpacingOf(spacing) })
+}

@@ -1,0 +1,74 @@
+// The picture of a run.
+
+import { childrenOf, findChild, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import { rawAttr, readAttr } from '../../markup/attributes'
+import { firstTag, firstTagAttr, hasTag } from '../../markup/start-tags'
+import { present, type RunImage } from '../../model'
+import { positionOf } from './anchors'
+import { imageMeta, vmlCrop, vmlImageMeta, vmlSizePx } from './picture-meta'
+import { isAbsolute, vmlStyleOf } from './vml-style'
+
+/** Nothing when the run has no picture, or one that the map does not hold. */
+export function runPictureOf(run: XNode, mediaByRid: ReadonlyMap<string, string>): RunImage | undefined {
+  const choice = findChild(findChild(run, 'mc:AlternateContent') ?? {}, 'mc:Choice') ?? {}
+  const drawing = findChild(run, 'w:drawing') ?? findChild(choice, 'w:drawing')
+  const picture = drawing && drawingPicture(serializeXNode(drawing), mediaByRid)
+  if (picture) return picture
+
+  for (const host of [run, choice]) {
+    for (const name of ['w:pict', 'w:object']) {
+      const node = childrenOf(host).find(child => name in child)
+      const older = node && vmlPicture(serializeXNode(node), mediaByRid)
+      if (older) return older
+    }
+  }
+  return undefined
+}
+
+/** A picture that text does not flow around. */
+function vmlLeavesTextFlow(xml: string): boolean {
+  return (rawAttr(firstTag(xml, 'w10:wrap'), 'type') ?? 'none') === 'none'
+}
+
+function drawingPicture(xml: string, mediaByRid: ReadonlyMap<string, string>): RunImage | undefined {
+  const blip = firstTag(xml, 'a:blip')
+  const dataUrl = mediaByRid.get(readAttr(blip, 'r:embed') ?? readAttr(blip, 'r:link') ?? '')
+  if (!dataUrl) return undefined
+  const meta = imageMeta(xml)
+  const vertical = positionOf(xml, 'V')
+  return present<RunImage>({
+    dataUrl,
+    xml,
+    widthPx: meta.imageWidthPx,
+    heightPx: meta.imageHeightPx,
+    border: meta.imageBorder,
+    crop: meta.imageCrop,
+    ...(hasTag(xml, 'wp:anchor') && {
+      wrap: meta.imageWrap,
+      offsetXEmu: meta.imageOffsetXEmu,
+      offsetYEmu: meta.imageOffsetYEmu,
+      wrapDistTopEmu: meta.imageWrapDistTopEmu,
+      wrapDistBottomEmu: meta.imageWrapDistBottomEmu,
+      wrapDistLeftEmu: meta.imageWrapDistLeftEmu,
+      wrapDistRightEmu: meta.imageWrapDistRightEmu,
+      noOverlap: meta.imageNoOverlap,
+      lineCenterV: (vertical.relativeFrom === 'line' && vertical.align === 'center') || undefined,
+    }),
+  })
+}
+
+function vmlPicture(xml: string, mediaByRid: ReadonlyMap<string, string>): RunImage | undefined {
+  const dataUrl = mediaByRid.get(firstTagAttr(xml, 'v:imagedata', 'r:id') ?? '')
+  if (!dataUrl) return undefined
+  const style = vmlStyleOf(readAttr(firstTag(xml, 'v:shape'), 'style'))
+  const meta = isAbsolute(style) && vmlLeavesTextFlow(xml) ? vmlImageMeta(xml) : {}
+  return present<RunImage>({
+    dataUrl,
+    xml,
+    ...vmlSizePx(xml),
+    wrap: meta.imageWrap,
+    offsetXEmu: meta.imageOffsetXEmu,
+    offsetYEmu: meta.imageOffsetYEmu,
+    crop: vmlCrop(xml),
+  })
+}

@@ -1,0 +1,83 @@
+// Fields that are shown and edited as text, and the tests by which a paragraph with fields is read as text at all.
+
+import { attrsOf, decodeXmlEntities, findChild, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import type { DocRun, RunLink } from '../../model'
+import { elementContents } from '../text/element-text'
+
+/** A complex field with everything that stood between its marks. */
+export interface ReadField {
+  instruction: string
+  /** The runs that show its result. */
+  results: DocRun[]
+  /** The run that holds its begin mark. */
+  begin: XNode
+}
+
+const INDEX_ENTRY = /^\s*XE\s+(?:"([^"]*)"|(\S+))/
+const CROSS_REFERENCE = /^\s*REF\s+(?:"([^"]+)"|([^\s\\]+))/
+const HYPERLINK = /^HYPERLINK\s+"([^"\\]*)"(?:\s*\\o\s+"([^"]*)")?$/
+const SIMPLE_INLINE_FIELD = /^\s*(?:DATE|TIME|CREATEDATE|SAVEDATE|NUMPAGES|FILENAME|AUTHOR|PAGE)(?!\w)/
+const CHECKBOX = 'FORMCHECKBOX'
+const CHECKED = '\u2612'
+const UNCHECKED = '\u2610'
+
+/** The runs that stand for a field; one that the system does not know leaves its result as ordinary text. */
+export function fieldRuns({ instruction, results, begin }: ReadField): DocRun[] {
+  const entry = INDEX_ENTRY.exec(instruction)
+  if (entry) return [{ text: '', xeTerm: (entry[1] ?? entry[2])! }]
+  const live = results.filter(run => !run.del)
+  const shown = (live.length > 0 ? live : results).map(run => run.text).join('')
+  const reference = CROSS_REFERENCE.exec(instruction)
+  if (reference) {
+    const refField = (reference[1] ?? reference[2])!
+    return [{ text: shown || refField, refField, refInstr: instruction }]
+  }
+  const link = convertibleHyperlink(instruction)
+  if (link) return results.length > 0 ? results.map(run => ({ ...run, link })) : [{ text: link.href, link }]
+  if (instruction.trim() === CHECKBOX) {
+    const state = checkboxStateOf(begin)
+    if (!state) return []
+    return [{ text: state.checked ? CHECKED : UNCHECKED, instrField: CHECKBOX, fldBeginXml: serializeXNode(begin) }]
+  }
+  if (SIMPLE_INLINE_FIELD.test(instruction)) return [{ text: shown || ' ', instrField: instruction.trim() }]
+  return results
+}
+
+/** Nothing for a link with switches that a link record cannot hold. */
+export function convertibleHyperlink(instruction: string): RunLink | undefined {
+  const [, href, tooltip] = HYPERLINK.exec(instruction.trim()) ?? []
+  return href === undefined ? undefined : { href, ...(tooltip && { tooltip }) }
+}
+
+export function checkboxStateOf(begin: XNode | undefined): { checked: boolean } | undefined {
+  const data = findChild(findChild(begin ?? {}, 'w:fldChar') ?? {}, 'w:ffData')
+  const definition = findChild(data ?? {}, 'w:checkBox')
+  if (!definition) return undefined
+  const state = findChild(definition, 'w:checked') ?? findChild(definition, 'w:default')
+  return { checked: state !== undefined && ['1', 'true', 'on'].includes(attrsOf(state)['w:val'] ?? 'on') }
+}
+
+/** Every field embeds or links an object. */
+export function onlyOleFields(paragraphXml: string): boolean {
+  const instructions = instructionsOf(paragraphXml)
+  return instructions.length > 0 && instructions.every(instruction => /^\s*(?:EMBED|LINK)(?!\w)/.test(instruction))
+}
+
+/** Every field is one of those that `fieldRuns` knows. */
+export function onlyXeFields(paragraphXml: string): boolean {
+  const instructions = instructionsOf(paragraphXml)
+  const isCheckbox = (instruction: string): boolean => instruction.trim() === CHECKBOX
+  const isKnown = (instruction: string): boolean =>
+    isCheckbox(instruction) ||
+    /^\s*(?:XE[\s"]|REF\s)/.test(instruction) ||
+    SIMPLE_INLINE_FIELD.test(instruction) ||
+    convertibleHyperlink(instruction) !== undefined
+  if (instructions.length === 0 || !instructions.every(isKnown)) return false
+  return instructions.filter(isCheckbox).length <= (paragraphXml.match(/<w:checkBox[\s/>]/g)?.length ?? 0)
+}
+
+/** Nothing where the paragraph holds a simple field, which is always shown as a whole. */
+function instructionsOf(paragraphXml: string): string[] {
+  if (paragraphXml.includes('<w:fldSimple')) return []
+  return elementContents(paragraphXml, 'w:instrText').map(content => decodeXmlEntities(content.replace(/<[^<>]*>/g, '')))
+}

@@ -1,0 +1,281 @@
+// The content of one paragraph as runs: text with its format, and what is shown in line with it.
+
+import {
+  attrsOf,
+  childrenOf,
+  collectNodes,
+  decodeXmlEntities,
+  findChild,
+  findChildren,
+  nameOf,
+  serializeXNode,
+  textOf,
+  type XNode,
+} from '../../../office-graphics/xml'
+import { present, type DocRun, type RevisionInfo, type RunContext, type RunLink } from '../../model'
+import { breakCharacterOf, buildRun, type RunScope } from './build-run'
+import type { ParagraphDefaults } from '../formats/character-format'
+import { elementContents } from '../text/element-text'
+import { defaultParaVanish } from '../formats/hidden-style'
+import { mergeRuns } from './merge-runs'
+import { valOf } from '../formats/property-values'
+import { fieldRuns, type ReadField } from './run-fields'
+import { revisionInfoOf } from '../formats/table-properties'
+
+export interface RunOptions {
+  /** Pictures become runs too, when the context has their media. */
+  withPictures?: boolean
+  /** Equations become runs, and phonetic guides keep their XML. */
+  withFragments?: boolean
+  /** Called for every bookmark mark, with the runs read before it. */
+  visitBookmark?(mark: XNode, runs: readonly DocRun[]): void
+}
+
+/** What encloses the nodes that are being read. */
+interface Enclosing {
+  link?: RunLink
+  ins?: RevisionInfo
+  del?: RevisionInfo
+}
+
+/** The outermost complex field that is open. */
+interface OpenField extends ReadField {
+  /** For this field and those nested in it: whether its result has begun. */
+  separated: boolean[]
+  /** How many of them have not come to their result. */
+  instructing: number
+}
+
+interface Reading extends RunScope {
+  root: XNode
+  options: RunOptions
+  runs: DocRun[]
+  field?: OpenField
+  /** Comments whose range begins and ends in the paragraph; found when the first begins. */
+  completeComments?: ReadonlySet<string>
+  openComments: Set<string>
+  /** Comments without a range, met before the first run. */
+  pendingComments: string[]
+}
+
+/** Beside other content these get a run of their own, since they say what the whole run is. */
+const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference']
+/** Every run lists the comments over it, so a damaged file must not open thousands at one place. */
+const MAX_OPEN_COMMENTS = 100
+const PICTURE_CHILDREN = ['w:drawing', 'w:pict', 'w:object', 'mc:AlternateContent']
+
+export function extractRuns(paragraph: XNode, context: RunContext, options: RunOptions = {}): DocRun[] {
+  const reading: Reading = {
+    root: paragraph,
+    context,
+    paragraph: paragraphDefaultsOf(paragraph, context),
+    withPictures: options.withPictures ?? false,
+    options,
+    runs: [],
+    openComments: new Set(),
+    pendingComments: [],
+  }
+  readNodes(childrenOf(paragraph), {}, reading)
+  // A field that ends in a later paragraph: what it shows here is text of this one.
+  return mergeRuns([...reading.runs, ...(reading.field?.results ?? [])])
+}
+
+/** The texts of an equation. */
+export function mathTokens(omml: string): string[] {
+  return elementContents(omml, 'm:t').map(decodeXmlEntities)
+}
+
+function paragraphDefaultsOf(paragraph: XNode, { styles }: RunContext): ParagraphDefaults {
+  const styleId = valOf(findChild(paragraph, 'w:pPr') ?? {}, 'w:pStyle')
+  const display = styles.get(styleId ?? '')?.display
+  return { rtl: display?.rtl, vanish: styleId === undefined ? defaultParaVanish(styles) : display?.vanish }
+}
+
+function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Reading): void {
+  for (const node of nodes) {
+    const name = nameOf(node)
+    switch (name) {
+      case 'w:r':
+        for (const piece of piecesOf(node, reading.withPictures)) readRun(piece, enclosing, reading)
+        break
+      case 'w:ins':
+      case 'w:moveTo':
+        readNodes(childrenOf(node), { ...enclosing, ins: revisionInfoOf(node) }, reading)
+        break
+      case 'w:del':
+      case 'w:moveFrom':
+        readNodes(childrenOf(node), { ...enclosing, del: revisionInfoOf(node) }, reading)
+        break
+      case 'w:hyperlink':
+        readNodes(childrenOf(node), { ...enclosing, link: linkOf(node, reading.context) }, reading)
+        break
+      case 'w:smartTag':
+      case 'w:sdt':
+      case 'w:sdtContent':
+      case 'w:customXml':
+      case 'w:dir':
+      case 'w:bdo':
+        readNodes(childrenOf(node), enclosing, reading)
+        break
+      case 'w:fldSimple':
+        if (!reading.field || showsResult(reading.field)) readNodes(childrenOf(node), enclosing, reading)
+        break
+      case 'm:oMath':
+        if (reading.options.withFragments) addMath(serializeXNode(node), enclosing, reading)
+        break
+      case 'w:br':
+        addRun({ text: breakCharacterOf(node) }, enclosing, reading)
+        break
+      case 'w:commentRangeStart':
+        openComment(node, reading)
+        break
+      case 'w:commentRangeEnd':
+        reading.openComments.delete(attrsOf(node)['w:id'] ?? '')
+        break
+      case 'w:bookmarkStart':
+      case 'w:bookmarkEnd':
+        reading.options.visitBookmark?.(node, reading.runs)
+        break
+      default:
+    }
+  }
+}
+
+function readRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
+  const mark = findChild(run, 'w:fldChar')
+  if (mark) {
+    readFieldMark(run, attrsOf(mark)['w:fldCharType'], enclosing, reading)
+    return
+  }
+  const { context, field, runs } = reading
+  if (field && !field.separated[0]) field.instruction += findChildren(run, 'w:instrText').map(textOf).join('')
+  if (field && !showsResult(field)) return
+
+  const ruby = findChild(run, 'w:ruby')
+  if (ruby) {
+    const text = rubyPartText(ruby, 'w:rubyBase')
+    const guide = { rt: rubyPartText(ruby, 'w:rt'), xml: serializeXNode(ruby) }
+    if (text) addRun({ text, ...(reading.options.withFragments && { ruby: guide }) }, enclosing, reading)
+    return
+  }
+  const noteRef = noteReferenceOf(run)
+  if (noteRef) {
+    const number = context.noteNumbers.get(`${noteRef.kind}:${noteRef.id}`)
+    addRun({ text: number === undefined ? '*' : String(number), noteRef }, enclosing, reading)
+    return
+  }
+  const commentId = attrsOf(findChild(run, 'w:commentReference') ?? {})['w:id']
+  if (commentId !== undefined && context.referenceOnlyComments?.has(commentId)) {
+    const last = runs.at(-1)
+    if (last) last.commentIds = sortedIds(last.commentIds, [commentId])
+    else reading.pendingComments.push(commentId)
+  }
+  const built = buildRun(run, enclosing.link, reading)
+  if (built) addRun(built, enclosing, reading)
+}
+
+function readFieldMark(run: XNode, type: string | undefined, enclosing: Enclosing, reading: Reading): void {
+  const { field } = reading
+  if (type === 'begin') {
+    const opened = (reading.field ??= { begin: run, instruction: '', results: [], separated: [], instructing: 0 })
+    opened.separated.push(false)
+    opened.instructing++
+    return
+  }
+  if (!field) return
+  if ((type === 'separate' || type === 'end') && field.separated.pop() === false) field.instructing--
+  if (type === 'separate') field.separated.push(true)
+  else if (type === 'end') {
+    if (field.separated.length > 0) return
+    reading.field = undefined
+    for (const shown of fieldRuns(field)) addRun(shown, enclosing, reading)
+  }
+}
+
+function showsResult(field: OpenField): boolean {
+  return field.instructing === 0
+}
+
+/** Into the list of runs, or into the result of the field that is open. */
+function addRun(run: DocRun, { ins, del }: Enclosing, reading: Reading): void {
+  const { field, openComments, pendingComments } = reading
+  if (ins) run.ins ??= ins
+  if (del) run.del ??= del
+  if (openComments.size > 0 || pendingComments.length > 0) {
+    run.commentIds = sortedIds(run.commentIds, [...openComments, ...pendingComments])
+    reading.pendingComments = []
+  }
+  ;(field ? field.results : reading.runs).push(run)
+}
+
+function addMath(omml: string, enclosing: Enclosing, reading: Reading): void {
+  if (!reading.field || showsResult(reading.field)) addRun({ text: mathTokens(omml).join(''), math: { omml } }, enclosing, reading)
+}
+
+/** A run cut so that field marks, phonetic guides, notes and, where there are several, pictures stand alone. */
+function piecesOf(run: XNode, withPictures: boolean): XNode[] {
+  const children = childrenOf(run)
+  const rPr = findChild(run, 'w:rPr')
+  const content = children.filter(child => child !== rPr)
+  if (content.length < 2) return [run]
+  const endsPiece = withPictures && content.filter(child => PICTURE_CHILDREN.includes(nameOf(child)!)).length > 1
+  if (!endsPiece && !content.some(isLone)) return [run]
+
+  const pieces: XNode[][] = [[]]
+  for (const child of content) {
+    const last = pieces.at(-1)!
+    if (isLone(child)) pieces.push([child], [])
+    else if (endsPiece && PICTURE_CHILDREN.includes(nameOf(child)!)) {
+      last.push(child)
+      pieces.push([])
+    } else last.push(child)
+  }
+  return pieces.filter(piece => piece.length > 0).map(piece => ({ 'w:r': rPr ? [rPr, ...piece] : piece, ':@': attrsOf(run) }))
+}
+
+/** A note with a mark of its own is one with the text of that mark. */
+function isLone(child: XNode): boolean {
+  return LONE_CHILDREN.includes(nameOf(child)!) && attrsOf(child)['w:customMarkFollows'] === undefined
+}
+
+function noteReferenceOf(run: XNode): DocRun['noteRef'] {
+  for (const kind of ['footnote', 'endnote'] as const) {
+    const id = attrsOf(findChild(run, `w:${kind}Reference`) ?? {})['w:id']
+    if (id !== undefined) return { kind, id }
+  }
+  return undefined
+}
+
+/** An address with a place in it is new to the package, so the id of its relationship would lead to the wrong place. */
+function linkOf(hyperlink: XNode, { rels }: RunContext): RunLink {
+  const { 'r:id': rId, 'w:anchor': anchor, 'w:tooltip': tooltip } = attrsOf(hyperlink)
+  const target = rId === undefined ? '' : (rels.get(rId)?.target ?? '')
+  const hasPlace = Boolean(anchor) && !target.includes('#')
+  return present<RunLink>({
+    href: hasPlace ? `${target}#${anchor}` : target,
+    rId: hasPlace ? undefined : rId,
+    tooltip: tooltip || undefined,
+  })
+}
+
+function rubyPartText(ruby: XNode, part: 'w:rubyBase' | 'w:rt'): string {
+  const runs = findChildren(findChild(ruby, part) ?? {}, 'w:r')
+  return runs.flatMap(run => findChildren(run, 'w:t').map(textOf)).join('')
+}
+
+function openComment(start: XNode, reading: Reading): void {
+  reading.completeComments ??= completeCommentsOf(reading.root)
+  const id = attrsOf(start)['w:id']
+  if (id !== undefined && reading.completeComments.has(id) && reading.openComments.size < MAX_OPEN_COMMENTS) reading.openComments.add(id)
+}
+
+/** Ranges that begin or end in another paragraph are told by the block. */
+function completeCommentsOf(root: XNode): Set<string> {
+  const idsOf = (name: string): string[] => collectNodes([root], name).flatMap(mark => attrsOf(mark)['w:id'] ?? [])
+  const ends = new Set(idsOf('w:commentRangeEnd'))
+  return new Set(idsOf('w:commentRangeStart').filter(id => ends.has(id)))
+}
+
+function sortedIds(ids: readonly string[] | undefined, added: readonly string[]): string[] {
+  return [...new Set([...(ids ?? []), ...added])].toSorted()
+}
