@@ -4,15 +4,16 @@
 import { existsSync, readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { test } from 'vitest'
 
 const CORPUS = fileURLToPath(new URL('../../../shared/corpus', import.meta.url))
 
-/** Names below the folder of that kind, such as "broken/truncated.docx". */
+/** Names below the folder of that kind, such as "broken/truncated.docx". To be called where a test file lists its tests. */
 export function corpusFiles(kind: string, pattern: RegExp): string[] {
   const folder = join(CORPUS, kind)
   if (!existsSync(folder)) {
     if (process.env.CI) throw new Error(`no test documents in ${folder}`)
-    console.warn(`no test documents in ${folder}: their tests are skipped`)
+    test.skip(`no test documents in ${folder}`, () => {})
     return []
   }
   return readdirSync(folder, { recursive: true, encoding: 'utf8' })
