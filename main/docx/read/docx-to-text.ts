@@ -16,8 +16,8 @@ import type {
 } from '../model'
 import { stripTextboxes } from './drawings/drawing-text'
 import { parseDocx } from './parse-docx'
-import { parseFragment } from './text/parse-fragment'
 import { extractRuns } from './runs/runs'
+import { parseFragment } from './text/parse-fragment'
 import { isBlank } from './text/visible-text'
 
 const MAX_HEADING_MARKS = 6

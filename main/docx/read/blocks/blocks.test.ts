@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { docxBytes } from '../../../../test/fakes/docx'
-import { parseDocx } from '../parse-docx'
 import type { DocBlock, ParsedDocx } from '../../model'
+import { parseDocx } from '../parse-docx'
 
 const text = (content: string): string => `<w:r><w:t>${content}</w:t></w:r>`
 const paragraph = (content: string): string => `<w:p>${content}</w:p>`

@@ -14,13 +14,13 @@ import {
   type TableBlock,
 } from '../../model'
 import { ownTableRevision } from '../../parts/revisions'
-import { parseSdtBlock, sdtTableXml } from './content-controls'
-import { hasPageBreak } from '../text/element-text'
-import { buildParagraphBlock } from './paragraph-block'
-import { passthroughBlock } from './paragraph-reading'
 import { filled } from '../formats/property-values'
 import { extractTable } from '../tables/table'
+import { hasPageBreak } from '../text/element-text'
 import { isBlank, plainText } from '../text/visible-text'
+import { parseSdtBlock, sdtTableXml } from './content-controls'
+import { buildParagraphBlock } from './paragraph-block'
+import { passthroughBlock } from './paragraph-reading'
 
 /** Marks between paragraphs that show nothing. */
 const MARKERS = new Set([

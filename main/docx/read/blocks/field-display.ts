@@ -5,9 +5,9 @@ import { intAttr, rawAttr, readAttr } from '../../markup/attributes'
 import { elementsOf, firstElement } from '../../markup/find'
 import { firstTag, hasTag, startTags } from '../../markup/start-tags'
 import { present, type FieldDisplay, type LineSpacing, type StyleMap } from '../../model'
-import { elementContents, hasPageBreak } from '../text/element-text'
 import { roundedLineSpacingOf } from '../formats/line-spacing'
 import { positive, tableOf } from '../formats/property-values'
+import { elementContents, hasPageBreak } from '../text/element-text'
 import { plainText } from '../text/visible-text'
 
 const FIELD_LABELS = tableOf<string>({

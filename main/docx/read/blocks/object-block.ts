@@ -6,15 +6,15 @@ import { firstTag, hasTag, startTags } from '../../markup/start-tags'
 import type { DocBlock, PassthroughBlock } from '../../model'
 import { hasVmlWordArt, hostPageBreak } from '../drawings/drawing-text'
 import { isInvisibleVmlPict } from '../drawings/invisible-shapes'
-import { mediaDataUrl, resolveBlipMedia } from '../pictures/media'
 import { oleDisplay } from '../drawings/objects'
-import { paragraphAlignOf, vmlImageMeta } from '../pictures/picture-meta'
 import { extractTextboxes, paragraphStrayBox } from '../drawings/text-boxes'
+import { mediaDataUrl, resolveBlipMedia } from '../pictures/media'
+import { paragraphAlignOf, vmlImageMeta } from '../pictures/picture-meta'
 import { emuToPx } from '../pictures/units'
 import { vmlLengthEmu, vmlStyleOf } from '../pictures/vml-style'
+import { isBlank, plainText } from '../text/visible-text'
 import { boxText } from './drawing-block'
 import { imageBlock, passthroughBlock, textWithPictures, type ParagraphReading } from './paragraph-reading'
-import { isBlank, plainText } from '../text/visible-text'
 
 export async function buildObjectBlock(reading: ParagraphReading): Promise<DocBlock> {
   const { shownXml, ownText, context } = reading

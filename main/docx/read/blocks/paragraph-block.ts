@@ -4,16 +4,16 @@ import { ommlFragmentsOf, ommlToLatex, ommlToMathML } from '../../../office-grap
 import { hasTag } from '../../markup/start-tags'
 import type { BlockBase, BodyElement, BuildContext, DocBlock } from '../../model'
 import { holdsStruckText } from '../../parts/revisions'
-import { buildDrawingBlock } from './drawing-block'
 import { extractImage } from '../pictures/media'
 import { imageMeta } from '../pictures/picture-meta'
+import { onlyOleFields, onlyXeFields } from '../runs/run-fields'
+import { mathTokens } from '../runs/runs'
+import { isBlank, plainText } from '../text/visible-text'
+import { buildDrawingBlock } from './drawing-block'
 import { fieldDisplayOf, fieldLabel, styleIdOf, tocLevelOf } from './field-display'
 import { buildObjectBlock, embeddedObjectBlock } from './object-block'
 import { imageBlock, passthroughBlock, readingOf, type ParagraphReading } from './paragraph-reading'
-import { onlyOleFields, onlyXeFields } from '../runs/run-fields'
-import { mathTokens } from '../runs/runs'
 import { buildTextParagraph } from './text-paragraph'
-import { isBlank, plainText } from '../text/visible-text'
 
 /** Without any of these a paragraph is plain text, as most are. */
 const SPECIAL =

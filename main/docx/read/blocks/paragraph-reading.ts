@@ -15,8 +15,8 @@ import {
 import { stripTextboxes } from '../drawings/drawing-text'
 import type { TextboxOptions } from '../drawings/text-boxes'
 import { withoutElements } from '../text/element-text'
-import { buildTextParagraph } from './text-paragraph'
 import { plainText } from '../text/visible-text'
+import { buildTextParagraph } from './text-paragraph'
 
 export interface ParagraphReading {
   base: BlockBase

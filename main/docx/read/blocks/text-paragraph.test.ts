@@ -3,8 +3,8 @@ import { runContext } from '../../../../test/fakes/docx'
 import { ZipArchive } from '../../../files/zip'
 import type { BuildContext, DocRun, NumberingDefinition, StyleInfo } from '../../model'
 import { sectionSettingsFromXml } from '../../parts/sections'
-import { splitSdtParts, parseSdtBlock, sdtTableXml } from './content-controls'
 import { sectionLookup, sectionsOf } from '../text/section-lookup'
+import { splitSdtParts, parseSdtBlock, sdtTableXml } from './content-controls'
 import { buildTextParagraph } from './text-paragraph'
 
 const style = (styleId: string, info: Partial<StyleInfo>): [string, StyleInfo] => [

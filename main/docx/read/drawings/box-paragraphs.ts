@@ -2,11 +2,11 @@
 
 import { childrenOf, childrenThroughSdt, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocRun, type RunContext, type TextboxParagraph } from '../../model'
-import { withoutElements } from '../text/element-text'
 import { extractParaFormat } from '../formats/paragraph-format'
-import { parseFragment } from '../text/parse-fragment'
 import { valOf } from '../formats/property-values'
 import { extractRuns } from '../runs/runs'
+import { withoutElements } from '../text/element-text'
+import { parseFragment } from '../text/parse-fragment'
 import { isBlank } from '../text/visible-text'
 import { isAnchored, stripTextboxes } from './drawing-text'
 

@@ -6,14 +6,14 @@ import { firstElement } from '../../markup/find'
 import { firstTag, startTags } from '../../markup/start-tags'
 import { present, type BuildContext, type DiagramDisplay, type DiagramShape } from '../../model'
 import { parseRels, relsPathOf } from '../../package'
-import { parseFragment } from '../text/parse-fragment'
 import { integerOf } from '../formats/property-values'
-import { reflowCanvasText } from './canvas-reflow'
-import { colorNodeHex, gradFillApproxHex } from './drawing-colors'
 import { mediaDataUrl, relPartPath } from '../pictures/media'
 import { sidesOf } from '../pictures/picture-meta'
-import { shapeTexts } from './shape-texts'
 import { EMU_PER_PX, emuToPx, rotationDeg } from '../pictures/units'
+import { parseFragment } from '../text/parse-fragment'
+import { reflowCanvasText } from './canvas-reflow'
+import { colorNodeHex, gradFillApproxHex } from './drawing-colors'
+import { shapeTexts } from './shape-texts'
 
 /** Points that only arrange others. */
 const HELPER_POINTS = ['pres', 'parTrans', 'sibTrans']

@@ -3,9 +3,9 @@
 import { childrenOf, collectNodes, findChild, type XNode } from '../../../office-graphics/xml'
 import { rawAttr, readAttr } from '../../markup/attributes'
 import { hasTag, startTags } from '../../markup/start-tags'
+import { vmlStyleOf } from '../pictures/vml-style'
 import { parseFragment } from '../text/parse-fragment'
 import { isBlank, plainText } from '../text/visible-text'
-import { vmlStyleOf } from '../pictures/vml-style'
 
 const VML_SHAPES = ['v:shape', 'v:rect', 'v:roundrect', 'v:oval', 'v:line', 'v:polyline']
 

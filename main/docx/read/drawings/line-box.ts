@@ -3,8 +3,8 @@
 import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
 import { present, type DocTextbox, type ThemeColors } from '../../model'
 import { integerOf } from '../formats/property-values'
-import { colorNodeHex } from './drawing-colors'
 import { sizePx } from '../pictures/units'
+import { colorNodeHex } from './drawing-colors'
 
 /** Flatter lines are drawn as rules, and a box for them is as high as this. */
 const FLAT_LINE_PX = 12

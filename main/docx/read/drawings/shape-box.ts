@@ -12,12 +12,12 @@ import {
   type XNode,
 } from '../../../office-graphics/xml'
 import { present, type BuildContext, type DocTextbox } from '../../model'
-import { parseFragment } from '../text/parse-fragment'
 import { integerOf } from '../formats/property-values'
+import { finePx, rotationDeg, sizePx } from '../pictures/units'
+import { parseFragment } from '../text/parse-fragment'
 import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
 import { colorNodeHex, gradFillApproxHex } from './drawing-colors'
 import { LINE_PRSTS, arrowsOf, flipsOf, lineBoxOf } from './line-box'
-import { finePx, rotationDeg, sizePx } from '../pictures/units'
 
 /** Lower shapes without text are rules, and shown as such. */
 const MIN_SHAPE_EMU = 130_000

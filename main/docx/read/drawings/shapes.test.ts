@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { node, runContext } from '../../../../test/fakes/docx'
 import type { ThemeColors } from '../../model'
+import { vmlColorHex, vmlShapeDimPx, vmlStyleOf } from '../pictures/vml-style'
 import { txbxContentParas, strayParaRuns } from './box-paragraphs'
 import { colorNodeHex, gradFillApproxHex } from './drawing-colors'
 import { hostPageBreak, topLevelDrawings } from './drawing-text'
 import { isInvisibleEmptyShape, isInvisibleVmlPict } from './invisible-shapes'
-import { vmlColorHex, vmlShapeDimPx, vmlStyleOf } from '../pictures/vml-style'
 
 const THEME: ThemeColors = { accent1: '4472C4' }
 const paragraph = (text: string, properties = '') => `<w:p>${properties}<w:r><w:t>${text}</w:t></w:r></w:p>`

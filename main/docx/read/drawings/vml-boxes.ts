@@ -3,9 +3,6 @@
 import { attrsOf, childrenOf, collectNodes, collectTopNodes, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocRun, type DocTextbox, type RunContext } from '../../model'
 import { positive } from '../formats/property-values'
-import { isBlank } from '../text/visible-text'
-import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
-import { NO_INSETS } from './line-box'
 import { EMU_PER_PT, finePx } from '../pictures/units'
 import {
   isAbsolute,
@@ -18,6 +15,9 @@ import {
   type VmlScale,
   type VmlStyle,
 } from '../pictures/vml-style'
+import { isBlank } from '../text/visible-text'
+import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'
+import { NO_INSETS } from './line-box'
 
 const SHAPES = ['v:shape', 'v:rect', 'v:roundrect']
 const OFF_VALUES = ['f', 'false', '0']

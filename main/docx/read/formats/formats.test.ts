@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { docxBytes, node } from '../../../../test/fakes/docx'
 import { loadDocxZip } from '../../package'
+import { plainText } from '../text/visible-text'
 import { extractParaFormat, ptabDisplayStops } from './paragraph-format'
 import { shdDisplayFill } from './shading'
 import { parseStyles, type Styles } from './styles'
 import { borderLinesOf, cellMarginsOf, mergedBorderLinesOf, tableLookOf } from './table-properties'
-import { plainText } from '../text/visible-text'
 
 test('the format of a paragraph', () => {
   for (const [pPr, expected] of [

@@ -11,9 +11,9 @@ import {
   type XNode,
 } from '../../../office-graphics/xml'
 import { present, type DocRun, type HfCell, type HfParagraph, type RunContext, type TabStop } from '../../model'
-import { runImageAnchorMeta } from '../pictures/pin-pictures'
 import { extractParaFormat } from '../formats/paragraph-format'
 import { valOf } from '../formats/property-values'
+import { runImageAnchorMeta } from '../pictures/pin-pictures'
 import { extractRuns } from '../runs/runs'
 import { cellWidthOf, gridWidthsOf, spanOf, sum } from '../tables/column-grid'
 

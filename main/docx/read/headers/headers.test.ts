@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { runContext } from '../../../../test/fakes/docx'
 import { ZipArchive } from '../../../files/zip'
 import { PAGE_MARK, TOTAL_PAGES_MARK, type BuildContext, type HfContent, type StyleInfo } from '../../model'
-import { parseAllHfParts, readHeaderFooterPart } from './header-parts'
 import { mergeTabStops } from './header-paragraphs'
+import { parseAllHfParts, readHeaderFooterPart } from './header-parts'
 import { parseCompatibilityMode, parseEvenAndOddHeaders, parseLayoutSettings } from './layout-settings'
 
 const STYLE: StyleInfo = {

@@ -1,7 +1,7 @@
 // Pictures of a package as data URLs, found by the relationships that drawings name.
 
-import { toBase64 } from '../../../office-graphics/base64'
 import type { ZipArchive } from '../../../files/zip'
+import { toBase64 } from '../../../office-graphics/base64'
 import { readAttr } from '../../markup/attributes'
 import { firstTagAttr, startTags } from '../../markup/start-tags'
 import type { BodyElement, BuildContext, PictureSource, RelationshipMap } from '../../model'

@@ -60,6 +60,10 @@ function runTextOf(run: XNode, keepsSpace: boolean): string {
       case 'w:sym':
         text += symbolOf(attrsOf(child))
         break
+      case 'mc:AlternateContent':
+        // Emoji are written as symbols of a newer kind, with the character itself for other readers.
+        text += runTextOf(findChild(child, 'mc:Fallback') ?? {}, keepsSpace)
+        break
       default:
     }
   }

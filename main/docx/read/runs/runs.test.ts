@@ -20,6 +20,10 @@ test('characters of a run', () => {
     ['<w:t>\u00a0a &amp;#65;</w:t>', '\u00a0a &#65;'],
     ['<w:t>a</w:t><w:tab/><w:br/><w:br w:type="page"/><w:br w:type="column"/><w:cr/><w:noBreakHyphen/>', 'a\t\n\f\v\n\u2011'],
     ['<w:sym w:font="Wingdings" w:char="F0FC"/><w:sym w:font="Unknown" w:char="F041"/>', '\u2713\uf041'],
+    [
+      '<mc:AlternateContent><mc:Choice Requires="w16se"><w16se:symEx/></mc:Choice><mc:Fallback><w:t>\u{1F431}</w:t></mc:Fallback></mc:AlternateContent>',
+      '\u{1F431}',
+    ],
   ] as const) {
     expect(runsOf(`<w:r>${content}</w:r>`)).toEqual([{ text: expected }])
   }

@@ -13,14 +13,14 @@ import {
   type XNode,
 } from '../../../office-graphics/xml'
 import { present, type DocRun, type RevisionInfo, type RunContext, type RunLink } from '../../model'
-import { breakCharacterOf, buildRun, type RunScope } from './build-run'
 import type { ParagraphDefaults } from '../formats/character-format'
-import { elementContents } from '../text/element-text'
 import { defaultParaVanish } from '../formats/hidden-style'
-import { mergeRuns } from './merge-runs'
 import { valOf } from '../formats/property-values'
-import { fieldRuns, type ReadField } from './run-fields'
 import { revisionInfoOf } from '../formats/table-properties'
+import { elementContents } from '../text/element-text'
+import { breakCharacterOf, buildRun, type RunScope } from './build-run'
+import { mergeRuns } from './merge-runs'
+import { fieldRuns, type ReadField } from './run-fields'
 
 export interface RunOptions {
   /** Pictures become runs too, when the context has their media. */
@@ -60,9 +60,10 @@ interface Reading extends RunScope {
 
 /** Beside other content these get a run of their own, since they say what the whole run is. */
 const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference']
+const PICTURE_CHILDREN = ['w:drawing', 'w:pict', 'w:object', 'mc:AlternateContent']
+
 /** Every run lists the comments over it, so a damaged file must not open thousands at one place. */
 const MAX_OPEN_COMMENTS = 100
-const PICTURE_CHILDREN = ['w:drawing', 'w:pict', 'w:object', 'mc:AlternateContent']
 
 export function extractRuns(paragraph: XNode, context: RunContext, options: RunOptions = {}): DocRun[] {
   const reading: Reading = {
