@@ -146,6 +146,8 @@ export {
 } from './save'
 export {
   PROTOCOL_VERSION,
+  SIDECAR_RESULTS,
+  type SidecarResults,
   type SidecarRequests,
   type SidecarCommand,
   type EntryContent,

@@ -2,8 +2,15 @@
 // Every request has an id of its own; replies carry it, and may come in any order.
 
 import { z } from 'zod'
-import { recalculatedCellFields, type CellRange, type WorkbookFormulaCellsRequest, type WorkbookRangeRequest } from './ranges'
-import { type WorkbookMediaRequest } from './media'
+import { workbookMediaResultSchema, type WorkbookMediaRequest } from './media'
+import {
+  recalculatedCellFields,
+  workbookFormulaCellsResultSchema,
+  workbookRangeResultSchema,
+  type CellRange,
+  type WorkbookFormulaCellsRequest,
+  type WorkbookRangeRequest,
+} from './ranges'
 import { workbookFileSchema } from './workbook-file'
 
 /** Stamped on every line, in both directions. */
@@ -61,8 +68,8 @@ export const sidecarReplyLineSchema = z.object({
   version: z.literal(PROTOCOL_VERSION),
   requestId: z.string(),
   ok: z.boolean(),
-  result: z.unknown(),
-  error: z.unknown(),
+  result: z.unknown().optional(),
+  error: z.unknown().optional(),
 })
 export type SidecarReplyLine =
   | { version: typeof PROTOCOL_VERSION; requestId: string; ok: true; result: unknown }
@@ -98,3 +105,17 @@ export type SidecarRecalcResult = z.infer<typeof sidecarRecalcResultSchema>
 /** The host alone knows the digest of the snapshot and whether the file may be written. */
 export const sidecarOpenResultSchema = workbookFileSchema.omit({ sha256: true, readOnly: true })
 export type SidecarOpenResult = z.infer<typeof sidecarOpenResultSchema>
+
+/** What each command answers. Commands that are missing here answer nothing that matters. */
+export const SIDECAR_RESULTS = {
+  open: sidecarOpenResultSchema,
+  read_range: workbookRangeResultSchema,
+  read_formula_cells: workbookFormulaCellsResultSchema,
+  read_media: workbookMediaResultSchema,
+  archive_manifest: manifestResultSchema,
+  read_entries: readEntriesResultSchema,
+  scan_entries: scanEntriesResultSchema,
+  save_archive: saveArchiveResultSchema,
+  recalc_cells: sidecarRecalcResultSchema,
+} satisfies Partial<Record<SidecarCommand, z.ZodType>>
+export type SidecarResults = { [Command in keyof typeof SIDECAR_RESULTS]: z.infer<(typeof SIDECAR_RESULTS)[Command]> }

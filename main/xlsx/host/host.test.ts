@@ -1,0 +1,173 @@
+import { chmodSync, mkdtempSync, readFileSync, readdirSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { WorkbookCellEdit } from '../contract'
+import { testWorkbook } from '../package/save/test-workbook'
+import { SaveEditsTransferStore, XlsxSidecarClient, readArchiveEntryText, saveWorkbookViaSidecar, type SidecarClientOptions } from '.'
+import { writeUtf8StringChunked } from './save-workbook'
+
+const SIDECAR = fileURLToPath(new URL('../../../test/fakes/xlsx-sidecar.mjs', import.meta.url))
+const ID = '0a1b2c3d-0000-4000-8000-000000000000'
+const OTHER = '0a1b2c3d-0000-4000-8000-000000000001'
+
+const cleanups: (() => void)[] = []
+afterEach(() => {
+  for (const cleanup of cleanups.splice(0)) cleanup()
+})
+
+function start(options?: SidecarClientOptions): XlsxSidecarClient {
+  const client = new XlsxSidecarClient(SIDECAR, options)
+  cleanups.push(() => client.stop())
+  return client
+}
+function folder(): string {
+  const path = mkdtempSync(join(tmpdir(), 'workbook-host-'))
+  cleanups.push(() => rmSync(path, { recursive: true }))
+  return path
+}
+const readRange = (client: XlsxSidecarClient, sheetId: string, sessionId = ID) =>
+  client.request('read_range', { sessionId, sheetId, range: { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 } })
+
+test('requests are answered by their ids, whatever else the helper says', async () => {
+  const client = start()
+  client.start()
+  const [long, noisy] = await Promise.all([readRange(client, 'long'), readRange(client, 'noise')])
+  expect(long).toEqual(noisy)
+  expect(long.cells[0]!.value).toHaveLength(140_000)
+  await expect(readRange(client, 'fails')).rejects.toThrow(`No session ${ID}.`)
+  await expect(readRange(client, 'wrong')).rejects.toThrow('expected array')
+})
+
+test('a request that takes too long, or whose session closes, is cancelled', async () => {
+  const client = start({ timeoutMs: { read_formula_cells: 50 } })
+  const reads = [readRange(client, 'hangs'), readRange(client, 'hangs'), readRange(client, 'hangs', OTHER)]
+  const ended = Promise.allSettled(reads)
+  await client.close(ID)
+  expect((await readRange(client, 'cancelled', OTHER)).cells[0]!.value).toBe(2)
+  client.stop()
+  expect((await ended).map(result => String((result as PromiseRejectedResult).reason))).toEqual(
+    Array(3).fill('Error: XLSX sidecar stopped.'),
+  )
+
+  const impatient = start({ timeoutMs: { read_range: 300 } })
+  await expect(readRange(impatient, 'hangs')).rejects.toThrow('XLSX sidecar request timed out.')
+  expect((await readRange(impatient, 'cancelled')).cells[0]!.value).toBe(1)
+})
+
+test('when the helper ends, all that wait learn why, and the next request starts it again', async () => {
+  const client = start()
+  const waiting = expect(readRange(client, 'hangs')).rejects.toThrow('XLSX sidecar exited with code 3 and signal null.')
+  await expect(readRange(client, 'exits')).rejects.toThrow('XLSX sidecar exited with code 3 and signal null.')
+  await waiting
+  const complaint = await readRange(client, 'complains').catch((error: Error) => error.message)
+  expect(complaint).toMatch(/^XLSX sidecar exited: x+\nout of memory$/)
+  expect(complaint).toHaveLength('XLSX sidecar exited: '.length + 8191)
+  await expect(readRange(client, 'cancelled')).resolves.toBeDefined()
+})
+
+test('a missing helper fails the request, not the start', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  cleanups.push(() => warn.mockRestore())
+  const client = new XlsxSidecarClient('/nowhere/xlsx-sidecar')
+  client.start()
+  await expect(readRange(client, 'x')).rejects.toThrow('ENOENT')
+})
+
+test('a save replaces the file that a link points to, with its rights, and leaves nothing else behind', async () => {
+  const client = start()
+  const path = folder()
+  const entries = testWorkbook({ Data: {} }, '', { keep: 'kept' })
+  writeFileSync(join(path, 'source'), JSON.stringify(entries))
+  writeFileSync(join(path, 'real.xlsx'), 'old')
+  chmodSync(join(path, 'real.xlsx'), 0o640)
+  symlinkSync('real.xlsx', join(path, 'link.xlsx'))
+  const order = {
+    client,
+    sourcePath: join(path, 'source'),
+    targetPath: join(path, 'link.xlsx'),
+    changes: { edits: [{ sheetName: 'Data', row: 0, column: 0, writeValue: true, cell: { value: 'é' }, style: { bold: true } }] },
+  }
+  expect(await saveWorkbookViaSidecar(order)).toEqual({
+    touchedEntries: ['[Content_Types].xml', 'xl/_rels/workbook.xml.rels', 'xl/styles.xml', 'xl/workbook.xml', 'xl/worksheets/sheet1.xml'],
+    removedEntries: [],
+    addedEntries: ['xl/styles.xml'],
+  })
+  const saved = JSON.parse(readFileSync(join(path, 'real.xlsx'), 'utf8')) as Record<string, string>
+  expect(saved['xl/worksheets/sheet1.xml']).toContain('<t xml:space="preserve">é</t>')
+  expect(saved.keep).toBe('kept')
+  expect(statSync(join(path, 'real.xlsx')).mode & 0o777).toBe(0o640)
+  expect(readdirSync(path).toSorted()).toEqual(['link.xlsx', 'real.xlsx', 'source'])
+  expect(await readArchiveEntryText(client, join(path, 'real.xlsx'), 'keep')).toBe('kept')
+  await expect(readArchiveEntryText(client, join(path, 'real.xlsx'), 'gone')).rejects.toThrow('Workbook is missing gone.')
+})
+
+test('a package that differs in more than was planned never reaches the user', async () => {
+  const client = start()
+  const path = folder()
+  writeFileSync(join(path, 'a.xlsx'), 'old')
+  for (const [extra, edits, message] of [
+    ['spoil', [], 'Saving would unexpectedly modify spoil — aborted.'],
+    ['changes', [], 'The workbook changed on disk while saving — aborted.'],
+    ['x', [{ sheetName: 'Gone', row: 0, column: 0, writeValue: true, cell: { value: 1 } }], 'Sheet "Gone" was not found in workbook.xml.'],
+  ] as const) {
+    writeFileSync(join(path, 'source'), JSON.stringify(testWorkbook({ Data: {} }, '', { [extra]: '' })))
+    const order = { client, sourcePath: join(path, 'source'), targetPath: join(path, 'a.xlsx'), changes: { edits } }
+    await expect(saveWorkbookViaSidecar(order), message).rejects.toThrow(message)
+    expect(readFileSync(join(path, 'a.xlsx'), 'utf8')).toBe('old')
+    expect(readdirSync(path)).toHaveLength(2)
+  }
+})
+
+test('long texts are written in pieces that cut no character', async () => {
+  const path = join(folder(), 'text')
+  const text = `${'a'.repeat(1_048_575)}😀${'é'.repeat(1_048_576)}`
+  await writeUtf8StringChunked(path, text)
+  expect(readFileSync(path, 'utf8') === text).toBe(true)
+})
+
+test('a transfer collects its chunks in order and is taken once, whole', () => {
+  const store = new SaveEditsTransferStore()
+  cleanups.push(() => store.dispose())
+  const edit = (row: number): WorkbookCellEdit => ({ sheetId: 's', row, column: 0, writeValue: true, value: 1 })
+  const begin = (transferId: string, nowMs = 0): void => store.begin({ sessionId: ID, transferId, total: 3 }, nowMs)
+  const add = (transferId: string, seq: number, ...rows: number[]): void =>
+    store.addChunk({ sessionId: ID, transferId, seq, edits: rows.map(edit) }, 0)
+  begin('a')
+  expect(() => begin('a')).toThrow('Save transfer already exists.')
+  add('a', 0, 1, 2)
+  add('a', 1, 3)
+  expect(() => store.take('a', OTHER)).toThrow('Unknown save transfer.')
+  expect(store.take('a', ID).map(({ row }) => row)).toEqual([1, 2, 3])
+  expect(() => store.take('a', ID)).toThrow('Unknown save transfer.')
+
+  for (const [spoil, message] of [
+    [() => add('b', 1, 1), 'Save transfer chunk out of order.'],
+    [() => add('b', 0, 1, 2, 3, 4), 'Save transfer exceeds its declared size.'],
+    [() => store.take('b', ID), 'Save transfer is incomplete.'],
+  ] as const) {
+    begin('b')
+    expect(spoil).toThrow(message)
+    expect(() => add('b', 0, 1)).toThrow('Unknown save transfer.')
+  }
+})
+
+test('forgotten transfers make room after two minutes', () => {
+  vi.useFakeTimers({ now: 0 })
+  cleanups.push(() => vi.useRealTimers())
+  const store = new SaveEditsTransferStore()
+  const begin = (transferId: string, sessionId = ID): void => store.begin({ sessionId, transferId, total: 1 })
+  for (const id of ['a', 'b', 'c', 'd']) begin(id, id === 'd' ? OTHER : ID)
+  expect(vi.getTimerCount()).toBe(1)
+  vi.setSystemTime(120_000)
+  expect(() => begin('e')).toThrow('Too many open save transfers.')
+  store.discardSession(OTHER)
+  begin('e')
+  vi.setSystemTime(120_001)
+  begin('f')
+  store.discard('e', ID)
+  store.discard('e', ID)
+  vi.advanceTimersByTime(150_000)
+  expect(vi.getTimerCount()).toBe(0)
+})
