@@ -49,8 +49,8 @@ export function shiftNoteShapes(xml: string, shifts: SheetShifts): string {
 
 /** Eight numbers: column and offset, row and offset, for the upper left corner and for the lower right one. */
 function shiftBox(text: string, shifts: SheetShifts): string {
-  const numbers = text.split(',').map(number => Number(number.trim()))
-  if (numbers.length !== 8 || !numbers.every(Number.isInteger)) return text
+  const numbers = Array.from(text.matchAll(/-?\d+/g), ([number]) => Number(number))
+  if (numbers.length !== 8) return text
   for (const [start, end, axis] of [
     [0, 4, 'column'],
     [2, 6, 'row'],
@@ -61,5 +61,6 @@ function shiftBox(text: string, shifts: SheetShifts): string {
     numbers[start] = mark!.position
     numbers[end] = mark!.position + size
   }
-  return numbers.join(', ')
+  let next = 0
+  return text.replace(/-?\d+/g, () => String(numbers[next++]))
 }

@@ -68,7 +68,7 @@ class CellShifter {
     if (row === undefined) return undefined
     const newRow = movePosition(row, this.#shifts.row)
     const hasFormulas = this.#finder.next('f', element.contentFrom, element.contentTo) !== undefined
-    const movesCells = this.#firstMovedColumn < Infinity && this.#lastColumn(element) >= this.#firstMovedColumn
+    const movesCells = this.#lastColumn(element) >= this.#firstMovedColumn && this.#movesCells(element)
     if (newRow === row && !hasFormulas && !movesCells) return undefined
 
     const splicer = new TextSplicer(this.#xml, element.from, element.to)
@@ -133,7 +133,16 @@ class CellShifter {
     return Object.keys(changes).length === 0 ? tag : setXmlAttributes(tag, changes)
   }
 
+  #movesCells(row: MarkupElement): boolean {
+    for (const cell of this.#finder.all('c', row.contentFrom, row.contentTo)) {
+      const column = columnIndexOf(this.#xml, cell)
+      if (column !== undefined && movePosition(column, this.#shifts.column) !== column) return true
+    }
+    return false
+  }
+
   #lastColumn(row: MarkupElement): number {
+    if (this.#firstMovedColumn === Infinity) return -1
     const first = this.#finder.next('c', row.contentFrom, row.contentTo)
     const last = first && this.#finder.next('c', this.#xml.lastIndexOf('<c ', row.contentTo), row.contentTo)
     return (last && columnIndexOf(this.#xml, last)) ?? -1
