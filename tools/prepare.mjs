@@ -22,14 +22,19 @@ export function installPackages() {
 /** Makes sure that a Chromium-based browser is there; answers false after saying in one line what to install. */
 export function installBrowser() {
   if (process.env.DOVETRAIL_BROWSER || process.platform !== 'linux' || BROWSERS.some(isOnPath)) return true
-  if (process.getuid?.() === 0 && isOnPath('apt-get')) {
-    const quiet = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-    spawnSync('apt-get', ['update'], quiet)
-    spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium'], quiet)
-    if (isOnPath('chromium')) return true
-  }
+  if (installSystemPackages(['chromium'], () => isOnPath('chromium'))) return true
   console.error('Dovetrail needs a Chromium-based browser: install the package "chromium" and start again.')
   return false
+}
+
+/** Asks the system's package manager, where that needs nobody's consent; answers whether all is there now. */
+export function installSystemPackages(packages, isThere) {
+  if (isThere()) return true
+  if (process.getuid?.() !== 0 || !isOnPath('apt-get')) return false
+  const quiet = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+  spawnSync('apt-get', ['update'], quiet)
+  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', ...packages], quiet)
+  return isThere()
 }
 
 /** Builds the program when a source file has changed since the last build. */
@@ -69,7 +74,7 @@ export function run(command, args, env = {}) {
   if (status !== 0) process.exit(status ?? 1)
 }
 
-function isOnPath(program) {
+export function isOnPath(program) {
   try {
     execFileSync('which', [program], { stdio: 'ignore' })
     return true

@@ -4,9 +4,10 @@ import { childrenOf, nameOf, xmlParser, type XNode } from '../../main/office-gra
 import type { DocRun, ParagraphBlock, ParsedDocx } from '../../main/docx/model'
 import { loadDocxZip } from '../../main/docx/package'
 import { parseDocx } from '../../main/docx/read/parse-docx'
-import { saveDocx, type FinalBlock } from '../../main/docx/write'
+import { saveDocx } from '../../main/docx/write'
 import { PPR_CHILD_ORDER } from '../../main/docx/write/paragraph/paragraph-format'
 import { RPR_CHILD_ORDER } from '../../main/docx/write/paragraph/run-properties'
+import { unchangedBlocks, withNewWord } from './docx-changes'
 import { corpusFiles, readCorpusFile } from './files'
 
 /** Asks for nothing, but counts as an option: the package is written again. */
@@ -16,13 +17,13 @@ test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s keeps wh
   const bytes = readCorpusFile('docx', name)
   // A document that asks for names to be taken out would change with every save.
   const document: ParsedDocx = { ...(await parseDocx(bytes)), removePersonalInfo: false }
-  const blocks = document.blocks.flatMap((block): FinalBlock[] => (block.hidden ? [] : [{ kind: 'original', docxIndex: block.docxIndex }]))
+  const blocks = unchangedBlocks(document)
   const old = await loadDocxZip(bytes)
 
   expect(await saveDocx(document, blocks)).toBe(bytes)
   expect(await changedParts(old, await loadDocxZip(await saveDocx(document, blocks, REWRITE)))).toEqual([])
 
-  const changed = withNewWord(document)
+  const changed = withNewWord(document)?.block
   if (!changed) return
   const saved = await saveDocx(document, blocks.with(changed.docxIndex, { kind: 'generated', block: changed }))
   const zip = await loadDocxZip(saved)
@@ -37,19 +38,6 @@ test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s keeps wh
   expect(textOf(read.runs)).toBe(textOf(changed.runs))
   expect(misplacedProperties(xmlParser.parse(read.originalXml))).toEqual([])
 })
-
-/** The first word of the first paragraph that has one outside of links, fields and the like. Parts of controls are no elements. */
-function withNewWord({ blocks }: ParsedDocx): ParagraphBlock | undefined {
-  for (const block of blocks) {
-    if (!('runs' in block) || block.blockRevision || block.sdtShell?.group !== undefined) continue
-    const index = block.runs.findIndex(run => /\p{L}{2}/u.test(run.text) && Object.keys(run).every(key => !SPECIAL.includes(key)))
-    const run = block.runs[index]
-    if (run) return { ...block, runs: block.runs.with(index, { ...run, text: run.text.replace(/\p{L}{2,}/u, 'Fairchild & Sons') }) }
-  }
-  return undefined
-}
-
-const SPECIAL = ['image', 'link', 'noteRef', 'math', 'ruby', 'refField', 'instrField', 'xeTerm']
 
 function textOf(runs: readonly DocRun[]): string {
   return runs.map(run => run.text).join('')

@@ -1,0 +1,47 @@
+// An office program of others, kept open while documents are checked: starting it takes a hundred times longer than a document.
+
+import { spawn, type ChildProcess } from 'node:child_process'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { fileURLToPath, pathToFileURL } from 'node:url'
+
+const BRIDGE = fileURLToPath(new URL('office.py', import.meta.url))
+
+export class Office {
+  readonly #folder = mkdtempSync(join(tmpdir(), 'verify-'))
+  readonly #program: ChildProcess
+  readonly #bridge: ChildProcess
+  readonly #answers: AsyncIterator<string>
+  #count = 0
+
+  constructor() {
+    const pipe = `verify${process.pid}`
+    const profile = pathToFileURL(join(this.#folder, 'profile')).href
+    const options = ['--headless', '--norestore', '--nologo', `-env:UserInstallation=${profile}`, `--accept=pipe,name=${pipe};urp;`]
+    // A group of its own: the program starts another, which would outlive it.
+    this.#program = spawn('soffice', options, { stdio: 'ignore', detached: true })
+    this.#bridge = spawn('/usr/bin/python3', [BRIDGE, pipe], { stdio: ['pipe', 'pipe', 'inherit'] })
+    this.#answers = createInterface({ input: this.#bridge.stdout! })[Symbol.asyncIterator]()
+  }
+
+  /** The text of a document as the program shows it. Fails when the program does not open it. */
+  async textOf(bytes: Uint8Array, extension: string): Promise<string> {
+    const path = join(this.#folder, `${++this.#count}.${extension}`)
+    writeFileSync(path, bytes)
+    this.#bridge.stdin!.write(`${path}\n`)
+    const answer = await this.#answers.next()
+    rmSync(path)
+    if (answer.done) throw new Error('the office program has ended')
+    const { text, error } = JSON.parse(answer.value) as { text?: string; error?: string }
+    if (text === undefined) throw new Error(error)
+    return text
+  }
+
+  close(): void {
+    this.#bridge.kill()
+    if (this.#program.pid !== undefined) process.kill(-this.#program.pid)
+    rmSync(this.#folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
+  }
+}

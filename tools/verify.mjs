@@ -1,0 +1,19 @@
+// `npm run verify [name ...]`: programs of others read what the engines write. Every file in tools/verify is one check.
+
+import { spawnSync } from 'node:child_process'
+import { installPackages, installSystemPackages, isOnPath, run } from './prepare.mjs'
+
+// The packages "-nogui" lack the windows of comments, and end when they open a document that has some.
+const READERS = ['libreoffice-writer', 'python3-uno', 'libxml2-utils']
+
+installPackages()
+if (!installSystemPackages(READERS, hasReaders)) {
+  console.error(`The checks need other programs to read with: install ${READERS.join(', ')} and start again.`)
+  process.exit(1)
+}
+run('npx', ['tsx', 'tools/readers/run-checks.ts', ...process.argv.slice(2)])
+
+function hasReaders() {
+  if (isOnPath('dpkg-query')) return spawnSync('dpkg-query', ['-W', ...READERS]).status === 0
+  return ['soffice', 'xmllint'].every(isOnPath)
+}
