@@ -47,6 +47,7 @@ test('the text of a document, with marks of its structure', async () => {
     [paragraph(text('where ') + equation), 'where \na=b'],
     [table(cell(paragraph(text('a')) + table(cell(paragraph(text('inner'))))) + cell(paragraph(text('b')))), 'a | b\ninner'],
     [paragraph(tocLine, '<w:pStyle w:val="TOC1"/>'), '1\tScope\t7'],
+    [`<w:ins w:author="A">${paragraph(text('one'))}${paragraph(text('two'))}</w:ins>`, 'one\ntwo'],
     [`<w:customXml>${paragraph(text('one'))}${paragraph(text('two'))}</w:customXml><w:sectPr/>`, 'one\ntwo'],
   ] as const) {
     expect(await docxToText(await docxBytes(body)), body).toBe(expected)

@@ -44,6 +44,10 @@ test('each element of the body becomes a block of its kind', async () => {
     ['<w:br w:type="page"/>', { label: 'Page break', fieldDisplay: { kind: 'pageBreak' } }],
     [`<w:customXml>${paragraph(text('ACME'))}</w:customXml>`, { label: 'w:customXml', previewText: 'ACME' }],
     [`<w:ins ${change}>${table(row('a'))}</w:ins>`, { type: 'table', blockRevision: { kind: 'ins', author: 'A', id: '7' } }],
+    [
+      `<w:ins ${change}>${paragraph(text('a'))}${paragraph(text('b'))}</w:ins>`,
+      { label: 'w:ins', previewText: 'ab', blockRevision: { kind: 'ins' } },
+    ],
     [`<w:del ${change}><w:bookmarkStart w:id="1" w:name="x"/></w:del>`, { label: 'w:del', previewText: '' }],
     [paragraph('<w:pPr><w:sectPr/></w:pPr><w:bookmarkStart w:id="1" w:name="x"/>'), { label: 'Section break paragraph' }],
     [paragraph(field('PAGE', text('3'))), { type: 'paragraph', runs: [{ text: '3', instrField: 'PAGE' }] }],

@@ -87,20 +87,25 @@ async function tableBlock(base: BlockBase, tableXml: string, context: BuildConte
   return present<TableBlock>({ ...base, type: 'table', ...tableSummary(tableXml), table: extractTable(tableXml, context) })
 }
 
-/** A paragraph or table that was inserted or deleted as a whole, with an element of the change around it. */
+/**
+ * A paragraph or table that was inserted or deleted as a whole, with an element of the change around it. Where that holds several,
+ * they are carried over together, since a block shows and replaces only one.
+ */
 async function wrappedBlock(element: BodyElement, index: number, xml: string, context: BuildContext): Promise<DocBlock | undefined> {
   const tags = new TagCursor(xml)
   tags.next()
-  const inner = splitXmlChildren(xml.slice(tags.end, xml.lastIndexOf('</'))).find(child => child.name === 'w:p' || child.name === 'w:tbl')
+  const children = splitXmlChildren(xml.slice(tags.end, xml.lastIndexOf('</'))).filter(({ name }) => name === 'w:p' || name === 'w:tbl')
+  const [inner] = children
   if (!inner) return undefined
-  const block = await buildBlock({ ...element, name: inner.name }, index, inner.xml, context)
   const blockRevision = present<RevisionRecord>({
     kind: element.name === 'w:ins' ? 'ins' : 'del',
     author: readAttr(tags.text, 'w:author') ?? '',
     date: filled(readAttr(tags.text, 'w:date')),
     id: filled(readAttr(tags.text, 'w:id')),
   })
-  return { ...block, originalXml: xml, blockRevision }
+  const base: BlockBase = { id: `b${index}`, docxIndex: index, originalXml: xml, blockRevision }
+  if (children.length > 1) return passthroughBlock(base, element.name, { previewText: plainText(xml) })
+  return { ...(await buildBlock({ ...element, name: inner.name }, index, inner.xml, context)), ...base }
 }
 
 /** A content control that holds one paragraph or one table, or nothing that can be told apart. */
