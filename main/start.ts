@@ -12,6 +12,7 @@ import {
   Shell,
   answerHomeRequests,
   answerTabRequests,
+  createPlainHost,
   installContextMenu,
   installProxy,
   launch,
@@ -21,11 +22,11 @@ import {
 import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
 
 const EDITORS: EditorEntries = {
-  docs: { createsNew: false, load: async shell => (await import('./shell/plain-host')).createPlainHost('docs', shell) },
-  sheets: { createsNew: false, load: async shell => (await import('./shell/plain-host')).createPlainHost('sheets', shell) },
-  slides: { createsNew: false, load: async shell => (await import('./shell/plain-host')).createPlainHost('slides', shell) },
-  markdown: { createsNew: false, load: async shell => (await import('./shell/plain-host')).createPlainHost('markdown', shell) },
-  pdf: { createsNew: false, load: async shell => (await import('./shell/plain-host')).createPlainHost('pdf', shell) },
+  docs: { createsNew: false, load: async shell => createPlainHost('docs', shell) },
+  sheets: { createsNew: false, load: async shell => createPlainHost('sheets', shell) },
+  slides: { createsNew: false, load: async shell => createPlainHost('slides', shell) },
+  markdown: { createsNew: false, load: async shell => createPlainHost('markdown', shell) },
+  pdf: { createsNew: false, load: async shell => createPlainHost('pdf', shell) },
 }
 
 const runtime = createRuntime({ resources: fileURLToPath(new URL('../resources', import.meta.url)), name: activeBrand().productName })
@@ -49,7 +50,17 @@ program.askBeforeQuit(() => shell.askBeforeClosing())
 program.quitting.listen(() => void shell.stopEditors())
 program.allWindowsClosed.listen(() => void program.quit())
 
-if (await launch(shell)) await installProxy()
+// Whatever fails unforeseen, the documents in the other tabs are worth more than a clean end.
+process.on('uncaughtException', error => console.error('[main] not foreseen:', error))
+
+try {
+  const isFirst = await launch(shell)
+  if (!isFirst) process.exit()
+  await installProxy()
+} catch (error) {
+  console.error('The program cannot start:', error)
+  process.exit(1)
+}
 
 function userDataFolder({ isPackaged, folders }: Program): string {
   const name = activeBrand().userDataDirName

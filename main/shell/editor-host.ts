@@ -83,12 +83,12 @@ export interface EditorShell {
 /** Ready parts of an editor's menus, in the current language. */
 export interface ShellMenuItems {
   /** "Open…", of the File menu. */
-  open(): MenuItem
-  backToHome(): MenuItem
+  open: () => MenuItem
+  backToHome: () => MenuItem
   /** "Close", of the File menu: closes the tab. */
-  closeTab(): MenuItem
+  closeTab: () => MenuItem
   /** The whole Edit menu, for pages that leave undo and redo to the browser. */
-  edit(): MenuItem
+  edit: () => MenuItem
   /** Zoom and full screen. */
-  view(): MenuItem
+  view: () => MenuItem
 }
