@@ -1,0 +1,308 @@
+import { existsSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getUiLang, setUiLang } from '../../common'
+import type { MenuItem, SecondStart } from '../../runtime/types'
+import { fakeEditor, type FakeEditor } from '../../test/fakes/editor'
+import { fakeRuntime, type Emitter, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
+import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS, type RecentPage } from './channels'
+import { answerHomeRequests } from './home-requests'
+import { documentOfCommandLine, launch } from './launch'
+import { Shell } from './shell'
+import { answerTabRequests } from './tab-requests'
+
+let runtime: FakeRuntime
+let shell: Shell
+let docs: FakeEditor
+let sheets: FakeEditor
+let pdf: FakeEditor
+const projects = { fileRenamed: vi.fn(), moveFileToProject: vi.fn() }
+const langBefore = getUiLang()
+
+beforeEach(async () => {
+  vi.stubEnv('DOVETRAIL_LANG', 'en')
+  runtime = fakeRuntime()
+  docs = fakeEditor('docs')
+  sheets = fakeEditor('sheets', { createBlankFile: async path => writeFileSync(path, '') })
+  pdf = fakeEditor('pdf')
+  const entry = (editor: FakeEditor, createsNew = true) => ({ createsNew, load: async () => editor })
+  shell = new Shell({
+    runtime,
+    editors: { docs: entry(docs), sheets: entry(sheets), slides: entry(docs, false), markdown: entry(docs, false), pdf: entry(pdf, false) },
+    projects,
+    channels: [],
+  })
+  answerHomeRequests(shell)
+  answerTabRequests(shell)
+  await launch(shell)
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  vi.restoreAllMocks()
+  vi.clearAllMocks()
+  setUiLang(langBefore)
+  runtime.dispose()
+})
+
+const folder = () => runtime.program.folders.documents
+const file = (name: string): string => {
+  const path = join(folder(), name)
+  writeFileSync(path, name)
+  return path
+}
+const shellPage = () => shell.window!.page as FakePage
+const ask = (channel: keyof typeof HOME_CHANNELS, ...args: unknown[]) => runtime.ask(shellPage(), HOME_CHANNELS[channel], ...args)
+const tabs = () =>
+  shell
+    .tabs()
+    .slice(1)
+    .map(({ title, active }) => (active ? `[${title}]` : title))
+const recent = async (query?: unknown) => ((await ask('recents', query)) as RecentPage).entries.map(entry => entry.name)
+const warnings = () => runtime.shown.message.splice(0).map(({ message }) => message)
+const soon = (check: () => void) => vi.waitFor(check, { interval: 1 })
+const labels = (items: readonly MenuItem[] = []) => items.map(item => item.label ?? '-')
+
+test('a document opens in a tab of its kind, once, and what cannot open is told', async () => {
+  runtime.answers.message.push(0, 0, 0, 0)
+  const brief = file('Brief.DOCX')
+  for (const [path, isOpen, warning] of [
+    [brief, true],
+    [file('a.csv'), true],
+    [brief, true],
+    [join(folder(), 'gone.docx'), false, 'File not found'],
+    [folder(), false, 'File not found'],
+    [file('a.doc'), false, '.doc files are not supported'],
+    [file('README'), false, '.README files are not supported'],
+  ] as const) {
+    expect(await shell.openDocument(path), path).toBe(isOpen)
+    expect(warnings()).toEqual(warning ? [warning] : [])
+  }
+  expect(tabs()).toEqual(['[Brief.DOCX]', 'a.csv'])
+  expect(await recent()).toEqual(['Brief.DOCX', 'a.csv'])
+})
+
+test('a new document joins the project that it was begun in, and no other file does', async () => {
+  await ask('newDoc', { projectId: 'proj-1' })
+  await soon(() => expect(tabs()).toEqual(['[Untitled Document]']))
+  const { view } = docs.opened[0]!
+  await shell.openDocument(file('old.docx'))
+  shell.documentOpened(docs.opened[1]!.view, file('old.docx'))
+  const saved = file('new.docx')
+  shell.documentOpened(view, saved)
+  shell.documentOpened(view, file('newer.docx'))
+  expect(projects.moveFileToProject.mock.calls).toEqual([[saved, 'proj-1']])
+  expect(tabs()).toEqual(['newer.docx', '[old.docx]'])
+})
+
+test('a new workbook is a file from the start, or begins without one when none can be written', async () => {
+  await shell.newDocument('sheets')
+  await shell.newDocument('sheets')
+  expect(tabs()).toEqual(['Untitled Spreadsheet.xlsx', '[Untitled Spreadsheet-2.xlsx]'])
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  sheets.createBlankFile = () => Promise.reject(new Error('no space left'))
+  await shell.newDocument('sheets')
+  expect(tabs().at(-1)).toBe('[Untitled Spreadsheet]')
+})
+
+test('an editor that cannot be loaded is told of, and tried again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  runtime.answers.message.push(0)
+  docs.openView = () => {
+    throw new Error('out of memory')
+  }
+  expect(await shell.openDocument(file('a.docx'))).toBe(false)
+  expect(runtime.shown.message).toMatchObject([{ message: 'Could not open the document', detail: 'out of memory' }])
+  expect(await recent()).toEqual([])
+})
+
+test('the menu follows the active tab and the language', async () => {
+  expect(labels(runtime.applicationMenu)).toEqual(['File', 'Edit', 'Window'])
+  expect(labels(runtime.applicationMenu[0]!.items)).toEqual(['New', 'Document', 'Spreadsheet', '-', 'Open…', '-', 'Close'])
+  await shell.openDocument(file('a.docx'))
+  await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['File of docs', 'Window']))
+  await ask('setLanguage', 'de')
+  shell.openHomeTab()
+  await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['Datei', 'Bearbeiten', 'Fenster']))
+  expect(shellPage().pushed).toContainEqual({ channel: PAGE_CHANNELS.languageChanged, payload: 'de' })
+})
+
+test('a setting that could not be stored can be chosen again', async () => {
+  const { userData } = runtime.program.folders
+  rmSync(userData, { recursive: true })
+  writeFileSync(userData, 'no folder')
+  await expect(ask('setTheme', 'dark')).rejects.toThrow()
+  expect(await ask('getTheme')).toBe('system')
+  rmSync(userData)
+  await ask('setTheme', 'dark')
+  expect([await ask('getTheme'), JSON.parse(readFileSync(shell.settings.path, 'utf8'))]).toEqual(['dark', { theme: 'dark' }])
+})
+
+test('a file is renamed with its tabs, lists and projects; a wrong name changes nothing', async () => {
+  const path = file('a.docx')
+  file('taken.docx')
+  await shell.openDocument(path)
+  await ask('toggleStar', path)
+  for (const [name, error] of [
+    ['  ', 'Invalid file name'],
+    ['../b.docx', 'Invalid file name'],
+    ['taken.docx', 'A file with that name already exists'],
+    [7, 'Invalid arguments'],
+  ] as const)
+    expect(await ask('renameFile', path, name)).toEqual({ ok: false, error })
+  const renamed = join(folder(), 'b.docx')
+  expect(await ask('renameFile', path, ' b.docx ')).toEqual({ ok: true, path: renamed })
+  expect([tabs(), await recent(), existsSync(path)]).toEqual([['[b.docx]'], ['b.docx'], false])
+  expect(((await ask('starred')) as RecentPage).entries).toMatchObject([{ path: renamed, starred: true }])
+  expect(docs.renamed).toMatchObject([{ oldPath: path, newPath: renamed }])
+  expect(projects.fileRenamed.mock.calls).toEqual([[path, renamed]])
+})
+
+test('an editor s page renames its own document alone, and deletes and copies nothing', async () => {
+  const [own, other] = [file('own.docx'), file('other.docx')]
+  await shell.openDocument(own)
+  const { view } = docs.opened[0]!
+  await runtime.ask(view, HOME_CHANNELS.deleteFiles, [other])
+  await runtime.ask(view, HOME_CHANNELS.duplicateFile, other)
+  expect(await runtime.ask(view, HOME_CHANNELS.renameFile, other, 'x.docx')).toMatchObject({ ok: false })
+  expect(readdirSync(folder()).sort()).toEqual(['other.docx', 'own.docx'])
+  expect(await runtime.ask(view, HOME_CHANNELS.renameFile, own, 'x.docx')).toMatchObject({ ok: true })
+})
+
+test('a copy gets the next free name and comes first', async () => {
+  const path = file('Brief.docx')
+  await ask('duplicateFile', path)
+  await ask('duplicateFile', path)
+  expect(await recent()).toEqual(['Brief copy 2.docx', 'Brief copy.docx'])
+})
+
+test('a file that does not reach the trash stays in the list, and the user is told', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  const paths = ['a.docx', 'b.docx', 'c.docx'].map(file)
+  for (const path of paths) shell.recent.recordRecentFile(path)
+  const trash = runtime.desktop.trash.bind(runtime.desktop)
+  runtime.desktop.trash = path => (path === paths[1] ? Promise.reject(new Error('no trash here')) : trash(path))
+  await expect(ask('deleteFiles', [...paths, '/gone.docx'])).rejects.toThrow('These files could not be moved to the trash: b.docx')
+  expect(await recent()).toEqual(['b.docx'])
+})
+
+test('lists are paged and filtered; a query that makes no sense gets the defaults', async () => {
+  for (const name of ['a.xlsx', 'b.xlsm', 'c.pdf', 'd.markdown']) {
+    const path = file(name)
+    shell.recent.recordRecentFile(path)
+    await ask('toggleStar', path)
+  }
+  shell.recent.recordRecentFile(join(folder(), 'gone.pdf'))
+  for (const [list, query, names, total] of [
+    ['recents', undefined, 'd.markdown c.pdf b.xlsm a.xlsx', 4],
+    ['recents', { ext: 'XLSX' }, 'b.xlsm a.xlsx', 2],
+    ['starred', { ext: 'xlsx' }, 'a.xlsx', 1],
+    ['recents', { ext: 'md' }, '', 0],
+    ['recents', { offset: 1.5, limit: 2 }, 'c.pdf b.xlsm', 4],
+    ['recents', { offset: 9 }, '', 4],
+    ['recents', { limit: 0 }, '', 4],
+    ['recents', { offset: -5, limit: '1' }, 'd.markdown c.pdf b.xlsm a.xlsx', 4],
+  ] as const) {
+    const page = (await ask(list, query)) as RecentPage
+    expect([page.entries.map(entry => entry.name).join(' '), page.total, page.totalAll], JSON.stringify(query)).toEqual([names, total, 4])
+  }
+})
+
+test('the program quits only when every document is saved or given up', async () => {
+  const stop = vi.fn()
+  docs.stop = stop
+  runtime.program.askBeforeQuit(() => shell.askBeforeClosing())
+  runtime.program.quitting.listen(() => void shell.stopEditors())
+  await shell.openDocument(file('a.docx'))
+  docs.unsaved.add(docs.opened[0]!.view)
+  docs.answers.push(false)
+  await runtime.program.quit()
+  expect(stop).not.toHaveBeenCalled()
+  await runtime.program.quit()
+  await soon(() => expect(stop).toHaveBeenCalled())
+})
+
+test('a page that hangs or dies is loaded again when the user wants it', async () => {
+  await shell.openDocument(file('a.docx'))
+  const { view } = docs.opened[0]!
+  const restart = vi.spyOn(view, 'restart')
+  for (const [answer, event, restarts] of [
+    [1, () => (view.hungChanged as Emitter<boolean>).emit(true), 0],
+    [0, () => (view.hungChanged as Emitter<boolean>).emit(true), 1],
+    [0, () => (view.crashed as Emitter<void>).emit(), 2],
+  ] as const) {
+    runtime.answers.message.push(answer)
+    event()
+    await soon(() => expect(restart).toHaveBeenCalledTimes(restarts))
+    await soon(() => expect(runtime.answers.message).toEqual([]))
+  }
+  expect(warnings()).toEqual(['“a.docx” is not responding', '“a.docx” is not responding', '“a.docx” has stopped working'])
+})
+
+test('dropped files open once each, and the others are named in one message', async () => {
+  runtime.answers.message.push(0)
+  const many = Array.from({ length: 25 }, (_, index) => file(`${index}.docx`))
+  runtime.tell(shellPage(), DROP_OPEN_CHANNEL, [...many, ` ${many[0]} `, 7, '/x.DOC', '/y.doc', '/z.rtf', '/z.txt'])
+  await soon(() => expect(warnings()).toEqual(['.doc, rtf files are not supported']))
+  expect(tabs()).toHaveLength(20)
+})
+
+test('a press in one page closes the pop-overs of the others', async () => {
+  await shell.openDocument(file('a.docx'))
+  runtime.tell(shellPage(), TABS_CHANNELS.chromePressed)
+  const heard = (page: FakePage) => page.pushed.some(({ channel }) => channel === TABS_CHANNELS.chromePressed)
+  expect([heard(docs.opened[0]!.view), heard(shellPage())]).toEqual([true, false])
+})
+
+test('a second start shows its document in the running program', async () => {
+  const path = file('a.docx')
+  const second = runtime.program.secondStart as Emitter<SecondStart>
+  second.emit({ commandLine: [], workingFolder: '/', data: { launchPath: path } })
+  await soon(() => expect(tabs()).toEqual(['[a.docx]']))
+  second.emit({ commandLine: [], workingFolder: '/', data: {} })
+  await soon(() => expect(tabs()).toEqual(['a.docx']))
+})
+
+test('the command line names a document from where the user stands', () => {
+  for (const name of ['a.docx', 'b.md', 'old.doc', 'c.xyz']) file(name)
+  for (const [words, document] of [
+    [['--flag', 'old.doc', 'b.md'], 'b.md'],
+    [['c.xyz', 'old.doc'], 'old.doc'],
+    [['gone.docx', 'a.docx'], 'a.docx'],
+    [['gone.docx'], 'gone.docx'],
+    [['--flag'], undefined],
+  ] as const)
+    expect(documentOfCommandLine(words, folder()), words.join()).toBe(document && join(folder(), document))
+})
+
+test('damaged settings are kept beside new ones, and the user is told', async () => {
+  writeFileSync(shell.settings.path, '{"theme": ')
+  runtime.answers.message.push(0)
+  await launch(shell)
+  expect(warnings()).toEqual([expect.stringContaining('app-settings.json.damaged')])
+  expect(readFileSync(`${shell.settings.path}.damaged`, 'utf8')).toBe('{"theme": ')
+})
+
+test('dialogs begin in the folder of the last one, unless the caller names another', async () => {
+  runtime.answers.open.push([join(folder(), 'case', 'a.docx')])
+  await shell.openDialog({}, '/fallback')
+  for (const [startPath, shown] of [
+    ['b.docx', join(folder(), 'case', 'b.docx')],
+    ['/elsewhere/b.docx', '/elsewhere/b.docx'],
+    [undefined, join(folder(), 'case')],
+  ] as const) {
+    runtime.answers.save.push(undefined)
+    await shell.saveDialog({ startPath })
+    expect(runtime.shown.save.at(-1)!.startPath).toBe(shown)
+  }
+})
+
+test('new documents go to the chosen folder while it can be used', async () => {
+  const chosen = join(folder(), 'mine')
+  runtime.answers.open.push([chosen])
+  expect(await ask('pickDefaultSaveDir')).toBe(chosen)
+  rmSync(chosen, { recursive: true })
+  expect(await ask('getDefaultSaveDir')).toBe(chosen)
+  rmSync(chosen, { recursive: true })
+  writeFileSync(chosen, 'a file now')
+  expect(await ask('getDefaultSaveDir')).toBe(join(folder(), 'Tarvon Office'))
+})
