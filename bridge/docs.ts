@@ -1,5 +1,5 @@
 import { link, publish } from '../runtime/bridge'
-import { openDroppedFiles, plainOperations } from './operations'
+import { docsOperations, openDroppedFiles, plainOperations } from './operations'
 
-publish('desktopApi', plainOperations(link))
+publish('desktopApi', { ...plainOperations(link), ...docsOperations(link) })
 openDroppedFiles(window, link)

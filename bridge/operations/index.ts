@@ -1,4 +1,6 @@
 export { asking, done, isRecord, listOf, must, textOf, type Ask } from './ask'
+export { chatOperations, type ChatApi } from './chats'
+export { docsOperations, type DocsApi } from './docs'
 export { openDroppedFiles } from './drop-open'
 export { editorPageOperations, type EditorPageApi } from './editor-page'
 export { homeOperations, type HomeApi } from './home'

@@ -1,0 +1,77 @@
+// The operations of the docs editor's page.
+
+import {
+  DOCS_CHANNELS as DOCS,
+  DOCS_EVENTS,
+  DOCS_MESSAGES,
+  type AiDocumentRequest,
+  type CloseState,
+  type DocsEvents,
+  type DocsRequests,
+  type PrintablePages,
+  type ViewMenuState,
+} from '../../main/hosts/docs/channels'
+import type { PageLink } from '../../runtime/bridge'
+import { chatOperations } from './chats'
+import { editorPageOperations } from './editor-page'
+
+export type DocsApi = ReturnType<typeof docsOperations>
+
+export function docsOperations(link: PageLink) {
+  const ask = async <Channel extends keyof DocsRequests>(channel: Channel, ...args: Parameters<DocsRequests[Channel]>) =>
+    (await link.ask(channel, ...args)) as ReturnType<DocsRequests[Channel]>
+  const listen = <Channel extends keyof DocsEvents>(channel: Channel, handler: (payload: DocsEvents[Channel]) => void) =>
+    link.listen(channel, payload => handler(payload as DocsEvents[Channel]))
+  return {
+    ...editorPageOperations(link),
+    ...chatOperations(link),
+
+    fontMetrics: (family: string) => ask(DOCS.fontMetrics, family),
+
+    pendingOpen: () => ask(DOCS.pendingOpen),
+    newBlank: () => ask(DOCS.newBlank),
+    aiContent: () => ask(DOCS.aiContent),
+    openDocument: () => ask(DOCS.openDocument),
+    openPath: (path: string) => ask(DOCS.openPath, path),
+    openWithPassword: (path: string, password: string) => ask(DOCS.openWithPassword, path, password),
+    setPassword: (path: string | null, password: string | null) => ask(DOCS.setPassword, path, password),
+    passwordRevision: () => ask(DOCS.passwordRevision),
+    discardPasswords: (revision: number) => ask(DOCS.discardPasswords, revision),
+
+    save: (path: string, bytes: Uint8Array, isAutosave = false) => ask(DOCS.save, path, bytes, isAutosave),
+    writeRecovery: (path: string, bytes: Uint8Array) => ask(DOCS.writeRecovery, path, bytes),
+    saveAs: (suggestedName: string, bytes: Uint8Array, sourcePath: string | null) => ask(DOCS.saveAs, suggestedName, bytes, sourcePath),
+    saveAsNew: (suggestedName: string, bytes: Uint8Array) => ask(DOCS.saveAsNew, suggestedName, bytes),
+    createDocument: (request: AiDocumentRequest) => ask(DOCS.createDocument, request),
+    recentFiles: () => ask(DOCS.recentFiles),
+
+    pickImage: () => ask(DOCS.pickImage),
+    pickAttachments: () => ask(DOCS.pickAttachments),
+    addAttachments: (paths: string[]) => ask(DOCS.addAttachments, paths),
+    addPastedImage: (bytes: Uint8Array, extension: string) => ask(DOCS.addPastedImage, bytes, extension),
+    readAttachment: (path: string, offset: number, maxChars: number) => ask(DOCS.readAttachment, path, offset, maxChars),
+    readImage: (path: string) => ask(DOCS.readImage, path),
+    copyImage: (dataUrl: string, meta?: string) => ask(DOCS.copyImage, dataUrl, meta),
+    /** Empty for a file that a script made. */
+    pathOf: (file: File) => link.pathOf(file),
+
+    print: (pages: PrintablePages, title: string) => ask(DOCS.print, pages, title),
+    exportPdf: (suggestedName: string, pages: PrintablePages, path?: string) => ask(DOCS.exportPdf, suggestedName, pages, path),
+    printToPdf: (pages: PrintablePages) => ask(DOCS.printToPdf, pages),
+    saveMergedPdf: (suggestedName: string, pdfs: Uint8Array[], path?: string) => ask(DOCS.saveMergedPdf, suggestedName, pdfs, path),
+
+    newWindow: (path?: string) => ask(DOCS.newWindow, path),
+    listWindows: () => ask(DOCS.listWindows),
+    focusWindow: (id: string) => ask(DOCS.focusWindow, id),
+
+    reportViewMenuState: (state: ViewMenuState) => link.tell(DOCS_MESSAGES.viewMenuState, state),
+    reportCloseState: (state: CloseState) => link.tell(DOCS_MESSAGES.closeState, state),
+    reportCloseSaved: (isSaved: boolean) => link.tell(DOCS_MESSAGES.closeSaved, isSaved),
+
+    onCommand: (handler: (command: DocsEvents[typeof DOCS_EVENTS.command]) => void) => listen(DOCS_EVENTS.command, handler),
+    onRenamed: (handler: (paths: DocsEvents[typeof DOCS_EVENTS.renamed]) => void) => listen(DOCS_EVENTS.renamed, handler),
+    onAskCloseState: (handler: () => void) => listen(DOCS_EVENTS.askCloseState, handler),
+    onAskCloseSave: (handler: () => void) => listen(DOCS_EVENTS.askCloseSave, handler),
+    onTeardown: (handler: () => void) => listen(DOCS_EVENTS.teardown, handler),
+  }
+}

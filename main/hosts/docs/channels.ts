@@ -1,0 +1,307 @@
+// What the page of the docs editor asks of its host, and what the host tells it.
+
+/** A document's bytes, ready for the engine: decrypted, and the autosaved ones when the user restored them. */
+export interface DocsOpenResult {
+  path: string
+  /** For the user's eyes. */
+  name: string
+  data: Uint8Array
+  /** SHA-256 of the file as it lies on disk, in hexadecimal digits. */
+  hash: string
+  /** The file on disk has a password. */
+  encrypted: boolean
+  /** `data` holds changes that were never saved: the document is dirty from the start. */
+  recovered?: true
+}
+
+/** The page asks the user for the password and comes back with `openWithPassword`. */
+export interface PasswordRequest {
+  needsPassword: true
+  path: string
+  name: string
+}
+
+/** Nothing when the user cancelled, there is no such file, or it is no DOCX. */
+export type OpenReply = DocsOpenResult | PasswordRequest | null
+
+export type PasswordOpenReply =
+  | { ok: true; result: DocsOpenResult }
+  /** The error is a sentence for the user. */
+  | { ok: false; reason: 'wrong-password' | 'damaged' | 'error'; error: string }
+
+export type SaveReply =
+  /** `passwordIntentPending`: the user changed the password while the document was written, so it must be saved once more. */
+  | { ok: true; passwordIntentPending: boolean }
+  /** "external-modified": another program has changed the file; the user, if asked, chose to keep that. */
+  | { ok: false; reason?: 'external-modified'; error?: string }
+
+/** Refused without an error: the user cancelled. */
+export type SaveAsReply = { ok: true; path: string; passwordIntentPending: boolean } | { ok: false; error?: string }
+
+export interface Ok {
+  ok: boolean
+}
+
+/** A document that the assistant wrote. */
+export interface AiDocumentRequest {
+  type: 'docx' | 'pdf' | 'md'
+  title: string
+  /** HTML; Markdown for "md". */
+  content: string
+  /** The service project that a "docx" belongs to. */
+  project?: { uuid: string; name: string }
+  /** For "docx": the document starts with its changes tracked. */
+  revisions?: boolean
+  /** For "docx". */
+  layout?: 'report'
+}
+
+/** What a new document begins with: the page puts it into a blank one. */
+export interface AiDocContent {
+  title: string
+  html: string
+  project?: { uuid: string; name: string }
+  revisions?: true
+  layout?: 'report'
+}
+
+/** Refused without an error: the user cancelled. */
+export type FileReply = { ok: true; path: string } | { ok: false; error?: string }
+
+export interface AttachmentMeta {
+  path: string
+  name: string
+  /** In lower case, without the point. */
+  ext: string
+  sizeBytes: number
+}
+
+export interface AttachmentBatch {
+  accepted: AttachmentMeta[]
+  /** A sentence for each file that was refused. */
+  rejected: string[]
+}
+
+export type AttachmentTextReply =
+  | { ok: true; name: string; totalChars: number; offset: number; text: string }
+  | { ok: false; error: string }
+
+export type ImageReply = { ok: true; base64: string; mime: string } | { ok: false; error: string }
+
+export interface PickedImage {
+  base64: string
+  mime: string
+  name: string
+}
+
+/** In units of the font; the last six are missing in faces without the table that holds them. */
+export interface FontMetrics {
+  unitsPerEm: number
+  hheaAscender: number
+  hheaDescender: number
+  hheaLineGap: number
+  typoAscender: number | null
+  typoDescender: number | null
+  typoLineGap: number | null
+  winAscent: number | null
+  winDescent: number | null
+  useTypoMetrics: boolean
+}
+
+/**
+ * Pages of the document, laid out: a whole HTML document that needs nothing from outside (pictures and fonts as "data:" addresses)
+ * and no scripts. It is printed without margins and with backgrounds.
+ */
+export interface PrintablePages {
+  html: string
+  /** One size for every page; without it the sizes are those of the "@page" rules in the document's own style. */
+  widthTwips?: number
+  heightTwips?: number
+}
+
+export interface DocsWindow {
+  id: string
+  title: string
+  focused: boolean
+}
+
+/** What the View menu shows as checked. */
+export interface ViewMenuState {
+  aiSidebar: boolean
+  darkCanvas: boolean
+}
+
+/** The answer to `askCloseState`. */
+export interface CloseState {
+  dirty: boolean
+  /** The page saves by itself: it is asked to do so, and the user is left in peace. */
+  autoSave: boolean
+  /** Null while the document has no file. */
+  filePath: string | null
+}
+
+/** What the user chose in the menu bar; the page does it. */
+export type DocsCommand =
+  | 'save'
+  | 'save-as'
+  | 'page-setup'
+  | 'export-pdf'
+  | 'inspect-document'
+  | 'print'
+  | 'undo'
+  | 'redo'
+  | 'find'
+  | 'zoom-in'
+  | 'zoom-out'
+  | 'zoom-100'
+  | 'zoom-page-width'
+  | 'zoom-whole-page'
+  | 'toggle-ai'
+  | 'toggle-dark'
+  | 'insert-table'
+  | 'insert-image'
+  | 'insert-page-break'
+  | 'insert-link'
+  | 'insert-equation'
+  | 'insert-comment'
+  | 'bold'
+  | 'italic'
+  | 'underline'
+  | 'align-left'
+  | 'align-center'
+  | 'align-right'
+  | 'align-justify'
+  | 'font-dialog'
+  | 'paragraph-dialog'
+  | 'word-count'
+  | 'ai-proofread'
+  | 'shortcuts'
+
+export const DOCS_CHANNELS = {
+  fontMetrics: 'docs:font-metrics',
+
+  pendingOpen: 'docs:pending-open',
+  newBlank: 'docs:new-blank',
+  aiContent: 'docs:ai-content',
+  openDocument: 'docs:open',
+  openPath: 'docs:open-path',
+  openWithPassword: 'docs:open-with-password',
+  setPassword: 'docs:set-password',
+  passwordRevision: 'docs:password-revision',
+  discardPasswords: 'docs:discard-passwords',
+
+  save: 'docs:save',
+  writeRecovery: 'docs:write-recovery',
+  saveAs: 'docs:save-as',
+  saveAsNew: 'docs:save-as-new',
+  createDocument: 'docs:create-document',
+  recentFiles: 'docs:recent-files',
+
+  pickImage: 'docs:pick-image',
+  pickAttachments: 'docs:pick-attachments',
+  addAttachments: 'docs:add-attachments',
+  addPastedImage: 'docs:add-pasted-image',
+  readAttachment: 'docs:read-attachment',
+  readImage: 'docs:read-image',
+  copyImage: 'docs:copy-image',
+
+  print: 'docs:print',
+  exportPdf: 'docs:export-pdf',
+  printToPdf: 'docs:print-to-pdf',
+  saveMergedPdf: 'docs:save-merged-pdf',
+
+  newWindow: 'docs:new-window',
+  listWindows: 'docs:list-windows',
+  focusWindow: 'docs:focus-window',
+} as const
+
+export interface DocsRequests {
+  /** Nothing when the family is not installed. */
+  [DOCS_CHANNELS.fontMetrics]: (family: string) => FontMetrics | null
+
+  /** The document that the tab shows, asked whenever the page loads; fails with a sentence for the user. Nothing for one without a file. */
+  [DOCS_CHANNELS.pendingOpen]: () => OpenReply
+  /** True when the page begins with a blank document, which has no file yet. */
+  [DOCS_CHANNELS.newBlank]: () => boolean
+  /** What the blank document is to hold. */
+  [DOCS_CHANNELS.aiContent]: () => AiDocContent | null
+  /** Lets the user choose a document for this page. Fails with a sentence for the user, like the next. */
+  [DOCS_CHANNELS.openDocument]: () => OpenReply
+  [DOCS_CHANNELS.openPath]: (path: string) => OpenReply
+  [DOCS_CHANNELS.openWithPassword]: (path: string, password: string) => PasswordOpenReply
+  /** For the next save; null takes the password away. Without a path: of the document that has no file yet. */
+  [DOCS_CHANNELS.setPassword]: (path: string | null, password: string | null) => Ok
+  [DOCS_CHANNELS.passwordRevision]: () => number
+  /** Takes back what `setPassword` was told up to this revision, as when the user reverts the document. */
+  [DOCS_CHANNELS.discardPasswords]: (revision: number) => Ok
+
+  /** An autosave asks the user nothing. */
+  [DOCS_CHANNELS.save]: (path: string, bytes: Uint8Array, isAutosave: boolean) => SaveReply
+  /** Keeps unsaved work beside the file, in case that the program or the page ends: offered when the document is opened next. */
+  [DOCS_CHANNELS.writeRecovery]: (path: string, bytes: Uint8Array) => Ok
+  [DOCS_CHANNELS.saveAs]: (suggestedName: string, bytes: Uint8Array, sourcePath: string | null) => SaveAsReply
+  /** The first save of a document without a file: into the user's folder for documents, without a question. */
+  [DOCS_CHANNELS.saveAsNew]: (suggestedName: string, bytes: Uint8Array) => SaveAsReply
+  [DOCS_CHANNELS.createDocument]: (request: AiDocumentRequest) => { ok: true; path?: string } | { ok: false; error: string }
+  /** Newest first. */
+  [DOCS_CHANNELS.recentFiles]: () => string[]
+
+  /** Of the kinds that a document can hold: PNG, JPEG and GIF. */
+  [DOCS_CHANNELS.pickImage]: () => PickedImage | null
+  /** Nothing when the user cancelled. */
+  [DOCS_CHANNELS.pickAttachments]: () => AttachmentBatch | null
+  [DOCS_CHANNELS.addAttachments]: (paths: string[]) => AttachmentBatch
+  [DOCS_CHANNELS.addPastedImage]: (bytes: Uint8Array, extension: string) => AttachmentBatch
+  /** At most 48,000 characters at once. */
+  [DOCS_CHANNELS.readAttachment]: (path: string, offset: number, maxChars: number) => AttachmentTextReply
+  [DOCS_CHANNELS.readImage]: (path: string) => ImageReply
+  /** `meta` is a JSON text that comes back when the picture is pasted into a document; its `imageWidthPx` and `imageHeightPx` set the size. */
+  [DOCS_CHANNELS.copyImage]: (dataUrl: string, meta?: string) => boolean
+
+  /** Lets the user choose a printer. Refused without an error: the user cancelled. */
+  [DOCS_CHANNELS.print]: (pages: PrintablePages, title: string) => { ok: boolean; error?: string }
+  /** Asks for a place unless one is given that the user chose before; then opens the file. */
+  [DOCS_CHANNELS.exportPdf]: (suggestedName: string, pages: PrintablePages, path?: string) => FileReply
+  [DOCS_CHANNELS.printToPdf]: (pages: PrintablePages) => { ok: true; pdf: Uint8Array } | { ok: false; error: string }
+  /** One file with the pages of all, else as `exportPdf`. */
+  [DOCS_CHANNELS.saveMergedPdf]: (suggestedName: string, pdfs: Uint8Array[], path?: string) => FileReply
+
+  /** A new tab: blank, or with the document even when another tab shows it. */
+  [DOCS_CHANNELS.newWindow]: (path?: string) => void
+  [DOCS_CHANNELS.listWindows]: () => DocsWindow[]
+  [DOCS_CHANNELS.focusWindow]: (id: string) => void
+}
+
+/** Messages of the page that want no answer. */
+export const DOCS_MESSAGES = {
+  /** Sent when the page has loaded, and whenever it changes. */
+  viewMenuState: 'docs:view-menu-state',
+  closeState: 'docs:close-state',
+  /** Whether the document asked for by `askCloseSave` is saved. */
+  closeSaved: 'docs:close-saved',
+} as const
+
+export interface DocsMessages {
+  [DOCS_MESSAGES.viewMenuState]: (state: ViewMenuState) => void
+  [DOCS_MESSAGES.closeState]: (state: CloseState) => void
+  [DOCS_MESSAGES.closeSaved]: (isSaved: boolean) => void
+}
+
+export const DOCS_EVENTS = {
+  command: 'docs:command',
+  renamed: 'docs:renamed',
+  /** Answer with `closeState` within two seconds. */
+  askCloseState: 'docs:ask-close-state',
+  /** Save, with dialogs if need be, and answer with `closeSaved` within two minutes. */
+  askCloseSave: 'docs:ask-close-save',
+  /** The tab is gone and the page ends: stop autosaving. */
+  teardown: 'docs:teardown',
+} as const
+
+export interface DocsEvents {
+  [DOCS_EVENTS.command]: DocsCommand
+  [DOCS_EVENTS.renamed]: { oldPath: string; newPath: string }
+  [DOCS_EVENTS.askCloseState]: undefined
+  [DOCS_EVENTS.askCloseSave]: undefined
+  [DOCS_EVENTS.teardown]: undefined
+}
