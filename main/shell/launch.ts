@@ -6,7 +6,7 @@ import { isStateFileDamaged, writeAppSettings } from '../files'
 import { KNOWN_UNSUPPORTED_DOC_RE, OPENABLE_DOC_RE } from './channels'
 import { rememberThisCopy, takeLockFromStaleCopy } from './development'
 import type { Shell } from './shell'
-import { tm } from './texts'
+import { runtimeTexts, tm } from './texts'
 
 /** What a start that finds the program running hands over to it. */
 interface Launched {
@@ -43,7 +43,7 @@ export function documentOfCommandLine(words: readonly string[], workingFolder: s
 async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<void> {
   const { settings, runtime } = shell
   const isDamaged = isStateFileDamaged(settings.path)
-  settings.currentLang()
+  runtime.program.setTexts(runtimeTexts(settings.currentLang()))
   await runtime.program.start()
   runtime.desktop.setColorScheme(settings.currentTheme())
   await shell.createShellWindow()

@@ -14,7 +14,7 @@ import { Messages } from './messages'
 import { watchForFailures } from './page-failures'
 import { RecentFiles } from './recent-files'
 import { HOME_ID, TabManager, homeTab, type EditorTab } from './tab-manager'
-import { tm, type TextKey } from './texts'
+import { runtimeTexts, tm, type TextKey } from './texts'
 import { UserSettings } from './user-settings'
 
 export interface ShellParts {
@@ -129,6 +129,7 @@ export class Shell implements EditorShell, MenuActions {
 
   /** Everything that the shell has written on its window follows a new language. */
   languageChanged(): void {
+    this.runtime.program.setTexts(runtimeTexts(getUiLang()))
     this.window?.setTitle(brandProductName(getUiLang()))
     this.menuChanged()
     this.pushTabs()
