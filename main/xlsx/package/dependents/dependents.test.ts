@@ -7,6 +7,7 @@ import { toSheetShifts, type ShiftingOp } from '../references/shifts'
 import { shiftDrawingAnchors } from './drawing-anchors'
 import { rewriteFormulas } from './formula-texts'
 import { shiftNoteShapes, shiftNotes } from './notes'
+import { shiftPivotSource, shiftPivotTable } from './pivots'
 import { shiftAnchoredSheetParts } from './sheet-parts'
 import { shiftTablePart } from './table-parts'
 
@@ -161,4 +162,16 @@ test('the parts of a sheet are found through its relationships', async () => {
     'references drawing rId1 but its relationship is missing',
   )
   await shiftAnchoredSheetParts(editor({}), path, sheet, [{ kind: 'set-rows-hidden', start: 0, end: 0, hidden: true }])
+})
+
+test('a pivot table stays where its cells are, and reads the data that it read', () => {
+  const shifts = toSheetShifts([insertRows(0)])
+  expect(shiftPivotTable('<pivotTableDefinition><location ref="A3:D7" firstDataRow="1"/></pivotTableDefinition>', shifts)).toContain(
+    'ref="A4:D8"',
+  )
+  const source = (sheet: string, ref: string): string =>
+    `<pivotCacheDefinition><worksheetSource ref="${ref}" sheet="${sheet}"/></pivotCacheDefinition>`
+  const context = { sheets: new Map([['Data', shifts]]) }
+  expect(shiftPivotSource(source('DATA', 'A1:D13'), context)).toBe(source('DATA', 'A2:D14'))
+  expect(shiftPivotSource(source('Other', 'A1:D13'), context)).toBe(source('Other', 'A1:D13'))
 })

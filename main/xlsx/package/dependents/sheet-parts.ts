@@ -10,6 +10,7 @@ import { parseRelationships, relationshipIdOf, relationshipKind } from '../parts
 import { StructuralShiftError, toSheetShifts, type SheetShifts } from '../references/shifts'
 import { shiftDrawingAnchors } from './drawing-anchors'
 import { shiftNoteShapes, shiftNotes } from './notes'
+import { shiftPivotTable } from './pivots'
 import { shiftTablePart } from './table-parts'
 
 type PartShift = (xml: string, ops: readonly StructuralOp[], shifts: SheetShifts) => string
@@ -20,6 +21,7 @@ const SHIFTED_KINDS: Record<string, PartShift> = {
   comments: (xml, _, shifts) => shiftNotes(xml, 'comment', shifts),
   threadedComment: (xml, _, shifts) => shiftNotes(xml, 'threadedComment', shifts),
   vmlDrawing: (xml, _, shifts) => shiftNoteShapes(xml, shifts),
+  pivotTable: (xml, _, shifts) => shiftPivotTable(xml, shifts),
 }
 
 export async function shiftAnchoredSheetParts(

@@ -46,6 +46,8 @@ export interface ShiftContext {
   sheets: ReadonlyMap<string, SheetShifts>
   /** Undefined where a part belongs to no sheet: there, references without a sheet mean nothing that moves. */
   home?: string
+  /** For defined names: a reference without "$" counts from whatever cell uses the name, so it does not move. */
+  onlyFixed?: boolean
 }
 
 export function shiftFormulaText(text: string, context: ShiftContext): string {
@@ -53,10 +55,11 @@ export function shiftFormulaText(text: string, context: ShiftContext): string {
 }
 
 /** Refuses when a reference would point at removed cells only. */
-export function shiftFormula(formula: ParsedFormula, { sheets, home }: ShiftContext): ParsedFormula {
+export function shiftFormula(formula: ParsedFormula, { sheets, home, onlyFixed }: ShiftContext): ParsedFormula {
   return withCorners(formula, ({ sheet = home, corners }) => {
-    const shifts = sheet === undefined ? undefined : sheets.get(sheet)
-    if (!shifts) return corners
+    const all = sheet === undefined ? undefined : sheets.get(sheet)
+    if (!all) return corners
+    const shifts = onlyFixed ? shiftsOfFixed(corners, all) : all
     const moved = moveCorners(corners, shifts)
     if (moved) return moved
     const cells = writeCorners(corners)
@@ -129,6 +132,13 @@ export function writeFormula({ text, references }: ParsedFormula): string {
     copiedTo = to
   }
   return copiedTo === 0 ? text : out + text.slice(copiedTo)
+}
+
+function shiftsOfFixed(corners: readonly Corner[], { row, column }: SheetShifts): SheetShifts {
+  return {
+    row: corners.every(corner => corner.rowMark !== '') ? row : [],
+    column: corners.every(corner => corner.columnMark !== '') ? column : [],
+  }
 }
 
 function withCorners(formula: ParsedFormula, move: (reference: CellReference) => readonly Corner[]): ParsedFormula {

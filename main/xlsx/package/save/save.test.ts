@@ -53,14 +53,14 @@ test('edits count after the changes of rows, which every part of the workbook fo
       Other: { rows: formulaRow('A1', 'Data!A3+Third!A9') },
       Third: { rows: formulaRow('A1', 'Other!A1') },
     },
-    '<definedNames><definedName name="x">Data!$A$3</definedName></definedNames>',
+    '<definedNames><definedName name="x">Data!$A$3+Data!$A3</definedName></definedNames>',
     { 'xl/charts/chart1.xml': '<c:chartSpace><c:f>Data!A3</c:f></c:chartSpace>' },
   )
   const insert = (sheetName: string, index: number) => ({ sheetName, ops: [{ kind: 'insert-rows' as const, index, count: 1 }] })
   const saved = await save(entries, { structuralOps: [insert('Data', 0), insert('Third', 4)], edits: [edit('Data', 0), edit('Other', 1)] })
   expect(saved.replaced.get(SHEET)).toContain('<row r="1"><c r="A1"><v>1</v></c></row><row r="4"><c r="A4"><f>A3</f></c></row>')
   expect(saved.replaced.get('xl/worksheets/sheet2.xml')).toContain('<f>Data!A4+Third!A10</f>')
-  expect(saved.replaced.get('xl/workbook.xml')).toContain('>Data!$A$4<')
+  expect(saved.replaced.get('xl/workbook.xml')).toContain('>Data!$A$4+Data!$A3<')
   expect(saved.replaced.get('xl/charts/chart1.xml')).toContain('>Data!A4<')
   // Other!A1 did not move, and the row that was inserted into Third lies below its only one.
   expect(saved.replaced.has('xl/worksheets/sheet3.xml')).toBe(false)

@@ -1,7 +1,8 @@
 // Changes of rows and columns, through the whole package: the sheets themselves, the parts anchored to them, and every formula
 // elsewhere that names them.
 
-import { formulaPartOf, rewriteFormulas } from '../dependents/formula-texts'
+import { formulaPartOf, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
+import { isPivotCacheDefinition, shiftPivotSource } from '../dependents/pivots'
 import { shiftAnchoredSheetParts } from '../dependents/sheet-parts'
 import { applyStructuralOps, shiftWorksheet } from '../grid/apply-structural-ops'
 import type { StyleResolver } from '../grid/columns'
@@ -36,13 +37,13 @@ export async function changeRowsAndColumns(
     if (!context.sheets.has(name)) sheets.change(name, xml => shiftWorksheet(xml, context))
   }
   await shiftOtherParts(editor, sheets.paths(), context)
-  return rewriteFormulas(workbookXml, 'workbook', formula => shiftFormulaText(formula, context))
+  return rewriteFormulas(workbookXml, 'workbook', formula => shiftFormulaText(formula, { ...context, onlyFixed: true }))
 }
 
 async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string>, context: ShiftContext): Promise<void> {
   for (const path of await editor.paths()) {
     const part = formulaPartOf(path)
-    if (!part || loaded.has(path)) continue
+    if ((!part && !isPivotCacheDefinition(path)) || loaded.has(path)) continue
     if (!(await editor.canPatch(path))) {
       for (const name of context.sheets.keys()) {
         if (!(await editor.containsText(path, searchableName(name)))) continue
@@ -52,8 +53,12 @@ async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string
     }
     const old = await editor.readText(path)
     editor.releaseSourceText(path)
-    const xml =
-      part === 'worksheet' ? shiftWorksheet(old, context) : rewriteFormulas(old, part, formula => shiftFormulaText(formula, context))
+    const xml = shiftPart(old, part, context)
     if (xml !== old) editor.write(path, xml)
   }
+}
+
+function shiftPart(xml: string, part: FormulaPart | undefined, context: ShiftContext): string {
+  if (!part) return shiftPivotSource(xml, context)
+  return part === 'worksheet' ? shiftWorksheet(xml, context) : rewriteFormulas(xml, part, formula => shiftFormulaText(formula, context))
 }

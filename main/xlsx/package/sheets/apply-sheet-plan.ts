@@ -1,13 +1,14 @@
 // Adds, removes, renames, hides and reorders the sheets of a package. What cannot be done safely is refused first.
 
 import { formulaPartOf } from '../dependents/formula-texts'
+import { isPivotCacheDefinition } from '../dependents/pivots'
 import { CONTENT_TYPES_PATH, WORKSHEET_CONTENT_TYPE, addPartOverride, removePartOverrides } from '../parts/content-types'
 import type { PackageEditor } from '../parts/editor'
 import { WORKBOOK_RELS_PATH } from '../parts/paths'
 import { WORKSHEET_REL_TYPE, addRelationship, removeRelationships } from '../parts/relationships'
 import type { SheetRenames } from '../references/sheet-names'
 import { SheetEditError } from './errors'
-import { isPivotCacheDefinition, partsOfRemovedSheets, refuseIfStillRead, type RemovedSheet } from './removed-sheets'
+import { partsOfRemovedSheets, refuseIfStillRead, type RemovedSheet } from './removed-sheets'
 import { parseSheetElements, resolveWorksheetPath } from './sheet-elements'
 import { renameSheetInPivotCacheSource, renameSheetReferences, searchableName } from './sheet-mentions'
 import { renamesOf, validateSheetPlan, type AddedSheet, type SheetPlan } from './sheet-plan'

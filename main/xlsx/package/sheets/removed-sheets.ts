@@ -2,6 +2,7 @@
 
 import { decodeXmlEntities } from '../../../office-graphics/xml'
 import { formulaPartOf } from '../dependents/formula-texts'
+import { isPivotCacheDefinition } from '../dependents/pivots'
 import { readXmlAttribute } from '../markup/attributes'
 import { ElementFinder } from '../markup/elements'
 import type { PackageEditor } from '../parts/editor'
@@ -74,10 +75,6 @@ export async function refuseIfStillRead(
     for (const table of tables) if (text.includes(`${table.name.toLowerCase()}[`)) refuseUsedTable("Another sheet's formulas use", table)
   }
   refuseNames(workbookXml, sheets, tables)
-}
-
-export function isPivotCacheDefinition(path: string): boolean {
-  return /(^|\/)pivotCacheDefinition[^/]*\.xml$/.test(path)
 }
 
 interface OwnedTable {

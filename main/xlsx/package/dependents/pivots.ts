@@ -1,0 +1,35 @@
+// Pivot tables: where a sheet shows one, and where its data comes from. A program that fills a pivot table again writes to the
+// place that its part names, over whatever has moved there.
+
+import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
+import { ElementFinder } from '../markup/elements'
+import { applySplices } from '../markup/splices'
+import { moveRefRange, type ShiftContext } from '../references/formula-references'
+import type { SheetShifts } from '../references/shifts'
+
+export function isPivotCacheDefinition(path: string): boolean {
+  return /(^|\/)pivotCacheDefinition[^/]*\.xml$/.test(path)
+}
+
+export function shiftPivotTable(xml: string, shifts: SheetShifts): string {
+  return moveRefs(xml, 'location', () => shifts)
+}
+
+/** Caches name their sheet in any capital letters. */
+export function shiftPivotSource(xml: string, { sheets }: ShiftContext): string {
+  const byLowerCase = new Map(Array.from(sheets, ([name, shifts]) => [name.toLowerCase(), shifts]))
+  return moveRefs(xml, 'worksheetSource', tag => byLowerCase.get(decodeXmlEntities(readXmlAttribute(tag, 'sheet') ?? '').toLowerCase()))
+}
+
+/** A range of which nothing is left stays: the part cannot be without one. */
+function moveRefs(xml: string, element: string, shiftsOf: (tag: string) => SheetShifts | undefined): string {
+  const splices = Array.from(new ElementFinder(xml).all(element)).flatMap(({ from, contentFrom }) => {
+    const tag = xml.slice(from, contentFrom)
+    const ref = readXmlAttribute(tag, 'ref')
+    const shifts = shiftsOf(tag)
+    const moved = ref === undefined || !shifts ? null : moveRefRange(ref, shifts)
+    return moved === null || moved === ref ? [] : [{ from, to: contentFrom, insert: setXmlAttributes(tag, { ref: moved }) }]
+  })
+  return applySplices(xml, splices)
+}
