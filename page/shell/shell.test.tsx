@@ -15,7 +15,7 @@ beforeEach(() => {
       disconnect() {}
     },
   )
-  HTMLElement.prototype.showPopover ??= () => undefined
+  Object.assign(HTMLElement.prototype, { showPopover: () => undefined })
 })
 afterEach(() => {
   cleanup()

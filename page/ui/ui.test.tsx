@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Dialog, Dropdown, MenuButton, MenuItem, Button, installPopoverDismiss, installScreenTips } from '.'
 
 beforeEach(() => {
-  HTMLElement.prototype.showPopover ??= () => undefined
+  Object.assign(HTMLElement.prototype, { showPopover: () => undefined })
 })
 afterEach(() => {
   cleanup()
