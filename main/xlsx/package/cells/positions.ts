@@ -75,9 +75,8 @@ export function usedArea(xml: string): CellArea | undefined {
     const first = finder.next('c', element.contentFrom, element.contentTo)
     const row = rowIndexOf(xml, element)
     if (!first || row === undefined) continue
-    const last = finder.next('c', xml.lastIndexOf('<c ', element.contentTo), element.contentTo) ?? first
     const startColumn = columnIndexOf(xml, first) ?? 0
-    const endColumn = columnIndexOf(xml, last) ?? startColumn
+    const endColumn = lastColumnOf(xml, finder, element) ?? startColumn
     area = area
       ? {
           startRow: area.startRow,
@@ -88,4 +87,19 @@ export function usedArea(xml: string): CellArea | undefined {
       : { startRow: row, startColumn, endRow: row, endColumn }
   }
   return area
+}
+
+/** The column of the last cell in a row. */
+export function lastColumnOf(xml: string, finder: ElementFinder, row: MarkupElement): number | undefined {
+  // Looked for first: from the end of an empty row, the way back to a cell may be long.
+  if (!finder.next('c', row.contentFrom, row.contentTo)) return undefined
+  const last = finder.next('c', lastCellBefore(xml, row.contentTo), row.contentTo)
+  return columnIndexOf(xml, last ?? Array.from(finder.all('c', row.contentFrom, row.contentTo)).at(-1)!)
+}
+
+/** Where the last cell begins that begins before a place, or -1. */
+export function lastCellBefore(xml: string, before: number): number {
+  let at = xml.lastIndexOf('<c', before)
+  while (at > 0 && !/[\s/>]/.test(xml[at + 2]!)) at = xml.lastIndexOf('<c', at - 1)
+  return at
 }

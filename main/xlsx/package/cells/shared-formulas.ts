@@ -7,6 +7,7 @@ import { TextSplicer } from '../markup/splices'
 import { parseA1 } from '../references/a1'
 import { translateSharedFormula } from '../references/formula-references'
 import type { CellChanges } from './cell-changes'
+import { lastCellBefore } from './positions'
 
 /** A formula that others share. */
 export interface SharedFormulaAnchor {
@@ -47,7 +48,7 @@ export function isAnchor(xml: string, formula: MarkupElement): boolean {
 
 /** A formula comes first in its cell. */
 export function cellAround(xml: string, formula: MarkupElement): { row: number; column: number } | undefined {
-  const start = xml.lastIndexOf('<c ', formula.from)
+  const start = lastCellBefore(xml, formula.from)
   return start < 0 ? undefined : parseA1(readXmlAttribute(xml.slice(start, tagEnd(xml, start)), 'r') ?? '')
 }
 

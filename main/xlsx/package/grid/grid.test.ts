@@ -86,6 +86,14 @@ test('formulas of other sheets follow the sheet that they name', () => {
       { sheets: shifts },
     )
   expect(formulas(other('Data!A2+A9'))).toEqual(['C2 Data!A2+A9', 'C3', 'C4', 'C5', 'C6 Data!A7+A13', 'C7 Data!A8+A14'])
+  // The same number for another group.
+  expect(formulas(shiftWorksheet(sheet(column('Data!A2', 2, 3) + column('A2', 5, 7)), { sheets: shifts }))).toEqual([
+    'C2 Data!A2',
+    'C3',
+    'C5 A2',
+    'C6',
+    'C7',
+  ])
   expect(other('A2')).toBe(
     sheet(column('A2', 2, 7), '<conditionalFormatting sqref="A9"><cfRule><formula>Data!A10</formula></cfRule></conditionalFormatting>'),
   )

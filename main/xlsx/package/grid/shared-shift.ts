@@ -39,6 +39,11 @@ export class SharedGroups {
     return moved && writeFormula(moved.formula)
   }
 
+  /** The number of a group may be used again, for formulas that do not change. */
+  forget(group: string): void {
+    this.#anchors.delete(group)
+  }
+
   /**
    * The formula that a cell of the group needs for itself, or undefined when it still follows from the anchor.
    * Null when it cannot be told: the cell then keeps its last result.

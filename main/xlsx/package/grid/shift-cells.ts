@@ -3,7 +3,7 @@
 
 import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
 import { isAnchor, sharedGroupOf } from '../cells/shared-formulas'
-import { addressSplice, columnIndexOf, rowIndexOf } from '../cells/positions'
+import { addressSplice, columnIndexOf, lastColumnOf, rowIndexOf } from '../cells/positions'
 import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
 import { TextSplicer } from '../markup/splices'
@@ -68,7 +68,7 @@ class CellShifter {
     if (row === undefined) return undefined
     const newRow = movePosition(row, this.#shifts.row)
     const hasFormulas = this.#finder.next('f', element.contentFrom, element.contentTo) !== undefined
-    const movesCells = this.#lastColumn(element) >= this.#firstMovedColumn && this.#movesCells(element)
+    const movesCells = this.#movesCells(element)
     if (newRow === row && !hasFormulas && !movesCells) return undefined
 
     const splicer = new TextSplicer(this.#xml, element.from, element.to)
@@ -102,9 +102,12 @@ class CellShifter {
   /** Undefined for a formula that stays as it is, or whose cell is removed. */
   #moveFormula(element: MarkupElement, place: CellPlace, newPlace: CellPlace | undefined): string | undefined {
     const old = this.#xml.slice(element.contentFrom, element.contentTo)
-    // On a sheet where nothing moves, only references to other sheets do.
-    if (this.#shifts === NO_SHIFTS && old !== '' && !old.includes('!')) return undefined
     const group = sharedGroupOf(this.#xml, element)
+    // On a sheet where nothing moves, only references to other sheets do.
+    if (this.#shifts === NO_SHIFTS && old !== '' && !old.includes('!')) {
+      if (group !== undefined) this.#groups.forget(group)
+      return undefined
+    }
     if (group !== undefined && old === '') {
       const own = newPlace && this.#groups.ownFormula(group, place, newPlace)
       return own === null ? '' : own && `<f>${escapeXmlText(own)}</f>`
@@ -134,18 +137,13 @@ class CellShifter {
   }
 
   #movesCells(row: MarkupElement): boolean {
+    if (this.#firstMovedColumn === Infinity) return false
+    if ((lastColumnOf(this.#xml, this.#finder, row) ?? -1) < this.#firstMovedColumn) return false
     for (const cell of this.#finder.all('c', row.contentFrom, row.contentTo)) {
       const column = columnIndexOf(this.#xml, cell)
       if (column !== undefined && movePosition(column, this.#shifts.column) !== column) return true
     }
     return false
-  }
-
-  #lastColumn(row: MarkupElement): number {
-    if (this.#firstMovedColumn === Infinity) return -1
-    const first = this.#finder.next('c', row.contentFrom, row.contentTo)
-    const last = first && this.#finder.next('c', this.#xml.lastIndexOf('<c ', row.contentTo), row.contentTo)
-    return (last && columnIndexOf(this.#xml, last)) ?? -1
   }
 }
 
