@@ -8,8 +8,8 @@ import {
   type CloseState,
   type DocsEvents,
   type DocsRequests,
+  type MenuState,
   type PrintablePages,
-  type ViewMenuState,
 } from '../../main/hosts/docs/channels'
 import type { PageLink } from '../../runtime/bridge'
 import { chatOperations } from './chats'
@@ -51,7 +51,7 @@ export function docsOperations(link: PageLink) {
     addPastedImage: (bytes: Uint8Array, extension: string) => ask(DOCS.addPastedImage, bytes, extension),
     readAttachment: (path: string, offset: number, maxChars: number) => ask(DOCS.readAttachment, path, offset, maxChars),
     readImage: (path: string) => ask(DOCS.readImage, path),
-    copyImage: (dataUrl: string, meta?: string) => ask(DOCS.copyImage, dataUrl, meta),
+    copyImage: (dataUrl: string, png: Uint8Array, meta?: string) => ask(DOCS.copyImage, dataUrl, png, meta),
     /** Empty for a file that a script made. */
     pathOf: (file: File) => link.pathOf(file),
 
@@ -64,7 +64,7 @@ export function docsOperations(link: PageLink) {
     listWindows: () => ask(DOCS.listWindows),
     focusWindow: (id: string) => ask(DOCS.focusWindow, id),
 
-    reportViewMenuState: (state: ViewMenuState) => link.tell(DOCS_MESSAGES.viewMenuState, state),
+    reportMenuState: (state: MenuState) => link.tell(DOCS_MESSAGES.menuState, state),
     reportCloseState: (state: CloseState) => link.tell(DOCS_MESSAGES.closeState, state),
     reportCloseSaved: (isSaved: boolean) => link.tell(DOCS_MESSAGES.closeSaved, isSaved),
 

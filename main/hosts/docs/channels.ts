@@ -125,8 +125,11 @@ export interface DocsWindow {
   focused: boolean
 }
 
-/** What the View menu shows as checked. */
-export interface ViewMenuState {
+/** What the page tells of itself, for the menu bar. */
+export interface MenuState {
+  /** What the page can do: the menus offer no other commands. */
+  commands: readonly DocsCommand[]
+  /** Both are shown as check marks in the View menu. */
   aiSidebar: boolean
   darkCanvas: boolean
 }
@@ -255,8 +258,11 @@ export interface DocsRequests {
   /** At most 48,000 characters at once. */
   [DOCS_CHANNELS.readAttachment]: (path: string, offset: number, maxChars: number) => AttachmentTextReply
   [DOCS_CHANNELS.readImage]: (path: string) => ImageReply
-  /** `meta` is a JSON text that comes back when the picture is pasted into a document; its `imageWidthPx` and `imageHeightPx` set the size. */
-  [DOCS_CHANNELS.copyImage]: (dataUrl: string, meta?: string) => boolean
+  /**
+   * `png` is the same picture for programs that take no other kind. `meta` is a JSON text that comes back as the attribute
+   * "data-image-meta" when the picture is pasted into a document; its `imageWidthPx` and `imageHeightPx` set the size.
+   */
+  [DOCS_CHANNELS.copyImage]: (dataUrl: string, png: Uint8Array, meta?: string) => boolean
 
   /** Lets the user choose a printer. Refused without an error: the user cancelled. */
   [DOCS_CHANNELS.print]: (pages: PrintablePages, title: string) => { ok: boolean; error?: string }
@@ -275,14 +281,14 @@ export interface DocsRequests {
 /** Messages of the page that want no answer. */
 export const DOCS_MESSAGES = {
   /** Sent when the page has loaded, and whenever it changes. */
-  viewMenuState: 'docs:view-menu-state',
+  menuState: 'docs:menu-state',
   closeState: 'docs:close-state',
   /** Whether the document asked for by `askCloseSave` is saved. */
   closeSaved: 'docs:close-saved',
 } as const
 
 export interface DocsMessages {
-  [DOCS_MESSAGES.viewMenuState]: (state: ViewMenuState) => void
+  [DOCS_MESSAGES.menuState]: (state: MenuState) => void
   [DOCS_MESSAGES.closeState]: (state: CloseState) => void
   [DOCS_MESSAGES.closeSaved]: (isSaved: boolean) => void
 }
