@@ -18,23 +18,34 @@ export { PAGE_MARK, TOTAL_PAGES_MARK } from './model'
 export { DocxPackageError } from './package'
 export { parseDocx } from './read/parse-docx'
 export { docxToText } from './read/docx-to-text'
+export { readSections, type DocSection, type HfType } from './read/document-sections'
 export {
   DocxSaveError,
   applyImageWrap,
   buildAnchoredTextboxParagraphXml,
   buildBlankDocx,
+  editCell,
+  editParagraphProperties,
+  editRowHeader,
+  editTableColumns,
   generateParagraphXml,
   generateTableModelXml,
   saveDocx,
+  tablePartsOf,
+  withTableParts,
+  withoutSectionEnd,
   type AnchoredTextbox,
   type BlankSpacing,
+  type CellEdit,
   type DocxSaveOptions,
   type FinalBlock,
   type GenerationContext,
   type HfEdit,
   type ListLevel,
   type NumberingEdits,
+  type ParagraphEdit,
   type SaveImage,
   type SaveInk,
   type StyleUpsert,
+  type TablePart,
 } from './write'

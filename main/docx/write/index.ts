@@ -1,6 +1,8 @@
 export { generateParagraphXml, type GenerationContext } from './paragraph/paragraph'
+export { editParagraphProperties, withoutSectionEnd, type ParagraphEdit } from './paragraph/edit-properties'
 export { buildBlankDocx, type BlankSpacing } from './blank-document'
 export { generateTableModelXml } from './table/table'
+export { editCell, editRowHeader, editTableColumns, tablePartsOf, withTableParts, type CellEdit, type TablePart } from './table/edit-table'
 export { applyImageWrap, type PositionOffset } from './drawing/anchor'
 export { buildAnchoredTextboxParagraphXml, type AnchoredTextbox } from './drawing/text-box'
 export { type SaveImage } from './drawing/picture'

@@ -44,8 +44,10 @@ export function parseSdtBlock(sdtXml: string): { shell: SdtShell; pXml: string }
   const content = contentOf(sdtXml)
   const paragraph = content && findElements(sdtXml.slice(content.start, content.end), 'w:p')[0]
   if (!paragraph) return undefined
-  const pXml = sdtXml.slice(content.start + paragraph.start, content.start + paragraph.end)
-  return { shell: { ...sdtMeta(sdtXml), openXml: sdtXml.slice(0, content.start), closeXml: sdtXml.slice(content.end) }, pXml }
+  const start = content.start + paragraph.start
+  const end = content.start + paragraph.end
+  // Bookmarks and further controls around the paragraph belong to the shell, or a changed paragraph would lose them.
+  return { shell: { ...sdtMeta(sdtXml), openXml: sdtXml.slice(0, start), closeXml: sdtXml.slice(end) }, pXml: sdtXml.slice(start, end) }
 }
 
 /** The table of a control, unless a paragraph comes before it. */

@@ -92,6 +92,8 @@ test('bookmarks, comments, moves and changes of the whole paragraph', () => {
   })
   const range = '<w:commentRangeStart w:id="3"/><w:commentRangeEnd w:id="3"/><w:commentRangeStart w:id="4"/>'
   expect(read('', range)).toEqual({ type: 'paragraph', runs: [], commentStarts: ['4'] })
+  const reference = '<w:r><w:commentReference w:id="3"/></w:r>'
+  expect(read('', range + reference)).toEqual({ type: 'paragraph', runs: [], commentStarts: ['4', '3'], commentEnds: ['3'] })
   expect(read('', '<w:moveTo w:author="A"><w:r><w:t>x</w:t></w:r></w:moveTo>')).toMatchObject({ moveRevision: 'to' })
 
   const change = `<w:jc w:val="center"/><w:pPrChange w:author="A" w:id="1"><w:pPr>${pStyle('Heading2')}<w:jc w:val="right"/></w:pPr></w:pPrChange>`
@@ -136,7 +138,7 @@ test('a content control is cut into parts that give it back whole', () => {
   expect(splitSdtParts(single)).toBeUndefined()
   expect(parseSdtBlock(single)).toEqual({
     pXml: '<w:p><w:sdt><w:sdtContent>1</w:sdtContent></w:sdt></w:p>',
-    shell: { alias: 'x', tag: '', controlType: 'text', openXml: open, closeXml: close },
+    shell: { alias: 'x', tag: '', controlType: 'text', openXml: `${open}<w:x/>`, closeXml: close },
   })
   expect(sdtTableXml(`${open}<w:x/><w:tbl><w:p/></w:tbl>${close}`)).toBe('<w:tbl><w:p/></w:tbl>')
   expect(sdtTableXml(`${open}<w:p><w:tbl/></w:p>${close}`)).toBeUndefined()

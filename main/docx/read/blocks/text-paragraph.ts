@@ -87,7 +87,7 @@ export function buildTextParagraph(
     runs,
     ...bookmarkNamesOf(ownXml),
     hiddenBookmarkSpans: recorder.spans(runs),
-    ...crossParaCommentMarkers(ownXml),
+    ...(runs.length > 0 ? crossParaCommentMarkers(ownXml) : commentsWithoutText(ownXml)),
     moveRevision: hasTag(xml, 'w:moveFrom') ? 'from' : hasTag(xml, 'w:moveTo') ? 'to' : undefined,
     ...markChangesOf(pPr, context),
     ...ownParagraphRevision(rawPPr, runs),
@@ -102,6 +102,14 @@ export function crossParaCommentMarkers(xml: string): Pick<ParagraphBlock, 'comm
   const ends = idsOf('w:commentRangeEnd')
   const [started, ended] = [new Set(starts), new Set(ends)]
   return { commentStarts: someOf(starts.filter(id => !ended.has(id))), commentEnds: someOf(ends.filter(id => !started.has(id))) }
+}
+
+/** Without a run to lie on, every comment of a paragraph is kept as one that begins or ends here. */
+function commentsWithoutText(xml: string): Pick<ParagraphBlock, 'commentStarts' | 'commentEnds'> {
+  const { commentStarts = [], commentEnds = [] } = crossParaCommentMarkers(xml)
+  const inside = startTags(xml, 'w:commentReference').flatMap(tag => readAttr(tag, 'w:id') ?? [])
+  const others = inside.filter(id => !commentEnds.includes(id))
+  return { commentStarts: someOf([...commentStarts, ...others]), commentEnds: someOf([...commentEnds, ...others]) }
 }
 
 /** Names that begin with "_" are the system's own and never shown. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DocRun, ParagraphBlock, ParagraphFormat } from '../../model'
+import { editParagraphProperties, type ParagraphEdit } from './edit-properties'
 import { mergePPrFormat } from './merge-format'
 import { generateParagraphXml, type GenerationContext } from './paragraph'
 
@@ -221,4 +222,18 @@ test('bookmarks and comments that reach into other paragraphs stand around the t
   expect(places).toEqual(places.toSorted((a, b) => a - b))
   expect(xml.match(/<w:bookmarkStart/g)).toHaveLength(4)
   expect(xml.match(/<w:bookmarkEnd/g)).toHaveLength(4)
+})
+
+test('an edit of paragraph properties changes what it names', () => {
+  const pPr = (content: string): string => `<w:pPr>${content}</w:pPr>`
+  const kept = '<w:pStyle w:val="A"/><w:keepNext/><w:numPr><w:ilvl w:val="0"/><w:numId w:val="3"/></w:numPr><w:jc w:val="center"/>'
+  const rows: [old: string, edit: ParagraphEdit, expected: string][] = [
+    [pPr(kept), {}, pPr(kept)],
+    [pPr(kept), { styleId: 'B', list: null }, pPr('<w:pStyle w:val="B"/><w:keepNext/><w:jc w:val="center"/>')],
+    [pPr(kept), { styleId: null, list: null, format: {} }, pPr('<w:keepNext/>')],
+    [pPr('<w:jc w:val="center"/>'), { format: {} }, ''],
+    ['', { list: { numId: '2', ilvl: 12 } }, pPr('<w:numPr><w:ilvl w:val="8"/><w:numId w:val="2"/></w:numPr>')],
+    ['', {}, ''],
+  ]
+  for (const [old, edit, expected] of rows) expect(editParagraphProperties(old, edit)).toBe(expected)
 })

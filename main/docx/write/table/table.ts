@@ -9,7 +9,7 @@ import { listReferenceXml, shadingXml } from '../paragraph/paragraph-format'
 import { runsXml } from '../paragraph/runs'
 import { SIDES, TEXT_WIDTH, borderLineXml, lengthXml, tablePropertiesXml } from './table-properties'
 
-const TCPR_ORDER = [
+export const TCPR_ORDER = [
   'w:cnfStyle',
   'w:tcW',
   'w:gridSpan',
@@ -26,7 +26,7 @@ const TCPR_ORDER = [
 ]
 
 /** Row properties may stand in any order, but changes come last. */
-const TRPR_ORDER = ['w:tblHeader', 'w:trHeight', 'w:ins', 'w:del', 'w:trPrChange']
+export const TRPR_ORDER = ['w:tblHeader', 'w:trHeight', 'w:ins', 'w:del', 'w:trPrChange']
 
 /** Row and cell properties that the file had are kept where the model says nothing else. */
 export function generateTableModelXml(table: TableModel): string {

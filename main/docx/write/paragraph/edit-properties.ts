@@ -1,0 +1,32 @@
+// The properties of a paragraph that is there already, with another style, list or format.
+
+import type { ListReference, ParagraphFormat } from '../../model'
+import { valued } from '../../markup/element'
+import { editChild, readRoot } from '../../markup/root'
+import { mergePPrFormat } from './merge-format'
+import { PPR_CHILD_ORDER, clampListLevel, listReferenceXml } from './paragraph-format'
+
+/** What is absent stays as it is; null takes it away. */
+export interface ParagraphEdit {
+  styleId?: string | null
+  /** List "0" takes the paragraph out of the list that its style puts it in. */
+  list?: ListReference | null
+  format?: ParagraphFormat
+}
+
+/** Takes and gives a `w:pPr` as text, empty when it says nothing. */
+export function editParagraphProperties(pPr: string, { styleId, list, format }: ParagraphEdit): string {
+  let xml = (format ? mergePPrFormat(pPr, format) : pPr) || '<w:pPr/>'
+  const put = (name: string, child: string | null): void => {
+    xml = editChild(xml, PPR_CHILD_ORDER, name, () => child ?? undefined)
+  }
+  if (styleId !== undefined) put('w:pStyle', styleId && valued('w:pStyle', styleId))
+  if (list !== undefined) put('w:numPr', list && listReferenceXml(list.numId, clampListLevel(list.ilvl)))
+  return readRoot(xml)?.children.length === 0 ? '' : xml
+}
+
+/** Only one paragraph can end a section; its copies say nothing of it. */
+export function withoutSectionEnd(pPr: string): string {
+  const xml = pPr && editChild(pPr, PPR_CHILD_ORDER, 'w:sectPr', () => undefined)
+  return readRoot(xml)?.children.length === 0 ? '' : xml
+}
