@@ -2,25 +2,24 @@
 // It lives as long as the page; an editor's tab only hides it.
 
 import { FileText, FolderOpen, Star } from 'lucide-react'
-import { useCallback, useEffect, useMemo, useState, type ReactNode } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { EditorModule } from '../../../common'
 import type { RecentEntry } from '../../../main/shell/channels'
-import { useI18n } from '../../strings'
-import { Spinner, TabList } from '../../ui'
+import { useI18n, type ShellKey } from '../../strings'
+import { TabList } from '../../ui'
 import { DeleteDialog } from './DeleteDialog'
 import { DropOverlay } from './DropOverlay'
+import { FileArea } from './FileArea'
 import { fileCommands } from './file-commands'
 import { FileMenu } from './FileMenu'
 import type { RowHandlers } from './FileRow'
-import { FileTable } from './FileTable'
-import { fileCount } from './file-texts'
 import { Greeting } from './Greeting'
 import { ProjectPanel } from './ProjectPanel'
 import { QuickCards } from './QuickCards'
-import { FILTERS, SECTIONS, type TypeFilter } from './sections'
+import { FILTERS, SECTIONS, type TypeId } from './sections'
 import { SelectionBar } from './SelectionBar'
 import { Sidebar } from './Sidebar'
-import { useFileList, type FileOrder } from './use-file-list'
+import { useFileList, type FileList, type FileOrder } from './use-file-list'
 import { useProjectFiles, useProjects } from './use-projects'
 import './home.css'
 
@@ -36,7 +35,7 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
   const { t } = useI18n()
   const [sectionId, setSectionId] = useState('recent')
   const [projectId, setProjectId] = useState<string>()
-  const [filter, setFilter] = useState<TypeFilter>('all')
+  const [filter, setFilter] = useState<TypeId>('all')
   const [order, setOrder] = useState<FileOrder>('recent')
   const [selected, setSelected] = useState(NOTHING)
   const [menu, setMenu] = useState<OpenMenu>()
@@ -99,74 +98,15 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
       onCancel={() => setSelected(NOTHING)}
     />
   )
-  const table = (label: string, loadMore?: () => void): ReactNode => (
-    <FileTable
-      label={label}
-      entries={entries!}
-      selected={selected}
-      onSelectAll={isSelected => setSelected(isSelected ? new Set(entries!.map(entry => entry.path)) : NOTHING)}
-      order={order}
-      onOrder={setOrder}
-      renamingPath={renamingPath}
-      menuPath={menu?.entry.path}
-      handlers={handlers}
-      loadMore={loadMore}
-    />
-  )
-
-  const projectContent = (): ReactNode => (
-    <>
-      <h1 className="home-heading">{t('secQuickStart')}</h1>
-      <QuickCards creates={creates} projectId={projectId} />
-      <section className="home-files" aria-label={t('ktFolderFiles')}>
-        <div className="home-tools">
-          <FilesHeading title={t('ktFolderFiles')} count={entries?.length} />
-          {selectionBar}
-        </div>
-        {!entries ? (
-          <Loading />
-        ) : entries.length > 0 ? (
-          table(t('ktFolderFiles'))
-        ) : (
-          <Empty icon={<FolderOpen />}>{t('projEmptyHint')}</Empty>
-        )}
-      </section>
-    </>
-  )
-
-  const listContent = (): ReactNode => {
-    const title = t(isStarred ? 'secStarred' : 'secRecent')
-    const isFiltered = filter !== 'all' && list.totalAll > 0
-    return (
-      <>
-        <Greeting />
-        <section aria-label={t('secQuickStart')}>
-          <QuickCards creates={creates} />
-        </section>
-        <section className="home-files" aria-label={title}>
-          <div className="home-tools">
-            <FilesHeading title={title} count={list.entries && list.total} />
-            {selectionBar || (
-              <TabList
-                label={t('filterAria')}
-                tabs={FILTERS.map(({ id, label }) => ({ id, label: t(label) }))}
-                selected={filter}
-                onSelect={id => go(() => setFilter(id))}
-              />
-            )}
-          </div>
-          {!entries ? (
-            <Loading />
-          ) : entries.length > 0 ? (
-            table(title, list.hasMore ? list.loadMore : undefined)
-          ) : (
-            <Empty icon={isStarred ? <Star /> : <FileText />}>
-              {t(isFiltered ? 'emptyFiltered' : isStarred ? 'emptyStarred' : 'emptyRecent')}
-            </Empty>
-          )}
-        </section>
-      </>
-    )
+  const files = {
+    entries,
+    selected,
+    onSelectAll: (isSelected: boolean) => setSelected(isSelected ? new Set(entries?.map(entry => entry.path)) : NOTHING),
+    order,
+    onOrder: setOrder,
+    renamingPath,
+    menuPath: menu?.entry.path,
+    handlers,
   }
 
   const Screen = SECTIONS.find(({ id }) => id === sectionId)?.screen
@@ -185,7 +125,38 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
         <ProjectPanel projects={projects} selectedId={projectId} onSelect={id => go(() => setProjectId(id))} onRefresh={refresh} />
       </Sidebar>
       <div className="home-content">
-        <div className="home-column">{projectId !== undefined ? project && projectContent() : Screen ? <Screen /> : listContent()}</div>
+        <div className="home-column">
+          {projectId === undefined && Screen && <Screen />}
+          {projectId === undefined && !Screen && (
+            <>
+              <Greeting />
+              <section aria-label={t('secQuickStart')}>
+                <QuickCards creates={creates} />
+              </section>
+              <FileArea
+                {...files}
+                title={t(isStarred ? 'secStarred' : 'secRecent')}
+                total={list.total}
+                tools={selectionBar || <TypeFilter selected={filter} onSelect={id => go(() => setFilter(id))} />}
+                empty={{ icon: isStarred ? <Star /> : <FileText />, text: t(emptyText(list, filter, isStarred)) }}
+                loadMore={list.hasMore ? list.loadMore : undefined}
+              />
+            </>
+          )}
+          {project && (
+            <>
+              <h1 className="home-heading">{t('secQuickStart')}</h1>
+              <QuickCards creates={creates} projectId={projectId} />
+              <FileArea
+                {...files}
+                title={t('ktFolderFiles')}
+                total={entries?.length ?? 0}
+                tools={selectionBar}
+                empty={{ icon: <FolderOpen />, text: t('projEmptyHint') }}
+              />
+            </>
+          )}
+        </div>
       </div>
       {menu && (
         <FileMenu
@@ -218,29 +189,14 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
   )
 }
 
-function FilesHeading({ title, count }: { title: string; count?: number }) {
+function TypeFilter({ selected, onSelect }: { selected: TypeId; onSelect: (id: TypeId) => void }) {
   const { t } = useI18n()
-  return (
-    <h2 className="home-heading">
-      {title} {count !== undefined && <span>{fileCount(t, count)}</span>}
-    </h2>
-  )
+  const tabs = FILTERS.map(({ id, label }) => ({ id, label: t(label) }))
+  return <TabList label={t('filterAria')} tabs={tabs} selected={selected} onSelect={onSelect} />
 }
 
-/** Shows itself only when an answer takes long. */
-function Loading() {
-  return (
-    <div className="home-loading">
-      <Spinner />
-    </div>
-  )
-}
-
-function Empty({ icon, children }: { icon: ReactNode; children: ReactNode }) {
-  return (
-    <div className="home-empty">
-      <span aria-hidden>{icon}</span>
-      <p>{children}</p>
-    </div>
-  )
+/** Only a filter that hides files may say so; a list without any file is simply empty. */
+function emptyText({ totalAll }: FileList, filter: TypeId, isStarred: boolean): ShellKey {
+  if (filter !== 'all' && totalAll > 0) return 'emptyFiltered'
+  return isStarred ? 'emptyStarred' : 'emptyRecent'
 }

@@ -51,8 +51,8 @@ function QuickCard({ picture, title, detail, tip, onPress }: QuickCardProps) {
   return (
     <button type="button" className="quick-card" data-tip={tip} onClick={onPress}>
       {picture}
-      <span className="quick-chip">AI</span>
       <span className="quick-title">{title}</span>
+      <span className="quick-chip">AI</span>
       <span className="quick-detail">{detail}</span>
     </button>
   )

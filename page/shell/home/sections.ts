@@ -40,9 +40,9 @@ export const NEW_DOCUMENT_CARDS: readonly NewDocumentCard[] = [
 
 export const OPEN_LOCAL_EXTENSIONS = '.docx / .xlsx / .xlsm / .xls / .csv / .pptx / .pdf / .md'
 
-export type TypeFilter = 'all' | 'docx' | 'xlsx' | 'pptx' | 'pdf' | 'md'
+export type TypeId = 'all' | 'docx' | 'xlsx' | 'pptx' | 'pdf' | 'md'
 
-export const FILTERS: readonly { id: TypeFilter; label: ShellKey }[] = [
+export const FILTERS: readonly { id: TypeId; label: ShellKey }[] = [
   { id: 'all', label: 'filterAll' },
   { id: 'docx', label: 'filterDocs' },
   { id: 'xlsx', label: 'filterSheets' },

@@ -2,7 +2,7 @@
 
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { RecentEntry, RecentPage, RecentQuery } from '../../../main/shell/channels'
-import type { ListId, TypeFilter } from './sections'
+import type { ListId, TypeId } from './sections'
 
 const PAGE_SIZE = 50
 
@@ -27,7 +27,7 @@ interface Loaded {
 }
 
 /** Loads again, with as many entries as are shown, whenever `version` changes. */
-export function useFileList(list: ListId, filter: TypeFilter, order: FileOrder, version: number): FileList {
+export function useFileList(list: ListId, filter: TypeId, order: FileOrder, version: number): FileList {
   const [loaded, setLoaded] = useState<Loaded>()
   const [counts, setCounts] = useState({ recent: 0, starred: 0 })
   const latestLoad = useRef(0)
