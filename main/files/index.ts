@@ -2,3 +2,4 @@ export { writeFileAtomic, writeFileAtomicSync, type AtomicWriteOptions } from '.
 export { isStateFileDamaged, readStateFile, writeStateFile } from './state-file'
 export { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting, writeAppSettings, type AppSettings } from './settings'
 export { cutToBytes, kestroSafeFileName, uniquePathIn } from './names'
+export { answerWorkerCall, workerCaller, type WorkerCaller } from './worker-call'

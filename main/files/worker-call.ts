@@ -1,0 +1,66 @@
+// Work that would hold up the event loop runs in a thread of its own. Each call starts one, which costs about 30 ms, and ends it.
+//
+//   scan.worker.ts     const jobs = { countWords: (text: string) => ... }
+//                      export type ScanJobs = typeof jobs
+//                      answerWorkerCall(jobs)
+//   anywhere beside    const inScanWorker = workerCaller<ScanJobs>(import.meta.url, 'scan')
+//                      await inScanWorker('countWords', text)
+
+import { Worker, parentPort, workerData } from 'node:worker_threads'
+import { CodedError, errorCode, errorText } from '../../common'
+
+// oxlint-disable-next-line typescript/no-explicit-any -- any function type must fit
+type Jobs<Table> = { [Name in keyof Table]: (...args: any[]) => unknown }
+
+type Answer = { value: unknown } | { failure: { message: string; code?: string } }
+
+/** Arguments and results are copied. A failure keeps its message and its code. */
+export type WorkerCaller<Table extends Jobs<Table>> = <Name extends keyof Table & string>(
+  name: Name,
+  ...args: Parameters<Table[Name]>
+) => Promise<Awaited<ReturnType<Table[Name]>>>
+
+/** `worker` is the name of a file "<worker>.worker.ts" beside the caller's; no two of the program may be called alike. */
+export function workerCaller<Table extends Jobs<Table>>(callerUrl: string, worker: string): WorkerCaller<Table> {
+  return <Name extends keyof Table & string>(name: Name, ...args: Parameters<Table[Name]>) =>
+    runWorker(callerUrl, worker, { name, args }) as Promise<Awaited<ReturnType<Table[Name]>>>
+}
+
+/** The last line of a worker's file. */
+export function answerWorkerCall<Table extends Jobs<Table>>(jobs: Table): void {
+  const { name, args } = workerData as { name: keyof Table; args: unknown[] }
+  const answer = (message: Answer, transfer: ArrayBuffer[] = []) => parentPort!.postMessage(message, transfer)
+  Promise.resolve()
+    .then(() => jobs[name](...args))
+    .then(
+      value => answer({ value }, wholeBuffers(value)),
+      error => answer({ failure: { message: errorText(error), code: errorCode(error) } }),
+    )
+}
+
+function runWorker(callerUrl: string, worker: string, call: { name: string; args: unknown[] }): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    const thread = startThread(callerUrl, worker, call)
+    thread.once('message', (answer: Answer) => {
+      if ('value' in answer) resolve(answer.value)
+      else reject(new CodedError(answer.failure.code ?? 'failed', answer.failure.message))
+      void thread.terminate()
+    })
+    thread.once('error', reject)
+    thread.once('exit', () => reject(new Error(`the worker "${worker}" ended without an answer`)))
+  })
+}
+
+/** Workers of the built program lie beside it. Run from their sources, as in tests, they need the translator first. */
+function startThread(callerUrl: string, worker: string, call: unknown): Worker {
+  if (!callerUrl.endsWith('.ts')) return new Worker(new URL(`${worker}.worker.js`, callerUrl), { workerData: call })
+  const source = JSON.stringify(new URL(`${worker}.worker.ts`, callerUrl).href)
+  const start = `import('tsx/esm/api').then(({ tsImport }) => tsImport(${source}, ${source}))`
+  return new Worker(start, { eval: true, workerData: call })
+}
+
+/** Bytes that own their memory change hands instead of being copied. */
+function wholeBuffers(value: unknown): ArrayBuffer[] {
+  const isWhole = value instanceof Uint8Array && value.buffer instanceof ArrayBuffer && value.byteLength === value.buffer.byteLength
+  return isWhole ? [value.buffer as ArrayBuffer] : []
+}
