@@ -31,7 +31,7 @@ export function applyColumnOps(xml: string, ops: readonly StructuralOp[], resolv
       const shift = toShift(op)
       // A column inserted between two of one definition belongs to it.
       columns = columns.flatMap(({ start, end, value }) => {
-        const moved = moveRange(start, end, [shift], LAST_COLUMN)
+        const moved = moveRange(start, end, [shift], Infinity)
         return moved ? [{ ...moved, value }] : []
       })
     } else if (isColumnAttribute(op) && op.start <= LAST_COLUMN) {
@@ -80,10 +80,12 @@ function widthOf(size: number | null): AttributeChanges {
 }
 
 function writeColumns(columns: readonly ValueSpan<Column>[]): string {
-  const elements = columns.map(({ start, end, value }) => {
+  // Only what is still beyond the last column after all operations is cut off.
+  const elements = columns.flatMap(({ start, end, value }) => {
+    if (start > LAST_COLUMN) return []
     // Values are kept as written, entities included.
     const attributes = Array.from(value, ([name, text]) => ` ${name}="${text}"`).join('')
-    return `<col${attributeText('min', start + 1)}${attributeText('max', end + 1)}${attributes}/>`
+    return `<col${attributeText('min', start + 1)}${attributeText('max', Math.min(end, LAST_COLUMN) + 1)}${attributes}/>`
   })
   return elements.length === 0 ? '' : `<cols>${elements.join('')}</cols>`
 }

@@ -2,11 +2,14 @@
 
 import { escapeXmlAttr } from '../../../office-graphics/xml'
 
-const ATTRIBUTE = /\s+([^\s=/>]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
+/** One white space before the name: a run of thousands must not be tried from each of its places. */
+const ATTRIBUTE = /\s([^\s=/>]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
+/** Remembers its place, which would spoil the searches that take all at once. */
+const NEXT_ATTRIBUTE = new RegExp(ATTRIBUTE)
 
 export function readXmlAttribute(tag: string, name: string): string | undefined {
-  ATTRIBUTE.lastIndex = 0
-  for (let found = ATTRIBUTE.exec(tag); found; found = ATTRIBUTE.exec(tag)) {
+  NEXT_ATTRIBUTE.lastIndex = 0
+  for (let found = NEXT_ATTRIBUTE.exec(tag); found; found = NEXT_ATTRIBUTE.exec(tag)) {
     if (found[1] === name) return found[2] ?? found[3]!
   }
   return undefined
@@ -33,9 +36,20 @@ export function setXmlAttributes(tag: string, changes: Readonly<Record<string, s
     return value === null ? '' : attributeText(name, value)
   })
   const added = Array.from(left, ([name, value]) => (value === null ? '' : attributeText(name, value))).join('')
-  return added === '' ? changed : changed.replace(/\s*\/?>$/, end => added + end)
+  const end = contentEndOfTag(changed)
+  return added === '' ? changed : changed.slice(0, end) + added + changed.slice(end)
+}
+
+/** The tag of an empty element as the start of one with content. */
+export function openTag(tag: string): string {
+  return tag.endsWith('/>') ? `${tag.slice(0, contentEndOfTag(tag))}>` : tag
 }
 
 export function attributeText(name: string, value: string | number): string {
   return ` ${name}="${typeof value === 'number' ? value : escapeXmlAttr(value)}"`
+}
+
+/** After the last attribute, or the name. */
+function contentEndOfTag(tag: string): number {
+  return tag.slice(0, tag.endsWith('/>') ? -2 : -1).trimEnd().length
 }

@@ -1,6 +1,7 @@
 // The children of a part's root element, and where a new one belongs. The schemas fix the order of children, and a reader
 // refuses a part that breaks it.
 
+import { openTag } from './attributes'
 import { ElementFinder, type MarkupElement } from './elements'
 import { SpliceError, type Splice } from './splices'
 
@@ -48,6 +49,5 @@ export function putChild(root: MarkupRoot, order: readonly string[], name: strin
 /** Puts text at the end of what an element holds. An empty element opens for it. */
 export function appendContent(xml: string, element: MarkupElement, text: string): Splice {
   if (element.contentTo < element.to) return { from: element.contentTo, to: element.contentTo, insert: text }
-  const tag = xml.slice(element.from, element.to).replace(/\s*\/>$/, '>')
-  return { from: element.from, to: element.to, insert: `${tag}${text}</${element.name}>` }
+  return { from: element.from, to: element.to, insert: `${openTag(xml.slice(element.from, element.to))}${text}</${element.name}>` }
 }

@@ -1,6 +1,6 @@
 // Some programs prefix every element of a workbook ("x:worksheet"). With the prefix taken off, such a part is like all others.
 
-import { attributeText, readXmlAttribute } from './attributes'
+import { readXmlAttribute, setXmlAttributes } from './attributes'
 import { tagEnd } from './elements'
 
 const MAIN_NAMESPACES = [
@@ -23,7 +23,7 @@ export function withDefaultNamespace(xml: string): string {
   // In a CDATA section "<x:" is text. Nobody writes both; such a part keeps its prefix, and an edit of it is refused.
   const isPlain = readXmlAttribute(tag, 'xmlns') === undefined && !xml.includes('<![CDATA[')
   if (!isPlain || !MAIN_NAMESPACES.includes(namespace ?? '')) return xml
-  const root = tag.replace(`<${prefix}:`, '<').replace(/\s*\/?>$/, end => attributeText('xmlns', namespace!) + end)
+  const root = setXmlAttributes(tag.replace(`<${prefix}:`, '<'), { xmlns: namespace! })
   const content = xml.slice(contentFrom).replaceAll(`<${prefix}:`, '<').replaceAll(`</${prefix}:`, '</')
   return xml.slice(0, start) + root + content
 }

@@ -53,13 +53,14 @@ export class ElementFinder {
     for (let found = this.next(name, from, before); found; found = this.next(name, found.to, before)) yield found
   }
 
-  /** The elements directly inside of a range that holds whole elements. */
+  /** The elements directly inside of a range that holds whole elements. One without an end tag ends the list: all after it is a guess. */
   *children(from: number, before: number): Generator<MarkupElement> {
     for (let at = this.#indexOf(this.#anyTag, from); at < before; at = this.#indexOf(this.#anyTag, at)) {
       const hiddenTo = this.#hiddenTo(at)
       const name = hiddenTo === undefined ? nameAt(this.#xml, at + 1) : ''
       const child = name === '' ? undefined : this.next(name, at, before)
       if (child) yield child
+      else if (name !== '') return
       at = child?.to ?? hiddenTo ?? at + 1
     }
   }

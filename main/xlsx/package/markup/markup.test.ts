@@ -71,4 +71,6 @@ test('a part with a million elements, or a million comments, is read in one pass
   }
   expect(cells).toBe(200_000)
   expect(names(`<r>${'<!--f--><f/>'.repeat(100_000)}</r>`, 'f')).toHaveLength(100_000)
+  expect(readRoot(`<r>${'<f>'.repeat(200_000)}</f></r>`)?.children).toEqual([])
+  expect(setXmlAttributes(`<f${' '.repeat(200_000)}x>`, { a: 1 })).toHaveLength(200_010)
 })

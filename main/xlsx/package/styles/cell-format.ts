@@ -1,7 +1,7 @@
 // The elements of one cell format, built from those of the format before and a change.
 
 import type { StyleEditBorder, WorkbookStyleEdit } from '../../contract'
-import { attributeText, readXmlAttribute } from '../markup/attributes'
+import { attributeText, readXmlAttribute, readXmlAttributes } from '../markup/attributes'
 import { readRoot, type MarkupRoot } from '../markup/children'
 
 const EDGES = { left: 'borderLeft', right: 'borderRight', top: 'borderTop', bottom: 'borderBottom' } as const
@@ -53,7 +53,7 @@ export function buildBorder(base: string, delta: WorkbookStyleEdit): string {
     const replacedBy = STRICT_EDGES[name]
     return replacedBy && delta[EDGES[replacedBy]] !== undefined ? '' : (old.get(name) ?? '')
   })
-  const attributes = /^<border((?:\s[^>]*?)?)\s*\/?>/.exec(base)?.[1] ?? ''
+  const attributes = Array.from(readXmlAttributes(startTag(base)), ([name, value]) => ` ${name}="${value}"`).join('')
   return elementOf('border', attributes, children.join(''))
 }
 
