@@ -52,22 +52,36 @@ afterAll(() => running.end())
 
 const seenByPage = (): Promise<string[]> => frame.evaluate(() => (globalThis as unknown as { seen: string[] }).seen.splice(0))
 
+const focusIn = (name: string): Promise<void> =>
+  expect.poll(() => document.evaluate(() => globalThis.document.activeElement?.textContent)).toBe(name)
+
+/** The browser learns only with a new picture what lies over the pages. */
+const nextPicture = (): Promise<void> =>
+  document.evaluate(() => new Promise<void>(resolve => requestAnimationFrame(() => requestAnimationFrame(() => resolve()))))
+
 test('a menu is chosen from by mouse or keyboard, and the field that had the keyboard has it again', async () => {
   const field = frame.locator('textarea')
+  const typeWhenBack = async (letter: string): Promise<void> => {
+    await expect.poll(() => field.evaluate(element => element === element.ownerDocument.activeElement)).toBe(true)
+    await document.keyboard.press(letter)
+  }
   await field.fill('')
   await field.press('a')
   await document.getByRole('menuitem', { name: 'File' }).click()
   await document.getByRole('menuitem', { name: 'New' }).click()
   await expect.poll(() => chosen).toEqual(['New'])
-  await document.keyboard.press('b')
+  await typeWhenBack('b')
 
-  for (const key of ['F10', 'ArrowRight', 'ArrowLeft', 'ArrowDown', 'r', 'ArrowRight', 's', 'Enter']) await document.keyboard.press(key)
+  await document.keyboard.press('F10')
+  await focusIn('File')
+  for (const key of ['ArrowRight', 'ArrowLeft', 'ArrowDown', 'r', 'ArrowRight', 's', 'Enter']) await document.keyboard.press(key)
   await expect.poll(() => chosen).toEqual(['New', 'second.docx'])
-  await document.keyboard.press('c')
+  await typeWhenBack('c')
 
   await document.keyboard.press('Alt')
-  await document.getByRole('menuitem', { name: 'File' }).press('Escape')
-  await document.keyboard.press('d')
+  await focusIn('File')
+  await document.keyboard.press('Escape')
+  await typeWhenBack('d')
   await expect.poll(() => field.inputValue()).toBe('abcd')
 })
 
@@ -99,8 +113,10 @@ test('a click beside an open menu only closes it', async () => {
   await seenByPage()
   menus.popup(window, [item('One')], { x: 100, y: 100 })
   await document.getByRole('menu').waitFor()
+  await nextPicture()
   await document.mouse.click(500, 400)
   await document.getByRole('menu').waitFor({ state: 'detached' })
+  await nextPicture()
   await document.mouse.click(500, 400)
   await expect.poll(seenByPage).toEqual(['click'])
   expect(chosen).toEqual([])
@@ -110,14 +126,15 @@ test('without a place a menu opens where a page was pressed, enlarged or not', a
   const view = window.addView(testPage({ kind: 'placed' }))
   view.setBounds({ x: 100, y: 150, width: 500, height: 400 })
   view.show()
-  await running.frameOf('placed')
-  for (const action of ['zoomReset', 'zoomIn'] as const) {
-    view.run(action)
+  const placed = await running.frameOf('placed')
+  for (const isEnlarged of [false, true]) {
+    if (isEnlarged) view.run('zoomIn')
+    await expect.poll(() => placed.evaluate(() => innerWidth < 500)).toBe(isEnlarged)
     await document.mouse.click(200, 250)
     await expect.poll(() => document.evaluate(() => globalThis.document.activeElement?.tagName)).toBe('IFRAME')
     menus.popup(window, [item('Here')])
     const { x, y } = (await document.getByRole('menu').boundingBox())!
-    expect([Math.round(x), Math.round(y)], action).toEqual([200, 250])
+    expect([Math.round(x), Math.round(y)]).toEqual([200, 250])
     await document.keyboard.press('Escape')
   }
   view.close()
