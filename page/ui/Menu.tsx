@@ -16,11 +16,10 @@ export interface MenuProps {
   at?: { x: number; y: number }
   gapPx?: number
   label?: string
-  className?: string
   children: ReactNode
 }
 
-export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, gapPx = 4, label, className, children }: MenuProps) {
+export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, gapPx = 4, label, children }: MenuProps) {
   useDismissablePopover(true, onClose, { inside: () => [anchor, ...openPopups()] })
   useCloseOnScroll(true, onClose)
   return (
@@ -43,11 +42,7 @@ export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, ga
           collisionPadding={8}
           collisionAvoidance={{ side: 'shift', align: 'shift' }}
         >
-          <Parts.Popup
-            className={className ? `ui-popup ${className}` : 'ui-popup'}
-            aria-label={label}
-            finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}
-          >
+          <Parts.Popup className="ui-popup" aria-label={label} finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}>
             {children}
           </Parts.Popup>
         </Parts.Positioner>

@@ -25,15 +25,7 @@ export function FileMenu(props: FileMenuProps) {
   const { path, anchor, at, commands, targets, offersRemoval, onRename, onMove, onDelete, onClose } = props
   const { t } = useI18n()
   return (
-    <Menu
-      anchor={anchor}
-      at={at}
-      align={at ? 'start' : 'end'}
-      gapPx={at ? 0 : 6}
-      label={t('moreActions')}
-      className="file-menu"
-      onClose={onClose}
-    >
+    <Menu anchor={anchor} at={at} align={at ? 'start' : 'end'} gapPx={at ? 0 : 6} label={t('moreActions')} onClose={onClose}>
       <MenuItem icon={<ExternalLink />} onPick={() => commands.open(path)}>
         {t('open')}
       </MenuItem>

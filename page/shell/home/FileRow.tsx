@@ -33,6 +33,8 @@ export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, is
     if (isOwn && !isRenaming) handlers.open(path)
   }
   const openMenuHere = (event: MouseEvent): void => {
+    // The field for the name has a menu of its own.
+    if (isRenaming) return
     event.preventDefault()
     handlers.openMenu(entry, event.currentTarget.querySelector('.file-more')!, { x: event.clientX, y: event.clientY })
   }

@@ -12,7 +12,7 @@ import './sidebar.css'
 export interface SidebarProps {
   /** None is marked while a project is shown. */
   currentId?: string
-  counts: Readonly<Record<string, number>>
+  counts: Readonly<Partial<Record<string, number>>>
   onOpen: (sectionId: string) => void
   /** The project panel. */
   children: ReactNode

@@ -15,7 +15,8 @@ export interface FileList {
   /** Files of every type. */
   totalAll: number
   hasMore: boolean
-  counts: Record<ListId, number>
+  /** A list that has not been counted yet has no number. */
+  counts: Partial<Record<ListId, number>>
   loadMore: () => void
 }
 
@@ -29,7 +30,7 @@ interface Loaded {
 /** Loads again, with as many entries as are shown, whenever `version` changes. */
 export function useFileList(list: ListId, filter: TypeId, order: FileOrder, version: number): FileList {
   const [loaded, setLoaded] = useState<Loaded>()
-  const [counts, setCounts] = useState({ recent: 0, starred: 0 })
+  const [counts, setCounts] = useState<FileList['counts']>({})
   const latestLoad = useRef(0)
   const isLoadingMore = useRef(false)
   const of = `${list} ${filter}`
