@@ -5,9 +5,16 @@ import os
 import sys
 import tempfile
 import time
+from xml.etree import ElementTree
 
 import uno
 from com.sun.star.beans import PropertyValue
+
+
+OFFICE = "{urn:oasis:names:tc:opendocument:xmlns:office:1.0}"
+TEXT = "{urn:oasis:names:tc:opendocument:xmlns:text:1.0}"
+MARKS = {TEXT + "tab": "\t", TEXT + "line-break": "\n"}
+SKIPPED = (OFFICE + "annotation", OFFICE + "binary-data", "{http://purl.org/dc/elements/1.1/}date")
 
 
 def settings(**values):
@@ -36,12 +43,41 @@ def text_of(desktop, path, out):
     if document is None:
         raise ValueError("not opened")
     try:
-        export = settings(FilterName="Text (encoded)", FilterOptions="UTF8,LF,,,", Overwrite=True)
+        # Plain text would leave out notes, comments and text boxes.
+        export = settings(FilterName="OpenDocument Text Flat XML", Overwrite=True)
         document.storeToURL(uno.systemPathToFileUrl(out), export)
-        with open(out, encoding="utf-8-sig") as file:
-            return file.read()
     finally:
         document.close(True)
+    root = ElementTree.parse(out).getroot()
+    pieces = []
+    # Headers and footers belong to the page styles.
+    for part in ("master-styles", "body"):
+        collect(root.find(OFFICE + part), pieces)
+    # A comment stands where its range begins, which may be a few words further on in a text that says the same.
+    for comment in root.iter(OFFICE + "annotation"):
+        for child in comment:
+            collect(child, pieces)
+    return "".join(pieces)
+
+
+def collect(element, pieces):
+    """Every paragraph on a line of its own, whatever holds it."""
+    name = element.tag
+    if name in SKIPPED:
+        return
+    if name in (TEXT + "p", TEXT + "h"):
+        pieces.append("\n")
+    if name == TEXT + "s":
+        pieces.append(" " * int(element.get(TEXT + "c", "1")))
+    pieces.append(MARKS.get(name) or written(element.text))
+    for child in element:
+        collect(child, pieces)
+        pieces.append(written(child.tail))
+
+
+def written(text):
+    """Line ends only stand between elements, for whoever reads the file; the office puts others behind content controls."""
+    return "" if text is None or "\n" in text and not text.strip() else text.replace("\r", "")
 
 
 context = connect(sys.argv[1])
@@ -49,7 +85,7 @@ desktop = context.ServiceManager.createInstanceWithContext("com.sun.star.frame.D
 with tempfile.TemporaryDirectory() as folder:
     for line in sys.stdin:
         try:
-            answer = {"text": text_of(desktop, line.rstrip("\n"), os.path.join(folder, "text.txt"))}
+            answer = {"text": text_of(desktop, line.rstrip("\n"), os.path.join(folder, "text.fodt"))}
         except Exception as error:
             answer = {"error": str(error) or type(error).__name__}
         print(json.dumps(answer), flush=True)

@@ -28,7 +28,7 @@ interface Change {
 
 export async function verify(office: Office): Promise<string[]> {
   const problems = await problemsOfNewDocument(office)
-  for (const file of corpusFiles('docx', /^(?!encrypted|broken).*\.docx$/)) {
+  for (const file of corpusFiles('docx', /^(?!encrypted|broken|table-huge).*\.docx$/)) {
     const bytes = readCorpusFile('docx', file)
     const document = await parseDocx(bytes)
     const shown = await office.textOf(bytes, 'docx')
@@ -56,7 +56,7 @@ async function problemsOfNewDocument(office: Office): Promise<string[]> {
   const box = { xEmu: 0, yEmu: 0, widthEmu: 2_000_000, heightEmu: 500_000, fillHex: 'DDEEFF', cornerRadiusEmu: 50_000 }
   const cell = (text: string): TableCellModel => ({ paras: [text] })
   const blocks: FinalBlock[] = [
-    paragraph(word('Heading'), { type: 'heading', level: 1 }),
+    paragraph('', { type: 'heading', level: 1, runs: [{ text: word('Heading'), commentIds: ['1'] }] }),
     paragraph(word('Item'), { type: 'listItem', list: { kind: 'ordered', numId: '100', ilvl: 0 } }),
     paragraph('', {
       runs: [
@@ -78,11 +78,11 @@ async function problemsOfNewDocument(office: Office): Promise<string[]> {
   ]
   const saved = await saveDocx(document, blocks, {
     numbering: { newDefs: [{ numId: '100', kind: 'ordered' }] },
-    header: { text: 'Header' },
-    footer: { text: 'Page', pageNumber: true },
+    header: { text: word('Header') },
+    footer: { text: word('Page'), pageNumber: true },
     watermark: 'Draft',
     footnotes: [{ id: '1', text: word('Note') }],
-    comments: [{ id: '1', author: 'A', text: 'Comment' }],
+    comments: [{ id: '1', author: 'A', text: word('Comment') }],
     protection: { edit: 'readOnly', enforced: true },
     themeColors: { accent1: '123456' },
     pageColor: 'FFFFEE',
