@@ -35,7 +35,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   page: ['bridge'],
   modules: ['bridge', 'page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/xlsx/contract'],
 
-  bench: ['runtime', 'common', 'main', 'helpers', 'page', 'modules', 'test'],
+  bench: ['runtime', 'common', 'main', 'helpers', 'page', 'modules', 'test', 'tools/measure'],
   test: ['runtime', 'common', 'main', 'helpers', 'bridge', 'page', 'modules', 'bench', 'tools'],
   tools: ['runtime', 'common', 'main', 'test'],
 }
