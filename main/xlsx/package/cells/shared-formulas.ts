@@ -10,7 +10,7 @@ import type { CellChanges } from './cell-changes'
 import { lastCellBefore } from './positions'
 
 /** A formula that others share. */
-export interface SharedFormulaAnchor {
+interface SharedFormulaAnchor {
   row: number
   column: number
   formula: string
@@ -47,7 +47,7 @@ export function isAnchor(xml: string, formula: MarkupElement): boolean {
 }
 
 /** A formula comes first in its cell. */
-export function cellAround(xml: string, formula: MarkupElement): { row: number; column: number } | undefined {
+function cellAround(xml: string, formula: MarkupElement): { row: number; column: number } | undefined {
   const start = lastCellBefore(xml, formula.from)
   return start < 0 ? undefined : parseA1(readXmlAttribute(xml.slice(start, tagEnd(xml, start)), 'r') ?? '')
 }

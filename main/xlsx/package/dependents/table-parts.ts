@@ -33,7 +33,7 @@ export function shiftTablePart(xml: string, ops: readonly StructuralOp[]): strin
   return part
 }
 
-export function parseTablePart(xml: string): Table {
+function parseTablePart(xml: string): Table {
   const element = new ElementFinder(xml).next('table')
   const tag = element ? xml.slice(element.from, element.contentFrom) : ''
   const area = parseA1Area(readXmlAttribute(tag, 'ref') ?? '')

@@ -231,3 +231,24 @@ test('inserting rows or columns and removing them again gives the old sheet back
     expect(apply(xml, insert(index, count), remove(index, count))).toBe(xml)
   }
 })
+
+test('moving rows and moving them back gives the old sheet back', () => {
+  const rows = Array.from(
+    { length: 12 },
+    (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><f>B${12 - at}+$C${at + 1}*SUM(A1:A12,3:3)</f></c></row>`,
+  )
+  const xml = sheet(rows.join(''), '<mergeCells count="1"><mergeCell ref="D7:E7"/></mergeCells>')
+  for (const [index, count, before] of [
+    [2, 1, 6],
+    [2, 3, 12],
+    [8, 2, 0],
+    [11, 1, 10],
+  ] as const) {
+    const landed = before > index ? before - count : before
+    const back = moveRows(landed, count, before > index ? index : index + count)
+    const moved = apply(xml, moveRows(index, count, before))
+    expect(moved).not.toBe(xml)
+    expect(apply(moved, back)).toBe(xml)
+    expect(apply(xml, moveRows(index, count, before), back)).toBe(xml)
+  }
+})

@@ -25,7 +25,7 @@ export interface AddedSheet {
   relationshipId: string
 }
 
-export function validateSheetName(name: string): void {
+function validateSheetName(name: string): void {
   if (name.length < 1 || name.length > 31) throw new SheetEditError(`Sheet name "${name}" must be 1-31 characters long.`)
   if (/[\\/?*[\]:]/.test(name)) throw new SheetEditError(`Sheet name "${name}" contains a forbidden character (\\ / ? * [ ] :).`)
   if (name.startsWith("'") || name.endsWith("'")) {
