@@ -1,4 +1,3 @@
-#!/usr/bin/env node
 // A stand-in for the workbook helper that speaks its line protocol. Its "archives" are JSON files of names and texts. The sheet
 // id of a range read says how it behaves.
 

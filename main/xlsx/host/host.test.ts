@@ -6,7 +6,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkbookCellEdit } from '../contract'
 import { testWorkbook } from '../package/save/test-workbook'
 import { SaveEditsTransferStore, XlsxSidecarClient, readArchiveEntryText, saveWorkbookViaSidecar, type SidecarClientOptions } from '.'
-import { writeUtf8StringChunked } from './save-workbook'
+import { writeUtf8StringChunked, writeWorkbook } from './write-workbook'
 
 const SIDECAR = fileURLToPath(new URL('../../../test/fakes/xlsx-sidecar.mjs', import.meta.url))
 const ID = '0a1b2c3d-0000-4000-8000-000000000000'
@@ -84,12 +84,11 @@ test('a save replaces the file that a link points to, with its rights, and leave
   chmodSync(join(path, 'real.xlsx'), 0o640)
   symlinkSync('real.xlsx', join(path, 'link.xlsx'))
   const order = {
-    client,
     sourcePath: join(path, 'source'),
     targetPath: join(path, 'link.xlsx'),
     changes: { edits: [{ sheetName: 'Data', row: 0, column: 0, writeValue: true, cell: { value: 'é' }, style: { bold: true } }] },
   }
-  expect(await saveWorkbookViaSidecar(order)).toEqual({
+  expect(await saveWorkbookViaSidecar(client, order)).toEqual({
     touchedEntries: ['[Content_Types].xml', 'xl/_rels/workbook.xml.rels', 'xl/styles.xml', 'xl/workbook.xml', 'xl/worksheets/sheet1.xml'],
     removedEntries: [],
     addedEntries: ['xl/styles.xml'],
@@ -113,8 +112,8 @@ test('a package that differs in more than was planned never reaches the user', a
     ['x', [{ sheetName: 'Gone', row: 0, column: 0, writeValue: true, cell: { value: 1 } }], 'Sheet "Gone" was not found in workbook.xml.'],
   ] as const) {
     writeFileSync(join(path, 'source'), JSON.stringify(testWorkbook({ Data: {} }, '', { [extra]: '' })))
-    const order = { client, sourcePath: join(path, 'source'), targetPath: join(path, 'a.xlsx'), changes: { edits } }
-    await expect(saveWorkbookViaSidecar(order), message).rejects.toThrow(message)
+    const order = { sourcePath: join(path, 'source'), targetPath: join(path, 'a.xlsx'), changes: { edits } }
+    await expect(writeWorkbook(client, order), message).rejects.toThrow(message)
     expect(readFileSync(join(path, 'a.xlsx'), 'utf8')).toBe('old')
     expect(readdirSync(path)).toHaveLength(2)
   }

@@ -1,4 +1,5 @@
 export { XlsxSidecarClient, type SidecarClientOptions } from './sidecar-client'
 export { SaveEditsTransferStore, type SaveEditsChunk } from './save-edits-transfer-store'
 export { readArchiveEntryText } from './entry-source'
-export { saveWorkbookViaSidecar, type WorkbookSaveOrder, type WorkbookSaveOutcome } from './save-workbook'
+export { saveWorkbookViaSidecar } from './save-workbook'
+export type { WorkbookSaveOrder, WorkbookSaveOutcome } from './write-workbook'

@@ -52,13 +52,13 @@ export interface SidecarClientOptions {
 }
 
 export class XlsxSidecarClient {
-  readonly #binaryPath: string
+  readonly binaryPath: string
   readonly #timeoutMs: Partial<Record<SidecarCommand, number>>
   #run: Run | undefined
 
   /** Starts nothing yet. */
   constructor(binaryPath: string, { timeoutMs = {} }: SidecarClientOptions = {}) {
-    this.#binaryPath = binaryPath
+    this.binaryPath = binaryPath
     this.#timeoutMs = timeoutMs
   }
 
@@ -149,10 +149,12 @@ export class XlsxSidecarClient {
   }
 
   #spawn(): ChildProcess {
+    // A helper may be a script for the runtime that this program runs on.
+    const [program, ...args] = /\.m?js$/.test(this.binaryPath) ? [process.execPath, this.binaryPath] : [this.binaryPath]
     try {
-      return spawn(this.#binaryPath, [], { stdio: 'pipe', windowsHide: true })
+      return spawn(program!, args, { stdio: 'pipe', windowsHide: true })
     } catch (cause) {
-      throw new Error(`XLSX sidecar failed to start (${this.#binaryPath}): ${errorText(cause)}`, { cause })
+      throw new Error(`XLSX sidecar failed to start (${this.binaryPath}): ${errorText(cause)}`, { cause })
     }
   }
 }
