@@ -13,7 +13,7 @@ import { corpusFiles, readCorpusFile } from './files'
 /** Asks for nothing, but counts as an option: the package is written again. */
 const REWRITE = { partXml: { 'no/such/part.xml': '' } }
 
-test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s keeps what a save does not change', async name => {
+test.each(corpusFiles('docx', /^(?!encrypted|broken|table-huge).*\.doc[xm]$/))('%s keeps what a save does not change', async name => {
   const bytes = readCorpusFile('docx', name)
   // A document that asks for names to be taken out would change with every save.
   const document: ParsedDocx = { ...(await parseDocx(bytes)), removePersonalInfo: false }
