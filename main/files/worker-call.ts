@@ -6,7 +6,7 @@
 //   anywhere beside    const inScanWorker = workerCaller<ScanJobs>(import.meta.url, 'scan')
 //                      await inScanWorker('countWords', text)
 
-import { Worker, parentPort, workerData } from 'node:worker_threads'
+import { Worker, parentPort, workerData, type WorkerOptions } from 'node:worker_threads'
 import { CodedError, errorCode, errorText } from '../../common'
 
 // oxlint-disable-next-line typescript/no-explicit-any -- any function type must fit
@@ -20,10 +20,16 @@ export type WorkerCaller<Table extends Jobs<Table>> = <Name extends keyof Table 
   ...args: Parameters<Table[Name]>
 ) => Promise<Awaited<ReturnType<Table[Name]>>>
 
+/** For work on files that nobody vouches for. Beyond a limit the call fails with the code "timeout" or "too-large". */
+export interface WorkerLimits {
+  timeoutMs?: number
+  heapMegabytes?: number
+}
+
 /** `worker` is the name of a file "<worker>.worker.ts" beside the caller's; no two of the program may be called alike. */
-export function workerCaller<Table extends Jobs<Table>>(callerUrl: string, worker: string): WorkerCaller<Table> {
+export function workerCaller<Table extends Jobs<Table>>(callerUrl: string, worker: string, limits: WorkerLimits = {}): WorkerCaller<Table> {
   return <Name extends keyof Table & string>(name: Name, ...args: Parameters<Table[Name]>) =>
-    runWorker(callerUrl, worker, { name, args }) as Promise<Awaited<ReturnType<Table[Name]>>>
+    runWorker(callerUrl, worker, { name, args }, limits) as Promise<Awaited<ReturnType<Table[Name]>>>
 }
 
 /** The last line of a worker's file. */
@@ -38,25 +44,39 @@ export function answerWorkerCall<Table extends Jobs<Table>>(jobs: Table): void {
     )
 }
 
-function runWorker(callerUrl: string, worker: string, call: { name: string; args: unknown[] }): Promise<unknown> {
+function runWorker(callerUrl: string, worker: string, call: { name: string; args: unknown[] }, limits: WorkerLimits): Promise<unknown> {
+  const { timeoutMs, heapMegabytes } = limits
   return new Promise((resolve, reject) => {
-    const thread = startThread(callerUrl, worker, call)
+    const thread = startThread(callerUrl, worker, {
+      workerData: call,
+      resourceLimits: heapMegabytes === undefined ? undefined : { maxOldGenerationSizeMb: heapMegabytes },
+    })
+    const tooLate = () => {
+      reject(new CodedError('timeout', `"${call.name}" took longer than ${timeoutMs! / 1000} seconds`))
+      void thread.terminate()
+    }
+    const timer = timeoutMs === undefined ? undefined : setTimeout(tooLate, timeoutMs)
     thread.once('message', (answer: Answer) => {
       if ('value' in answer) resolve(answer.value)
       else reject(new CodedError(answer.failure.code ?? 'failed', answer.failure.message))
       void thread.terminate()
     })
-    thread.once('error', reject)
-    thread.once('exit', () => reject(new Error(`the worker "${worker}" ended without an answer`)))
+    thread.once('error', error =>
+      reject(errorCode(error) === 'ERR_WORKER_OUT_OF_MEMORY' ? new CodedError('too-large', `"${call.name}" needs too much memory`) : error),
+    )
+    thread.once('exit', () => {
+      clearTimeout(timer)
+      reject(new Error(`the worker "${worker}" ended without an answer`))
+    })
   })
 }
 
 /** Workers of the built program lie beside it. Run from their sources, as in tests, they need the translator first. */
-function startThread(callerUrl: string, worker: string, call: unknown): Worker {
-  if (!callerUrl.endsWith('.ts')) return new Worker(new URL(`${worker}.worker.js`, callerUrl), { workerData: call })
+function startThread(callerUrl: string, worker: string, options: WorkerOptions): Worker {
+  if (!callerUrl.endsWith('.ts')) return new Worker(new URL(`${worker}.worker.js`, callerUrl), options)
   const source = JSON.stringify(new URL(`${worker}.worker.ts`, callerUrl).href)
   const start = `import('tsx/esm/api').then(({ tsImport }) => tsImport(${source}, ${source}))`
-  return new Worker(start, { eval: true, workerData: call })
+  return new Worker(start, { ...options, eval: true })
 }
 
 /** Bytes that own their memory change hands instead of being copied. */

@@ -1,0 +1,56 @@
+// A file that the user attached, as the assistant gets it: text with light marks of its structure, or a picture.
+
+import { readFile, stat } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { CodedError, errorCode, errorText } from '../../../common'
+import { workerCaller } from '../../files'
+import type { DocumentTextJobs } from './document-text.worker'
+
+export interface FileTextResult {
+  ok: boolean
+  kind: 'image' | 'text' | 'unsupported'
+  /** Of a picture, which is not read here. */
+  mime?: string
+  text?: string
+  error?: string
+  /** Why a text could not be had: "damaged", "encrypted", "too-large", "timeout", or the file system's code. */
+  code?: string
+}
+
+const IMAGE_MIMES = new Map([
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['webp', 'image/webp'],
+])
+const TEXT_EXTS = new Set(['txt', 'md', 'markdown', 'csv', 'tsv', 'json', 'xml', 'html', 'htm', 'log', 'py'])
+const DOCUMENT_EXTS = new Set(['doc', 'docx', 'ppt', 'pptx', 'xlsx', 'xlsm', 'pdf'])
+
+/** Nobody attaches more; what is read is kept in memory several times over. */
+const MOST_BYTES = 200 * 1024 * 1024
+
+/** A hostile file can keep a reader busy or filling memory for ever, so readers run apart and are ended. */
+const inWorker = workerCaller<DocumentTextJobs>(import.meta.url, 'document-text', { timeoutMs: 60_000, heapMegabytes: 2048 })
+
+/** Never fails. */
+export async function parseFileToText(filePath: string): Promise<FileTextResult> {
+  const ext = extensionOf(filePath)
+  const mime = IMAGE_MIMES.get(ext)
+  if (mime) return { ok: true, kind: 'image', mime }
+  if (!TEXT_EXTS.has(ext) && !DOCUMENT_EXTS.has(ext)) {
+    return { ok: false, kind: 'unsupported', error: `Unsupported file type: .${ext || 'unknown'}` }
+  }
+  try {
+    const { size } = await stat(filePath)
+    if (size > MOST_BYTES) throw new CodedError('too-large', `The file has ${size} bytes`)
+    return { ok: true, kind: 'text', text: TEXT_EXTS.has(ext) ? await readFile(filePath, 'utf8') : await inWorker('read', filePath, ext) }
+  } catch (error) {
+    return { ok: false, kind: 'text', error: errorText(error), code: errorCode(error) ?? 'damaged' }
+  }
+}
+
+function extensionOf(filePath: string): string {
+  const name = basename(filePath)
+  return name.includes('.') ? name.slice(name.lastIndexOf('.') + 1).toLowerCase() : ''
+}

@@ -1,0 +1,88 @@
+// The text of a workbook: a heading for each sheet, a line for each row. Values are as stored, so a date is a number.
+
+import { CodedError } from '../../../common'
+import { attrsOf, childrenOf, findChild, findChildren, nameOf, textOf, xmlParser, type XNode } from '../../office-graphics/xml'
+import { openPackage } from './open-package'
+
+/** Cells beyond the last column that the format has, "XFD", are damage. */
+const COLUMNS = 16_384
+
+/** Beyond any real workbook. A small file can repeat one long text, or skip all columns, a million times. */
+const MOST_CHARACTERS = 100_000_000
+
+export async function xlsxToText(bytes: Uint8Array): Promise<string> {
+  const zip = openPackage(bytes)
+  const workbook = await zip.text('xl/workbook.xml')
+  if (workbook === undefined) throw new CodedError('damaged', 'Invalid xlsx: missing xl/workbook.xml')
+  const relationships = rootOf((await zip.text('xl/_rels/workbook.xml.rels')) ?? '<Relationships/>')
+  const parts = new Map(findChildren(relationships, 'Relationship').map(relationship => partOf(attrsOf(relationship))))
+  const sharedStrings = findChildren(rootOf((await zip.text('xl/sharedStrings.xml')) ?? '<sst/>'), 'si').map(sharedStringText)
+
+  const sections: string[] = []
+  let length = 0
+  const grow = (line: string): string => {
+    length += line.length
+    if (length > MOST_CHARACTERS) throw new CodedError('too-large', `The workbook's text has more than ${MOST_CHARACTERS} characters`)
+    return line
+  }
+  for (const sheet of findChildren(findChild(rootOf(workbook), 'sheets') ?? {}, 'sheet')) {
+    const xml = await zip.text(parts.get(relationshipId(sheet)) ?? '')
+    if (xml === undefined) continue
+    const rows = findChildren(findChild(rootOf(xml), 'sheetData') ?? {}, 'row')
+    sections.push([`# ${attrsOf(sheet).name ?? ''}`, ...rows.map(row => grow(rowText(row, sharedStrings)))].join('\n'))
+  }
+  return sections.join('\n\n')
+}
+
+function rootOf(xml: string): XNode {
+  return xmlParser.parse(xml).find(node => !nameOf(node)?.startsWith('?'))!
+}
+
+/** The prefix is the writer's choice. */
+function relationshipId(sheet: XNode): string {
+  return Object.entries(attrsOf(sheet)).find(([name]) => name.endsWith(':id'))?.[1] ?? ''
+}
+
+function partOf({ Id = '', Target = '' }: Record<string, string>): [id: string, path: string] {
+  return [Id, Target.startsWith('/') ? Target.slice(1) : `xl/${Target}`]
+}
+
+function rowText(row: XNode, sharedStrings: readonly string[]): string {
+  const columns: string[] = []
+  for (const cell of findChildren(row, 'c')) {
+    const letters = /^[A-Z]+/.exec(attrsOf(cell).r ?? '')?.[0]
+    const index = letters ? columnIndex(letters) : columns.length
+    if (index >= COLUMNS) continue
+    while (columns.length < index) columns.push('')
+    columns[index] = cellText(cell, sharedStrings)
+  }
+  return columns.join(' | ')
+}
+
+function columnIndex(letters: string): number {
+  return letters.length > 3 ? COLUMNS : Array.from(letters).reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1
+}
+
+function cellText(cell: XNode, sharedStrings: readonly string[]): string {
+  const value = textOf(findChild(cell, 'v') ?? {})
+  switch (attrsOf(cell).t) {
+    case 'inlineStr':
+      return sharedStringText(findChild(cell, 'is') ?? {})
+    case 's':
+      return (value.trim() && sharedStrings[Number(value)]) || ''
+    case 'b':
+      return value.trim() === '1' ? 'TRUE' : 'FALSE'
+    default:
+      return value
+  }
+}
+
+/** Phonetic guides stand beside the text and are no part of it. */
+function sharedStringText(item: XNode): string {
+  const plain = findChild(item, 't')
+  if (plain) return textOf(plain)
+  return childrenOf(item)
+    .filter(child => 'r' in child)
+    .map(run => textOf(findChild(run, 't') ?? {}))
+    .join('')
+}

@@ -1,0 +1,1 @@
+export { parseFileToText, type FileTextResult } from './attachments'
