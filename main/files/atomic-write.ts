@@ -2,17 +2,19 @@
 
 import { randomBytes } from 'node:crypto'
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
-import { mkdir, open, realpath, rename, rm, stat } from 'node:fs/promises'
+import { open, realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { errorCode } from '../../common'
 
 export interface AtomicWriteOptions {
+  /** The new bytes lie flushed beside the target and replace it next; the file will bear this time. */
+  beforeReplace?: (mtimeMs: number) => Promise<void>
   /**
-   * Where the bytes are kept safe while they are written in place, which happens only when the target refuses to be replaced
+   * Keeps the bytes safe elsewhere while they are written in place, which happens only when the target refuses to be replaced
    * (another program holds it open, or its folder allows no renaming). Without it such a write fails.
    */
-  recoveryFolder?: string
+  keepSafe?: () => Promise<unknown>
 }
 
 const RETRYABLE_RENAME_CODES = ['EPERM', 'EACCES', 'EBUSY']
@@ -26,11 +28,13 @@ export async function writeFileAtomic(path: string, content: Uint8Array | string
   const temporary = temporaryBeside(target)
   try {
     await writeFlushed(temporary, content, 'wx', old && old.mode & 0o777)
+    await options.beforeReplace?.((await stat(temporary)).mtimeMs)
     await renamePatiently(temporary, target)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined)
-    if (!options.recoveryFolder || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
-    await writeInPlace(target, content, options.recoveryFolder)
+    if (!options.keepSafe || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
+    await options.keepSafe()
+    await writeFlushed(target, content, 'w')
   }
 }
 
@@ -63,14 +67,6 @@ async function renamePatiently(from: string, to: string): Promise<void> {
       await wait(FIRST_RETRY_MS * 2 ** attempt)
     }
   }
-}
-
-async function writeInPlace(target: string, content: Uint8Array | string, recoveryFolder: string): Promise<void> {
-  await mkdir(recoveryFolder, { recursive: true })
-  const copy = join(recoveryFolder, basename(temporaryBeside(target)))
-  await writeFlushed(copy, content, 'wx')
-  await writeFlushed(target, content, 'w')
-  await rm(copy, { force: true }).catch(() => undefined)
 }
 
 async function writeFlushed(path: string, content: Uint8Array | string, flags: 'w' | 'wx', mode?: number): Promise<void> {

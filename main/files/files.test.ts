@@ -70,10 +70,12 @@ test.skipIf(process.getuid?.() === 0)(
     writeFileSync(join(locked, 'a.txt'), 'old')
     chmodSync(locked, 0o500)
     await expect(writeFileAtomic(join(locked, 'a.txt'), 'new')).rejects.toThrow()
-    await writeFileAtomic(join(locked, 'a.txt'), 'new', { recoveryFolder: join(folder, 'recovery') })
+    let whenKept = ''
+    const keepSafe = async (): Promise<void> => void (whenKept = readFileSync(join(locked, 'a.txt'), 'utf8'))
+    await writeFileAtomic(join(locked, 'a.txt'), 'new', { keepSafe })
     chmodSync(locked, 0o700)
+    expect(whenKept).toBe('old')
     expect(readFileSync(join(locked, 'a.txt'), 'utf8')).toBe('new')
-    expect(readdirSync(join(folder, 'recovery'))).toEqual([])
   },
 )
 

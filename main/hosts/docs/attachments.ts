@@ -1,0 +1,110 @@
+// Files that the user gives to the assistant: which are taken, and what text they hold.
+
+import { readFile, stat } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { errorText } from '../../../common'
+import { tm } from '../../shell'
+import type { AttachmentBatch, AttachmentMeta, AttachmentTextReply, ImageReply } from './channels'
+import { tDocs } from './texts'
+
+/** Reads any kind of document as text. */
+export type ParseFileToText = (path: string) => Promise<{ ok: boolean; kind: string; text?: string; error?: string }>
+
+const MIB = 1024 * 1024
+const ATTACHMENT_MAX_MIB = 50
+const ATTACHMENT_MAX_BYTES = ATTACHMENT_MAX_MIB * MIB
+const ATTACHMENT_IMAGE_MAX_BYTES = 5 * MIB
+
+const TEXT_EXTS = 'txt md markdown csv tsv json yaml yml xml html htm log js ts tsx jsx py java c h cpp go rs rb sh sql css'.split(' ')
+const ATTACHMENT_IMAGE_MIME = new Map([
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['webp', 'image/webp'],
+])
+export const ATTACHMENT_IMAGE_EXTS: readonly string[] = [...ATTACHMENT_IMAGE_MIME.keys()]
+export const ATTACHMENT_EXTS = [...TEXT_EXTS, ...'doc docx pdf pptx ppt xlsx xlsm xls'.split(' '), ...ATTACHMENT_IMAGE_EXTS]
+
+/** What one request answers at most, in UTF-16 units. */
+const TEXT_SLICE_MAX = 48_000
+const TEXT_CACHE_SIZE = 8
+
+export async function collectAttachments(paths: readonly string[]): Promise<AttachmentBatch> {
+  const results = await Promise.all(paths.map(statAttachment))
+  return {
+    accepted: results.filter(result => typeof result !== 'string'),
+    rejected: results.filter(result => typeof result === 'string'),
+  }
+}
+
+/** A sentence when the file is refused. */
+async function statAttachment(path: string): Promise<AttachmentMeta | string> {
+  const name = basename(path)
+  const ext = extensionOf(path)
+  const isImage = ATTACHMENT_IMAGE_MIME.has(ext)
+  const refusal = (text: string): string => `${name}: ${text}`
+  if (!ATTACHMENT_EXTS.includes(ext)) return refusal(tm('errUnsupportedExt', { ext }))
+  const status = await stat(path).catch(() => undefined)
+  if (!status) return refusal(tDocs('errUnreadable'))
+  if (!status.isFile()) return refusal(tDocs('errNotFile'))
+  if (status.size > ATTACHMENT_MAX_BYTES) return refusal(tDocs('errTooLarge', { mb: ATTACHMENT_MAX_MIB }))
+  if (isImage && status.size > ATTACHMENT_IMAGE_MAX_BYTES) return refusal(tDocs('errImageTooLarge'))
+  return { path, name, ext, sizeBytes: status.size }
+}
+
+export async function readAttachedImage(path: string): Promise<ImageReply> {
+  const refused = (text: string): ImageReply => ({ ok: false, error: `${basename(path)}: ${text}` })
+  const mime = ATTACHMENT_IMAGE_MIME.get(extensionOf(path))
+  if (!mime) return refused(tDocs('errNotImage'))
+  try {
+    if ((await stat(path)).size > ATTACHMENT_IMAGE_MAX_BYTES) return refused(tDocs('errImageTooLarge'))
+    return { ok: true, base64: await readFile(path, 'base64'), mime }
+  } catch {
+    return refused(tDocs('errUnreadable'))
+  }
+}
+
+/** Remembers the last texts, since the assistant reads a long one piece by piece. */
+export class AttachmentTexts {
+  readonly #texts = new Map<string, { stamp: string; text: string }>()
+
+  /** Without a reader every file is answered as unsupported. */
+  constructor(private readonly parseFileToText?: ParseFileToText) {}
+
+  async read(path: string, offset: unknown, maxChars: unknown): Promise<AttachmentTextReply> {
+    try {
+      const text = await this.#extractAttachmentText(path)
+      const start = Math.max(0, wholeNumber(offset))
+      const length = Math.min(Math.max(1, wholeNumber(maxChars)), TEXT_SLICE_MAX)
+      return { ok: true, name: basename(path), totalChars: text.length, offset: start, text: text.slice(start, start + length) }
+    } catch (error) {
+      return { ok: false, error: errorText(error) }
+    }
+  }
+
+  async #extractAttachmentText(path: string): Promise<string> {
+    const ext = extensionOf(path)
+    if (ATTACHMENT_IMAGE_MIME.has(ext)) throw new Error(tDocs('errImageNoText'))
+    if (!this.parseFileToText || !ATTACHMENT_EXTS.includes(ext)) throw new Error(tm('errUnsupportedExt', { ext }))
+    const { mtimeMs, size } = await stat(path)
+    const stamp = `${mtimeMs}:${size}`
+    const known = this.#texts.get(path)
+    if (known?.stamp === stamp) return known.text
+    if (size > ATTACHMENT_MAX_BYTES) throw new Error(tDocs('errFileTooLarge'))
+    const { ok, kind, text, error } = await this.parseFileToText(path)
+    if (!ok || kind !== 'text' || text === undefined) throw new Error(error || tDocs('errParseFailed'))
+    this.#texts.set(path, { stamp, text })
+    if (this.#texts.size > TEXT_CACHE_SIZE) this.#texts.delete(this.#texts.keys().next().value!)
+    return text
+  }
+}
+
+/** A name without a point counts as its own extension. */
+function extensionOf(path: string): string {
+  return basename(path).split('.').at(-1)!.toLowerCase()
+}
+
+function wholeNumber(value: unknown): number {
+  return typeof value === 'number' && !Number.isNaN(value) ? Math.floor(value) : 0
+}

@@ -1,0 +1,65 @@
+// Only the page knows whether its document has unsaved changes: it is asked before its tab goes.
+
+import { tm } from '../../shell'
+import type { CloseState } from './channels'
+import type { DocsContext } from './context'
+import type { DocsView } from './docs-view'
+import { tDocs } from './texts'
+
+/** What comes from the page has not been checked. */
+export function readCloseState(state: unknown): CloseState {
+  const { dirty, autoSave, filePath } = (state ?? {}) as Record<string, unknown>
+  return { dirty: dirty === true, autoSave: autoSave === true, filePath: typeof filePath === 'string' ? filePath : null }
+}
+
+/** Also true when the page does not answer. */
+export async function docsQueryDirty(context: DocsContext, view: DocsView): Promise<boolean> {
+  if (!view.hasDocument) return false
+  const { dirty } = await view.closeState.ask()
+  view.isLost = false
+  // All that the page has ever wanted kept is saved or undone by now.
+  if (!dirty && !view.page.isDestroyed) await forgetUnsavedWork(context, view)
+  return dirty
+}
+
+/** True when the page may go. */
+export async function requestDocsClose(context: DocsContext, view: DocsView): Promise<boolean> {
+  const { dirty, autoSave, unresponsive } = await view.closeState.ask()
+  if (!dirty || view.page.isDestroyed) return true
+  if (unresponsive) {
+    view.isLost = await askToCloseAnyway(context, view)
+    return view.isLost
+  }
+  if (autoSave && (await view.closeSave.ask())) return true
+  const answer = await askToSave(context, view)
+  if (answer === 'drop') await forgetUnsavedWork(context, view)
+  return answer === 'save' ? view.closeSave.ask() : answer === 'drop'
+}
+
+export async function forgetUnsavedWork({ recovery }: DocsContext, view: DocsView): Promise<void> {
+  await Promise.all(Array.from(view.docWritablePaths.keys(), path => recovery.clearRecoveryCopy(path)))
+}
+
+async function askToCloseAnyway({ shell }: DocsContext, view: DocsView): Promise<boolean> {
+  const answer = await shell.runtime.dialogs.message(view.page.window, {
+    type: 'warning',
+    message: tDocs('closeNoReplyMsg'),
+    detail: tDocs('closeNoReplyDetail'),
+    buttons: [tDocs('btnCloseAnyway'), tDocs('btnCancel')],
+    defaultButton: 1,
+    cancelButton: 1,
+  })
+  return answer === 0
+}
+
+async function askToSave({ shell }: DocsContext, view: DocsView): Promise<'save' | 'drop' | 'stay'> {
+  const answer = await shell.runtime.dialogs.message(view.page.window, {
+    type: 'warning',
+    message: tDocs('closeUnsavedMsg'),
+    detail: tDocs('closeUnsavedDetail'),
+    buttons: [tm('menuSave'), tDocs('btnDontSave'), tDocs('btnCancel')],
+    defaultButton: 0,
+    cancelButton: 2,
+  })
+  return (['save', 'drop', 'stay'] as const)[answer] ?? 'stay'
+}

@@ -1,0 +1,24 @@
+// What the parts of the host share.
+
+import type { Page } from '../../../runtime/types'
+import type { EditorShell } from '../../shell'
+import type { DocsView } from './docs-view'
+import type { Originals } from './originals'
+import type { RecoveryCopies } from './recovery-copies'
+import type { Turns } from './turns'
+
+export interface DocsContext {
+  readonly shell: EditorShell
+  readonly recovery: RecoveryCopies
+  readonly originals: Originals
+  /** Saves of one file follow each other. */
+  readonly saves: Turns
+  /** The living pages, by their numbers. */
+  readonly views: Map<number, DocsView>
+}
+
+export function viewOf({ views }: DocsContext, page: Page): DocsView {
+  const view = views.get(page.id)
+  if (!view) throw new Error('this page shows no document')
+  return view
+}

@@ -1,0 +1,79 @@
+// The host of the editor for Word documents, as the shell sees it.
+
+import { join } from 'node:path'
+import { PROJECT_CHANNELS } from '../../projects/channels'
+import type { EditorHost, EditorShell } from '../../shell'
+import { DROP_OPEN_CHANNEL, PAGE_CHANNELS, TABS_CHANNELS } from '../../shell/channels'
+import { DOCS_CHANNELS, DOCS_EVENTS, DOCS_MESSAGES } from './channels'
+import { docsQueryDirty, forgetUnsavedWork, requestDocsClose } from './close-protocol'
+import { viewOf, type DocsContext } from './context'
+import { buildDocsMenu } from './docs-menu'
+import { createDocsView } from './docs-view'
+import { Originals } from './originals'
+import { RecoveryCopies } from './recovery-copies'
+import { answerDocsRequests, type DocsHostParts } from './requests'
+import { Turns } from './turns'
+
+const CHANNELS = [
+  ...Object.values(DOCS_CHANNELS),
+  ...Object.values(DOCS_MESSAGES),
+  PAGE_CHANNELS.getLanguage,
+  PAGE_CHANNELS.getTheme,
+  TABS_CHANNELS.chromePressed,
+  DROP_OPEN_CHANNEL,
+  PROJECT_CHANNELS.resolveChat,
+  PROJECT_CHANNELS.appendChat,
+  PROJECT_CHANNELS.loadChat,
+  PROJECT_CHANNELS.clearChat,
+  PROJECT_CHANNELS.rebindChat,
+]
+
+export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): EditorHost {
+  const { userData } = shell.runtime.program.folders
+  const context: DocsContext = {
+    shell,
+    recovery: new RecoveryCopies(join(userData, 'docs-autosave')),
+    originals: new Originals(join(userData, 'originals')),
+    saves: new Turns(),
+    views: new Map(),
+  }
+  answerDocsRequests(context, parts)
+
+  return {
+    kind: 'docs',
+
+    openView(window, document) {
+      const page = window.addView({ kind: 'docs', folder: 'pages/docs', bridge: 'bridge/docs.js', channels: CHANNELS })
+      const view = createDocsView(page, document)
+      context.views.set(page.id, view)
+      page.destroyed.listen(() => {
+        view.isGone = true
+        context.views.delete(page.id)
+      })
+      return page
+    },
+
+    isUnsaved: page => docsQueryDirty(context, viewOf(context, page)),
+    askBeforeClose: page => requestDocsClose(context, viewOf(context, page)),
+
+    fileRenamed(page, oldPath, newPath) {
+      const view = viewOf(context, page)
+      const diskState = view.docWritablePaths.get(oldPath)
+      view.docWritablePaths.delete(oldPath)
+      view.docWritablePaths.set(newPath, diskState)
+      view.passwords.renameDocPassword(oldPath, newPath)
+      if (view.path === oldPath) view.path = newPath
+      void context.recovery.move(oldPath, newPath)
+      page.push(DOCS_EVENTS.renamed, { oldPath, newPath })
+    },
+
+    menu: page => buildDocsMenu(shell, viewOf(context, page)),
+
+    async teardown(page) {
+      const view = viewOf(context, page)
+      view.isGone = true
+      page.push(DOCS_EVENTS.teardown)
+      if (!view.isLost) await forgetUnsavedWork(context, view)
+    },
+  }
+}

@@ -1,0 +1,129 @@
+// The menu bar while a document of this editor is shown. Most of its items are commands that the page carries out; those that it
+// cannot yet do are left out.
+
+import { basename } from 'node:path'
+import { getUiLang } from '../../../common'
+import type { MenuItem } from '../../../runtime/types'
+import { appMenuLabels, tm, type EditorShell } from '../../shell'
+import { DOCS_EVENTS, type DocsCommand, type MenuState } from './channels'
+import type { DocsView } from './docs-view'
+import { tDocs } from './texts'
+
+const SEPARATOR: MenuItem = {}
+const RECENT_ITEMS = 10
+
+/** What comes from the page has not been checked. */
+export function readMenuState(state: unknown): MenuState {
+  const { commands, aiSidebar, darkCanvas } = (state ?? {}) as Partial<Record<keyof MenuState, unknown>>
+  return { commands: Array.isArray(commands) ? commands : [], aiSidebar: aiSidebar === true, darkCanvas: darkCanvas === true }
+}
+
+export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise<MenuItem[]> {
+  const { commands, aiSidebar, darkCanvas } = view.menuState
+  const labels = appMenuLabels(getUiLang())
+
+  /** Nothing when the page does not know the command. */
+  const command = (name: DocsCommand, label: string, extras: MenuItem = {}): MenuItem[] =>
+    commands.includes(name) ? [{ label, run: () => view.page.push(DOCS_EVENTS.command, name), ...extras }] : []
+  const newTab = (label: string, shortcut: string): MenuItem => ({ label, shortcut, run: () => openNewTab(shell) })
+
+  return [
+    menu(tm('menuFile'), [
+      newTab(tDocs('menuNewDoc'), 'Control+N'),
+      newTab(tDocs('menuNewWindow'), 'Control+Shift+N'),
+      shell.menuItems.open(),
+      { label: tDocs('menuOpenRecent'), items: await recentItems(shell) },
+      SEPARATOR,
+      shell.menuItems.backToHome(),
+      SEPARATOR,
+      shell.menuItems.closeTab(),
+      ...command('save', tm('menuSave'), { shortcut: 'Control+S' }),
+      ...command('save-as', tDocs('menuSaveAs'), { shortcut: 'Control+Shift+S' }),
+      SEPARATOR,
+      ...command('page-setup', tDocs('menuPageSetup')),
+      ...command('export-pdf', tm('menuExportPdf')),
+      ...command('inspect-document', tDocs('menuInspect')),
+      ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
+    ]),
+    menu(labels.edit, [
+      ...command('undo', labels.undo, { shortcut: 'Control+Z' }),
+      ...command('redo', labels.redo, { shortcut: 'Control+Shift+Z' }),
+      SEPARATOR,
+      { label: labels.cut, role: 'cut' },
+      { label: labels.copy, role: 'copy' },
+      { label: labels.paste, role: 'paste' },
+      { label: tDocs('menuPasteMatch'), role: 'pastePlain' },
+      SEPARATOR,
+      ...command('find', tDocs('menuFindReplace'), { shortcut: 'Control+F' }),
+      SEPARATOR,
+      { label: labels.selectAll, role: 'selectAll' },
+    ]),
+    menu(labels.view, [
+      ...command('zoom-in', labels.zoomIn, { shortcut: 'Control+=' }),
+      ...command('zoom-out', labels.zoomOut, { shortcut: 'Control+-' }),
+      ...command('zoom-100', tDocs('menuZoom100'), { shortcut: 'Control+0' }),
+      ...command('zoom-page-width', tDocs('menuPageWidth')),
+      ...command('zoom-whole-page', tDocs('menuWholePage')),
+      SEPARATOR,
+      ...command('toggle-ai', tDocs('menuAiSidebar'), { isChecked: aiSidebar }),
+      ...command('toggle-dark', tDocs('menuDarkMode'), { isChecked: darkCanvas }),
+      SEPARATOR,
+      { label: tDocs('menuFullscreen'), role: 'fullScreen' },
+    ]),
+    menu(tDocs('menuInsert'), [
+      ...command('insert-table', tDocs('menuInsertTable')),
+      ...command('insert-image', tDocs('menuInsertImage')),
+      // Without Control+Enter: the menu would take that key from the page's own fields, which end with it.
+      ...command('insert-page-break', tDocs('menuInsertPageBreak')),
+      ...command('insert-link', tDocs('menuInsertLink'), { shortcut: 'Control+K' }),
+      ...command('insert-equation', tDocs('menuInsertEquation')),
+      SEPARATOR,
+      ...command('insert-comment', tDocs('menuComment')),
+    ]),
+    menu(tDocs('menuFormat'), [
+      ...command('bold', tDocs('menuBold'), { shortcut: 'Control+B' }),
+      ...command('italic', tDocs('menuItalic'), { shortcut: 'Control+I' }),
+      ...command('underline', tDocs('menuUnderline'), { shortcut: 'Control+U' }),
+      SEPARATOR,
+      menu(tDocs('menuAlign'), [
+        ...command('align-left', tDocs('menuAlignLeft')),
+        ...command('align-center', tDocs('menuAlignCenter')),
+        ...command('align-right', tDocs('menuAlignRight')),
+        ...command('align-justify', tDocs('menuAlignJustify')),
+      ]),
+      SEPARATOR,
+      ...command('font-dialog', tDocs('menuFont'), { shortcut: 'Control+D' }),
+      ...command('paragraph-dialog', tDocs('menuParagraph'), { shortcut: 'Control+Alt+M' }),
+    ]),
+    menu(tDocs('menuTools'), [
+      ...command('word-count', tDocs('menuWordCount')),
+      SEPARATOR,
+      ...command('ai-proofread', tDocs('menuAiProofread')),
+    ]),
+    menu(tDocs('menuHelp'), [
+      ...command('shortcuts', tDocs('menuShortcuts'), { shortcut: 'Control+/' }),
+      SEPARATOR,
+      { label: tDocs('menuDocsHelp'), isDisabled: true },
+    ]),
+  ].filter(({ items }) => items!.length > 0)
+}
+
+async function recentItems(shell: EditorShell): Promise<MenuItem[]> {
+  const paths = (await shell.recentFiles()).slice(0, RECENT_ITEMS)
+  if (paths.length === 0) return [{ label: tDocs('menuNoRecent'), isDisabled: true }]
+  return paths.map(path => ({ label: basename(path), tip: path, run: () => void shell.openDocument(path) }))
+}
+
+function openNewTab(shell: EditorShell): void {
+  shell.openTab('docs').catch(error => shell.showError(tm('errNewTabFailed'), error))
+}
+
+/** Without the separators that have nothing on one of their sides, and the submenus that are empty. */
+function menu(label: string, items: readonly MenuItem[]): MenuItem {
+  const shown = items.filter(item => !item.items || item.items.length > 0)
+  const isSeparator = (item: MenuItem | undefined): boolean => item !== undefined && !item.label
+  const tidy: MenuItem[] = []
+  for (const item of shown) if (!isSeparator(item) || (tidy.length > 0 && !isSeparator(tidy.at(-1)))) tidy.push(item)
+  if (isSeparator(tidy.at(-1))) tidy.pop()
+  return { label, items: tidy }
+}

@@ -1,0 +1,68 @@
+// What the host keeps for each page of the editor, from the opening of its tab to the end.
+
+import type { View } from '../../../runtime/types'
+import type { DocumentStart } from '../../shell'
+import { DOCS_EVENTS, type AiDocContent, type CloseState, type MenuState } from './channels'
+import type { DiskState } from './disk-state'
+import { PageQuestion } from './page-question'
+import { DocPasswords } from './passwords'
+
+/** `unresponsive`: the page has not told in time, so the worst is assumed. */
+export type CloseAnswer = CloseState & { unresponsive?: true }
+
+export interface DocsView {
+  readonly page: View
+  /** The file that the page shows; missing until the first save. */
+  path?: string
+  /** False until the page has got one: while it loads, or asks for a password, nothing can be lost. */
+  hasDocument: boolean
+  /** What a document without a file begins with. */
+  readonly content?: AiDocContent
+  /** The files that the page may write, because it has opened or saved them, each as it last lay on disk. */
+  readonly docWritablePaths: Map<string, DiskState | undefined>
+  readonly pdfWritablePaths: Set<string>
+  readonly passwords: DocPasswords
+  menuState: MenuState
+  readonly closeState: PageQuestion<CloseAnswer>
+  readonly closeSave: PageQuestion<boolean>
+  /** Its tab is closed, or its page has ended: nothing is written for it any more. */
+  isGone: boolean
+  /** It was closed without an answer from its page: what it has kept is offered when the document opens next. */
+  isLost: boolean
+}
+
+const CLOSE_STATE_TIMEOUT_MS = 2_000
+const CLOSE_SAVE_TIMEOUT_MS = 120_000
+
+export function createDocsView(page: View, { path, content }: DocumentStart): DocsView {
+  const clean: CloseState = { dirty: false, autoSave: false, filePath: null }
+  return {
+    page,
+    path,
+    hasDocument: false,
+    content: content as AiDocContent | undefined,
+    docWritablePaths: new Map(),
+    pdfWritablePaths: new Set(),
+    passwords: new DocPasswords(),
+    menuState: { commands: [], aiSidebar: true, darkCanvas: false },
+    closeState: new PageQuestion<CloseAnswer>(page, {
+      channel: DOCS_EVENTS.askCloseState,
+      timeoutMs: CLOSE_STATE_TIMEOUT_MS,
+      whenLate: { ...clean, dirty: true, unresponsive: true },
+      whenGone: clean,
+    }),
+    closeSave: new PageQuestion(page, {
+      channel: DOCS_EVENTS.askCloseSave,
+      timeoutMs: CLOSE_SAVE_TIMEOUT_MS,
+      whenLate: false,
+      whenGone: false,
+    }),
+    isGone: false,
+    isLost: false,
+  }
+}
+
+/** Paths are compared as they are written. */
+export function canDocWrite(view: DocsView, path: unknown): path is string {
+  return !view.isGone && typeof path === 'string' && view.docWritablePaths.has(path)
+}

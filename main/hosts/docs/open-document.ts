@@ -1,0 +1,133 @@
+// From a path to the bytes that the page gets: decrypted, with a copy of the original kept, and with the user's unsaved changes from
+// an earlier session when there are some.
+
+import { readFile } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { CodedError, errorText } from '../../../common'
+import { ZipArchive } from '../../files/zip'
+import type { OpenReply, PasswordOpenReply } from './channels'
+import type { DocsContext } from './context'
+import { sha256Hex } from './digest'
+import { readFileStatus } from './disk-state'
+import type { DocsView } from './docs-view'
+import { DocxDecryptError, decryptDocx, isEncryptedDocx } from './encryption'
+import { tDocs } from './texts'
+
+/** The message is a sentence for the user. */
+export class DocsOpenError extends CodedError<'unreadable' | 'damaged' | 'not-a-docx'> {}
+
+const ZIP_SIGNATURE = Buffer.from('PK\u0003\u0004')
+/** Times of one moment differ by less after they have gone through the system's own numbers. */
+const SAME_TIME_MS = 1
+
+/** Nothing when there is no such file, or it is no DOCX. */
+export async function loadDocx(context: DocsContext, view: DocsView, path: unknown, givenPassword?: string): Promise<OpenReply> {
+  if (typeof path !== 'string' || !/\.docx$/i.test(path)) return null
+  // Looked at before it is read: a change that comes in between is noticed at the next save.
+  const status = await readFileStatus(path)
+  if (!status) return null
+  const bytes = await readFile(path).catch((cause: unknown) => {
+    throw new DocsOpenError('unreadable', `${basename(path)}: ${tDocs('errUnreadable')}`, { cause })
+  })
+
+  const encrypted = isEncryptedDocx(bytes)
+  const password = encrypted ? givenPassword || view.passwords.docPasswordFor(path) : undefined
+  if (encrypted && !password) return { needsPassword: true, path, name: basename(path) }
+  const plain = password ? await decryptUnlessDamaged(bytes, password) : bytes
+  const isSound = plain !== undefined && isSoundDocx(plain)
+
+  const hash = await sha256Hex(bytes)
+  await context.originals.archiveOriginal(hash, bytes)
+  const recovered = await recoverDocBytes(context, view, { path, password, isSound, mtimeMs: status.mtimeMs })
+  const data = recovered ?? (isSound ? plain : undefined)
+  if (!data) throw unsoundError(path, bytes)
+
+  view.path = path
+  view.hasDocument = true
+  view.passwords.rememberDocPassword(path, password ?? null)
+  view.docWritablePaths.set(path, { ...status, hash })
+  context.shell.documentOpened(view.page, path)
+  return { path, name: basename(path), data, hash, encrypted, ...(recovered && { recovered: true }) }
+}
+
+export async function openWithPassword(context: DocsContext, view: DocsView, path: unknown, password: unknown): Promise<PasswordOpenReply> {
+  if (typeof path !== 'string' || typeof password !== 'string' || password === '') {
+    return { ok: false, reason: 'error', error: 'invalid arguments' }
+  }
+  try {
+    const result = await loadDocx(context, view, path, password)
+    if (result && 'data' in result) return { ok: true, result }
+    return { ok: false, reason: 'error', error: `${basename(path)}: ${tDocs('errUnreadable')}` }
+  } catch (error) {
+    if (error instanceof DocxDecryptError) return { ok: false, reason: 'wrong-password', error: tDocs('errWrongPassword') }
+    return { ok: false, reason: error instanceof DocsOpenError && error.code === 'damaged' ? 'damaged' : 'error', error: errorText(error) }
+  }
+}
+
+/** Whether the bytes hold a whole archive; its directory stands at the end. */
+export function isSoundDocx(bytes: Uint8Array): boolean {
+  try {
+    return ZipArchive.open(bytes).entries().length > 0
+  } catch {
+    return false
+  }
+}
+
+interface OpenedFile {
+  path: string
+  password?: string
+  isSound: boolean
+  mtimeMs: number
+}
+
+/** What the last session left unsaved, if the user wants it back. */
+async function recoverDocBytes(context: DocsContext, view: DocsView, file: OpenedFile): Promise<Uint8Array | undefined> {
+  const { recovery, shell, views } = context
+  // The copy belongs to a tab that is still open.
+  if ([...views.values()].some(other => other !== view && other.docWritablePaths.has(file.path))) return undefined
+  const copy = await recovery.read(file.path)
+  if (!copy) return undefined
+  const ageMs = file.mtimeMs - copy.mtimeMs
+  if (file.isSound && Math.abs(ageMs) < SAME_TIME_MS) {
+    await recovery.clearRecoveryCopy(file.path)
+    return undefined
+  }
+  const bytes = await plainBytesOf(copy.bytes, file.password)
+  if (!bytes) return undefined
+  const answer = await shell.runtime.dialogs.message(view.page.window, {
+    type: 'question',
+    message: tDocs('autosaveFoundTitle'),
+    detail: tDocs(file.isSound && ageMs > 0 ? 'autosaveOlderBody' : 'autosaveFoundBody'),
+    buttons: [tDocs('autosaveRestore'), tDocs('autosaveDiscard')],
+    defaultButton: 0,
+    cancelButton: 1,
+  })
+  if (answer === 0) return bytes
+  await recovery.clearRecoveryCopy(file.path)
+  return undefined
+}
+
+/** Nothing for a copy that cannot be read any more; it stays on disk. */
+async function plainBytesOf(copy: Uint8Array, password: string | undefined): Promise<Uint8Array | undefined> {
+  if (!isEncryptedDocx(copy)) return copy
+  try {
+    return await decryptDocx(copy, password ?? '')
+  } catch (error) {
+    console.warn('[docs] a recovery copy could not be decrypted:', error)
+    return undefined
+  }
+}
+
+async function decryptUnlessDamaged(bytes: Uint8Array, password: string): Promise<Uint8Array | undefined> {
+  return decryptDocx(bytes, password).catch((error: unknown) => {
+    if (error instanceof DocxDecryptError && error.code === 'damaged') return undefined
+    throw error
+  })
+}
+
+function unsoundError(path: string, bytes: Uint8Array): DocsOpenError {
+  const isDocx = ZIP_SIGNATURE.equals(bytes.subarray(0, ZIP_SIGNATURE.length)) || isEncryptedDocx(bytes)
+  return isDocx
+    ? new DocsOpenError('damaged', tDocs('errDamaged', { name: basename(path) }))
+    : new DocsOpenError('not-a-docx', tDocs('errNotDocx', { name: basename(path) }))
+}

@@ -1,0 +1,184 @@
+// Puts what the page has written on disk. The host trusts nothing that it tested before it had to wait: meanwhile the tab may have
+// been closed, or the file renamed.
+
+import { rm } from 'node:fs/promises'
+import { errorCode, errorText } from '../../../common'
+import { uniquePathIn, writeFileAtomic } from '../../files'
+import { tm } from '../../shell'
+import type { Ok, SaveAsReply, SaveReply } from './channels'
+import type { DocsContext } from './context'
+import { sha256Hex } from './digest'
+import { diskChangedExternally, readFileStatus } from './disk-state'
+import { canDocWrite, type DocsView } from './docs-view'
+import { encryptDocx, prepareRecoveryDocx } from './encryption'
+import { isSoundDocx } from './open-document'
+import type { DocPasswordSnapshot } from './passwords'
+import { tDocs, type DocsTextKey } from './texts'
+
+const REFUSED = { ok: false, error: 'save target is not an opened document' } as const
+const NO_DOCUMENT = { ok: false, error: 'the page sent no document' } as const
+
+/** What the user is told of a file that cannot be written. */
+const WRITE_FAILURES: Readonly<Record<string, DocsTextKey>> = {
+  ENOSPC: 'errDiskFull',
+  EDQUOT: 'errDiskFull',
+  ENOENT: 'errFolderGone',
+  ENOTDIR: 'errFolderGone',
+  EACCES: 'errNoAccess',
+  EPERM: 'errNoAccess',
+  EROFS: 'errNoAccess',
+}
+
+/** In place. */
+export async function saveDocument(
+  context: DocsContext,
+  view: DocsView,
+  path: unknown,
+  bytes: unknown,
+  isAutosave: unknown,
+): Promise<SaveReply> {
+  if (!canDocWrite(view, path)) return REFUSED
+  if (!isDocument(bytes)) return NO_DOCUMENT
+  const askedAt = context.recovery.now()
+  const save = async (): Promise<SaveReply> => {
+    if (await diskChangedExternally(path, view.docWritablePaths.get(path))) {
+      if (isAutosave === true || !(await askToOverwrite(context, view))) return { ok: false, reason: 'external-modified' }
+    }
+    const snapshot = view.passwords.snapshotDocPassword(path)
+    const data = await withPassword(bytes, snapshot)
+    if (!canDocWrite(view, path)) return REFUSED
+    await writeDocument(context, path, data, askedAt)
+    if (!canDocWrite(view, path)) return REFUSED
+    const passwordIntentPending = await settle(context, view, { path, data, snapshot, askedAt })
+    return { ok: true, passwordIntentPending }
+  }
+  return context.saves.take(path, save).catch(failedSave)
+}
+
+export async function saveDocumentAs(
+  context: DocsContext,
+  view: DocsView,
+  suggestedName: unknown,
+  bytes: unknown,
+  sourcePath: unknown,
+): Promise<SaveAsReply> {
+  if (view.isGone) return { ok: false }
+  if (!isDocument(bytes)) return NO_DOCUMENT
+  const folder = await context.shell.defaultSaveDir().catch(() => undefined)
+  const path = await context.shell.saveDialog(
+    {
+      title: tDocs('dlgSaveAs'),
+      startPath: typeof suggestedName === 'string' ? suggestedName : undefined,
+      filters: [{ name: tm('filterWord'), extensions: ['docx'] }],
+    },
+    folder,
+  )
+  if (!path) return { ok: false }
+  return writeAs(context, view, { path, bytes, sourcePath: typeof sourcePath === 'string' && sourcePath ? sourcePath : null })
+}
+
+/** The first save of a document without a file. */
+export async function saveDocumentAsNew(
+  context: DocsContext,
+  view: DocsView,
+  suggestedName: unknown,
+  bytes: unknown,
+): Promise<SaveAsReply> {
+  if (view.isGone) return { ok: false }
+  if (!isDocument(bytes)) return NO_DOCUMENT
+  try {
+    const path = uniquePathIn(await context.shell.defaultSaveDir(), suggestedName)
+    const reply = await writeAs(context, view, { path, bytes, sourcePath: null })
+    // The name was taken for this document alone. One whose page did not answer any more has nothing but this file.
+    if (!reply.ok && !view.isLost) await rm(path, { force: true }).catch(() => undefined)
+    return reply
+  } catch (error) {
+    return failedSave(error)
+  }
+}
+
+/** Keeps unsaved work beside the file. */
+export async function writeRecoveryCopy(context: DocsContext, view: DocsView, path: unknown, bytes: unknown): Promise<Ok> {
+  if (!canDocWrite(view, path) || !isDocument(bytes)) return { ok: false }
+  const makeBytes = async (): Promise<Uint8Array | undefined> =>
+    canDocWrite(view, path) ? prepareRecoveryDocx(view.passwords, path, bytes) : undefined
+  try {
+    return { ok: await context.recovery.write(path, makeBytes) }
+  } catch (error) {
+    console.warn('[docs] unsaved work could not be kept:', error)
+    return { ok: false }
+  }
+}
+
+async function writeAs(
+  context: DocsContext,
+  view: DocsView,
+  { path, bytes, sourcePath }: { path: string; bytes: Uint8Array; sourcePath: string | null },
+): Promise<SaveAsReply> {
+  const askedAt = context.recovery.now()
+  const save = async (): Promise<SaveAsReply> => {
+    if (view.isGone) return { ok: false }
+    const snapshot = view.passwords.snapshotDocPassword(sourcePath)
+    const data = await withPassword(bytes, snapshot)
+    await writeDocument(context, path, data, askedAt)
+    if (view.isGone) return { ok: false }
+    view.docWritablePaths.set(path, undefined)
+    view.path = path
+    const passwordIntentPending = await settle(context, view, { path, data, snapshot, askedAt })
+    return { ok: true, path, passwordIntentPending }
+  }
+  return context.saves.take(path, save).catch(failedSave)
+}
+
+function writeDocument({ recovery }: DocsContext, path: string, data: Uint8Array, askedAt: number): Promise<void> {
+  return writeFileAtomic(path, data, {
+    beforeReplace: mtimeMs => recovery.dateLikeFile(path, mtimeMs, askedAt),
+    keepSafe: () => recovery.write(path, async () => data, askedAt),
+  })
+}
+
+interface SavedFile {
+  path: string
+  data: Uint8Array
+  snapshot: DocPasswordSnapshot
+  askedAt: number
+}
+
+/** The file is written; all that is known of it follows. True when another password waits for the next save. */
+async function settle({ recovery, shell }: DocsContext, view: DocsView, { path, data, snapshot, askedAt }: SavedFile): Promise<boolean> {
+  const isPasswordPending = view.passwords.commitDocPasswordSave(snapshot, path)
+  const status = await readFileStatus(path)
+  const hash = await sha256Hex(data)
+  await recovery.clearRecoveryCopy(path, askedAt)
+  if (!canDocWrite(view, path)) return isPasswordPending
+  if (status) view.docWritablePaths.set(path, { ...status, hash })
+  shell.documentOpened(view.page, path)
+  return isPasswordPending
+}
+
+async function withPassword(bytes: Uint8Array, { password }: DocPasswordSnapshot): Promise<Uint8Array> {
+  return password === null ? bytes : encryptDocx(bytes, password)
+}
+
+async function askToOverwrite({ shell }: DocsContext, view: DocsView): Promise<boolean> {
+  const answer = await shell.runtime.dialogs.message(view.page.window, {
+    type: 'warning',
+    message: tDocs('extModifiedMsg'),
+    detail: tDocs('extModifiedDetail'),
+    buttons: [tDocs('btnOverwrite'), tDocs('btnCancel')],
+    defaultButton: 0,
+    cancelButton: 1,
+  })
+  return answer === 0
+}
+
+/** Anything else would destroy the file that it replaces. */
+function isDocument(bytes: unknown): bytes is Uint8Array {
+  return bytes instanceof Uint8Array && isSoundDocx(bytes)
+}
+
+function failedSave(error: unknown): { ok: false; error: string } {
+  console.error('[docs] a document could not be saved:', error)
+  const text = WRITE_FAILURES[errorCode(error) ?? '']
+  return { ok: false, error: text ? tDocs(text) : errorText(error) }
+}

@@ -1,0 +1,1 @@
+export { tDocs, type DocsTextKey } from './t-docs'
