@@ -22,7 +22,13 @@ import {
 import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
 
 const EDITORS: EditorEntries = {
-  docs: { createsNew: false, load: async shell => createPlainHost('docs', shell) },
+  docs: {
+    createsNew: true,
+    load: async shell => {
+      const { createDocsHost } = await import('./hosts/docs')
+      return createDocsHost(shell, { parseFileToText: async path => (await import('./ai')).parseFileToText(path) })
+    },
+  },
   sheets: { createsNew: false, load: async shell => createPlainHost('sheets', shell) },
   slides: { createsNew: false, load: async shell => createPlainHost('slides', shell) },
   markdown: { createsNew: false, load: async shell => createPlainHost('markdown', shell) },
