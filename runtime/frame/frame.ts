@@ -30,5 +30,14 @@ answer(
   'setShortcuts',
   watchKeys(window, chord => void ask('key', chord)),
 )
+await greetMain()
 watchWindow(content)
-void ask('ready')
+
+/** On a busy machine the browser begins to listen a moment too late, and what a new document says first is lost. */
+function greetMain(): Promise<void> {
+  return new Promise(resolve => {
+    const greet = (): void => void ask('ready').then(() => resolve(clearInterval(greeting)))
+    const greeting = setInterval(greet, 50)
+    greet()
+  })
+}

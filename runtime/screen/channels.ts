@@ -14,21 +14,24 @@ export function createChannels(): CallTable {
   const answerers = new Map<string, Handler>()
   const listeners = new Map<string, Handler>()
 
-  const find = (handlers: Map<string, Handler>, from: Page, allowed: readonly string[], channel: string): Handler => {
+  const check = (from: Page, allowed: readonly string[], channel: string): void => {
     if (!allowed.includes(channel)) throw new Error(`pages of the kind "${from.kind}" may not use "${channel}"`)
-    const handler = handlers.get(channel)
-    if (!handler) throw new Error(`nobody answers "${channel}"`)
-    return handler
   }
 
   return {
     answer: answers => Object.entries(answers).forEach(([channel, handler]) => answerers.set(channel, handler as Handler)),
     listen: handlers => Object.entries(handlers).forEach(([channel, handler]) => listeners.set(channel, handler as Handler)),
-    call: async (from, allowed, channel, values) => find(answerers, from, allowed, channel)(from, ...values),
+    call: async (from, allowed, channel, values) => {
+      check(from, allowed, channel)
+      const answerer = answerers.get(channel)
+      if (!answerer) throw new Error(`nobody answers "${channel}"`)
+      return answerer(from, ...values)
+    },
     tell: (from, allowed, channel, values) => {
       try {
+        check(from, allowed, channel)
         // A handler may be an async function all the same.
-        Promise.resolve(find(listeners, from, allowed, channel)(from, ...values)).catch(logFailure)
+        Promise.resolve(listeners.get(channel)?.(from, ...values)).catch(logFailure)
       } catch (error) {
         logFailure(error)
       }

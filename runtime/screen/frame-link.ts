@@ -48,7 +48,7 @@ export function linkFrame(session: Session): OpenFrameLink {
     const asked = JSON.parse(payload) as Asked
     if (asked.name === 'ready') setReady()
     // The document may be gone before its answer comes.
-    else answer(asked).catch(() => undefined)
+    answer(asked).catch(() => undefined)
   })
 
   return {

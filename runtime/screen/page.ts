@@ -123,8 +123,7 @@ export class LivePage implements View {
       this.crashed.emit()
     })
     const [bridge, socket] = await Promise.all([this.#bridge, this.#openSocket()])
-    // Not awaited: the browser takes them in this order, and the page goes on after the last.
-    void Promise.all([
+    await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: BINDING }),

@@ -59,8 +59,10 @@ export class LiveWindow implements AppWindow {
 
   readonly #options: WindowOptions
   readonly #host: WindowHost
+  readonly #browser: Session
   readonly #target: FrameTarget
   readonly #browserWindow: Promise<number>
+  readonly #watched: Promise<unknown>
   readonly #views: LivePage[] = []
   readonly #closeQuestions: (() => Promise<boolean>)[] = []
   readonly #keyboardOwners = new Set<LivePage | undefined>()
@@ -76,13 +78,14 @@ export class LiveWindow implements AppWindow {
     this.address = `${FRAME_ORIGIN}/window/${id}`
     this.#options = options
     this.#host = host
+    this.#browser = host.browser
     this.#target = target
     this.#title = options.title
     this.contentSize = { width: options.width, height: options.height }
     this.frame = linkFrame(target.session)
-    this.#browserWindow = host.browser.send('Browser.getWindowForTarget', { targetId: target.targetId }).then(({ windowId }) => windowId)
+    this.#browserWindow = this.#browser.send('Browser.getWindowForTarget', { targetId: target.targetId }).then(({ windowId }) => windowId)
     this.#setBounds({ width: options.width, height: options.height })
-    this.#watch()
+    this.#watched = this.#watch()
     this.page = host.newPage(this, options.page, false)
     this.lastPage = this.page
   }
@@ -154,7 +157,7 @@ export class LiveWindow implements AppWindow {
 
   destroy(): void {
     if (this.isDestroyed) return
-    this.#host.browser.send('Target.closeTarget', { targetId: this.#target.targetId }).catch(ignoreGone)
+    this.#browser.send('Target.closeTarget', { targetId: this.#target.targetId }).catch(ignoreGone)
     this.end()
   }
 
@@ -206,10 +209,11 @@ export class LiveWindow implements AppWindow {
   load(): void {
     this.frame.restart()
     void this.frame.ready.then(() => this.#host.loaded(this))
-    this.frame.session.send('Page.navigate', { url: this.address }).catch(ignoreGone)
+    this.#watched.then(() => this.frame.session.send('Page.navigate', { url: this.address })).catch(ignoreGone)
   }
 
-  #watch(): void {
+  /** Resolves when the browser knows what the frame document needs; before that, a new document may start without it. */
+  #watch(): Promise<unknown> {
     const { frame } = this
     const { session } = frame
     session.on('Page.javascriptDialogOpening', ({ type }) => {
@@ -225,11 +229,11 @@ export class LiveWindow implements AppWindow {
     frame.listen('focus', (hasFocus: boolean) => this.setKeyboardOwner(undefined, hasFocus))
     frame.listen('key', (chord: string) => this.#host.pressed(this, chord))
     frame.listen('pageFullScreen', (id?: number) => this.#setFullScreenPage(id))
-    void Promise.all([
+    return Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: FRAME_BINDING }),
-    ]).catch(ignoreGone)
+    ])
   }
 
   #resize({ content }: WindowState): void {
@@ -273,7 +277,7 @@ export class LiveWindow implements AppWindow {
   }
 
   async #readState(): Promise<void> {
-    const { bounds } = await this.#host.browser.send('Browser.getWindowBounds', { windowId: await this.#browserWindow })
+    const { bounds } = await this.#browser.send('Browser.getWindowBounds', { windowId: await this.#browserWindow })
     this.#state = bounds.windowState ?? 'normal'
   }
 
@@ -285,6 +289,6 @@ export class LiveWindow implements AppWindow {
   }
 
   #setBounds(bounds: Protocol.Browser.Bounds): void {
-    this.#browserWindow.then(windowId => this.#host.browser.send('Browser.setWindowBounds', { windowId, bounds })).catch(ignoreGone)
+    this.#browserWindow.then(windowId => this.#browser.send('Browser.setWindowBounds', { windowId, bounds })).catch(ignoreGone)
   }
 }

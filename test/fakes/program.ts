@@ -1,6 +1,7 @@
 // Starts the built program as a user would, without a display, and steers its pages.
 
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { chownSync, existsSync, lstatSync, mkdirSync, readFileSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -35,20 +36,16 @@ const ROOT = dirname(dirname(dirname(fileURLToPath(import.meta.url))))
 
 /** The browser has no sandbox under root, so root starts the program as the user without rights. */
 const NOBODY = 65_534
+const IS_ROOT = process.getuid?.() === 0
 
 const START_TIMEOUT_MS = 20_000
 
 export async function startProgram(options: ProgramOptions): Promise<StartedProgram> {
-  const { userData, main = join(ROOT, 'build/main/start.js'), env } = options
+  const { userData } = options
   const config = join(userData, 'config')
-  const isRoot = process.getuid?.() === 0
   mkdirSync(userData, { recursive: true })
-  if (isRoot) giveTo(userData)
-  const program = spawn(process.execPath, ['--enable-source-maps', main, ...(options.arguments ?? [])], {
-    cwd: userData,
-    env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: config, DOVETRAIL_TEST: '1', ...env },
-    ...(isRoot && { uid: NOBODY, gid: NOBODY }),
-  })
+  if (IS_ROOT) giveTo(userData)
+  const program = spawnProgram(options)
   let output = ''
   for (const stream of [program.stdout, program.stderr]) stream.on('data', (text: Buffer) => (output += text.toString()))
   const ended = new Promise<number | null>(resolve => void program.once('exit', resolve))
@@ -81,9 +78,29 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
   }
 }
 
+/** A start that finds the program running, and ends. Answers its exit code. */
+export async function startAgain(options: ProgramOptions): Promise<number | null> {
+  const [code] = (await once(spawnProgram(options), 'exit')) as [number | null]
+  return code
+}
+
+function spawnProgram({ userData, main = join(ROOT, 'build/main/start.js'), env, arguments: words = [] }: ProgramOptions) {
+  return spawn(process.execPath, ['--enable-source-maps', main, ...words], {
+    cwd: userData,
+    env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'config'), DOVETRAIL_TEST: '1', ...env },
+    ...(IS_ROOT && { uid: NOBODY, gid: NOBODY }),
+  })
+}
+
 /** Also for a browser that runs with `--remote-debugging-port=0` inside a test. */
-export function attach(port: number): Promise<Browser> {
-  return chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+export async function attach(port: number): Promise<Browser> {
+  const address = `http://127.0.0.1:${port}`
+  // A page that is on its way just when the client attaches would stay unknown to it.
+  await untilThere(async () => {
+    const targets = (await (await fetch(`${address}/json/list`)).json()) as { type: string; url: string }[]
+    return targets.find(({ type, url }) => type === 'iframe' && url !== '')
+  }, 'no page loads')
+  return chromium.connectOverCDP(address)
 }
 
 export function windowsOf(browser: Browser): Page[] {
@@ -115,10 +132,10 @@ export function readPort(profile: string): number | undefined {
   return existsSync(file) ? Number(readFileSync(file, 'utf8').split('\n')[0]) || undefined : undefined
 }
 
-export async function untilThere<Found>(find: () => Found | undefined, failure: string): Promise<Found> {
+export async function untilThere<Found>(find: () => Found | undefined | Promise<Found | undefined>, failure: string): Promise<Found> {
   const end = Date.now() + START_TIMEOUT_MS
   for (;;) {
-    const found = find()
+    const found = await find()
     if (found !== undefined) return found
     if (Date.now() > end) throw new Error(failure)
     await new Promise(resolve => setTimeout(resolve, 20))

@@ -17,9 +17,9 @@ declare global {
 
 export interface TestScreen {
   readonly screen: LiveScreen
-  /** What steers the pages from outside. */
-  readonly browser: Browser
   /** A window with the test page as its own. */
+  openWindow(page?: Partial<PageOptions>): Promise<AppWindow>
+  /** The same, with what steers its page and its frame document from outside. */
   open(page?: Partial<PageOptions>): Promise<{ window: AppWindow; frame: Frame; document: Page }>
   frameOf(kind: string, number?: number): Promise<Frame>
   end(): Promise<void>
@@ -37,27 +37,23 @@ export async function startScreen(options: Partial<ScreenOptions> = {}): Promise
     ...options,
   })
   screen.start(profile)
-  const port = await untilThere(() => readPort(profile), 'the browser does not answer')
-  const browser = await attach(port)
+  let attached: Promise<Browser> | undefined
+  const steer = (): Promise<Browser> => (attached ??= untilThere(() => readPort(profile), 'the browser does not answer').then(attach))
+  const openWindow = (page?: Partial<PageOptions>): Promise<AppWindow> =>
+    screen.windows.open({ title: 'Test', width: 900, height: 700, minWidth: 500, minHeight: 400, page: testPage(page) })
   return {
     screen,
-    browser,
+    openWindow,
     open: async page => {
-      const window = await screen.windows.open({
-        title: 'Test',
-        width: 900,
-        height: 700,
-        minWidth: 500,
-        minHeight: 400,
-        page: testPage(page),
-      })
+      const window = await openWindow(page)
+      const browser = await steer()
       const { address } = window as unknown as { address: string }
       const document = await untilThere(() => windowsOf(browser).find(found => found.url() === address), 'the window is not there')
       return { window, document, frame: await pageOf(browser, page?.kind ?? 'own') }
     },
-    frameOf: (kind, number) => pageOf(browser, kind, number),
+    frameOf: async (kind, number) => pageOf(await steer(), kind, number),
     end: async () => {
-      await browser.close()
+      await (await attached)?.close()
       await screen.end()
       rmSync(profile, { recursive: true, force: true, maxRetries: 3 })
     },
@@ -65,7 +61,13 @@ export async function startScreen(options: Partial<ScreenOptions> = {}): Promise
 }
 
 export function testPage(page: Partial<PageOptions> = {}): PageOptions {
-  return { kind: 'own', folder: 'pages/test', bridge: 'bridge/bridge.js', channels: ['test:ask', 'test:tell'], ...page }
+  return {
+    kind: 'own',
+    folder: 'pages/test',
+    bridge: 'bridge/bridge.js',
+    channels: ['test:ask', 'test:tell', 'test:loaded', 'test:scheme'],
+    ...page,
+  }
 }
 
 async function buildTestPages(): Promise<string> {

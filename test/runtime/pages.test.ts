@@ -140,7 +140,7 @@ test('a page that wants to go elsewhere stays, and the program hears where', asy
     ])
   stop()
   expect(await frame.locator('h1').count()).toBe(1)
-  expect(running.browser.contexts()[0]!.pages()).toHaveLength(1)
+  expect(around.context().pages()).toHaveLength(1)
 })
 
 test('a right click tells where it was and what can be done there', async () => {
