@@ -1,23 +1,43 @@
 export type {
+  BorderLine,
+  BorderLines,
   CellParagraph,
+  CharacterFormat,
+  CommentRecord,
+  DiagramDisplay,
   DocBlock,
   DocRun,
   DocTextbox,
+  FieldDisplay,
+  HfImage,
+  HfParagraph,
+  HfPartInfo,
+  ImageBlock,
+  ListReference,
   NoteRecord,
   NumberingDefinition,
   ParagraphBlock,
   ParagraphFormat,
   ParsedDocx,
+  PassthroughBlock,
   PictureConverters,
+  RevisionInfo,
   RevisionRecord,
+  RunImage,
   SectionSettings,
+  StyleDisplay,
+  StyleInfo,
+  TableBlock,
   TableCellModel,
   TableModel,
+  TabStop,
+  TextboxParagraph,
 } from './model'
 export { PAGE_MARK, TOTAL_PAGES_MARK } from './model'
 export { DocxPackageError } from './package'
 export { parseDocx } from './read/parse-docx'
 export { docxToText } from './read/docx-to-text'
+export { rawPPrOf } from './read/text/raw-properties'
 export { readSections, type DocSection, type HfType } from './read/document-sections'
 export {
   DocxSaveError,

@@ -100,7 +100,8 @@ export interface DocRun extends CharacterFormat {
   /** Instruction of a simple field, or "FORMCHECKBOX" with the run that begins the field. */
   instrField?: string
   fldBeginXml?: string
-  noteRef?: { kind: 'footnote' | 'endnote'; id: string }
+  /** The text is the note's number, or a mark of its own. */
+  noteRef?: { kind: 'footnote' | 'endnote'; id: string; hasOwnMark?: true }
   ruby?: { rt: string; xml: string }
   math?: { omml: string }
   /** A bookmark marker between runs, put there by the writer. */

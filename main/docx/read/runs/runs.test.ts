@@ -130,6 +130,9 @@ test('notes, phonetic guides and equations', () => {
     { text: 'a<b', math: { omml } },
   ])
   expect(runsOf(`<w:r>${ruby}</w:r>${omml}`)).toEqual([{ text: 'base' }])
+  expect(runsOf('<w:r><w:footnoteReference w:customMarkFollows="1" w:id="7"/><w:t>**</w:t></w:r>')).toEqual([
+    { text: '**', noteRef: { kind: 'footnote', id: '7', hasOwnMark: true } },
+  ])
 })
 
 test('the format of a run', () => {

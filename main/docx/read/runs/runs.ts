@@ -161,8 +161,9 @@ function readRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
   }
   const noteRef = noteReferenceOf(run)
   if (noteRef) {
-    const number = context.noteNumbers.get(`${noteRef.kind}:${noteRef.id}`)
-    addRun({ text: number === undefined ? '*' : String(number), noteRef }, enclosing, reading)
+    const number = context.noteNumbers.get(`${noteRef.kind}:${noteRef.id}`) ?? '*'
+    const mark = noteRef.hasOwnMark ? buildRun(run, undefined, reading)?.text : undefined
+    addRun({ text: mark ?? String(number), noteRef }, enclosing, reading)
     return
   }
   const commentId = attrsOf(findChild(run, 'w:commentReference') ?? {})['w:id']
@@ -236,13 +237,18 @@ function piecesOf(run: XNode, withPictures: boolean): XNode[] {
 
 /** A note with a mark of its own is one with the text of that mark. */
 function isLone(child: XNode): boolean {
-  return LONE_CHILDREN.includes(nameOf(child)!) && attrsOf(child)['w:customMarkFollows'] === undefined
+  return LONE_CHILDREN.includes(nameOf(child)!) && !hasOwnMark(child)
+}
+
+function hasOwnMark(reference: XNode): boolean {
+  return !['0', 'false', 'off'].includes(attrsOf(reference)['w:customMarkFollows'] ?? '0')
 }
 
 function noteReferenceOf(run: XNode): DocRun['noteRef'] {
   for (const kind of ['footnote', 'endnote'] as const) {
-    const id = attrsOf(findChild(run, `w:${kind}Reference`) ?? {})['w:id']
-    if (id !== undefined) return { kind, id }
+    const reference = findChild(run, `w:${kind}Reference`) ?? {}
+    const id = attrsOf(reference)['w:id']
+    if (id !== undefined) return { kind, id, ...(hasOwnMark(reference) && { hasOwnMark: true }) }
   }
   return undefined
 }

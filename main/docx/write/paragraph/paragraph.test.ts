@@ -190,6 +190,10 @@ test('text, breaks, links, comments, changes and fields', () => {
       [{ text: '1', noteRef: { kind: 'endnote', id: '4' } }],
       '<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:endnoteReference w:id="4"/></w:r>',
     ],
+    [
+      [{ text: '*', noteRef: { kind: 'footnote', id: '4', hasOwnMark: true } }],
+      `<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:footnoteReference w:customMarkFollows="1" w:id="4"/>${t('*')}</w:r>`,
+    ],
     [[{ text: 'see', refField: '_"Ref"1' }], `${field(' REF _Ref1 \\h ')}${SEPARATE}${r('see')}${END}`],
     [[{ text: '2', instrField: 'PAGE' }], `${field(' PAGE ')}${SEPARATE}${r('2')}${END}`],
     [[{ text: '', xeTerm: 'a "b"' }], `${field(' XE "a b" ')}${END}`],

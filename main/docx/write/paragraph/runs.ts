@@ -42,7 +42,7 @@ export function runFragmentXml(run: DocRun, inHyperlink = false): string {
   if (run.math) return run.math.omml
   if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`
   if (run.image) return (text && textRunXml(run, text, inHyperlink)) + `<w:r>${run.image.xml}</w:r>`
-  if (run.noteRef) return noteReferenceXml(run.noteRef)
+  if (run.noteRef) return noteReferenceXml(run, run.noteRef)
   if (run.refField !== undefined) {
     const instruction = run.refInstr ?? ` REF ${unquoted(run.refField)} \\h `
     return BEGIN + instructionXml(instruction) + SEPARATE + textRunXml(run, text, inHyperlink) + END
@@ -60,7 +60,7 @@ const SEPARATE = '<w:r><w:fldChar w:fldCharType="separate"/></w:r>'
 const END = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
 
 function instructionXml(instruction: string): string {
-  return `<w:r><w:instrText xml:space="preserve">${escapeXmlText(instruction)}</w:instrText></w:r>`
+  return `<w:r>${textXml('w:instrText', instruction)}</w:r>`
 }
 
 /** A field with its instruction and the result that shows until it is computed. */
@@ -143,8 +143,10 @@ function linkXml(runs: readonly DocRun[], link: NonNullable<DocRun['link']>, all
   return element('w:hyperlink', attributes, runs.map(run => runFragmentXml(run, !run.link?.rId)).join(''))
 }
 
-function noteReferenceXml({ kind, id }: NonNullable<DocRun['noteRef']>): string {
-  return `<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr>${element(`w:${kind}Reference`, { 'w:id': id })}</w:r>`
+/** The number is not written: whoever shows the document counts. A mark of the note's own follows its reference. */
+function noteReferenceXml(run: DocRun, { kind, id, hasOwnMark }: NonNullable<DocRun['noteRef']>): string {
+  const reference = element(`w:${kind}Reference`, { 'w:customMarkFollows': hasOwnMark && '1', 'w:id': id })
+  return `<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr>${reference}${hasOwnMark ? textXml(textName(run), run.text) : ''}</w:r>`
 }
 
 /** Each box is a field of its own, made from the run that began the one in the file. */
@@ -166,11 +168,17 @@ function checkboxesXml(run: DocRun, fldBeginXml: string, inHyperlink: boolean): 
 
 /** One `w:r` with the run's properties; an empty text leaves it with nothing else. */
 function textRunXml(run: DocRun, text: string, inHyperlink: boolean): string {
-  const name = run.del ? 'w:delText' : 'w:t'
-  const content = text
-    .split(/([\t\n\f\v])/)
-    .map(piece => BREAKS[piece] ?? (piece && `<${name} xml:space="preserve">${escapeXmlText(piece)}</${name}>`))
+  const name = textName(run)
+  const content = text.split(/([\t\n\f\v])/).map(piece => BREAKS[piece] ?? (piece && textXml(name, piece)))
   return `<w:r>${runPropertiesXml(run, inHyperlink)}${content.join('')}</w:r>`
+}
+
+function textName(run: DocRun): string {
+  return run.del ? 'w:delText' : 'w:t'
+}
+
+function textXml(name: string, text: string): string {
+  return `<${name} xml:space="preserve">${escapeXmlText(text)}</${name}>`
 }
 
 function unquoted(text: string): string {

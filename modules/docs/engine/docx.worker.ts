@@ -1,0 +1,40 @@
+// Reads and writes documents beside the page, which goes on answering the user meanwhile.
+
+import { errorCode, errorText } from '../../../common'
+import { buildBlankDocx, parseDocx, type ParsedDocx } from '../../../main/docx'
+import type { EngineAnswer, EngineRequest, OpenAnswer } from './messages'
+import { savedBytes } from './saved-document'
+import { shownDocument } from './shown-document'
+
+const documents = new Map<number, ParsedDocx>()
+let lastDocument = 0
+
+self.onmessage = async ({ data: { id, request } }: MessageEvent<{ id: number; request: EngineRequest }>) => {
+  const answer: EngineAnswer = await run(request).then(
+    value => ({ id, ok: true, value }),
+    (error: unknown) => ({ id, ok: false, code: errorCode(error) ?? 'failed', message: errorText(error) }),
+  )
+  self.postMessage(answer)
+}
+
+async function run(request: EngineRequest): Promise<unknown> {
+  switch (request.kind) {
+    case 'open':
+      return open(request.bytes)
+    case 'blank':
+      return open(await buildBlankDocx())
+    case 'save': {
+      const document = documents.get(request.document)
+      if (!document) throw new Error('the document is closed')
+      return savedBytes(document, request.saved)
+    }
+    case 'close':
+      return documents.delete(request.document)
+  }
+}
+
+async function open(bytes: Uint8Array): Promise<OpenAnswer> {
+  const document = await parseDocx(bytes)
+  documents.set(++lastDocument, document)
+  return { document: lastDocument, shown: shownDocument(document) }
+}

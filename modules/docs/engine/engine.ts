@@ -1,0 +1,48 @@
+// The page's end of its worker.
+
+import { CodedError } from '../../../common'
+import type { EngineAnswer, EngineRequest, OpenAnswer, SavedDocument, ShownDocument } from './messages'
+
+export class EngineError extends CodedError {}
+
+/** A document whose file lies in the worker; it can be saved any number of times. */
+export interface OpenedDocument {
+  readonly shown: ShownDocument
+  bytes(saved: SavedDocument): Promise<Uint8Array>
+  close(): void
+}
+
+export interface Engine {
+  open(bytes: Uint8Array): Promise<OpenedDocument>
+  blank(): Promise<OpenedDocument>
+}
+
+export function startEngine(): Engine {
+  const worker = new Worker(new URL('./docx.worker.ts', import.meta.url), { type: 'module' })
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
+  let lastId = 0
+  worker.onmessage = ({ data }: MessageEvent<EngineAnswer>) => {
+    const asked = waiting.get(data.id)
+    waiting.delete(data.id)
+    if (data.ok) asked?.resolve(data.value)
+    else asked?.reject(new EngineError(data.code, data.message))
+  }
+  worker.onerror = event => {
+    for (const { reject } of waiting.values()) reject(new EngineError('failed', event.message))
+    waiting.clear()
+  }
+  const ask = (request: EngineRequest): Promise<unknown> =>
+    new Promise((resolve, reject) => {
+      waiting.set(++lastId, { resolve, reject })
+      worker.postMessage({ id: lastId, request })
+    })
+  const opened = async (request: EngineRequest): Promise<OpenedDocument> => {
+    const { document, shown } = (await ask(request)) as OpenAnswer
+    return {
+      shown,
+      bytes: async saved => (await ask({ kind: 'save', document, saved })) as Uint8Array,
+      close: () => void ask({ kind: 'close', document }),
+    }
+  }
+  return { open: bytes => opened({ kind: 'open', bytes }), blank: () => opened({ kind: 'blank' }) }
+}

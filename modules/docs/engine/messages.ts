@@ -1,0 +1,97 @@
+// What the page and its worker tell each other: the document as the page shows it, and the document as it is to be saved.
+
+import type {
+  CellEdit,
+  DocBlock,
+  DocRun,
+  DocSection,
+  NumberingEdits,
+  ParagraphEdit,
+  ParsedDocx,
+  SaveImage,
+  StyleUpsert,
+} from '../../../main/docx'
+
+/**
+ * Names an element of the file: "12" is the body's element 12, "12/3/0/1" the second part (a paragraph or a table) of the first cell
+ * of its fourth row. Tables inside cells go on from there.
+ */
+export type Source = string
+
+/** A block without the texts that only a save needs; those stay in the worker. */
+export type ShownBlock = DocBlock & {
+  /** Of a table: paragraphs and tables inside it that would lose something if they were written anew. */
+  locked?: Source[]
+}
+
+export interface ShownDocument extends Omit<ParsedDocx, 'blocks' | 'internal' | 'extras'> {
+  blocks: ShownBlock[]
+  sections: DocSection[]
+}
+
+/** A paragraph that is new or was changed. Without a source it begins with no properties. */
+export interface SavedParagraph {
+  kind: 'paragraph'
+  source?: Source
+  edit: ParagraphEdit
+  /** Another paragraph also comes from this source, and is the one that ends its section. */
+  isCopy?: true
+  runs: DocRun[]
+}
+
+/** With `isCopy` only the properties are those of the source: its content stays where it is, or is gone. */
+export interface SavedCell {
+  source?: Source
+  isCopy?: true
+  /** Only where the properties differ from those of the source. */
+  edit?: CellEdit
+  content: SavedBlock[]
+}
+
+export interface SavedRow {
+  source?: Source
+  isCopy?: true
+  isHeader?: boolean
+  cells: (SavedCell | SavedElement)[]
+}
+
+export interface SavedTable {
+  kind: 'table'
+  source?: Source
+  isCopy?: true
+  rows: (SavedRow | SavedElement)[]
+  /** Only where they differ from those of the source. */
+  columnsTwips?: number[]
+}
+
+/** An element that stays as it is. */
+export interface SavedElement {
+  kind: 'kept'
+  source: Source
+}
+
+/** A picture in a paragraph of its own: a new one, or one of the file in another size. */
+export type SavedPicture = { kind: 'picture'; image: SaveImage } | { kind: 'resized'; source: Source; widthPx: number; heightPx: number }
+
+export type SavedBlock = SavedElement | SavedParagraph | SavedTable | SavedPicture
+
+export interface SavedDocument {
+  blocks: SavedBlock[]
+  styles?: StyleUpsert[]
+  numbering?: NumberingEdits
+}
+
+export type EngineRequest =
+  | { kind: 'open'; bytes: Uint8Array }
+  | { kind: 'blank' }
+  /** A document opened later leaves this one as it is. */
+  | { kind: 'save'; document: number; saved: SavedDocument }
+  | { kind: 'close'; document: number }
+
+export interface OpenAnswer {
+  document: number
+  shown: ShownDocument
+}
+
+/** A refusal says why in the words of the engine; `code` tells it apart for the user. */
+export type EngineAnswer = { id: number } & ({ ok: true; value: unknown } | { ok: false; code: string; message: string })

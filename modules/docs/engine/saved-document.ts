@@ -1,0 +1,257 @@
+// The page's blocks made into those that the engine saves. Elements that the page names as kept are never read again.
+
+import {
+  editCell,
+  editParagraphProperties,
+  editRowHeader,
+  editTableColumns,
+  generateParagraphXml,
+  generateTableModelXml,
+  rawPPrOf,
+  saveDocx,
+  tablePartsOf,
+  withTableParts,
+  withoutSectionEnd,
+  type DocBlock,
+  type DocRun,
+  type FinalBlock,
+  type ParagraphBlock,
+  type ParsedDocx,
+  type TablePart,
+} from '../../../main/docx'
+import type { SavedBlock, SavedCell, SavedDocument, SavedElement, SavedParagraph, SavedRow, SavedTable, Source } from './messages'
+import { withMovedSpans } from './bookmark-spans'
+import { withPictureSize } from './picture-size'
+import { tableXmlOf } from './shown-document'
+
+/** Of a block that the file does not have. It must not be one less than any index, or the engine would take two for neighbours. */
+const NO_ELEMENT = -2
+
+export async function savedBytes(document: ParsedDocx, { blocks, styles, numbering }: SavedDocument): Promise<Uint8Array> {
+  const elements = new SourceElements(document)
+  const final = withWholeControls(
+    document,
+    blocks.map(block => finalBlock(block, elements)),
+  )
+  return saveDocx(document, isChanged(document, blocks) ? final.map(block => withRevision(block, document)) : final, {
+    styleUpserts: styles,
+    numbering,
+  })
+}
+
+/** The texts of elements by their sources, each table read once. */
+class SourceElements {
+  readonly document: ParsedDocx
+  readonly #texts = new Map<Source, string>()
+
+  constructor(document: ParsedDocx) {
+    this.document = document
+  }
+
+  block(source: Source): DocBlock {
+    const block = this.document.blocks[Number(source)]
+    if (!block) throw new RangeError(`the document has no element ${source}`)
+    return block
+  }
+
+  text(source: Source): string {
+    const known = this.#texts.get(source)
+    if (known !== undefined) return known
+    const slash = source.lastIndexOf('/')
+    if (slash < 0) {
+      const block = this.block(source)
+      const text = tableXmlOf(block) ?? block.originalXml
+      this.#texts.set(source, text)
+      return text
+    }
+    const parent = source.slice(0, slash)
+    const xml = this.text(parent)
+    tablePartsOf(xml).forEach(({ start, end }, index) => this.#texts.set(`${parent}/${index}`, xml.slice(start, end)))
+    const text = this.#texts.get(source)
+    if (text === undefined) throw new RangeError(`the document has no element ${source}`)
+    return text
+  }
+}
+
+function isChanged(document: ParsedDocx, blocks: readonly SavedBlock[]): boolean {
+  const visible = document.blocks.filter(block => !block.hidden)
+  return (
+    blocks.length !== visible.length ||
+    blocks.some((block, index) => block.kind !== 'kept' || Number(block.source) !== visible[index]!.docxIndex)
+  )
+}
+
+function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
+  switch (block.kind) {
+    case 'kept':
+      // Only body elements; a part of a table that was moved out of it comes as its text.
+      return block.source.includes('/')
+        ? { kind: 'xml', xml: elements.text(block.source) }
+        : { kind: 'original', docxIndex: Number(block.source) }
+    case 'paragraph':
+      return { kind: 'generated', block: paragraphBlock(block, elements) }
+    case 'table': {
+      const isOfBody = block.source !== undefined && !block.source.includes('/') && !block.isCopy
+      const [index, shell] = isOfBody ? [Number(block.source), elements.block(block.source!).sdtShell] : []
+      const xml = tableXml(block, elements)
+      return { kind: 'xml', xml: shell ? shell.openXml + xml + shell.closeXml : xml, docxIndex: index }
+    }
+    case 'picture':
+      return { kind: 'image', image: block.image }
+    case 'resized':
+      return {
+        kind: 'xml',
+        xml: withPictureSize(elements.block(block.source).originalXml, block.widthPx, block.heightPx),
+        docxIndex: Number(block.source),
+      }
+  }
+}
+
+function paragraphBlock({ source, edit, isCopy, runs }: SavedParagraph, elements: SourceElements): ParagraphBlock {
+  const isOfBody = source !== undefined && !source.includes('/')
+  const old = isOfBody ? elements.block(source) : undefined
+  const pPr = oldProperties(source, elements)
+  const rawPPr = editParagraphProperties(isCopy ? withoutSectionEnd(pPr) : pPr, edit)
+  if (!old || !('runs' in old) || isCopy) return { ...newBlock(), rawPPr, runs }
+  return { ...withMovedSpans(old, runs), rawPPr, runs }
+}
+
+function newBlock(): ParagraphBlock {
+  return { id: '', docxIndex: NO_ELEMENT, originalXml: '', type: 'paragraph', runs: [] }
+}
+
+function oldProperties(source: Source | undefined, elements: SourceElements): string {
+  if (source === undefined) return ''
+  if (source.includes('/')) return rawPPrOf(elements.text(source)) ?? ''
+  const old = elements.block(source)
+  return ('rawPPr' in old && old.rawPPr) || ''
+}
+
+function tableXml(table: SavedTable, elements: SourceElements): string {
+  const { rows, columnsTwips } = table
+  const old = table.source === undefined ? newTable(rows, columnsTwips) : startOf(table, elements, '')
+  const sized = columnsTwips ? editTableColumns(old, columnsTwips) : old
+  return withTableParts(
+    sized,
+    rows.map(row => partOf(row, table, elements, rowXml)),
+  )
+}
+
+function rowXml(row: SavedRow, elements: SourceElements): string {
+  const xml = withTableParts(
+    startOf(row, elements, '<w:tr></w:tr>'),
+    row.cells.map(cell => partOf(cell, row, elements, cellXml)),
+  )
+  return row.isHeader === undefined ? xml : editRowHeader(xml, row.isHeader)
+}
+
+function cellXml(cell: SavedCell, elements: SourceElements): string {
+  const parts = cell.content.map(block => partOf(block, cell, elements, cellContentXml))
+  // A cell always ends with a paragraph.
+  if (parts.at(-1)?.xml.startsWith('<w:p') !== true) parts.push({ xml: '<w:p/>' })
+  const xml = withTableParts(startOf(cell, elements, '<w:tc></w:tc>'), parts)
+  return cell.edit ? editCell(xml, cell.edit) : xml
+}
+
+interface Part {
+  source?: Source
+  isCopy?: true
+}
+
+/** What an element is made from: the one of the file, of which a copy takes the properties alone, or an empty one. */
+function startOf({ source, isCopy }: Part, elements: SourceElements, empty: string): string {
+  if (source === undefined) return empty
+  return isCopy ? withTableParts(elements.text(source), []) : elements.text(source)
+}
+
+function cellContentXml(block: Exclude<SavedBlock, SavedElement>, elements: SourceElements): string {
+  if (block.kind === 'table') return tableXml(block, elements)
+  if (block.kind !== 'paragraph') throw new TypeError('a picture of its own paragraph has no place in a table')
+  const { headingStyleIds, listParagraphStyleId } = elements.document
+  return generateParagraphXml(
+    {
+      ...paragraphBlock(block, elements),
+      bookmarks: block.source && !block.isCopy ? bookmarksOf(elements.text(block.source)) : undefined,
+      runs: block.runs.map(withLinkField),
+    },
+    { headingStyleIds, listParagraphStyleId },
+  )
+}
+
+/** Only the engine's own paragraphs can get a relationship to a new address; a field says the same without one. */
+function withLinkField(run: DocRun): DocRun {
+  const { link, ...rest } = run
+  if (!link || link.rId || link.href.startsWith('#')) return run
+  return { ...rest, instrField: `HYPERLINK "${link.href.replaceAll('"', '%22')}"` }
+}
+
+function bookmarksOf(paragraphXml: string): string[] {
+  return Array.from(paragraphXml.matchAll(/<w:bookmarkStart\s[^>]*w:name="([^"]+)"/g), ([, name]) => name!)
+}
+
+/** A part keeps its place when it comes from the element that it is put into. */
+function partOf<Edit extends object>(
+  part: Edit | SavedElement,
+  parent: Part,
+  elements: SourceElements,
+  write: (edit: Exclude<Edit, SavedElement>, elements: SourceElements) => string,
+): TablePart {
+  const { source = '', isCopy } = part as Part
+  const slash = source.lastIndexOf('/')
+  const isHere = !isCopy && !parent.isCopy && parent.source !== undefined && source.slice(0, slash) === parent.source
+  return {
+    ...(isHere && { place: Number(source.slice(slash + 1)) }),
+    xml: 'kind' in part && part.kind === 'kept' ? elements.text(source) : write(part as Exclude<Edit, SavedElement>, elements),
+  }
+}
+
+function newTable(rows: SavedTable['rows'], columnsTwips: number[] = []): string {
+  const columns = columnsTwips.length || Math.max(1, ...rows.map(row => ('cells' in row ? row.cells.length : 1)))
+  const cells = Array.from({ length: columns }, () => ({ paras: [''] }))
+  return withTableParts(generateTableModelXml({ rows: [cells], ...(columnsTwips.length > 0 && { colWidthsTwips: columnsTwips }) }), [])
+}
+
+/**
+ * The blocks of one content control hold its start and its end between them. When one of these is gone, or the blocks have changed
+ * places, the control is taken off the others: half of one would make the document unreadable.
+ */
+function withWholeControls(document: ParsedDocx, blocks: readonly FinalBlock[]): FinalBlock[] {
+  const members = new Map<number, number[]>()
+  for (const { sdtShell, docxIndex } of document.blocks) {
+    if (sdtShell?.group !== undefined) members.set(sdtShell.group, [...(members.get(sdtShell.group) ?? []), docxIndex])
+  }
+  if (members.size === 0) return [...blocks]
+  const found = new Map<number, number[]>()
+  const groupOf = (block: FinalBlock): number | undefined => document.blocks[indexOf(block)]?.sdtShell?.group
+  for (const block of blocks) {
+    const group = groupOf(block)
+    if (group !== undefined) found.set(group, [...(found.get(group) ?? []), indexOf(block)])
+  }
+  const isWhole = (group: number): boolean => {
+    const [all, left] = [members.get(group)!, found.get(group)!]
+    return left[0] === all[0] && left.at(-1) === all.at(-1) && left.every((index, at) => at === 0 || index > left[at - 1]!)
+  }
+  return blocks.map(block => {
+    const group = groupOf(block)
+    return group === undefined || isWhole(group) ? block : withoutControl(document.blocks[indexOf(block)]!, block)
+  })
+}
+
+function withoutControl({ originalXml, sdtShell }: DocBlock, block: FinalBlock): FinalBlock {
+  const inner = (xml: string): string => xml.slice(sdtShell!.openXml.length, xml.length - sdtShell!.closeXml.length)
+  if (block.kind === 'generated') return { ...block, block: { ...block.block, sdtShell: undefined } }
+  return block.kind === 'xml' ? { ...block, xml: inner(block.xml) } : { kind: 'xml', xml: inner(originalXml) }
+}
+
+/** Some writers wrap whole paragraphs into the record of a tracked change, which a changing save takes off unless it is told. */
+function withRevision(block: FinalBlock, document: ParsedDocx): FinalBlock {
+  const old = document.blocks[indexOf(block)]
+  return old?.blockRevision && /^<w:(?:ins|del|moveFrom|moveTo)[\s>]/.test(old.originalXml)
+    ? { ...block, revision: old.blockRevision }
+    : block
+}
+
+function indexOf(block: FinalBlock): number {
+  if (block.kind === 'generated') return block.block.docxIndex
+  return 'docxIndex' in block ? (block.docxIndex ?? NO_ELEMENT) : NO_ELEMENT
+}

@@ -1,0 +1,39 @@
+// What of a parsed document the page gets: everything that it shows, without the XML that only a save needs.
+
+import { readSections, tablePartsOf, type DocBlock, type ParsedDocx } from '../../../main/docx'
+import type { ShownBlock, ShownDocument, Source } from './messages'
+
+/** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
+const NOT_IN_RUNS = /<(?:w:(?:sdt|fldChar|fldSimple|object|pict|customXml|ruby)|m:oMath|mc:AlternateContent)[\s/>]/
+
+export function shownDocument(document: ParsedDocx): ShownDocument {
+  const { internal: _, extras: __, blocks, ...rest } = document
+  return { ...rest, blocks: blocks.filter(block => !block.hidden).map(shownBlock), sections: readSections(document) }
+}
+
+/** The table's own element, out of the content control that may stand around it; nothing when it is wrapped in something else. */
+export function tableXmlOf({ originalXml, sdtShell }: DocBlock): string | undefined {
+  const xml = sdtShell ? originalXml.slice(sdtShell.openXml.length, originalXml.length - sdtShell.closeXml.length) : originalXml
+  return /^<w:tbl[\s>]/.test(xml) ? xml : undefined
+}
+
+function shownBlock(block: DocBlock): ShownBlock {
+  const { originalXml: _, sdtShell, ...shown } = block
+  const control = sdtShell && { sdtShell: { ...sdtShell, openXml: '', closeXml: '' } }
+  if (shown.type === 'table') return { ...shown, ...control, originalXml: '', locked: lockedParts(block) }
+  if ('rawPPr' in shown) delete shown.rawPPr
+  return { ...shown, ...control, originalXml: '' }
+}
+
+/** The table itself when its element cannot be edited in place, else the paragraphs that hold more than text. */
+function lockedParts(block: DocBlock): Source[] {
+  const xml = tableXmlOf(block)
+  const table = String(block.docxIndex)
+  return xml === undefined ? [table] : lockedIn(xml, table)
+}
+
+function lockedIn(xml: string, source: Source): Source[] {
+  if (!NOT_IN_RUNS.test(xml)) return []
+  if (!/^<w:(?:tbl|tr|tc)[\s>]/.test(xml)) return [source]
+  return tablePartsOf(xml).flatMap((part, index) => lockedIn(xml.slice(part.start, part.end), `${source}/${index}`))
+}

@@ -1,0 +1,159 @@
+// How a paragraph looks: its own format over its list, over its style, over the defaults of the document.
+
+import type { ParagraphFormat, StyleDisplay } from '../../../main/docx'
+import type { ShownDocument } from '../engine/messages'
+import { colour, cssText, points, type Css } from './css'
+import { textDeclarations, type TextFormat } from './text-css'
+
+/** What the editor's paragraphs say of themselves. */
+export interface ParagraphAttrs {
+  styleId: string | null
+  list: { numId: string; ilvl: number } | null
+  format: ParagraphFormat
+}
+
+/** Lengths are twips. */
+export interface ParagraphLook {
+  align?: ParagraphFormat['align']
+  isRightToLeft: boolean
+  before: number
+  after: number
+  indentLeft: number
+  indentRight: number
+  firstLine: number
+  isContextual: boolean
+  isFixedLine: boolean
+  css: string
+}
+
+export interface DocumentLook {
+  paragraph(attrs: ParagraphAttrs): ParagraphLook
+  /** Of a run, with its character style. */
+  text(format: TextFormat & { styleId?: string }): string
+  /** The text format that a paragraph of this style begins with. */
+  styleText(styleId: string | null): TextFormat
+  readonly defaultTabTwips: number
+}
+
+const AUTO_SPACE = 280
+/** What the writers of these files assume where the file says nothing. */
+const FALLBACK = { fontAscii: 'Times New Roman', sizeHalfPoints: 20 }
+const DEFAULT_TAB = 720
+
+export function documentLook(document: ShownDocument, lineRatio: (family: string) => number): DocumentLook {
+  const { styles, numbering, docDefaults = {} } = document
+  const defaultStyle = [...styles.values()].find(style => style.isDefault && style.type === 'paragraph')
+  const displayOf = (styleId: string | null): StyleDisplay => (styles.get(styleId ?? '') ?? defaultStyle)?.display ?? {}
+  const defaults: TextFormat = {
+    ...FALLBACK,
+    ...docDefaults,
+    ...(docDefaults.asciiFont && { fontAscii: docDefaults.asciiFont }),
+    ...(docDefaults.eastAsiaFont && { font: docDefaults.eastAsiaFont }),
+  }
+  const known = new WeakMap<ParagraphFormat, Map<string, ParagraphLook>>()
+
+  const styleText = (styleId: string | null): TextFormat => ({ ...defaults, ...displayOf(styleId) })
+
+  const read = ({ styleId, list, format }: ParagraphAttrs): ParagraphLook => {
+    const style = displayOf(styleId)
+    const level = list ? numbering.get(list.numId)?.levels.get(list.ilvl) : undefined
+    const styleList = styles.get(styleId ?? '')?.numPr
+    const isStyleList = typeof styleList === 'object' && styleList.numId === list?.numId
+    const ofList = (own: number | undefined, listed: number | undefined): number | undefined =>
+      isStyleList ? (own ?? listed) : (listed ?? own)
+    const first = level && (level.hanging === undefined ? level.firstLine : -level.hanging)
+    const text = { ...defaults, ...style }
+    const line = [format, style, docDefaults].find(source => source.lineRule !== undefined || source.lineSpacing !== undefined)
+    const isFixedLine = line?.lineRule === 'exact' || line?.lineRule === 'atLeast'
+    const isRightToLeft = format.bidi ?? style.rtl ?? false
+    const look = {
+      align: format.align ?? style.align,
+      isRightToLeft,
+      before: spaceOf(
+        format.spaceBeforeAuto ?? style.spaceBeforeAuto,
+        format.spaceBefore ?? style.spaceBeforeTwips ?? docDefaults.spaceBeforeTwips,
+      ),
+      after: spaceOf(
+        format.spaceAfterAuto ?? style.spaceAfterAuto,
+        format.spaceAfter ?? style.spaceAfterTwips ?? docDefaults.spaceAfterTwips,
+      ),
+      indentLeft: format.indentLeft ?? ofList(style.indentLeftTwips, level?.indentLeft) ?? 0,
+      indentRight: format.indentRight ?? style.indentRightTwips ?? 0,
+      firstLine: format.indentFirstLine ?? ofList(style.indentFirstLineTwips, first) ?? 0,
+      isContextual: format.contextualSpacing ?? style.contextualSpacing ?? false,
+      isFixedLine,
+    }
+    const start = isRightToLeft ? 'right' : 'left'
+    const end = isRightToLeft ? 'left' : 'right'
+    const family = text.fontAscii ?? text.font ?? FALLBACK.fontAscii
+    const css: Css = {
+      ...textDeclarations({ ...text, vanish: undefined }, lineRatio),
+      '--line': line?.lineSpacing ?? 1,
+      'line-height': isFixedLine
+        ? line.lineRule === 'exact'
+          ? points(line.lineRawTwips ?? 240)
+          : `max(${points(line.lineRawTwips ?? 0)}, ${lineRatio(family)}em)`
+        : `calc(var(--line) * ${lineRatio(family)})`,
+      direction: isRightToLeft && 'rtl',
+      'text-align': textAlign(look.align),
+      [`margin-${start}`]: look.indentLeft !== 0 && points(look.indentLeft),
+      [`margin-${end}`]: look.indentRight !== 0 && points(look.indentRight),
+      'text-indent': look.firstLine !== 0 && points(look.firstLine),
+      'break-before': (format.pageBreakBefore ?? style.pageBreakBefore) && 'column',
+      'break-after': (format.keepNext ?? style.keepNext) && 'avoid',
+      'break-inside': (format.keepLines ?? style.keepLines) && 'avoid',
+      ...(format.widowControl === false && { orphans: 1, widows: 1 }),
+      'background-color': colour(format.shadingDisplay ?? format.shadingFill ?? style.shadingFill),
+      ...borderCss(format),
+    }
+    return { ...look, css: cssText(css) }
+  }
+
+  return {
+    paragraph(attrs) {
+      const byFormat = known.get(attrs.format) ?? new Map<string, ParagraphLook>()
+      known.set(attrs.format, byFormat)
+      const key = `${attrs.styleId}/${attrs.list?.numId}/${attrs.list?.ilvl}`
+      const look = byFormat.get(key) ?? read(attrs)
+      byFormat.set(key, look)
+      return look
+    },
+    text: ({ styleId, ...format }) =>
+      cssText(textDeclarations({ ...(styleId ? characterDisplay(styles.get(styleId)?.display) : {}), ...format }, lineRatio)),
+    styleText,
+    defaultTabTwips: document.defaultTabStopTwips ?? DEFAULT_TAB,
+  }
+}
+
+/** The space between two neighbours, in twips. The first of a page has none above it when the page began by itself. */
+export function spaceBetween(above: ParagraphLook | undefined, below: ParagraphLook, isSameStyle: boolean): number {
+  const isClose = (look: ParagraphLook): boolean => isSameStyle && look.isContextual
+  return (above && !isClose(above) ? above.after : 0) + (isClose(below) ? 0 : below.before)
+}
+
+/** A character style says nothing of the paragraph. */
+function characterDisplay(display: StyleDisplay = {}): TextFormat {
+  const { align: _, shadingFill, ...text } = display
+  return { ...text, ...(shadingFill && { shading: shadingFill }) }
+}
+
+function spaceOf(isAuto: boolean | undefined, twips: number | undefined): number {
+  return isAuto ? AUTO_SPACE : (twips ?? 0)
+}
+
+function textAlign(align: ParagraphFormat['align']): string | undefined {
+  return align === 'distribute' ? 'justify' : align
+}
+
+const SIDES = { t: 'top', b: 'bottom', l: 'left', r: 'right' } as const
+
+function borderCss({ borders, borderLines = {} }: ParagraphFormat): Css {
+  const css: Css = {}
+  for (const [letter, side] of Object.entries(SIDES) as ['t' | 'b' | 'l' | 'r', string][]) {
+    if (!borders?.includes(letter)) continue
+    const { color, szPt = 0.5 } = borderLines[letter] ?? {}
+    css[`border-${side}`] = `${szPt}pt solid ${colour(color) ?? '#000000'}`
+    css[`padding-${side}`] = letter === 't' || letter === 'b' ? '1pt' : '4pt'
+  }
+  return css
+}

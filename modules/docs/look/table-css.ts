@@ -1,0 +1,68 @@
+// How tables, their rows and their cells look. Lines that a cell does not name come from the table, by its place in it: the page's
+// style sheet takes them from the variables that are set here.
+
+import type { Node } from 'prosemirror-model'
+import type { BorderLine, TableCellModel, TableModel } from '../../../main/docx'
+import { colour, cssText, points, type Css } from './css'
+
+/** The rest of a table's record, without rows and columns. */
+export type TableFields = Partial<Omit<TableModel, 'rows' | 'colWidthsTwips' | 'colWidthsPct'>>
+export type CellFields = Pick<
+  Partial<TableCellModel>,
+  'vAlign' | 'borders' | 'cellMarTwips' | 'textDirection' | 'bold' | 'color' | 'cellRevision'
+>
+
+const LINES: Record<string, string> = { double: 'double', dotted: 'dotted', dashed: 'dashed', dashSmallGap: 'dashed', dotDash: 'dashed' }
+const SIDES = ['top', 'left', 'bottom', 'right'] as const
+const INSIDE = { insideH: '--inside-h', insideV: '--inside-v' } as const
+/** What a cell has left and right of its text unless the table says otherwise. */
+const CELL_MARGIN = 108
+
+export function tableCss({ attrs }: Node): string {
+  const { columns, model } = attrs as { columns: number[]; model: TableFields }
+  const { borders = {}, cellMarTwips = {}, align, floatSide, indentTwips = 0 } = model
+  const total = columns.reduce((sum, width) => sum + width, 0)
+  const margin = cellMarTwips.left ?? CELL_MARGIN
+  const css: Css = {
+    width: model.widthPct ? `${model.widthPct}%` : total > 0 && points(total),
+    'background-color': colour(model.fill),
+    direction: model.bidiVisual && 'rtl',
+    // In the order of the shorthand.
+    '--cell-margin': (['top', 'right', 'bottom', 'left'] as const)
+      .map(side => points(cellMarTwips[side] ?? (side === 'left' || side === 'right' ? CELL_MARGIN : 0)))
+      .join(' '),
+    ...(floatSide
+      ? { float: floatSide, [floatSide === 'right' ? 'margin-left' : 'margin-right']: '9pt' }
+      : { 'margin-left': align ? 'auto' : points(indentTwips - margin), 'margin-right': align === 'center' && 'auto' }),
+  }
+  for (const side of SIDES) css[`--${side}`] = lineCss(borders[side])
+  for (const [side, variable] of Object.entries(INSIDE)) css[variable] = lineCss(borders[side as 'insideH'])
+  return cssText(css)
+}
+
+export function rowCss({ attrs }: Node): string | null {
+  return attrs.heightTwips ? `height:${points(attrs.heightTwips)};` : null
+}
+
+export function cellCss({ attrs }: Node): string | null {
+  const { fill, model, isGap } = attrs as { fill: string | null; model: CellFields; isGap: boolean }
+  if (isGap) return 'border:0;'
+  const css: Css = {
+    'background-color': colour(fill ?? undefined),
+    'vertical-align': model.vAlign === 'center' ? 'middle' : model.vAlign,
+    'writing-mode': model.textDirection && 'vertical-rl',
+    rotate: model.textDirection === 'btLr' && '180deg',
+  }
+  for (const side of SIDES) {
+    const line = model.borders?.[side]
+    if (line) css[`border-${side}`] = lineCss(line)
+    const margin = model.cellMarTwips?.[side]
+    if (margin !== undefined) css[`padding-${side}`] = points(margin)
+  }
+  return cssText(css) || null
+}
+
+function lineCss(line: BorderLine | undefined): string {
+  if (!line || line.style === 'none' || line.style === 'nil') return '0 none'
+  return `${Math.max(0.5, (line.szEighths ?? 4) / 8)}pt ${LINES[line.style] ?? 'solid'} ${colour(line.color) ?? '#000000'}`
+}

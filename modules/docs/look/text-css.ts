@@ -1,0 +1,62 @@
+// How a stretch of text looks.
+
+import type { DocRun, StyleDisplay } from '../../../main/docx'
+import { colour, cssText, points, round, type Css } from './css'
+import { fontStack } from './fonts'
+
+/** What is said by runs and by styles alike. */
+export type TextFormat = Omit<StyleDisplay, 'align'> & Pick<Partial<DocRun>, 'highlight' | 'shading' | 'vertAlign' | 'charScalePct'>
+
+/** The colours that documents know by name. */
+export const HIGHLIGHTS: Record<string, string> = {
+  yellow: '#ffff00',
+  green: '#00ff00',
+  cyan: '#00ffff',
+  magenta: '#ff00ff',
+  blue: '#0000ff',
+  red: '#ff0000',
+  darkBlue: '#000080',
+  darkCyan: '#008080',
+  darkGreen: '#008000',
+  darkMagenta: '#800080',
+  darkRed: '#800000',
+  darkYellow: '#808000',
+  darkGray: '#808080',
+  lightGray: '#c0c0c0',
+  black: '#000000',
+  white: '#ffffff',
+}
+
+const RAISED = { superscript: 'super', subscript: 'sub' }
+const RAISED_SIZE = 0.65
+
+/** `lineRatio` tells how high a line of a font is, in sizes of the font. */
+export function textCss(format: TextFormat, lineRatio: (family: string) => number): string {
+  return cssText(textDeclarations(format, lineRatio))
+}
+
+export function textDeclarations(format: TextFormat, lineRatio: (family: string) => number): Css {
+  const { bold, italic, underline, strike, caps, vertAlign, sizeHalfPoints, charSpacingTwips } = format
+  const family = format.fontAscii ?? format.font
+  const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ')
+  const size = sizeHalfPoints && `${round((sizeHalfPoints / 2) * (vertAlign ? RAISED_SIZE : 1))}pt`
+  return {
+    'font-family': fontStack([format.fontAscii, format.font, format.csFont]),
+    'font-size': size || (vertAlign && `${RAISED_SIZE}em`),
+    'font-weight': weight(bold),
+    'font-style': italic === undefined ? undefined : italic ? 'italic' : 'normal',
+    'text-decoration': lines || undefined,
+    color: colour(format.color),
+    'background-color': (format.highlight && HIGHLIGHTS[format.highlight]) || colour(format.shading),
+    'letter-spacing': charSpacingTwips ? points(charSpacingTwips) : undefined,
+    'text-transform': caps === 'all' ? 'uppercase' : caps === 'none' ? 'none' : undefined,
+    'font-variant-caps': caps === 'small' ? 'small-caps' : caps === 'none' ? 'normal' : undefined,
+    'vertical-align': vertAlign && RAISED[vertAlign],
+    'line-height': vertAlign ? 0 : family ? `calc(var(--line) * ${lineRatio(family)})` : undefined,
+    display: format.vanish ? 'none' : undefined,
+  }
+}
+
+function weight(bold: boolean | undefined): string | undefined {
+  return bold === undefined ? undefined : bold ? 'bold' : 'normal'
+}

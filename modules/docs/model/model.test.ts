@@ -1,0 +1,81 @@
+import type { Node } from 'prosemirror-model'
+import { EditorState } from 'prosemirror-state'
+import { describe, expect, test } from 'vitest'
+import { parseDocx, type ParsedDocx } from '../../../main/docx'
+import { corpusFiles, readCorpusFile } from '../../../test/corpus/files'
+import { savedBytes } from '../engine/saved-document'
+import { shownDocument } from '../engine/shown-document'
+import { documentLook } from '../look/paragraph-look'
+import { readDocument, type Originals } from './read-document'
+import { runsOf } from './runs'
+import { documentSchema } from './schema'
+import { savedBlocks } from './write-document'
+
+interface Opened {
+  file: ParsedDocx
+  doc: Node
+  originals: Originals
+}
+
+async function open(bytes: Uint8Array): Promise<Opened> {
+  const file = await parseDocx(bytes)
+  // What the worker sends is copied on its way.
+  const shown = structuredClone(shownDocument(file))
+  const draw = (): HTMLElement => document.createElement('div')
+  const schema = documentSchema(
+    documentLook(shown, () => 1.2),
+    { block: draw, piece: draw },
+  )
+  return { file, ...readDocument(shown, schema) }
+}
+
+async function save({ file, originals }: Opened, doc: Node): Promise<Uint8Array> {
+  const blocks = savedBlocks(doc, { originals, styleHasList: () => false })
+  return savedBytes({ ...file, removePersonalInfo: false }, structuredClone({ blocks }))
+}
+
+/** The places of all paragraphs that can be typed into. */
+function paragraphsOf(doc: Node): number[] {
+  const places: number[] = []
+  doc.descendants((node, at) => {
+    if (node.isTextblock && !node.attrs.isLocked) places.push(at)
+    return !node.isTextblock && !node.attrs.isLocked && !node.attrs.isGap
+  })
+  return places
+}
+
+describe.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s', name => {
+  test('comes back as it was when nothing changes, and runs come back as they were read', async () => {
+    const bytes = readCorpusFile('docx', name)
+    const opened = await open(bytes)
+    opened.doc.check()
+    expect(await save(opened, opened.doc)).toBe(bytes)
+    opened.doc.forEach(node => {
+      const block = opened.file.blocks[Number(node.attrs.source)]!
+      if (node.type.name === 'paragraph' && 'runs' in block) expect(runsOf(node.content)).toEqual(block.runs)
+    })
+  })
+
+  test('a changed paragraph changes nothing else, in a table as in the text', async () => {
+    const opened = await open(readCorpusFile('docx', name))
+    const { doc, file } = opened
+    const places = paragraphsOf(doc)
+    const inTables = places.filter(at => doc.resolve(at).depth > 0)
+    const changed = [...new Set([places[0], inTables[0], inTables.at(-1)])].filter(at => at !== undefined)
+    const { tr } = EditorState.create({ doc })
+    for (const at of changed.toReversed()) tr.insertText('Fairchild & Sons ', at + 1)
+    const saved = await parseDocx(await save(opened, tr.doc))
+    const before = new Set(paragraphTexts(file))
+    expect(paragraphTexts(saved).filter(text => !before.has(text))).toHaveLength(changed.length)
+    expect(saved.blocks.map(block => block.type)).toEqual(file.blocks.map(block => block.type))
+  })
+})
+
+/** The main part cut at the start of each paragraph. */
+function paragraphTexts({ internal }: ParsedDocx): string[] {
+  return withoutChangeIds(internal.documentXml).split(/(?=<w:p[\s>])/)
+}
+
+function withoutChangeIds(xml: string): string {
+  return xml.replace(/(<w:(?:ins|del|moveFrom|moveTo|\w+Change)\s[^>]*?)w:id="\d+"/g, '$1')
+}

@@ -1,0 +1,156 @@
+// The engine's document made into the editor's.
+
+import type { Node } from 'prosemirror-model'
+import type { CellParagraph, ImageBlock, TableCellModel, TableModel } from '../../../main/docx'
+import type { ShownBlock, ShownDocument, Source } from '../engine/messages'
+import type { CellFields, TableFields } from '../look/table-css'
+import { contentOf } from './runs'
+import type { DocsSchema } from './schema'
+
+/** Every node that comes from the file, by its source, as it was read: a node that still equals it is written as the file has it. */
+export type Originals = ReadonlyMap<Source, Node>
+
+/** The width of a page with usual margins, for tables that say nothing of their own. */
+const TEXT_WIDTH = 9360
+
+export function readDocument(shown: ShownDocument, schema: DocsSchema): { doc: Node; originals: Originals } {
+  const originals = new Map<Source, Node>()
+  const keep = (node: Node): Node => {
+    if (node.attrs.source !== null) originals.set(node.attrs.source, node)
+    return node
+  }
+  const blocks = shown.blocks.map(block => keep(new BlockReader(block, schema, keep).read()))
+  if (blocks.length === 0) blocks.push(schema.node('paragraph'))
+  return { doc: schema.node('doc', null, blocks), originals }
+}
+
+class BlockReader {
+  readonly #block: ShownBlock
+  readonly #schema: DocsSchema
+  readonly #keep: (node: Node) => Node
+  readonly #locked: ReadonlySet<Source>
+
+  constructor(block: ShownBlock, schema: DocsSchema, keep: (node: Node) => Node) {
+    this.#block = block
+    this.#schema = schema
+    this.#keep = keep
+    this.#locked = new Set(block.locked)
+  }
+
+  read(): Node {
+    const block = this.#block
+    const source = String(block.docxIndex)
+    switch (block.type) {
+      case 'paragraph':
+      case 'heading':
+      case 'listItem': {
+        const { styleId, list, format = {} } = block
+        const attrs = { source, styleId: styleId ?? null, list: list ? { numId: list.numId, ilvl: list.ilvl } : null, format }
+        return this.#schema.node('paragraph', attrs, contentOf(block.runs, this.#schema))
+      }
+      case 'image': {
+        const { type: _, imageDataUrl: url, imageWidthPx: widthPx = 0, imageHeightPx: heightPx = 0, ...rest } = block
+        return this.#schema.node('picture', { source, url, widthPx, heightPx, fields: pictureFields(rest) })
+      }
+      case 'table':
+        if (block.table && block.table.rows.length > 0) return this.#table(block.table, source)
+        return this.#schema.node('kept', { source, block })
+      default:
+        return this.#schema.node('kept', { source, block })
+    }
+  }
+
+  #table(table: TableModel, source: Source): Node {
+    const { rows, colWidthsTwips, colWidthsPct, rawTrPrs: _, rowHeightsTwips, rowHeightRules, repeatHeaderRows, ...model } = table
+    const isLocked = this.#locked.has(source)
+    const columns = colWidthsTwips ?? colWidthsPct?.map(share => Math.round((share / 100) * TEXT_WIDTH)) ?? []
+    const places = rows.map(cells => cells.map((_, index) => cells.slice(0, index).filter(cell => !cell.gridGap).length))
+    const covered = coveredCells(rows)
+    const nodes = rows.map((cells, row) => {
+      const rowSource = `${source}/${row}`
+      const sourceOf = (at: CellPlace): Source => `${source}/${at.row}/${places[at.row]![at.index]}`
+      const shown = cells.flatMap((cell, index) => {
+        const below = covered[row]![index]
+        return below ? [this.#cell(cell, cell.gridGap ? null : sourceOf({ row, index }), below.map(sourceOf))] : []
+      })
+      const attrs = {
+        source: rowSource,
+        isHeader: repeatHeaderRows?.[row] ?? false,
+        heightTwips: rowHeightsTwips?.[row] ?? null,
+        isExactHeight: rowHeightRules?.[row] === 'exact',
+      }
+      return this.#keep(this.#schema.node('table_row', attrs, shown))
+    })
+    return this.#schema.node('table', { source, columns, model: model satisfies TableFields, isLocked }, nodes)
+  }
+
+  #cell(cell: TableCellModel, source: Source | null, covered: Source[]): Node {
+    const { colSpan: colspan = 1, fill = null, gridGap: isGap = false } = cell
+    const { vAlign, borders, cellMarTwips, textDirection, bold, color, cellRevision } = cell
+    const model: CellFields = JSON.parse(JSON.stringify({ vAlign, borders, cellMarTwips, textDirection, bold, color, cellRevision }))
+    const content = source === null ? [this.#schema.node('paragraph')] : this.#cellContent(cell, source)
+    const node = this.#schema.node('table_cell', { source, colspan, rowspan: covered.length + 1, covered, isGap, fill, model }, content)
+    return source === null ? node : this.#keep(node)
+  }
+
+  /** Paragraphs and tables in their order, which is also that of their sources. */
+  #cellContent({ richParas = [], nestedTables = [], nestedTableAnchors = [] }: TableCellModel, cell: Source): Node[] {
+    const content: Node[] = []
+    const add = (make: (source: Source) => Node): void => void content.push(this.#keep(make(`${cell}/${content.length}`)))
+    const addTables = (isHere: (anchor: number) => boolean): void =>
+      nestedTables.forEach((table, index) => {
+        if (isHere(nestedTableAnchors[index] ?? richParas.length)) add(source => this.#table(table, source))
+      })
+    richParas.forEach((paragraph, index) => {
+      addTables(anchor => anchor === index)
+      add(source => this.#cellParagraph(paragraph, source))
+    })
+    addTables(anchor => anchor >= richParas.length)
+    return content.length > 0 ? content : [this.#schema.node('paragraph')]
+  }
+
+  #cellParagraph({ runs, styleId, list, blockRevision: _, ...format }: CellParagraph, source: Source): Node {
+    const attrs = {
+      source,
+      styleId: styleId ?? null,
+      list: list ? { numId: list.numId, ilvl: list.ilvl } : null,
+      format,
+      isLocked: this.#locked.has(source),
+    }
+    return this.#schema.node('paragraph', attrs, contentOf(runs, this.#schema))
+  }
+}
+
+interface CellPlace {
+  row: number
+  index: number
+}
+
+/** For each cell the cells below that belong to it; nothing for one that itself belongs to a cell above. */
+function coveredCells(rows: readonly TableCellModel[][]): (CellPlace[] | undefined)[][] {
+  const covered: (CellPlace[] | undefined)[][] = rows.map(cells => cells.map(() => []))
+  const open = new Map<number, CellPlace & { colSpan: number }>()
+  rows.forEach((cells, row) => {
+    let column = 0
+    cells.forEach((cell, index) => {
+      const { colSpan = 1, vMerge } = cell
+      const above = open.get(column)
+      if (vMerge === 'continue' && above?.colSpan === colSpan) {
+        covered[above.row]![above.index]!.push({ row, index })
+        covered[row]![index] = undefined
+      } else if (vMerge) open.set(column, { row, index, colSpan })
+      else open.delete(column)
+      column += colSpan
+    })
+  })
+  return covered
+}
+
+export type PictureFields = Omit<
+  ImageBlock,
+  'type' | 'id' | 'docxIndex' | 'originalXml' | 'imageDataUrl' | 'imageWidthPx' | 'imageHeightPx'
+>
+
+function pictureFields({ id: _, docxIndex: __, originalXml: ___, ...fields }: Omit<ImageBlock, 'type' | 'imageDataUrl'>): PictureFields {
+  return fields
+}

@@ -1,0 +1,101 @@
+// The content of a paragraph: the engine's runs as the editor's text with marks, and back. What stands in a line without being
+// text, such as a picture, a note's number or a field, is one piece that keeps its run whole.
+
+import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model'
+import type { CharacterFormat, DocRun } from '../../../main/docx'
+
+/** What a run can have beside its text and its format; all else is format. */
+const OWN_FIELDS = [
+  'image',
+  'xeTerm',
+  'refField',
+  'refInstr',
+  'instrField',
+  'fldBeginXml',
+  'noteRef',
+  'ruby',
+  'math',
+  'rangeMarkXml',
+] as const satisfies (keyof DocRun)[]
+const MARKED_FIELDS = ['link', 'commentIds', 'ins', 'del'] as const satisfies (keyof DocRun)[]
+
+export type PieceFields = Partial<Pick<DocRun, (typeof OWN_FIELDS)[number]>> & { text: string }
+
+const BREAKS: Record<string, string> = { '\n': 'line', '\f': 'page', '\v': 'column' }
+const CHARACTERS: Record<string, string> = { line: '\n', page: '\f', column: '\v' }
+
+export function contentOf(runs: readonly DocRun[], schema: Schema): Fragment {
+  const nodes: Node[] = []
+  for (const run of runs) {
+    const marks = marksOf(run, schema)
+    const own = pick(run, OWN_FIELDS)
+    if (Object.keys(own).length > 0) {
+      nodes.push(schema.node('piece', { fields: { ...own, text: run.text } satisfies PieceFields }, undefined, marks))
+      continue
+    }
+    for (const text of run.text.split(/([\t\n\f\v])/)) {
+      if (text === '\t') nodes.push(schema.node('tab', null, undefined, marks))
+      else if (BREAKS[text]) nodes.push(schema.node('break', { kind: BREAKS[text] }, undefined, marks))
+      else if (text) nodes.push(schema.text(text, marks))
+    }
+  }
+  return Fragment.fromArray(nodes)
+}
+
+/** Neighbours with the same marks become one run, as the engine reads them. */
+export function runsOf(content: Fragment): DocRun[] {
+  const runs: DocRun[] = []
+  let last: readonly Mark[] | undefined
+  content.forEach(node => {
+    const { marks } = node
+    if (node.type.name === 'piece') {
+      runs.push({ ...fieldsOf(marks), ...(node.attrs.fields as PieceFields) })
+      last = undefined
+      return
+    }
+    const text = node.isText ? node.text! : node.type.name === 'tab' ? '\t' : CHARACTERS[node.attrs.kind as string]!
+    if (last && sameMarks(last, marks)) runs.at(-1)!.text += text
+    else runs.push({ ...fieldsOf(marks), text })
+    last = marks
+  })
+  return runs
+}
+
+function marksOf(run: DocRun, schema: Schema): Mark[] {
+  const { link, commentIds, ins, del } = run
+  const { text: _, ...rest } = run
+  const format: CharacterFormat = omit(rest, [...OWN_FIELDS, ...MARKED_FIELDS])
+  return [
+    ...(link ? [schema.mark('link', { link })] : []),
+    ...(commentIds?.length ? [schema.mark('comment', { ids: commentIds })] : []),
+    ...(ins ? [schema.mark('inserted', { change: ins })] : []),
+    ...(del ? [schema.mark('deleted', { change: del })] : []),
+    ...(Object.keys(format).length > 0 ? [schema.mark('format', { format })] : []),
+  ]
+}
+
+function fieldsOf(marks: readonly Mark[]): Partial<DocRun> {
+  const fields: Partial<DocRun> = {}
+  for (const { type, attrs } of marks) {
+    if (type.name === 'format') Object.assign(fields, attrs.format)
+    else if (type.name === 'link') fields.link = attrs.link
+    else if (type.name === 'comment') fields.commentIds = attrs.ids
+    else if (type.name === 'inserted') fields.ins = attrs.change
+    else if (type.name === 'deleted') fields.del = attrs.change
+  }
+  return fields
+}
+
+function sameMarks(a: readonly Mark[], b: readonly Mark[]): boolean {
+  return a === b || (a.length === b.length && a.every((mark, index) => mark.eq(b[index]!)))
+}
+
+function pick<Fields extends object, Name extends keyof Fields>(fields: Fields, names: readonly Name[]): Partial<Pick<Fields, Name>> {
+  const picked: Partial<Pick<Fields, Name>> = {}
+  for (const name of names) if (fields[name] !== undefined) picked[name] = fields[name]
+  return picked
+}
+
+function omit<Fields extends object>(fields: Fields, names: readonly string[]): Fields {
+  return Object.fromEntries(Object.entries(fields).filter(([name]) => !names.includes(name))) as Fields
+}

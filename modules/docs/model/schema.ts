@@ -1,0 +1,192 @@
+// The editor's document. Every node that comes from the file names its element there; what the page can't edit is one piece.
+
+import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
+import type { CharacterFormat, RevisionInfo } from '../../../main/docx'
+import type { Source } from '../engine/messages'
+import { cellCss, rowCss, tableCss } from '../look/table-css'
+import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
+
+/** What draws a piece, a picture or a block that is only shown; the editor, the page layout and the printer all use it. */
+export interface Drawings {
+  piece(node: Node): HTMLElement
+  block(node: Node): HTMLElement
+}
+
+export type DocsSchema = Schema<
+  'doc' | 'paragraph' | 'picture' | 'kept' | 'table' | 'table_row' | 'table_cell' | 'text' | 'tab' | 'break' | 'piece',
+  'link' | 'comment' | 'inserted' | 'deleted' | 'format'
+>
+
+const source = { default: null as Source | null, validate: 'string|null' }
+
+export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSchema {
+  return new Schema({
+    nodes: {
+      doc: { content: 'block+' },
+      paragraph: {
+        group: 'block cell_block',
+        content: 'inline*',
+        whitespace: 'pre',
+        attrs: { source, styleId: { default: null }, list: { default: null }, format: { default: {} }, isLocked: { default: false } },
+        parseDOM: [{ tag: 'p', getAttrs: givenAttrs }],
+        toDOM: node => paragraphDom(node, look),
+      },
+      /** A picture in a paragraph of its own. `fields` are those of the engine's block, without its picture. */
+      picture: {
+        group: 'block',
+        atom: true,
+        draggable: true,
+        attrs: { source, url: { default: '' }, widthPx: { default: 0 }, heightPx: { default: 0 }, fields: { default: {} } },
+        toDOM: node => drawings.block(node),
+      },
+      /** Shown by what the engine could read of it. */
+      kept: {
+        group: 'block',
+        atom: true,
+        attrs: { source, block: { default: null } },
+        toDOM: node => drawings.block(node),
+      },
+      table: {
+        group: 'block cell_block',
+        content: 'table_row+',
+        tableRole: 'table',
+        isolating: true,
+        /** `columns` are widths in twips, `model` the rest of the engine's record. */
+        attrs: { source, columns: { default: [] }, model: { default: {} }, isLocked: { default: false } },
+        parseDOM: [{ tag: 'table', getAttrs: givenAttrs }],
+        toDOM: node => tableDom(node),
+      },
+      table_row: {
+        content: 'table_cell*',
+        tableRole: 'row',
+        attrs: { source, isHeader: { default: false }, heightTwips: { default: null }, isExactHeight: { default: false } },
+        parseDOM: [{ tag: 'tr' }],
+        toDOM: node => ['tr', { style: rowCss(node), 'data-header': node.attrs.isHeader ? '' : null }, 0],
+      },
+      /** Paragraphs and tables only: the engine writes pictures of their own paragraph into the body alone. */
+      table_cell: {
+        content: 'cell_block+',
+        tableRole: 'cell',
+        isolating: true,
+        attrs: {
+          source,
+          colspan: { default: 1 },
+          rowspan: { default: 1 },
+          colwidth: { default: null },
+          /** The cells of the rows below that this one covers. */
+          covered: { default: [] },
+          /** Stands for columns that the row skips. */
+          isGap: { default: false },
+          fill: { default: null },
+          model: { default: {} },
+        },
+        parseDOM: [{ tag: 'td,th', getAttrs: givenAttrs }],
+        toDOM: node => cellDom(node),
+      },
+      text: { group: 'inline' },
+      tab: {
+        group: 'inline',
+        inline: true,
+        atom: true,
+        selectable: false,
+        leafText: () => '\t',
+        parseDOM: [{ tag: 'span.tab' }],
+        toDOM: () => ['span', { class: 'tab', 'data-piece': '' }, '\t'],
+      },
+      break: {
+        group: 'inline',
+        inline: true,
+        atom: true,
+        selectable: false,
+        leafText: () => '\n',
+        attrs: { kind: { default: 'line' } },
+        parseDOM: [{ tag: 'br' }],
+        toDOM: ({ attrs }) =>
+          attrs.kind === 'line' ? ['br', { 'data-piece': '' }] : ['span', { class: `${attrs.kind}-break`, 'data-piece': '' }],
+      },
+      piece: {
+        group: 'inline',
+        inline: true,
+        atom: true,
+        draggable: true,
+        attrs: { fields: { default: { text: '' } } },
+        leafText: node => node.attrs.fields.text,
+        parseDOM: [{ tag: 'span[data-attrs].piece', getAttrs: givenAttrs }],
+        toDOM: node => {
+          const dom = drawings.piece(node)
+          dom.dataset.piece = ''
+          return dom
+        },
+      },
+    },
+    marks: {
+      link: {
+        attrs: { link: {} },
+        inclusive: false,
+        parseDOM: [{ tag: 'a[data-attrs]', getAttrs: givenAttrs }],
+        toDOM: mark => ['a', { class: 'link', title: mark.attrs.link.tooltip || mark.attrs.link.href }, 0],
+      },
+      comment: {
+        attrs: { ids: {} },
+        inclusive: false,
+        toDOM: mark => ['span', { class: 'commented', 'data-comments': mark.attrs.ids.join(' ') }, 0],
+      },
+      inserted: { attrs: { change: {} }, toDOM: mark => changeDom('inserted', mark.attrs.change) },
+      deleted: { attrs: { change: {} }, inclusive: false, toDOM: mark => changeDom('deleted', mark.attrs.change) },
+      format: {
+        attrs: { format: {} },
+        parseDOM: [{ tag: 'span.text', getAttrs: givenAttrs }],
+        toDOM: mark => ['span', { style: look.text(mark.attrs.format as CharacterFormat) }, 0],
+      },
+    },
+  }) as DocsSchema
+}
+
+export function paragraphAttrs(node: Node): ParagraphAttrs {
+  return node.attrs as ParagraphAttrs
+}
+
+/** Pasted texts are put into this form before they are read (see editing/pasted-html.ts). */
+function givenAttrs(element: HTMLElement): Record<string, unknown> {
+  return JSON.parse(element.dataset.attrs ?? '{}')
+}
+
+/** The class and the tab mark serve the page's own style sheet and the layout of tabs. */
+function paragraphDom(node: Node, look: DocumentLook): DOMOutputSpec {
+  const { css, isFixedLine } = look.paragraph(paragraphAttrs(node))
+  return [
+    'p',
+    {
+      style: css,
+      class: isFixedLine ? 'fixed-line' : null,
+      'data-list': node.attrs.list ? '' : null,
+      contenteditable: node.attrs.isLocked ? 'false' : null,
+    },
+    0,
+  ]
+}
+
+function tableDom(node: Node): DOMOutputSpec {
+  const { columns, isLocked } = node.attrs as { columns: number[]; isLocked: boolean }
+  const total = columns.reduce((sum, width) => sum + width, 0)
+  const widths: DOMOutputSpec[] = columns.map(width => ['col', { style: `width:${(100 * width) / (total || 1)}%` }])
+  return ['table', { style: tableCss(node), contenteditable: isLocked ? 'false' : null }, ['colgroup', {}, ...widths], ['tbody', 0]]
+}
+
+function cellDom(node: Node): DOMOutputSpec {
+  const { colspan, rowspan, isGap } = node.attrs
+  return [
+    'td',
+    {
+      colspan: colspan === 1 ? null : colspan,
+      rowspan: rowspan === 1 ? null : rowspan,
+      style: cellCss(node),
+      contenteditable: isGap ? 'false' : null,
+    },
+    0,
+  ]
+}
+
+function changeDom(kind: 'inserted' | 'deleted', { author, date }: RevisionInfo): DOMOutputSpec {
+  return ['span', { class: kind, title: [author, date?.slice(0, 10)].filter(Boolean).join(', ') }, 0]
+}

@@ -1,0 +1,197 @@
+// The editor's document made into what the engine saves. A node that still equals the one that was read is only named; of all
+// others just the part that changed is written.
+
+import type { Node } from 'prosemirror-model'
+import { TableMap } from 'prosemirror-tables'
+import type { CellEdit, ParagraphEdit } from '../../../main/docx'
+import type { SavedBlock, SavedCell, SavedElement, SavedParagraph, SavedRow, SavedTable, Source } from '../engine/messages'
+import type { Originals } from './read-document'
+import { runsOf } from './runs'
+import { newPicture } from './new-picture'
+
+export interface FileKnowledge {
+  originals: Originals
+  /** Whether paragraphs of this style are in a list by the style alone. */
+  styleHasList(styleId: string | null): boolean
+}
+
+export function savedBlocks(doc: Node, file: FileKnowledge): SavedBlock[] {
+  const writer = new Writer(doc, file)
+  const blocks: SavedBlock[] = []
+  doc.forEach((node, at) => blocks.push(writer.block(node, at)))
+  return blocks
+}
+
+class Writer {
+  readonly #file: FileKnowledge
+  /** Where the element of each source goes on: undo, splitting and pasting make several nodes with one source. */
+  readonly #heirs: ReadonlyMap<Source, number>
+
+  constructor(doc: Node, file: FileKnowledge) {
+    this.#file = file
+    this.#heirs = heirsOf(doc, file.originals)
+  }
+
+  block(node: Node, at: number): SavedBlock {
+    const source = node.attrs.source as Source | null
+    if (this.#isKept(node, at)) return { kind: 'kept', source: source! }
+    switch (node.type.name) {
+      case 'paragraph':
+        return this.#paragraph(node, at)
+      case 'table':
+        return this.#table(node, at)
+      case 'picture':
+        if (source === null) return newPicture(node)
+        return this.#original(node)!.eq(node)
+          ? { kind: 'kept', source }
+          : { kind: 'resized', source, widthPx: node.attrs.widthPx, heightPx: node.attrs.heightPx }
+      default:
+        return { kind: 'kept', source: source! }
+    }
+  }
+
+  #isKept(node: Node, at: number): boolean {
+    if (!this.#isHeir(node, at)) return false
+    return node.attrs.isLocked === true || this.#original(node)!.eq(node)
+  }
+
+  #isHeir(node: Node, at: number): boolean {
+    return this.#heirs.get(node.attrs.source) === at
+  }
+
+  #original(node: Node): Node | undefined {
+    return this.#file.originals.get(node.attrs.source)
+  }
+
+  #origin(node: Node, at: number): { source?: Source; isCopy?: true } {
+    if (!this.#original(node)) return {}
+    return { source: node.attrs.source, ...(!this.#isHeir(node, at) && { isCopy: true }) }
+  }
+
+  #paragraph(node: Node, at: number): SavedParagraph {
+    return { kind: 'paragraph', ...this.#origin(node, at), edit: this.#paragraphEdit(node), runs: runsOf(node.content) }
+  }
+
+  #paragraphEdit(node: Node): ParagraphEdit {
+    const { styleId, list, format } = node.attrs
+    const old = this.#original(node)?.attrs
+    const edit: ParagraphEdit = {}
+    if (!old || old.styleId !== styleId) edit.styleId = styleId
+    if (!old || !isSame(old.list, list)) edit.list = list ?? (this.#file.styleHasList(styleId) ? { numId: '0', ilvl: 0 } : null)
+    if (!old || !isSame(old.format, format)) edit.format = format
+    return edit
+  }
+
+  #table(table: Node, at: number): SavedTable {
+    const map = TableMap.get(table)
+    const old = this.#original(table)
+    const { columns } = table.attrs
+    const isResized = !old || !isSame(old.attrs.columns, columns)
+    const rows: SavedTable['rows'] = []
+    table.forEach((row, offset, index) => {
+      const rowAt = at + 1 + offset
+      const isKept = !isResized && this.#isKept(row, rowAt) && !this.#hasNewCover(table, map, index)
+      rows.push(isKept ? { kind: 'kept', source: row.attrs.source } : this.#row(table, at, map, index, isResized))
+    })
+    return { kind: 'table', ...this.#origin(table, at), rows, ...(isResized && columns.length > 0 && { columnsTwips: columns }) }
+  }
+
+  /** A row says itself which of its cells belong to cells above. */
+  #hasNewCover(table: Node, map: TableMap, index: number): boolean {
+    return this.#coversOf(table, map, index).some(cover => cover.source === undefined)
+  }
+
+  #row(table: Node, at: number, map: TableMap, index: number, isResized: boolean): SavedRow {
+    const row = table.child(index)
+    const covers = this.#coversOf(table, map, index)
+    const cells: { column: number; cell: SavedCell | SavedElement }[] = covers.map(({ column, cell, source }) => ({
+      column,
+      cell:
+        source !== undefined && !isResized
+          ? { kind: 'kept', source }
+          : { ...sourceOf(cell), isCopy: true, edit: { ...cellEdit(cell, table, column), vMerge: 'continue' }, content: [] },
+    }))
+    let rowAt = at + 1
+    for (let before = 0; before < index; before++) rowAt += table.child(before).nodeSize
+    row.forEach((cell, offset) => {
+      if (cell.attrs.isGap) return
+      const cellAt = rowAt + 1 + offset
+      const column = map.findCell(cellAt - at - 1).left
+      const isKept = !isResized && this.#isKept(cell, cellAt)
+      cells.push({
+        column,
+        cell: isKept ? { kind: 'kept', source: cell.attrs.source } : this.#cell(cell, cellAt, table, column, isResized),
+      })
+    })
+    const old = this.#original(row)
+    const { isHeader } = row.attrs
+    return {
+      ...this.#origin(row, rowAt),
+      ...((old?.attrs.isHeader ?? false) !== isHeader && { isHeader }),
+      cells: cells.toSorted((a, b) => a.column - b.column).map(({ cell }) => cell),
+    }
+  }
+
+  #cell(cell: Node, at: number, table: Node, column: number, isResized: boolean): SavedCell {
+    const old = this.#original(cell)?.attrs
+    const { colspan, rowspan, fill } = cell.attrs
+    const isOther = !old || isResized || old.colspan !== colspan || old.rowspan !== rowspan || old.fill !== fill
+    const content: SavedBlock[] = []
+    cell.forEach((node, offset) => content.push(this.block(node, at + 1 + offset)))
+    return { ...this.#origin(cell, at), ...(isOther && { edit: cellEdit(cell, table, column) }), content }
+  }
+
+  /** The cells that reach into the row from above, with the element that says so where the file has one. */
+  #coversOf(table: Node, map: TableMap, index: number): { column: number; cell: Node; source?: Source }[] {
+    const covers: { column: number; cell: Node; source?: Source }[] = []
+    for (let column = 0; column < map.width; column++) {
+      const offset = map.map[index * map.width + column]!
+      const { top, left } = map.findCell(offset)
+      if (top === index || left !== column) continue
+      const cell = table.nodeAt(offset)!
+      if (cell.attrs.isGap) continue
+      const source = (cell.attrs.covered as Source[])[index - top - 1]
+      const isHere = source !== undefined && source.slice(0, source.lastIndexOf('/')) === table.child(index).attrs.source
+      covers.push({ column, cell, ...(isHere && { source }) })
+    }
+    return covers
+  }
+}
+
+function sourceOf(cell: Node): { source?: Source } {
+  return cell.attrs.source === null ? {} : { source: cell.attrs.source }
+}
+
+function cellEdit(cell: Node, table: Node, column: number): CellEdit {
+  const { colspan, rowspan, fill } = cell.attrs
+  const widths = (table.attrs.columns as number[]).slice(column, column + colspan)
+  return {
+    colSpan: colspan,
+    ...(rowspan > 1 && { vMerge: 'restart' }),
+    ...(fill && { fill }),
+    ...(widths.length > 0 && { widthTwips: widths.reduce((sum, width) => sum + width, 0) }),
+  }
+}
+
+/** The node that still is as it was read; else the last paragraph, since that one ends the section, and the first of all others. */
+function heirsOf(doc: Node, originals: Originals): Map<Source, number> {
+  const heirs = new Map<Source, number>()
+  const sure = new Set<Source>()
+  doc.descendants((node, at) => {
+    const source = node.attrs.source as Source | null | undefined
+    if (source !== null && source !== undefined && !sure.has(source)) {
+      const old = originals.get(source)
+      const isSame = old?.eq(node) ?? false
+      if (isSame) sure.add(source)
+      if (old && (isSame || !heirs.has(source) || node.type.name === 'paragraph')) heirs.set(source, at)
+      // What lies inside is as it was, too, and is found here first.
+      if (isSame && node.type.name !== 'table') return false
+    }
+    return !node.isTextblock
+  })
+  return heirs
+}
+
+function isSame(a: unknown, b: unknown): boolean {
+  return a === b || JSON.stringify(a) === JSON.stringify(b)
+}
