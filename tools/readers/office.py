@@ -14,7 +14,8 @@ from com.sun.star.beans import PropertyValue
 OFFICE = "{urn:oasis:names:tc:opendocument:xmlns:office:1.0}"
 TEXT = "{urn:oasis:names:tc:opendocument:xmlns:text:1.0}"
 MARKS = {TEXT + "tab": "\t", TEXT + "line-break": "\n"}
-SKIPPED = (OFFICE + "annotation", OFFICE + "binary-data", "{http://purl.org/dc/elements/1.1/}date")
+DUBLIN_CORE = "{http://purl.org/dc/elements/1.1/}"
+SKIPPED = (OFFICE + "annotation", OFFICE + "binary-data", DUBLIN_CORE + "creator", DUBLIN_CORE + "date")
 
 
 def settings(**values):
