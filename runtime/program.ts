@@ -57,6 +57,12 @@ export function createProgram(screen: Screen, resources: string): OwnProgram {
     setTimeout(() => process.exit(), LAST_WORK_MS).unref()
   }
 
+  /** Nobody is left to ask. */
+  const endNow = (exitCode: number): void => {
+    quitting.emit()
+    process.exit(exitCode)
+  }
+
   return {
     isPackaged: process.env.DOVETRAIL_DEVELOPMENT !== '1',
     version: readVersion(resources),
@@ -70,12 +76,12 @@ export function createProgram(screen: Screen, resources: string): OwnProgram {
     setTexts: given => void (texts = given),
     async start() {
       for (const [signal, number] of Object.entries(SIGNALS)) {
-        process.once(signal, () => {
-          quitting.emit()
-          process.exit(128 + number)
-        })
+        process.once(signal, () => endNow(128 + number))
       }
-      screen.lost.listen(reason => console.error(reason))
+      screen.lost.listen(reason => {
+        console.error(reason)
+        endNow(1)
+      })
       screen.start(join(folders.userData, 'browser'))
     },
     takeLock: data => lock.take(folders.userData, { commandLine, workingFolder, data } satisfies SecondStart),

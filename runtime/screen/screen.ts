@@ -234,8 +234,8 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     void browser.ended.then(reason => {
       if (this.#browser !== browser) return
       this.#browser = undefined
-      for (const window of this.#windows.slice()) window.end()
       if (reason) this.lost.emit(reason)
+      for (const window of this.#windows.slice()) window.end()
     })
   }
 

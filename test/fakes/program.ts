@@ -2,7 +2,7 @@
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { chownSync, existsSync, lstatSync, mkdirSync, readFileSync, readdirSync } from 'node:fs'
+import { chownSync, existsSync, lstatSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Browser, type Frame, type Page, chromium } from 'playwright-core'
@@ -34,6 +34,9 @@ export interface StartedProgram {
 
 const ROOT = dirname(dirname(dirname(fileURLToPath(import.meta.url))))
 
+/** In its profile the browser tells here by which port it is steered. */
+const PORT_FILE = 'DevToolsActivePort'
+
 /** The browser has no sandbox under root, so root starts the program as the user without rights. */
 const NOBODY = 65_534
 const IS_ROOT = process.getuid?.() === 0
@@ -43,7 +46,9 @@ const START_TIMEOUT_MS = 20_000
 export async function startProgram(options: ProgramOptions): Promise<StartedProgram> {
   const { userData } = options
   const config = join(userData, 'config')
-  mkdirSync(userData, { recursive: true })
+  mkdirSync(config, { recursive: true })
+  // The port of an earlier start.
+  for (const name of readdirSync(config)) rmSync(join(config, name, 'browser', PORT_FILE), { force: true })
   if (IS_ROOT) giveTo(userData)
   const program = spawnProgram(options)
   let output = ''
@@ -128,7 +133,7 @@ function profileBelow(folder: string): string | undefined {
 }
 
 export function readPort(profile: string): number | undefined {
-  const file = join(profile, 'DevToolsActivePort')
+  const file = join(profile, PORT_FILE)
   return existsSync(file) ? Number(readFileSync(file, 'utf8').split('\n')[0]) || undefined : undefined
 }
 

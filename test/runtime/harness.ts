@@ -1,13 +1,13 @@
 // The runtime in the test's own process, without a display, with a tiny page whose bridge offers the whole link.
 
-import { mkdtempSync, rmSync } from 'node:fs'
+import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Browser, Frame, Page } from 'playwright-core'
 import { LiveScreen, type ScreenOptions } from '../../runtime/screen'
 import type { AppWindow, PageOptions } from '../../runtime'
 import type { PageLink } from '../../runtime/bridge'
-import { buildBridge, buildFrame, buildPageFolder } from '../../tools/bundle'
+import { buildBridge, buildForNode, buildFrame, buildPageFolder } from '../../tools/bundle'
 import { attach, pageOf, readPort, untilThere, windowsOf } from '../fakes/program'
 
 declare global {
@@ -70,8 +70,19 @@ export function testPage(page: Partial<PageOptions> = {}): PageOptions {
   }
 }
 
-async function buildTestPages(): Promise<string> {
-  const folder = mkdtempSync(join(tmpdir(), 'runtime-pages-'))
+/** A program of its own, as `tools/build.ts` makes one; answers its folder. */
+export async function buildTestProgram(): Promise<string> {
+  const folder = mkdtempSync(join(tmpdir(), 'runtime-program-'))
+  chmodSync(folder, 0o755)
+  writeFileSync(join(folder, 'package.json'), '{ "type": "module", "version": "1.0.0" }')
+  await Promise.all([
+    buildForNode({ start: 'test/runtime/program/main.ts' }, join(folder, 'build/main')),
+    buildTestPages(join(folder, 'build/resources')),
+  ])
+  return folder
+}
+
+async function buildTestPages(folder = mkdtempSync(join(tmpdir(), 'runtime-pages-'))): Promise<string> {
   process.once('exit', () => rmSync(folder, { recursive: true, force: true }))
   await Promise.all([
     buildBridge('test/runtime/program/bridge.ts', join(folder, 'bridge')),

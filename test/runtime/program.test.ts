@@ -1,0 +1,79 @@
+// What holds for the processes of a running program.
+
+import { readFileSync, readdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { type StartedProgram, startProgram } from '../fakes/program'
+import { buildTestProgram } from './harness'
+
+interface Process {
+  pid: number
+  parent: number
+  command: string
+  status: string
+}
+
+describe.skipIf(process.platform !== 'linux')('a program and its browser', () => {
+  let folder: string
+  const start = (user: string): Promise<StartedProgram> =>
+    startProgram({ userData: join(folder, user), main: join(folder, 'build/main/start.js') })
+
+  beforeAll(async () => {
+    folder = await buildTestProgram()
+  })
+
+  afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
+
+  test('pages run in the sandbox, and what they store is there after a restart', async () => {
+    const program = await start('sandbox')
+    await (await program.page('own')).evaluate(() => localStorage.setItem('name', 'kept'))
+    const renderers = below(program.pid).filter(({ command }) => command.includes('--type=renderer'))
+    expect(renderers.length).toBeGreaterThan(1)
+    for (const { status } of renderers) expect(status).toMatch(/^Seccomp:\s+2$/m)
+    await program.window.close({ runBeforeUnload: true })
+    expect(await program.ended).toBe(0)
+    const again = await start('sandbox')
+    expect(await (await again.page('own')).evaluate(() => localStorage.getItem('name'))).toBe('kept')
+    await again.stop()
+  })
+
+  test('without its browser the program ends and says why', async () => {
+    const program = await start('browser-killed')
+    const browser = below(program.pid).find(({ parent }) => parent === program.pid)!
+    process.kill(browser.pid, 'SIGKILL')
+    expect(await program.ended).toBe(1)
+    expect(program.output()).toContain('the browser has ended unexpectedly (SIGKILL)')
+  })
+
+  test('without the program its browser ends', async () => {
+    const program = await start('program-killed')
+    const others = below(program.pid)
+    process.kill(program.pid, 'SIGKILL')
+    await expect.poll(() => others.filter(({ pid }) => isRunning(pid)), { timeout: 5_000 }).toEqual([])
+  })
+})
+
+function below(pid: number): Process[] {
+  const all = readdirSync('/proc')
+    .filter(name => /^\d+$/.test(name))
+    .flatMap(readProcess)
+  const children = (parent: number): Process[] =>
+    all.filter(found => found.parent === parent).flatMap(found => [found, ...children(found.pid)])
+  return children(pid)
+}
+
+function readProcess(pid: string): Process[] {
+  try {
+    const status = readFileSync(`/proc/${pid}/status`, 'utf8')
+    const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8')
+    return [{ pid: Number(pid), parent: Number(/^PPid:\s+(\d+)$/m.exec(status)![1]), command, status }]
+  } catch {
+    // It has ended meanwhile.
+    return []
+  }
+}
+
+/** Containers often have nobody who clears the dead away. */
+function isRunning(pid: number): boolean {
+  return readProcess(String(pid)).some(({ status }) => !/^State:\s+Z/m.test(status))
+}

@@ -1,0 +1,18 @@
+// The smallest program: one window with the test page.
+
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { createRuntime } from '../../../runtime'
+
+const { program, windows } = createRuntime({ resources: fileURLToPath(new URL('../resources', import.meta.url)), name: 'Test' })
+program.setUserDataFolder(join(program.folders.appData, 'test'))
+program.allWindowsClosed.listen(() => void program.quit())
+await program.start()
+await windows.open({
+  title: 'Test',
+  width: 900,
+  height: 700,
+  minWidth: 0,
+  minHeight: 0,
+  page: { kind: 'own', folder: 'pages/test', bridge: 'bridge/bridge.js', channels: ['test:loaded', 'test:scheme'] },
+})
