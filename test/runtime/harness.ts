@@ -17,6 +17,8 @@ declare global {
 
 export interface TestScreen {
   readonly screen: LiveScreen
+  /** Where the browser can be steered. */
+  port(): Promise<number>
   /** A window with the test page as its own. */
   openWindow(page?: Partial<PageOptions>): Promise<AppWindow>
   /** The same, with what steers its page and its frame document from outside. */
@@ -38,11 +40,13 @@ export async function startScreen(options: Partial<ScreenOptions> = {}): Promise
   })
   screen.start(profile)
   let attached: Promise<Browser> | undefined
-  const steer = (): Promise<Browser> => (attached ??= untilThere(() => readPort(profile), 'the browser does not answer').then(attach))
+  const port = (): Promise<number> => untilThere(() => readPort(profile), 'the browser does not answer')
+  const steer = (): Promise<Browser> => (attached ??= port().then(attach))
   const openWindow = (page?: Partial<PageOptions>): Promise<AppWindow> =>
     screen.windows.open({ title: 'Test', width: 900, height: 700, minWidth: 500, minHeight: 400, page: testPage(page) })
   return {
     screen,
+    port,
     openWindow,
     open: async page => {
       const window = await openWindow(page)
