@@ -1,9 +1,9 @@
 // Documents with a password are OLE containers that hold the encrypted DOCX.
 
-import { CodedError, errorCode, errorText } from '../../../common'
-import { workerCaller } from '../../files'
+import { CodedError, errorCode, errorText } from '../../../../common'
+import { workerCaller } from '../../../files'
 import type { EncryptionJobs } from './docx-encryption.worker'
-import type { DocPasswords } from './passwords'
+import type { DocPasswords } from '../passwords'
 
 export class DocxDecryptError extends CodedError<'wrong-password' | 'damaged'> {}
 

@@ -1,0 +1,50 @@
+// The OLE container around the two streams. What else the format wants in it is the same in every file.
+
+import CFB from 'cfb'
+import { CodedError } from '../../../../common'
+import type { EncryptedStreams } from './agile-document'
+
+const TRANSFORM_ID = '{FF9A3F03-56EF-4613-BDD5-5A41C1D07246}'
+const VERSIONS = numbers(1, 1, 1)
+
+/** They tell other programs that the stream "EncryptedPackage" is to be decrypted. */
+const DATA_SPACES = {
+  Version: [text('Microsoft.Container.DataSpaces'), VERSIONS],
+  DataSpaceMap: [numbers(8, 1, 0x68, 1, 0), text('EncryptedPackage'), text('StrongEncryptionDataSpace')],
+  'DataSpaceInfo/StrongEncryptionDataSpace': [numbers(8, 1), text('StrongEncryptionTransform')],
+  'TransformInfo/StrongEncryptionTransform/\u0006Primary': [
+    numbers(0x58, 1),
+    text(TRANSFORM_ID),
+    text('Microsoft.Container.EncryptionTransform'),
+    VERSIONS,
+    numbers(0, 0, 0, 4),
+  ],
+}
+
+export function writeContainer({ info, document }: EncryptedStreams): Uint8Array {
+  const container = CFB.utils.cfb_new()
+  for (const [path, parts] of Object.entries(DATA_SPACES)) CFB.utils.cfb_add(container, `/\u0006DataSpaces/${path}`, Buffer.concat(parts))
+  CFB.utils.cfb_add(container, '/EncryptionInfo', info)
+  CFB.utils.cfb_add(container, '/EncryptedPackage', document)
+  return CFB.write(container, { type: 'buffer' }) as Buffer
+}
+
+export function readContainer(bytes: Uint8Array): EncryptedStreams {
+  const container = CFB.read(Buffer.from(bytes), { type: 'buffer' })
+  const stream = (name: string): Buffer => {
+    const entry = CFB.find(container, `/${name}`)
+    if (!entry) throw new CodedError('damaged', `${name} is missing`)
+    return Buffer.from(entry.content)
+  }
+  return { info: stream('EncryptionInfo'), document: stream('EncryptedPackage') }
+}
+
+function numbers(...values: number[]): Buffer {
+  return Buffer.from(Uint32Array.from(values).buffer)
+}
+
+/** Its length in bytes comes first, and it ends on a multiple of four. */
+function text(value: string): Buffer {
+  const bytes = Buffer.from(value, 'utf16le')
+  return Buffer.concat([numbers(bytes.length), bytes, Buffer.alloc(-bytes.length & 3)])
+}

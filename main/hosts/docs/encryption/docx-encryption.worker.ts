@@ -1,0 +1,28 @@
+// Encrypts and decrypts documents with a password.
+
+import officeCrypto from 'officecrypto-tool'
+import { CodedError, errorText } from '../../../../common'
+import { answerWorkerCall } from '../../../files'
+import { decryptAgile, encryptAgile, isAgile } from './agile-document'
+import { readContainer, writeContainer } from './container'
+
+const jobs = {
+  encrypt: (bytes: Uint8Array, password: string): Uint8Array => writeContainer(encryptAgile(bytes, password)),
+
+  async decrypt(bytes: Uint8Array, password: string): Promise<Uint8Array> {
+    const streams = readContainer(bytes)
+    return isAgile(streams) ? decryptAgile(streams, password) : decryptOlderScheme(bytes, password)
+  },
+}
+
+export type EncryptionJobs = typeof jobs
+
+answerWorkerCall(jobs)
+
+/** Of office programs from 2007. */
+async function decryptOlderScheme(bytes: Uint8Array, password: string): Promise<Uint8Array> {
+  return officeCrypto.decrypt(Buffer.from(bytes), { password }).catch((cause: unknown) => {
+    const isWrong = errorText(cause) === 'The password is incorrect'
+    throw new CodedError(isWrong ? 'wrong-password' : 'damaged', errorText(cause), { cause })
+  })
+}
