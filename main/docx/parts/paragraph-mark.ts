@@ -52,7 +52,7 @@ export function changeAttributes(change: { author?: string; date?: string }, id:
   return { 'w:id': id, 'w:author': change.author ?? '', 'w:date': change.date || undefined }
 }
 
-export function paragraphMarkRecordXml(record: RevisionRecord): string {
+function paragraphMarkRecordXml(record: RevisionRecord): string {
   return element(`w:${record.kind}`, changeAttributes(record, record.id ?? nextRevisionId++))
 }
 

@@ -19,7 +19,7 @@ const BLOCK_ELEMENTS = ['w:p', 'w:tbl', 'w:sdt', 'w:customXml']
 const RECORDS_OF = { del: ['w:del', 'w:moveFrom'], ins: ['w:ins', 'w:moveTo'] }
 
 /** Ids take no part: each element of one change has its own. */
-export function sameChange(one: RevisionRecord | undefined, other: RevisionRecord | undefined): boolean {
+function sameChange(one: RevisionRecord | undefined, other: RevisionRecord | undefined): boolean {
   if (!one || !other) return false
   return one.kind === other.kind && one.author === other.author && (one.date ?? '') === (other.date ?? '')
 }

@@ -6,7 +6,7 @@ import { elementsOf } from '../markup/find'
 import { editChild, openTag, readRoot } from '../markup/root'
 import { present, type PageBorderProps, type SectionSettings } from '../model'
 
-export const SECT_PR_ORDER = [
+const SECT_PR_ORDER = [
   'w:headerReference',
   'w:footerReference',
   'w:footnotePr',

@@ -40,6 +40,7 @@ const HEADINGS = [
 ]
 const HEADING_SPACE_AFTER = 120
 const TOC_LEVELS = 9
+const FOLLOWED_BY_NORMAL = valued('w:basedOn', 'Normal') + valued('w:next', 'Normal')
 
 const MAIN_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
 const REL_TYPE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
@@ -135,8 +136,6 @@ function tocStyle(level: number): string {
   const properties = element('w:pPr', {}, element('w:spacing', { 'w:after': 100 }) + indent)
   return styleXml(`TOC${level}`, `toc ${level}`, FOLLOWED_BY_NORMAL + properties)
 }
-
-const FOLLOWED_BY_NORMAL = valued('w:basedOn', 'Normal') + valued('w:next', 'Normal')
 
 function styleXml(styleId: string, name: string, content: string): string {
   return element('w:style', { 'w:type': 'paragraph', 'w:styleId': styleId }, valued('w:name', name) + content)

@@ -69,7 +69,7 @@ export function formatPPrChildren(format: ParagraphFormat = {}): XmlChild[] {
 }
 
 /** Empty when nothing of it applies. A space before of 0 is left to the style. */
-export function paraSpacingXml(format: ParagraphFormat): string {
+function paraSpacingXml(format: ParagraphFormat): string {
   const { spaceBefore = 0, spaceAfter = -1, spaceBeforeAuto, spaceAfterAuto, lineRule, lineRawTwips, lineSpacing = 0 } = format
   const isFixed = (lineRule === 'exact' || lineRule === 'atLeast') && Boolean(lineRawTwips)
   const attributes = {

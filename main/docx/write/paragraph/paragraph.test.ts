@@ -172,6 +172,7 @@ test('text, breaks, links, comments, changes and fields', () => {
       `<w:ins w:id="9001" w:author="A"><w:hyperlink w:anchor="m" w:tooltip="T">${r('a', LINK)}</w:hyperlink></w:ins>` +
         `<w:hyperlink w:anchor="m">${r('b', LINK)}</w:hyperlink>`,
     ],
+    [[{ text: 'a', link: { href: '' } }], r('a')],
     [[{ text: 'a', rawRPr: '', link: { href: 'u', rId: 'rId5' } }], `<w:hyperlink r:id="rId5">${r('a')}</w:hyperlink>`],
     [
       [

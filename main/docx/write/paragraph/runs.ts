@@ -3,11 +3,17 @@
 import { escapeXmlText } from '../../../office-graphics/xml'
 import type { DocRun } from '../../model'
 import { element } from '../../markup/element'
+import { openTag } from '../../markup/root'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { runPropertiesXml } from './run-properties'
 
 /** Gives the id of a relationship to an outside address. */
 export type HyperlinkAllocator = (href: string) => string | undefined
+
+/** The marks of a field, each in a run of its own. */
+const BEGIN = '<w:r><w:fldChar w:fldCharType="begin"/></w:r>'
+const SEPARATE = '<w:r><w:fldChar w:fldCharType="separate"/></w:r>'
+const END = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
 
 const BREAKS: Record<string, string> = {
   '\t': '<w:tab/>',
@@ -35,37 +41,17 @@ export function runsXml(runs: readonly DocRun[], allocateHyperlinkRel?: Hyperlin
   return xml
 }
 
-/** One run: one or more `w:r`, or what stands in a run's place. */
-export function runFragmentXml(run: DocRun, inHyperlink = false): string {
-  const { text } = run
-  if (run.rangeMarkXml !== undefined) return run.rangeMarkXml
-  if (run.math) return run.math.omml
-  if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`
-  if (run.image) return (text && textRunXml(run, text, inHyperlink)) + `<w:r>${run.image.xml}</w:r>`
-  if (run.noteRef) return noteReferenceXml(run, run.noteRef)
-  if (run.refField !== undefined) {
-    const instruction = run.refInstr ?? ` REF ${unquoted(run.refField)} \\h `
-    return BEGIN + instructionXml(instruction) + SEPARATE + textRunXml(run, text, inHyperlink) + END
-  }
-  if (run.instrField !== undefined) {
-    if (run.fldBeginXml !== undefined) return checkboxesXml(run, run.fldBeginXml, inHyperlink)
-    return BEGIN + instructionXml(` ${run.instrField} `) + SEPARATE + textRunXml(run, text, inHyperlink) + END
-  }
-  const entry = run.xeTerm === undefined ? '' : BEGIN + instructionXml(` XE "${unquoted(run.xeTerm)}" `) + END
-  return (text && textRunXml(run, text, inHyperlink)) + entry
-}
-
-const BEGIN = '<w:r><w:fldChar w:fldCharType="begin"/></w:r>'
-const SEPARATE = '<w:r><w:fldChar w:fldCharType="separate"/></w:r>'
-const END = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
-
-function instructionXml(instruction: string): string {
-  return `<w:r>${textXml('w:instrText', instruction)}</w:r>`
-}
-
 /** A field with its instruction and the result that shows until it is computed. */
 export function fieldXml(instruction: string, result: string): string {
   return `${BEGIN}${instructionXml(instruction)}${SEPARATE}<w:r><w:t>${result}</w:t></w:r>${END}`
+}
+
+export function commentStartXml(id: string): string {
+  return element('w:commentRangeStart', { 'w:id': id })
+}
+
+export function commentEndXml(id: string): string {
+  return element('w:commentRangeEnd', { 'w:id': id }) + element('w:r', {}, element('w:commentReference', { 'w:id': id }))
 }
 
 /** Markers of the comments that begin before a run, and of those that end after it, by the run's index. */
@@ -87,14 +73,6 @@ function commentRanges(runs: readonly DocRun[]): CommentRanges {
   return ranges
 }
 
-export function commentStartXml(id: string): string {
-  return element('w:commentRangeStart', { 'w:id': id })
-}
-
-export function commentEndXml(id: string): string {
-  return element('w:commentRangeEnd', { 'w:id': id }) + element('w:r', {}, element('w:commentReference', { 'w:id': id }))
-}
-
 /** Neighbours with one key, as pairs of the first index and the index after the last. */
 function stretches(runs: readonly DocRun[], from: number, to: number, keyOf: (run: DocRun) => string): [from: number, to: number][] {
   const found: [number, number][] = []
@@ -112,7 +90,7 @@ function changeKey({ ins, del }: DocRun): string {
 }
 
 function openingTag(name: string, change: NonNullable<DocRun['ins']>, newId: number): string {
-  return element(name, changeAttributes(change, change.id ?? newId)).replace('/>', '>')
+  return openTag(element(name, changeAttributes(change, change.id ?? newId)))
 }
 
 function linkedRunsXml(
@@ -136,11 +114,35 @@ function linkedRunsXml(
 
 function linkXml(runs: readonly DocRun[], link: NonNullable<DocRun['link']>, allocate: HyperlinkAllocator | undefined): string {
   const isInside = link.href.startsWith('#')
-  const rId = isInside ? undefined : (runs.find(run => run.link?.rId)?.link?.rId ?? allocate?.(link.href))
+  const rId = isInside ? undefined : (runs.find(run => run.link?.rId)?.link?.rId ?? (link.href && allocate?.(link.href)))
   if (!isInside && !rId) return runs.map(run => runFragmentXml(run)).join('')
   const attributes = { 'r:id': rId, 'w:anchor': isInside ? link.href.slice(1) : undefined, 'w:tooltip': link.tooltip || undefined }
   // A link that the file had keeps the look it had there.
   return element('w:hyperlink', attributes, runs.map(run => runFragmentXml(run, !run.link?.rId)).join(''))
+}
+
+/** One run: one or more `w:r`, or what stands in a run's place. */
+function runFragmentXml(run: DocRun, inHyperlink = false): string {
+  const { text } = run
+  if (run.rangeMarkXml !== undefined) return run.rangeMarkXml
+  if (run.math) return run.math.omml
+  if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`
+  if (run.image) return (text && textRunXml(run, text, inHyperlink)) + `<w:r>${run.image.xml}</w:r>`
+  if (run.noteRef) return noteReferenceXml(run, run.noteRef)
+  if (run.refField !== undefined) {
+    const instruction = run.refInstr ?? ` REF ${unquoted(run.refField)} \\h `
+    return BEGIN + instructionXml(instruction) + SEPARATE + textRunXml(run, text, inHyperlink) + END
+  }
+  if (run.instrField !== undefined) {
+    if (run.fldBeginXml !== undefined) return checkboxesXml(run, run.fldBeginXml, inHyperlink)
+    return BEGIN + instructionXml(` ${run.instrField} `) + SEPARATE + textRunXml(run, text, inHyperlink) + END
+  }
+  const entry = run.xeTerm === undefined ? '' : BEGIN + instructionXml(` XE "${unquoted(run.xeTerm)}" `) + END
+  return (text && textRunXml(run, text, inHyperlink)) + entry
+}
+
+function instructionXml(instruction: string): string {
+  return `<w:r>${textXml('w:instrText', instruction)}</w:r>`
 }
 
 /** The number is not written: whoever shows the document counts. A mark of the note's own follows its reference. */
