@@ -1,6 +1,6 @@
 // An office program of others, kept open while documents are checked: starting it takes a hundred times longer than a document.
 
-import { spawn, type ChildProcess } from 'node:child_process'
+import { execFileSync, spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -22,7 +22,7 @@ export class Office {
     const options = ['--headless', '--norestore', '--nologo', `-env:UserInstallation=${profile}`, `--accept=pipe,name=${pipe};urp;`]
     // A group of its own: the program starts another, which would outlive it.
     this.#program = spawn('soffice', options, { stdio: 'ignore', detached: true })
-    this.#bridge = spawn('/usr/bin/python3', [BRIDGE, pipe], { stdio: ['pipe', 'pipe', 'inherit'] })
+    this.#bridge = spawn(pythonWithUno(), [BRIDGE, pipe], { stdio: ['pipe', 'pipe', 'inherit'] })
     this.#answers = createInterface({ input: this.#bridge.stdout! })[Symbol.asyncIterator]()
   }
 
@@ -44,4 +44,12 @@ export class Office {
     if (this.#program.pid !== undefined) process.kill(-this.#program.pid)
     rmSync(this.#folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
   }
+}
+
+/** Only the system's own Python has the module that speaks to the office program; others may come first on the path. */
+function pythonWithUno(): string {
+  const found = execFileSync('which', ['-a', 'python3'], { encoding: 'utf8' }).trim().split('\n')
+  const python = found.find(path => spawnSync(path, ['-c', 'import uno']).status === 0)
+  if (!python) throw new Error('no python3 with the module "uno"')
+  return python
 }
