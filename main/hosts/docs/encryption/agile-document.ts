@@ -53,7 +53,7 @@ export function decryptAgile({ info, document }: EncryptedStreams, password: str
   return inSegments(document.subarray(SIZE_BYTES), dataCipher, (segment, vector) => decryptBytes(segment, key, vector)).subarray(0, size)
 }
 
-export function encryptAgile(bytes: Uint8Array, password: string): EncryptedStreams {
+export function encryptAgile(bytes: Uint8Array, password: string, spinCount = SPIN_COUNT): EncryptedStreams {
   const [dataCipher, keyCipher] = [newCipher(), newCipher()]
   const key = randomBytes(dataCipher.keyBits / 8)
   const size = Buffer.alloc(SIZE_BYTES)
@@ -62,7 +62,7 @@ export function encryptAgile(bytes: Uint8Array, password: string): EncryptedStre
 
   const hmacKey = randomBytes(dataCipher.hashSize)
   const hmac = createHmac(dataCipher.hashAlgorithm, hmacKey).update(document).digest()
-  const passwordHash = hashPassword(password, SPIN_COUNT, keyCipher)
+  const passwordHash = hashPassword(password, spinCount, keyCipher)
   const lock = (part: Buffer, purpose: Buffer): string =>
     encryptBytes(part, keyFor(purpose, passwordHash, keyCipher), keyCipher.saltValue).toString('base64')
   const verifier = randomBytes(keyCipher.saltValue.length)
@@ -75,7 +75,7 @@ export function encryptAgile(bytes: Uint8Array, password: string): EncryptedStre
     `<keyData ${writeCipher(dataCipher)}/>`,
     `<dataIntegrity encryptedHmacKey="${hmacPart(hmacKey, PURPOSE.hmacKey)}" encryptedHmacValue="${hmacPart(hmac, PURPOSE.hmacValue)}"/>`,
     `<keyEncryptors><keyEncryptor uri="${namespace}/keyEncryptor/password">`,
-    `<p:encryptedKey spinCount="${SPIN_COUNT}" ${writeCipher(keyCipher)}`,
+    `<p:encryptedKey spinCount="${spinCount}" ${writeCipher(keyCipher)}`,
     ` encryptedVerifierHashInput="${lock(verifier, PURPOSE.verifierInput)}"`,
     ` encryptedVerifierHashValue="${lock(hashOf(keyCipher.hashAlgorithm, verifier), PURPOSE.verifierHash)}"`,
     ` encryptedKeyValue="${lock(key, PURPOSE.documentKey)}"/>`,

@@ -1,0 +1,106 @@
+// The shell with the real host of the docs editor, over a desktop in memory. Tests speak for the pages.
+
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { getUiLang, setUiLang } from '../../common'
+import { createDocsHost, type DocsHostParts } from '../../main/hosts/docs'
+import { DOCS_CHANNELS, DOCS_EVENTS, DOCS_MESSAGES, type CloseState, type DocsRequests } from '../../main/hosts/docs/channels'
+import { Shell, type EditorShell } from '../../main/shell'
+import { docxBytes } from './docx'
+import { fakeEditor } from './editor'
+import { fakeRuntime, type FakePage, type FakeRuntime } from './runtime'
+
+type Name = keyof typeof DOCS_CHANNELS
+type Request<Channel extends Name> = DocsRequests[(typeof DOCS_CHANNELS)[Channel]]
+
+export interface DocsTab {
+  readonly id: string
+  readonly page: FakePage
+  ask<Channel extends Name>(channel: Channel, ...args: Parameters<Request<Channel>>): Promise<ReturnType<Request<Channel>>>
+  /** What the page answers when it may have to close; one that hangs answers nothing. */
+  closeState: Partial<CloseState> | 'hangs'
+  /** Whether the page succeeds when it is asked to save. */
+  savesOnClose: boolean
+}
+
+export interface DocsDesk {
+  readonly runtime: FakeRuntime
+  readonly shell: Shell
+  /** As after a crash: nothing of the last run is left but the files. */
+  restart(): Promise<void>
+  /** Writes a document with this text; answers its path. */
+  file(name: string, text: string): Promise<string>
+  path(name: string): string
+  /** Without a path, a new document. */
+  openTab(path?: string): Promise<DocsTab>
+  /** Names of the files in a folder of the program's own. */
+  kept(folder: 'docs-autosave' | 'originals'): string[]
+  dispose(): void
+}
+
+export async function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
+  const langBefore = getUiLang()
+  setUiLang('en')
+  const runtime = fakeRuntime()
+  let shell = await startShell(runtime, parts)
+
+  const tabOf = (page: FakePage): DocsTab => {
+    const tab: DocsTab = {
+      id: shell.tabOfView(page)!.id,
+      page,
+      ask: (channel, ...args) => runtime.ask(page, DOCS_CHANNELS[channel], ...args) as never,
+      closeState: { dirty: false },
+      savesOnClose: true,
+    }
+    const push = page.push.bind(page)
+    page.push = (channel, payload) => {
+      push(channel, payload)
+      if (channel === DOCS_EVENTS.askCloseState && tab.closeState !== 'hangs') runtime.tell(page, DOCS_MESSAGES.closeState, tab.closeState)
+      if (channel === DOCS_EVENTS.askCloseSave) runtime.tell(page, DOCS_MESSAGES.closeSaved, tab.savesOnClose)
+    }
+    return tab
+  }
+
+  const path = (name: string): string => join(runtime.program.folders.documents, name)
+  return {
+    runtime,
+    get shell() {
+      return shell
+    },
+    async restart() {
+      shell.window!.destroy()
+      shell = await startShell(runtime, parts)
+    },
+    path,
+    async file(name, text) {
+      writeFileSync(path(name), await documentWith(text))
+      return path(name)
+    },
+    openTab: async document => tabOf((await shell.openTab('docs', document === undefined ? {} : { path: document })) as FakePage),
+    kept(folder) {
+      const place = join(runtime.program.folders.userData, folder)
+      return existsSync(place) ? readdirSync(place) : []
+    },
+    dispose() {
+      setUiLang(langBefore)
+      runtime.dispose()
+    },
+  }
+}
+
+async function startShell(runtime: FakeRuntime, parts: DocsHostParts | undefined): Promise<Shell> {
+  const other = { createsNew: false, load: async () => fakeEditor('pdf') }
+  const docs = { createsNew: true, load: async (shell: EditorShell) => createDocsHost(shell, parts) }
+  const shell = new Shell({
+    runtime,
+    editors: { docs, sheets: other, slides: other, markdown: other, pdf: other },
+    projects: { fileRenamed: () => undefined, moveFileToProject: () => undefined },
+    channels: [],
+  })
+  await shell.createShellWindow()
+  return shell
+}
+
+export function documentWith(text: string): Promise<Uint8Array> {
+  return docxBytes(`<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`)
+}
