@@ -1,6 +1,6 @@
 // A page that hangs or dies takes nothing else with it: the user may wait, load it again, or close its tab.
 
-import type { Page, Runtime } from '../../runtime/types'
+import type { MessageOptions, Page, Runtime } from '../../runtime/types'
 import { tm } from './texts'
 
 export interface WatchedPage {
@@ -11,39 +11,49 @@ export interface WatchedPage {
   close?: () => void
 }
 
-export function watchForFailures(runtime: Runtime, { page, name, close }: WatchedPage): void {
-  let isHung = false
+type Failure = 'hung' | 'crashed'
+
+export function watchForFailures({ dialogs }: Runtime, { page, name, close }: WatchedPage): void {
+  let failure: Failure | undefined
   let isAsking = false
 
-  const ask = async (message: string, buttons: readonly string[]): Promise<number | undefined> => {
-    if (isAsking || page.isDestroyed) return undefined
+  const ask = async (): Promise<void> => {
+    if (isAsking) return
     isAsking = true
     try {
-      return await runtime.dialogs.message(page.window, { type: 'warning', message, detail: tm('pageReloadDetail'), buttons })
+      // A page that hangs may die while the user thinks about it; then there is nothing to wait for.
+      for (let asked: Failure | undefined; failure && failure !== asked && !page.isDestroyed;) {
+        asked = failure
+        const answer = await dialogs.message(page.window, questionAbout(asked, name(), close !== undefined))
+        if (answer === 1) {
+          if (asked === 'crashed') close?.()
+        } else if (failure) {
+          await page.restart()
+          failure = undefined
+        }
+      }
+    } catch (error) {
+      console.error('[shell] a failed page could not be loaded again:', error)
     } finally {
       isAsking = false
     }
   }
 
-  const askAboutHang = async (): Promise<void> => {
-    const answer = await ask(tm('pageHung', { name: name() }), [tm('btnLoadAgain'), tm('btnWait')])
-    if (answer === 0 && isHung && !page.isDestroyed) await page.restart()
-  }
-
-  const askAboutCrash = async (): Promise<void> => {
-    const buttons = close ? [tm('btnLoadAgain'), tm('btnCloseTab')] : [tm('btnLoadAgain')]
-    const answer = await ask(tm('pageCrashed', { name: name() }), buttons)
-    if (answer === 1) close?.()
-    else if (answer === 0 && !page.isDestroyed) await page.restart()
-  }
-
-  page.hungChanged.listen(isNow => {
-    isHung = isNow
-    if (isNow) run(askAboutHang)
+  page.hungChanged.listen(isHung => {
+    if (failure !== 'crashed') failure = isHung ? 'hung' : undefined
+    if (isHung) void ask()
   })
-  page.crashed.listen(() => run(askAboutCrash))
+  page.crashed.listen(() => {
+    failure = 'crashed'
+    void ask()
+  })
 }
 
-function run(step: () => Promise<void>): void {
-  step().catch(error => console.error('[shell] a failed page could not be loaded again:', error))
+function questionAbout(failure: Failure, name: string, canClose: boolean): MessageOptions {
+  const question = { type: 'warning', detail: tm('pageReloadDetail') } as const
+  if (failure === 'hung') {
+    return { ...question, message: tm('pageHung', { name }), buttons: [tm('btnLoadAgain'), tm('btnWait')], defaultButton: 1 }
+  }
+  const buttons = canClose ? [tm('btnLoadAgain'), tm('btnCloseTab')] : [tm('btnLoadAgain')]
+  return { ...question, message: tm('pageCrashed', { name }), buttons, cancelButton: 0 }
 }

@@ -224,18 +224,24 @@ test('the program quits only when every document is saved or given up', async ()
 test('a page that hangs or dies is loaded again when the user wants it', async () => {
   await shell.openDocument(file('a.docx'))
   const { view } = docs.opened[0]!
-  const restart = vi.spyOn(view, 'restart')
-  for (const [answer, event, restarts] of [
-    [1, () => (view.hungChanged as Emitter<boolean>).emit(true), 0],
-    [0, () => (view.hungChanged as Emitter<boolean>).emit(true), 1],
-    [0, () => (view.crashed as Emitter<void>).emit(), 2],
+  const crash = () => (view.crashed as Emitter<void>).emit()
+  const hang = (isHung: boolean) => (view.hungChanged as Emitter<boolean>).emit(isHung)
+  // Ending a page that hangs is a crash too, but not one to ask about.
+  const restart = vi.spyOn(view, 'restart').mockImplementation(async () => crash())
+  for (const [answers, fail, questions, restarts] of [
+    [[1], () => hang(true), ['“a.docx” is not responding'], 0],
+    [[0], () => hang(true), ['“a.docx” is not responding'], 1],
+    [[1, 0], () => (hang(true), crash()), ['“a.docx” is not responding', '“a.docx” has stopped working'], 2],
   ] as const) {
-    runtime.answers.message.push(answer)
-    event()
-    await soon(() => expect(restart).toHaveBeenCalledTimes(restarts))
-    await soon(() => expect(runtime.answers.message).toEqual([]))
+    runtime.answers.message.push(...answers)
+    fail()
+    await soon(() => expect([runtime.answers.message, restart.mock.calls.length]).toEqual([[], restarts]))
+    expect(warnings()).toEqual(questions)
+    hang(false)
   }
-  expect(warnings()).toEqual(['“a.docx” is not responding', '“a.docx” is not responding', '“a.docx” has stopped working'])
+  runtime.answers.message.push(1)
+  crash()
+  await soon(() => expect(tabs()).toEqual([]))
 })
 
 test('dropped files open once each, and the others are named in one message', async () => {

@@ -1,0 +1,45 @@
+// Documents in the real program: from the command line into tabs, and by a second start into the running program.
+
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { startAgain, startProgram, type StartedProgram } from '../fakes/program'
+
+const userData = mkdtempSync(join(tmpdir(), 'documents-test-'))
+const env = { DOVETRAIL_LANG: 'en' }
+let program: StartedProgram
+
+beforeAll(async () => {
+  buildIfStale()
+  for (const name of ['brief.docx', 'table.csv']) writeFileSync(join(userData, name), 'text')
+  program = await startProgram({ userData, env, arguments: ['brief.docx'] })
+}, 60_000)
+
+afterAll(async () => {
+  await program?.stop()
+  // The browser's last processes may still write for a moment.
+  await vi.waitFor(() => rmSync(userData, { recursive: true, force: true }), { timeout: 5_000 })
+})
+
+async function tabs(): Promise<string[]> {
+  const page = await program.page('shell')
+  const list = await page.evaluate(() => globalThis.ruVadazeTabs.list())
+  return list.slice(1).map(({ title, active }) => (active ? `[${title}]` : title))
+}
+
+test('a second start hands its document to the running program and ends', async () => {
+  await expect.poll(tabs).toEqual(['[brief.docx]'])
+  expect(await startAgain({ userData, env, arguments: ['table.csv'] })).toBe(0)
+  await expect.poll(tabs).toEqual(['brief.docx', '[table.csv]'])
+  const sheet = await program.page('sheets')
+  await sheet.getByText('table.csv').waitFor()
+})
+
+test('a missing document is told, and the tabs stay', async () => {
+  await startAgain({ userData, env, arguments: ['gone.docx'] })
+  await program.window.getByRole('alertdialog').getByText('File not found').waitFor()
+  await program.window.getByRole('button', { name: 'OK' }).click()
+  expect(await tabs()).toEqual(['brief.docx', 'table.csv'])
+})
