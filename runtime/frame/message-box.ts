@@ -39,7 +39,13 @@ export function showMessage({ type, title, message, detail, buttons, defaultButt
     const row = element('div', { className: 'dialog-actions' }, ...choices.toReversed())
     modal.box.addEventListener('keydown', event => focusNeighbour(event, choices))
     modal.box.prepend(drawing(SIGNS[type], `message-sign is-${type}`))
-    modal.box.append(element('div', { className: 'message-text' }, ...lines.map(line => element('p', {}, line))), row)
+    const text = element(
+      'div',
+      { id: `${modal.box.getAttribute('aria-labelledby')}-text`, className: 'message-text' },
+      ...lines.map(line => element('p', {}, line)),
+    )
+    modal.box.setAttribute('aria-describedby', text.id)
+    modal.box.append(text, row)
     modal.show(choices[defaultButton]!)
   })
 }

@@ -38,6 +38,16 @@ export function createModal({ title, className, role = 'dialog', dismiss }: Moda
   // A click beside the box changes nothing, not even who has the keyboard.
   box.addEventListener('mousedown', event => event.target === box && event.preventDefault())
   editByMenu(box)
+
+  let focused: { focus(): void }
+  box.addEventListener('focusin', event => (focused = event.target as HTMLElement))
+  // Pages can take the keyboard by script even now. A dialog over this one takes care of itself.
+  const keepKeyboard = (): void => {
+    const isOnTop = [...document.querySelectorAll('dialog[open]')].at(-1) === box
+    if (isOnTop && document.activeElement instanceof HTMLIFrameElement) focused.focus()
+  }
+  // While the browser still moves the keyboard it cannot be moved back.
+  const keepKeyboardLater = (): void => void setTimeout(keepKeyboard)
   return {
     box,
     show: first => {
@@ -46,8 +56,10 @@ export function createModal({ title, className, role = 'dialog', dismiss }: Moda
       document.body.append(box)
       box.showModal()
       first.focus()
+      window.addEventListener('blur', keepKeyboardLater)
     },
     close: () => {
+      window.removeEventListener('blur', keepKeyboardLater)
       box.remove()
       giveFocus(focusBefore)
     },

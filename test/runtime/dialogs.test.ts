@@ -133,6 +133,9 @@ test('a message keeps the pages out of reach until it is answered, and gives the
   await box.waitFor()
   const { x, y } = (await document.locator('iframe').boundingBox())!
   await document.mouse.click(x + 60, y + 100)
+  // Pages like to take the keyboard when they have loaded something.
+  await field.evaluate(element => element.focus())
+  await expect.poll(() => document.evaluate(() => globalThis.document.activeElement?.textContent)).toBe('Save')
   await document.keyboard.press('x')
   await document.keyboard.press('ArrowLeft')
   await document.keyboard.press('Enter')
