@@ -26,6 +26,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/service': ['runtime', 'main/files'],
   'main/ai': ['runtime', 'main/files', 'main/docx', 'main/office-graphics'],
   'main/shell': ['runtime', 'main/files'],
+  // Entered by itself, because the start of the program does without it.
+  'main/shell/printing': ['runtime'],
   'main/projects': ['runtime', 'main/files'],
   'main/start': ['runtime', 'main'],
   helpers: ['main/files/zip', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/package', 'main/xlsx/features'],

@@ -40,6 +40,8 @@ const UNTITLED: Record<EditorModule, { title: TextKey; extension: string }> = {
   pdf: { title: 'untitledPdf', extension: 'pdf' },
 }
 
+export const SHELL_SIZE = { width: 1360, height: 900 }
+
 export class Shell implements EditorShell, MenuActions {
   readonly runtime: Runtime
   readonly settings: UserSettings
@@ -72,8 +74,7 @@ export class Shell implements EditorShell, MenuActions {
     const query: ShellPageQuery = { lang: getUiLang(), theme: this.settings.currentTheme(), creates: this.kindsForNew().join() }
     const window = await this.runtime.windows.open({
       title: brandProductName(getUiLang()),
-      width: 1360,
-      height: 900,
+      ...SHELL_SIZE,
       minWidth: 980,
       minHeight: 600,
       icon: 'icons/program.svg',

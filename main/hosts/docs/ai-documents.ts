@@ -3,7 +3,8 @@
 import { rm } from 'node:fs/promises'
 import { errorText } from '../../../common'
 import { uniquePathIn, writeFileAtomic } from '../../files'
-import { buildPrintableHtml, printHtmlToPdf, type EditorShell } from '../../shell'
+import type { EditorShell } from '../../shell'
+import { buildPrintableHtml, printHtmlToPdf } from '../../shell/printing'
 import type { AiDocContent, AiDocumentRequest } from './channels'
 import { openGeneratedFile } from './generated-file'
 

@@ -1,7 +1,7 @@
 // Text from an AI answer becomes a page that can only be read: no scripts, forms or outside resources, in one fixed print style.
 
 import { defaultTreeAdapter as tree, parseFragment, serialize, type DefaultTreeAdapterTypes } from 'parse5'
-import type { Printing } from '../../runtime/types'
+import type { Printing } from '../../../runtime/types'
 
 type ParentNode = DefaultTreeAdapterTypes.ParentNode
 type ChildNode = DefaultTreeAdapterTypes.ChildNode

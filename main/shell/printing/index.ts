@@ -1,0 +1,1 @@
+export { buildPrintableHtml, printHtmlToPdf } from './printable-html'
