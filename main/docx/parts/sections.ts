@@ -4,6 +4,7 @@ import { rawAttr, readAttr, removeAttr, setAttr, wholeAttr } from '../markup/att
 import { element, valued } from '../markup/element'
 import { elementsOf } from '../markup/find'
 import { editChild, openTag, readRoot } from '../markup/root'
+import { startTags } from '../markup/start-tags'
 import { present, type PageBorderProps, type SectionSettings } from '../model'
 
 const SECT_PR_ORDER = [
@@ -101,8 +102,7 @@ export function applyTitlePg(sectPr: string, isOn: boolean): string {
 
 /** Whether some element of that name is on. Unlike for other toggles, "none" and "OFF" mean on. */
 export function xmlFlagOn(xml: string, name: string): boolean {
-  const tags = xml.matchAll(new RegExp(`<${name}(?=[\\s/>])[^>]*>`, 'g'))
-  return Array.from(tags).some(([tag]) => !['0', 'false', 'off'].includes(rawAttr(tag, 'w:val') ?? ''))
+  return startTags(xml, name).some(tag => !['0', 'false', 'off'].includes(rawAttr(tag, 'w:val') ?? ''))
 }
 
 function putProperty(sectPr: string, name: string, xml: string | undefined): string {

@@ -2,6 +2,7 @@
 
 import type { ParagraphFormat, TabStop } from '../../model'
 import { intAttr, rawAttr, rawBool } from '../../markup/attributes'
+import { firstTag } from '../../markup/start-tags'
 import { joinXml, mergeInOrder, splitElement } from '../../markup/children'
 import { BORDER_SIDES, PPR_CHILD_ORDER, formatPPrChildren, framePrXml } from './paragraph-format'
 
@@ -58,7 +59,7 @@ function pprGroupUnchanged(name: string, kept: string | undefined, format: Parag
     case 'w:framePr':
       return rawFramePrUnchanged(kept, format)
     case 'w:rPr':
-      return intAttr(/<w:sz\s[^>]*>/.exec(kept ?? '')?.[0], 'w:val') === format.emptyRunSizeHalfPoints
+      return intAttr(firstTag(kept ?? '', 'w:sz'), 'w:val') === format.emptyRunSizeHalfPoints
     default:
       return false
   }

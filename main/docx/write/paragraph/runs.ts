@@ -161,7 +161,7 @@ function checkboxesXml(run: DocRun, fldBeginXml: string, inHyperlink: boolean): 
       if (state === undefined) return piece && textRunXml(run, piece, inHyperlink)
       const checked = `<w:checked w:val="${state}"/>`
       const begin = fldBeginXml
-        .replaceAll(/<w:checked(?:\s[^>]*)?\/>/g, '')
+        .replaceAll(/<w:checked(?:\s[^<>]*)?\/>/g, '')
         .replace(/<w:checkBox\s*\/>|<\/w:checkBox>/, end => (end.startsWith('</') ? checked + end : `<w:checkBox>${checked}</w:checkBox>`))
       return begin + instruction + END
     })

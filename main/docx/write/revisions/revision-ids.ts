@@ -37,5 +37,5 @@ export async function uniqueRevisionIds(zip: ZipArchive, mainPath: string): Prom
 }
 
 function tagPattern(names: string): RegExp {
-  return new RegExp(`<w:(?:${names})(?=[\\s/>])(?:[^>"']|"[^"]*"|'[^']*')*>`, 'g')
+  return new RegExp(`<w:(?:${names})(?=[\\s/>])(?:[^<>"']|"[^"<]*"|'[^'<]*')*>`, 'g')
 }

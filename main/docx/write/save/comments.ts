@@ -11,7 +11,7 @@ import { MC_NS, W14_NS, W15_NS, W_NS } from '../namespaces'
 
 type IdentifiedComment = CommentRecord & { paraId: string }
 
-const MARKER = /<w:(commentRangeStart|commentRangeEnd|commentReference)(?=[\s/>])[^>]*?(?:\/>|>\s*<\/w:\1>)/g
+const MARKER = /<w:(commentRangeStart|commentRangeEnd|commentReference)(?=[\s/>])[^<>]*?(?:\/>|>\s*<\/w:\1>)/g
 
 /** Replies and "done" marks find a comment by the id of its last paragraph, so every comment gets one. */
 export function withParagraphIds(comments: readonly CommentRecord[]): IdentifiedComment[] {
