@@ -25,16 +25,18 @@ export class PageQuestion<Answer> {
   ask(): Promise<Answer> {
     const { channel, timeoutMs, whenLate, whenGone } = this.options
     if (this.page.isDestroyed) return Promise.resolve(whenGone)
-    this.#answered ??= new Promise<Answer>(resolve => {
+    if (this.#answered) return this.#answered
+    const answered = new Promise<Answer>(resolve => {
       const timer = setTimeout(() => this.answer(whenLate), timeoutMs)
       this.#settle = answer => {
         clearTimeout(timer)
         this.#answered = this.#settle = undefined
         resolve(answer)
       }
-      this.page.push(channel)
     })
-    return this.#answered
+    this.#answered = answered
+    this.page.push(channel)
+    return answered
   }
 
   /** Ignored when nobody asks, or asks any more. */

@@ -1,0 +1,179 @@
+import { execFileSync } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { documentWith, openDocsDesk, type DocsDesk } from '../../../test/fakes/docs-desk'
+import { docxBytes } from '../../../test/fakes/docx'
+
+let desk: DocsDesk
+beforeEach(async () => {
+  desk = await openDocsDesk()
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  desk.dispose()
+})
+
+const SAVED = { ok: true, passwordIntentPending: false }
+const REFUSED = { ok: false, error: 'save target is not an opened document' }
+const [OVERWRITE, CANCEL] = [0, 1]
+
+async function openFile(name: string) {
+  const path = await desk.file(name, 'first')
+  const tab = await desk.openTab(path)
+  await tab.ask('pendingOpen')
+  return { path, tab }
+}
+
+test('a change by another program is never overwritten without a question', async () => {
+  const { path, tab } = await openFile('a.docx')
+  const mine = await documentWith('mine')
+  const others = await documentWith('theirs')
+  const saveOver = async (answer: number | 'autosave'): Promise<unknown> => {
+    writeFileSync(path, others)
+    if (answer !== 'autosave') desk.runtime.answers.message.push(answer)
+    return tab.ask('save', path, mine, answer === 'autosave')
+  }
+  for (const answer of ['autosave', CANCEL] as const) {
+    expect(await saveOver(answer)).toEqual({ ok: false, reason: 'external-modified' })
+    expect(readFileSync(path).equals(others)).toBe(true)
+  }
+  expect(await saveOver(OVERWRITE)).toEqual(SAVED)
+  expect(readFileSync(path).equals(mine)).toBe(true)
+
+  // Neither the program's own save nor a new date alone is a change, and a file that has gone has none to lose.
+  expect(await tab.ask('save', path, mine, true)).toEqual(SAVED)
+  utimesSync(path, 1, 1)
+  expect(await tab.ask('save', path, mine, true)).toEqual(SAVED)
+  rmSync(path)
+  expect(await tab.ask('save', path, mine, true)).toEqual(SAVED)
+  expect(readFileSync(path).equals(mine)).toBe(true)
+})
+
+test('a page writes only documents, and only where it has one', async () => {
+  const { path, tab } = await openFile('a.docx')
+  const before = readFileSync(path)
+  const stranger = await desk.file('b.docx', 'other')
+  const whole = await documentWith('new')
+  for (const [target, bytes, reply] of [
+    [stranger, whole, REFUSED],
+    [path.replace('a.docx', 'A.docx'), whole, REFUSED],
+    [`${path}/`, whole, REFUSED],
+    [path, new Uint8Array(), { ok: false, error: 'the page sent no document' }],
+    [path, whole.subarray(0, 200), { ok: false, error: 'the page sent no document' }],
+  ] as const) {
+    expect(await tab.ask('save', target, bytes, false), target).toEqual(reply)
+    expect(await tab.ask('writeRecovery', target, bytes), target).toEqual({ ok: false })
+  }
+  expect(readFileSync(path).equals(before)).toBe(true)
+  await desk.shell.closeTab(tab.id)
+  await expect(tab.ask('save', path, whole, false)).rejects.toThrow()
+  expect(readFileSync(path).equals(before)).toBe(true)
+})
+
+test('saves that overlap end with the newest state, and unsaved work that came later stays kept', async () => {
+  const { path, tab } = await openFile('a.docx')
+  const [older, newer, typedMeanwhile] = await Promise.all(['older', 'newer', 'typed meanwhile'].map(documentWith))
+  await tab.ask('writeRecovery', path, older!)
+  const saves = [tab.ask('save', path, older!, true), tab.ask('save', path, newer!, false)]
+  const kept = tab.ask('writeRecovery', path, typedMeanwhile!)
+  expect(await Promise.all([...saves, kept])).toEqual([SAVED, SAVED, { ok: true }])
+  expect(readFileSync(path).equals(newer!)).toBe(true)
+
+  await desk.restart()
+  desk.runtime.answers.message.push(0)
+  const again = await desk.openTab(path)
+  expect(await again.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(typedMeanwhile!), recovered: true })
+  expect(await again.ask('save', path, typedMeanwhile!, false)).toEqual(SAVED)
+  expect(desk.kept('docs-autosave')).toEqual([])
+})
+
+test('a document without a file is saved under a free name, one with another name follows it', async () => {
+  await desk.file('Untitled.docx', 'taken')
+  const tab = await desk.openTab()
+  expect([await tab.ask('pendingOpen'), await tab.ask('newBlank')]).toEqual([null, true])
+  const folder = await desk.shell.defaultSaveDir()
+  writeFileSync(join(folder, 'Brief.docx'), 'taken')
+  const [first, second] = await Promise.all([documentWith('1'), documentWith('2')])
+  const path = join(folder, 'Brief-2.docx')
+  expect(await tab.ask('saveAsNew', 'Brief.docx', first)).toEqual({ ...SAVED, path })
+  expect([await tab.ask('newBlank'), readFileSync(path).equals(first)]).toEqual([false, true])
+
+  const chosen = desk.path('Final.docx')
+  desk.runtime.answers.save.push(undefined, chosen)
+  expect(await tab.ask('saveAs', 'Brief-2.docx', second, path)).toEqual({ ok: false })
+  expect(await tab.ask('saveAs', 'Brief-2.docx', second, path)).toEqual({ ...SAVED, path: chosen })
+  expect([readFileSync(path).equals(first), readFileSync(chosen).equals(second)]).toEqual([true, true])
+  expect(await tab.ask('save', chosen, first, false)).toEqual(SAVED)
+  expect(desk.shell.tabs().map(({ title }) => title)).toContain('Final.docx')
+  expect((await tab.ask('recentFiles')).slice(0, 2)).toEqual([chosen, path])
+})
+
+test('the first save applies the password that was asked for', async () => {
+  const tab = await desk.openTab()
+  await tab.ask('newBlank')
+  for (const wrong of ['', 'x'.repeat(256), 7 as never]) expect(await tab.ask('setPassword', null, wrong)).toEqual({ ok: false })
+  expect(await tab.ask('setPassword', desk.path('b.docx'), 'x')).toEqual({ ok: false })
+  expect(await tab.ask('setPassword', null, 'x')).toEqual({ ok: true })
+  const reply = await tab.ask('saveAsNew', 'Secret.docx', await documentWith('secret'))
+  expect(reply).toMatchObject(SAVED)
+  const path = reply.ok ? reply.path : ''
+  expect(readFileSync(path).includes('word/document.xml')).toBe(false)
+  expect(await tab.ask('setPassword', path, null)).toEqual({ ok: true })
+  expect(await tab.ask('save', path, await documentWith('open'), false)).toEqual(SAVED)
+  expect(readFileSync(path).includes('word/document.xml')).toBe(true)
+})
+
+test('a renamed file is saved under its new name, with its unsaved work', async () => {
+  const { path, tab } = await openFile('a.docx')
+  const unsaved = await documentWith('unsaved')
+  await tab.ask('writeRecovery', path, unsaved)
+  const renamed = desk.path('b.docx')
+  renameSync(path, renamed)
+  desk.shell.fileRenamed(path, renamed)
+  expect(tab.page.pushed.at(-1)).toEqual({ channel: 'docs:renamed', payload: { oldPath: path, newPath: renamed } })
+  expect(await tab.ask('save', path, unsaved, true)).toEqual(REFUSED)
+  expect(existsSync(path)).toBe(false)
+
+  await desk.restart()
+  desk.runtime.answers.message.push(0)
+  const again = await desk.openTab(renamed)
+  expect(await again.ask('pendingOpen')).toMatchObject({ recovered: true })
+  expect(await again.ask('save', renamed, unsaved, true)).toEqual(SAVED)
+})
+
+test('a save that fails is told in words, loses nothing and leaves nothing behind', async () => {
+  const folder = desk.path('client')
+  mkdirSync(folder)
+  const { path, tab } = await openFile('client/a.docx')
+  const unsaved = await documentWith('unsaved')
+  rmSync(folder, { recursive: true })
+  const error = 'The folder no longer exists. Save the document in another one'
+  expect(await tab.ask('save', path, unsaved, false)).toEqual({ ok: false, error })
+  expect(await tab.ask('writeRecovery', path, unsaved)).toEqual({ ok: true })
+  desk.runtime.answers.save.push(path, desk.path('a.docx'))
+  expect(await tab.ask('saveAs', 'a.docx', unsaved, path)).toEqual({ ok: false, error })
+  expect(await tab.ask('saveAs', 'a.docx', unsaved, path)).toMatchObject(SAVED)
+})
+
+test('on a full disk the old document stays whole', async ({ skip }) => {
+  const disk = desk.path('disk')
+  mkdirSync(disk)
+  try {
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=64k', 'tmpfs', disk], { stdio: 'ignore' })
+  } catch {
+    return skip('only root may make a small disk')
+  }
+  try {
+    const { path, tab } = await openFile('disk/a.docx')
+    const before = readFileSync(path)
+    const large = await docxBytes('', { 'word/media/large.bin': randomBytes(100_000) })
+    expect(await tab.ask('save', path, large, false)).toEqual({ ok: false, error: 'There is not enough space on the disk' })
+    expect([readdirSync(disk), readFileSync(path).equals(before)]).toEqual([['a.docx'], true])
+    expect(await tab.ask('save', path, await documentWith('small'), false)).toEqual(SAVED)
+  } finally {
+    execFileSync('umount', [disk])
+  }
+})
