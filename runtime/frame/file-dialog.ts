@@ -126,20 +126,17 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
       markPlace()
       showRows()
       files.select(selectedName)
-      await readDetails(mine, rows)
+      await readDetails(mine)
     }
 
-    async function readDetails(mine: number, all: readonly FileRow[]): Promise<void> {
-      for (let from = 0; from < all.length; from += DETAILS_AT_ONCE) {
-        const portion = all.slice(from, from + DETAILS_AT_ONCE)
-        const details = (await ask(
-          'files.details',
-          listing.path,
-          portion.map(row => row.name),
-        )) as (FileDetails | null)[]
+    async function readDetails(mine: number): Promise<void> {
+      for (let portion = files.withoutDetails(DETAILS_AT_ONCE); portion.length > 0; portion = files.withoutDetails(DETAILS_AT_ONCE)) {
+        portion.forEach(row => (row.isAsked = true))
+        const names = portion.map(row => row.name)
+        const details = (await ask('files.details', listing.path, names)) as (FileDetails | null)[]
         if (mine !== visit) return
         portion.forEach((row, index) => Object.assign(row, details[index]))
-        files.refresh(from + portion.length === all.length)
+        files.refresh()
       }
     }
 
@@ -208,6 +205,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
     type.addEventListener('change', () => {
       name.value = withExtensionOf(name.value, filters, filter())
       showRows()
+      void readDetails(visit)
     })
     modal.box.addEventListener('keydown', event => {
       const isInText = event.target === path || event.target === name

@@ -9,6 +9,8 @@ export interface FileRow extends FolderEntry {
   size?: number
   /** Milliseconds since 1970. */
   modified?: number
+  /** Its size and date have been asked for. */
+  isAsked?: boolean
 }
 
 export interface FileRowsOptions {
@@ -22,8 +24,10 @@ export interface FileRows {
   readonly element: HTMLElement
   /** A line in place of rows when there are none. The selection stays with the rows that are still there. */
   show(rows: readonly FileRow[], line: string): void
-  /** The rows have got their sizes and dates, or some of them. */
-  refresh(isComplete: boolean): void
+  /** Rows whose size and date have not been asked for, at most this many; those in sight come first. */
+  withoutDetails(most: number): readonly FileRow[]
+  /** Some rows have got their sizes and dates. */
+  refresh(): void
   select(name: string): void
   readonly selected: readonly FileRow[]
   focus(): void
@@ -100,12 +104,16 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
       title.setAttribute('aria-pressed', String(name === column))
     }
     sheet.style.height = `${rows.length * ROW_HEIGHT}px`
-    const from = Math.max(0, Math.floor(list.scrollTop / ROW_HEIGHT) - SPARE_ROWS)
-    const to = Math.ceil((list.scrollTop + list.clientHeight) / ROW_HEIGHT) + SPARE_ROWS
+    const [from, to] = rowsInSight()
     sheet.replaceChildren(...rows.slice(from, to).map((row, index) => drawRow(row, from + index)))
     if (active) list.setAttribute('aria-activedescendant', `file-${rows.indexOf(active)}`)
     else list.removeAttribute('aria-activedescendant')
   }
+
+  const rowsInSight = (): [from: number, to: number] => [
+    Math.max(0, Math.floor(list.scrollTop / ROW_HEIGHT) - SPARE_ROWS),
+    Math.ceil((list.scrollTop + list.clientHeight) / ROW_HEIGHT) + SPARE_ROWS,
+  ]
 
   function drawRow(row: FileRow, index: number): HTMLElement {
     const { name, isFolder, size, modified } = row
@@ -226,8 +234,13 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
       if (kept.length === selected.size) draw()
       else setSelection(kept, active)
     },
-    refresh: isComplete => {
-      if (isComplete && column !== 'name') sort()
+    withoutDetails: most => {
+      const waiting = (some: readonly FileRow[]): readonly FileRow[] => some.filter(row => !row.isAsked).slice(0, most)
+      const inSight = waiting(rows.slice(...rowsInSight()))
+      return inSight.length > 0 ? inSight : waiting(rows)
+    },
+    refresh: () => {
+      if (column !== 'name' && rows.every(row => row.isAsked)) sort()
       draw()
     },
     select: name => {
