@@ -13,6 +13,7 @@ export type {
   HfParagraph,
   HfPartInfo,
   ImageBlock,
+  ImageCrop,
   ListReference,
   NoteRecord,
   NumberingDefinition,

@@ -1,8 +1,9 @@
-import type { PlainApi } from '../../bridge'
-import { PlainDocument, startEditorPage } from '../shared'
+import type { DocsApi } from '../../bridge'
+import { startEditorPage } from '../shared'
+import { DocsPage } from './view/DocsPage'
 
 declare global {
-  var desktopApi: PlainApi
+  var desktopApi: DocsApi
 }
 
-void startEditorPage(desktopApi, () => <PlainDocument kind="docs" api={desktopApi} />)
+void startEditorPage(desktopApi, () => <DocsPage api={desktopApi} />)

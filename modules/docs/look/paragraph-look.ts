@@ -1,9 +1,13 @@
 // How a paragraph looks: its own format over its list, over its style, over the defaults of the document.
 
-import type { ParagraphFormat, StyleDisplay } from '../../../main/docx'
+import type { ParagraphFormat, StyleDisplay, TabStop } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { colour, cssText, points, type Css } from './css'
+import { isSymbolFont } from '../../../main/office-graphics/symbols'
+import { fontStack } from './fonts'
 import { textDeclarations, type TextFormat } from './text-css'
+
+type NumberingLevel = NonNullable<ReturnType<ShownDocument['numbering']['get']>>['levels'] extends Map<number, infer Level> ? Level : never
 
 /** What the editor's paragraphs say of themselves. */
 export interface ParagraphAttrs {
@@ -23,6 +27,9 @@ export interface ParagraphLook {
   firstLine: number
   isContextual: boolean
   isFixedLine: boolean
+  tabStops: readonly TabStop[]
+  /** The size and the font of a list's number, where its definition has them. */
+  markerCss: string
   css: string
 }
 
@@ -82,6 +89,8 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       firstLine: format.indentFirstLine ?? ofList(style.indentFirstLineTwips, first) ?? 0,
       isContextual: format.contextualSpacing ?? style.contextualSpacing ?? false,
       isFixedLine,
+      tabStops: (format.tabStops ?? style.tabStops ?? []).filter(stop => stop.val !== 'clear' && stop.val !== 'bar'),
+      markerCss: level ? markerCss(level, first ?? 0) : '',
     }
     const start = isRightToLeft ? 'right' : 'left'
     const end = isRightToLeft ? 'left' : 'right'
@@ -106,7 +115,7 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       'background-color': colour(format.shadingDisplay ?? format.shadingFill ?? style.shadingFill),
       ...borderCss(format),
     }
-    return { ...look, css: cssText(css) }
+    return { ...look, css: cssText(css) + look.markerCss }
   }
 
   return {
@@ -135,6 +144,15 @@ export function spaceBetween(above: ParagraphLook | undefined, below: ParagraphL
 function characterDisplay(display: StyleDisplay = {}): TextFormat {
   const { align: _, shadingFill, ...text } = display
   return { ...text, ...(shadingFill && { shading: shadingFill }) }
+}
+
+/** What follows a number begins at the text's edge, unless a blank or nothing parts them. */
+function markerCss({ suff, szHalfPoints, font }: NumberingLevel, first: number): string {
+  return cssText({
+    '--marker-width': suff === 'space' || suff === 'nothing' ? '0' : first < 0 ? points(-first) : '18pt',
+    '--marker-size': szHalfPoints && `${szHalfPoints / 2}pt`,
+    '--marker-font': font && !isSymbolFont(font) ? fontStack([font]) : undefined,
+  })
 }
 
 function spaceOf(isAuto: boolean | undefined, twips: number | undefined): number {

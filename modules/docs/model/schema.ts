@@ -153,13 +153,14 @@ function givenAttrs(element: HTMLElement): Record<string, unknown> {
 
 /** The class and the tab mark serve the page's own style sheet and the layout of tabs. */
 function paragraphDom(node: Node, look: DocumentLook): DOMOutputSpec {
-  const { css, isFixedLine } = look.paragraph(paragraphAttrs(node))
+  const { css, isFixedLine, tabStops } = look.paragraph(paragraphAttrs(node))
   return [
     'p',
     {
       style: css,
       class: isFixedLine ? 'fixed-line' : null,
       'data-list': node.attrs.list ? '' : null,
+      'data-tabs': tabStops.length > 0 ? tabStops.map(({ pos, val, leader = '' }) => `${pos},${val},${leader}`).join(' ') : null,
       contenteditable: node.attrs.isLocked ? 'false' : null,
     },
     0,

@@ -1,0 +1,157 @@
+// The editor of one document: its state, its view on pages, and what the page's controls need to know of it.
+
+import { baseKeymap } from 'prosemirror-commands'
+import { dropCursor } from 'prosemirror-dropcursor'
+import { gapCursor } from 'prosemirror-gapcursor'
+import { history, redo, undo } from 'prosemirror-history'
+import { keymap } from 'prosemirror-keymap'
+import type { Node } from 'prosemirror-model'
+import { EditorState, type Command, type Transaction } from 'prosemirror-state'
+import { tableEditing } from 'prosemirror-tables'
+import { EditorView } from 'prosemirror-view'
+import type { OpenedDocument } from '../engine/engine'
+import type { SavedDocument, ShownDocument } from '../engine/messages'
+import { BlockDom } from '../layout/block-dom'
+import { blockView } from '../layout/block-views'
+import { ListNumbers } from '../layout/list-numbers'
+import { PagedView, type Book } from '../layout/paged-view'
+import { pagesPlugin } from '../layout/pages'
+import { createDrawings } from '../look/drawings'
+import { lineRatios } from '../look/fonts'
+import { documentLook, type DocumentLook } from '../look/paragraph-look'
+import { readDocument, type Originals } from '../model/read-document'
+import { documentSchema, type DocsSchema } from '../model/schema'
+import { savedBlocks } from '../model/write-document'
+
+export interface EditorPages {
+  page: number
+  pages: number
+  isWhole: boolean
+}
+
+/** What changes with the selection and with every edit. */
+export interface EditorSnapshot {
+  state: EditorState
+  pages: EditorPages
+  zoom: number
+}
+
+const UNDO_STEPS = 1000
+
+export class DocsEditor {
+  readonly shown: ShownDocument
+  readonly look: DocumentLook
+  readonly schema: DocsSchema
+  readonly view: EditorView
+  readonly paged: PagedView
+  readonly blocks: BlockDom
+  readonly #file: OpenedDocument
+  readonly #originals: Originals
+  readonly #listeners = new Set<() => void>()
+  #snapshot: EditorSnapshot
+  #savedDoc: Node
+
+  constructor(file: OpenedDocument, book: Book) {
+    this.#file = file
+    this.shown = file.shown
+    this.look = documentLook(this.shown, lineRatios(document))
+    const drawings = createDrawings(() => this.look)
+    this.schema = documentSchema(this.look, drawings)
+    const numbers = new ListNumbers(this.shown.numbering)
+    this.blocks = new BlockDom(this.look, numbers)
+    const { doc, originals } = readDocument(this.shown, this.schema)
+    this.#originals = originals
+    this.#savedDoc = doc
+    const state = EditorState.create({
+      doc,
+      plugins: [
+        keymap({ 'Mod-z': undo, 'Mod-y': redo, 'Shift-Mod-z': redo }),
+        keymap(baseKeymap),
+        history({ depth: UNDO_STEPS }),
+        tableEditing(),
+        dropCursor({ class: 'drop-cursor' }),
+        gapCursor(),
+        pagesPlugin(this.blocks, doc => numbers.of(doc)),
+      ],
+    })
+    this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1 }
+    let paged: PagedView | undefined
+    const nodeViews = Object.fromEntries(['paragraph', 'picture', 'kept', 'table'].map(name => [name, blockView]))
+    this.view = new EditorView(
+      { mount: book.text },
+      {
+        state,
+        nodeViews,
+        attributes: { class: 'text', spellcheck: 'true' },
+        dispatchTransaction: tr => {
+          const before = this.view.state
+          const { state: applied, transactions } = before.applyTransaction(tr)
+          this.view.updateState(paged && tr.scrolledIntoView ? paged.withNearSelection(applied) : applied)
+          paged?.update(transactions, before)
+          this.#changed({ state: this.view.state })
+        },
+      },
+    )
+    this.paged = paged = new PagedView({
+      view: this.view,
+      book,
+      shown: this.shown,
+      look: this.look,
+      blocks: this.blocks,
+      onPages: (page, pages, isWhole) => this.#changed({ pages: { page, pages, isWhole } }),
+    })
+  }
+
+  /** Stays the same object until something changes. */
+  get snapshot(): EditorSnapshot {
+    return this.#snapshot
+  }
+
+  subscribe(listener: () => void): () => void {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  run(command: Command): boolean {
+    return command(this.view.state, this.view.dispatch, this.view)
+  }
+
+  setZoom(zoom: number): void {
+    this.paged.setZoom(zoom)
+    this.#changed({ zoom })
+  }
+
+  get isUnsaved(): boolean {
+    return !this.view.state.doc.eq(this.#savedDoc)
+  }
+
+  /** The document as it is now; what is typed later is not in it. */
+  async bytes(): Promise<{ bytes: Uint8Array; doc: Node }> {
+    const { doc } = this.view.state
+    return { bytes: await this.#file.bytes(this.#savedDocument(doc)), doc }
+  }
+
+  markSaved(doc: Node): void {
+    this.#savedDoc = doc
+    this.#changed({})
+  }
+
+  destroy(): void {
+    this.paged.destroy()
+    this.view.destroy()
+    this.#file.close()
+  }
+
+  #savedDocument(doc: Node): SavedDocument {
+    const { styles } = this.shown
+    const styleHasList = (styleId: string | null): boolean => typeof styles.get(styleId ?? '')?.numPr === 'object'
+    return { blocks: savedBlocks(doc, { originals: this.#originals, styleHasList }) }
+  }
+
+  #changed(change: Partial<EditorSnapshot>): void {
+    this.#snapshot = { ...this.#snapshot, ...change }
+    for (const listener of this.#listeners) listener()
+  }
+}
+
+export type { Transaction }

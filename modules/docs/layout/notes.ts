@@ -1,0 +1,83 @@
+// Footnotes stand below the text of the page with their marks, endnotes below the last page's.
+
+import type { Node } from 'prosemirror-model'
+import type { NoteRecord } from '../../../main/docx'
+import type { ShownDocument } from '../engine/messages'
+import { drawnParagraph } from '../look/drawn-text'
+import type { DocumentLook } from '../look/paragraph-look'
+import type { PieceFields } from '../model/runs'
+import { placeOfStart, type PagePlace } from './pages'
+import type { PageStart } from './sheet'
+
+interface Note {
+  record: NoteRecord
+  number: string
+}
+
+export class Notes {
+  readonly #shown: ShownDocument
+  readonly #look: DocumentLook
+  readonly #probe: HTMLElement
+  readonly #heights = new Map<string, number>()
+  readonly #hasNotes: boolean
+
+  constructor(shown: ShownDocument, look: DocumentLook, probe: HTMLElement) {
+    this.#shown = shown
+    this.#look = look
+    this.#probe = probe
+    this.#hasNotes = shown.footnotes.length + shown.endnotes.length > 0
+  }
+
+  height(doc: Node, from: PageStart, to: PageStart, widthPx: number): number {
+    if (!this.#hasNotes) return 0
+    const end = to.block >= doc.childCount ? { at: doc.content.size } : placeOfStart(doc, to)
+    const notes = this.between(doc, placeOfStart(doc, from), end)
+    if (notes.length === 0) return 0
+    const key = `${widthPx}:${notes.map(({ record, number }) => `${record.id}.${number}`).join()}`
+    const known = this.#heights.get(key)
+    if (known !== undefined) return known
+    const element = this.element(notes)!
+    this.#probe.style.cssText = `width:${widthPx}px`
+    this.#probe.replaceChildren(element)
+    const { height } = element.getBoundingClientRect()
+    this.#heights.set(key, height)
+    return height
+  }
+
+  /** The notes whose marks stand between two places; at the document's end also the endnotes. */
+  between(doc: Node, from: Pick<PagePlace, 'at'>, to: Pick<PagePlace, 'at'>): Note[] {
+    if (!this.#hasNotes) return []
+    const notes: Note[] = []
+    const add = (node: Node, kind: 'footnote' | 'endnote'): void => {
+      const { noteRef, text } = (node.attrs.fields ?? {}) as PieceFields
+      const record = noteRef?.kind === kind && this.#shown[`${kind}s`].find(note => note.id === noteRef.id)
+      if (record) notes.push({ record, number: text })
+    }
+    doc.nodesBetween(from.at, Math.min(to.at, doc.content.size), (node, at) => {
+      if (at >= from.at && at < to.at) add(node, 'footnote')
+    })
+    if (to.at >= doc.content.size) doc.descendants(node => add(node, 'endnote'))
+    return notes
+  }
+
+  element(notes: readonly Note[]): HTMLElement | undefined {
+    if (notes.length === 0) return undefined
+    const element = document.createElement('div')
+    element.className = 'notes'
+    for (const { record, number } of notes) {
+      const paragraphs = record.richParas ?? [[{ text: record.text }]]
+      paragraphs.forEach((runs, index) => {
+        const { spacing } = record
+        const paragraph = drawnParagraph({ runs, styleId: record.styleId, ...(spacing?.afterTwips !== undefined && { spaceAfter: spacing.afterTwips }) }, this.#look)
+        if (index === 0) {
+          const mark = document.createElement('span')
+          mark.className = 'note-mark'
+          mark.textContent = number
+          paragraph.prepend(mark, ' ')
+        }
+        element.append(paragraph)
+      })
+    }
+    return element
+  }
+}

@@ -1,0 +1,159 @@
+// The paper behind the text: one white sheet for each page near the screen, with header, footer and notes.
+
+import type { Node } from 'prosemirror-model'
+import { formatNumber } from '../../../main/office-graphics/lists'
+import type { DocSection, HfPartInfo } from '../../../main/docx'
+import type { ShownDocument } from '../engine/messages'
+import { cssText, colour } from '../look/css'
+import { drawnPicture } from '../look/drawn-picture'
+import { drawnParagraph, drawnRun, type PageNumbers } from '../look/drawn-text'
+import type { DocumentLook } from '../look/paragraph-look'
+import { textWidth, type PageBox } from './geometry'
+import type { Notes } from './notes'
+import type { PagePlace } from './pages'
+import type { SectionPart, Sections } from './sections'
+import { layOutTabs } from './tabs'
+
+export interface PageFrame {
+  part: SectionPart
+  /** Of its section, from 0. */
+  pageOfSection: number
+  number: number
+}
+
+const NUMBER_FORMATS = new Set(['upperRoman', 'lowerRoman', 'upperLetter', 'lowerLetter', 'decimal'])
+
+export class PageFrames {
+  readonly #shown: ShownDocument
+  readonly #sections: Sections
+  readonly #look: DocumentLook
+  readonly #notes: Notes
+  readonly #probe: HTMLElement
+  readonly #heights = new Map<string, number>()
+
+  constructor(shown: ShownDocument, sections: Sections, look: DocumentLook, notes: Notes, probe: HTMLElement) {
+    this.#shown = shown
+    this.#sections = sections
+    this.#look = look
+    this.#notes = notes
+    this.#probe = probe
+  }
+
+  /** Where the text begins and ends: a high header or footer pushes it. */
+  textEdges(frame: PageFrame): { top: number; bottom: number } {
+    const { box, index } = frame.part
+    const heightOf = (kind: 'headers' | 'footers'): number => {
+      const info = this.#sections.header(kind, frame.part, frame.pageOfSection, frame.number)
+      if (!info || info.paras.length === 0) return 0
+      const key = `${kind}/${index}/${Math.min(1, frame.pageOfSection)}/${frame.number % 2}`
+      const known = this.#heights.get(key)
+      if (known !== undefined) return known
+      const element = this.#headerElement(info, box, { page: '1', pages: '1' })
+      this.#probe.style.cssText = `width:${textWidth(box)}px`
+      this.#probe.replaceChildren(element)
+      const { height } = element.getBoundingClientRect()
+      this.#heights.set(key, height)
+      return height
+    }
+    const most = box.height / 3
+    return {
+      top: Math.max(box.top, Math.min(most, box.header + heightOf('headers'))),
+      bottom: box.height - Math.max(box.bottom, Math.min(most, box.footer + heightOf('footers'))),
+    }
+  }
+
+  element(doc: Node, frame: PageFrame, from: PagePlace, to: Pick<PagePlace, 'at'>, pages: number): HTMLElement {
+    const { box, section } = frame.part
+    const page = document.createElement('div')
+    page.className = 'page'
+    page.style.cssText = `width:${box.width}px;height:${box.height}px`
+    if (section.settings.pageBorder) page.append(borderElement(section, box))
+    if (this.#shown.watermarkText) page.append(watermarkElement(this.#shown.watermarkText))
+    const numbers = { page: pageNumber(section, frame.number), pages: String(pages) }
+    const edges = this.textEdges(frame)
+    const place = (element: HTMLElement | undefined, css: string): void => {
+      if (!element) return
+      element.style.cssText += `left:${box.left}px;width:${textWidth(box)}px;${css}`
+      page.append(element)
+    }
+    const header = this.#sections.header('headers', frame.part, frame.pageOfSection, frame.number)
+    const footer = this.#sections.header('footers', frame.part, frame.pageOfSection, frame.number)
+    if (header) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
+    if (footer) place(this.#headerElement(footer, box, numbers), `bottom:${box.footer}px`)
+    place(this.#notes.element(this.#notes.between(doc, from, to)), `bottom:${box.height - edges.bottom}px`)
+    return page
+  }
+
+  /** Tabs can only be laid out once the element is in the page. */
+  finish(page: HTMLElement, scale: number): void {
+    for (const element of page.querySelectorAll<HTMLElement>('.header')) layOutTabs(element, this.#look.defaultTabTwips, scale)
+  }
+
+  #headerElement({ paras, images = [] }: HfPartInfo, box: PageBox, numbers: PageNumbers): HTMLElement {
+    const element = document.createElement('div')
+    element.className = 'header'
+    for (const image of images) {
+      const picture = drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop })
+      if (image.washout) picture.style.opacity = '0.3'
+      if (image.floating) {
+        picture.style.cssText += cssText({
+          position: 'absolute',
+          'z-index': image.behind && -1,
+          left: image.posXPx === undefined ? (image.posH === 'center' ? '50%' : undefined) : `${image.posXPx - (image.posHRel === 'page' ? box.left : 0)}px`,
+          right: image.posH === 'right' && 0,
+          translate: image.posH === 'center' && '-50%',
+          top: image.posYPx === undefined ? undefined : `${image.posYPx - (image.posVRel === 'page' ? box.header : 0)}px`,
+        })
+        element.append(picture)
+      } else {
+        const line = document.createElement('p')
+        line.style.textAlign = image.align ?? 'left'
+        line.append(picture)
+        element.append(line)
+      }
+    }
+    for (const paragraph of paras) {
+      if (!paragraph.cells) {
+        const drawn = drawnParagraph(paragraph, this.#look, numbers)
+        drawn.dataset.tabs = (paragraph.tabStops ?? []).map(({ pos, val, leader = '' }) => `${pos},${val},${leader}`).join(' ')
+        element.append(drawn)
+        continue
+      }
+      const row = document.createElement('div')
+      row.className = 'header-row'
+      for (const cell of paragraph.cells) {
+        const drawn = document.createElement('div')
+        drawn.style.cssText = cssText({ width: `${cell.widthPct ?? 100 / paragraph.cells.length}%`, 'text-align': cell.align, 'background-color': colour(cell.fill) })
+        for (const runs of cell.paras) {
+          const line = document.createElement('p')
+          line.append(...runs.map(run => drawnRun(run, this.#look, numbers)))
+          drawn.append(line)
+        }
+        row.append(drawn)
+      }
+      element.append(row)
+    }
+    return element
+  }
+}
+
+function pageNumber({ pageNumberFormat = 'decimal' }: DocSection, number: number): string {
+  return formatNumber(number, NUMBER_FORMATS.has(pageNumberFormat) ? pageNumberFormat : 'decimal')
+}
+
+function borderElement({ settings }: DocSection, { top, right, bottom, left }: PageBox): HTMLElement {
+  const { spacePt = 24, widthPt = 0.5, color, offsetFrom } = settings.pageBorderProps ?? {}
+  const space = (spacePt * 96) / 72
+  const inset = offsetFrom === 'text' ? [top, right, bottom, left].map(margin => `${margin - space}px`).join(' ') : `${space}px`
+  const element = document.createElement('div')
+  element.className = 'page-border'
+  element.style.cssText = `inset:${inset};border:${Math.max(0.5, widthPt)}pt solid ${colour(color) ?? '#000000'}`
+  return element
+}
+
+function watermarkElement(text: string): HTMLElement {
+  const element = document.createElement('div')
+  element.className = 'watermark'
+  element.textContent = text
+  return element
+}

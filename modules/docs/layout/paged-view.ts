@@ -1,0 +1,383 @@
+// Keeps the editor's text on its pages: lays pages out beside the user's typing, makes blocks near the screen real, and puts every
+// page's text where its paper is.
+
+import type { Node } from 'prosemirror-model'
+import type { EditorState, Transaction } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import type { ShownDocument } from '../engine/messages'
+import type { DocumentLook } from '../look/paragraph-look'
+import type { BlockDom } from './block-dom'
+import { PAGE_GAP, textWidth } from './geometry'
+import { Notes } from './notes'
+import { PageFrames, type PageFrame } from './page-frames'
+import { pagesKey, pagesOf, placeOfStart, startOfPlace, type PagePlace, type PagesChange } from './pages'
+import { Sections } from './sections'
+import { Sheet, type PageStart } from './sheet'
+import { layOutTabs } from './tabs'
+
+/** The elements around the editor's text. */
+export interface Book {
+  /** Scrolls. */
+  canvas: HTMLElement
+  /** As large as all pages under the present zoom. */
+  size: HTMLElement
+  /** Holds papers and text in their true size. */
+  pages: HTMLElement
+  papers: HTMLElement
+  /** Becomes the editor's own element. */
+  text: HTMLElement
+  /** Hidden, for the layout. */
+  sheet: HTMLElement
+  probe: HTMLElement
+}
+
+export interface PagedViewOptions {
+  view: EditorView
+  book: Book
+  shown: ShownDocument
+  look: DocumentLook
+  blocks: BlockDom
+  /** Hears of the page in view and the number of pages; `isWhole` once the last is laid out. */
+  onPages(page: number, pages: number, isWhole: boolean): void
+}
+
+/** Where the pages of one state of the document lie, from the top of the first. */
+interface Geometry {
+  of: readonly PagePlace[]
+  doc: Node
+  pages: readonly (PageFrame & { top: number; textTop: number; textBottom: number })[]
+}
+
+const AFTER_KEY_MS = 40
+/** Long enough for several pages; a key or a press ends it at once. */
+const SLICE_MS = 48
+
+export class PagedView {
+  readonly #view: EditorView
+  readonly #book: Book
+  readonly #look: DocumentLook
+  readonly #sections: Sections
+  readonly #sheet: Sheet
+  readonly #notes: Notes
+  readonly #frames: PageFrames
+  readonly #onPages: PagedViewOptions['onPages']
+  #zoom = 1
+  /** The page from which the layout is in doubt, and the place up to which the text has changed. */
+  #doubt: { page: number; until: number } | undefined = { page: 0, until: Infinity }
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #tops: Geometry | undefined
+  readonly #papers = new Map<number, { element: HTMLElement; key: string }>()
+  #waiting: (() => void)[] = []
+  readonly #onScroll = (): void => this.#lookAround()
+
+  constructor({ view, book, shown, look, blocks, onPages }: PagedViewOptions) {
+    this.#view = view
+    this.#book = book
+    this.#look = look
+    this.#onPages = onPages
+    this.#sections = new Sections(shown)
+    this.#sheet = new Sheet(book.sheet, blocks, look.defaultTabTwips)
+    this.#notes = new Notes(shown, look, book.probe)
+    this.#frames = new PageFrames(shown, this.#sections, look, this.#notes, book.probe)
+    book.canvas.addEventListener('scroll', this.#onScroll, { passive: true })
+    // The first pages are there before anything is painted; the others follow in slices.
+    this.#layOut(2)
+    this.#show()
+  }
+
+  get sections(): Sections {
+    return this.#sections
+  }
+
+  get zoom(): number {
+    return this.#zoom
+  }
+
+  setZoom(zoom: number): void {
+    const { canvas } = this.#book
+    const middle = (canvas.scrollTop + canvas.clientHeight / 2) / this.#zoom
+    this.#zoom = zoom
+    this.#show()
+    canvas.scrollTop = middle * zoom - canvas.clientHeight / 2
+    this.#lookAround()
+  }
+
+  /** Whole pages, from the layout of now; for printing. */
+  async whole(): Promise<{ starts: readonly PageStart[]; frames: readonly PageFrame[] }> {
+    if (this.#doubt) await new Promise<void>(resolve => this.#waiting.push(resolve))
+    const { doc } = this.#view.state
+    const { starts } = pagesOf(this.#view.state)
+    return { starts: starts.map(start => startOfPlace(doc, start)), frames: this.#geometry().pages }
+  }
+
+  get frames(): PageFrames {
+    return this.#frames
+  }
+
+  get notes(): Notes {
+    return this.#notes
+  }
+
+  /** Adds what makes the selection's page real, when the view is to scroll there. */
+  withNearSelection(state: EditorState): EditorState {
+    const { starts, near } = pagesOf(state)
+    const page = pageAt(starts, state.selection.head)
+    if (page >= near[0] && page < near[1]) return state
+    const change: PagesChange = { near: this.#nearOf(state, page, page) }
+    return state.apply(state.tr.setMeta(pagesKey, change))
+  }
+
+  /** Called after every transaction, before the browser paints. */
+  update(transactions: readonly Transaction[], before: EditorState): void {
+    const { state } = this.#view
+    const changed = transactions.some(tr => tr.docChanged)
+    if (changed) {
+      const range = changedRange(before.doc, state.doc)
+      if (range) {
+        const page = Math.max(0, pageAt(pagesOf(state).starts, range.from) - 1)
+        this.#doubt = { page: Math.min(page, this.#doubt?.page ?? page), until: Math.max(range.to, this.#doubt?.until ?? 0) }
+        this.#setTabs(range)
+        this.#later(AFTER_KEY_MS)
+      }
+    }
+    if (changed || pagesOf(before) !== pagesOf(state)) this.#show()
+  }
+
+  scrollToPage(page: number): void {
+    const { pages } = this.#geometry()
+    const target = pages[Math.min(pages.length - 1, Math.max(0, page))]!
+    this.#book.canvas.scrollTop = (target.top - PAGE_GAP / 2) * this.#zoom
+  }
+
+  destroy(): void {
+    clearTimeout(this.#timer)
+    this.#book.canvas.removeEventListener('scroll', this.#onScroll)
+    this.#book.papers.replaceChildren()
+  }
+
+  #later(ms: number): void {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => {
+      if (this.#view.composing) return this.#later(AFTER_KEY_MS)
+      this.#layOut(Infinity)
+      if (this.#doubt) this.#later(0)
+    }, ms)
+  }
+
+  /** Goes on from the page in doubt until a page begins where it did before, the time is up, or enough pages are there. */
+  #layOut(most: number): void {
+    if (!this.#doubt) return
+    const { doc } = this.#view.state
+    const old = pagesOf(this.#view.state).starts
+    const { page, until } = this.#doubt
+    const starts = old.slice(0, page + 1)
+    let rest = old.slice(page + 1)
+    let frame: PageFrame = this.#geometry().pages[starts.length - 1]!
+    let isDone = false
+    const end = performance.now() + SLICE_MS
+    for (let count = 0; !isDone && count < most && (count === 0 || most < Infinity || !isInterrupted(end)); count++) {
+      const next = this.#endOfPage(doc, frame, startOfPlace(doc, starts.at(-1)!))
+      if (next.block >= doc.childCount) {
+        rest = []
+        isDone = true
+        break
+      }
+      const place = placeOfStart(doc, next)
+      rest = rest.filter(({ at }) => at >= place.at)
+      // From here on nothing has changed.
+      isDone = rest[0]?.at === place.at && place.at > until
+      if (isDone) break
+      rest = rest.filter(({ at }) => at > place.at)
+      starts.push(place)
+      frame = nextFrame(frame, this.#sections.at(doc, next.block))
+    }
+    this.#doubt = isDone ? undefined : { page: starts.length - 1, until }
+    const next = [...starts, ...rest]
+    if (!isSame(next, old)) this.#change({ starts: next })
+    this.#tell()
+    if (isDone) for (const resolve of this.#waiting.splice(0)) resolve()
+    else this.#later(0)
+  }
+
+  #endOfPage(doc: Node, frame: PageFrame, start: PageStart): PageStart {
+    const { top, bottom } = this.#frames.textEdges(frame)
+    const widthPx = textWidth(frame.part.box)
+    const next = this.#sheet.endOfPage({
+      doc,
+      start,
+      end: frame.part.end,
+      widthPx,
+      heightPx: bottom - top,
+      notesPx: (from, to) => this.#notes.height(doc, from, to, widthPx),
+    })
+    const isFurther = next.block > start.block || next.offset > start.offset
+    return isFurther ? next : { block: start.block + 1, offset: 0, isForced: false }
+  }
+
+  #change(change: PagesChange): void {
+    const { state } = this.#view
+    const starts = change.starts ?? pagesOf(state).starts
+    const near = change.near ?? this.#visibleRange(state, starts)
+    this.#view.dispatch(state.tr.setMeta(pagesKey, { starts, near } satisfies PagesChange))
+  }
+
+  #geometry(): Geometry {
+    const { doc } = this.#view.state
+    const { starts } = pagesOf(this.#view.state)
+    if (this.#tops?.of === starts && this.#tops.doc === doc) return this.#tops
+    let top = PAGE_GAP
+    let frame: PageFrame | undefined
+    const pages = starts.map(start => {
+      frame = nextFrame(frame, this.#sections.at(doc, startOfPlace(doc, start).block))
+      const edges = this.#frames.textEdges(frame)
+      const placed = { ...frame, top, textTop: top + edges.top, textBottom: top + edges.bottom }
+      top += frame.part.box.height + PAGE_GAP
+      return placed
+    })
+    return (this.#tops = { of: starts, doc, pages })
+  }
+
+  #visiblePages(): [from: number, to: number] {
+    const { canvas } = this.#book
+    const { pages } = this.#geometry()
+    const from = canvas.scrollTop / this.#zoom
+    const to = (canvas.scrollTop + canvas.clientHeight) / this.#zoom
+    const first = pages.findLastIndex(page => page.top <= from)
+    const last = pages.findLastIndex(page => page.top < to)
+    return [Math.max(0, first), Math.max(0, last)]
+  }
+
+  #visibleRange(state: EditorState, starts: readonly PagePlace[]): readonly [number, number] {
+    const [from, to] = this.#visiblePages()
+    return this.#nearOf(state, from, to, starts)
+  }
+
+  /** One page more on each side, and from there up to one that begins with a block. */
+  #nearOf(state: EditorState, from: number, to: number, starts = pagesOf(state).starts): readonly [number, number] {
+    let first = Math.max(0, Math.min(from, starts.length) - 1)
+    while (first > 0 && state.doc.resolve(starts[first]!.at).depth > 0) first--
+    return [first, Math.min(starts.length, to + 2)]
+  }
+
+  #lookAround(): void {
+    const { state } = this.#view
+    const { near, starts } = pagesOf(state)
+    const [from, to] = this.#visiblePages()
+    const isCovered = near[0] <= from && near[1] >= Math.min(starts.length, to + 1)
+    if (!isCovered) this.#change({})
+    this.#showPapers()
+    this.#tell()
+  }
+
+  #tell(): void {
+    const { pages } = this.#geometry()
+    const { canvas } = this.#book
+    const middle = (canvas.scrollTop + canvas.clientHeight / 3) / this.#zoom
+    this.#onPages(Math.max(0, pages.findLastIndex(page => page.top <= middle)) + 1, pages.length, !this.#doubt || this.#doubt.until !== Infinity)
+  }
+
+  /** Text and paper in their places. The gaps between pages take what the text above them leaves. */
+  #show(): void {
+    const { size, pages: holder } = this.#book
+    const { pages } = this.#geometry()
+    const { near } = pagesOf(this.#view.state)
+    const last = pages.at(-1)!
+    const width = this.#sections.maxWidth
+    const height = last.top + last.part.box.height + PAGE_GAP
+    size.style.width = `${width * this.#zoom}px`
+    size.style.height = `${height * this.#zoom}px`
+    holder.style.width = `${width}px`
+    holder.style.height = `${height}px`
+    holder.style.transform = this.#zoom === 1 ? '' : `scale(${this.#zoom})`
+    const { mainBox } = this.#sections
+    const text = this.#view.dom
+    text.style.paddingTop = `${pages[near[0]]!.textTop}px`
+    text.style.left = `${(width - mainBox.width) / 2 + mainBox.left}px`
+    text.style.width = `${textWidth(mainBox)}px`
+    this.#settle()
+    this.#showPapers()
+  }
+
+  #settle(): void {
+    const { pages } = this.#geometry()
+    const text = this.#view.dom
+    const gaps = [...text.querySelectorAll<HTMLElement>('.page-gap')]
+    if (gaps.length === 0) return
+    const origin = text.getBoundingClientRect().top
+    const boxes = gaps.map(gap => gap.getBoundingClientRect())
+    let shift = 0
+    gaps.forEach((gap, index) => {
+      const box = boxes[index]!
+      const top = (box.top - origin) / this.#zoom + shift
+      const wanted = Math.max(0, (pages[Number(gap.dataset.page)]?.textTop ?? 0) - top)
+      const old = box.height / this.#zoom
+      if (Math.abs(wanted - old) < 0.02) return
+      const target = gap instanceof HTMLTableRowElement ? gap.cells[0]! : gap
+      target.style.height = `${wanted}px`
+      shift += wanted - old
+    })
+  }
+
+  #showPapers(): void {
+    const { state } = this.#view
+    const { starts } = pagesOf(state)
+    const { pages } = this.#geometry()
+    const [from, to] = this.#visiblePages()
+    for (const [page, { element }] of this.#papers) {
+      if (page >= from - 1 && page <= to + 1 && page < pages.length) continue
+      element.remove()
+      this.#papers.delete(page)
+    }
+    for (let page = Math.max(0, from - 1); page <= Math.min(pages.length - 1, to + 1); page++) {
+      const frame = pages[page]!
+      const next = starts[page + 1] ?? { at: state.doc.content.size }
+      const notes = this.#notes.between(state.doc, starts[page]!, next)
+      const key = [pages.length, frame.number, frame.part.index, ...notes.map(({ record, number }) => `${record.id}.${number}`)].join('/')
+      let paper = this.#papers.get(page)
+      if (paper?.key !== key) {
+        paper?.element.remove()
+        paper = { element: this.#frames.element(state.doc, frame, starts[page]!, next, pages.length), key }
+        this.#papers.set(page, paper)
+        this.#book.papers.append(paper.element)
+        this.#frames.finish(paper.element, this.#zoom)
+      }
+      paper.element.style.top = `${frame.top}px`
+      paper.element.style.left = `${(this.#sections.maxWidth - frame.part.box.width) / 2}px`
+    }
+  }
+
+  #setTabs({ from, to }: { from: number; to: number }): void {
+    const { doc } = this.#view.state
+    doc.nodesBetween(from, Math.min(to, doc.content.size), (node, at) => {
+      if (!node.isTextblock) return true
+      const element = this.#view.nodeDOM(at)
+      if (element instanceof HTMLElement) layOutTabs(element, this.#look.defaultTabTwips, this.#zoom)
+      return false
+    })
+  }
+}
+
+function nextFrame(before: PageFrame | undefined, part: PageFrame['part']): PageFrame {
+  if (before?.part.index === part.index) return { part, pageOfSection: before.pageOfSection + 1, number: before.number + 1 }
+  return { part, pageOfSection: 0, number: part.section.pageNumberStart ?? (before?.number ?? 0) + 1 }
+}
+
+function isInterrupted(end: number): boolean {
+  const { scheduling } = navigator as Navigator & { scheduling?: { isInputPending(): boolean } }
+  return performance.now() > end || scheduling?.isInputPending() === true
+}
+
+function pageAt(starts: readonly PagePlace[], at: number): number {
+  return Math.max(0, starts.findLastIndex(start => start.at <= at))
+}
+
+function changedRange(before: Node, after: Node): { from: number; to: number } | undefined {
+  const from = before.content.findDiffStart(after.content)
+  if (from === null) return undefined
+  const end = before.content.findDiffEnd(after.content)!
+  return { from, to: Math.max(from, end.b) }
+}
+
+function isSame(a: readonly PagePlace[], b: readonly PagePlace[]): boolean {
+  return a.length === b.length && a.every(({ at, isForced }, index) => at === b[index]!.at && isForced === b[index]!.isForced)
+}

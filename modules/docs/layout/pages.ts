@@ -1,0 +1,157 @@
+// The pages of the document as the editor knows them: where each begins, and which of them are near the screen. Only blocks of near
+// pages are real elements; the others take no room, and the first near page is simply put where it belongs. So a key costs the same
+// in a long document as in a short one.
+
+import type { Node } from 'prosemirror-model'
+import { Plugin, PluginKey, type EditorState, type Transaction } from 'prosemirror-state'
+import { Decoration, DecorationSet } from 'prosemirror-view'
+import type { BlockDom } from './block-dom'
+import type { BlockMarkers } from './list-numbers'
+import type { PageStart } from './sheet'
+
+/** A place of the document, which moves along with its text. */
+export interface PagePlace {
+  at: number
+  isForced: boolean
+}
+
+export interface Pages {
+  /** The first is the start of the document. */
+  starts: readonly PagePlace[]
+  /** Pages whose blocks are real: from the first, up to but without the second. */
+  near: readonly [from: number, to: number]
+  decorations: DecorationSet
+  markers: BlockMarkers
+}
+
+export type PagesChange = Partial<Pick<Pages, 'starts' | 'near'>>
+
+export const pagesKey = new PluginKey<Pages>('pages')
+
+export function pagesOf(state: EditorState): Pages {
+  return pagesKey.getState(state)!
+}
+
+export function pagesPlugin(blocks: BlockDom, markersOf: (doc: Node) => BlockMarkers): Plugin<Pages> {
+  const decorated = (doc: Node, pages: Omit<Pages, 'decorations'>): Pages => ({ ...pages, decorations: decorationsOf(doc, pages, blocks) })
+  return new Plugin<Pages>({
+    key: pagesKey,
+    state: {
+      init: (_, { doc }) => decorated(doc, { starts: [{ at: 0, isForced: true }], near: [0, 1], markers: markersOf(doc) }),
+      apply(tr: Transaction, pages: Pages) {
+        const change = tr.getMeta(pagesKey) as PagesChange | undefined
+        if (!change && !tr.docChanged) return pages
+        const starts = change?.starts ?? movedStarts(tr, pages.starts)
+        const near = change?.near ?? pages.near
+        const markers = markersOf(tr.doc)
+        return decorated(tr.doc, { starts, near: [Math.min(near[0], starts.length - 1), Math.min(near[1], starts.length)], markers })
+      },
+    },
+    props: { decorations: state => pagesOf(state).decorations },
+  })
+}
+
+/** A page that lost all of its text ends where it begins; the next layout takes it away. */
+function movedStarts(tr: Transaction, starts: readonly PagePlace[]): readonly PagePlace[] {
+  const moved = starts.map(({ at, isForced }) => ({ at: at === 0 ? 0 : Math.min(tr.mapping.map(at, -1), tr.doc.content.size), isForced }))
+  return moved.filter(({ at }, index) => index === 0 || at > moved[index - 1]!.at)
+}
+
+export function placeOfStart(doc: Node, { block, offset, isForced }: PageStart): PagePlace {
+  let at = 0
+  for (let index = 0; index < block; index++) at += doc.child(index).nodeSize
+  if (offset > 0) {
+    const node = doc.child(block)
+    at++
+    if (node.isTextblock) at += offset
+    else for (let row = 0; row < offset; row++) at += node.child(row).nodeSize
+  }
+  return { at, isForced }
+}
+
+export function startOfPlace(doc: Node, { at, isForced }: PagePlace): PageStart {
+  const place = doc.resolve(Math.min(at, doc.content.size))
+  if (place.depth === 0) return { block: place.index(0), offset: 0, isForced }
+  const offset = place.node(1).isTextblock ? place.parentOffset : place.index(1)
+  return { block: place.index(0), offset, isForced }
+}
+
+function decorationsOf(doc: Node, { starts, near: [from, to] }: Omit<Pages, 'decorations'>, blocks: BlockDom): DecorationSet {
+  const first = doc.resolve(starts[from]!.at).index(0)
+  const end = to < starts.length ? doc.resolve(starts[to]!.at) : undefined
+  const last = end ? (end.depth === 0 ? end.index(0) - 1 : end.index(0)) : doc.childCount - 1
+  const decorations: Decoration[] = []
+  let at = 0
+  for (let index = 0; index <= last; index++) {
+    const block = doc.child(index)
+    if (index >= first) decorateBlock(decorations, doc, index, at, blocks, starts)
+    at += block.nodeSize
+  }
+  for (let page = from; page < to; page++) {
+    if (page > 0) decorations.push(...gapBefore(doc, starts[page]!, page))
+  }
+  return DecorationSet.create(doc, decorations)
+}
+
+function decorateBlock(
+  decorations: Decoration[],
+  doc: Node,
+  index: number,
+  at: number,
+  blocks: BlockDom,
+  starts: readonly PagePlace[],
+): void {
+  const block = doc.child(index)
+  const markers = blocks.markers(doc, index)
+  const isPageStart = starts.some(start => start.at === at && !start.isForced)
+  const style = `margin-top:${isPageStart ? 0 : blocks.spaceAbove(doc, index)}pt`
+  const own = block.attrs.list ? { 'data-marker': markers[0]! } : {}
+  decorations.push(Decoration.node(at, at + block.nodeSize, { style, ...own }, { isNear: true }))
+  if (block.isTextblock || markers.length === 0) return
+  let item = 0
+  block.descendants((node, offset) => {
+    if (node.attrs.list) {
+      const place = at + 1 + offset
+      decorations.push(Decoration.node(place, place + node.nodeSize, { 'data-marker': markers[item++]! }))
+    }
+    return !node.isTextblock
+  })
+}
+
+/** What is left of the page above and the edges of both; the view gives it its height. */
+function gapBefore(doc: Node, { at }: PagePlace, page: number): Decoration[] {
+  const place = doc.resolve(at)
+  if (place.depth === 0) return [gapWidget(at, page, () => make('div'))]
+  const node = place.node(1)
+  if (node.isTextblock) return [gapWidget(at, page, () => make('span'))]
+  if (place.depth > 1) return []
+  const width = node.firstChild!.children.reduce((sum, cell) => sum + (cell.attrs.colspan as number), 0)
+  return [
+    gapWidget(at, page, () => {
+      const row = make('tr')
+      const cell = document.createElement('td')
+      cell.colSpan = width
+      row.append(cell)
+      return row
+    }),
+  ]
+}
+
+function gapWidget(at: number, page: number, toDOM: () => HTMLElement): Decoration {
+  return Decoration.widget(
+    at,
+    () => {
+      const element = toDOM()
+      element.dataset.page = String(page)
+      return element
+    },
+    { side: -1, key: `page-${page}`, ignoreSelection: true, stopEvent: () => true, marks: [] },
+  )
+}
+
+function make(name: string): HTMLElement {
+  const element = document.createElement(name)
+  element.className = 'page-gap'
+  element.contentEditable = 'false'
+  return element
+}

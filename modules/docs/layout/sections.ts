@@ -1,0 +1,81 @@
+// Which section a block belongs to. A section ends with the block that ends it in the file; when that block is deleted, its text
+// joins the section after it.
+
+import type { Node } from 'prosemirror-model'
+import type { DocSection, HfPartInfo, HfType } from '../../../main/docx'
+import type { ShownDocument } from '../engine/messages'
+import { pageBoxOf, type PageBox } from './geometry'
+
+export interface SectionPart {
+  section: DocSection
+  box: PageBox
+  /** Index after the last block that may follow on the same pages. */
+  end: number
+  /** Index of the first block. */
+  start: number
+  /** Of `sections`. */
+  index: number
+}
+
+export class Sections {
+  readonly #shown: ShownDocument
+  readonly #boxes: readonly PageBox[]
+  #doc: Node | undefined
+  #parts: SectionPart[] = []
+
+  constructor(shown: ShownDocument) {
+    this.#shown = shown
+    this.#boxes = shown.sections.map(pageBoxOf)
+  }
+
+  /** The page of most of the document; others are centred on it. */
+  get mainBox(): PageBox {
+    return this.#boxes.at(-1)!
+  }
+
+  get maxWidth(): number {
+    return Math.max(...this.#boxes.map(box => box.width))
+  }
+
+  at(doc: Node, block: number): SectionPart {
+    if (this.#doc !== doc) this.#read(doc)
+    return this.#parts.find(part => block < part.end) ?? this.#parts.at(-1)!
+  }
+
+  header(kind: 'headers' | 'footers', { index, section }: SectionPart, pageOfSection: number, pageNumber: number): HfPartInfo | undefined {
+    const { sections, hfParts, evenAndOddHeaders } = this.#shown
+    const type: HfType = pageOfSection === 0 && section.titlePg ? 'first' : evenAndOddHeaders && pageNumber % 2 === 0 ? 'even' : 'default'
+    for (let at = index; at >= 0; at--) {
+      const id = sections[at]![kind][type]
+      if (id !== undefined) return hfParts.get(id)
+    }
+    return undefined
+  }
+
+  #read(doc: Node): void {
+    this.#doc = doc
+    const { sections } = this.#shown
+    this.#parts = []
+    let start = 0
+    if (sections.length > 1) {
+      const last = new Map(sections.slice(0, -1).map(({ lastBlockIndex }, index) => [String(lastBlockIndex), index]))
+      doc.forEach((node, _, block) => {
+        const index = last.get(node.attrs.source)
+        if (index === undefined) return
+        // A paragraph that was split ends its section with its last piece.
+        if (block + 1 < doc.childCount && doc.child(block + 1).attrs.source === node.attrs.source) return
+        if (this.#joins(index)) return
+        this.#parts.push({ section: sections[index]!, box: this.#boxes[index]!, start, end: block + 1, index })
+        start = block + 1
+      })
+    }
+    const index = sections.length - 1
+    this.#parts.push({ section: sections[index]!, box: this.#boxes[index]!, start, end: doc.childCount, index })
+  }
+
+  /** The next section goes on where this one ends. */
+  #joins(index: number): boolean {
+    const [box, next] = [this.#boxes[index]!, this.#boxes[index + 1]!]
+    return this.#shown.sections[index + 1]!.startType === 'continuous' && box.width === next.width && box.height === next.height
+  }
+}

@@ -1,0 +1,68 @@
+// Tabs reach to their stops, which only the laid out line can tell: each is as wide as what is left to its stop.
+
+import { pixels } from '../look/css'
+
+interface Stop {
+  at: number
+  align: string
+  leader: string
+}
+
+interface Tab {
+  element: HTMLElement
+  paragraph: HTMLElement
+  next: HTMLElement | undefined
+}
+
+/** A line with more tabs keeps the rest as they are. */
+const MAX_TABS = 40
+
+/** `scale` is the zoom under which the elements are shown. */
+export function layOutTabs(root: HTMLElement, defaultTabTwips: number, scale = 1): void {
+  const paragraphs = root.matches('p') ? [root] : [...root.querySelectorAll('p')]
+  const rows = paragraphs
+    .map(paragraph => [...paragraph.querySelectorAll<HTMLElement>('.tab')].map((element, index, all) => ({ element, paragraph, next: all[index + 1] })))
+    .filter(tabs => tabs.length > 0)
+  if (rows.length === 0) return
+  for (const { element } of rows.flat()) element.style.width = '0'
+  // One round for the first tab of every paragraph, one for the second: each needs a layout of its own.
+  for (let place = 0; place < MAX_TABS && rows.some(tabs => place < tabs.length); place++) {
+    const tabs = rows.flatMap(row => row[place] ?? [])
+    const widths = tabs.map(tab => widthOf(tab, pixels(defaultTabTwips), scale))
+    tabs.forEach(({ element }, index) => (element.style.width = `${widths[index]}px`))
+  }
+}
+
+function widthOf({ element, paragraph, next }: Tab, defaultTab: number, scale: number): number {
+  const box = element.getBoundingClientRect()
+  const line = [...paragraph.getClientRects()].find(rect => box.left >= rect.left - 1 && box.left <= rect.right + 1) ?? paragraph.getBoundingClientRect()
+  const style = getComputedStyle(paragraph)
+  const isRightToLeft = style.direction === 'rtl'
+  const at = isRightToLeft
+    ? (line.right - box.right) / scale + parseFloat(style.marginRight)
+    : (box.left - line.left) / scale + parseFloat(style.marginLeft)
+  const stop = stopAfter(at, stopsOf(paragraph), isRightToLeft ? parseFloat(style.marginRight) : parseFloat(style.marginLeft), defaultTab)
+  element.dataset.leader = stop.leader
+  if (stop.align === 'left') return Math.max(2, stop.at - at)
+  const range = document.createRange()
+  range.setStartAfter(element)
+  if (next) range.setEndBefore(next)
+  else range.setEndAfter(paragraph.lastChild!)
+  const following = range.getBoundingClientRect().width / scale
+  return Math.max(2, stop.at - at - following * (stop.align === 'center' ? 0.5 : 1))
+}
+
+function stopsOf(paragraph: HTMLElement): Stop[] {
+  return (paragraph.dataset.tabs ?? '').split(' ').flatMap(text => {
+    const [pos, align = 'left', leader = ''] = text.split(',')
+    return pos ? [{ at: pixels(Number(pos)), align: align === 'decimal' ? 'right' : align, leader }] : []
+  })
+}
+
+/** A hanging indent is a stop of its own. */
+function stopAfter(at: number, stops: readonly Stop[], indent: number, defaultTab: number): Stop {
+  const own = stops.find(stop => stop.at > at + 1)
+  const hanging = indent > at + 1 ? { at: indent, align: 'left', leader: '' } : undefined
+  if (own && (!hanging || own.at <= hanging.at)) return own
+  return hanging ?? { at: (Math.floor((at + 1) / defaultTab) + 1) * defaultTab, align: 'left', leader: '' }
+}

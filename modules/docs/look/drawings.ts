@@ -1,0 +1,142 @@
+// What draws everything that the page shows without editing its inside: pictures, notes' numbers, fields, equations, shapes, charts.
+
+import type { Node } from 'prosemirror-model'
+import type { FieldDisplay, PassthroughBlock } from '../../../main/docx'
+import { ommlToMathML } from '../../../main/office-graphics/math'
+import type { PictureFields } from '../model/read-document'
+import type { PieceFields } from '../model/runs'
+import type { Drawings } from '../model/schema'
+import { colour, cssText, points, type Css } from './css'
+import { drawnChart } from './drawn-chart'
+import { drawnPicture, placeholder } from './drawn-picture'
+import { drawnDiagram, drawnTextbox } from './drawn-shape'
+import { drawnParagraph, drawnRun } from './drawn-text'
+import type { DocumentLook } from './paragraph-look'
+import { strings } from './words'
+
+const EMU_PER_PX = 9525
+
+export function createDrawings(look: () => DocumentLook): Drawings {
+  return {
+    piece: node => drawnPiece(node.attrs.fields as PieceFields),
+    block: node => (node.type.name === 'picture' ? drawnPictureBlock(node) : drawnKeptBlock(node.attrs.block as PassthroughBlock, look())),
+  }
+}
+
+function drawnPiece({ text, image, noteRef, math, ruby, xeTerm }: PieceFields): HTMLElement {
+  const span = document.createElement('span')
+  span.className = 'piece'
+  if (image) {
+    span.append(text, drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop }))
+    span.style.cssText = cssText(wrapCss(image.wrap, image.offsetXEmu, image.offsetYEmu))
+    span.classList.add('picture')
+  } else if (noteRef) {
+    span.classList.add('note-mark')
+    span.textContent = text
+  } else if (math) span.append(drawnEquation(ommlToMathML(math.omml)) ?? text)
+  else if (ruby) span.append(drawnRuby(text, ruby.rt))
+  else if (xeTerm !== undefined && text === '') span.classList.add('unseen')
+  else {
+    span.classList.add('field')
+    span.textContent = text
+  }
+  return span
+}
+
+function drawnPictureBlock({ attrs }: Node): HTMLElement {
+  const { url, widthPx, heightPx } = attrs
+  const fields = attrs.fields as Partial<PictureFields>
+  const frame = document.createElement('div')
+  frame.className = 'picture-block'
+  const picture = drawnPicture({ url, widthPx, heightPx, crop: fields.imageCrop })
+  picture.style.cssText += cssText({
+    rotate: fields.imageRotDeg ? `${fields.imageRotDeg}deg` : undefined,
+    scale: (fields.imageFlipH || fields.imageFlipV) && `${fields.imageFlipH ? -1 : 1} ${fields.imageFlipV ? -1 : 1}`,
+    border: fields.imageBorder && `${fields.imageBorder.widthPt}pt solid ${colour(fields.imageBorder.color) ?? '#000000'}`,
+  })
+  frame.style.cssText = cssText({
+    'text-align': fields.imageAlign ?? fields.format?.align,
+    ...wrapCss(fields.imageWrap, fields.imageOffsetXEmu, fields.imageOffsetYEmu),
+  })
+  frame.append(picture)
+  return frame
+}
+
+/** Text flows beside a picture on one side; a picture over or under the text takes no room in it. */
+function wrapCss(wrap: PictureFields['imageWrap'], offsetXEmu = 0, offsetYEmu = 0): Css {
+  if (!wrap || wrap === 'topBottom') return wrap ? { display: 'block' } : {}
+  const [x, y] = [offsetXEmu, offsetYEmu].map(offset => `${Math.round(offset / EMU_PER_PX)}px`)
+  if (wrap === 'behind' || wrap === 'front') {
+    return { position: 'absolute', 'margin-left': x, 'margin-top': y, 'z-index': wrap === 'behind' ? -1 : 1 }
+  }
+  return wrap.endsWith('-left')
+    ? { float: 'left', margin: '0 12px 4px 0', 'margin-left': offsetXEmu > 0 && x }
+    : { float: 'right', margin: '0 0 4px 12px' }
+}
+
+function drawnKeptBlock(block: PassthroughBlock, look: DocumentLook): HTMLElement {
+  const frame = document.createElement('div')
+  frame.className = 'kept'
+  if (block.invisibleMarker) return frame
+  const { fieldDisplay, formulaDisplay, textboxes, chartDisplay, diagramDisplay, imageDataUrl, strayRuns, previewText } = block
+  if (block.label === 'Section break paragraph') frame.classList.add('section-end')
+  else if (fieldDisplay) drawField(frame, fieldDisplay, block.styleId, look)
+  else if (formulaDisplay) frame.append(drawnEquation(formulaDisplay.mathml) ?? formulaDisplay.tokens.join(''))
+  else if (chartDisplay) frame.append(drawnChart(chartDisplay))
+  else if (diagramDisplay) frame.append(drawnDiagram(diagramDisplay))
+  else if (block.decorative) frame.append(drawnRule(block))
+  else if (imageDataUrl || block.brokenImage || block.oleProgId || (block.imageWidthPx && !textboxes)) {
+    const size = { widthPx: block.imageWidthPx, heightPx: block.imageHeightPx }
+    frame.append(imageDataUrl ? drawnPicture({ url: imageDataUrl, ...size }) : placeholder(block.oleProgId ?? strings().picture, size.widthPx, size.heightPx))
+  } else if (!textboxes && !strayRuns) {
+    frame.append(drawnParagraph({ runs: previewText ? [{ text: previewText }] : [], styleId: block.styleId }, look))
+  }
+  if (textboxes) frame.append(...textboxes.map(box => drawnTextbox(box, look)))
+  if (strayRuns) frame.append(drawnParagraph({ runs: strayRuns, styleId: block.strayStyleId }, look))
+  return frame
+}
+
+function drawField(frame: HTMLElement, field: FieldDisplay, styleId: string | undefined, look: DocumentLook): void {
+  if (field.kind === 'pageBreak') {
+    frame.classList.add('page-end')
+    return
+  }
+  const size = field.szHalfPoints ? { sizeHalfPoints: field.szHalfPoints } : {}
+  if (field.kind === 'tocLine') {
+    const line = drawnParagraph({ runs: [], styleId }, look)
+    line.classList.add('toc-line')
+    line.replaceChildren(
+      drawnRun({ text: [field.num, field.left].filter(Boolean).join('  '), ...size }, look),
+      Object.assign(document.createElement('span'), { className: 'leader' }),
+      drawnRun({ text: field.right, ...size }, look),
+    )
+    frame.append(line)
+    return
+  }
+  const runs = field.runs?.map(({ text, szHalfPoints }) => ({ text, ...(szHalfPoints && { sizeHalfPoints: szHalfPoints }) })) ?? [{ text: field.left, ...size }]
+  frame.append(drawnParagraph({ runs, styleId, ...(field.align && { align: field.align }) }, look))
+}
+
+function drawnRule({ ruleColorHex, ruleThicknessPx = 1, ruleWidthPx }: PassthroughBlock): HTMLElement {
+  const rule = document.createElement('hr')
+  rule.style.cssText = cssText({
+    'border-top': `${ruleThicknessPx}px solid ${colour(ruleColorHex) ?? '#a0a0a0'}`,
+    width: ruleWidthPx && `${ruleWidthPx}px`,
+    margin: `${points(120)} auto`,
+  })
+  return rule
+}
+
+function drawnEquation(mathml: string | undefined): Element | undefined {
+  if (!mathml) return undefined
+  const math = new DOMParser().parseFromString(mathml, 'text/html').querySelector('math')
+  return math ? document.importNode(math, true) : undefined
+}
+
+function drawnRuby(text: string, above: string): HTMLElement {
+  const ruby = document.createElement('ruby')
+  const rt = document.createElement('rt')
+  rt.textContent = above
+  ruby.append(text, rt)
+  return ruby
+}

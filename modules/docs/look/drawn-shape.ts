@@ -1,0 +1,126 @@
+// Text boxes, shapes and diagrams.
+
+import type { DiagramDisplay, DocTextbox } from '../../../main/docx'
+import { colour, cssText, type Css } from './css'
+import { drawnPicture } from './drawn-picture'
+import { drawnParagraph } from './drawn-text'
+import type { DocumentLook } from './paragraph-look'
+
+const SVG = 'http://www.w3.org/2000/svg'
+const EMU_PER_PX = 9525
+
+/** Corners of the boxes whose outline CSS can draw. */
+const ROUNDED: Record<string, string> = { ellipse: '50%', roundRect: '8px', flowChartTerminator: '999px' }
+/** Outlines in a box of 100 by 100. */
+const POLYGONS: Record<string, string> = {
+  triangle: '50,0 100,100 0,100',
+  rtTriangle: '0,0 100,100 0,100',
+  diamond: '50,0 100,50 50,100 0,50',
+  flowChartDecision: '50,0 100,50 50,100 0,50',
+  parallelogram: '25,0 100,0 75,100 0,100',
+  hexagon: '25,0 75,0 100,50 75,100 25,100 0,50',
+  rightArrow: '0,25 60,25 60,0 100,50 60,100 60,75 0,75',
+  leftArrow: '100,25 40,25 40,0 0,50 40,100 40,75 100,75',
+  downArrow: '25,0 25,60 0,60 50,100 100,60 75,60 75,0',
+  upArrow: '25,100 25,40 0,40 50,0 100,40 75,40 75,100',
+  chevron: '0,0 70,0 100,50 70,100 0,100 30,50',
+  homePlate: '0,0 70,0 100,50 70,100 0,100',
+}
+
+export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
+  const element = document.createElement('div')
+  element.className = 'text-box'
+  const outline = outlineOf(box)
+  const isLine = /^line$|Connector/.test(box.prst ?? '')
+  const line = box.borderColor || box.borderWidthPx ? `${box.borderWidthPx ?? 1}px ${box.borderDash ?? 'solid'} ${colour(box.borderColor) ?? '#000000'}` : undefined
+  const css: Css = {
+    width: box.widthPx && `${box.widthPx}px`,
+    height: box.heightPx && `${box.heightPx}px`,
+    'min-height': box.minHeightPx && `${box.minHeightPx}px`,
+    padding: [box.insetTopPx ?? 4, box.insetRightPx ?? 9, box.insetBottomPx ?? 4, box.insetLeftPx ?? 9].map(inset => `${inset}px`).join(' '),
+    'background-color': outline || isLine ? undefined : colour(box.fill),
+    border: outline || isLine ? undefined : line,
+    'border-radius': ROUNDED[box.prst ?? ''],
+    color: colour(box.textColor),
+    'justify-content': box.vAlign === 'center' ? 'center' : box.vAlign === 'bottom' ? 'flex-end' : undefined,
+    rotate: box.rotDeg ? `${box.rotDeg}deg` : undefined,
+    'white-space': box.nowrap && 'pre',
+    ...placeOf(box),
+  }
+  element.style.cssText = cssText(css)
+  if (outline || isLine) element.append(drawnOutline(box, outline, isLine))
+  if (box.fillImageDataUrl) {
+    const picture = drawnPicture({ url: box.fillImageDataUrl, widthPx: box.widthPx, heightPx: box.heightPx })
+    picture.classList.add('fill')
+    element.append(picture)
+  }
+  element.append(...box.paras.map(paragraph => drawnParagraph(paragraph, look)))
+  return element
+}
+
+export function drawnDiagram({ widthPx, heightPx, shapes, floating, offsetXEmu, offsetYEmu }: DiagramDisplay): HTMLElement {
+  const diagram = document.createElement('div')
+  diagram.className = 'diagram'
+  diagram.style.cssText = cssText({ width: `${widthPx}px`, height: `${heightPx}px`, ...placeOf({ floating, offsetXEmu, offsetYEmu }) })
+  for (const shape of shapes) {
+    const element = document.createElement('div')
+    element.style.cssText = cssText({
+      left: `${shape.xPx}px`,
+      top: `${shape.yPx}px`,
+      width: `${shape.wPx}px`,
+      height: `${shape.hPx}px`,
+      'background-color': colour(shape.fillHex),
+      border: shape.lnHex && `${shape.lnWPx ?? 1}px solid ${colour(shape.lnHex)}`,
+      'border-radius': ROUNDED[shape.prst ?? ''],
+      color: colour(shape.textColorHex),
+      'font-size': shape.fontSizePt && `${shape.fontSizePt}pt`,
+      rotate: shape.rotDeg && `${shape.rotDeg}deg`,
+    })
+    if (shape.imageDataUrl) element.append(drawnPicture({ url: shape.imageDataUrl, widthPx: shape.wPx, heightPx: shape.hPx }))
+    for (const text of shape.texts ?? []) element.append(Object.assign(document.createElement('p'), { textContent: text }))
+    diagram.append(element)
+  }
+  return diagram
+}
+
+/** Beside the text from where its paragraph begins; others take their place in it. */
+function placeOf({ floating, offsetXEmu = 0, offsetYEmu = 0, behind }: Pick<DocTextbox, 'floating' | 'offsetXEmu' | 'offsetYEmu' | 'behind'>): Css {
+  if (!floating) return {}
+  return {
+    position: 'absolute',
+    'margin-left': `${Math.round(offsetXEmu / EMU_PER_PX)}px`,
+    'margin-top': `${Math.round(offsetYEmu / EMU_PER_PX)}px`,
+    'z-index': behind ? -1 : 1,
+  }
+}
+
+function outlineOf({ prst, pathData, widthPx = 100, heightPx = 100 }: DocTextbox): string | undefined {
+  const path = pathData?.path ?? pathData?.fillPath ?? pathData?.strokePath
+  if (path) {
+    let isX = false
+    return path.replace(/-?\d+(?:\.\d+)?(?:e-?\d+)?/gi, number => {
+      isX = !isX
+      return String(Math.round(Number(number) * (isX ? widthPx : heightPx) * 100) / 100)
+    })
+  }
+  const polygon = POLYGONS[prst ?? '']
+  if (!polygon) return undefined
+  const points = polygon.split(' ').map(point => point.split(',').map(Number) as [number, number])
+  return `M${points.map(([x, y]) => `${(x * widthPx) / 100} ${(y * heightPx) / 100}`).join('L')}Z`
+}
+
+function drawnOutline(box: DocTextbox, outline: string | undefined, isLine: boolean): SVGElement {
+  const { widthPx = 100, heightPx = 100, flipH, flipV } = box
+  const svg = document.createElementNS(SVG, 'svg')
+  const path = document.createElementNS(SVG, 'path')
+  svg.setAttribute('class', 'outline')
+  svg.setAttribute('width', String(widthPx))
+  svg.setAttribute('height', String(heightPx))
+  const isRising = Boolean(flipH) !== Boolean(flipV)
+  path.setAttribute('d', isLine ? (isRising ? `M0 ${heightPx}L${widthPx} 0` : `M0 0L${widthPx} ${heightPx}`) : outline!)
+  path.setAttribute('fill', isLine ? 'none' : (colour(box.fill) ?? 'none'))
+  path.setAttribute('stroke', colour(box.borderColor) ?? (isLine ? '#000000' : 'none'))
+  path.setAttribute('stroke-width', String(box.borderWidthPx ?? 1))
+  svg.append(path)
+  return svg
+}

@@ -1,0 +1,48 @@
+// Text that is shown and not edited: in text boxes, headers, footers and notes.
+
+import { PAGE_MARK, TOTAL_PAGES_MARK, type DocRun, type ParagraphFormat } from '../../../main/docx'
+import { drawnPicture } from './drawn-picture'
+import type { DocumentLook } from './paragraph-look'
+
+export interface DrawnParagraph extends ParagraphFormat {
+  runs: readonly DocRun[]
+  styleId?: string
+}
+
+export interface PageNumbers {
+  page: string
+  pages: string
+}
+
+export function drawnParagraph({ runs, styleId, ...format }: DrawnParagraph, look: DocumentLook, numbers?: PageNumbers): HTMLElement {
+  const { css, before, after, isFixedLine } = look.paragraph({ styleId: styleId ?? null, list: null, format })
+  const paragraph = document.createElement('p')
+  paragraph.style.cssText = `${css}margin-top:${before / 20}pt;margin-bottom:${after / 20}pt;`
+  if (isFixedLine) paragraph.className = 'fixed-line'
+  paragraph.append(...runs.map(run => drawnRun(run, look, numbers)))
+  if (runs.length === 0) paragraph.append(document.createElement('br'))
+  return paragraph
+}
+
+export function drawnRun(run: DocRun, look: DocumentLook, numbers?: PageNumbers): HTMLElement {
+  const span = document.createElement('span')
+  const { text, image, noteRef, ...format } = run
+  span.style.cssText = look.text(format)
+  if (run.del) span.className = 'deleted'
+  if (noteRef) span.className = 'note-mark'
+  const shown = numbers ? text.replaceAll(PAGE_MARK, numbers.page).replaceAll(TOTAL_PAGES_MARK, numbers.pages) : text
+  for (const part of shown.split(/([\t\n\f\v])/)) {
+    if (part === '\t') span.append(drawnTab())
+    else if (/^[\n\f\v]$/.test(part)) span.append(document.createElement('br'))
+    else if (part) span.append(part)
+  }
+  if (image) span.append(drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop }))
+  return span
+}
+
+function drawnTab(): HTMLElement {
+  const tab = document.createElement('span')
+  tab.className = 'tab'
+  tab.textContent = '\t'
+  return tab
+}

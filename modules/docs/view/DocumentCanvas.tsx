@@ -1,0 +1,50 @@
+// The document on its pages: React makes the elements, the editor fills them.
+
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { DocsEditor } from '../editing/editor'
+import type { OpenedDocument } from '../engine/engine'
+import 'prosemirror-view/style/prosemirror.css'
+import 'prosemirror-gapcursor/style/gapcursor.css'
+import '../document.css'
+import '../editor.css'
+
+export interface DocumentCanvasProps {
+  file: OpenedDocument
+  onEditor: (editor: DocsEditor | undefined) => void
+}
+
+export function DocumentCanvas({ file, onEditor }: DocumentCanvasProps) {
+  const canvas = useRef<HTMLDivElement>(null)
+  const give = useEffectEvent(onEditor)
+  useEffect(() => {
+    const element = (name: string): HTMLElement => canvas.current!.querySelector<HTMLElement>(`[data-part="${name}"]`)!
+    const editor = new DocsEditor(file, {
+      canvas: canvas.current!,
+      size: element('size'),
+      pages: element('pages'),
+      papers: element('papers'),
+      text: element('text'),
+      sheet: element('sheet'),
+      probe: element('probe'),
+    })
+    give(editor)
+    return () => {
+      give(undefined)
+      editor.destroy()
+    }
+  }, [file])
+  return (
+    <div className="docs-canvas" ref={canvas} key={file.shown.blocks.length}>
+      <div className="docs-book" data-part="size">
+        <div className="paper" data-part="pages">
+          <div data-part="papers" />
+          <div data-part="text" />
+        </div>
+      </div>
+      <div className="sheet-room">
+        <div className="paper sheet" data-part="sheet" />
+        <div className="paper" data-part="probe" />
+      </div>
+    </div>
+  )
+}
