@@ -9,6 +9,7 @@ import type { Program } from '../runtime/types'
 import { ProjectStore, answerProjectRequests } from './projects'
 import { PROJECT_CHANNELS } from './projects/channels'
 import {
+  SHELL_SIZE,
   Shell,
   answerHomeRequests,
   answerTabRequests,
@@ -35,7 +36,11 @@ const EDITORS: EditorEntries = {
   pdf: { createsNew: false, load: async shell => createPlainHost('pdf', shell) },
 }
 
-const runtime = createRuntime({ resources: fileURLToPath(new URL('../resources', import.meta.url)), name: activeBrand().productName })
+const runtime = createRuntime({
+  resources: fileURLToPath(new URL('../resources', import.meta.url)),
+  name: activeBrand().productName,
+  windowSize: SHELL_SIZE,
+})
 const { program } = runtime
 program.setUserDataFolder(userDataFolder(program))
 

@@ -8,13 +8,15 @@ import { createPrinting } from './printing'
 import { createProgram } from './program'
 import { LiveScreen } from './screen'
 import { createSecrets, systemKeyring } from './secrets'
-import type { Runtime } from './types'
+import type { Runtime, Size } from './types'
 
 export interface RuntimeOptions {
   /** What is shipped beside the program. */
   resources: string
   /** As the user knows it: in the keyring, for one. */
   name: string
+  /** Of the window that opens first, so that it does not change before the user's eyes. */
+  windowSize: Size
 }
 
 /**
@@ -23,11 +25,16 @@ export interface RuntimeOptions {
  */
 const TEST_MODE = process.env.DOVETRAIL_TEST
 
-export function createRuntime({ resources, name }: RuntimeOptions): Runtime {
+export function createRuntime({ resources, name, windowSize }: RuntimeOptions): Runtime {
   const screen = new LiveScreen({
     resources,
     isHeadless: TEST_MODE === '1',
-    flags: TEST_MODE ? ['--remote-debugging-port=0'] : [],
+    flags: [
+      // By this name the desktop knows whose windows they are.
+      `--class=${name}`,
+      `--window-size=${windowSize.width},${windowSize.height}`,
+      ...(TEST_MODE ? ['--remote-debugging-port=0'] : []),
+    ],
   })
   const program = createProgram(screen, resources)
   const texts = () => program.texts

@@ -9,7 +9,7 @@ import { DOCUMENT_KINDS, TABS_CHANNELS, type ShellEvents, type ShellPageQuery, t
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems } from './editor-host'
 import { Editors, type EditorEntries } from './editors'
 import { FileDialogs } from './file-dialogs'
-import { editorMenu, homeMenu, shellMenuItems, type MenuActions } from './menus'
+import { homeMenu, shellMenuItems, type MenuActions } from './menus'
 import { Messages } from './messages'
 import { watchForFailures } from './page-failures'
 import { RecentFiles } from './recent-files'
@@ -123,9 +123,9 @@ export class Shell implements EditorShell, MenuActions {
       .catch(error => console.error('[shell] the menu could not be built:', error))
   }
 
-  private async buildMenu(): Promise<MenuItem[]> {
+  private async buildMenu(): Promise<readonly MenuItem[]> {
     const active = this.current?.tabs.activeTab
-    return active ? editorMenu(await active.host.menu(active.view)) : homeMenu(this)
+    return active ? active.host.menu(active.view) : homeMenu(this)
   }
 
   /** Everything that the shell has written on its window follows a new language. */
@@ -262,8 +262,9 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   documentOpened(view: Page, path: string): void {
-    this.recent.recordRecentFile(path)
     const tab = this.tabOfView(view)
+    // A document that was opened by its path is in the list already, and others may have been opened since.
+    if (tab?.filePath !== path) this.recent.recordRecentFile(path)
     if (!tab) return
     this.current?.tabs.setTabFile(tab, path)
     if (tab.pendingProject) this.moveToProject(path, tab.pendingProject)

@@ -28,6 +28,9 @@ export function startPages(place: HTMLElement, pages: readonly FramedPage[]): vo
     if (!known) place.append(frame)
   }
   pages.forEach(setPage)
+  const own = frames.get(pages[0]!.id)!
+  // The user can type at once.
+  own.addEventListener('load', () => document.activeElement === document.body && own.focus(), { once: true })
   answer('setPage', setPage)
   answer('removePage', (id: number) => {
     frames.get(id)?.remove()

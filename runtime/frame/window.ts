@@ -25,6 +25,7 @@ export function watchWindow(content: HTMLElement): void {
   new ResizeObserver(tellSize).observe(content)
   document.addEventListener('visibilitychange', tellSize)
 
+  if (document.hasFocus()) void ask('focus', true)
   window.addEventListener('focus', () => void ask('focus', true))
   window.addEventListener('blur', () => void ask('focus', false))
   // A click on the close button asks first; the main process answers at once and asks the pages at leisure.

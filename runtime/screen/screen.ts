@@ -29,7 +29,7 @@ export interface ScreenOptions {
 const FLAGS = [
   // An address of the data scheme makes a window without address bar. Its document is replaced by command, since a real address
   // given here is loaded a second later.
-  '--app=data:text/html,<title>%20</title>',
+  '--app=data:,',
   '--site-per-process',
   // Nothing in the browser reaches the network by itself.
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',

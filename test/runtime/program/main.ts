@@ -4,14 +4,18 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { createRuntime } from '../../../runtime'
 
-const { program, windows } = createRuntime({ resources: fileURLToPath(new URL('../resources', import.meta.url)), name: 'Test' })
+const size = { width: 900, height: 700 }
+const { program, windows } = createRuntime({
+  resources: fileURLToPath(new URL('../resources', import.meta.url)),
+  name: 'Test',
+  windowSize: size,
+})
 program.setUserDataFolder(join(program.folders.appData, 'test'))
 program.allWindowsClosed.listen(() => void program.quit())
 await program.start()
 await windows.open({
   title: 'Test',
-  width: 900,
-  height: 700,
+  ...size,
   minWidth: 0,
   minHeight: 0,
   page: { kind: 'own', folder: 'pages/test', bridge: 'bridge/bridge.js', channels: ['test:loaded', 'test:scheme'] },
