@@ -100,6 +100,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       SEPARATOR,
       ...command('ai-proofread', tDocs('menuAiProofread')),
     ]),
+    shell.menuItems.window(),
     menu(tDocs('menuHelp'), [
       ...command('shortcuts', tDocs('menuShortcuts'), { shortcut: 'Control+/' }),
       SEPARATOR,

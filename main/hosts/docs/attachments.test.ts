@@ -1,0 +1,114 @@
+import { mkdirSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs'
+import { basename, dirname } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../test/fakes/docs-desk'
+
+const parseFileToText = vi.fn(async (path: string) => ({ ok: true, kind: 'text', text: basename(path).repeat(12_500) }))
+let desk: DocsDesk
+let tab: DocsTab
+beforeEach(async () => {
+  desk = await openDocsDesk({ parseFileToText })
+  tab = await desk.openTab()
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  parseFileToText.mockClear()
+  desk.dispose()
+})
+
+const MIB = 1024 * 1024
+function fileOf(name: string, size: number): string {
+  writeFileSync(desk.path(name), '')
+  truncateSync(desk.path(name), size)
+  return desk.path(name)
+}
+
+test('attachments are taken by kind and size, each refusal is told', async () => {
+  mkdirSync(desk.path('notes.md'))
+  const accepted = [fileOf('Brief.PDF', 6 * MIB), fileOf('a.png', 10)]
+  const rejected = [
+    fileOf('big.pdf', 60 * MIB),
+    fileOf('big.png', 6 * MIB),
+    desk.path('notes.md'),
+    fileOf('Makefile', 1),
+    desk.path('gone.txt'),
+  ]
+  const batch = {
+    accepted: [
+      { path: accepted[0], name: 'Brief.PDF', ext: 'pdf', sizeBytes: 6 * MIB },
+      { path: accepted[1], name: 'a.png', ext: 'png', sizeBytes: 10 },
+    ],
+    rejected: [
+      'big.pdf: exceeds the 50MB limit',
+      'big.png: image exceeds the 5MB limit',
+      'notes.md: not a file',
+      'Makefile: .makefile files are not supported',
+      'gone.txt: cannot be read',
+    ],
+  }
+  expect(await tab.ask('addAttachments', [...rejected, ...accepted])).toEqual(batch)
+  desk.runtime.answers.open.push([], [...accepted, ...rejected])
+  expect(await tab.ask('pickAttachments')).toBe(null)
+  expect(await tab.ask('pickAttachments')).toEqual(batch)
+})
+
+test('the text of an attachment comes in pieces and is read once while the file stays as it is', async () => {
+  const path = fileOf('12345.md', 1)
+  const slice = async (offset: number, maxChars: number) => {
+    const reply = await tab.ask('readAttachment', path, offset, maxChars)
+    return reply.ok ? [reply.totalChars, reply.offset, reply.text.length] : reply.error
+  }
+  expect(await slice(60_000, 100_000)).toEqual([100_000, 60_000, 40_000])
+  expect(await slice(0, 50_000)).toEqual([100_000, 0, 48_000])
+  expect(await slice(-5, 0)).toEqual([100_000, 0, 1])
+  expect(await slice(100_001, 10)).toEqual([100_000, 100_001, 0])
+  expect(parseFileToText).toHaveBeenCalledTimes(1)
+  utimesSync(path, 1, 1)
+  await slice(0, 1)
+  expect(parseFileToText).toHaveBeenCalledTimes(2)
+  for (let number = 0; number < 8; number++) await tab.ask('readAttachment', fileOf(`${number}.md`, 1), 0, 1)
+  await slice(0, 1)
+  expect(parseFileToText).toHaveBeenCalledTimes(11)
+
+  parseFileToText.mockResolvedValueOnce({ ok: false, kind: 'text', error: 'no text in it' } as never)
+  for (const [name, error] of [
+    ['bad.pdf', 'no text in it'],
+    ['a.png', 'Image attachments have no text; the image is sent along with the user message'],
+    ['a.exe', '.exe files are not supported'],
+  ] as const)
+    expect(await tab.ask('readAttachment', fileOf(name, 1), 0, 10)).toEqual({ ok: false, error })
+})
+
+test('pasted pictures become files that only the user may read', async () => {
+  const bytes = new Uint8Array([1, 2, 3])
+  const paste = async (image: Uint8Array, extension: string) => {
+    const { accepted, rejected } = await tab.ask('addPastedImage', image, extension)
+    return accepted[0]?.path ?? rejected[0]
+  }
+  const [first, second] = [await paste(bytes, 'PNG'), await paste(bytes, 'jpeg')]
+  expect(basename(first!)).toMatch(/^pasted-\d{8}-\d{6}-1\.png$/)
+  expect(basename(second!)).toMatch(/-2\.jpeg$/)
+  expect([statSync(first!).mode & 0o777, statSync(dirname(first!)).mode & 0o777]).toEqual([0o600, 0o700])
+  expect(await tab.ask('readImage', first!)).toEqual({ ok: true, base64: 'AQID', mime: 'image/png' })
+  for (const [wrongBytes, extension] of [
+    [new Uint8Array(), 'png'],
+    [bytes, 'svg'],
+    [bytes, '../x.png'],
+  ] as const)
+    expect(await paste(wrongBytes, extension)).toBe('not a supported image type')
+})
+
+test('a picture is copied with its size and with what the document knows of it', async () => {
+  const write = vi.spyOn(desk.runtime.clipboard, 'write')
+  const png = Buffer.from('89504e470d0a1a0a0000000d49484452000000280000001e', 'hex')
+  const copy = (url: string, bytes: Uint8Array, meta?: string) => tab.ask('copyImage', url, bytes, meta)
+  const meta = '{"imageWidthPx":300.4,"imageHeightPx":0,"alt":"<\\"&"}'
+  expect(await copy('data:image/jpeg;base64,AA', png, meta)).toBe(true)
+  expect(await copy('data:image/jpeg;base64,"x', png, '{')).toBe(true)
+  expect(write.mock.calls.map(([{ html }]) => html)).toEqual([
+    '<img src="data:image/jpeg;base64,AA" width="300" height="30" data-image-meta="{&quot;imageWidthPx&quot;:300.4,&quot;imageHeightPx&quot;:0,&quot;alt&quot;:&quot;&lt;\\&quot;&amp;&quot;}">',
+    '<img src="data:image/jpeg;base64,&quot;x" width="40" height="30">',
+  ])
+  expect(await copy('https://example.com/a.png', png)).toBe(false)
+  expect(await copy('data:image/png;base64,AA', new Uint8Array(30))).toBe(false)
+})

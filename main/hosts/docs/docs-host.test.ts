@@ -1,0 +1,91 @@
+import { writeFileSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { LANGS, setUiLang } from '../../../common'
+import type { MenuItem } from '../../../runtime/types'
+import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../test/fakes/docs-desk'
+import { DOCS_MESSAGES, type DocsCommand, type MenuState } from './channels'
+import { DIALOG_TEXTS } from './texts/dialog-texts'
+import { MENU_TEXTS } from './texts/menu-texts'
+
+let desk: DocsDesk
+beforeEach(async () => void (desk = await openDocsDesk()))
+afterEach(() => desk.dispose())
+
+const soon = (check: () => void) => vi.waitFor(check, { interval: 1 })
+/** "File: New Document, -, Save" for each menu; a checked item has a star. */
+const menuLines = (items = desk.runtime.applicationMenu): string[] =>
+  items.map(({ label, items }) => `${label}: ${items?.map(item => `${item.label ?? '-'}${item.isChecked ? ' *' : ''}`).join(', ')}`)
+const report = (tab: DocsTab, commands: DocsCommand[], state?: Partial<MenuState>): void =>
+  desk.runtime.tell(tab.page, DOCS_MESSAGES.menuState, { commands, aiSidebar: true, darkCanvas: false, ...state })
+const pick = (...labels: string[]): void => {
+  let items: readonly MenuItem[] = desk.runtime.applicationMenu
+  let found: MenuItem | undefined
+  for (const label of labels) items = (found = items.find(item => item.label === label))?.items ?? []
+  found!.run!(desk.shell.window)
+}
+
+test('the menu bar offers what the page can do, and sends it there', async () => {
+  const tab = await desk.openTab(await desk.file('a.docx', 'text'))
+  report(tab, ['save', 'undo', 'align-center', 'toggle-ai', 'toggle-dark'], { darkCanvas: true })
+  await soon(() => expect(menuLines()[0]).toContain('Save'))
+  expect(menuLines()).toEqual([
+    'File: New Document, New Window, Open…, Open Recent, -, Back to Home, -, Close, Save',
+    'Edit: Undo, -, Cut, Copy, Paste, Paste and Match Style, -, Select All',
+    'View: AI Sidebar *, Dark Mode *, -, Enter Full Screen',
+    'Format: Align',
+    'Help: Tarvon Office (beta) Docs Help',
+    'Window: Minimize, -, Close Window',
+  ])
+  pick('Format', 'Align', 'Center')
+  expect(tab.page.pushed.at(-1)).toEqual({ channel: 'docs:command', payload: 'align-center' })
+  pick('File', 'New Document')
+  await soon(() => expect(desk.shell.tabs().at(-1)).toMatchObject({ title: 'Untitled Document', active: true }))
+})
+
+test('the ten documents used last are in the menu, and open in their tabs', async () => {
+  const recentMenu = (): readonly MenuItem[] => desk.runtime.applicationMenu[0]!.items!.find(item => item.label === 'Open Recent')!.items!
+  await desk.openTab()
+  await soon(() => expect(recentMenu().map(({ label }) => label)).toEqual(['No Recent Documents']))
+  const names = Array.from({ length: 11 }, (_, index) => `${index}.docx`)
+  for (const name of names) {
+    writeFileSync(desk.path(name), '')
+    await desk.shell.openDocument(desk.path(name))
+  }
+  await soon(() => expect(recentMenu().map(({ label }) => label)).toEqual(names.slice(1).toReversed()))
+  recentMenu()[3]!.run!(desk.shell.window)
+  await soon(() => expect(desk.shell.tabs().find(({ active }) => active)!.title).toBe('7.docx'))
+  expect(desk.shell.tabs()).toHaveLength(13)
+})
+
+test('pages see and reach the tabs of other documents', async () => {
+  const path = await desk.file('a.docx', 'text')
+  const tab = await desk.openTab(path)
+  await tab.ask('newWindow', path)
+  await tab.ask('newWindow')
+  const windows = await tab.ask('listWindows')
+  expect(windows.map(({ title, focused }) => [title, focused])).toEqual([
+    ['a.docx', false],
+    ['a.docx', false],
+    ['Untitled Document', true],
+  ])
+  await tab.ask('focusWindow', windows[0]!.id)
+  expect((await tab.ask('listWindows'))[0]!.focused).toBe(true)
+})
+
+test('texts have the same placeholders in every language, and menus are built in each', async () => {
+  const placeholders = (text: string): string[] => text.match(/\{\w+\}/g) ?? []
+  for (const table of [DIALOG_TEXTS, MENU_TEXTS] as Record<string, Record<string, string>>[]) {
+    for (const lang of LANGS)
+      for (const [key, text] of Object.entries(table.en!))
+        expect(placeholders(table[lang]![key]!), `${lang} ${key}`).toEqual(placeholders(text))
+  }
+  await desk.openTab()
+  for (const [lang, label] of [
+    ['pt', 'Ajuda do Tarvon Office (beta) Documentos'],
+    ['zh-TW', 'Tarvon Office (beta) Docs 說明'],
+  ] as const) {
+    setUiLang(lang)
+    desk.shell.languageChanged()
+    await soon(() => expect(menuLines().join()).toContain(label))
+  }
+})
