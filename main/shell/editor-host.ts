@@ -23,7 +23,7 @@ export interface EditorHost {
   /** The document's file has been renamed; the page may go on naming the old path for a while. */
   fileRenamed(view: View, oldPath: string, newPath: string): void
 
-  /** The editor's own menus, File first, in the current language; the shell adds Window. Called whenever the tab gets active. */
+  /** The whole menu bar, File first and Help last, in the current language. Asked for whenever the tab gets active. */
   menu(view: View): readonly MenuItem[] | Promise<readonly MenuItem[]>
 
   /** The tab is gone: forget what is kept for the view, and its recovery copies. The shell ends the page when this is done. */
@@ -89,6 +89,8 @@ export interface ShellMenuItems {
   closeTab: () => MenuItem
   /** The whole Edit menu, for pages that leave undo and redo to the browser. */
   edit: () => MenuItem
-  /** Zoom and full screen. */
+  /** The View menu, with zoom and full screen. */
   view: () => MenuItem
+  /** The Window menu, which stands before Help. */
+  window: () => MenuItem
 }

@@ -40,11 +40,6 @@ export function homeMenu(actions: MenuActions): MenuItem[] {
   return [{ label: tm('menuFile'), items: [...newDocuments, openItem(actions), SEPARATOR, close] }, editMenu(), windowMenu()]
 }
 
-/** The editor's own menus, and what the shell adds to them. */
-export function editorMenu(menus: readonly MenuItem[]): MenuItem[] {
-  return [...menus, windowMenu()]
-}
-
 export function shellMenuItems(actions: MenuActions): ShellMenuItems {
   return {
     open: () => openItem(actions),
@@ -52,6 +47,7 @@ export function shellMenuItems(actions: MenuActions): ShellMenuItems {
     closeTab: () => ({ label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab() }),
     edit: editMenu,
     view: viewMenu,
+    window: windowMenu,
   }
 }
 

@@ -36,8 +36,8 @@ export function createPlainHost(kind: EditorModule, shell: EditorShell): EditorH
       view.push(PLAIN_CHANNELS.documentRenamed, { name: basename(newPath) })
     },
     menu: () => {
-      const { open, backToHome, closeTab, edit, view } = shell.menuItems
-      return [{ label: tm('menuFile'), items: [open(), {}, backToHome(), {}, closeTab()] }, edit(), view()]
+      const { open, backToHome, closeTab, edit, view, window } = shell.menuItems
+      return [{ label: tm('menuFile'), items: [open(), {}, backToHome(), {}, closeTab()] }, edit(), view(), window()]
     },
   }
 }

@@ -119,7 +119,7 @@ test('the menu follows the active tab and the language', async () => {
   expect(labels(runtime.applicationMenu)).toEqual(['File', 'Edit', 'Window'])
   expect(labels(runtime.applicationMenu[0]!.items)).toEqual(['New', 'Document', 'Spreadsheet', '-', 'Open…', '-', 'Close'])
   await shell.openDocument(file('a.docx'))
-  await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['File of docs', 'Window']))
+  await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['File of docs']))
   await ask('setLanguage', 'de')
   shell.openHomeTab()
   await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['Datei', 'Bearbeiten', 'Fenster']))

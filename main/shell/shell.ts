@@ -262,9 +262,8 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   documentOpened(view: Page, path: string): void {
+    this.recent.recordRecentFile(path)
     const tab = this.tabOfView(view)
-    // A document that was opened by its path is in the list already, and others may have been opened since.
-    if (tab?.filePath !== path) this.recent.recordRecentFile(path)
     if (!tab) return
     this.current?.tabs.setTabFile(tab, path)
     if (tab.pendingProject) this.moveToProject(path, tab.pendingProject)
