@@ -5,8 +5,8 @@ import { errorText } from '../../../common'
 import { uniquePathIn, writeFileAtomic } from '../../files'
 import type { EditorShell } from '../../shell'
 import { buildPrintableHtml, printHtmlToPdf } from '../../shell/printing'
+import { openGeneratedFile } from '../shared'
 import type { AiDocContent, AiDocumentRequest } from './channels'
-import { openGeneratedFile } from './generated-file'
 
 const UNSAFE_SIGNS = /[\\/:*?"<>|\u0000-\u001F]/g
 const TITLE_MAX = 80

@@ -2,9 +2,8 @@
 
 import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
+import { PageQuestion, type DiskState } from '../shared'
 import { DOCS_EVENTS, type AiDocContent, type CloseState, type MenuState } from './channels'
-import type { DiskState } from './disk-state'
-import { PageQuestion } from './page-question'
 import { DocPasswords } from './passwords'
 
 /** `unresponsive`: the page has not told in time, so the worst is assumed. */

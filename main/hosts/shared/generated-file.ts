@@ -7,7 +7,7 @@ export async function openGeneratedFile(shell: EditorShell, path: string): Promi
   try {
     if (await shell.openGenerated(path)) return
   } catch (error) {
-    console.error('[docs] a generated file could not be opened:', error)
+    console.error('[hosts] a generated file could not be opened:', error)
   }
-  await shell.runtime.desktop.reveal(path).catch(error => console.error('[docs] a generated file could not be shown:', error))
+  await shell.runtime.desktop.reveal(path).catch(error => console.error('[hosts] a generated file could not be shown:', error))
 }
