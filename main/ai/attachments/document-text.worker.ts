@@ -1,17 +1,17 @@
 // Reads the text of office documents and PDF files, in a thread that may be ended at any time.
 
 import { readFile } from 'node:fs/promises'
-import WordExtractor from 'word-extractor'
-import { CodedError } from '../../../common'
+import { CodedError, errorCode, errorText } from '../../../common'
 import { docxToText } from '../../docx'
 import { answerWorkerCall } from '../../files'
+import { docToText } from './doc-text'
 import { pdfToText } from './pdf-text'
 import { pptToText } from './ppt-text'
 import { pptxToText } from './pptx-text'
 import { xlsxToText } from './xlsx-text'
 
 const READERS = new Map<string, (bytes: Uint8Array) => string | Promise<string>>([
-  ['doc', async bytes => (await new WordExtractor().extract(Buffer.from(bytes))).getBody()],
+  ['doc', docToText],
   ['docx', docxToText],
   ['ppt', pptToText],
   ['pptx', pptxToText],
@@ -20,11 +20,22 @@ const READERS = new Map<string, (bytes: Uint8Array) => string | Promise<string>>
   ['pdf', pdfToText],
 ])
 
+const OLE_SIGNATURE = 'd0cf11e0a1b11ae1'
+
 const jobs = {
+  /** Fails with "encrypted", "too-large", "damaged" or the file system's code. */
   async read(path: string, ext: string): Promise<string> {
-    const read = READERS.get(ext)
-    if (!read) throw new CodedError('unsupported', `No reader for .${ext}`)
-    return read(await readFile(path))
+    const bytes = await readFile(path)
+    const isModern = ext.endsWith('x') || ext.endsWith('m')
+    // A modern document with a password lies in a container of the old kind.
+    if (isModern && bytes.toString('hex', 0, 8) === OLE_SIGNATURE) throw new CodedError('encrypted', 'The file has a password')
+    try {
+      return await READERS.get(ext)!(bytes)
+    } catch (cause) {
+      const code = errorCode(cause) ?? ''
+      const isLimit = code.startsWith('too-') || code.endsWith('-too-large')
+      throw new CodedError(isLimit ? 'too-large' : code === 'encrypted' ? code : 'damaged', errorText(cause), { cause })
+    }
   },
 }
 

@@ -2,6 +2,8 @@
 
 import { createRequire } from 'node:module'
 import { dirname, join, sep } from 'node:path'
+import type * as PdfReader from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { CodedError } from '../../../common'
 import { installDomMatrixPolyfill } from './dom-matrix'
 
 export async function pdfToText(bytes: Uint8Array): Promise<string> {
@@ -28,13 +30,17 @@ export async function pdfToText(bytes: Uint8Array): Promise<string> {
       page.cleanup()
     }
     return pages.join('\n\n')
+  } catch (cause) {
+    if (cause instanceof Error && cause.name === 'PasswordException')
+      throw new CodedError('encrypted', 'The file has a password', { cause })
+    throw cause
   } finally {
     await loading.destroy()
   }
 }
 
 /** The reader looks for a matrix when it is loaded, and for its worker's code on the global object before it starts one. */
-async function loadReader(): Promise<typeof import('pdfjs-dist/legacy/build/pdf.mjs')> {
+async function loadReader(): Promise<typeof PdfReader> {
   installDomMatrixPolyfill()
   const scope = globalThis as { pdfjsWorker?: unknown }
   scope.pdfjsWorker ??= await import('pdfjs-dist/legacy/build/pdf.worker.mjs' as string)

@@ -34,8 +34,11 @@ export async function xlsxToText(bytes: Uint8Array): Promise<string> {
   return sections.join('\n\n')
 }
 
+/** Some writers give the format's own names a prefix. */
 function rootOf(xml: string): XNode {
-  return xmlParser.parse(xml).find(node => !nameOf(node)?.startsWith('?'))!
+  const prefix = /<([\w.-]+):(?:workbook|worksheet|sst)\b/.exec(xml)?.[1]
+  const plainXml = prefix ? xml.replaceAll(`<${prefix}:`, '<').replaceAll(`</${prefix}:`, '</') : xml
+  return xmlParser.parse(plainXml).find(node => !nameOf(node)?.startsWith('?'))!
 }
 
 /** The prefix is the writer's choice. */

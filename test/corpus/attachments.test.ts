@@ -1,0 +1,28 @@
+// Attached documents as the assistant reads them. The readers run here without the thread that bounds them in the program.
+
+import { expect, test } from 'vitest'
+import { pdfToText } from '../../main/ai/attachments/pdf-text'
+import { pptxToText } from '../../main/ai/attachments/pptx-text'
+import { xlsxToText } from '../../main/ai/attachments/xlsx-text'
+import { corpusFiles, readCorpusFile } from './files'
+
+const ENCRYPTED = /encrypted(?!-owner)/
+
+for (const [kind, pattern, read] of [
+  ['pptx', /\.(pptx|pptm)$/, pptxToText],
+  ['xlsx', /\.(xlsx|xlsm)$/, xlsxToText],
+  ['pdf', /\.pdf$/, pdfToText],
+] as const) {
+  const names = corpusFiles(kind, pattern)
+  if (names.length === 0) continue
+  test(`${kind}: every document gives its text; only damaged and locked ones are refused`, async () => {
+    const refused: string[] = []
+    for (const name of names) {
+      await read(readCorpusFile(kind, name)).catch((error: unknown) => {
+        expect(error, name).toBeInstanceOf(Error)
+        refused.push(name)
+      })
+    }
+    expect(refused.filter(name => !name.startsWith('broken/') && !ENCRYPTED.test(name))).toEqual([])
+  })
+}

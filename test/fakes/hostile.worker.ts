@@ -1,0 +1,18 @@
+// Work as a hostile file makes it: without an end, or without a bound.
+
+import { answerWorkerCall } from '../../main/files'
+
+const jobs = {
+  spin(): never {
+    for (;;);
+  },
+  fill(): number {
+    const all: number[][] = []
+    while (all.length < 1e9) all.push(Array.from({ length: 1000 }, (_, index) => index + all.length))
+    return all.length
+  },
+}
+
+export type HostileJobs = typeof jobs
+
+answerWorkerCall(jobs)
