@@ -32,7 +32,10 @@ export function createDesktop(screen: Screen): Desktop {
     },
     trash: moveToTrash,
     setColorScheme: scheme => screen.setColorScheme(scheme),
-    locale: new Intl.DateTimeFormat().resolvedOptions().locale,
+    // Asked late: it takes 20 ms, which the start of the program can do without.
+    get locale() {
+      return new Intl.DateTimeFormat().resolvedOptions().locale
+    },
   }
 }
 
