@@ -2,31 +2,19 @@
 // been closed, or the file renamed.
 
 import { rm } from 'node:fs/promises'
-import { errorCode, errorText } from '../../../common'
 import { uniquePathIn, writeFileAtomic } from '../../files'
 import { tm } from '../../shell'
-import { diskChangedExternally, readFileStatus, sha256Hex } from '../shared'
+import { askToOverwrite, diskChangedExternally, readFileStatus, sha256Hex, writeFailureText } from '../shared'
 import type { Ok, SaveAsReply, SaveReply } from './channels'
 import type { DocsContext } from './context'
 import { canDocWrite, type DocsView } from './docs-view'
 import { encryptDocx, prepareRecoveryDocx } from './encryption'
 import { isSoundDocx } from './open-document'
 import type { DocPasswordSnapshot } from './passwords'
-import { tDocs, type DocsTextKey } from './texts'
+import { tDocs } from './texts'
 
 const REFUSED = { ok: false, error: 'save target is not an opened document' } as const
 const NO_DOCUMENT = { ok: false, error: 'the page sent no document' } as const
-
-/** What the user is told of a file that cannot be written. */
-const WRITE_FAILURES: Readonly<Record<string, DocsTextKey>> = {
-  ENOSPC: 'errDiskFull',
-  EDQUOT: 'errDiskFull',
-  ENOENT: 'errFolderGone',
-  ENOTDIR: 'errFolderGone',
-  EACCES: 'errNoAccess',
-  EPERM: 'errNoAccess',
-  EROFS: 'errNoAccess',
-}
 
 /** In place. */
 export async function saveDocument(
@@ -41,7 +29,8 @@ export async function saveDocument(
   const askedAt = context.recovery.now()
   const save = async (): Promise<SaveReply> => {
     if (await diskChangedExternally(path, view.docWritablePaths.get(path))) {
-      if (isAutosave === true || !(await askToOverwrite(context, view))) return { ok: false, reason: 'external-modified' }
+      if (isAutosave === true || !(await askToOverwrite(context.shell.runtime.dialogs, view.page, tDocs('btnCancel'))))
+        return { ok: false, reason: 'external-modified' }
     }
     const snapshot = view.passwords.snapshotDocPassword(path)
     const data = await withPassword(bytes, snapshot)
@@ -159,18 +148,6 @@ async function withPassword(bytes: Uint8Array, { password }: DocPasswordSnapshot
   return password === null ? bytes : encryptDocx(bytes, password)
 }
 
-async function askToOverwrite({ shell }: DocsContext, view: DocsView): Promise<boolean> {
-  const answer = await shell.runtime.dialogs.message(view.page.window, {
-    type: 'warning',
-    message: tDocs('extModifiedMsg'),
-    detail: tDocs('extModifiedDetail'),
-    buttons: [tDocs('btnOverwrite'), tDocs('btnCancel')],
-    defaultButton: 0,
-    cancelButton: 1,
-  })
-  return answer === 0
-}
-
 /** Anything else would destroy the file that it replaces. */
 function isDocument(bytes: unknown): bytes is Uint8Array {
   return bytes instanceof Uint8Array && isSoundDocx(bytes)
@@ -178,6 +155,5 @@ function isDocument(bytes: unknown): bytes is Uint8Array {
 
 function failedSave(error: unknown): { ok: false; error: string } {
   console.error('[docs] a document could not be saved:', error)
-  const text = WRITE_FAILURES[errorCode(error) ?? '']
-  return { ok: false, error: text ? tDocs(text) : errorText(error) }
+  return { ok: false, error: writeFailureText(error) }
 }

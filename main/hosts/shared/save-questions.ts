@@ -1,0 +1,34 @@
+// What the user is asked and told when a document is written.
+
+import { errorCode, errorText } from '../../../common'
+import type { Dialogs, Page } from '../../../runtime/types'
+import { tFiles, type FileTextKey } from './file-texts'
+
+const WRITE_FAILURES: Readonly<Record<string, FileTextKey>> = {
+  ENOSPC: 'errDiskFull',
+  EDQUOT: 'errDiskFull',
+  ENOENT: 'errFolderGone',
+  ENOTDIR: 'errFolderGone',
+  EACCES: 'errNoAccess',
+  EPERM: 'errNoAccess',
+  EROFS: 'errNoAccess',
+}
+
+/** Another program has changed the file since the page read it. */
+export async function askToOverwrite(dialogs: Dialogs, page: Page, cancelLabel: string): Promise<boolean> {
+  const answer = await dialogs.message(page.window, {
+    type: 'warning',
+    message: tFiles('extModifiedMsg'),
+    detail: tFiles('extModifiedDetail'),
+    buttons: [tFiles('btnOverwrite'), cancelLabel],
+    defaultButton: 0,
+    cancelButton: 1,
+  })
+  return answer === 0
+}
+
+/** A sentence for the user where the reason is a common one. */
+export function writeFailureText(error: unknown): string {
+  const text = WRITE_FAILURES[errorCode(error) ?? '']
+  return text ? tFiles(text) : errorText(error)
+}
