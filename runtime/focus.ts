@@ -3,12 +3,20 @@
 
 const RESTORE = 'restore-focus'
 
-/** In the frame document. */
-export function giveFocus(target: Element | null): void {
-  if (!(target instanceof HTMLElement)) return
-  if (target !== document.activeElement) target.focus({ preventScroll: true })
-  // It tells no secret, so any origin may hear it.
-  if (target instanceof HTMLIFrameElement) target.contentWindow?.postMessage(RESTORE, '*')
+/** A page that hangs does not answer. */
+const ANSWER_TIMEOUT_MS = 250
+
+/** In the frame document. Resolves when keys reach the field, so that a command chosen in a menu finds it ready. */
+export function giveFocus(target: Element | null): Promise<void> {
+  if (target instanceof HTMLElement && target !== document.activeElement) target.focus({ preventScroll: true })
+  if (!(target instanceof HTMLIFrameElement)) return Promise.resolve()
+  return new Promise(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => resolve()
+    setTimeout(resolve, ANSWER_TIMEOUT_MS)
+    // It tells no secret, so any origin may hear it.
+    target.contentWindow?.postMessage(RESTORE, '*', [port2])
+  })
 }
 
 /** In every page. */
@@ -33,6 +41,7 @@ export function keepFocus(page: Window): void {
       if (event.source !== page.parent || event.data !== RESTORE) return
       event.stopImmediatePropagation()
       if (!hasField()) last?.focus({ preventScroll: true })
+      event.ports[0]?.postMessage('')
     },
     true,
   )

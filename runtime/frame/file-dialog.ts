@@ -45,8 +45,7 @@ export function pickFiles(dialog: FileDialog): Promise<readonly string[]> {
 
     const finish = (paths: readonly string[]): void => {
       visit++
-      modal.close()
-      resolve(paths)
+      void modal.close().then(() => resolve(paths))
     }
     const title = dialog.title ?? { files: texts.open, folder: texts.chooseFolder, save: texts.saveAs }[kind]
     const modal = createModal({ title, className: 'file-dialog', dismiss: () => finish([]) })

@@ -137,13 +137,13 @@ function finish(key?: string): void {
   layer.remove()
   bar.classList.remove('is-active')
   // A page that has taken the keyboard meanwhile keeps it.
-  if (!(document.activeElement instanceof HTMLIFrameElement)) giveFocus(focusBefore)
+  const isBack = document.activeElement instanceof HTMLIFrameElement ? Promise.resolve() : giveFocus(focusBefore)
   if (waiting) {
     const entries = waiting
     waiting = undefined
     showBar(entries)
   }
-  done(key)
+  void isBack.then(() => done(key))
 }
 
 function openBarMenu(button: HTMLElement, focus?: 'first'): void {

@@ -25,8 +25,7 @@ const SIGNS: Record<MessageBox['type'], string> = {
 export function showMessage({ type, title, message, detail, buttons, defaultButton, cancelButton }: MessageBox): Promise<number> {
   return new Promise(resolve => {
     const answer = (index: number): void => {
-      modal.close()
-      resolve(index)
+      void modal.close().then(() => resolve(index))
     }
     const modal = createModal({
       title: title ?? message,

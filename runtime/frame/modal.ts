@@ -20,7 +20,8 @@ export interface Modal {
   readonly box: HTMLDialogElement
   /** Shows it with the keyboard on this element. */
   show(first: { focus(): void }): void
-  close(): void
+  /** Resolves when the keyboard is back. */
+  close(): Promise<void>
 }
 
 let lastId = 0
@@ -61,7 +62,7 @@ export function createModal({ title, className, role = 'dialog', dismiss }: Moda
     close: () => {
       window.removeEventListener('blur', keepKeyboardLater)
       box.remove()
-      giveFocus(focusBefore)
+      return giveFocus(focusBefore)
     },
   }
 }

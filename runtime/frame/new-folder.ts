@@ -10,8 +10,7 @@ export function askForNewFolder(parent: string): Promise<string | undefined> {
   return new Promise(resolve => {
     const texts = ownTexts()
     const finish = (path?: string): void => {
-      modal.close()
-      resolve(path)
+      void modal.close().then(() => resolve(path))
     }
     const modal = createModal({ title: texts.newFolder, className: 'small-dialog', dismiss: finish })
     const name = element('input', { type: 'text', className: 'input', dir: 'auto', maxLength: 255, spellcheck: false })

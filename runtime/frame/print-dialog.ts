@@ -25,8 +25,7 @@ export function askForPrintOrder({ title, printers, usualPrinter }: PrintDialog)
   return new Promise(resolve => {
     const texts = ownTexts()
     const finish = (order?: PrintOrder): void => {
-      modal.close()
-      resolve(order)
+      void modal.close().then(() => resolve(order))
     }
     const modal = createModal({ title: texts.print, className: 'small-dialog', dismiss: finish })
     const printer = element(

@@ -140,7 +140,6 @@ test('a message keeps the pages out of reach until it is answered, and gives the
   await document.keyboard.press('ArrowLeft')
   await document.keyboard.press('Enter')
   expect(await first).toBe(1)
-  await expect.poll(() => field.evaluate(element => element === element.ownerDocument.activeElement)).toBe(true)
   await document.keyboard.press('b')
   await expect.poll(() => field.inputValue()).toBe('ab')
 

@@ -3,6 +3,7 @@
 import type { Frame, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { AppWindow, MenuItem, Menus } from '../../runtime'
+import { createClipboard } from '../../runtime/clipboard'
 import { createMenus } from '../../runtime/menus'
 import { ENGLISH } from '../../runtime/texts'
 import { type TestScreen, startScreen, testPage } from './harness'
@@ -61,28 +62,37 @@ const nextPicture = (): Promise<void> =>
 
 test('a menu is chosen from by mouse or keyboard, and the field that had the keyboard has it again', async () => {
   const field = frame.locator('textarea')
-  const typeWhenBack = async (letter: string): Promise<void> => {
-    await expect.poll(() => field.evaluate(element => element === element.ownerDocument.activeElement)).toBe(true)
-    await document.keyboard.press(letter)
-  }
   await field.fill('')
   await field.press('a')
   await document.getByRole('menuitem', { name: 'File' }).click()
   await document.getByRole('menuitem', { name: 'New' }).click()
   await expect.poll(() => chosen).toEqual(['New'])
-  await typeWhenBack('b')
+  await document.keyboard.press('b')
 
   await document.keyboard.press('F10')
   await focusIn('File')
   for (const key of ['ArrowRight', 'ArrowLeft', 'ArrowDown', 'r', 'ArrowRight', 's', 'Enter']) await document.keyboard.press(key)
   await expect.poll(() => chosen).toEqual(['New', 'second.docx'])
-  await typeWhenBack('c')
+  await document.keyboard.press('c')
 
   await document.keyboard.press('Alt')
   await focusIn('File')
   await document.keyboard.press('Escape')
-  await typeWhenBack('d')
+  // Nobody tells when the keyboard is back, so a quick hand would type into nothing.
+  await expect.poll(() => field.evaluate(element => element === element.ownerDocument.activeElement)).toBe(true)
+  await document.keyboard.press('d')
   await expect.poll(() => field.inputValue()).toBe('abcd')
+})
+
+test('Paste of a menu brings what the program has put on the clipboard', async () => {
+  const clipboard = createClipboard(running.screen)
+  const field = frame.locator('textarea')
+  await field.fill('')
+  await clipboard.write({ text: 'Straße ж', html: '<b>Straße</b>' })
+  expect(await clipboard.readText()).toBe('Straße ж')
+  await document.getByRole('menuitem', { name: 'Edit' }).click()
+  await document.getByRole('menuitem', { name: 'Paste' }).click()
+  await expect.poll(() => field.inputValue()).toBe('Straße ж')
 })
 
 test('shortcuts come before the page, on every keyboard, and leave it all other keys', async () => {
