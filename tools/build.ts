@@ -8,7 +8,7 @@
 
 import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { buildBridge, buildForNode, buildFrame, buildPageFolder } from './bundle'
+import { buildBridge, buildForNode, buildFrame, buildHelper, buildPageFolder, workersBelow } from './bundle'
 import { ROOT, markBuilt } from './prepare.mjs'
 
 /** The last build stays whole until the new one takes its place. */
@@ -22,9 +22,7 @@ await Promise.all([
   ...bridgeFiles().map(file => buildBridge(file, join(RESOURCES, 'bridge'))),
   ...pageFolders().map(folder => buildPageFolder(folder, join(RESOURCES, 'pages', basename(folder)))),
   buildFrame(join(RESOURCES, 'pages/frame')),
-  ...helperNames().map(name =>
-    buildForNode({ [name]: `helpers/${name}/main.ts`, ...workersBelow(`helpers/${name}`) }, join(RESOURCES, 'native')),
-  ),
+  ...helperNames().map(name => buildHelper(name, join(RESOURCES, 'native'))),
 ])
 if (existsSync(join(ROOT, 'resources'))) cpSync(join(ROOT, 'resources'), RESOURCES, { recursive: true })
 const replaced = `${OUT}-replaced`
@@ -47,11 +45,6 @@ function pageFolders(): string[] {
 
 function helperNames(): string[] {
   return filesIn('helpers').filter(name => existsSync(join(ROOT, 'helpers', name, 'main.ts')))
-}
-
-function workersBelow(folder: string): Record<string, string> {
-  const files = readdirSync(join(ROOT, folder), { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.worker.ts'))
-  return Object.fromEntries(files.map(name => [basename(name, '.ts'), join(folder, name)]))
 }
 
 function filesIn(folder: string): string[] {

@@ -1,5 +1,7 @@
 // How each sort of source becomes a part of the program.
 
+import { readdirSync } from 'node:fs'
+import { createHash } from 'node:crypto'
 import { basename, join } from 'node:path'
 import { build as bundle, type InputOptions } from 'rolldown'
 import { type Plugin, build as buildPage } from 'vite'
@@ -26,6 +28,16 @@ export async function buildForNode(input: Record<string, string>, folder: string
     external: id => EXTERNAL.some(name => id === name || id.startsWith(`${name}/`)),
     output: { dir: folder, format: 'esm', sourcemap: true, entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
   })
+}
+
+/** helpers/<name>/main.ts as <name>.js, with its workers. */
+export async function buildHelper(name: string, folder: string): Promise<void> {
+  await buildForNode({ [name]: `helpers/${name}/main.ts`, ...workersBelow(`helpers/${name}`) }, folder)
+}
+
+export function workersBelow(folder: string): Record<string, string> {
+  const files = readdirSync(join(ROOT, folder), { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.worker.ts'))
+  return Object.fromEntries(files.map(name => [basename(name, '.ts'), join(folder, name)]))
 }
 
 /** A bridge script has no module loader around it, so each is one closed file. */
@@ -59,30 +71,31 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
   })
 }
 
-/** The document around all pages is one file, since every window waits for it. */
+/** The document around all pages is one file, which the browser loads by itself while it starts. */
 export async function buildFrame(folder: string): Promise<void> {
   await buildPageFolder('runtime/frame', folder, [inOneFile()])
 }
 
+/** Puts scripts and styles into the page, and allows nothing but these. */
 function inOneFile(): Plugin {
   return {
     name: 'in-one-file',
     enforce: 'post',
     generateBundle(_, files) {
-      const page = files['index.html']!
-      if (page.type !== 'asset') return
-      let html = String(page.source)
+      const page = files['index.html'] as { source: string }
+      const allowed = { script: '', style: '' }
+      let elements = ''
       for (const file of Object.values(files)) {
-        if (file === page) continue
+        if (file.fileName === 'index.html') continue
         delete files[file.fileName]
-        const isScript = file.type === 'chunk'
-        const text = isScript ? file.code.replaceAll('</script', String.raw`<\/script`) : String(file.source)
-        const tag = new RegExp(`<(?:script|link)[^>]*${basename(file.fileName)}"[^>]*>(?:</script>)?`)
-        html = html.replace(tag, '')
-        const element = isScript ? `<script type="module" nonce="%NONCE%">${text}</script>` : `<style nonce="%NONCE%">${text}</style>`
-        html = html.replace('</head>', () => `${element}</head>`)
+        const [name, text] = file.type === 'chunk' ? (['script', file.code] as const) : (['style', String(file.source)] as const)
+        allowed[name] += ` 'sha256-${createHash('sha256').update(text).digest('base64')}'`
+        elements += `<${name}${name === 'script' ? ' type="module"' : ''}>${text}</${name}>\n`
       }
-      page.source = html
+      const policy = `default-src 'none'; script-src${allowed.script}; style-src${allowed.style}; img-src file: data:; frame-src https:`
+      page.source = page.source
+        .replace(/<(?:script|link) [^>]*assets\/[^>]*>(?:<\/script>)?\s*/g, '')
+        .replace('</head>', () => `<meta http-equiv="Content-Security-Policy" content="${policy}">\n${elements}</head>`)
     },
   }
 }

@@ -8,18 +8,19 @@ export type ZipErrorCode = 'not-a-zip' | 'damaged' | 'encrypted' | 'unsupported'
 export class ZipError extends CodedError<ZipErrorCode> {}
 
 export interface ZipEntry {
-  /** The name as the central directory has it; a folder's ends with "/". */
+  /** The name as the central directory has it, with "/" between folders; a folder's own ends with one. */
   readonly path: string
   readonly isFolder: boolean
   /** The unpacked size that the archive declares, known without unpacking. Reading more than that fails. */
   readonly size: number
   readonly date: Date
+  /** CRC-32 of the unpacked bytes. Like the stored bytes, it is known once the archive is written. */
+  readonly crc: number
+  readonly packed: Uint8Array
 }
 
 interface Stored extends ZipEntry {
   method: number
-  crc: number
-  packed: Uint8Array
   isEncrypted: boolean
   /** Set for entries made here: packed only when the archive is written. */
   content?: Uint8Array
@@ -157,7 +158,8 @@ function directoryPlace(view: DataView, end: number): { count: number; at: numbe
 }
 
 function readEntry(bytes: Uint8Array, view: DataView, at: number, nameLength: number, extraLength: number): Stored {
-  const path = new TextDecoder().decode(bytes.subarray(at + 46, at + 46 + nameLength))
+  // Some programs write backslashes, which the format does not know.
+  const path = new TextDecoder().decode(bytes.subarray(at + 46, at + 46 + nameLength)).replaceAll('\\', '/')
   const wide = wideFields(view, at + 46 + nameLength, extraLength)
   const field = (offset: number): number => {
     const value = view.getUint32(at + offset, true)

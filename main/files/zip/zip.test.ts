@@ -35,6 +35,13 @@ test('written again without a change, an archive is the same to the byte', async
   expect(await ZipArchive.open(bytes).write(9)).toEqual(bytes)
 })
 
+test('folders in names are parted by slashes, whatever program wrote them', async () => {
+  const archive = new ZipArchive()
+  archive.set('xl\\workbook.xml', 'text')
+  const again = ZipArchive.open(await archive.write())
+  expect(await again.text('xl/workbook.xml')).toBe('text')
+})
+
 test('damaged and lying archives end in a coded error', async () => {
   const bytes = await sample()
   const directory = new DataView(bytes.buffer).getUint32(bytes.length - 6, true)

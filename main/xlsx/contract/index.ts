@@ -144,6 +144,7 @@ export {
   type WorkbookSaveEditsAbort,
   type WorkbookSaveResult,
 } from './save'
+export { lineReader } from './lines'
 export {
   PROTOCOL_VERSION,
   SIDECAR_RESULTS,

@@ -7,6 +7,7 @@ import { errorText } from '../../../common'
 import {
   PROTOCOL_VERSION,
   SIDECAR_RESULTS,
+  lineReader,
   sidecarReplyLineSchema,
   type SidecarCommand,
   type SidecarRequests,
@@ -28,7 +29,6 @@ const LONG_COMMANDS: readonly SidecarCommand[] = [
 const CANCELLABLE_READS: readonly SidecarCommand[] = ['read_range', 'read_formula_cells', 'read_media']
 /** How much of the helper's complaints is kept, in characters. */
 const ERROR_TAIL_LENGTH = 8192
-const LINE_FEED = 10
 const PREWARM_FAILED = '[sheets] XLSX sidecar prewarm failed:'
 
 interface Pending {
@@ -182,23 +182,6 @@ function parseReply(line: string): ReturnType<typeof sidecarReplyLineSchema.pars
     return sidecarReplyLineSchema.safeParse(JSON.parse(line)).data
   } catch {
     return undefined
-  }
-}
-
-/**
- * Splits at line feeds only. The line reader of the platform also splits at U+2028, which JSON leaves as it is in texts.
- * Answers of many megabytes come in small pieces, which are joined once.
- */
-function lineReader(onLine: (line: string) => void): (bytes: Buffer) => void {
-  let pieces: Buffer[] = []
-  return bytes => {
-    let from = 0
-    for (let end = bytes.indexOf(LINE_FEED); end >= 0; end = bytes.indexOf(LINE_FEED, from)) {
-      onLine(Buffer.concat([...pieces, bytes.subarray(from, end)]).toString())
-      pieces = []
-      from = end + 1
-    }
-    if (from < bytes.length) pieces.push(bytes.subarray(from))
   }
 }
 

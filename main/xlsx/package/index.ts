@@ -30,8 +30,15 @@ export { ElementFinder, tagEnd, type MarkupElement } from './markup/elements'
 export { SpliceError, TextSplicer, applySplices, type Splice } from './markup/splices'
 
 export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef } from './references/a1'
-export { translateSharedFormula } from './references/formula-references'
-export { withFutureFunctionMarkers } from './references/future-functions'
+export {
+  parseFormula,
+  translateFormula,
+  translateSharedFormula,
+  writeFormula,
+  type ParsedFormula,
+} from './references/formula-references'
+export { formulaWords, type FormulaWord } from './references/formula-text'
+export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'
 export { formatSheetQualifier } from './references/sheet-names'
 export { StructuralShiftError } from './references/shifts'
 export { escapeCellText } from './cells/cell-text'

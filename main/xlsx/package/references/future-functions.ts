@@ -25,6 +25,7 @@ const XLFN_FUNCTIONS = words(`
   SINGLE ANCHORARRAY
 `)
 
+const MARKS = /^(?:_xl(?:fn|ws|pm|udf)\.)+/i
 const CALL = /\s*\(/y
 const NEXT_ARGUMENT = /\s*,/y
 const NAME = /^[\p{L}_\\]/u
@@ -60,6 +61,20 @@ export function withFutureFunctionMarkers(formula: string): string {
     if (mark === '') continue
     out += formula.slice(copiedTo, from) + mark + (isLocal ? text : text.toUpperCase())
     copiedTo = to
+  }
+  return out + formula.slice(copiedTo)
+}
+
+/** The formula as users write it. */
+export function withoutFutureFunctionMarkers(formula: string): string {
+  if (!formula.includes('_xl')) return formula
+  let out = ''
+  let copiedTo = 0
+  for (const { from, to, kind } of formulaWords(formula)) {
+    const marks = kind === 'word' ? MARKS.exec(formula.slice(from, to))?.[0] : undefined
+    if (!marks) continue
+    out += formula.slice(copiedTo, from)
+    copiedTo = from + marks.length
   }
   return out + formula.slice(copiedTo)
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { columnToLetters, lettersToColumn, toA1Address } from './a1'
 import { moveRefRange, shiftFormulaText, translateSharedFormula } from './formula-references'
-import { withFutureFunctionMarkers } from './future-functions'
+import { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './future-functions'
 import { formatSheetQualifier, formulaReferencesSheet, renameHyperlinkLocation, renameSheetInFormula } from './sheet-names'
 import { toSheetShifts, type ShiftingOp } from './shifts'
 
@@ -197,5 +197,8 @@ test('functions younger than the file format are marked, and nothing that only l
     ],
   ] as const) {
     expect(withFutureFunctionMarkers(formula)).toBe(stored)
+    const shown = withoutFutureFunctionMarkers(stored)
+    expect(shown.replace(/"[^"]*"/g, '')).not.toMatch(/_xl(?:fn|ws|pm)\./)
+    expect(withFutureFunctionMarkers(shown)).toBe(stored)
   }
 })

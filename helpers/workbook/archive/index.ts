@@ -1,0 +1,1 @@
+export { archiveManifest, readEntries, saveArchive, scanEntries } from './archive'

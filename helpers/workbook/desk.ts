@@ -1,0 +1,70 @@
+// Who does what is asked. Each opened workbook has a thread of its own, so that a hostile file harms nobody else and its memory is
+// free at once when it closes.
+
+import { randomUUID } from 'node:crypto'
+import { CodedError } from '../../common'
+import type { SidecarCommand, SidecarRequestLine, SidecarRequests } from '../../main/xlsx/contract'
+import { archiveManifest, readEntries, saveArchive, scanEntries } from './archive'
+import { Thread } from './threads'
+
+export class RequestError extends CodedError<'cancelled' | 'no-session' | 'unknown-command'> {}
+
+const WORKBOOK_LIMITS = { maxOldGenerationSizeMb: 3072 }
+
+type Answers = { [Command in SidecarCommand]?: (fields: SidecarRequests[Command], signal: AbortSignal) => Promise<string | Uint8Array> }
+
+export class WorkbookDesk {
+  readonly #running = new Map<string, AbortController>()
+  readonly #workbooks = new Map<string, { path: string; thread: Thread }>()
+
+  /** The result as JSON. */
+  async answer({ requestId, command, ...fields }: SidecarRequestLine): Promise<string | Uint8Array> {
+    const answer = this.#answers[command] as Answers['open'] | undefined
+    if (!answer) throw new RequestError('unknown-command', `Unknown command "${command as string}".`)
+    const controller = new AbortController()
+    this.#running.set(requestId, controller)
+    try {
+      return await answer(fields as SidecarRequests['open'], controller.signal)
+    } finally {
+      this.#running.delete(requestId)
+    }
+  }
+
+  readonly #answers: Answers = {
+    open: async (fields, signal) => {
+      const thread = new Thread('workbook', WORKBOOK_LIMITS)
+      const sessionId = randomUUID()
+      try {
+        const result = await thread.run('open', { ...fields, sessionId }, signal)
+        this.#workbooks.set(sessionId, { path: fields.path, thread })
+        return result
+      } catch (error) {
+        thread.close()
+        throw error
+      }
+    },
+    read_range: (fields, signal) => this.#thread(fields.sessionId).run('read_range', fields, signal),
+    read_formula_cells: (fields, signal) => this.#thread(fields.sessionId).run('read_formula_cells', fields, signal),
+    read_media: (fields, signal) => this.#thread(fields.sessionId).run('read_media', fields, signal),
+    close: async ({ sessionId }) => {
+      const workbook = this.#workbooks.get(sessionId)
+      this.#workbooks.delete(sessionId)
+      workbook?.thread.close()
+      return '{}'
+    },
+    archive_manifest: async fields => JSON.stringify(await archiveManifest(fields)),
+    read_entries: async (fields, signal) => JSON.stringify(await readEntries(fields, signal)),
+    scan_entries: async (fields, signal) => JSON.stringify(await scanEntries(fields, signal)),
+    save_archive: async (fields, signal) => JSON.stringify(await saveArchive(fields, signal)),
+    cancel: async ({ targetRequestId }) => {
+      this.#running.get(targetRequestId)?.abort(new RequestError('cancelled', 'The request was cancelled.'))
+      return '{}'
+    },
+  }
+
+  #thread(sessionId: string): Thread {
+    const workbook = this.#workbooks.get(sessionId)
+    if (!workbook) throw new RequestError('no-session', 'Unknown workbook session.')
+    return workbook.thread
+  }
+}

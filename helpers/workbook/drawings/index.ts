@@ -1,0 +1,2 @@
+export { SheetGrid } from './grid'
+export { mediaTypeOf, readDrawing } from './read-drawing'

@@ -1,0 +1,172 @@
+// The objects that float over a worksheet: charts, pictures and shapes, with the cells that they cover.
+
+import type { DrawingAnchor, VisualObject } from '../../../main/xlsx/contract'
+import { child, numberAttribute, numberOf, allText, readElements, type Element, type Relationship, type WorkbookPackage } from '../package'
+import type { Theme } from '../styles'
+import { readChart } from './charts'
+import type { Frame, SheetGrid } from './grid'
+import { readShape, readTurn } from './shapes'
+
+export interface DrawingContext {
+  pack: WorkbookPackage
+  sheetId: string
+  theme: Theme
+  grid: SheetGrid
+}
+
+const ANCHORS = ['twoCellAnchor', 'oneCellAnchor', 'absoluteAnchor']
+const MEDIA_TYPES: Record<string, string> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  bmp: 'image/bmp',
+  tif: 'image/tiff',
+  tiff: 'image/tiff',
+  svg: 'image/svg+xml',
+  webp: 'image/webp',
+  emf: 'image/x-emf',
+  wmf: 'image/x-wmf',
+}
+const LAST_INDEX = 10_000
+const MAX_GROUP_DEPTH = 20
+const DRAWING_PATH = /^xl\/drawings\/[\w./-]+\.xml$/
+
+/** An object is found again by the place of its anchor; members of a group have none of their own. */
+export async function readDrawing(path: string, context: DrawingContext): Promise<VisualObject[]> {
+  const xml = await context.pack.text(path)
+  if (xml === undefined) return []
+  const relationships = await context.pack.relationships(path)
+  const visuals: VisualObject[] = []
+  for (const [index, { element, isFallback }] of readElements(xml, ANCHORS).entries()) {
+    const anchor = isFallback ? undefined : readAnchor(element, context.grid)
+    const content = element.children.find(({ name }) => ['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp'].includes(name))
+    if (!anchor || !content) continue
+    const found = await readContent(content, anchor, `${path}#${index}`, { ...context, relationships })
+    const place = found.length === 1 && content.name !== 'grpSp' && index <= LAST_INDEX && DRAWING_PATH.test(path)
+    visuals.push(...(place ? [{ ...found[0]!, drawingPath: path, drawingIndex: index }] : found))
+  }
+  return visuals
+}
+
+export function mediaTypeOf(path: string): string {
+  return MEDIA_TYPES[path.slice(path.lastIndexOf('.') + 1).toLowerCase()] ?? 'image/octet-stream'
+}
+
+type ContentContext = DrawingContext & { relationships: readonly Relationship[] }
+
+async function readContent(
+  content: Element,
+  anchor: DrawingAnchor,
+  id: string,
+  context: ContentContext,
+  depth = 0,
+): Promise<VisualObject[]> {
+  const name = child(
+    content.children.find(one => one.name.startsWith('nv')),
+    'cNvPr',
+  )?.attributes['name']
+  const base = { id, sheetId: context.sheetId, anchor, ...(name && { name }) }
+  if (content.name === 'grpSp') return depth > MAX_GROUP_DEPTH ? [] : readGroup(content, anchor, id, context, depth)
+  if (content.name === 'graphicFrame') {
+    const reference = child(content, 'graphic', 'graphicData', 'chart')?.attributes[':id']
+    const chartPath = targetOf(reference, context)
+    const chartXml = chartPath === undefined ? undefined : await context.pack.text(chartPath)
+    const chart = chartXml === undefined ? undefined : readChart(chartXml, context.theme)
+    return chart ? [{ ...base, kind: 'chart', chart, chartPath }] : []
+  }
+  const frame = child(content, 'spPr', 'xfrm')
+  const turned = { ...readTurn(frame), ...frameSize(frame) }
+  const blip = child(content, 'blipFill', 'blip') ?? child(content, 'spPr', 'blipFill', 'blip')
+  const mediaPath = targetOf(blip?.attributes[':embed'], context)
+  if (content.name === 'pic') {
+    const alpha = numberAttribute(child(blip, 'alphaModFix'), 'amt')
+    const media = mediaPath === undefined ? {} : { mediaPath, mediaType: mediaTypeOf(mediaPath) }
+    return [
+      { ...base, kind: 'image', ...media, ...(alpha !== undefined && { opacity: Math.min(1, Math.max(0, alpha / 100_000)) }), ...turned },
+    ]
+  }
+  const fill = mediaPath === undefined ? {} : { fillMediaPath: mediaPath, fillMediaType: mediaTypeOf(mediaPath) }
+  return [{ ...base, kind: 'shape', ...readShape(content, context.theme), ...turned, ...fill }]
+}
+
+/** Members stand in the group's own measures, which its frame stretches. */
+async function readGroup(
+  group: Element,
+  anchor: DrawingAnchor,
+  id: string,
+  context: ContentContext,
+  depth: number,
+): Promise<VisualObject[]> {
+  const outer = context.grid.frameOf(anchor)
+  const transform = child(group, 'grpSpPr', 'xfrm')
+  const inner = frameOf(child(transform, 'chOff'), child(transform, 'chExt')) ?? frameOf(child(transform, 'off'), child(transform, 'ext'))
+  const members: VisualObject[] = []
+  for (const [index, member] of group.children.entries()) {
+    const own = child(member, 'grpSpPr', 'xfrm') ?? child(member, 'spPr', 'xfrm') ?? child(member, 'xfrm')
+    const frame = frameOf(child(own, 'off'), child(own, 'ext'))
+    if (!frame || !inner || inner.width === 0 || inner.height === 0) continue
+    const [stretchX, stretchY] = [outer.width / inner.width, outer.height / inner.height]
+    const place = context.grid.anchorOf({
+      x: outer.x + (frame.x - inner.x) * stretchX,
+      y: outer.y + (frame.y - inner.y) * stretchY,
+      width: frame.width * stretchX,
+      height: frame.height * stretchY,
+    })
+    members.push(...(await readContent(member, place, `${id}.${index}`, context, depth + 1)))
+  }
+  return members
+}
+
+function readAnchor(anchor: Element, grid: SheetGrid): DrawingAnchor | undefined {
+  const from = child(anchor, 'from')
+  const to = child(anchor, 'to')
+  const size = frameOf(child(anchor, 'pos'), child(anchor, 'ext'))
+  if (!from) return size && grid.anchorOf(size)
+  const start = readMarker(from)
+  if (to) {
+    const end = readMarker(to)
+    return {
+      fromRow: start.row,
+      fromColumn: start.column,
+      fromRowOffset: start.rowOffset,
+      fromColumnOffset: start.columnOffset,
+      toRow: end.row,
+      toColumn: end.column,
+      toRowOffset: end.rowOffset,
+      toColumnOffset: end.columnOffset,
+      explicitTo: true,
+    }
+  }
+  const first = { fromRow: start.row, fromColumn: start.column, fromRowOffset: start.rowOffset, fromColumnOffset: start.columnOffset }
+  const corner = grid.frameOf({ ...first, toRow: start.row, toColumn: start.column, toRowOffset: 0, toColumnOffset: 0 })
+  return size && { ...grid.anchorOf({ ...size, x: corner.x, y: corner.y }), ...first }
+}
+
+function readMarker(marker: Element): { row: number; column: number; rowOffset: number; columnOffset: number } {
+  const number = (name: string): number => Math.trunc(numberOf(allText(child(marker, name))) ?? 0)
+  return {
+    row: Math.max(0, number('row')),
+    column: Math.max(0, number('col')),
+    rowOffset: number('rowOff'),
+    columnOffset: number('colOff'),
+  }
+}
+
+function frameOf(place: Element | undefined, size: Element | undefined): Frame | undefined {
+  const [width, height] = [numberAttribute(size, 'cx'), numberAttribute(size, 'cy')]
+  if (width === undefined || height === undefined) return undefined
+  return { x: numberAttribute(place, 'x') ?? 0, y: numberAttribute(place, 'y') ?? 0, width, height }
+}
+
+/** The anchor of a turned shape holds the box around it. */
+function frameSize(frame: Element | undefined): Pick<VisualObject, 'frameWidth' | 'frameHeight'> {
+  const size = numberAttribute(frame, 'rot') ? frameOf(undefined, child(frame, 'ext')) : undefined
+  return size && size.width > 0 && size.height > 0 ? { frameWidth: size.width, frameHeight: size.height } : {}
+}
+
+/** Parts of the package only: nothing is ever loaded from an address outside. */
+function targetOf(id: string | undefined, { relationships, pack }: ContentContext): string | undefined {
+  const relationship = relationships.find(one => one.id === id)
+  return relationship && !relationship.external ? pack.nameOf(relationship.target) : undefined
+}

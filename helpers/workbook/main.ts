@@ -1,0 +1,29 @@
+// The workbook helper: a program that reads requests from its standard input and answers on its standard output, one JSON object a
+// line. It ends with its input.
+
+import { lineReader, type SidecarRequestLine } from '../../main/xlsx/contract'
+import { errorText } from '../../common'
+import { WorkbookDesk } from './desk'
+
+const desk = new WorkbookDesk()
+
+process.stdin.on(
+  'data',
+  lineReader(line => void answer(line)),
+)
+process.stdin.on('end', () => process.exit())
+// Whoever asked is gone.
+process.stdout.on('error', () => process.exit())
+
+async function answer(line: string): Promise<void> {
+  const request = JSON.parse(line) as SidecarRequestLine
+  const head = `{"version":1,"requestId":${JSON.stringify(request.requestId)},"ok":`
+  try {
+    const result = await desk.answer(request)
+    process.stdout.write(`${head}true,"result":`)
+    process.stdout.write(result)
+    process.stdout.write('}\n')
+  } catch (error) {
+    process.stdout.write(`${head}false,"error":${JSON.stringify({ message: errorText(error) })}}\n`)
+  }
+}

@@ -1,0 +1,126 @@
+// A workbook's package: its parts by name, whatever the letter case and the program that wrote them.
+
+import { readFile } from 'node:fs/promises'
+import { CodedError } from '../../../common'
+import { ZipArchive, ZipError } from '../../../main/files/zip'
+import { MAX_PATCH_ENTRY_BYTES } from '../../../main/xlsx/contract'
+import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget } from '../../../main/xlsx/package'
+import { readElement, type Element } from './element'
+
+export class WorkbookError extends CodedError<'not-a-workbook' | 'password' | 'old-format' | 'damaged' | 'too-large'> {}
+
+export interface Relationship {
+  id: string
+  /** The last word of its type, such as "worksheet". */
+  kind: string
+  /** The path of a part, or an address outside when `external`. */
+  target: string
+  external: boolean
+}
+
+/** "Workbook" and "Book" hold the two generations of the old format, the others an encrypted package. */
+const COMPOUND_FILE = [0xd0, 0xcf, 0x11, 0xe0]
+
+export class WorkbookPackage {
+  readonly #archive: ZipArchive
+  readonly #names: ReadonlyMap<string, string>
+
+  constructor(archive: ZipArchive) {
+    this.#archive = archive
+    this.#names = new Map(archive.entries().map(({ path }) => [path.toLowerCase(), path]))
+  }
+
+  static async open(path: string): Promise<WorkbookPackage> {
+    const bytes = await readFile(path)
+    if (COMPOUND_FILE.every((byte, at) => bytes[at] === byte)) throw compoundFileError(bytes)
+    try {
+      return new WorkbookPackage(ZipArchive.open(bytes))
+    } catch (cause) {
+      if (!(cause instanceof ZipError)) throw cause
+      if (cause.code === 'not-a-zip') throw new WorkbookError('not-a-workbook', 'The file is not a workbook.', { cause })
+      throw damaged(cause)
+    }
+  }
+
+  get entryCount(): number {
+    return this.#archive.entries().length
+  }
+
+  /** Undefined for a part that is not there. */
+  sizeOf(path: string): number | undefined {
+    const name = this.nameOf(path)
+    return name === undefined ? undefined : this.#archive.entries().find(entry => entry.path === name)!.size
+  }
+
+  /** The name as the archive has it. */
+  nameOf(path: string): string | undefined {
+    return this.#names.get(path.toLowerCase())
+  }
+
+  async bytes(path: string): Promise<Uint8Array | undefined> {
+    const name = this.nameOf(path)
+    if (name === undefined) return undefined
+    if (this.sizeOf(name)! > MAX_PATCH_ENTRY_BYTES) throw new WorkbookError('too-large', `${name} is too large to be shown.`)
+    try {
+      return await this.#archive.bytes(name)
+    } catch (cause) {
+      throw cause instanceof ZipError ? damaged(cause) : cause
+    }
+  }
+
+  async text(path: string): Promise<string | undefined> {
+    const bytes = await this.bytes(path)
+    if (!bytes) return undefined
+    const [first, second] = bytes
+    const encoding = first === 0xff && second === 0xfe ? 'utf-16le' : first === 0xfe && second === 0xff ? 'utf-16be' : 'utf-8'
+    return new TextDecoder(encoding).decode(bytes)
+  }
+
+  /** Undefined when the part is missing. */
+  async element(path: string): Promise<Element | undefined> {
+    const xml = await this.text(path)
+    if (xml === undefined) return undefined
+    try {
+      return readElement(xml)
+    } catch (cause) {
+      throw damaged(cause, path)
+    }
+  }
+
+  /** The same for parts that a workbook can do without. */
+  async optionalElement(path: string | undefined): Promise<Element | undefined> {
+    return path === undefined ? undefined : this.element(path).catch(() => undefined)
+  }
+
+  async relationships(owner: string): Promise<Relationship[]> {
+    const xml = await this.text(relsPathFor(this.nameOf(owner) ?? owner))
+    if (xml === undefined) return []
+    return parseRelationships(xml).map(({ id = '', type, target, external }) => ({
+      id,
+      kind: relationshipKind(type),
+      target: external ? target : this.#resolve(owner, target),
+      external,
+    }))
+  }
+
+  /** Some programs count from the package's root without saying so. */
+  #resolve(owner: string, target: string): string {
+    const path = resolveRelTarget(owner, target.split('#')[0]!)
+    return this.nameOf(path) ?? this.nameOf(target) ?? path
+  }
+}
+
+/** Readers of one part say which. */
+export function damaged(cause: unknown, path?: string): WorkbookError {
+  const detail = cause instanceof Error ? cause.message : String(cause)
+  return new WorkbookError('damaged', `The workbook is damaged: ${path === undefined ? '' : `${path}: `}${detail}.`, { cause })
+}
+
+function compoundFileError(bytes: Uint8Array): WorkbookError {
+  // Names of streams are UTF-16.
+  const holds = (name: string): boolean => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(name, 0, 'utf16le')
+  if (holds('EncryptedPackage')) return new WorkbookError('password', 'The workbook is protected with a password.')
+  if (holds('Workbook') || holds('Book'))
+    return new WorkbookError('old-format', 'The workbook has an old format and must be converted first.')
+  return new WorkbookError('not-a-workbook', 'The file is not a workbook.')
+}

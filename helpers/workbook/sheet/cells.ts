@@ -1,0 +1,122 @@
+// The cells of a worksheet as records.
+
+import { decodeXmlEntities } from '../../../main/office-graphics/xml'
+import type { CellScalar, WorkbookCellRecord } from '../../../main/xlsx/contract'
+import {
+  lettersToColumn,
+  readXmlAttribute,
+  translateFormula,
+  withoutFutureFunctionMarkers,
+  writeFormula,
+  type MarkupElement,
+} from '../../../main/xlsx/package'
+import { flagOf, numberOf } from '../package'
+import type { Palette } from '../styles'
+import { cellText, readTextItem, type SharedTexts } from './texts'
+import type { SheetRow, Worksheet } from './worksheet'
+
+/** What cells need from the rest of the workbook. */
+export interface CellContext {
+  texts: SharedTexts
+  palette: Palette
+  styleCount: number
+  date1904: boolean
+  /** The numbers of the metadata that mark a formula whose results spill. */
+  dynamicMetadata: ReadonlySet<string>
+}
+
+const ADDRESS = /^([A-Z]{1,3})\d+$/i
+const DAY_MS = 86_400_000
+
+/** In the order of the text. Cells without value and format are left out. */
+export function* readCells(sheet: Worksheet, { row, element }: SheetRow, context: CellContext): Generator<WorkbookCellRecord> {
+  for (const cell of sheet.finder.all('c', element.contentFrom, element.contentTo)) {
+    const tag = sheet.xml.slice(cell.from, cell.contentFrom)
+    const letters = ADDRESS.exec(readXmlAttribute(tag, 'r') ?? '')?.[1]
+    if (letters === undefined) continue
+    const column = lettersToColumn(letters.toUpperCase())
+    const styleIndex = Number(readXmlAttribute(tag, 's') ?? 0)
+    const hasStyle = styleIndex > 0 && styleIndex < context.styleCount
+    if (cell.contentFrom === cell.contentTo) {
+      if (hasStyle) yield { row, column, value: null, styleIndex }
+      continue
+    }
+    const formula = readFormula(sheet, cell, tag, row, column, context)
+    yield { row, column, ...readValue(sheet, cell, tag, context), ...formula, ...(hasStyle && { styleIndex }) }
+  }
+}
+
+function readValue(
+  { xml, finder }: Worksheet,
+  cell: MarkupElement,
+  tag: string,
+  context: CellContext,
+): Pick<WorkbookCellRecord, 'value' | 'rich'> {
+  const type = readXmlAttribute(tag, 't')
+  if (type === 'inlineStr') {
+    const inline = finder.next('is', cell.contentFrom, cell.contentTo)
+    if (!inline) return { value: null }
+    const { text, rich } = readTextItem(xml.slice(inline.from, inline.to), context.palette)
+    return { value: text, ...(rich && { rich }) }
+  }
+  const element = finder.next('v', cell.contentFrom, cell.contentTo)
+  if (!element || element.contentFrom === element.contentTo) return { value: type === 'str' ? '' : null }
+  const stored = decodeXmlEntities(xml.slice(element.contentFrom, element.contentTo))
+  if (type !== 's') return { value: scalarOf(stored, type, context.date1904) }
+  const { text, rich } = context.texts.get(Number(stored))
+  return { value: text, ...(rich && { rich }) }
+}
+
+function scalarOf(stored: string, type: string | undefined, date1904: boolean): CellScalar {
+  if (type === 'b') return flagOf(stored)
+  if (type === 'str' || type === 'e') return cellText(stored)
+  if (type === 'd') return serialOfDate(stored, date1904) ?? stored
+  return numberOf(stored) ?? cellText(stored)
+}
+
+/** An array formula gives its range, unless its results spill: then they need as many cells as there are results. */
+function readFormula(
+  sheet: Worksheet,
+  cell: MarkupElement,
+  cellTag: string,
+  row: number,
+  column: number,
+  context: CellContext,
+): Pick<WorkbookCellRecord, 'formula' | 'arrayRef'> | undefined {
+  const { xml, finder } = sheet
+  const element = finder.next('f', cell.contentFrom, cell.contentTo)
+  if (!element) return undefined
+  const tag = xml.slice(element.from, element.contentFrom)
+  const type = readXmlAttribute(tag, 't')
+  if (type === 'dataTable') return undefined
+  if (element.contentFrom === element.contentTo) {
+    const formula = type === 'shared' ? sharedFormula(sheet, readXmlAttribute(tag, 'si'), element.from, row, column) : undefined
+    return formula === undefined ? undefined : { formula }
+  }
+  const formula = withoutFutureFunctionMarkers(decodeXmlEntities(xml.slice(element.contentFrom, element.contentTo)))
+  const arrayRef = type === 'array' ? readXmlAttribute(tag, 'ref') : undefined
+  const spills = context.dynamicMetadata.has(readXmlAttribute(cellTag, 'cm') ?? '')
+  return { formula, ...(arrayRef && arrayRef.length <= 64 && !spills && { arrayRef }) }
+}
+
+/** A cell belongs to the last anchor before it. */
+function sharedFormula(
+  { sharedFormulas }: Worksheet,
+  group: string | undefined,
+  at: number,
+  row: number,
+  column: number,
+): string | undefined {
+  const anchor = sharedFormulas.get(group ?? '')?.findLast(one => one.at < at)
+  const formula = anchor && translateFormula(anchor.formula, row - anchor.row, column - anchor.column)
+  return formula ? withoutFutureFunctionMarkers(writeFormula(formula)) : undefined
+}
+
+/** Days since the workbook's first day, as cells hold dates. */
+export function serialOfDate(iso: string, date1904: boolean): number | undefined {
+  const time = Date.parse(/Z|[+-]\d\d:?\d\d$/.test(iso) || !iso.includes('T') ? iso : `${iso}Z`)
+  if (Number.isNaN(time)) return undefined
+  const days = time / DAY_MS + (date1904 ? 24_107 : 25_569)
+  // 29 February 1900, a day that never was, has a serial too: dates before it are one too high here.
+  return !date1904 && days < 61 ? days - 1 : days
+}

@@ -1,0 +1,6 @@
+export { overlap, readArea, readAreas } from './areas'
+export { readCells, type CellContext } from './cells'
+export { hasPassword, readFeatures, type SheetFeatures } from './features'
+export { readFormulaCells, readRange } from './read-range'
+export { SharedTexts } from './texts'
+export { readWorksheet, rowsBetween, type Worksheet } from './worksheet'

@@ -1,0 +1,71 @@
+// A rectangle of a worksheet, and all its formulas.
+
+import {
+  MAX_RANGE_CELLS,
+  type CellRange,
+  type WorkbookCellRecord,
+  type WorkbookFormulaCellsResult,
+  type WorkbookRangeResult,
+  type WorkbookRowRecord,
+} from '../../../main/xlsx/contract'
+import { readXmlAttribute } from '../../../main/xlsx/package'
+import { WorkbookError, flagOf, indexOf, numberOf } from '../package'
+import { readCells, type CellContext } from './cells'
+import { featuresIn, type SheetFeatures } from './features'
+import { rowsBetween, type SheetRow, type Worksheet } from './worksheet'
+
+/** In characters. An answer is one text, which cannot be longer than twice this. */
+const MAX_TEXT_OF_RANGE = 200_000_000
+
+export function readRange(sheet: Worksheet, features: SheetFeatures, range: CellRange, context: CellContext): WorkbookRangeResult {
+  const cells: WorkbookCellRecord[] = []
+  const rows: WorkbookRowRecord[] = []
+  let textLength = 0
+  for (const row of rowsBetween(sheet, range.startRow, range.endRow)) {
+    const record = readRow(sheet, row, context)
+    if (record && rows.length < MAX_RANGE_CELLS) rows.push(record)
+    for (const cell of readCells(sheet, row, context)) {
+      if (cell.column < range.startColumn || cell.column > range.endColumn) continue
+      textLength += typeof cell.value === 'string' ? cell.value.length * (cell.rich ? 2 : 1) : 0
+      textLength += cell.formula?.length ?? 0
+      if (textLength > MAX_TEXT_OF_RANGE) throw new WorkbookError('too-large', 'The range holds too much text to be read at once.')
+      if (cells.length < MAX_RANGE_CELLS) cells.push(cell)
+    }
+  }
+  const lastRow = sheet.rows.at(-1)?.row ?? null
+  return { cells, rows, ...featuresIn(features, range), ...features.wholeSheet, indexedThroughRow: lastRow, indexingComplete: true }
+}
+
+export function readFormulaCells(sheet: Worksheet, context: CellContext): WorkbookFormulaCellsResult {
+  const cells: WorkbookCellRecord[] = []
+  const { finder, rows } = sheet
+  for (const row of rows) {
+    if (!finder.next('f', row.element.contentFrom, row.element.contentTo)) continue
+    for (const cell of readCells(sheet, row, context)) {
+      if (cell.formula === undefined) continue
+      if (cells.length === MAX_RANGE_CELLS) return { cells, indexingComplete: true, truncated: true }
+      cells.push(cell)
+    }
+  }
+  return { cells, indexingComplete: true, truncated: false }
+}
+
+/** Undefined for a row that is like all others. */
+function readRow({ xml }: Worksheet, { row, element }: SheetRow, { styleCount }: CellContext): WorkbookRowRecord | undefined {
+  const tag = xml.slice(element.from, element.contentFrom)
+  const height = numberOf(readXmlAttribute(tag, 'ht'))
+  const hidden = flagOf(readXmlAttribute(tag, 'hidden'))
+  const outlineLevel = indexOf(readXmlAttribute(tag, 'outlineLevel'), 7)
+  const collapsed = flagOf(readXmlAttribute(tag, 'collapsed'))
+  const styleIndex = flagOf(readXmlAttribute(tag, 'customFormat')) ? indexOf(readXmlAttribute(tag, 's'), styleCount - 1) : undefined
+  if (height === undefined && !hidden && !outlineLevel && !collapsed && !styleIndex) return undefined
+  return {
+    row,
+    ...(height !== undefined && height >= 0 && { height }),
+    ...(flagOf(readXmlAttribute(tag, 'customHeight')) && { customHeight: true }),
+    hidden,
+    ...(outlineLevel && { outlineLevel }),
+    ...(collapsed && { collapsed }),
+    ...(styleIndex && { styleIndex }),
+  }
+}

@@ -1,0 +1,96 @@
+// The text of a worksheet and where its rows stand in it. Cells are read from the text when they are asked for: as records, those of
+// a large sheet would take ten times the memory.
+
+import { decodeXmlEntities } from '../../../main/office-graphics/xml'
+import {
+  ElementFinder,
+  parseA1,
+  parseFormula,
+  readXmlAttribute,
+  withDefaultNamespace,
+  withExplicitPositions,
+  type MarkupElement,
+  type ParsedFormula,
+} from '../../../main/xlsx/package'
+import { readElement, type Element } from '../package'
+
+export interface Worksheet {
+  xml: string
+  finder: ElementFinder
+  /** The worksheet without its rows. */
+  frame: Element | undefined
+  rows: readonly SheetRow[]
+  /** By the number of their group, in the order of the text: groups may use a number again. */
+  sharedFormulas: ReadonlyMap<string, readonly SharedFormula[]>
+}
+
+export interface SheetRow {
+  row: number
+  element: MarkupElement
+}
+
+export interface SharedFormula {
+  /** Where the formula stands in the text. */
+  at: number
+  row: number
+  column: number
+  formula: ParsedFormula
+}
+
+/** One pass over the text, also for hostile ones: a tag ends before the next begins. */
+const SHARED = /<f\s[^<>]*\bt=["']shared["'][^<>]*>/g
+
+export function readWorksheet(text: string): Worksheet {
+  const xml = withExplicitPositions(withDefaultNamespace(text))
+  const finder = new ElementFinder(xml)
+  const data = finder.next('sheetData')
+  const frame = readElement(data ? xml.slice(0, data.from) + xml.slice(data.to) : xml)
+  const rows = data ? readRows(xml, finder, data) : []
+  return { xml, finder, frame, rows, sharedFormulas: readSharedFormulas(xml) }
+}
+
+/** The rows from one to another, ends included. */
+export function rowsBetween({ rows }: Worksheet, first: number, last: number): readonly SheetRow[] {
+  return rows.slice(firstFrom(rows, first), firstFrom(rows, last + 1))
+}
+
+function readRows(xml: string, finder: ElementFinder, data: MarkupElement): SheetRow[] {
+  const rows: SheetRow[] = []
+  let isSorted = true
+  for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
+    const row = Number(readXmlAttribute(xml.slice(element.from, element.contentFrom), 'r')) - 1
+    if (!Number.isInteger(row) || row < 0) continue
+    isSorted &&= row > (rows.at(-1)?.row ?? -1)
+    rows.push({ row, element })
+  }
+  return isSorted ? rows : rows.toSorted((a, b) => a.row - b.row)
+}
+
+function firstFrom(rows: readonly SheetRow[], row: number): number {
+  let low = 0
+  let high = rows.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (rows[middle]!.row < row) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+
+function readSharedFormulas(xml: string): Map<string, SharedFormula[]> {
+  const groups = new Map<string, SharedFormula[]>()
+  for (const { 0: tag, index } of xml.matchAll(SHARED)) {
+    const group = readXmlAttribute(tag, 'si')
+    if (group === undefined || tag.endsWith('/>') || readXmlAttribute(tag, 'ref') === undefined) continue
+    // A formula comes first in its cell.
+    const cell = xml.lastIndexOf('<c', index)
+    const place = parseA1(readXmlAttribute(xml.slice(cell, index), 'r') ?? '')
+    const end = xml.indexOf('<', index + tag.length)
+    if (!place || end < 0) continue
+    const formula = parseFormula(decodeXmlEntities(xml.slice(index + tag.length, end)))
+    const anchors = groups.get(group)
+    if (anchors) anchors.push({ at: index, ...place, formula })
+    else groups.set(group, [{ at: index, ...place, formula }])
+  }
+  return groups
+}

@@ -1,0 +1,182 @@
+// The stylesheet: every cell format and every differential format, resolved to what a cell shows.
+
+import { hexRgb, meanRgb, rgbHex } from '../../../main/office-graphics/colors'
+import { DEFAULT_SHORT_DATE } from '../../../main/xlsx/package'
+import type { BorderEdge, CellStyle } from '../../../main/xlsx/contract'
+import { child, children, flagAttribute, indexOf, isOn, numberOf, valueOf, type Element } from '../package'
+import { builtInFormat } from './built-in-formats'
+import { colorOf, resolveColor, type Palette, type ResolvedColor } from './colors'
+import type { Theme } from './theme'
+
+export interface Stylesheet {
+  /** By the style index of cells. */
+  styles: CellStyle[]
+  dxfStyles: CellStyle[]
+  palette: Palette
+  /** The looks of tables that the workbook defines itself, by name, then by the part of the table. */
+  tableStyles: ReadonlyMap<string, ReadonlyMap<string, CellStyle>>
+  normalFontName?: string
+}
+
+export interface FormatLocale {
+  locale: string
+  shortDateFormat?: string
+}
+
+const PLAIN: CellStyle = {
+  bold: false,
+  italic: false,
+  underline: false,
+  strikethrough: false,
+  wrapText: false,
+  diagonalUp: false,
+  diagonalDown: false,
+}
+
+/** How much of a cell the foreground colour of a pattern covers. Lines and grids come next to these. */
+const COVERAGE: Record<string, number> = { darkGray: 0.75, mediumGray: 0.5, lightGray: 0.25, gray125: 0.125, gray0625: 0.0625 }
+
+export function readStylesheet(part: Element | undefined, theme: Theme, locale: FormatLocale): Stylesheet {
+  const indexed = children(child(part, 'colors', 'indexedColors'), 'rgbColor').map(({ attributes }) => attributes['rgb'])
+  const palette: Palette = { theme, ...(indexed.length > 0 && { indexed }) }
+  const formats = new Map(
+    children(child(part, 'numFmts'), 'numFmt').map(({ attributes }) => [attributes['numFmtId'], attributes['formatCode']]),
+  )
+  const numberFormat = (id: string | undefined): Pick<CellStyle, 'numberFormat'> => {
+    const code = formats.get(id) ?? builtInFormat(indexOf(id) ?? 0, locale.locale, locale.shortDateFormat ?? DEFAULT_SHORT_DATE)
+    return code && code !== 'General' ? { numberFormat: code } : {}
+  }
+  const fontElements = children(child(part, 'fonts'), 'font')
+  const fonts = fontElements.map(font => readFont(font, palette))
+  const fills = children(child(part, 'fills'), 'fill').map(fill => readFill(fill, palette, false))
+  const borders = children(child(part, 'borders'), 'border').map(border => readBorder(border, palette))
+  const styles = children(child(part, 'cellXfs'), 'xf').map(format => ({
+    ...PLAIN,
+    ...fonts[indexOf(format.attributes['fontId']) ?? -1],
+    ...fills[indexOf(format.attributes['fillId']) ?? -1],
+    ...borders[indexOf(format.attributes['borderId']) ?? -1],
+    ...readAlignment(child(format, 'alignment')),
+    ...numberFormat(format.attributes['numFmtId']),
+  }))
+  const dxfStyles = children(child(part, 'dxfs'), 'dxf').map(format => readDxf(format, palette))
+  const normalFont = indexOf(children(child(part, 'cellXfs'), 'xf')[0]?.attributes['fontId']) ?? 0
+  const normalFontName = valueOf(fontElements[normalFont], 'name')
+  return {
+    styles: styles.length > 0 ? styles : [PLAIN],
+    dxfStyles,
+    palette,
+    tableStyles: readTableStyles(part, dxfStyles),
+    ...(normalFontName && { normalFontName }),
+  }
+}
+
+export function readDxf(format: Element, palette: Palette): CellStyle {
+  const code = child(format, 'numFmt')?.attributes['formatCode']
+  return {
+    ...PLAIN,
+    ...readFont(child(format, 'font'), palette),
+    ...readFill(child(format, 'fill'), palette, true),
+    ...readBorder(child(format, 'border'), palette),
+    ...readAlignment(child(format, 'alignment')),
+    ...(code && code !== 'General' && { numberFormat: code }),
+  }
+}
+
+function readTableStyles(part: Element | undefined, dxfStyles: readonly CellStyle[]): Map<string, Map<string, CellStyle>> {
+  return new Map(
+    children(child(part, 'tableStyles'), 'tableStyle').map(style => {
+      const looks = children(style, 'tableStyleElement').flatMap(({ attributes }) => {
+        const look = dxfStyles[indexOf(attributes['dxfId']) ?? -1]
+        return look ? [[attributes['type'] ?? '', look] as const] : []
+      })
+      return [style.attributes['name'] ?? '', new Map(looks)]
+    }),
+  )
+}
+
+function readFont(font: Element | undefined, palette: Palette): Partial<CellStyle> {
+  if (!font) return {}
+  const scheme = valueOf(font, 'scheme')
+  const fontScheme = scheme === 'major' || scheme === 'minor' ? scheme : undefined
+  const fontFamily = (fontScheme && palette.theme.fonts?.[fontScheme]) || valueOf(font, 'name')
+  const fontSize = numberOf(valueOf(font, 'sz'))
+  const color = resolveColor(child(font, 'color'), palette)
+  return {
+    ...(fontFamily && { fontFamily }),
+    ...(fontSize !== undefined && fontSize > 0 && { fontSize }),
+    bold: isOn(font, 'b'),
+    italic: isOn(font, 'i'),
+    underline: child(font, 'u') !== undefined && valueOf(font, 'u') !== 'none',
+    strikethrough: isOn(font, 'strike'),
+    ...(color && withSlot('font', color)),
+    ...(fontScheme && { fontScheme }),
+  }
+}
+
+/** In differential formats the colour of a solid fill is the one that lies behind the pattern elsewhere. */
+function readFill(fill: Element | undefined, palette: Palette, isDifferential: boolean): Partial<CellStyle> {
+  const stops = children(child(fill, 'gradientFill'), 'stop').map(stop => hexRgb(colorOf(child(stop, 'color'), palette)?.slice(1)))
+  const gradient = meanRgb(stops.filter(stop => stop !== undefined))
+  if (gradient) return { fillColor: `#${rgbHex(gradient)}` }
+  const pattern = child(fill, 'patternFill')
+  if (!pattern) return {}
+  const { patternType = isDifferential ? 'solid' : 'none' } = pattern.attributes
+  const front = resolveColor(child(pattern, 'fgColor'), palette)
+  const back = resolveColor(child(pattern, 'bgColor'), palette)
+  if (patternType === 'none') return {}
+  if (patternType === 'solid') {
+    const color = isDifferential ? (back ?? front) : front
+    return color ? withSlot('fill', color) : {}
+  }
+  const share = COVERAGE[patternType] ?? (patternType.startsWith('dark') ? 0.5 : 0.25)
+  const [over, under] = [hexRgb(front?.color.slice(1)) ?? [0, 0, 0], hexRgb(back?.color.slice(1)) ?? [255, 255, 255]]
+  return { fillColor: `#${rgbHex([0, 1, 2].map(at => over[at]! * share + under[at]! * (1 - share)) as [number, number, number])}` }
+}
+
+function withSlot(part: 'font' | 'fill', { color, theme, tint }: ResolvedColor): Partial<CellStyle> {
+  return {
+    [`${part}Color`]: color,
+    ...(theme !== undefined && { [`${part}ColorTheme`]: theme }),
+    ...(tint !== undefined && { [`${part}ColorTint`]: tint }),
+  }
+}
+
+function readBorder(border: Element | undefined, palette: Palette): Partial<CellStyle> {
+  const edge = (...names: string[]): BorderEdge | undefined => {
+    const element = names.map(name => child(border, name)).find(found => found !== undefined)
+    const style = element?.attributes['style']
+    if (!style || style === 'none') return undefined
+    const color = colorOf(child(element, 'color'), palette)
+    return { style, ...(color && { color }) }
+  }
+  const edges = {
+    borderTop: edge('top'),
+    borderBottom: edge('bottom'),
+    // The strict form of the format calls them by the direction of writing.
+    borderLeft: edge('left', 'start'),
+    borderRight: edge('right', 'end'),
+    borderDiagonal: edge('diagonal'),
+  }
+  return {
+    ...Object.fromEntries(Object.entries(edges).filter(([, found]) => found)),
+    ...(edges.borderDiagonal && {
+      diagonalUp: flagAttribute(border, 'diagonalUp'),
+      diagonalDown: flagAttribute(border, 'diagonalDown'),
+    }),
+  }
+}
+
+function readAlignment(alignment: Element | undefined): Partial<CellStyle> {
+  if (!alignment) return {}
+  const { horizontal, vertical, indent, textRotation } = alignment.attributes
+  const steps = indexOf(indent)
+  const rotation = indexOf(textRotation, 255)
+  return {
+    ...(horizontal && { horizontalAlignment: horizontal }),
+    ...(vertical && { verticalAlignment: vertical }),
+    wrapText: flagAttribute(alignment, 'wrapText'),
+    ...(flagAttribute(alignment, 'shrinkToFit') && { shrinkToFit: true }),
+    ...(steps && { indent: steps }),
+    ...(rotation && (rotation <= 180 || rotation === 255) && { textRotation: rotation }),
+  }
+}

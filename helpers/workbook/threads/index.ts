@@ -1,0 +1,2 @@
+export { Thread, ThreadError } from './thread'
+export { answerJobs } from './answer-jobs'

@@ -1,0 +1,1 @@
+export { OpenWorkbook, type SheetPlace } from './open-workbook'

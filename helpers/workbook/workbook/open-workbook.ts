@@ -1,0 +1,275 @@
+// An opened workbook: its record, and the reading of cells and pictures while it stays open.
+
+import { basename } from 'node:path'
+import type {
+  SidecarOpenResult,
+  SidecarRequests,
+  VisualObject,
+  WorkbookFormulaCellsResult,
+  WorkbookMediaResult,
+  WorkbookRangeResult,
+  WorksheetMetadata,
+} from '../../../main/xlsx/contract'
+import { toBase64 } from '../../../main/office-graphics/base64'
+import { SheetGrid, mediaTypeOf, readDrawing } from '../drawings'
+import {
+  WorkbookError,
+  WorkbookPackage,
+  allText,
+  child,
+  children,
+  damaged,
+  descendants,
+  flagAttribute,
+  indexOf,
+  type Element,
+  type Relationship,
+} from '../package'
+import {
+  SharedTexts,
+  hasPassword,
+  readFeatures,
+  readFormulaCells,
+  readRange,
+  readWorksheet,
+  type CellContext,
+  type SheetFeatures,
+  type Worksheet,
+} from '../sheet'
+import { readStylesheet, readTheme, themeColorList, type Stylesheet, type Theme } from '../styles'
+import { readCellImageSources, readCellImages, type CellImageSources } from './cell-images'
+import { readComments, readSheetMetadata } from './sheet-metadata'
+import { readPivotTables, readTables } from './tables'
+
+export interface SheetPlace {
+  id: string
+  name: string
+  hidden: boolean
+  path: string
+  /** "worksheet", "chartsheet" and the like. */
+  kind: string
+}
+
+/** Texts of worksheets that stay loaded, in characters. The one in use stays whatever its size. */
+const KEPT_TEXT = 200_000_000
+const WORKBOOK_PATH = 'xl/workbook.xml'
+
+export class OpenWorkbook {
+  readonly pack: WorkbookPackage
+  readonly sheets: readonly SheetPlace[]
+  readonly part: Element
+  readonly date1904: boolean
+  readonly stylesheet: Stylesheet
+  readonly #theme: Theme
+  readonly #relationships: readonly Relationship[]
+  readonly #dynamicMetadata: ReadonlySet<string>
+  readonly #worksheets = new Map<string, Worksheet>()
+  readonly #features = new Map<string, SheetFeatures>()
+  readonly #mediaPaths = new Map<string, string>()
+  #context: CellContext | undefined
+
+  private constructor(
+    pack: WorkbookPackage,
+    part: Element,
+    relationships: readonly Relationship[],
+    theme: Theme,
+    stylesheet: Stylesheet,
+    metadata?: Element,
+  ) {
+    this.pack = pack
+    this.part = part
+    this.#relationships = relationships
+    this.#theme = theme
+    this.stylesheet = stylesheet
+    this.date1904 = flagAttribute(child(part, 'workbookPr'), 'date1904')
+    this.sheets = readSheetPlaces(part, relationships)
+    this.#dynamicMetadata = readDynamicMetadata(metadata)
+    if (this.sheets.length === 0) throw new WorkbookError('damaged', 'The workbook has no sheets.')
+  }
+
+  static async open({ path, locale, shortDateFormat }: SidecarRequests['open']): Promise<OpenWorkbook> {
+    const pack = await WorkbookPackage.open(path)
+    const part = await pack.element(await workbookPath(pack))
+    if (part?.name !== 'workbook') throw new WorkbookError('not-a-workbook', 'The file is not a workbook.')
+    const relationships = await pack.relationships(await workbookPath(pack))
+    const partOf = (kind: string): string | undefined => relationships.find(relationship => relationship.kind === kind)?.target
+    const theme = readTheme(await pack.optionalElement(partOf('theme')))
+    const styles = partOf('styles')
+    const stylesheet = readStylesheet(styles === undefined ? undefined : await pack.element(styles), theme, { locale, shortDateFormat })
+    return new OpenWorkbook(pack, part, relationships, theme, stylesheet, await pack.optionalElement(partOf('sheetMetadata')))
+  }
+
+  async describe(sessionId: string, { path, shortDateFormat }: SidecarRequests['open']): Promise<SidecarOpenResult> {
+    const names = children(child(this.part, 'definedNames'), 'definedName')
+    const imageSources = await readCellImageSources(this.pack, this.#relationships)
+    const sheets: WorksheetMetadata[] = []
+    const visuals: VisualObject[] = []
+    for (const [index, place] of this.sheets.entries()) {
+      const described = await this.#describeSheet(place, imageSources)
+      sheets.push({ ...described.sheet, ...namesOfSheet(names, index) })
+      visuals.push(...described.visuals)
+    }
+    for (const { id, mediaPath, fillMediaPath } of visuals) {
+      const media = mediaPath ?? fillMediaPath
+      if (media !== undefined) this.#mediaPaths.set(id, media)
+    }
+    const protection = child(this.part, 'workbookProtection')
+    const { styles, dxfStyles, normalFontName } = this.stylesheet
+    const active = indexOf(child(this.part, 'bookViews', 'workbookView')?.attributes['activeTab']) ?? 0
+    return {
+      sessionId,
+      name: basename(path),
+      entryCount: this.pack.entryCount,
+      sheets,
+      activeTab: Math.min(active, sheets.length - 1),
+      styles,
+      dxfStyles,
+      visuals,
+      definedNames: names.flatMap(name => readDefinedName(name) ?? []),
+      themeColors: themeColorList(this.#theme),
+      ...(this.#theme.fonts && { themeFonts: this.#theme.fonts }),
+      ...(normalFontName && { normalFontName }),
+      ...(protection && {
+        workbookProtection: { lockStructure: flagAttribute(protection, 'lockStructure'), hasPassword: hasPassword(protection) },
+      }),
+      ...(this.date1904 && { date1904: true }),
+      ...(shortDateFormat && { shortDateFormat }),
+    }
+  }
+
+  async readRange({ sheetId, range }: SidecarRequests['read_range']): Promise<WorkbookRangeResult> {
+    const place = this.#place(sheetId)
+    const sheet = await this.worksheet(place)
+    let features = this.#features.get(sheetId)
+    if (!features) {
+      features = readFeatures(sheet.frame, await this.pack.relationships(place.path), this.stylesheet.palette)
+      this.#features.set(sheetId, features)
+    }
+    return readRange(sheet, features, range, await this.cellContext())
+  }
+
+  async readFormulaCells({ sheetId }: SidecarRequests['read_formula_cells']): Promise<WorkbookFormulaCellsResult> {
+    return readFormulaCells(await this.worksheet(this.#place(sheetId)), await this.cellContext())
+  }
+
+  async readMedia({ visualId }: SidecarRequests['read_media']): Promise<WorkbookMediaResult> {
+    const path = this.#mediaPaths.get(visualId)
+    const bytes = path === undefined ? undefined : await this.pack.bytes(path)
+    if (!bytes?.length) throw new WorkbookError('damaged', 'The workbook does not hold this picture.')
+    return { mediaType: mediaTypeOf(path!), base64: toBase64(bytes) }
+  }
+
+  /** Sheets that were read long ago are let go of when they take much memory together. */
+  async worksheet({ path }: SheetPlace): Promise<Worksheet> {
+    const known = this.#worksheets.get(path)
+    const sheet = known ?? (await this.#load(path))
+    this.#worksheets.delete(path)
+    this.#worksheets.set(path, sheet)
+    let kept = [...this.#worksheets.values()].reduce((sum, { xml }) => sum + xml.length, 0)
+    for (const [oldest, { xml }] of this.#worksheets) {
+      if (kept <= KEPT_TEXT || oldest === path) break
+      this.#worksheets.delete(oldest)
+      kept -= xml.length
+    }
+    return sheet
+  }
+
+  async cellContext(): Promise<CellContext> {
+    if (this.#context) return this.#context
+    const { palette, styles } = this.stylesheet
+    const path = this.#relationships.find(({ kind }) => kind === 'sharedStrings')?.target
+    const texts = new SharedTexts((path === undefined ? undefined : await this.pack.text(path)) ?? '', palette)
+    return (this.#context = { texts, palette, styleCount: styles.length, date1904: this.date1904, dynamicMetadata: this.#dynamicMetadata })
+  }
+
+  async #load(path: string): Promise<Worksheet> {
+    const text = await this.pack.text(path)
+    if (text === undefined) throw damaged(`${path} is missing`)
+    try {
+      return readWorksheet(text)
+    } catch (cause) {
+      throw damaged(cause, path)
+    }
+  }
+
+  #place(sheetId: string): SheetPlace {
+    const place = this.sheets.find(({ id }) => id === sheetId)
+    if (!place) throw new WorkbookError('damaged', `The workbook has no sheet "${sheetId}".`)
+    return place
+  }
+
+  async #describeSheet(place: SheetPlace, imageSources: CellImageSources): Promise<{ sheet: WorksheetMetadata; visuals: VisualObject[] }> {
+    const { id, name, hidden, path } = place
+    const sheet = await this.worksheet(place)
+    const relationships = await this.pack.relationships(path)
+    const layout = readSheetMetadata(sheet, this.stylesheet.palette, this.stylesheet.styles.length)
+    const { images, paths } = readCellImages(sheet, id, imageSources)
+    for (const [imageId, imagePath] of paths) this.#mediaPaths.set(imageId, imagePath)
+    const drawing = relationships.find(one => one.id === child(sheet.frame, 'drawing')?.attributes[':id'])
+    const context = { pack: this.pack, sheetId: id, theme: this.#theme, grid: new SheetGrid(sheet, layout) }
+    return {
+      sheet: {
+        id,
+        name,
+        hidden,
+        sourceXmlBytes: this.pack.sizeOf(path),
+        ...layout,
+        tables: await readTables(this.pack, relationships, this.stylesheet),
+        comments: await readComments(this.pack, relationships),
+        ...(await readPivotTables(this.pack, relationships, this.stylesheet)),
+        cellImages: images,
+      },
+      visuals: drawing && !drawing.external ? await readDrawing(drawing.target, context) : [],
+    }
+  }
+}
+
+async function workbookPath(pack: WorkbookPackage): Promise<string> {
+  if (pack.nameOf(WORKBOOK_PATH) !== undefined) return pack.nameOf(WORKBOOK_PATH)!
+  const main = (await pack.relationships('')).find(({ kind }) => kind === 'officeDocument')
+  return main?.target ?? WORKBOOK_PATH
+}
+
+function readSheetPlaces(part: Element, relationships: readonly Relationship[]): SheetPlace[] {
+  return children(child(part, 'sheets'), 'sheet').flatMap(({ attributes }, index) => {
+    const { name, sheetId, state } = attributes
+    const relationship = relationships.find(({ id }) => id === attributes[':id'])
+    if (!name || !relationship) return []
+    const hidden = state === 'hidden' || state === 'veryHidden'
+    return [{ id: sheetId ?? `sheet${index + 1}`, name, hidden, path: relationship.target, kind: relationship.kind }]
+  })
+}
+
+/** Hidden and built-in names are none of the user's. */
+function readDefinedName(name: Element): SidecarOpenResult['definedNames'][number] | undefined {
+  const { name: text, localSheetId, hidden } = name.attributes
+  const formula = allText(name)
+  if (!text || !formula || text.toLowerCase().startsWith('_xlnm') || hidden === '1' || hidden === 'true') return undefined
+  const sheetIndex = indexOf(localSheetId)
+  return { name: text, formula, ...(sheetIndex !== undefined && { sheetIndex }) }
+}
+
+function namesOfSheet(
+  names: readonly Element[],
+  index: number,
+): Pick<WorksheetMetadata, 'printArea' | 'printTitles' | 'hasScopedDefinedNames'> {
+  const own = names.filter(({ attributes }) => indexOf(attributes['localSheetId']) === index)
+  const formula = (name: string): string | undefined => {
+    const text = allText(own.find(({ attributes }) => attributes['name']?.toLowerCase() === name))
+    return text.length > 0 && text.length <= 2000 ? text : undefined
+  }
+  const [printArea, printTitles] = [formula('_xlnm.print_area'), formula('_xlnm.print_titles')]
+  return {
+    ...(printArea && { printArea }),
+    ...(printTitles && { printTitles }),
+    ...(own.length > 0 && { hasScopedDefinedNames: true }),
+  }
+}
+
+/** Cells name metadata by number; those of this type mark formulas whose results spill. */
+function readDynamicMetadata(metadata: Element | undefined): Set<string> {
+  const types = children(child(metadata, 'metadataTypes'), 'metadataType').map(({ attributes }) => attributes['name'])
+  const cells = children(child(metadata, 'cellMetadata'), 'bk')
+  const isDynamic = (block: Element): boolean => types[(indexOf(descendants(block, 'rc')[0]?.attributes['t']) ?? 0) - 1] === 'XLDAPR'
+  return new Set(cells.flatMap((block, at) => (isDynamic(block) ? [String(at + 1)] : [])))
+}

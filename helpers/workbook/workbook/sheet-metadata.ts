@@ -1,0 +1,134 @@
+// The layout of a worksheet and what is attached to it: everything but its cells.
+
+import type { ColumnSpan, WorksheetMetadata, WorksheetSparklineGroup } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, SPARKLINE_TYPES } from '../../../main/xlsx/contract'
+import { readXmlAttribute } from '../../../main/xlsx/package'
+import {
+  allText,
+  child,
+  children,
+  descendants,
+  flagAttribute,
+  indexOf,
+  numberAttribute,
+  type Element,
+  type Relationship,
+  type WorkbookPackage,
+} from '../package'
+import { readArea, type Worksheet } from '../sheet'
+import { colorOf, type Palette } from '../styles'
+
+/** Part of the record of a sheet that its own part tells. */
+type OfFrame = Omit<
+  WorksheetMetadata,
+  | 'id'
+  | 'name'
+  | 'hidden'
+  | 'sourceXmlBytes'
+  | 'tables'
+  | 'comments'
+  | 'pivotRanges'
+  | 'pivotTables'
+  | 'cellImages'
+  | 'printArea'
+  | 'printTitles'
+  | 'hasScopedDefinedNames'
+>
+
+const MAX_SPARKLINE_GROUPS = 100
+const MAX_GROUP_CELLS = 500
+
+export function readSheetMetadata(sheet: Worksheet, palette: Palette, styleCount: number): OfFrame {
+  const { frame } = sheet
+  const format = child(frame, 'sheetFormatPr')
+  const view = child(frame, 'sheetViews', 'sheetView')
+  const height = (name: string): number | null => {
+    const number = numberAttribute(format, name)
+    return number !== undefined && number >= 0 ? number : null
+  }
+  return {
+    rowCount: (sheet.rows.at(-1)?.row ?? 0) + 1,
+    columnCount: countColumns(sheet),
+    columnWidths: children(child(frame, 'cols'), 'col').flatMap(column => readColumns(column, styleCount) ?? []),
+    defaultRowHeight: height('defaultRowHeight'),
+    ...(flagAttribute(format, 'customHeight') && { defaultRowHeightFixed: true }),
+    defaultColumnWidth: height('defaultColWidth'),
+    baseColumnWidth: height('baseColWidth'),
+    freeze: readFreeze(child(view, 'pane')),
+    tabColor: colorOf(child(frame, 'sheetPr', 'tabColor'), palette) ?? null,
+    showGridLines: flagAttribute(view, 'showGridLines', true),
+    ...(flagAttribute(view, 'showFormulas') && { showFormulas: true }),
+    ...(!flagAttribute(view, 'showRowColHeaders', true) && { showRowColHeaders: false }),
+    ...(flagAttribute(view, 'rightToLeft') && { rightToLeft: true }),
+    sparklines: readSparklines(frame, palette),
+  }
+}
+
+export async function readComments(pack: WorkbookPackage, relationships: readonly Relationship[]): Promise<WorksheetMetadata['comments']> {
+  const path = relationships.find(({ kind }) => kind === 'comments')?.target
+  const part = await pack.optionalElement(path)
+  const authors = children(child(part, 'authors'), 'author').map(allText)
+  return children(child(part, 'commentList'), 'comment').flatMap(comment => {
+    const area = readArea(comment.attributes['ref'])
+    if (!area) return []
+    const text = descendants(child(comment, 'text'), 't').map(allText).join('')
+    return [{ row: area.startRow, column: area.startColumn, author: authors[indexOf(comment.attributes['authorId']) ?? -1] ?? '', text }]
+  })
+}
+
+/** Programs that do not know the used range write "A1". */
+function countColumns({ xml, finder, frame, rows }: Worksheet): number {
+  const declared = readArea(child(frame, 'dimension')?.attributes['ref'])
+  if (declared && declared.endColumn > 0) return declared.endColumn + 1
+  let last = 0
+  for (const { element } of rows) {
+    for (const cell of finder.all('c', element.contentFrom, element.contentTo)) {
+      last = Math.max(last, readArea(readXmlAttribute(xml.slice(cell.from, cell.contentFrom), 'r'))?.endColumn ?? 0)
+    }
+  }
+  return last + 1
+}
+
+function readColumns(column: Element, styleCount: number): ColumnSpan | undefined {
+  const { min, max, outlineLevel, style } = column.attributes
+  const [first, last] = [indexOf(min), indexOf(max)]
+  if (!first || !last || first > last || first > LAST_COLUMN + 1) return undefined
+  const width = numberAttribute(column, 'width')
+  const [level, styleIndex] = [indexOf(outlineLevel, 7), indexOf(style, styleCount - 1)]
+  return {
+    startColumn: first - 1,
+    endColumn: Math.min(last - 1, LAST_COLUMN),
+    ...(width !== undefined && width >= 0 && { width }),
+    hidden: flagAttribute(column, 'hidden'),
+    ...(level && { outlineLevel: level }),
+    ...(flagAttribute(column, 'collapsed') && { collapsed: true }),
+    ...(styleIndex && { styleIndex }),
+  }
+}
+
+function readFreeze(pane: Element | undefined): WorksheetMetadata['freeze'] {
+  if (!pane?.attributes['state']?.startsWith('frozen')) return null
+  return { frozenColumns: indexOf(pane.attributes['xSplit']) ?? 0, frozenRows: indexOf(pane.attributes['ySplit']) ?? 0 }
+}
+
+/** A group of more cells than a record holds is told as several. */
+function readSparklines(frame: Element | undefined, palette: Palette): WorksheetSparklineGroup[] {
+  const groups = descendants(child(frame, 'extLst'), 'sparklineGroup').flatMap(group => {
+    const color = colorOf(child(group, 'colorSeries'), palette)
+    const negativeColor = colorOf(child(group, 'colorNegative'), palette)
+    const cells = children(child(group, 'sparklines'), 'sparkline').flatMap(sparkline => {
+      const [sourceRef, cell] = [allText(child(sparkline, 'f')), allText(child(sparkline, 'sqref'))]
+      return sourceRef && cell.length >= 2 ? [{ cell, sourceRef }] : []
+    })
+    const look = {
+      type: SPARKLINE_TYPES.find(type => type === group.attributes['type']) ?? ('line' as const),
+      ...(color && { color }),
+      ...(negativeColor && { negativeColor }),
+    }
+    return Array.from({ length: Math.ceil(cells.length / MAX_GROUP_CELLS) }, (_, at) => ({
+      ...look,
+      cells: cells.slice(at * MAX_GROUP_CELLS, (at + 1) * MAX_GROUP_CELLS),
+    }))
+  })
+  return groups.slice(0, MAX_SPARKLINE_GROUPS)
+}
