@@ -45,6 +45,8 @@ async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<
   const isDamaged = isStateFileDamaged(settings.path)
   runtime.program.setTexts(runtimeTexts(settings.currentLang()))
   await runtime.program.start()
+  // The browser takes a while to open the window.
+  if (launchPath) shell.prepareFor(launchPath)
   runtime.desktop.setColorScheme(settings.currentTheme())
   await shell.createShellWindow()
   if (isDamaged) setDamagedSettingsAside(shell)

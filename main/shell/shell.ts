@@ -192,8 +192,15 @@ export class Shell implements EditorShell, MenuActions {
 
   // ---- Documents
 
+  /** Loads the document's editor, so that it is there when the window is. */
+  prepareFor(path: string): void {
+    const kind = DOCUMENT_KINDS[extensionOf(path)]
+    // Opening the document tells of a failure.
+    if (kind) this.editors.host(kind).catch(() => undefined)
+  }
+
   async openDocument(path: string): Promise<boolean> {
-    const extension = extname(path).slice(1).toLowerCase()
+    const extension = extensionOf(path)
     const kind = DOCUMENT_KINDS[extension]
     if (!(await isFile(path))) this.messages.showAppWarning(tm('errMissing'), path)
     else if (!kind) this.messages.showAppWarning(tm('errUnsupportedExt', { ext: extension || basename(path) }))
@@ -334,6 +341,10 @@ export class Shell implements EditorShell, MenuActions {
 
 /** What the open dialog offers: also two older kinds, whose choice is answered with a message. */
 export const OPEN_DIALOG_EXTENSIONS = [...Object.keys(DOCUMENT_KINDS), 'doc', 'ppt']
+
+function extensionOf(path: string): string {
+  return extname(path).slice(1).toLowerCase()
+}
 
 async function isFile(path: string): Promise<boolean> {
   return stat(path).then(
