@@ -1,0 +1,214 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import {
+  DiscardedImages,
+  pendingOwnedAssetsForDocument,
+  prepareAssetsForSaveAs,
+  reconcileOwnedAssets,
+  renameOwnedAssetDocument,
+  resolvePendingOwnedAssets,
+  resolveSafeRelativeImagePath,
+  rollbackPreparedSaveAsAssets,
+  writeImageIntoOwnedAssets,
+} from '.'
+import { extractMarkdownImageSources } from '../sources'
+import { sanitizeAssetName } from './names'
+
+let root: string
+let bin: DiscardedImages
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'assets-test-'))
+  bin = new DiscardedImages(join(root, 'bin'))
+})
+afterEach(() => rmSync(root, { recursive: true, force: true }))
+
+const at = (...names: string[]): string => join(root, ...names)
+
+function file(name: string, content: string): string {
+  mkdirSync(dirname(at(name)), { recursive: true })
+  writeFileSync(at(name), content)
+  return at(name)
+}
+
+const insert = (document: string, name: string, bytes = name): Promise<string> =>
+  writeImageIntoOwnedAssets(at(document), name, Buffer.from(bytes))
+
+/** As the host does it: the text is on disk before its pictures are settled. */
+async function save(document: string, text: string): Promise<string[]> {
+  file(document, text)
+  const result = await reconcileOwnedAssets(at(document), { text, imageSources: extractMarkdownImageSources(text) }, bin)
+  expect(result.errors).toEqual([])
+  return result.deleted
+}
+
+const assets = (folder = '.'): string[] => readdirSync(at(folder, 'assets')).filter(name => !name.startsWith('.'))
+const manifest = (folder = '.') => JSON.parse(readFileSync(at(folder, 'assets/.assets-manifest.json'), 'utf8')) as Record<string, unknown>
+
+test('names of new pictures need no escapes and never replace a file', async () => {
+  for (const [preferred, name] of [
+    ['My Photo (1).JPG', 'My_Photo_(1).jpg'],
+    ['scan.final-copy', 'scan'],
+    ['.png', 'png'],
+    ['a###b?.gif', 'a_b_.gif'],
+    ['...', 'image'],
+    [String.raw`C:\pictures\x.png`, 'x.png'],
+    [`${'n'.repeat(300)}.png`, `${'n'.repeat(136)}.png`],
+  ] as const)
+    expect(sanitizeAssetName(preferred), preferred).toBe(name)
+  const inserted = [await insert('notes.md', 'image.png', 'a'), await insert('notes.md', 'image.png', 'b')]
+  expect(inserted).toEqual(['assets/image.png', 'assets/image-1.png'])
+  expect(await pendingOwnedAssetsForDocument(at('notes.md'))).toEqual(['image-1.png', 'image.png'])
+})
+
+test('a save deletes the pictures that nothing shows any more', async () => {
+  await insert('notes.md', 'kept.png')
+  await insert('notes.md', 'dropped.png')
+  file('assets/own.png', 'put there by the user')
+  expect(await save('notes.md', '![](assets/kept.png)')).toEqual(['dropped.png'])
+  expect(assets()).toEqual(['kept.png', 'own.png'])
+  expect(manifest()).toMatchObject({ documents: { 'notes.md': ['kept.png'] }, pending: {} })
+})
+
+test('no picture is deleted that any Markdown file of the folder still shows, however it does', async () => {
+  for (const [name, text] of [
+    ['a.png', '- x\n\n    - ![](assets/a.png)'],
+    ['b.png', '![text][1]\n\n[1]: assets/b.png'],
+    ["it's.png", "![x](assets/it's.png)"],
+    ['my_photo.png', String.raw`![x](assets/my\_photo.png)`],
+    ['照片.png', '![x](assets/%E7%85%A7%E7%89%87.png)'],
+    ['é.png', '![x](assets/&eacute;.png)'],
+    ['C.png', '<img src="./ASSETS/c.PNG">'],
+    ['d.png', '<img src="x.png'],
+  ] as const) {
+    await insert('notes.md', name)
+    await save('notes.md', `![](<assets/${name}>)`)
+    file('minutes.MARKDOWN', text)
+    expect(await save('notes.md', 'nothing'), text).toEqual([])
+    rmSync(at('minutes.MARKDOWN'))
+    expect(await save('notes.md', text), text).toEqual([])
+    expect(await save('notes.md', 'nothing')).toEqual([name])
+  }
+})
+
+test('what the user has changed belongs to the user', async () => {
+  await insert('notes.md', 'drawn.png')
+  await insert('notes.md', 'gone.png')
+  file('assets/drawn.png', 'drawn over')
+  rmSync(at('assets/gone.png'))
+  expect(await save('notes.md', 'nothing')).toEqual([])
+  expect(assets()).toEqual(['drawn.png'])
+  expect(manifest()).toMatchObject({ files: [], pending: {} })
+})
+
+test('a picture comes back when the text that showed it does', async () => {
+  await insert('notes.md', 'a.png')
+  await save('notes.md', '![](assets/a.png)')
+  await save('notes.md', '')
+  expect(assets()).toEqual([])
+  await bin.restore(at('notes.md'), ['assets/a.png', 'assets/never.png'])
+  expect(readFileSync(at('assets/a.png'), 'utf8')).toBe('a.png')
+  await save('notes.md', '![](assets/a.png)')
+  expect(await save('notes.md', '')).toEqual(['a.png'])
+})
+
+test('changes that are given up take their new pictures with them', async () => {
+  file('notes.md', '![](assets/a.png)')
+  await insert('notes.md', 'a.png')
+  await insert('notes.md', 'b.png')
+  await insert('other.md', 'c.png')
+  const result = await resolvePendingOwnedAssets(at('notes.md'), bin)
+  expect(result).toEqual({ deleted: ['b.png'], preserved: ['a.png'], errors: [] })
+  expect(assets()).toEqual(['a.png', 'c.png'])
+})
+
+test('a document that moves to another folder takes its pictures along', async () => {
+  file('old/pics/b.png', 'b')
+  file('c.png', 'outside')
+  file('new/assets/a.png', 'somebody else')
+  await insert('old/notes.md', 'a.png')
+  const text = '![](assets/a.png) ![](./assets/a.png) <img src="pics/b.png"> ![](../c.png)'
+  const sources = extractMarkdownImageSources(text)
+  const plan = await prepareAssetsForSaveAs(at('old/notes.md'), at('new/notes.md'), text, sources)
+  expect(plan.text).toBe('![](assets/a-1.png) ![](assets/a-1.png) <img src="assets/b.png"> ![](../c.png)')
+  expect(plan.rewrites).toEqual([
+    { from: 'assets/a.png', to: 'assets/a-1.png' },
+    { from: './assets/a.png', to: 'assets/a-1.png' },
+    { from: 'pics/b.png', to: 'assets/b.png' },
+  ])
+  expect(assets('new')).toEqual(['a-1.png', 'a.png', 'b.png'])
+  expect(manifest('new')).toMatchObject({ pending: { 'notes.md': ['a-1.png', 'b.png'] } })
+
+  await rollbackPreparedSaveAsAssets(plan)
+  expect(assets('new')).toEqual(['a.png'])
+  expect(manifest('new')).toMatchObject({ files: [], pending: {} })
+
+  const lost = prepareAssetsForSaveAs(at('old/notes.md'), at('new/notes.md'), 'no picture', ['assets/a.png'])
+  await expect(lost).rejects.toThrow('could not safely rewrite')
+  expect(assets('new')).toEqual(['a.png'])
+})
+
+test('a new name in the folder keeps the pictures', async () => {
+  await insert('notes.md', 'a.png')
+  await save('notes.md', '![](assets/a.png)')
+  await insert('notes.md', 'b.png')
+  await renameOwnedAssetDocument(at('notes.md'), at('brief.md'))
+  expect(manifest()).toMatchObject({ documents: { 'brief.md': ['a.png'] }, pending: { 'brief.md': ['b.png'] } })
+})
+
+test('a manifest that somebody else has written is read with care', async () => {
+  const sha256 = '0'.repeat(64)
+  for (const [content, failure] of [
+    ['{', 'asset manifest is invalid JSON'],
+    ['[]', 'asset manifest has an unsupported format'],
+    ['{"version":2,"files":[]}', 'asset manifest has an unsupported format'],
+    [`{"version":1,"files":[{"name":"../x","sha256":"${sha256}"}]}`, 'asset manifest has an unsafe file entry'],
+    [`{"version":1,"files":[{"name":"x","sha256":"${'A'.repeat(64)}"}]}`, 'asset manifest has an unsafe file entry'],
+    ['{"version":1,"files":[],"documents":[]}', 'asset manifest has bad document references'],
+    ['{"version":1,"files":[],"pending":{"a.md":["a/b"]}}', 'asset manifest has unsafe pending references'],
+  ] as const) {
+    file('assets/.assets-manifest.json', content)
+    const { errors } = await reconcileOwnedAssets(at('notes.md'), { text: '', imageSources: [] }, bin)
+    expect(errors, content).toEqual([failure])
+    await expect(insert('notes.md', 'new.png')).rejects.toThrow(failure)
+    expect(assets(), content).toEqual([])
+  }
+  rmSync(at('assets'), { recursive: true })
+  symlinkSync(root, at('assets'))
+  await expect(insert('notes.md', 'new.png')).rejects.toThrow('must be a real directory')
+})
+
+test('the manifest of an earlier version is taken over; what both own differently belongs to the user', async () => {
+  const owned = (...names: string[]) => ({ version: 1, files: names.map(name => ({ name, sha256: name[0]!.repeat(64) })) })
+  file('assets/.dovetrail-assets.json', JSON.stringify({ ...owned('a.png', 'b.png'), documents: { 'old.md': ['a.png'] } }))
+  file('assets/.assets-manifest.json', JSON.stringify({ ...owned('c.png'), files: [{ name: 'b.png', sha256: 'c'.repeat(64) }] }))
+  await insert('notes.md', 'd.png')
+  expect((manifest().files as { name: string }[]).map(({ name }) => name)).toEqual(['a.png', 'd.png'])
+  expect(manifest().documents).toEqual({ 'old.md': ['a.png'] })
+  expect(existsSync(at('assets/.dovetrail-assets.json'))).toBe(false)
+})
+
+test('only files inside the folder of the document are its pictures', async () => {
+  file('folder/sub/照 片.png', '')
+  file('secret.png', '')
+  symlinkSync(at('secret.png'), at('folder/link.png'))
+  const resolved = (source: string) => resolveSafeRelativeImagePath(at('folder/notes.md'), source)
+  for (const source of ['sub/照 片.png', './sub/%E7%85%A7%20%E7%89%87.png', String.raw`sub\照 片.png`]) {
+    expect(await resolved(source), source).toMatch(/照 片\.png$/)
+  }
+  for (const source of [
+    '../secret.png',
+    '%2E%2E%2Fsecret.png',
+    'link.png',
+    'sub',
+    at('secret.png'),
+    'file:///x',
+    'sub/%E7',
+    'a.png?x',
+    '',
+  ]) {
+    expect(await resolved(source), source).toBe(undefined)
+  }
+})

@@ -1,0 +1,53 @@
+// Pictures that nobody shows any more go here instead of into nothing: the user may undo what took them out of a text, or paste the
+// text into another document. They come back when something shows them again, until the program ends.
+
+import { constants } from 'node:fs'
+import { copyFile, mkdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { errorCode } from '../../../../common'
+import { addOwnedRecord } from './create-asset'
+import { ownedNameForSource } from './local-source'
+import { assetsDirFor, sha256File } from './manifest'
+
+export class DiscardedImages {
+  /** Where each file is now, by the path that it had. */
+  private readonly places = new Map<string, string>()
+  private count = 0
+
+  constructor(private readonly folder: string) {}
+
+  async discard(path: string): Promise<void> {
+    // What an earlier run has left after a crash.
+    if (this.count === 0) await this.clear()
+    await mkdir(this.folder, { recursive: true, mode: 0o700 })
+    const place = join(this.folder, String(++this.count))
+    await copyFile(path, place)
+    await rm(path)
+    this.places.set(path, place)
+  }
+
+  /** Brings back those that the document shows again. */
+  async restore(documentPath: string, imageSources: readonly string[]): Promise<void> {
+    for (const source of imageSources) {
+      const name = ownedNameForSource(source)
+      if (name === undefined) continue
+      const path = join(assetsDirFor(documentPath), name)
+      const place = this.places.get(path)
+      if (place === undefined) continue
+      this.places.delete(path)
+      try {
+        await copyFile(place, path, constants.COPYFILE_EXCL)
+      } catch (error) {
+        // Another picture has the name by now.
+        if (errorCode(error) === 'EEXIST') continue
+        throw error
+      }
+      await addOwnedRecord(documentPath, { name, sha256: await sha256File(path) })
+    }
+  }
+
+  async clear(): Promise<void> {
+    this.places.clear()
+    await rm(this.folder, { recursive: true, force: true })
+  }
+}

@@ -1,0 +1,6 @@
+export { copyImageIntoOwnedAssets, writeImageIntoOwnedAssets } from './create-asset'
+export { DiscardedImages } from './discarded-images'
+export { resolveSafeRelativeImagePath } from './local-source'
+export { renameOwnedAssetDocument } from './rename'
+export { prepareAssetsForSaveAs, rollbackPreparedSaveAsAssets } from './save-as'
+export { pendingOwnedAssetsForDocument, reconcileOwnedAssets, resolvePendingOwnedAssets } from './settle'

@@ -1,0 +1,29 @@
+// A tab with unsaved changes asks before it closes.
+
+import { resolvePendingOwnedAssets } from './assets'
+import type { MarkdownContext, MarkdownView } from './context'
+import { tMarkdown } from './texts'
+
+/** True when the page may go. */
+export async function requestMarkdownClose(context: MarkdownContext, view: MarkdownView): Promise<boolean> {
+  if (!view.isDirty || view.page.isDestroyed) return true
+  const answer = await context.shell.runtime.dialogs.message(view.page.window, {
+    type: 'warning',
+    message: tMarkdown('closeUnsavedMsg'),
+    detail: tMarkdown('closeUnsavedDetail'),
+    buttons: [tMarkdown('btnSave'), tMarkdown('btnDontSave'), tMarkdown('btnCancel')],
+    defaultButton: 0,
+    cancelButton: 2,
+  })
+  if (answer === 0) return view.closeSave.ask()
+  if (answer !== 1) return false
+  if (view.path !== undefined) await giveUpChanges(context, view.path)
+  return true
+}
+
+/** The pictures that came with them go too, unless something else shows them. */
+async function giveUpChanges({ unfinished, discarded }: MarkdownContext, path: string): Promise<void> {
+  await unfinished.forget(path)
+  const { errors } = await resolvePendingOwnedAssets(path, discarded)
+  if (errors.length > 0) console.warn('[markdown] pending asset discard incomplete:', errors)
+}

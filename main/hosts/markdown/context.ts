@@ -1,0 +1,47 @@
+// What the parts of the host share.
+
+import type { Page, View } from '../../../runtime/types'
+import type { EditorShell } from '../../shell'
+import { PageQuestion, type DiskState } from '../shared'
+import type { DiscardedImages } from './assets'
+import { MARKDOWN_EVENTS } from './channels'
+import type { MarkdownConversions } from './conversions'
+import type { UnfinishedSaves } from './unfinished-saves'
+
+export interface MarkdownContext {
+  readonly shell: EditorShell
+  readonly conversions: MarkdownConversions
+  readonly discarded: DiscardedImages
+  readonly unfinished: UnfinishedSaves
+  /** The living pages, by their numbers. */
+  readonly views: Map<number, MarkdownView>
+}
+
+/** What is kept for each page of the editor. */
+export interface MarkdownView {
+  readonly page: View
+  /** The file that the page shows; missing until the first save. */
+  path?: string
+  /** Of that file, as the page knows it. */
+  diskState?: DiskState
+  isDirty: boolean
+  readonly closeSave: PageQuestion<boolean>
+}
+
+const CLOSE_SAVE_TIMEOUT_MS = 120_000
+
+export function createMarkdownView(page: View, path: string | undefined): MarkdownView {
+  const closeSave = new PageQuestion(page, {
+    channel: MARKDOWN_EVENTS.askCloseSave,
+    timeoutMs: CLOSE_SAVE_TIMEOUT_MS,
+    whenLate: false,
+    whenGone: false,
+  })
+  return { page, path, isDirty: false, closeSave }
+}
+
+export function viewOf({ views }: MarkdownContext, page: Page): MarkdownView {
+  const view = views.get(page.id)
+  if (!view) throw new Error('this page shows no document')
+  return view
+}

@@ -1,0 +1,1 @@
+export { createMarkdownHost } from './markdown-host'

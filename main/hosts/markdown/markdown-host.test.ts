@@ -1,0 +1,217 @@
+import { existsSync, mkdirSync, readFileSync, readdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMarkdownHost } from '.'
+import { getUiLang, setUiLang } from '../../../common'
+import type { MenuItem } from '../../../runtime/types'
+import { fakeEditor } from '../../../test/fakes/editor'
+import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
+import { Shell, type EditorShell } from '../../shell'
+import { MARKDOWN_CHANNELS, MARKDOWN_EVENTS, MARKDOWN_MESSAGES, type MarkdownRequests, type MarkdownSaveRequest } from './channels'
+
+const PNG = new Uint8Array([1, 2, 3])
+
+let runtime: FakeRuntime
+let shell: Shell
+const langBefore = getUiLang()
+
+beforeEach(async () => {
+  setUiLang('en')
+  runtime = fakeRuntime()
+  const other = { createsNew: false, load: async () => fakeEditor('docs') }
+  const markdown = { createsNew: true, load: async (editors: EditorShell) => createMarkdownHost(editors) }
+  shell = new Shell({
+    runtime,
+    editors: { docs: other, sheets: other, slides: other, markdown, pdf: other },
+    projects: { fileRenamed: () => undefined, moveFileToProject: () => undefined },
+    channels: [],
+  })
+  await shell.createShellWindow()
+})
+afterEach(() => {
+  runtime.dispose()
+  setUiLang(langBefore)
+})
+
+const at = (name: string): string => join(runtime.program.folders.documents, name)
+const read = (name: string): string => readFileSync(at(name), 'utf8')
+
+function file(name: string, content: string | Uint8Array = ''): string {
+  mkdirSync(dirname(at(name)), { recursive: true })
+  writeFileSync(at(name), content)
+  return at(name)
+}
+
+async function openPage(path?: string): Promise<FakePage> {
+  return (await shell.openTab('markdown', path === undefined ? {} : { path })) as FakePage
+}
+
+function ask<Channel extends keyof typeof MARKDOWN_CHANNELS>(
+  page: FakePage,
+  channel: Channel,
+  ...args: Parameters<MarkdownRequests[(typeof MARKDOWN_CHANNELS)[Channel]]>
+): Promise<unknown> {
+  return runtime.ask(page, MARKDOWN_CHANNELS[channel], ...args)
+}
+
+const save = (page: FakePage, text: string, more: Partial<MarkdownSaveRequest> = {}) => ask(page, 'save', { text, mode: 'save', ...more })
+const titles = (): string[] => shell.tabs().map(({ title }) => title)
+
+test('a document is read whatever its encoding, and saved as UTF-8', async () => {
+  for (const [name, bytes] of [
+    ['utf8', Buffer.from('\uFEFFcafé')],
+    ['windows', Buffer.from('café', 'latin1')],
+    ['utf16', Buffer.from('\uFEFFcafé', 'utf16le')],
+  ] as const) {
+    const page = await openPage(file(`${name}.md`, bytes))
+    expect(await ask(page, 'getDocument'), name).toEqual({ path: at(`${name}.md`), text: 'café', isUnsaved: false })
+    await save(page, 'café!')
+    expect(read(`${name}.md`)).toBe('café!')
+  }
+  expect(await ask(await openPage(at('gone.md')), 'getDocument')).toBe(null)
+})
+
+test('a new document gets the first free name, without a question, and its tab that name', async () => {
+  const folder = await shell.defaultSaveDir()
+  writeFileSync(join(folder, 'Notes.md'), 'older')
+  const page = await openPage()
+  expect(await ask(page, 'saveImage', PNG, 'png')).toBe(null)
+  expect(await save(page, 'a', { suggestedName: 'Notes' })).toEqual({ ok: true, path: join(folder, 'Notes-1.md') })
+  expect(readFileSync(join(folder, 'Notes.md'), 'utf8')).toBe('older')
+  expect(titles()).toContain('Notes-1.md')
+
+  runtime.answers.save.push(undefined)
+  expect(await save(await openPage(), 'b', { suggestedName: ' ' })).toEqual({ ok: true, canceled: true })
+  expect(runtime.shown.save[0]).toMatchObject({ title: 'Save Markdown Document', startPath: expect.stringMatching(/Untitled\.md$/) })
+})
+
+test('a file that another program has changed is not replaced unasked', async () => {
+  const page = await openPage(file('notes.md', 'mine'))
+  await ask(page, 'getDocument')
+  file('notes.md', 'theirs')
+  runtime.answers.message.push(1, 0)
+  expect(await save(page, 'new')).toEqual({ ok: true, canceled: true })
+  expect(read('notes.md')).toBe('theirs')
+  await save(page, 'new')
+  expect(read('notes.md')).toBe('new')
+  utimesSync(at('notes.md'), 1, 1)
+  await save(page, 'newer')
+  expect(read('notes.md')).toBe('newer')
+})
+
+test('a save that fails keeps the document unsaved and leaves nothing behind', async () => {
+  file('there/notes.md')
+  const page = await openPage(file('notes.md', ''))
+  const source = (await ask(page, 'saveImage', PNG, 'PNG')) as string
+  runtime.tell(page, MARKDOWN_MESSAGES.dirtyState, true)
+  mkdirSync(at('there/taken.md'))
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  runtime.answers.save.push(at('there/taken.md'))
+  expect(await save(page, `![](${source})`, { mode: 'saveAs' })).toMatchObject({ ok: false })
+  log.mockRestore()
+  expect(readdirSync(at('there/assets')).filter(name => name.endsWith('.png'))).toEqual([])
+  expect(titles()).toContain('notes.md')
+  runtime.answers.message.push(2)
+  await shell.closeTab(shell.tabOfView(page)!.id)
+  expect(titles()).toContain('notes.md')
+})
+
+test('pictures follow a document that is renamed and then saved elsewhere', async () => {
+  const page = await openPage(file('notes.md', ''))
+  const source = (await ask(page, 'saveImage', PNG, 'png')) as string
+  await save(page, `![](${source})`)
+  writeFileSync(at('brief.md'), read('notes.md'))
+  shell.fileRenamed(at('notes.md'), at('brief.md'))
+  expect(page.pushed.at(-1)).toEqual({ channel: MARKDOWN_EVENTS.renamed, payload: at('brief.md') })
+
+  runtime.answers.save.push(at('case/brief.md'))
+  mkdirSync(at('case'))
+  file('case/assets/image.png', 'other')
+  const reply = await save(page, `![](${source})`, { mode: 'saveAs', imageSources: [source] })
+  expect(reply).toEqual({ ok: true, path: at('case/brief.md'), imageRewrites: [{ from: source, to: 'assets/image-1.png' }] })
+  expect(read('case/brief.md')).toBe('![](assets/image-1.png)')
+  expect(existsSync(at('assets/image.png'))).toBe(true)
+})
+
+test('closing asks; changes that are dropped take their pictures with them', async () => {
+  const page = await openPage(file('notes.md', ''))
+  await ask(page, 'saveImage', PNG, 'png')
+  runtime.tell(page, MARKDOWN_MESSAGES.dirtyState, true)
+  const close = (): Promise<void> => shell.closeTab(shell.tabOfView(page)!.id)
+  runtime.answers.message.push(2)
+  await close()
+  expect(runtime.shown.message[0]).toMatchObject({ buttons: ['Save', "Don't Save", 'Cancel'], defaultButton: 0, cancelButton: 2 })
+
+  runtime.answers.message.push(0)
+  const closing = close()
+  await expect.poll(() => page.pushed.at(-1)?.channel).toBe(MARKDOWN_EVENTS.askCloseSave)
+  runtime.tell(page, MARKDOWN_MESSAGES.closeSaved, false)
+  await closing
+  expect(page.isDestroyed).toBe(false)
+
+  runtime.answers.message.push(1)
+  await close()
+  expect(page.isDestroyed).toBe(true)
+  expect(existsSync(at('assets/image.png'))).toBe(false)
+})
+
+test('a page sees the pictures below the folder of its document and no others', async () => {
+  const page = await openPage(file('case/notes.md'))
+  for (const name of ['case/a/b/c.PNG', 'outside.png', 'case/secret.txt', 'case/a b.svg']) file(name, name)
+  symlinkSync(at('outside.png'), at('case/link.png'))
+  const statusOf = async (path: string, from = page): Promise<number> => (await runtime.schemeAnswer(`md-asset://x${path}`, from)).status
+  for (const [name, status] of [
+    ['case/a/b/c.PNG', 200],
+    ['case/a%20b.svg', 200],
+    ['case/secret.txt', 404],
+    ['case/none.png', 404],
+    ['outside.png', 403],
+    ['case/../outside.png', 403],
+    ['case/%2E%2E%2Foutside.png', 403],
+    ['case/link.png', 403],
+    ['case/%.png', 400],
+  ] as const)
+    expect(await statusOf(at(name)), name).toBe(status)
+  expect(await statusOf(at('case/a/b/c.PNG'), await openPage())).toBe(403)
+})
+
+test('exports go where the user wants them, and the docs editor opens conversions', async () => {
+  const page = await openPage(file('notes.md'))
+  runtime.answers.save.push(at('a.docx'), undefined, at('a.pdf'))
+  const docx = { bytes: PNG, suggestedName: 'a/b:c' }
+  expect(await ask(page, 'exportDocx', { ...docx, mode: 'save' })).toEqual({ ok: true, path: at('a.docx') })
+  expect(runtime.shown.save[0]!.startPath).toMatch(/a_b_c\.docx$/)
+  const pages = { html: '<p>x', suggestedName: '' }
+  expect(await ask(page, 'exportPdf', pages)).toEqual({ ok: true, canceled: true })
+  expect(runtime.printed).toEqual([])
+  expect(await ask(page, 'exportPdf', pages)).toEqual({ ok: true, path: at('a.pdf') })
+  expect(titles()).toContain('a.pdf')
+  const converted = (await ask(page, 'exportDocx', { ...docx, mode: 'openInDocs' })) as { path: string }
+  expect(converted.path).toMatch(/markdown-conversions.session-\d+-[\da-f-]+.a_b_c-[\da-f-]+\.docx$/)
+  expect(titles().at(-1)).toMatch(/^a_b_c-/)
+})
+
+test('the File menu sends its commands to the page', async () => {
+  const page = await openPage(file('notes.md'))
+  const fileItems = (): readonly MenuItem[] => runtime.applicationMenu[0]?.items ?? []
+  await expect
+    .poll(() => fileItems().map(({ label = '', shortcut }) => (shortcut ? `${label} ${shortcut}` : label)))
+    .toEqual([
+      'Open… Control+O',
+      '',
+      'Back to Home Control+Shift+H',
+      '',
+      'Save Control+S',
+      'Save As… Control+Shift+S',
+      '',
+      'Export as Word…',
+      'Export as PDF…',
+      'Convert and Open in Docs',
+      '',
+      'Print… Control+P',
+      '',
+      'Close Control+W',
+    ])
+  fileItems().find(({ label }) => label === 'Print…')!.run!(undefined)
+  expect(page.pushed.at(-1)).toEqual({ channel: MARKDOWN_EVENTS.command, payload: 'print' })
+})

@@ -1,0 +1,76 @@
+// The pictures of a document: inserted as files beside it, shown to its page, and read for the export to Word.
+
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { dirname, extname, relative, resolve } from 'node:path'
+import type { Page, SchemeResponse } from '../../../runtime/types'
+import { copyImageIntoOwnedAssets, resolveSafeRelativeImagePath, writeImageIntoOwnedAssets } from './assets'
+import type { ReadImage } from './channels'
+import type { MarkdownContext, MarkdownView } from './context'
+import { isPathInside } from './inside'
+import { tMarkdown } from './texts'
+
+/** What the page can show. */
+const DISPLAY_IMAGE_TYPES: Readonly<Record<string, string>> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.svg': 'image/svg+xml',
+  '.bmp': 'image/bmp',
+  '.avif': 'image/avif',
+}
+/** What a Word document can hold, and so what may be inserted. */
+const INSERTED_EXTENSIONS = ['png', 'jpg', 'jpeg', 'gif']
+
+/** Nothing when the user cancelled, or the document has no file yet. */
+export async function pickImage({ shell }: MarkdownContext, { path }: MarkdownView): Promise<string | null> {
+  if (path === undefined) return null
+  const filters = [{ name: tMarkdown('filterImages'), extensions: INSERTED_EXTENSIONS }]
+  const [image] = await shell.openDialog({ title: tMarkdown('dlgPickImage'), filters })
+  return image === undefined ? null : copyImageIntoOwnedAssets(path, image)
+}
+
+export async function saveImage({ path }: MarkdownView, bytes: unknown, extension: unknown): Promise<string | null> {
+  const type = String(extension).toLowerCase()
+  if (path === undefined || !(bytes instanceof Uint8Array) || bytes.length === 0 || !INSERTED_EXTENSIONS.includes(type)) return null
+  return writeImageIntoOwnedAssets(path, `image.${type}`, bytes)
+}
+
+/** Nothing for what cannot be read or is of another kind. */
+export async function readImage({ path }: MarkdownView, source: unknown): Promise<ReadImage | null> {
+  if (path === undefined || typeof source !== 'string') return null
+  const file = await resolveSafeRelativeImagePath(path, source)
+  const extension = extname(file ?? '').toLowerCase()
+  if (file === undefined || !INSERTED_EXTENSIONS.includes(extension.slice(1))) return null
+  const bytes = await readFile(file).catch(() => undefined)
+  return bytes ? { bytes, mime: DISPLAY_IMAGE_TYPES[extension]! } : null
+}
+
+/** Pictures anywhere below the folder of the page's own document; the address's path is the file's. */
+export async function answerImageAddress(context: MarkdownContext, address: URL, page: Page): Promise<SchemeResponse> {
+  let path: string
+  try {
+    path = resolve(decodeURIComponent(address.pathname).replace(/^\/(?=[a-z]:\/)/i, ''))
+  } catch {
+    return { status: 400 }
+  }
+  const type = DISPLAY_IMAGE_TYPES[extname(path).toLowerCase()]
+  if (!type) return { status: 404 }
+  const documentPath = context.views.get(page.id)?.path
+  const folder = documentPath && dirname(resolve(documentPath))
+  if (!folder || !isPathInside(folder, path)) return { status: 403 }
+  const source = relative(folder, path)
+  const file = (await resolveSafeRelativeImagePath(documentPath, source)) ?? (await broughtBack(context, documentPath, source))
+  // What was looked at is what is served: a link could lead elsewhere a moment later.
+  return file
+    ? { status: 200, headers: { 'Content-Type': type, 'Cache-Control': 'no-cache' }, body: { file } }
+    : { status: existsSync(path) ? 403 : 404 }
+}
+
+/** The user has undone what took the picture out of the text. */
+async function broughtBack({ discarded }: MarkdownContext, documentPath: string, source: string): Promise<string | undefined> {
+  await discarded.restore(documentPath, [source])
+  return resolveSafeRelativeImagePath(documentPath, source)
+}

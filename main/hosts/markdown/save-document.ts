@@ -1,0 +1,155 @@
+// Puts the page's text on disk, and keeps its pictures in step with it.
+
+import { rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import { askToOverwrite, diskChangedExternally, readFileStatus, sha256Hex, writeFailureText } from '../shared'
+import {
+  pendingOwnedAssetsForDocument,
+  prepareAssetsForSaveAs,
+  reconcileOwnedAssets,
+  resolvePendingOwnedAssets,
+  rollbackPreparedSaveAsAssets,
+} from './assets'
+import type { MarkdownSaveRequest, MarkdownSaveResult } from './channels'
+import type { MarkdownContext, MarkdownView } from './context'
+import { createFirstFree } from './first-free'
+import { safeFileName } from './safe-file-name'
+import { extractMarkdownImageSources } from './sources'
+import { tMarkdown } from './texts'
+
+type Unchecked<Request> = Partial<Record<keyof Request, unknown>>
+
+export async function saveMarkdown(context: MarkdownContext, view: MarkdownView, request: unknown): Promise<MarkdownSaveResult> {
+  const { text, imageSources = [], mode, suggestedName } = (request ?? {}) as Unchecked<MarkdownSaveRequest>
+  if (typeof text !== 'string') return { ok: false, error: 'markdown: bad save request' }
+  if (!isTexts(imageSources)) return { ok: false, error: 'markdown: bad image references' }
+  try {
+    // What is inserted from now on belongs to the next save.
+    const pendingNames = view.path === undefined ? [] : await pendingOwnedAssetsForDocument(view.path)
+    const target = await resolveSaveTarget(context, view, mode === 'saveAs', suggestedName)
+    if (!target) return { ok: true, canceled: true }
+    const sources = [...new Set([...imageSources, ...extractMarkdownImageSources(text)])]
+    try {
+      return await writeTo(context, view, { path: target.path, text, sources, pendingNames, isSaveAs: mode === 'saveAs' })
+    } catch (error) {
+      if (target.isReserved) await removeIfEmpty(target.path)
+      throw error
+    }
+  } catch (error) {
+    console.error('[markdown] a document could not be saved:', error)
+    return { ok: false, error: writeFailureText(error) }
+  }
+}
+
+interface SaveTarget {
+  path: string
+  /** An empty file was created there for this document alone. */
+  isReserved?: true
+}
+
+/** Nothing when the user cancelled. */
+async function resolveSaveTarget(
+  context: MarkdownContext,
+  view: MarkdownView,
+  isSaveAs: boolean,
+  suggestedName: unknown,
+): Promise<SaveTarget | undefined> {
+  const { shell } = context
+  if (!isSaveAs) {
+    if (view.path !== undefined) return (await mayReplace(context, view)) ? { path: view.path } : undefined
+    const name = safeFileName(suggestedName)
+    if (name) return { path: await reservePath(await shell.defaultSaveDir(), name), isReserved: true }
+  }
+  const path = await shell.saveDialog(
+    {
+      title: tMarkdown('dlgSaveTitle'),
+      startPath: view.path ?? `${tMarkdown('untitledFile')}.md`,
+      filters: [{ name: tMarkdown('filterMarkdown'), extensions: ['md', 'markdown'] }],
+    },
+    await shell.defaultSaveDir(),
+  )
+  return path ? { path } : undefined
+}
+
+async function mayReplace({ shell }: MarkdownContext, { page, path, diskState }: MarkdownView): Promise<boolean> {
+  if (!(await diskChangedExternally(path!, diskState))) return true
+  return askToOverwrite(shell.runtime.dialogs, page, tMarkdown('btnCancel'))
+}
+
+/** Two documents of one name never meet: the place is taken by an empty file. */
+async function reservePath(folder: string, name: string): Promise<string> {
+  const path = await createFirstFree(async number => {
+    const candidate = join(folder, `${name}${number === 0 ? '' : `-${number}`}.md`)
+    await writeFile(candidate, '', { flag: 'wx' })
+    return candidate
+  })
+  if (path === undefined) throw new Error('markdown: no save target')
+  return path
+}
+
+async function removeIfEmpty(path: string): Promise<void> {
+  const size = await stat(path).then(
+    status => status.size,
+    () => undefined,
+  )
+  if (size === 0) await rm(path, { force: true }).catch(() => undefined)
+}
+
+interface SavedDocument {
+  path: string
+  text: string
+  sources: readonly string[]
+  pendingNames: readonly string[]
+  isSaveAs: boolean
+}
+
+async function writeTo(context: MarkdownContext, view: MarkdownView, saved: SavedDocument): Promise<MarkdownSaveResult> {
+  const { path, sources, pendingNames } = saved
+  const oldPath = view.path
+  const isMoving = oldPath !== undefined && dirname(resolve(oldPath)) !== dirname(resolve(path))
+  const plan = isMoving ? await prepareAssetsForSaveAs(oldPath, path, saved.text, sources) : undefined
+  const text = plan?.text ?? saved.text
+  try {
+    await context.unfinished.write(path, text)
+  } catch (error) {
+    if (plan) await rollbackPreparedSaveAsAssets(plan).catch(() => undefined)
+    throw error
+  }
+  await context.unfinished.forget(path)
+  view.path = path
+  view.isDirty = false
+  view.diskState = await stateAfter(path, text)
+
+  const isSameFile = oldPath !== undefined && resolve(oldPath) === resolve(path)
+  await settleImages(context, { path, text, sources: plan?.imageSources ?? sources, pendingNames: namesToSettle() })
+  if (saved.isSaveAs && oldPath !== undefined && !isSameFile) {
+    const { errors } = await resolvePendingOwnedAssets(oldPath, context.discarded, pendingNames)
+    if (errors.length > 0) console.warn('[markdown] source asset reconciliation incomplete:', errors)
+  }
+  if (path !== oldPath) context.shell.documentOpened(view.page, path)
+  return { ok: true, path, ...(plan && plan.rewrites.length > 0 && { imageRewrites: plan.rewrites }) }
+
+  function namesToSettle(): readonly string[] {
+    if (plan) return plan.created.map(({ name }) => name)
+    return isSameFile ? pendingNames : []
+  }
+}
+
+/** The document is saved, so what fails here is only told to the log. */
+async function settleImages(
+  { discarded }: MarkdownContext,
+  { path, text, sources, pendingNames }: Omit<SavedDocument, 'isSaveAs'>,
+): Promise<void> {
+  await discarded.restore(path, sources).catch(error => console.warn('[markdown] a picture could not be brought back:', error))
+  const { errors } = await reconcileOwnedAssets(path, { text, imageSources: sources, pendingNames }, discarded)
+  if (errors.length > 0) console.warn('[markdown] asset reconciliation incomplete:', errors)
+}
+
+async function stateAfter(path: string, text: string): Promise<MarkdownView['diskState']> {
+  const status = await readFileStatus(path)
+  return status && { ...status, hash: await sha256Hex(Buffer.from(text)) }
+}
+
+function isTexts(value: unknown): value is string[] {
+  return Array.isArray(value) && value.every(item => typeof item === 'string')
+}

@@ -1,0 +1,53 @@
+// Which pictures a Markdown text shows: inline ones and HTML tags, outside code. The search is careful rather than complete: what it
+// cannot read with certainty makes the result ambiguous, and then no picture is deleted.
+
+import { markdownCodeRanges } from './code-ranges'
+import { encodeHtmlAttributeReplacement, htmlImageSourceRanges, type HtmlImageSource } from './html-images'
+import { imageDestinationRanges, type FoundSource } from './markdown-images'
+import { positionInRanges } from './ranges'
+
+/** The place of the source as written, and the source as the document means it. */
+export type ImageSourceRange = FoundSource & Partial<Pick<HtmlImageSource, 'htmlQuote'>>
+
+export interface ImageSourceScan {
+  /** In order, without overlaps. */
+  ranges: ImageSourceRange[]
+  isAmbiguous: boolean
+}
+
+export function scanImageSources(text: string): ImageSourceScan {
+  const code = markdownCodeRanges(text)
+  const html = htmlImageSourceRanges(text, code)
+  const markdown = imageDestinationRanges(text)
+  const found: ImageSourceRange[] = [...html.ranges, ...markdown.ranges.filter(({ start }) => !positionInRanges(code, start))]
+  const scan: ImageSourceScan = { ranges: [], isAmbiguous: html.isAmbiguous || !markdown.isComplete }
+  let lastEnd = 0
+  for (const range of found.sort((a, b) => a.start - b.start || a.end - b.end)) {
+    if (range.start < lastEnd) {
+      scan.isAmbiguous = true
+      continue
+    }
+    scan.ranges.push(range)
+    lastEnd = range.end
+  }
+  return scan
+}
+
+/** In the order of the text, repeats included. */
+export function extractMarkdownImageSources(text: string): string[] {
+  return scanImageSources(text).ranges.map(({ source }) => source)
+}
+
+/** Replaces sources by others; the rest of the text stays as it is. */
+export function rewriteMarkdownImageSources(text: string, replacements: ReadonlyMap<string, string>): string {
+  if (replacements.size === 0) return text
+  let rewritten = ''
+  let at = 0
+  for (const { start, end, source, htmlQuote } of scanImageSources(text).ranges) {
+    const replacement = replacements.get(source)
+    if (replacement === undefined) continue
+    rewritten += text.slice(at, start) + (htmlQuote === undefined ? replacement : encodeHtmlAttributeReplacement(replacement, htmlQuote))
+    at = end
+  }
+  return rewritten + text.slice(at)
+}
