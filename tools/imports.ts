@@ -15,6 +15,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/fonts': ['main/files/atomic-write'],
   'main/docx': ['main/files/zip', 'main/office-graphics'],
   'main/xlsx/contract': [],
+  'main/xlsx/number-format': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/files/zip', 'main/office-graphics'],
   'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/package', 'main/files/zip', 'main/office-graphics'],
 
@@ -30,7 +31,14 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/shell/printing': ['runtime'],
   'main/projects': ['runtime', 'main/files'],
   'main/start': ['runtime', 'main'],
-  helpers: ['main/files/zip', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/package', 'main/xlsx/features'],
+  helpers: [
+    'main/files/zip',
+    'main/office-graphics',
+    'main/xlsx/contract',
+    'main/xlsx/number-format',
+    'main/xlsx/package',
+    'main/xlsx/features',
+  ],
 
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge'],

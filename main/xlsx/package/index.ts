@@ -30,13 +30,7 @@ export { ElementFinder, tagEnd, type MarkupElement } from './markup/elements'
 export { SpliceError, TextSplicer, applySplices, type Splice } from './markup/splices'
 
 export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef } from './references/a1'
-export {
-  parseFormula,
-  translateFormula,
-  translateSharedFormula,
-  writeFormula,
-  type ParsedFormula,
-} from './references/formula-references'
+export { parseFormula, translateFormula, translateSharedFormula, writeFormula, type ParsedFormula } from './references/formula-references'
 export { formulaWords, type FormulaWord } from './references/formula-text'
 export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'
 export { formatSheetQualifier } from './references/sheet-names'

@@ -1,0 +1,82 @@
+// The text that a cell shows: its value in its number format. Separators are those of the format's code, point and comma.
+
+import { dateText } from './date-text'
+import { generalText } from './digits'
+import { fractionText } from './fraction-text'
+import { numberText, plainText } from './number-text'
+import { parseFormat, type FormatCondition, type FormatSection } from './parse-format'
+
+export interface FormatSettings {
+  date1904?: boolean
+  /** Names months and days where the format says no language. */
+  locale?: string
+}
+
+/** What a column shows that is too narrow; here, a value that its format cannot show. */
+const UNSHOWABLE = '#######'
+
+/** Without a code, as "General". */
+export function formatValue(value: string | number | boolean | null, code = 'General', settings: FormatSettings = {}): string {
+  if (value === null) return ''
+  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  const sections = parseFormat(code)
+  return typeof value === 'string' ? textIn(sections, value) : numberIn(sections, value, settings)
+}
+
+/** The fourth section is for texts, or a last one that names the text. */
+function textIn(sections: readonly FormatSection[], value: string): string {
+  const section = sections[3] ?? sections.findLast(({ type }) => type === 'text')
+  return section ? section.tokens.map(token => (token.kind === 'string' ? value : plainText(token))).join('') : value
+}
+
+function numberIn(sections: readonly FormatSection[], value: number, { date1904 = false, locale = 'en' }: FormatSettings): string {
+  const chosen = chooseSection(sections, value)
+  if (!chosen) return UNSHOWABLE
+  const { section, hidesSign } = chosen
+  if (section.type === 'date') return dateText(section, value, date1904, locale) ?? UNSHOWABLE
+  const size = Math.abs(value)
+  const sign = value < 0 && !hidesSign ? '-' : ''
+  if (section.type === 'text')
+    return section.tokens.map(token => (token.kind === 'string' ? sign + generalText(size) : plainText(token))).join('')
+  if (section.type === 'general') {
+    return sign + section.tokens.map(token => (token.kind === 'general' ? generalText(size) : plainText(token))).join('')
+  }
+  const text = section.type === 'fraction' ? fractionText(section.tokens, size) : numberText(section.tokens, size)
+  // A number that is rounded to nothing has no sign.
+  return sign && /[1-9]/.test(text) ? sign + text : text
+}
+
+interface Choice {
+  section: FormatSection
+  /** The section is for negative numbers alone, and says so in its own way. */
+  hidesSign: boolean
+}
+
+function chooseSection(sections: readonly FormatSection[], value: number): Choice | undefined {
+  const numeric = sections.slice(0, 3).filter(({ type }, at) => at === 0 || type !== 'text')
+  const [first, second, third] = numeric
+  if (numeric.some(({ condition }) => condition)) {
+    for (const section of numeric.slice(0, 2)) {
+      const condition =
+        section.condition ??
+        (section === first ? { operator: '>', limit: 0 } : numeric.length > 2 ? { operator: '<', limit: 0 } : undefined)
+      if (!condition || holds(condition, value)) return { section, hidesSign: condition !== undefined && isNegativeOnly(condition) }
+    }
+    return third && { section: third, hidesSign: false }
+  }
+  if (value < 0 && second) return { section: second, hidesSign: true }
+  if (value === 0 && third) return { section: third, hidesSign: false }
+  return first && { section: first, hidesSign: false }
+}
+
+function holds({ operator, limit }: FormatCondition, value: number): boolean {
+  if (operator === '=') return value === limit
+  if (operator === '<>') return value !== limit
+  if (operator === '<') return value < limit
+  if (operator === '<=') return value <= limit
+  return operator === '>' ? value > limit : value >= limit
+}
+
+function isNegativeOnly({ operator, limit }: FormatCondition): boolean {
+  return (operator === '<' && limit <= 0) || ((operator === '<=' || operator === '=') && limit < 0)
+}

@@ -1,0 +1,1 @@
+export { formatValue, type FormatSettings } from './format-value'

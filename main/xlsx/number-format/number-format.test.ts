@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import { formatValue, type FormatSettings } from '.'
+
+type Row = readonly [code: string | undefined, value: string | number | boolean | null, text: string, settings?: FormatSettings]
+
+function check(rows: readonly Row[]): void {
+  for (const [code, value, text, settings] of rows) expect(formatValue(value, code, settings), `${value} as ${code}`).toBe(text)
+}
+
+test('numbers without a format take no more room than a cell has', () => {
+  check([
+    [undefined, 1 / 3, '0.333333333'],
+    [undefined, 0.1 + 0.2, '0.3'],
+    [undefined, -12345.678901, '-12345.6789'],
+    [undefined, 99999999999.7, '1E+11'],
+    [undefined, 0.00001234567, '1.23457E-05'],
+    [undefined, true, 'TRUE'],
+    [undefined, null, ''],
+    ['General" kg"', 2.5, '2.5 kg'],
+  ])
+})
+
+test('digits, thousands, scaling, percent and exponents; halves go away from zero as they are written', () => {
+  check([
+    ['0.00', 1.005, '1.01'],
+    ['0', -0.5, '-1'],
+    ['0.0', -0.04, '0.0'],
+    ['#,##0.00', 99999.995, '100,000.00'],
+    ['0.0,,"M"', 12_345_678, '12.3M'],
+    ['0.0%', 0.1234, '12.3%'],
+    ['000-00-0000', 123456789, '123-45-6789'],
+    ['0.00E+00', 0.00012345, '1.23E-04'],
+    ['##0.0E+0', 99999.995, '100.0E+3'],
+    ['# ?/?', 5.3, '5 2/7'],
+    ['# ??/??', 0, '0      '],
+    ['#/8', 0.5, '4/8'],
+  ])
+})
+
+test('sections are chosen by sign, by conditions, and for texts', () => {
+  const accounting = '_(* #,##0.00_);_(* \\(#,##0.00\\);_(* "-"??_);_(@_)'
+  check([
+    [accounting, 1234.5, ' 1,234.50 '],
+    [accounting, -1234.5, ' (1,234.50)'],
+    [accounting, 0, ' -   '],
+    [accounting, 'text', ' text '],
+    ['[Red]0;[Blue]-0', -5, '-5'],
+    ['0;;', -5, ''],
+    ['[<1]0.00;[>=100]0;0.0', 0.5, '0.50'],
+    ['[<1]0.00;[>=100]0;0.0', 100, '100'],
+    ['[<1]0.00;[>=100]0;0.0', 5, '5.0'],
+    ['[<0]"minus "0;0', -5, 'minus 5'],
+    ['0.00', 'text', 'text'],
+    ['"<"@">"', 'text', '<text>'],
+    ['"<"@">"', 7, '<7>'],
+    ['"a;b"0', 1, 'a;b1'],
+  ])
+})
+
+test('dates of both systems, times, spans of time and other languages', () => {
+  check([
+    ['yyyy-mm-dd', 1, '1900-01-01'],
+    ['yyyy-mm-dd', 60, '1900-02-29'],
+    ['yyyy-mm-dd', 61, '1900-03-01'],
+    ['yyyy-mm-dd', 0, '1904-01-01', { date1904: true }],
+    ['dddd d/m/yy', 45000.999999, 'Wednesday 15/3/23'],
+    ['yyyy-mm-dd hh:mm:ss', 45000.999999, '2023-03-16 00:00:00'],
+    ['h:mm AM/PM', 0.5, '12:00 PM'],
+    ['mm:ss.00', 0.5 + 61.234 / 86400, '01:01.23'],
+    ['[h]:mm', 1.5, '36:00'],
+    ['[h]:mm', -0.5, '-12:00', { date1904: true }],
+    ['h:mm', -0.5, '#######'],
+    ['yyyy', 3_000_000, '#######'],
+    ['mmmm', 45000, 'março', { locale: 'pt' }],
+    ['[$-407]d. mmmm yyyy', 45000, '15. März 2023', { locale: 'pt' }],
+    ['[$-411]ggge"年"', 45000, '令和5年'],
+    ['[$€-407] #,##0.00', 5, '€ 5.00'],
+  ])
+})
+
+test('no code makes trouble', () => {
+  for (const code of ['', ';', '"', '\\', '[', '[$', '/', '?/', 'E+', '0E+', '.', ',', '@@', '0/0/0', '#'.repeat(50_000), '[h', '*']) {
+    for (const value of [0, -1.5, 1e300, 5e-324, 'text']) expect(formatValue(value, code), code.slice(0, 9)).toBeTypeOf('string')
+  }
+})
