@@ -62,8 +62,8 @@ async function showLaunched(shell: Shell, { launchPath }: Launched): Promise<voi
 function setDamagedSettingsAside({ settings, messages }: Shell): void {
   try {
     writeAppSettings(settings.path, {})
-    messages.showAppWarning(tm('errSettingsDamaged', { path: `${settings.path}.damaged` }))
+    messages.showAppWarning(tm('errSettingsDamaged'), tm('settingsKept', { path: `${settings.path}.damaged` }))
   } catch (error) {
-    messages.showErrorDialog(tm('errSettingsDamaged', { path: settings.path }), error)
+    messages.showErrorDialog(tm('errSettingsDamaged'), error)
   }
 }

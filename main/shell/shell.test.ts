@@ -284,7 +284,7 @@ test('damaged settings are kept beside new ones, and the user is told', async ()
   writeFileSync(shell.settings.path, '{"theme": ')
   runtime.answers.message.push(0)
   await launch(shell)
-  expect(warnings()).toEqual([expect.stringContaining('app-settings.json.damaged')])
+  expect(runtime.shown.message).toMatchObject([{ detail: expect.stringContaining('app-settings.json.damaged') }])
   expect(readFileSync(`${shell.settings.path}.damaged`, 'utf8')).toBe('{"theme": ')
 })
 
