@@ -10,7 +10,9 @@ import { startMenus } from './menus'
 import { type FramedPage, startPages } from './pages'
 import { watchWindow } from './window'
 
-/** Comes with the document. */
+const GREET_EVERY_MS = 5
+
+/** What a document needs to know of its window: all that was placed in it before it had loaded, or before it crashed. */
 export interface FrameStart {
   title: string
   /** The address of a picture. */
@@ -18,11 +20,7 @@ export interface FrameStart {
   pages: readonly FramedPage[]
 }
 
-const { title, icon, pages } = JSON.parse(document.querySelector('#start')!.textContent) as FrameStart
 const content = document.querySelector('main')!
-document.title = title
-document.head.append(element('link', { rel: 'icon', href: icon ?? 'data:,' }))
-startPages(content, pages)
 startMenus(document.querySelector('header')!)
 startDialogs()
 startClipboard()
@@ -30,14 +28,24 @@ answer(
   'setShortcuts',
   watchKeys(window, chord => void ask('key', chord)),
 )
-await greetMain()
+
+const { title, icon, pages } = await greetMain()
+document.title = title
+document.head.append(element('link', { rel: 'icon', href: icon ?? 'data:,' }))
+startPages(content, pages)
 watchWindow(content)
 
-/** On a busy machine the browser begins to listen a moment too late, and what a new document says first is lost. */
-function greetMain(): Promise<void> {
+/** The browser begins to listen a little later than this document speaks, so it speaks until it is answered. */
+function greetMain(): Promise<FrameStart> {
   return new Promise(resolve => {
-    const greet = (): void => void ask('ready').then(() => resolve(clearInterval(greeting)))
-    const greeting = setInterval(greet, 50)
+    const greet = (): void => {
+      if (!('tellMain' in globalThis)) return
+      void ask('start').then(start => {
+        clearInterval(greeting)
+        resolve(start as FrameStart)
+      })
+    }
+    const greeting = setInterval(greet, GREET_EVERY_MS)
     greet()
   })
 }

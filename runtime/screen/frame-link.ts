@@ -11,7 +11,7 @@ interface Asked {
   args: unknown[]
 }
 
-/** `ready` resolves once the document has loaded; `restart` waits for it anew. */
+/** `ready` resolves once the document has got what it asks for by "start"; `restart` waits for that anew. */
 export interface OpenFrameLink extends FrameLink {
   readonly ready: Promise<void>
   restart(): void
@@ -46,9 +46,11 @@ export function linkFrame(session: Session): OpenFrameLink {
 
   session.on('Runtime.bindingCalled', ({ payload }) => {
     const asked = JSON.parse(payload) as Asked
-    if (asked.name === 'ready') setReady()
-    // The document may be gone before its answer comes.
-    answer(asked).catch(() => undefined)
+    answer(asked).then(
+      () => asked.name === 'start' && setReady(),
+      // The document has gone before its answer came.
+      () => undefined,
+    )
   })
 
   return {

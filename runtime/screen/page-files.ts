@@ -34,10 +34,9 @@ export interface PagePolicy {
   port: number
   /** That the program serves. */
   schemes: readonly string[]
-  frameOrigin: string
 }
 
-export function pageHeaders({ nonce, port, schemes, frameOrigin }: PagePolicy): Record<string, string> {
+export function pageHeaders({ nonce, port, schemes }: PagePolicy): Record<string, string> {
   const own = schemes.map(scheme => ` ${scheme}:`).join('')
   return {
     'Content-Security-Policy': [
@@ -53,24 +52,9 @@ export function pageHeaders({ nonce, port, schemes, frameOrigin }: PagePolicy): 
       `connect-src 'self' ws://127.0.0.1:${port}`,
       `base-uri 'none'`,
       `form-action 'none'`,
-      `frame-ancestors ${frameOrigin}`,
+      `frame-ancestors file:`,
     ].join('; '),
     // Without it pages of one site share a process, and a page that hangs takes the others with it.
     'Origin-Agent-Cluster': '?1',
-  }
-}
-
-/** Of the document around the pages, whose script and styles stand in it. */
-export function frameHeaders(nonce: string): Record<string, string> {
-  return {
-    'Content-Security-Policy': [
-      `default-src 'none'`,
-      `script-src 'nonce-${nonce}'`,
-      `style-src 'nonce-${nonce}'`,
-      `img-src 'self' data:`,
-      `frame-src https:`,
-      `base-uri 'none'`,
-      `form-action 'none'`,
-    ].join('; '),
   }
 }

@@ -2,6 +2,7 @@
 
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
 import { type Browser, type Session, ignoreGone, startBrowser } from '../protocol'
@@ -27,9 +28,6 @@ export interface ScreenOptions {
 }
 
 const FLAGS = [
-  // An address of the data scheme makes a window without address bar. Its document is replaced by command, since a real address
-  // given here is loaded a second later.
-  '--app=data:,',
   '--site-per-process',
   // Nothing in the browser reaches the network by itself.
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
@@ -58,6 +56,8 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     pageCreated: emitter<Page>(),
   }
   readonly schemes
+  /** A file, so that the browser loads it while it starts, before anybody could serve it. */
+  readonly frameAddress: string
   shortcuts: readonly string[] = []
 
   readonly #options: ScreenOptions
@@ -76,11 +76,12 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
 
   constructor(options: ScreenOptions) {
     this.#options = options
+    this.frameAddress = pathToFileURL(join(options.resources, 'pages/frame/index.html')).href
     this.schemes = createServer({
       resources: options.resources,
       loopback: this.#loopback,
       pages: this.windows.pages,
-      windows: this.#windows,
+      frameFiles: new URL('../../', this.frameAddress).href,
       leaving: (page, url, isNewWindow) => this.leaving(page, url, isNewWindow),
     })
   }
@@ -196,7 +197,6 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
       this.#windows.push(window)
       this.created(window.page)
       this.#applyColorScheme(window)
-      window.load()
       await window.frame.ready
       return window
     })
@@ -214,7 +214,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     const target = new Promise<FrameTarget>(resolve => (this.#targetArrived = resolve))
     // Only a window without address bar opens another one.
     await this.#windows[0]?.frame.session.send('Runtime.evaluate', {
-      expression: `void open('about:blank', '_blank', 'popup,noopener')`,
+      expression: `void open(location.href, '_blank', 'popup,noopener')`,
       userGesture: true,
     })
     return target
@@ -222,7 +222,11 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
 
   #launch(): void {
     const { isHeadless, flags = [], signEveryMs = SIGN_EVERY_MS } = this.#options
-    const browser = startBrowser({ profileFolder: this.#profileFolder, isHeadless, flags: [...FLAGS, ...flags] })
+    const browser = startBrowser({
+      profileFolder: this.#profileFolder,
+      isHeadless,
+      flags: [`--app=${this.frameAddress}`, ...FLAGS, ...flags],
+    })
     this.#browser = browser
     const { session } = browser
     this.schemes.attach(session)

@@ -9,14 +9,14 @@ import { ProtocolError, type Session, ignoreGone } from '../protocol'
 import type { Page, SchemeResponse, Schemes } from '../types'
 import { FILE_TOKEN, type Loopback } from './loopback'
 import type { LivePage } from './page'
-import { contentType, frameHeaders, pageHeaders } from './page-files'
-import { FRAME_ORIGIN, type LiveWindow } from './window'
+import { contentType, pageHeaders } from './page-files'
 
 export interface ServeOptions {
   resources: string
   loopback: Promise<Loopback>
   pages: () => readonly LivePage[]
-  windows: readonly LiveWindow[]
+  /** Where the document around the pages and its pictures lie: the browser reads them itself. */
+  frameFiles: string
   leaving: (page: Page, url: string, isNewWindow: boolean) => void
 }
 
@@ -31,23 +31,20 @@ interface Answer {
   body: Uint8Array | { file: string }
 }
 
-type Refusal = Extract<Protocol.Network.ErrorReason, 'Aborted' | 'BlockedByClient'>
+type Verdict = 'allowed' | Extract<Protocol.Network.ErrorReason, 'Aborted' | 'BlockedByClient'>
 
 /** From this size on the browser gets a file from the loopback port, which is much faster than the pipe. */
 const LARGE_FILE_BYTES = 262_144
 
-const FRAME_DOCUMENT = 'pages/frame/index.html'
-
-export function createServer({ resources, loopback, pages, windows, leaving }: ServeOptions): Server {
+export function createServer({ resources, loopback, pages, frameFiles, leaving }: ServeOptions): Server {
   const schemes = new Map<string, Parameters<Schemes['serve']>[1]>()
 
-  const answerTo = async ({ frameId, resourceType, request }: Protocol.Fetch.RequestPausedEvent): Promise<Answer | Refusal> => {
+  const answerTo = async ({ frameId, resourceType, request }: Protocol.Fetch.RequestPausedEvent): Promise<Answer | Verdict> => {
     const address = new URL(request.url)
     const asking = pages().find(page => page.frameId === frameId)
     const owner = pages().find(page => page.origin === address.origin)
+    if (!asking && request.url.startsWith(frameFiles)) return 'allowed'
     if (resourceType === 'Document') {
-      const window = windows.find(({ address: own }) => own === request.url)
-      if (window) return frameDocument(window)
       if (owner?.address !== request.url) {
         if (asking && !owner) leaving(asking, request.url, false)
         // The page that wanted to leave stays as it is.
@@ -55,32 +52,23 @@ export function createServer({ resources, loopback, pages, windows, leaving }: S
       }
       owner.frameId = frameId
     }
-    if (address.origin === FRAME_ORIGIN) return fileAnswer(join(resources, pathIn(address)), {})
     if (owner) return pageFile(join(resources, owner.options.folder, pathIn(address)))
     const serve = schemes.get(address.protocol.slice(0, -1))
     return serve && asking ? schemeAnswer(await serve(address, asking)) : 'BlockedByClient'
   }
 
-  const frameDocument = async (window: LiveWindow): Promise<Answer> => {
-    const nonce = newNonce()
-    const start = JSON.stringify(window.frameStart()).replaceAll('<', String.raw`\u003c`)
-    const html = (await readFile(join(resources, FRAME_DOCUMENT), 'utf8'))
-      .replaceAll('%NONCE%', nonce)
-      .replace('<!--start-->', () => `<script id="start" type="application/json">${start}</script>`)
-    return { status: 200, headers: { 'Content-Type': contentType(FRAME_DOCUMENT), ...frameHeaders(nonce) }, body: Buffer.from(html) }
-  }
-
   const pageFile = async (path: string): Promise<Answer> => {
     const nonce = newNonce()
     const { port } = await loopback
-    const answer = fileAnswer(path, pageHeaders({ nonce, port, schemes: [...schemes.keys()], frameOrigin: FRAME_ORIGIN }))
+    const answer = fileAnswer(path, pageHeaders({ nonce, port, schemes: [...schemes.keys()] }))
     if (extname(path) !== '.html') return answer
     // Components that make style elements find the nonce for them here.
     const html = await readFile(path, 'utf8')
     return { ...answer, body: Buffer.from(html.replace('<head>', `<head><meta property="csp-nonce" nonce="${nonce}">`)) }
   }
 
-  const send = async (browser: Session, requestId: string, answer: Answer | Refusal): Promise<void> => {
+  const send = async (browser: Session, requestId: string, answer: Answer | Verdict): Promise<void> => {
+    if (answer === 'allowed') return browser.send('Fetch.continueRequest', { requestId })
     if (typeof answer === 'string') return browser.send('Fetch.failRequest', { requestId, errorReason: answer })
     const { status, headers, body } = answer
     if ('file' in body && (await stat(body.file)).size >= LARGE_FILE_BYTES) {

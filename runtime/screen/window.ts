@@ -18,6 +18,7 @@ export interface FrameTarget {
 /** What windows need of the screen around them. */
 export interface WindowHost {
   readonly browser: Session
+  readonly frameAddress: string
   newPage(window: LiveWindow, options: PageOptions, isView: boolean): LivePage
   created(page: LivePage): void
   /** The frame document has loaded, or loaded again after a crash. */
@@ -26,9 +27,6 @@ export interface WindowHost {
   pressed(window: LiveWindow, chord: string): void
   ended(window: LiveWindow): void
 }
-
-/** Reserved for tests by the rules of the internet, so that no name below it can ever reach a real host. */
-export const FRAME_ORIGIN = 'https://frame.test'
 
 const CONTROL_KEY = 2
 const COMMAND_KEY = 4
@@ -44,7 +42,6 @@ const KEYBOARD_TIMEOUT_MS = 300
 
 export class LiveWindow implements AppWindow {
   readonly id: number
-  readonly address: string
   readonly page: LivePage
   readonly frame: OpenFrameLink
   readonly resized = emitter<Size>()
@@ -62,7 +59,6 @@ export class LiveWindow implements AppWindow {
   readonly #browser: Session
   readonly #target: FrameTarget
   readonly #browserWindow: Promise<number>
-  readonly #watched: Promise<unknown>
   readonly #views: LivePage[] = []
   readonly #closeQuestions: (() => Promise<boolean>)[] = []
   readonly #keyboardOwners = new Set<LivePage | undefined>()
@@ -75,7 +71,6 @@ export class LiveWindow implements AppWindow {
 
   constructor(id: number, options: WindowOptions, target: FrameTarget, host: WindowHost) {
     this.id = id
-    this.address = `${FRAME_ORIGIN}/window/${id}`
     this.#options = options
     this.#host = host
     this.#browser = host.browser
@@ -85,7 +80,7 @@ export class LiveWindow implements AppWindow {
     this.frame = linkFrame(target.session)
     this.#browserWindow = this.#browser.send('Browser.getWindowForTarget', { targetId: target.targetId }).then(({ windowId }) => windowId)
     this.#setBounds({ width: options.width, height: options.height })
-    this.#watched = this.#watch()
+    this.#watch()
     this.page = host.newPage(this, options.page, false)
     this.lastPage = this.page
   }
@@ -175,12 +170,6 @@ export class LiveWindow implements AppWindow {
     this.frame.ask(name, ...args).catch(ignoreGone)
   }
 
-  /** What the frame document starts with: whatever was placed in the window before it was there, or before it crashed. */
-  frameStart(): FrameStart {
-    const { icon } = this.#options
-    return { title: this.#title, icon: icon && `/${icon}`, pages: [this.page, ...this.#views].map(page => page.place) }
-  }
-
   async capture(page: LivePage): Promise<Uint8Array> {
     const clip = (await this.frame.ask('boundsOfPage', page.id)) as { x: number; y: number; width: number; height: number }
     const { data } = await this.frame.session.send('Page.captureScreenshot', { clip: { ...clip, scale: 1 } })
@@ -205,15 +194,7 @@ export class LiveWindow implements AppWindow {
     this.#pressing = this.#pressing.then(() => this.#press(page, press)).catch(ignoreGone)
   }
 
-  /** Loads the frame document, and with it every page. */
-  load(): void {
-    this.frame.restart()
-    void this.frame.ready.then(() => this.#host.loaded(this))
-    this.#watched.then(() => this.frame.session.send('Page.navigate', { url: this.address })).catch(ignoreGone)
-  }
-
-  /** Resolves when the browser knows what the frame document needs; before that, a new document may start without it. */
-  #watch(): Promise<unknown> {
+  #watch(): void {
     const { frame } = this
     const { session } = frame
     session.on('Page.javascriptDialogOpening', ({ type }) => {
@@ -222,18 +203,32 @@ export class LiveWindow implements AppWindow {
       session.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignoreGone)
       this.close().catch(console.error)
     })
-    session.on('Inspector.targetCrashed', () => this.load())
+    session.on('Inspector.targetCrashed', () => {
+      frame.restart()
+      this.#tellLoaded()
+      session.send('Page.navigate', { url: this.#host.frameAddress }).catch(ignoreGone)
+    })
+    frame.listen('start', (): FrameStart => {
+      const { icon } = this.#options
+      const pages = [this.page, ...this.#views].map(page => page.place)
+      return { title: this.#title, icon: icon && new URL(`../../${icon}`, this.#host.frameAddress).href, pages }
+    })
     frame.listen('resized', (state: WindowState) => this.#resize(state))
     frame.listen('rested', ({ outer }: WindowState) => this.#keepMinimum(outer))
     frame.listen('moving', () => this.moving.emit())
     frame.listen('focus', (hasFocus: boolean) => this.setKeyboardOwner(undefined, hasFocus))
     frame.listen('key', (chord: string) => this.#host.pressed(this, chord))
     frame.listen('pageFullScreen', (id?: number) => this.#setFullScreenPage(id))
-    return Promise.all([
+    this.#tellLoaded()
+    void Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: FRAME_BINDING }),
-    ])
+    ]).catch(ignoreGone)
+  }
+
+  #tellLoaded(): void {
+    void this.frame.ready.then(() => this.#host.loaded(this))
   }
 
   #resize({ content }: WindowState): void {

@@ -109,7 +109,7 @@ export async function attach(port: number): Promise<Browser> {
 }
 
 export function windowsOf(browser: Browser): Page[] {
-  return browser.contexts().flatMap(context => context.pages().filter(page => page.url().startsWith('https://frame.test/')))
+  return browser.contexts().flatMap(context => context.pages().filter(page => page.url().startsWith('file:')))
 }
 
 export async function pageOf(browser: Browser, kind: string, number = 1): Promise<Frame> {

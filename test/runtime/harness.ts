@@ -8,7 +8,7 @@ import { LiveScreen, type ScreenOptions } from '../../runtime/screen'
 import type { AppWindow, PageOptions } from '../../runtime'
 import type { PageLink } from '../../runtime/bridge'
 import { buildBridge, buildForNode, buildFrame, buildPageFolder } from '../../tools/bundle'
-import { attach, pageOf, readPort, untilThere, windowsOf } from '../fakes/program'
+import { attach, pageOf, readPort, untilThere } from '../fakes/program'
 
 declare global {
   /** What the test page's bridge publishes. */
@@ -50,10 +50,8 @@ export async function startScreen(options: Partial<ScreenOptions> = {}): Promise
     openWindow,
     open: async page => {
       const window = await openWindow(page)
-      const browser = await steer()
-      const { address } = window as unknown as { address: string }
-      const document = await untilThere(() => windowsOf(browser).find(found => found.url() === address), 'the window is not there')
-      return { window, document, frame: await pageOf(browser, page?.kind ?? 'own') }
+      const frame = await pageOf(await steer(), page?.kind ?? 'own')
+      return { window, document: frame.page(), frame }
     },
     frameOf: async (kind, number) => pageOf(await steer(), kind, number),
     end: async () => {
