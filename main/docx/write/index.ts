@@ -1,5 +1,6 @@
 export { generateParagraphXml, type GenerationContext } from './paragraph/paragraph'
 export { editParagraphProperties, withoutSectionEnd, type ParagraphEdit } from './paragraph/edit-properties'
+export { withExplicitOff } from './paragraph/run-properties'
 export { buildBlankDocx, type BlankSpacing } from './blank-document'
 export { generateTableModelXml } from './table/table'
 export { editCell, editRowHeader, editTableColumns, tablePartsOf, withTableParts, type CellEdit, type TablePart } from './table/edit-table'

@@ -1,12 +1,11 @@
 // The editor of one document: its state, its view on pages, and what the page's controls need to know of it.
 
-import { baseKeymap } from 'prosemirror-commands'
 import { dropCursor } from 'prosemirror-dropcursor'
 import { gapCursor } from 'prosemirror-gapcursor'
-import { history, redo, undo } from 'prosemirror-history'
+import { history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
 import type { Node } from 'prosemirror-model'
-import { EditorState, type Command, type Transaction } from 'prosemirror-state'
+import { EditorState, type Command } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { EditorView } from 'prosemirror-view'
 import type { OpenedDocument } from '../engine/engine'
@@ -22,6 +21,11 @@ import { documentLook, type DocumentLook } from '../look/paragraph-look'
 import { readDocument, type Originals } from '../model/read-document'
 import { documentSchema, type DocsSchema } from '../model/schema'
 import { savedBlocks } from '../model/write-document'
+import type { PrintSource } from '../layout/printable'
+import { clipboardPlugin } from './clipboard'
+import { findPlugin } from './find'
+import { keyBindings } from './key-bindings'
+import { Lists, type ListSort } from './lists'
 
 export interface EditorPages {
   page: number
@@ -45,7 +49,9 @@ export class DocsEditor {
   readonly view: EditorView
   readonly paged: PagedView
   readonly blocks: BlockDom
+  readonly lists: Lists
   readonly #file: OpenedDocument
+  readonly #book: Book
   readonly #originals: Originals
   readonly #listeners = new Set<() => void>()
   #snapshot: EditorSnapshot
@@ -53,7 +59,9 @@ export class DocsEditor {
 
   constructor(file: OpenedDocument, book: Book) {
     this.#file = file
+    this.#book = book
     this.shown = file.shown
+    this.lists = new Lists(this.shown)
     this.look = documentLook(this.shown, lineRatios(document))
     const drawings = createDrawings(() => this.look)
     this.schema = documentSchema(this.look, drawings)
@@ -65,13 +73,14 @@ export class DocsEditor {
     const state = EditorState.create({
       doc,
       plugins: [
-        keymap({ 'Mod-z': undo, 'Mod-y': redo, 'Shift-Mod-z': redo }),
-        keymap(baseKeymap),
+        keymap(keyBindings(this.look)),
         history({ depth: UNDO_STEPS }),
         tableEditing(),
         dropCursor({ class: 'drop-cursor' }),
         gapCursor(),
         pagesPlugin(this.blocks, doc => numbers.of(doc)),
+        findPlugin(),
+        this.#clipboard(),
       ],
     })
     this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1 }
@@ -105,6 +114,16 @@ export class DocsEditor {
   /** Stays the same object until something changes. */
   get snapshot(): EditorSnapshot {
     return this.#snapshot
+  }
+
+  /** The element that scrolls. */
+  get canvas(): HTMLElement {
+    return this.#book.canvas
+  }
+
+  get printSource(): PrintSource {
+    const { view, paged, blocks, look } = this
+    return { view, paged, blocks, look, room: this.#book.probe }
   }
 
   subscribe(listener: () => void): () => void {
@@ -145,7 +164,33 @@ export class DocsEditor {
   #savedDocument(doc: Node): SavedDocument {
     const { styles } = this.shown
     const styleHasList = (styleId: string | null): boolean => typeof styles.get(styleId ?? '')?.numPr === 'object'
-    return { blocks: savedBlocks(doc, { originals: this.#originals, styleHasList }) }
+    const lists = new Set<string>()
+    doc.descendants(node => {
+      if (node.attrs.list) lists.add(node.attrs.list.numId)
+      return !node.isTextblock
+    })
+    return { blocks: savedBlocks(doc, { originals: this.#originals, styleHasList }), numbering: this.lists.editsFor(lists) }
+  }
+
+  #clipboard() {
+    const { schema, look, shown, lists } = this
+    return clipboardPlugin({
+      schema,
+      look,
+      headingLevel: styleId => shown.styles.get(styleId ?? '')?.headingLevel,
+      isBullet: ({ numId, ilvl }) => shown.numbering.get(numId)?.levels.get(ilvl)?.numFmt === 'bullet',
+      pasteTarget: () => {
+        const made = new Map<ListSort, string>()
+        return {
+          headingStyle: level => shown.headingStyleIds.get(level),
+          listOf(sort) {
+            const numId = made.get(sort) ?? lists.make(sort)
+            made.set(sort, numId)
+            return numId
+          },
+        }
+      },
+    })
   }
 
   #changed(change: Partial<EditorSnapshot>): void {
@@ -153,5 +198,3 @@ export class DocsEditor {
     for (const listener of this.#listeners) listener()
   }
 }
-
-export type { Transaction }

@@ -19,7 +19,7 @@ export interface Engine {
 
 export function startEngine(): Engine {
   const worker = new Worker(new URL('./docx.worker.ts', import.meta.url), { type: 'module' })
-  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
+  const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
   let lastId = 0
   worker.onmessage = ({ data }: MessageEvent<EngineAnswer>) => {
     const asked = waiting.get(data.id)

@@ -10,6 +10,7 @@ import {
   rawPPrOf,
   saveDocx,
   tablePartsOf,
+  withExplicitOff,
   withTableParts,
   withoutSectionEnd,
   type DocBlock,
@@ -107,7 +108,8 @@ function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
   }
 }
 
-function paragraphBlock({ source, edit, isCopy, runs }: SavedParagraph, elements: SourceElements): ParagraphBlock {
+function paragraphBlock({ source, edit, isCopy, runs: given }: SavedParagraph, elements: SourceElements): ParagraphBlock {
+  const runs = given.map(withExplicitOff)
   const isOfBody = source !== undefined && !source.includes('/')
   const old = isOfBody ? elements.block(source) : undefined
   const pPr = oldProperties(source, elements)

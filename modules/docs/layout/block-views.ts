@@ -9,7 +9,10 @@ export const blockView: NodeViewConstructor = (block, view, getPos, marks): Node
   const isTop = at !== undefined && view.state.doc.resolve(at).depth === 0
   const isNear = (decorations: readonly Decoration[]): boolean => !isTop || decorations.some(({ spec }) => spec.isNear)
   if (!isNear(marks)) return farView(block, isNear)
-  const { dom, contentDOM } = DOMSerializer.renderSpec(document, block.type.spec.toDOM!(block)) as { dom: HTMLElement; contentDOM?: HTMLElement }
+  const { dom, contentDOM } = DOMSerializer.renderSpec(document, block.type.spec.toDOM!(block)) as {
+    dom: HTMLElement
+    contentDOM?: HTMLElement
+  }
   let shown = block
   return {
     dom,

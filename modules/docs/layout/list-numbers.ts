@@ -26,7 +26,9 @@ export class ListNumbers {
     this.#items = items
     const markers = computeListMarkers(items.flat(), this.#numbering)
     let at = 0
-    return (this.#markers = items.map(list => (list.length === 0 ? [] : markers.slice(at, (at += list.length)).map(marker => marker ?? ''))))
+    return (this.#markers = items.map(list =>
+      list.length === 0 ? [] : markers.slice(at, (at += list.length)).map(marker => marker ?? ''),
+    ))
   }
 
   #read(block: Node): readonly ListMarkerItem[] {

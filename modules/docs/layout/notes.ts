@@ -68,7 +68,10 @@ export class Notes {
       const paragraphs = record.richParas ?? [[{ text: record.text }]]
       paragraphs.forEach((runs, index) => {
         const { spacing } = record
-        const paragraph = drawnParagraph({ runs, styleId: record.styleId, ...(spacing?.afterTwips !== undefined && { spaceAfter: spacing.afterTwips }) }, this.#look)
+        const paragraph = drawnParagraph(
+          { runs, styleId: record.styleId, ...(spacing?.afterTwips !== undefined && { spaceAfter: spacing.afterTwips }) },
+          this.#look,
+        )
         if (index === 0) {
           const mark = document.createElement('span')
           mark.className = 'note-mark'

@@ -99,7 +99,12 @@ export class PageFrames {
         picture.style.cssText += cssText({
           position: 'absolute',
           'z-index': image.behind && -1,
-          left: image.posXPx === undefined ? (image.posH === 'center' ? '50%' : undefined) : `${image.posXPx - (image.posHRel === 'page' ? box.left : 0)}px`,
+          left:
+            image.posXPx === undefined
+              ? image.posH === 'center'
+                ? '50%'
+                : undefined
+              : `${image.posXPx - (image.posHRel === 'page' ? box.left : 0)}px`,
           right: image.posH === 'right' && 0,
           translate: image.posH === 'center' && '-50%',
           top: image.posYPx === undefined ? undefined : `${image.posYPx - (image.posVRel === 'page' ? box.header : 0)}px`,
@@ -123,7 +128,11 @@ export class PageFrames {
       row.className = 'header-row'
       for (const cell of paragraph.cells) {
         const drawn = document.createElement('div')
-        drawn.style.cssText = cssText({ width: `${cell.widthPct ?? 100 / paragraph.cells.length}%`, 'text-align': cell.align, 'background-color': colour(cell.fill) })
+        drawn.style.cssText = cssText({
+          width: `${cell.widthPct ?? 100 / paragraph.cells.length}%`,
+          'text-align': cell.align,
+          'background-color': colour(cell.fill),
+        })
         for (const runs of cell.paras) {
           const line = document.createElement('p')
           line.append(...runs.map(run => drawnRun(run, this.#look, numbers)))

@@ -38,7 +38,7 @@ export interface PagedViewOptions {
   look: DocumentLook
   blocks: BlockDom
   /** Hears of the page in view and the number of pages; `isWhole` once the last is laid out. */
-  onPages(page: number, pages: number, isWhole: boolean): void
+  onPages: (page: number, pages: number, isWhole: boolean) => void
 }
 
 /** Where the pages of one state of the document lie, from the top of the first. */
@@ -273,7 +273,14 @@ export class PagedView {
     const { pages } = this.#geometry()
     const { canvas } = this.#book
     const middle = (canvas.scrollTop + canvas.clientHeight / 3) / this.#zoom
-    this.#onPages(Math.max(0, pages.findLastIndex(page => page.top <= middle)) + 1, pages.length, !this.#doubt || this.#doubt.until !== Infinity)
+    this.#onPages(
+      Math.max(
+        0,
+        pages.findLastIndex(page => page.top <= middle),
+      ) + 1,
+      pages.length,
+      !this.#doubt || this.#doubt.until !== Infinity,
+    )
   }
 
   /** Text and paper in their places. The gaps between pages take what the text above them leaves. */
@@ -368,7 +375,10 @@ function isInterrupted(end: number): boolean {
 }
 
 function pageAt(starts: readonly PagePlace[], at: number): number {
-  return Math.max(0, starts.findLastIndex(start => start.at <= at))
+  return Math.max(
+    0,
+    starts.findLastIndex(start => start.at <= at),
+  )
 }
 
 function changedRange(before: Node, after: Node): { from: number; to: number } | undefined {

@@ -21,7 +21,7 @@ export interface PageRequest {
   widthPx: number
   heightPx: number
   /** Height of the notes whose marks stand on the page. */
-  notesPx(from: PageStart, to: PageStart): number
+  notesPx: (from: PageStart, to: PageStart) => number
 }
 
 const COLUMN_GAP = 10_000
@@ -170,7 +170,13 @@ function firstRow(
   const rows = [...table.rows]
   const row = rows.findIndex(one => isNext(one.getBoundingClientRect()))
   if (row < 0) return undefined
-  const repeated = index === 0 && start.offset > 0 ? Math.max(0, rows.findIndex(one => !('header' in one.dataset))) : 0
+  const repeated =
+    index === 0 && start.offset > 0
+      ? Math.max(
+          0,
+          rows.findIndex(one => !('header' in one.dataset)),
+        )
+      : 0
   // One row always stays, however high it is.
   const at = Math.max(row, repeated + (index === 0 ? 1 : 0))
   if (at >= rows.length || at === 0) return undefined
@@ -178,7 +184,11 @@ function firstRow(
 }
 
 function isForcedBefore(element: HTMLElement, previous: HTMLElement | undefined): boolean {
-  return element.style.breakBefore === 'column' || previous?.classList.contains('page-end') === true || /(?:page|column)-break"/.test(lastPiece(previous))
+  return (
+    element.style.breakBefore === 'column' ||
+    previous?.classList.contains('page-end') === true ||
+    /(?:page|column)-break"/.test(lastPiece(previous))
+  )
 }
 
 function lastPiece(element: HTMLElement | undefined): string {

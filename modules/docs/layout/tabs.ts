@@ -21,7 +21,9 @@ const MAX_TABS = 40
 export function layOutTabs(root: HTMLElement, defaultTabTwips: number, scale = 1): void {
   const paragraphs = root.matches('p') ? [root] : [...root.querySelectorAll('p')]
   const rows = paragraphs
-    .map(paragraph => [...paragraph.querySelectorAll<HTMLElement>('.tab')].map((element, index, all) => ({ element, paragraph, next: all[index + 1] })))
+    .map(paragraph =>
+      [...paragraph.querySelectorAll<HTMLElement>('.tab')].map((element, index, all) => ({ element, paragraph, next: all[index + 1] })),
+    )
     .filter(tabs => tabs.length > 0)
   if (rows.length === 0) return
   for (const { element } of rows.flat()) element.style.width = '0'
@@ -35,7 +37,9 @@ export function layOutTabs(root: HTMLElement, defaultTabTwips: number, scale = 1
 
 function widthOf({ element, paragraph, next }: Tab, defaultTab: number, scale: number): number {
   const box = element.getBoundingClientRect()
-  const line = [...paragraph.getClientRects()].find(rect => box.left >= rect.left - 1 && box.left <= rect.right + 1) ?? paragraph.getBoundingClientRect()
+  const line =
+    [...paragraph.getClientRects()].find(rect => box.left >= rect.left - 1 && box.left <= rect.right + 1) ??
+    paragraph.getBoundingClientRect()
   const style = getComputedStyle(paragraph)
   const isRightToLeft = style.direction === 'rtl'
   const at = isRightToLeft

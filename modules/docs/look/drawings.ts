@@ -87,7 +87,11 @@ function drawnKeptBlock(block: PassthroughBlock, look: DocumentLook): HTMLElemen
   else if (block.decorative) frame.append(drawnRule(block))
   else if (imageDataUrl || block.brokenImage || block.oleProgId || (block.imageWidthPx && !textboxes)) {
     const size = { widthPx: block.imageWidthPx, heightPx: block.imageHeightPx }
-    frame.append(imageDataUrl ? drawnPicture({ url: imageDataUrl, ...size }) : placeholder(block.oleProgId ?? strings().picture, size.widthPx, size.heightPx))
+    frame.append(
+      imageDataUrl
+        ? drawnPicture({ url: imageDataUrl, ...size })
+        : placeholder(block.oleProgId ?? strings().picture, size.widthPx, size.heightPx),
+    )
   } else if (!textboxes && !strayRuns) {
     frame.append(drawnParagraph({ runs: previewText ? [{ text: previewText }] : [], styleId: block.styleId }, look))
   }
@@ -113,7 +117,9 @@ function drawField(frame: HTMLElement, field: FieldDisplay, styleId: string | un
     frame.append(line)
     return
   }
-  const runs = field.runs?.map(({ text, szHalfPoints }) => ({ text, ...(szHalfPoints && { sizeHalfPoints: szHalfPoints }) })) ?? [{ text: field.left, ...size }]
+  const runs = field.runs?.map(({ text, szHalfPoints }) => ({ text, ...(szHalfPoints && { sizeHalfPoints: szHalfPoints }) })) ?? [
+    { text: field.left, ...size },
+  ]
   frame.append(drawnParagraph({ runs, styleId, ...(field.align && { align: field.align }) }, look))
 }
 

@@ -20,7 +20,12 @@ export function drawnChart(chart: Chart): HTMLElement {
   const svg = make('svg', { viewBox: `0 0 ${width} ${height}`, width, height, class: 'chart' })
   const top = title ? 36 : 14
   if (title) svg.append(text(title, width / 2, 22, { 'font-size': 16 }))
-  const box = { x: MARGIN.left, y: top, width: Math.max(10, width - MARGIN.left - MARGIN.right), height: Math.max(10, height - top - MARGIN.bottom) }
+  const box = {
+    x: MARGIN.left,
+    y: top,
+    width: Math.max(10, width - MARGIN.left - MARGIN.right),
+    height: Math.max(10, height - top - MARGIN.bottom),
+  }
   if (chart.kind === 'pie') drawPie(svg, chart, box)
   else drawAxes(svg, chart, box)
   drawLegend(svg, chart, width, height - 12)
@@ -68,7 +73,9 @@ function drawAxes(svg: SVGElement, chart: Chart, box: Box): void {
   const isStacked = grouping !== undefined
   const totals = Array.from({ length: count }, (_, index) => series.reduce((sum, one) => sum + Math.abs(one.values[index] ?? 0), 0))
   const shown = series.map(one =>
-    one.values.slice(0, count).map((value, index) => (grouping === 'percentStacked' ? (100 * (value ?? 0)) / (totals[index] || 1) : (value ?? 0))),
+    one.values
+      .slice(0, count)
+      .map((value, index) => (grouping === 'percentStacked' ? (100 * (value ?? 0)) / (totals[index] || 1) : (value ?? 0))),
   )
   const all = isStacked ? Array.from({ length: count }, (_, index) => shown.reduce((sum, one) => sum + (one[index] ?? 0), 0)) : shown.flat()
   const { from, to, step } = scaleOf(Math.min(0, ...all), Math.max(0, ...all))
@@ -79,7 +86,10 @@ function drawAxes(svg: SVGElement, chart: Chart, box: Box): void {
     const at = place(tick)
     const label = String(round(tick))
     if (horizontal) {
-      svg.append(make('path', { d: `M${box.x + at} ${box.y}v${box.height}`, stroke: RULE }), text(label, box.x + at, box.y + box.height + 14))
+      svg.append(
+        make('path', { d: `M${box.x + at} ${box.y}v${box.height}`, stroke: RULE }),
+        text(label, box.x + at, box.y + box.height + 14),
+      )
     } else {
       const y = box.y + box.height - at
       svg.append(make('path', { d: `M${box.x} ${y}h${box.width}`, stroke: RULE }), text(label, box.x - 6, y + 4, { 'text-anchor': 'end' }))
@@ -124,8 +134,10 @@ function drawAxes(svg: SVGElement, chart: Chart, box: Box): void {
     })
     const line = points.map(point => point.join(' ')).join('L')
     const ground = box.y + box.height - place(0)
-    if (kind === 'area') svg.append(make('path', { d: `M${points[0]?.[0] ?? 0} ${ground}L${line}V${ground}Z`, fill: paint, 'fill-opacity': 0.7 }))
-    else if (kind === 'line' || series[at]!.line) svg.append(make('path', { d: `M${line}`, fill: 'none', stroke: paint, 'stroke-width': 2 }))
+    if (kind === 'area')
+      svg.append(make('path', { d: `M${points[0]?.[0] ?? 0} ${ground}L${line}V${ground}Z`, fill: paint, 'fill-opacity': 0.7 }))
+    else if (kind === 'line' || series[at]!.line)
+      svg.append(make('path', { d: `M${line}`, fill: 'none', stroke: paint, 'stroke-width': 2 }))
     if (chart.markers || kind === 'scatter' || kind === 'bubble') {
       svg.append(...points.map(([cx, cy]) => make('circle', { cx, cy, r: kind === 'bubble' ? 8 : 3, fill: paint })))
     }

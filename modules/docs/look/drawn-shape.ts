@@ -32,12 +32,17 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
   element.className = 'text-box'
   const outline = outlineOf(box)
   const isLine = /^line$|Connector/.test(box.prst ?? '')
-  const line = box.borderColor || box.borderWidthPx ? `${box.borderWidthPx ?? 1}px ${box.borderDash ?? 'solid'} ${colour(box.borderColor) ?? '#000000'}` : undefined
+  const line =
+    box.borderColor || box.borderWidthPx
+      ? `${box.borderWidthPx ?? 1}px ${box.borderDash ?? 'solid'} ${colour(box.borderColor) ?? '#000000'}`
+      : undefined
   const css: Css = {
     width: box.widthPx && `${box.widthPx}px`,
     height: box.heightPx && `${box.heightPx}px`,
     'min-height': box.minHeightPx && `${box.minHeightPx}px`,
-    padding: [box.insetTopPx ?? 4, box.insetRightPx ?? 9, box.insetBottomPx ?? 4, box.insetLeftPx ?? 9].map(inset => `${inset}px`).join(' '),
+    padding: [box.insetTopPx ?? 4, box.insetRightPx ?? 9, box.insetBottomPx ?? 4, box.insetLeftPx ?? 9]
+      .map(inset => `${inset}px`)
+      .join(' '),
     'background-color': outline || isLine ? undefined : colour(box.fill),
     border: outline || isLine ? undefined : line,
     'border-radius': ROUNDED[box.prst ?? ''],
@@ -84,7 +89,12 @@ export function drawnDiagram({ widthPx, heightPx, shapes, floating, offsetXEmu, 
 }
 
 /** Beside the text from where its paragraph begins; others take their place in it. */
-function placeOf({ floating, offsetXEmu = 0, offsetYEmu = 0, behind }: Pick<DocTextbox, 'floating' | 'offsetXEmu' | 'offsetYEmu' | 'behind'>): Css {
+function placeOf({
+  floating,
+  offsetXEmu = 0,
+  offsetYEmu = 0,
+  behind,
+}: Pick<DocTextbox, 'floating' | 'offsetXEmu' | 'offsetYEmu' | 'behind'>): Css {
   if (!floating) return {}
   return {
     position: 'absolute',

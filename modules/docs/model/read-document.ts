@@ -151,6 +151,7 @@ export type PictureFields = Omit<
   'type' | 'id' | 'docxIndex' | 'originalXml' | 'imageDataUrl' | 'imageWidthPx' | 'imageHeightPx'
 >
 
-function pictureFields({ id: _, docxIndex: __, originalXml: ___, ...fields }: Omit<ImageBlock, 'type' | 'imageDataUrl'>): PictureFields {
+function pictureFields(block: Omit<ImageBlock, 'type' | 'imageDataUrl'>): PictureFields {
+  const { id: _, docxIndex: __, originalXml: ___, ...fields } = block
   return fields
 }

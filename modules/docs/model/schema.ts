@@ -37,6 +37,7 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
         atom: true,
         draggable: true,
         attrs: { source, url: { default: '' }, widthPx: { default: 0 }, heightPx: { default: 0 }, fields: { default: {} } },
+        parseDOM: [{ tag: 'figure', getAttrs: givenAttrs }],
         toDOM: node => drawings.block(node),
       },
       /** Shown by what the engine could read of it. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { DocRun, ParagraphBlock, ParagraphFormat } from '../../model'
 import { editParagraphProperties, type ParagraphEdit } from './edit-properties'
 import { mergePPrFormat } from './merge-format'
+import { withExplicitOff } from './run-properties'
 import { generateParagraphXml, type GenerationContext } from './paragraph'
 
 const CONTEXT: GenerationContext = {
@@ -241,4 +242,20 @@ test('an edit of paragraph properties changes what it names', () => {
     ['', {}, ''],
   ]
   for (const [old, edit, expected] of rows) expect(editParagraphProperties(old, edit)).toBe(expected)
+})
+
+test('what a style switches on can be switched off for a run', () => {
+  const rPr = (content: string): string => `<w:rPr>${content}</w:rPr>`
+  const rows: [run: Partial<DocRun>, expected: string][] = [
+    [{ bold: false }, rPr('<w:b w:val="0"/><w:bCs w:val="0"/>')],
+    [
+      { rawRPr: rPr('<w:b/><w:lang/>'), bold: false, underline: false },
+      rPr('<w:b w:val="0"/><w:bCs w:val="0"/><w:u w:val="none"/><w:lang/>'),
+    ],
+    [{ rawRPr: rPr('<w:strike w:val="false"/>'), strike: false }, rPr('<w:strike w:val="false"/>')],
+    [{ bold: true }, rPr('<w:b/><w:bCs/>')],
+  ]
+  for (const [run, expected] of rows) {
+    expect(write({ runs: [withExplicitOff({ text: 'x', ...run })] })).toBe(`<w:p><w:r>${expected}${t('x')}</w:r></w:p>`)
+  }
 })

@@ -5,6 +5,7 @@ import { escapeXmlAttr } from '../../../office-graphics/xml'
 import { intAttr, rawAttr, rawBool, readAttr, removeAttr, setAttr } from '../../markup/attributes'
 import { joinXml, mergeInOrder, splitElement, splitXmlChildren } from '../../markup/children'
 import { element, sizeXml, valued } from '../../markup/element'
+import { editChild } from '../../markup/root'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { shadingXml } from './paragraph-format'
 
@@ -132,6 +133,24 @@ const RUN_MANAGED_GROUPS: ManagedGroup[] = [
     isKept: (kept, run) => (kept('w:rPrChange') !== undefined) === (run.rPrChange !== undefined),
   },
 ]
+
+const OFF_ELEMENTS = { bold: ['w:b', 'w:bCs'], italic: ['w:i', 'w:iCs'], strike: ['w:strike'], underline: ['w:u'] } as const
+
+/** A run that switches off what its style switches on. Only its properties as the file has them can say so, hence it gets some. */
+export function withExplicitOff<Run extends CharacterFormat>(run: Run): Run {
+  const names = (Object.keys(OFF_ELEMENTS) as (keyof typeof OFF_ELEMENTS)[]).flatMap(field =>
+    run[field] === false ? OFF_ELEMENTS[field] : [],
+  )
+  const rawRPr = names.reduce((xml, name) => {
+    const off = valued(name, name === 'w:u' ? 'none' : 0)
+    return editChild(xml, RPR_CHILD_ORDER, name, old => (old === undefined || isOn(name, old) ? off : old))
+  }, run.rawRPr || '<w:rPr/>')
+  return names.length === 0 || rawRPr === run.rawRPr ? run : { ...run, rawRPr }
+}
+
+function isOn(name: string, xml: string): boolean {
+  return name === 'w:u' ? attrUnless(xml, 'w:val', 'none') !== undefined : rawBool(xml)
+}
 
 /** The whole `w:rPr`, or empty text. */
 export function runPropertiesXml(run: CharacterFormat, inHyperlink: boolean): string {

@@ -1,0 +1,132 @@
+// Copy and paste: exact inside the document, with formats, lists and tables from and to other programs.
+
+import { DOMSerializer, Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-model'
+import { Plugin } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import type { DocumentLook } from '../look/paragraph-look'
+import { contentOf } from '../model/runs'
+import type { DocsSchema } from '../model/schema'
+import { insertPictures } from './pictures'
+import { readableHtml, type PasteTarget } from './pasted-html'
+
+export interface ClipboardOptions {
+  schema: DocsSchema
+  look: DocumentLook
+  /** Made anew for each pasted text. */
+  pasteTarget: () => PasteTarget
+  headingLevel: (styleId: string | null) => number | undefined
+  isBullet: (list: { numId: string; ilvl: number }) => boolean
+}
+
+export function clipboardPlugin(options: ClipboardOptions): Plugin {
+  const { schema, pasteTarget } = options
+  // Other programs get HTML; what comes back from there unchanged is put in as it was.
+  let copied: { slice: Slice; mark: string } | undefined
+  const serializer = new CopySerializer(options, () => copied?.mark ?? '')
+  return new Plugin({
+    props: {
+      transformCopied(slice) {
+        copied = { slice, mark: crypto.randomUUID() }
+        return slice
+      },
+      clipboardSerializer: serializer,
+      clipboardTextSerializer: slice =>
+        slice.content.textBetween(0, slice.content.size, '\n', leaf => leaf.type.spec.leafText?.(leaf) ?? ''),
+      clipboardTextParser: (text, place) => plainSlice(text, schema, place.marks()),
+      transformPastedHTML: html => readableHtml(html, pasteTarget()),
+      handlePaste(view, event) {
+        const html = event.clipboardData?.getData('text/html') ?? ''
+        if (copied && html.includes(copied.mark)) {
+          view.dispatch(view.state.tr.replaceSelection(copied.slice).scrollIntoView())
+          return true
+        }
+        return html === '' && pasteFiles(view, event.clipboardData?.files)
+      },
+      handleDrop(view, event, _, isMoved) {
+        return !isMoved && pasteFiles(view, event.dataTransfer?.files)
+      },
+    },
+  })
+}
+
+function pasteFiles(view: EditorView, files: FileList | undefined): boolean {
+  const pictures = [...(files ?? [])].filter(file => /^image\/(?:png|jpeg|gif)$/.test(file.type))
+  if (pictures.length === 0) return false
+  void insertPictures(view, pictures)
+  return true
+}
+
+function plainSlice(text: string, schema: DocsSchema, marks: readonly Mark[]): Slice {
+  const paragraphs = text.split(/\r\n?|\n/).map(line => {
+    const content: DocNode[] = []
+    contentOf([{ text: line }], schema).forEach(node => content.push(node.mark(marks)))
+    return schema.node('paragraph', null, content)
+  })
+  return new Slice(Fragment.from(paragraphs), 1, 1)
+}
+
+/** Plain HTML with the formats written out, as word processors and mail programs read it. */
+class CopySerializer extends DOMSerializer {
+  readonly #mark: () => string
+
+  constructor({ schema, look, headingLevel, isBullet }: ClipboardOptions, mark: () => string) {
+    const nodes = DOMSerializer.nodesFromSchema(schema)
+    const marks = DOMSerializer.marksFromSchema(schema)
+    super(
+      {
+        ...nodes,
+        paragraph: ({ attrs }) => {
+          const level = headingLevel(attrs.styleId)
+          const { align } = look.paragraph(attrs as Parameters<DocumentLook['paragraph']>[0])
+          const name = attrs.list ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
+          const list = attrs.list && `${isBullet(attrs.list) ? 'ul' : 'ol'}${attrs.list.ilvl}`
+          return [name, { style: align ? `text-align:${align}` : null, 'data-in': list }, 0]
+        },
+        tab: () => ['span', { style: 'white-space:pre' }, '\t'],
+        break: () => ['br'],
+      },
+      {
+        ...marks,
+        link: ({ attrs }) => ['a', { href: attrs.link.href }, 0],
+        format: ({ attrs }) => ['span', { style: look.text(attrs.format).replace(/line-height:[^;]*;/, '') }, 0],
+      },
+    )
+    this.#mark = mark
+  }
+
+  override serializeFragment(
+    fragment: Fragment,
+    options?: { document?: Document },
+    target?: HTMLElement | DocumentFragment,
+  ): HTMLElement | DocumentFragment {
+    const dom = super.serializeFragment(fragment, options, target)
+    if (target) return dom
+    groupLists(dom)
+    const [first] = dom.children
+    if (first instanceof HTMLElement) first.dataset.copy = this.#mark()
+    return dom
+  }
+}
+
+/** Items of one list become one; deeper ones go into a list inside it. */
+function groupLists(parent: ParentNode): void {
+  let open: HTMLElement[] = []
+  for (const item of parent.children) {
+    const [, name, depth] = /^(ul|ol)(\d)$/.exec((item as HTMLElement).dataset.in ?? '') ?? []
+    if (!name) {
+      open = []
+      continue
+    }
+    delete (item as HTMLElement).dataset.in
+    open.length = Math.min(open.length, Number(depth) + 1)
+    if (open.length > 0 && open.length === Number(depth) + 1 && open.at(-1)!.localName !== name) open.pop()
+    while (open.length <= Number(depth)) {
+      const list = item.ownerDocument.createElement(name)
+      const outer = open.at(-1)
+      if (outer) outer.append(list)
+      else item.before(list)
+      open.push(list)
+    }
+    open.at(-1)!.append(item)
+  }
+}

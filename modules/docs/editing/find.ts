@@ -1,0 +1,138 @@
+// Find and replace. The browser's own search sees only the blocks near the screen; this one reads the whole document.
+
+import type { Node } from 'prosemirror-model'
+import { Plugin, PluginKey, TextSelection, type Command, type EditorState } from 'prosemirror-state'
+import { Decoration, DecorationSet } from 'prosemirror-view'
+import { pagesOf } from '../layout/pages'
+
+export interface FindQuery {
+  text: string
+  matchCase: boolean
+  wholeWords: boolean
+}
+
+export interface FindState {
+  query: FindQuery | undefined
+  matches: readonly Match[]
+  /** Index of the match that is selected; -1 for none. */
+  current: number
+}
+
+export interface Match {
+  from: number
+  to: number
+}
+
+const findKey = new PluginKey<FindState>('find')
+const NOTHING: FindState = { query: undefined, matches: [], current: -1 }
+/** Stands for whatever is no text, so that places in the text are places in the document. */
+const PIECE = '\uFFFC'
+
+export function findState(state: EditorState): FindState {
+  return findKey.getState(state)!
+}
+
+export function findPlugin(): Plugin<FindState> {
+  return new Plugin<FindState>({
+    key: findKey,
+    state: {
+      init: () => NOTHING,
+      apply(tr, found, _, state) {
+        const query = tr.getMeta(findKey) as FindQuery | null | undefined
+        if (query === null) return NOTHING
+        if (query === undefined && (!found.query || (!tr.docChanged && !tr.selectionSet))) return found
+        const matches = query || tr.docChanged ? matchesIn(state.doc, query ?? found.query!) : found.matches
+        const { from, to } = state.selection
+        return { query: query ?? found.query, matches, current: matches.findIndex(match => match.from === from && match.to === to) }
+      },
+    },
+    props: {
+      decorations(state) {
+        const { matches, current } = findState(state)
+        if (matches.length === 0) return null
+        const { starts, near } = pagesOf(state)
+        const [from, to] = [starts[near[0]]!.at, starts[near[1]]?.at ?? state.doc.content.size]
+        const shown = matches.flatMap((match, index) =>
+          match.to > from && match.from < to
+            ? [Decoration.inline(match.from, match.to, { class: index === current ? 'found current' : 'found' })]
+            : [],
+        )
+        return DecorationSet.create(state.doc, shown)
+      },
+    },
+  })
+}
+
+/** Selects the first match from the cursor on. Null ends the search. */
+export function find(query: FindQuery | null): Command {
+  return (state, dispatch) => {
+    if (!dispatch) return true
+    const tr = state.tr.setMeta(findKey, query?.text ? query : null)
+    if (query?.text) {
+      const matches = matchesIn(state.doc, query)
+      const next = matches.find(match => match.from >= state.selection.from) ?? matches[0]
+      if (next) tr.setSelection(TextSelection.create(state.doc, next.from, next.to)).scrollIntoView()
+    }
+    dispatch(tr)
+    return true
+  }
+}
+
+export function findNext(direction: 1 | -1): Command {
+  return (state, dispatch) => {
+    const { matches } = findState(state)
+    const { from, to } = state.selection
+    const next =
+      direction > 0
+        ? (matches.find(match => match.from >= to && match.from > from) ?? matches[0])
+        : (matches.findLast(match => match.to <= from) ?? matches.at(-1))
+    if (!next) return false
+    dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, next.from, next.to)).scrollIntoView())
+    return true
+  }
+}
+
+export function replaceFound(replacement: string): Command {
+  return (state, dispatch, view) => {
+    const { matches, current } = findState(state)
+    const match = matches[current]
+    if (!match) return findNext(1)(state, dispatch, view)
+    if (dispatch) {
+      dispatch(replaceMatch(state, match, replacement).scrollIntoView())
+      if (view) findNext(1)(view.state, dispatch, view)
+    }
+    return true
+  }
+}
+
+/** One step for undo. */
+export function replaceAllFound(replacement: string): Command {
+  return (state, dispatch) => {
+    const { matches } = findState(state)
+    if (matches.length === 0) return false
+    const { tr } = state
+    for (const { from, to } of matches.toReversed()) tr.insertText(replacement, from, to)
+    dispatch?.(tr)
+    return true
+  }
+}
+
+function replaceMatch(state: EditorState, { from, to }: Match, replacement: string) {
+  return state.tr.insertText(replacement, from, to)
+}
+
+export function matchesIn(doc: Node, { text, matchCase, wholeWords }: FindQuery): Match[] {
+  const escaped = text.replace(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`)
+  const pattern = new RegExp(wholeWords ? `(?<![\\p{L}\\p{N}_])${escaped}(?![\\p{L}\\p{N}_])` : escaped, matchCase ? 'gu' : 'giu')
+  const matches: Match[] = []
+  doc.descendants((node, at) => {
+    if (!node.isTextblock) return !node.attrs.isLocked
+    if (node.attrs.isLocked) return false
+    const content = node.textBetween(0, node.content.size, undefined, PIECE)
+    for (const { index, 0: found } of content.matchAll(pattern)) {
+      if (found) matches.push({ from: at + 1 + index, to: at + 1 + index + found.length })
+    }
+    return false
+  })
+  return matches
+}

@@ -1,0 +1,37 @@
+// Which keys do what. Those that the program's menus name come from there (see view/actions.ts).
+
+import { baseKeymap, chainCommands, joinForward, selectNodeForward } from 'prosemirror-commands'
+import { redo, undo } from 'prosemirror-history'
+import type { Command } from 'prosemirror-state'
+import type { DocumentLook } from '../look/paragraph-look'
+import { eraseBackward, goToEnd, insertInline, insertPageBreak, newParagraph, tabBackward, tabForward } from './keys'
+import { setParagraphFormat } from './paragraph-format'
+import { toggleText } from './text-format'
+
+export function keyBindings(look: DocumentLook): Record<string, Command> {
+  return {
+    ...baseKeymap,
+    'Mod-z': undo,
+    'Mod-y': redo,
+    'Shift-Mod-z': redo,
+    'Mod-b': toggleText('bold', look),
+    'Mod-i': toggleText('italic', look),
+    'Mod-u': toggleText('underline', look),
+    'Mod-l': setParagraphFormat({ align: 'left' }),
+    'Mod-e': setParagraphFormat({ align: 'center' }),
+    'Mod-r': setParagraphFormat({ align: 'right' }),
+    'Mod-j': setParagraphFormat({ align: 'justify' }),
+    Enter: newParagraph,
+    'Shift-Enter': insertInline('break', { kind: 'line' }),
+    'Mod-Enter': insertPageBreak,
+    Backspace: eraseBackward,
+    'Mod-Backspace': eraseBackward,
+    Delete: chainCommands(baseKeymap.Delete!, joinForward, selectNodeForward),
+    Tab: tabForward,
+    'Shift-Tab': tabBackward,
+    'Mod-Home': goToEnd('start', false),
+    'Mod-End': goToEnd('end', false),
+    'Shift-Mod-Home': goToEnd('start', true),
+    'Shift-Mod-End': goToEnd('end', true),
+  }
+}

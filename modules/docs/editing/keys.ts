@@ -1,0 +1,89 @@
+// What the keys of a writer do: new paragraphs, list levels, tabs, breaks.
+
+import { chainCommands, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
+import { Selection, TextSelection, type Command } from 'prosemirror-state'
+import { goToNextCell, isInTable } from 'prosemirror-tables'
+import { changeLevel, outOfList } from './lists'
+import { changeParagraphs, withChange } from './paragraph-format'
+import { addRow } from './tables'
+
+/** A new paragraph goes on like the old one; after a heading, and after a page that was asked for, comes plain text. */
+export const newParagraph: Command = (state, dispatch, view) => {
+  const { $from, empty } = state.selection
+  const { parent } = $from
+  if (empty && parent.attrs.list && parent.content.size === 0) return chainCommands(lowerLevel, outOfList)(state, dispatch, view)
+  return splitBlockAs((node, isAtEnd) => {
+    const { attrs } = node
+    const isHeading = /^heading/i.test(attrs.styleId ?? '') && !attrs.list
+    if (isAtEnd && isHeading) return { type: node.type }
+    return { type: node.type, attrs: { ...attrs, format: withChange(attrs.format, { pageBreakBefore: undefined }) } }
+  })(state, dispatch, view)
+}
+
+const lowerLevel: Command = (state, dispatch, view) =>
+  state.selection.$from.parent.attrs.list?.ilvl > 0 && changeLevel(-1)(state, dispatch, view)
+
+/** At the start of a list item or an indented paragraph first these go. */
+const unindent: Command = (state, dispatch, view) => {
+  const { $from, empty } = state.selection
+  const { list, format } = $from.parent.attrs
+  if (!empty || $from.parentOffset > 0 || !$from.parent.isTextblock) return false
+  if (list) return outOfList(state, dispatch, view)
+  if (!format?.indentLeft && !format?.indentFirstLine) return false
+  return changeParagraphs(attrs => ({ format: withChange(attrs.format, { indentLeft: undefined, indentFirstLine: undefined }) }))(
+    state,
+    dispatch,
+    view,
+  )
+}
+
+export const eraseBackward = chainCommands(deleteSelection, unindent, joinBackward, selectNodeBackward)
+
+export const tabForward: Command = (state, dispatch, view) => {
+  if (isInTable(state)) {
+    if (goToNextCell(1)(state, dispatch)) return true
+    // Beyond the last cell the table goes on.
+    return addRow('after')(state, dispatch, view) && goToNextCell(1)(view!.state, dispatch)
+  }
+  const { $from, empty } = state.selection
+  if ((!empty || $from.parentOffset === 0) && changeLevel(1)(state, dispatch, view)) return true
+  return insertInline('tab')(state, dispatch, view)
+}
+
+export const tabBackward: Command = (state, dispatch, view) =>
+  isInTable(state) ? goToNextCell(-1)(state, dispatch) : changeLevel(-1)(state, dispatch, view) || true
+
+export function insertInline(type: 'tab' | 'break', attrs?: { kind: 'line' | 'page' }): Command {
+  return (state, dispatch) => {
+    if (!state.selection.$from.parent.isTextblock) return false
+    const node = state.schema.node(type, attrs, undefined, state.storedMarks ?? state.selection.$from.marks())
+    dispatch?.(state.tr.replaceSelectionWith(node, false).scrollIntoView())
+    return true
+  }
+}
+
+/** The text goes on at the top of the next page. */
+export const insertPageBreak: Command = (state, dispatch) => {
+  const { $from } = state.selection
+  if (!$from.parent.isTextblock || $from.depth > 1) return false
+  if (dispatch) {
+    const tr = state.tr.deleteSelection()
+    const at = tr.selection.from
+    tr.split(at)
+    const place = tr.doc.resolve(at + 2)
+    const { parent } = place
+    tr.setNodeMarkup(place.before(), undefined, { ...parent.attrs, format: { ...parent.attrs.format, pageBreakBefore: true } })
+    dispatch(tr.setSelection(TextSelection.near(place)).scrollIntoView())
+  }
+  return true
+}
+
+/** The browser only knows the blocks near the screen, so the far ends are ours. */
+export function goToEnd(end: 'start' | 'end', extend: boolean): Command {
+  return (state, dispatch) => {
+    const { doc, selection, tr } = state
+    const target = end === 'start' ? Selection.atStart(doc) : Selection.atEnd(doc)
+    dispatch?.(tr.setSelection(extend ? TextSelection.between(selection.$anchor, target.$head) : target).scrollIntoView())
+    return true
+  }
+}

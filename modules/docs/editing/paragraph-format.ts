@@ -1,0 +1,77 @@
+// Formats of paragraphs: every paragraph that the selection touches.
+
+import type { Node } from 'prosemirror-model'
+import type { Command, EditorState, Transaction } from 'prosemirror-state'
+import type { ParagraphFormat } from '../../../main/docx'
+import type { ParagraphAttrs } from '../look/paragraph-look'
+
+export type ParagraphChange = { [Field in keyof ParagraphFormat]?: ParagraphFormat[Field] | undefined }
+
+const INDENT_STEP = 720
+
+/** A field that is undefined goes back to what the style says. */
+export function setParagraphFormat(change: ParagraphChange): Command {
+  return changeParagraphs(({ format }) => ({ format: withChange(format, change) }))
+}
+
+/** The text keeps its own formats, the paragraph loses those that the old style needed. */
+export function setStyle(styleId: string | null): Command {
+  return changeParagraphs(({ format }) => ({
+    styleId,
+    list: null,
+    format: withChange(format, { indentLeft: undefined, indentFirstLine: undefined }),
+  }))
+}
+
+export function changeIndent(direction: 1 | -1): Command {
+  return changeParagraphs(({ format }) => {
+    const indent = Math.max(0, (format.indentLeft ?? 0) + direction * INDENT_STEP)
+    return { format: withChange(format, { indentLeft: indent || undefined }) }
+  })
+}
+
+/** Line heights as multiples of a single line. */
+export function setLineSpacing(lineSpacing: number): Command {
+  return setParagraphFormat({ lineSpacing, lineRule: 'auto', lineRawTwips: Math.round(lineSpacing * 240) })
+}
+
+/** Right to left, and back: what stood at the start stays there. */
+export const toggleDirection: Command = (state, dispatch, view) => {
+  const bidi = selectedParagraphs(state)[0]?.node.attrs.format.bidi ? undefined : (true as const)
+  return changeParagraphs(({ format }) => {
+    const align = format.align === 'left' ? 'right' : format.align === 'right' ? 'left' : format.align
+    return { format: withChange(format, { bidi, align }) }
+  })(state, dispatch, view)
+}
+
+export function changeParagraphs(change: (attrs: ParagraphAttrs, node: Node) => Partial<ParagraphAttrs>): Command {
+  return (state, dispatch) => {
+    const paragraphs = selectedParagraphs(state)
+    if (paragraphs.length === 0) return false
+    if (dispatch) {
+      const { tr } = state
+      for (const { node, at } of paragraphs) setAttrs(tr, at, node, change(node.attrs as ParagraphAttrs, node))
+      dispatch(tr.scrollIntoView())
+    }
+    return true
+  }
+}
+
+export function selectedParagraphs({ doc, selection }: EditorState): { node: Node; at: number }[] {
+  const found: { node: Node; at: number }[] = []
+  for (const { $from, $to } of selection.ranges) {
+    doc.nodesBetween($from.pos, $to.pos, (node, at) => {
+      if (node.isTextblock && !node.attrs.isLocked) found.push({ node, at })
+      return !node.isTextblock && !node.attrs.isLocked
+    })
+  }
+  return found
+}
+
+export function setAttrs(tr: Transaction, at: number, node: Node, attrs: Partial<ParagraphAttrs>): void {
+  tr.setNodeMarkup(at, undefined, { ...node.attrs, ...attrs }, node.marks)
+}
+
+export function withChange(format: ParagraphFormat, change: ParagraphChange): ParagraphFormat {
+  return Object.fromEntries(Object.entries({ ...format, ...change }).filter(([, value]) => value !== undefined)) as ParagraphFormat
+}

@@ -1,0 +1,221 @@
+// HTML of other programs put into the few elements that the editor reads. Everything is built anew, so nothing of the other page comes
+// along: no scripts, no handlers, no pictures that would be loaded from outside.
+
+import type { CharacterFormat, ParagraphFormat } from '../../../main/docx'
+import type { ListSort } from './lists'
+
+export interface PasteTarget {
+  /** A list of that sort in the document, the same for one pasted text. */
+  listOf(sort: ListSort): string
+  headingStyle(level: number): string | undefined
+}
+
+interface Place {
+  format: CharacterFormat
+  href?: string
+  list?: { sort: ListSort; ilvl: number }
+  align?: ParagraphFormat['align']
+  heading?: number
+  isPre?: boolean
+  isInTable?: boolean
+}
+
+const BLOCKS = /^(?:P|DIV|H[1-6]|LI|PRE|BLOCKQUOTE|DT|DD|SECTION|ARTICLE|HEADER|FOOTER|ADDRESS|FIGURE|FIGCAPTION|CENTER)$/
+const LEFT_OUT = /^(?:SCRIPT|STYLE|META|LINK|TITLE|HEAD|TEMPLATE|IFRAME|OBJECT|EMBED|SVG|MATH|NOSCRIPT|INPUT|BUTTON|SELECT|TEXTAREA)$/i
+const ALIGNS: Record<string, ParagraphFormat['align']> = {
+  center: 'center',
+  right: 'right',
+  justify: 'justify',
+  left: 'left',
+  start: 'left',
+  end: 'right',
+}
+const TOGGLES: Record<string, CharacterFormat> = {
+  B: { bold: true },
+  STRONG: { bold: true },
+  I: { italic: true },
+  EM: { italic: true },
+  U: { underline: true },
+  INS: { underline: true },
+  S: { strike: true },
+  STRIKE: { strike: true },
+  DEL: { strike: true },
+  SUP: { vertAlign: 'superscript' },
+  SUB: { vertAlign: 'subscript' },
+}
+const MAX_PICTURE_PX = 620
+
+export function readableHtml(html: string, target: PasteTarget): string {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  const out = page.implementation.createHTMLDocument()
+  new Reader(out, target).read(page.body, out.body, { format: {} })
+  return out.body.innerHTML
+}
+
+class Reader {
+  readonly #out: Document
+  readonly #target: PasteTarget
+  #paragraph: HTMLElement | undefined
+
+  constructor(out: Document, target: PasteTarget) {
+    this.#out = out
+    this.#target = target
+  }
+
+  read(from: Node, to: HTMLElement, place: Place): void {
+    for (const node of from.childNodes) {
+      if (node.nodeType === Node.TEXT_NODE) this.#text(node.nodeValue ?? '', to, place)
+      else if (node.nodeType === Node.ELEMENT_NODE && !LEFT_OUT.test(node.nodeName)) this.#element(node as HTMLElement, to, place)
+    }
+  }
+
+  #element(element: HTMLElement, to: HTMLElement, outer: Place): void {
+    const name = element.tagName
+    const style = element.getAttribute('style') ?? ''
+    // The number or bullet of a word processor's list stands in the text as well.
+    if (/mso-list:\s*Ignore/i.test(style) || element.style.display === 'none') return
+    const place: Place = { ...outer, format: { ...outer.format, ...TOGGLES[name], ...formatOf(element) } }
+    if (name === 'A' && /^(?:https?:|mailto:)/i.test(element.getAttribute('href') ?? '')) place.href = element.getAttribute('href')!
+    if (name === 'BR') return this.#inline(this.#make('br'), to, place)
+    if (name === 'IMG') return this.#picture(element as HTMLImageElement, to, place)
+    if (name === 'TABLE') return this.#table(element as HTMLTableElement, to, place)
+    if (name === 'UL' || name === 'OL') {
+      const ilvl = outer.list ? Math.min(8, outer.list.ilvl + 1) : 0
+      return this.#block(() => this.read(element, to, { ...place, list: { sort: name === 'UL' ? 'bullet' : 'ordered', ilvl } }))
+    }
+    if (!BLOCKS.test(name)) return this.read(element, to, place)
+    const level = /^H([1-6])$/.exec(name)
+    if (level) place.heading = Number(level[1])
+    place.align = ALIGNS[element.style.textAlign || (element.getAttribute('align') ?? '')] ?? place.align
+    place.isPre = name === 'PRE' || /pre/.test(element.style.whiteSpace) || place.isPre
+    place.list = officeList(element, style) ?? place.list
+    this.#block(() => {
+      this.read(element, to, place)
+      const isEmpty = !this.#paragraph && element.childElementCount === 0 && /^(?:P|LI|H\d)$/.test(name)
+      if (isEmpty) this.#open(to, place)
+    })
+  }
+
+  /** What stands before and after a block does not belong to its paragraph. */
+  #block(read: () => void): void {
+    this.#paragraph = undefined
+    read()
+    this.#paragraph = undefined
+  }
+
+  #text(text: string, to: HTMLElement, place: Place): void {
+    const shown = place.isPre ? text : text.replace(/[ \t\r\n]+/g, ' ')
+    if (!this.#paragraph && shown.trim() === '') return
+    const clean = this.#paragraph ? shown : shown.trimStart()
+    for (const part of clean.split(/([\t\n])/)) {
+      if (part === '\n') this.#inline(this.#make('br'), to, place)
+      else if (part === '\t') this.#inline(Object.assign(this.#make('span'), { className: 'tab' }), to, place)
+      else if (part) this.#inline(this.#out.createTextNode(part), to, place)
+    }
+  }
+
+  #inline(node: Node, to: HTMLElement, { format, href, ...place }: Place): void {
+    let wrapped = node
+    if (Object.keys(format).length > 0) {
+      const span = this.#make('span', { format })
+      span.className = 'text'
+      span.append(wrapped)
+      wrapped = span
+    }
+    if (href) {
+      const link = this.#make('a', { link: { href } })
+      link.append(wrapped)
+      wrapped = link
+    }
+    this.#open(to, { format, ...place }).append(wrapped)
+  }
+
+  #open(to: HTMLElement, { list, align, heading }: Place): HTMLElement {
+    if (this.#paragraph) return this.#paragraph
+    const attrs = {
+      styleId: (heading && this.#target.headingStyle(heading)) || null,
+      list: list ? { numId: this.#target.listOf(list.sort), ilvl: list.ilvl } : null,
+      format: align && align !== 'left' ? { align } : {},
+    }
+    this.#paragraph = this.#make('p', attrs)
+    to.append(this.#paragraph)
+    return this.#paragraph
+  }
+
+  #picture(image: HTMLImageElement, to: HTMLElement, place: Place): void {
+    const url = image.getAttribute('src') ?? ''
+    // The engine can save these; pictures of other pages stay there.
+    if (!/^data:image\/(?:png|jpeg|gif);base64,/.test(url) || place.isInTable) return
+    const [width, height] = [image.width || 320, image.height || 240]
+    const scale = Math.min(1, MAX_PICTURE_PX / width)
+    this.#block(() => {
+      to.append(this.#make('figure', { url, widthPx: Math.round(width * scale), heightPx: Math.round(height * scale) }))
+    })
+  }
+
+  #table(table: HTMLTableElement, to: HTMLElement, place: Place): void {
+    const line = { style: 'single', szEighths: 4 }
+    const borders = { top: line, left: line, bottom: line, right: line, insideH: line, insideV: line }
+    const columns = Math.max(1, ...[...table.rows].map(row => [...row.cells].reduce((sum, cell) => sum + cell.colSpan, 0)))
+    this.#block(() => {
+      const copy = this.#make('table', { columns: Array.from({ length: columns }, () => Math.floor(9000 / columns)), model: { borders } })
+      for (const row of table.rows) {
+        const rowCopy = this.#make('tr')
+        for (const cell of row.cells) {
+          const { colSpan: colspan, rowSpan: rowspan } = cell
+          const cellCopy = this.#make('td', { colspan, rowspan, fill: hexOf(cell.style.backgroundColor) ?? null })
+          this.#block(() => this.read(cell, cellCopy, { format: cell.tagName === 'TH' ? { bold: true } : place.format, isInTable: true }))
+          if (!cellCopy.hasChildNodes()) cellCopy.append(this.#make('p'))
+          rowCopy.append(cellCopy)
+        }
+        copy.append(rowCopy)
+      }
+      if (copy.hasChildNodes()) to.append(copy)
+    })
+  }
+
+  #make(name: string, attrs?: object): HTMLElement {
+    const element = this.#out.createElement(name)
+    if (attrs) element.dataset.attrs = JSON.stringify(attrs)
+    return element
+  }
+}
+
+function formatOf({ style, tagName }: HTMLElement): CharacterFormat {
+  const format: CharacterFormat = {}
+  const { fontWeight, fontStyle, textDecoration, textDecorationLine, verticalAlign, fontFamily, fontSize, color } = style
+  if (fontWeight) format.bold = fontWeight === 'bold' || Number(fontWeight) >= 600 || undefined
+  if (fontStyle) format.italic = fontStyle === 'italic' || undefined
+  const lines = `${textDecoration} ${textDecorationLine}`
+  if (lines.includes('underline') && tagName !== 'A') format.underline = true
+  if (lines.includes('line-through')) format.strike = true
+  if (verticalAlign === 'super') format.vertAlign = 'superscript'
+  if (verticalAlign === 'sub') format.vertAlign = 'subscript'
+  const family = fontFamily.split(',')[0]?.replace(/["']/g, '').trim()
+  if (family && !/^(?:inherit|initial|var\(|-apple|system-ui|sans-serif|serif|monospace)/i.test(family))
+    format.font = format.fontAscii = family
+  const size = /^([\d.]+)(pt|px)$/.exec(fontSize)
+  if (size) format.sizeHalfPoints = Math.round(Number(size[1]) * (size[2] === 'px' ? 1.5 : 2))
+  const hex = hexOf(color)
+  if (hex && hex !== '000000') format.color = hex
+  return Object.fromEntries(Object.entries(format).filter(([, value]) => value !== undefined))
+}
+
+function hexOf(color: string): string | undefined {
+  const numbers = /^rgba?\((\d+),\s*(\d+),\s*(\d+)(?:,\s*([\d.]+))?\)$/.exec(color)
+  if (numbers && numbers[4] !== '0')
+    return [1, 2, 3]
+      .map(index => Number(numbers[index]).toString(16).padStart(2, '0'))
+      .join('')
+      .toUpperCase()
+  return /^#[\da-f]{6}$/i.test(color) ? color.slice(1).toUpperCase() : undefined
+}
+
+/** Word processors write lists as plain paragraphs and tell the level in a property of their own. */
+function officeList(element: HTMLElement, style: string): Place['list'] {
+  const level = /mso-list:[^;]*\blevel(\d)/i.exec(style)
+  if (!level) return undefined
+  const marker = [...element.querySelectorAll('span')].find(span => /mso-list:\s*Ignore/i.test(span.getAttribute('style') ?? ''))
+  const isNumber = /^\W*[\da-z]{1,4}[.)]/i.test(marker?.textContent?.trim() ?? '')
+  return { sort: isNumber ? 'ordered' : 'bullet', ilvl: Number(level[1]) - 1 }
+}

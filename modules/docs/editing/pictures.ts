@@ -1,0 +1,57 @@
+// Pictures: put into the document as paragraphs of their own, and given another size.
+
+import type { Command, EditorState } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+
+const MAX_WIDTH_PX = 600
+
+export async function insertPictures(view: EditorView, files: readonly Blob[]): Promise<void> {
+  for (const file of files) {
+    const url = await dataUrl(file)
+    const size = await sizeOf(url)
+    if (size) insertPicture(url, size)(view.state, view.dispatch)
+  }
+}
+
+export function insertPicture(url: string, { width, height }: { width: number; height: number }): Command {
+  return (state, dispatch) => {
+    const scale = Math.min(1, MAX_WIDTH_PX / width)
+    const node = state.schema.node('picture', { url, widthPx: Math.round(width * scale), heightPx: Math.round(height * scale) })
+    dispatch?.(state.tr.insert(blockEnd(state), node).scrollIntoView())
+    return true
+  }
+}
+
+/** Nothing when the bytes are no picture. */
+export async function sizeOf(url: string): Promise<{ width: number; height: number } | undefined> {
+  const image = new Image()
+  image.src = url
+  return image.decode().then(
+    () => ({ width: image.naturalWidth, height: image.naturalHeight }),
+    () => undefined,
+  )
+}
+
+export function resizePicture(at: number, widthPx: number, heightPx: number): Command {
+  return (state, dispatch) => {
+    const node = state.doc.nodeAt(at)
+    if (node?.type.name !== 'picture') return false
+    dispatch?.(state.tr.setNodeMarkup(at, undefined, { ...node.attrs, widthPx: Math.round(widthPx), heightPx: Math.round(heightPx) }))
+    return true
+  }
+}
+
+/** After the block of the cursor; in a table after the whole table, since cells hold text alone. */
+function blockEnd({ selection }: EditorState): number {
+  const { $to } = selection
+  return $to.depth === 0 ? $to.pos : $to.after(1)
+}
+
+function dataUrl(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(reader.result as string)
+    reader.onerror = () => reject(reader.error!)
+    reader.readAsDataURL(file)
+  })
+}

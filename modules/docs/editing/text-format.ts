@@ -1,0 +1,87 @@
+// Formats of characters: set on what is selected, or for what is typed next.
+
+import type { Mark, Node } from 'prosemirror-model'
+import type { Command, EditorState } from 'prosemirror-state'
+import type { CharacterFormat } from '../../../main/docx'
+import type { DocumentLook } from '../look/paragraph-look'
+
+export type TextChange = { [Field in keyof CharacterFormat]?: CharacterFormat[Field] | undefined }
+export type Toggle = 'bold' | 'italic' | 'underline' | 'strike'
+
+/** A field that is undefined goes back to what the style says. */
+export function setTextFormat(change: TextChange): Command {
+  return changeText(format => ({ ...format, ...change }))
+}
+
+/** On unless all of the selection has it. What the style has is switched off explicitly. */
+export function toggleText(field: Toggle, look: DocumentLook): Command {
+  return (state, dispatch, view) => {
+    const isOn = !shownFormat(state, look)[field]
+    return changeText((format, paragraph) => {
+      const isOfStyle = Boolean(look.styleText(paragraph.attrs.styleId)[field])
+      return { ...format, [field]: isOn === isOfStyle ? undefined : isOn }
+    })(state, dispatch, view)
+  }
+}
+
+export const clearTextFormat: Command = changeText(({ cs, rtl }) => ({ cs, rtl }))
+
+export function setFont(family: string): Command {
+  return setTextFormat({ font: family, fontAscii: family, themeRFonts: undefined, eaSlotEmpty: undefined })
+}
+
+export function setColour(hex: string | undefined): Command {
+  return setTextFormat({ color: hex, derivedColor: undefined })
+}
+
+/** The format at the start of the selection, with that of the paragraph's style where it says nothing itself. */
+export function shownFormat(state: EditorState, look: DocumentLook): CharacterFormat {
+  const { $from } = state.selection
+  const paragraph = $from.parent
+  const marks = firstSelected(state)?.marks ?? state.storedMarks ?? $from.marks()
+  return { ...(look.styleText(paragraph.isTextblock ? paragraph.attrs.styleId : null) as CharacterFormat), ...formatOf(marks) }
+}
+
+export function formatOf(marks: readonly Mark[]): CharacterFormat {
+  return (marks.find(mark => mark.type.name === 'format')?.attrs.format as CharacterFormat | undefined) ?? {}
+}
+
+function firstSelected({ doc, selection }: EditorState): Node | undefined {
+  let first: Node | undefined
+  doc.nodesBetween(selection.from, selection.to, (node, at) => {
+    if (!first && !selection.empty && node.isInline && at + node.nodeSize > selection.from) first = node
+    return !first
+  })
+  return first
+}
+
+function changeText(change: (format: CharacterFormat, paragraph: Node) => TextChange): Command {
+  return (state, dispatch) => {
+    const { selection, schema, tr } = state
+    const changed = (marks: readonly Mark[], paragraph: Node): Mark | undefined => {
+      const format = Object.fromEntries(Object.entries(change(formatOf(marks), paragraph)).filter(([, value]) => value !== undefined))
+      return Object.keys(format).length > 0 ? schema.mark('format', { format }) : undefined
+    }
+    if (selection.empty) {
+      const { $from } = selection
+      if (!$from.parent.isTextblock) return false
+      const marks = state.storedMarks ?? $from.marks()
+      const mark = changed(marks, $from.parent)
+      const others = marks.filter(other => other.type.name !== 'format')
+      dispatch?.(tr.setStoredMarks(mark ? mark.addToSet(others) : others))
+      return true
+    }
+    for (const { $from, $to } of selection.ranges) {
+      state.doc.nodesBetween($from.pos, $to.pos, (node, at, parent) => {
+        if (!node.isInline) return !node.attrs.isLocked
+        const [from, to] = [Math.max($from.pos, at), Math.min($to.pos, at + node.nodeSize)]
+        const mark = changed(node.marks, parent!)
+        if (mark) tr.addMark(from, to, mark)
+        else tr.removeMark(from, to, schema.marks.format)
+        return false
+      })
+    }
+    dispatch?.(tr)
+    return true
+  }
+}

@@ -1,0 +1,84 @@
+// The document as a page of its own for the printer: every page a box of its size, cut where the editor cuts it.
+
+import type { Node } from 'prosemirror-model'
+import type { EditorView } from 'prosemirror-view'
+import type { DocumentLook } from '../look/paragraph-look'
+import documentCss from '../document.css?inline'
+import type { BlockDom } from './block-dom'
+import { textWidth, type PageBox } from './geometry'
+import type { PagedView } from './paged-view'
+import { placeOfStart } from './pages'
+import { prepareStart, type PageStart } from './sheet'
+import { layOutTabs } from './tabs'
+
+const PRINT_CSS = `
+* { box-sizing: border-box }
+html, body { margin: 0 }
+.printed { position: relative; overflow: hidden; break-after: page; break-inside: avoid }
+.printed:last-child { break-after: auto }
+.page { position: absolute; inset: 0; overflow: hidden }
+.printed > .sheet { position: absolute; overflow: clip; column-fill: auto; column-gap: 10000px }
+`
+/** Time for the user's keys between two pieces of work. */
+const PAGES_AT_ONCE = 10
+
+export interface PrintSource {
+  view: EditorView
+  paged: PagedView
+  blocks: BlockDom
+  look: DocumentLook
+  /** In the page, but out of sight. */
+  room: HTMLElement
+}
+
+export async function printablePages({ view, paged, blocks, look, room }: PrintSource, title: string): Promise<string> {
+  const { starts, frames } = await paged.whole()
+  const { doc } = view.state
+  const sizes = new Map<string, string>()
+  const pages: string[] = []
+  for (const [index, start] of starts.entries()) {
+    const frame = frames[index]!
+    const { box } = frame.part
+    const next = starts[index + 1] ?? { block: doc.childCount, offset: 0, isForced: true }
+    const end = next.block < doc.childCount ? placeOfStart(doc, next) : { at: doc.content.size }
+    const page = document.createElement('div')
+    page.className = `printed paper ${sizeName(box, sizes)}`
+    page.style.cssText = `width:${box.width}px;height:${box.height}px`
+    const edges = paged.frames.textEdges(frame)
+    const text = document.createElement('div')
+    text.className = 'sheet'
+    text.style.cssText = `left:${box.left}px;top:${edges.top}px;width:${textWidth(box)}px;column-width:${textWidth(box)}px;height:${edges.bottom - edges.top}px`
+    text.append(...elementsOf(doc, start, next, blocks))
+    page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, starts.length), text)
+    room.replaceChildren(page)
+    layOutTabs(page, look.defaultTabTwips)
+    pages.push(page.outerHTML)
+    if (index % PAGES_AT_ONCE === PAGES_AT_ONCE - 1) await new Promise(resolve => setTimeout(resolve))
+  }
+  room.replaceChildren()
+  const rules = [...sizes].map(([name, size]) => `@page ${name} { size: ${size}; margin: 0 } .${name} { page: ${name} }`).join('\n')
+  return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>${documentCss}${PRINT_CSS}${rules}</style></head><body>${pages.join('')}</body></html>`
+}
+
+/** The last block may go on; what does not fit is cut off with the page. */
+function elementsOf(doc: Node, start: PageStart, next: PageStart, blocks: BlockDom): HTMLElement[] {
+  const last = next.offset > 0 ? next.block : next.block - 1
+  const elements: HTMLElement[] = []
+  for (let index = start.block; index <= Math.min(last, doc.childCount - 1); index++) {
+    const element = blocks.element(doc, index)
+    if (index === start.block) prepareStart(element, start)
+    elements.push(element)
+  }
+  return elements
+}
+
+function sizeName(box: PageBox, sizes: Map<string, string>): string {
+  const size = `${box.width}px ${box.height}px`
+  const name = [...sizes].find(([, known]) => known === size)?.[0] ?? `size-${sizes.size}`
+  sizes.set(name, size)
+  return name
+}
+
+function escapeHtml(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+}

@@ -1,0 +1,75 @@
+// Indents and spaces of the selected paragraphs, in the units that people think in.
+
+import { useState, type FormEvent } from 'react'
+import { useStrings } from '../../../page/strings'
+import { Button, Dialog, TextField } from '../../../page/ui'
+import type { DocsEditor } from '../editing/editor'
+import { selectedParagraphs, setParagraphFormat } from '../editing/paragraph-format'
+import type { ParagraphAttrs } from '../look/paragraph-look'
+import { DOCS_STRINGS, type DocsKey } from '../strings'
+
+const TWIPS_PER_CM = 1440 / 2.54
+const TWIPS_PER_POINT = 20
+
+const FIELDS = [
+  { field: 'indentLeft', label: 'indentStart', unit: TWIPS_PER_CM },
+  { field: 'indentRight', label: 'indentEnd', unit: TWIPS_PER_CM },
+  { field: 'indentFirstLine', label: 'firstLine', unit: TWIPS_PER_CM },
+  { field: 'spaceBefore', label: 'spaceBefore', unit: TWIPS_PER_POINT },
+  { field: 'spaceAfter', label: 'spaceAfter', unit: TWIPS_PER_POINT },
+] as const satisfies { field: string; label: DocsKey; unit: number }[]
+
+type Values = Record<(typeof FIELDS)[number]['field'], string>
+
+export function ParagraphDialog({ editor, onClose }: { editor: DocsEditor; onClose: () => void }) {
+  const t = useStrings(DOCS_STRINGS)
+  const [given] = useState(() => valuesOf(editor))
+  const [values, setValues] = useState(given)
+  const onSubmit = (event: FormEvent): void => {
+    event.preventDefault()
+    const changed = FIELDS.filter(({ field }) => values[field] !== given[field])
+    const format = Object.fromEntries(changed.map(({ field, unit }) => [field, twipsOf(values[field], unit)]))
+    if (changed.length > 0) editor.run(setParagraphFormat(format))
+    onClose()
+  }
+  return (
+    <Dialog
+      title={t('paragraph')}
+      onClose={onClose}
+      actions={
+        <>
+          <Button onClick={onClose}>{t('cancel')}</Button>
+          <Button look="primary" type="submit" form="paragraph-form">
+            {t('apply')}
+          </Button>
+        </>
+      }
+    >
+      <form id="paragraph-form" className="dialog-fields" data-columns onSubmit={onSubmit}>
+        {FIELDS.map(({ field, label }) => (
+          <label key={field}>
+            {t(label)}
+            <TextField
+              inputMode="decimal"
+              value={values[field]}
+              onChange={event => setValues({ ...values, [field]: event.target.value })}
+            />
+          </label>
+        ))}
+      </form>
+    </Dialog>
+  )
+}
+
+function valuesOf({ view, look }: DocsEditor): Values {
+  const [paragraph] = selectedParagraphs(view.state)
+  const shown = look.paragraph((paragraph?.node.attrs ?? { styleId: null, list: null, format: {} }) as ParagraphAttrs)
+  const twips = { ...shown, indentFirstLine: shown.firstLine, spaceBefore: shown.before, spaceAfter: shown.after }
+  return Object.fromEntries(FIELDS.map(({ field, unit }) => [field, String(Math.round((twips[field] / unit) * 100) / 100)])) as Values
+}
+
+/** Many write a comma where others write a point. Nothing for what is no number: the style's own value holds. */
+function twipsOf(text: string, unit: number): number | undefined {
+  const value = Number(text.trim().replace(',', '.'))
+  return text.trim() === '' || !Number.isFinite(value) ? undefined : Math.round(value * unit)
+}

@@ -1,0 +1,46 @@
+import { Lock } from 'lucide-react'
+import { useState, type FormEvent } from 'react'
+import { useStrings } from '../../../page/strings'
+import { Button, TextField } from '../../../page/ui'
+import { DOCS_STRINGS } from '../strings'
+
+export interface PasswordFormProps {
+  name: string
+  /** Why the last password did not open the document. */
+  error: string | undefined
+  onPassword: (password: string) => Promise<void>
+}
+
+export function PasswordForm({ name, error, onPassword }: PasswordFormProps) {
+  const t = useStrings(DOCS_STRINGS)
+  const [password, setPassword] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const onSubmit = (event: FormEvent): void => {
+    event.preventDefault()
+    setBusy(true)
+    void onPassword(password).finally(() => setBusy(false))
+  }
+  return (
+    <form className="docs-notice" onSubmit={onSubmit}>
+      <Lock aria-hidden />
+      <p id="password-reason">{t('passwordNeeded', { name })}</p>
+      <div className="password-row">
+        <TextField
+          type="password"
+          autoFocus
+          aria-label={t('passwordTitle')}
+          aria-describedby="password-reason password-error"
+          aria-invalid={error !== undefined}
+          value={password}
+          onChange={event => setPassword(event.target.value)}
+        />
+        <Button look="primary" type="submit" disabled={isBusy || password === ''}>
+          {t('open')}
+        </Button>
+      </div>
+      <p id="password-error" role="alert" className="docs-error">
+        {error}
+      </p>
+    </form>
+  )
+}

@@ -1,0 +1,35 @@
+import { useStrings } from '../../../page/strings'
+import { Button, Dialog } from '../../../page/ui'
+import { DOCS_STRINGS, type DocsKey } from '../strings'
+
+const SHORTCUTS: [DocsKey, string][] = [
+  ['save', 'Ctrl+S'],
+  ['undo', 'Ctrl+Z'],
+  ['redo', 'Ctrl+Y'],
+  ['findAndReplace', 'Ctrl+F'],
+  ['bold', 'Ctrl+B'],
+  ['italic', 'Ctrl+I'],
+  ['underline', 'Ctrl+U'],
+  ['link', 'Ctrl+K'],
+  ['pageBreak', 'Ctrl+Enter'],
+  ['indentMore', 'Tab'],
+  ['indentLess', 'Shift+Tab'],
+  ['zoomIn', 'Ctrl++'],
+  ['zoomOut', 'Ctrl+-'],
+]
+
+export function ShortcutsDialog({ onClose }: { onClose: () => void }) {
+  const t = useStrings(DOCS_STRINGS)
+  return (
+    <Dialog title={t('shortcuts')} onClose={onClose} actions={<Button onClick={onClose}>{t('close')}</Button>}>
+      <dl className="counts">
+        {SHORTCUTS.map(([key, keys]) => (
+          <div key={key}>
+            <dt>{t(key)}</dt>
+            <dd dir="ltr">{keys}</dd>
+          </div>
+        ))}
+      </dl>
+    </Dialog>
+  )
+}

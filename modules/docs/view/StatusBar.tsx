@@ -1,0 +1,47 @@
+// The line below the document: where the user is, whether the work is saved, and how large the pages are shown.
+
+import { Minus, Plus } from 'lucide-react'
+import { useStrings } from '../../../page/strings'
+import { Button, IconButton, MenuButton, MenuItem } from '../../../page/ui'
+import type { DocsEditor } from '../editing/editor'
+import { DOCS_STRINGS } from '../strings'
+import type { DocsActions } from './actions'
+import { useEditorValue } from './editor-value'
+import type { SessionState } from './session'
+
+export interface StatusBarProps {
+  editor: DocsEditor
+  actions: DocsActions
+  session: SessionState
+  isPrinting: boolean
+}
+
+export function StatusBar({ editor, actions, session, isPrinting }: StatusBarProps) {
+  const t = useStrings(DOCS_STRINGS)
+  const { page, pages, isWhole, zoom } = useEditorValue(editor, snapshot => ({ ...snapshot.pages, zoom: snapshot.zoom }))
+  const state = session.isSaving ? 'saving' : session.isUnsaved ? 'unsaved' : 'saved'
+  return (
+    <footer className="docs-status">
+      <span>{isWhole ? t('pageOf', { page, pages }) : t('pagesSoFar', { page })}</span>
+      <span role="status" data-state={state}>
+        {isPrinting ? t('printing') : session.path === null && state === 'saved' ? '' : t(state)}
+      </span>
+      <span className="toolbar-room" />
+      <IconButton size="small" icon={<Minus />} label={t('zoomOut')} onClick={actions.zoomOut} />
+      <MenuButton
+        label={t('zoom')}
+        side="top"
+        button={
+          <Button look="quiet" size="small" className="zoom-value" aria-label={t('zoom')}>
+            {Math.round(zoom * 100)}%
+          </Button>
+        }
+      >
+        <MenuItem onPick={actions.zoomFull}>100%</MenuItem>
+        <MenuItem onPick={actions.zoomWidth}>{t('pageWidth')}</MenuItem>
+        <MenuItem onPick={actions.zoomPage}>{t('wholePage')}</MenuItem>
+      </MenuButton>
+      <IconButton size="small" icon={<Plus />} label={t('zoomIn')} onClick={actions.zoomIn} />
+    </footer>
+  )
+}

@@ -1,0 +1,36 @@
+import { useStrings } from '../../../page/strings'
+import { Button, Dialog } from '../../../page/ui'
+import type { DocsEditor } from '../editing/editor'
+import { DOCS_STRINGS } from '../strings'
+
+export function WordCountDialog({ editor, onClose }: { editor: DocsEditor; onClose: () => void }) {
+  const t = useStrings(DOCS_STRINGS)
+  const { state, pages } = editor.snapshot
+  const text = state.doc.textBetween(0, state.doc.content.size, '\n')
+  const rows = [
+    [t('pages'), pages.pages],
+    [t('words'), countWords(text)],
+    [t('characters'), text.replaceAll('\n', '').length],
+    [t('charactersNoSpaces'), text.replace(/\s/g, '').length],
+    [t('paragraphs'), text.split('\n').filter(line => line.trim() !== '').length],
+  ] as const
+  return (
+    <Dialog title={t('wordCount')} onClose={onClose} actions={<Button onClick={onClose}>{t('close')}</Button>}>
+      <dl className="counts">
+        {rows.map(([name, count]) => (
+          <div key={name}>
+            <dt>{name}</dt>
+            <dd>{count.toLocaleString()}</dd>
+          </div>
+        ))}
+      </dl>
+    </Dialog>
+  )
+}
+
+/** Languages without blanks between words are counted as well. */
+function countWords(text: string): number {
+  let count = 0
+  for (const { isWordLike } of new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text)) if (isWordLike) count++
+  return count
+}

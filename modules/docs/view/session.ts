@@ -1,0 +1,222 @@
+// One document from its opening to the end of its tab: where it lies, whether it is saved, and what the program asks about it.
+
+import type { DocsApi } from '../../../bridge'
+import { errorText } from '../../../common'
+import type { DocsEditor } from '../editing/editor'
+import { startEngine, type Engine, type OpenedDocument } from '../engine/engine'
+
+type OpenReply = Awaited<ReturnType<DocsApi['pendingOpen']>>
+type OpenedFile = Extract<OpenReply, { data: Uint8Array }>
+
+export type SessionStage =
+  | { kind: 'opening' }
+  | { kind: 'password'; path: string; name: string; error?: string }
+  | { kind: 'failed'; message: string }
+  | { kind: 'open'; file: OpenedDocument }
+
+export interface SessionState {
+  stage: SessionStage
+  path: string | null
+  isSaving: boolean
+  isUnsaved: boolean
+}
+
+export interface SessionOptions {
+  api: DocsApi
+  /** Of a document without a file, when it has no words to be named after. */
+  untitled: () => string
+  showError: (message: string) => void
+  engine?: Engine
+}
+
+/** What a crash may cost at most. */
+const RECOVERY_EVERY_MS = 15_000
+const MAX_NAME = 60
+
+export class DocsSession {
+  readonly #options: SessionOptions
+  readonly #engine: Engine
+  readonly #listeners = new Set<() => void>()
+  readonly #endings: (() => void)[] = []
+  #state: SessionState = { stage: { kind: 'opening' }, path: null, isSaving: false, isUnsaved: false }
+  #editor: DocsEditor | undefined
+  #saving: Promise<boolean> = Promise.resolve(true)
+  /** The document was unsaved when it was opened: it comes from a recovery copy, or the assistant wrote it. */
+  #isBornUnsaved = false
+  #kept: unknown
+
+  constructor(options: SessionOptions) {
+    this.#options = options
+    this.#engine = options.engine ?? startEngine()
+  }
+
+  get state(): SessionState {
+    return this.#state
+  }
+
+  subscribe(listener: () => void): () => void {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  start(): () => void {
+    const { api } = this.#options
+    this.#endings.push(
+      api.onRenamed(({ oldPath, newPath }) => {
+        if (this.#state.path === oldPath) this.#change({ path: newPath })
+      }),
+      api.onAskCloseState(() => api.reportCloseState({ dirty: this.isUnsaved, autoSave: false, filePath: this.#state.path })),
+      api.onAskCloseSave(() => void this.save().then(isSaved => api.reportCloseSaved(isSaved))),
+      api.onTeardown(() => this.end()),
+    )
+    const recovery = setInterval(() => void this.#writeRecovery(), RECOVERY_EVERY_MS)
+    this.#endings.push(() => clearInterval(recovery))
+    void this.#openFirst()
+    return () => this.end()
+  }
+
+  end(): void {
+    for (const end of this.#endings.splice(0)) end()
+  }
+
+  /** The editor of the open document; a document that needs one begins to be edited here. */
+  setEditor(editor: DocsEditor | undefined): void {
+    this.#editor = editor
+    this.#kept = undefined
+    const follow = editor?.subscribe(() => this.#change({ isUnsaved: this.isUnsaved }))
+    if (follow) this.#endings.push(follow)
+    this.#change({ isUnsaved: this.isUnsaved })
+  }
+
+  get isUnsaved(): boolean {
+    return this.#editor !== undefined && (this.#isBornUnsaved || this.#editor.isUnsaved)
+  }
+
+  async openWithPassword(password: string): Promise<void> {
+    const { stage } = this.#state
+    if (stage.kind !== 'password') return
+    const reply = await this.#options.api.openWithPassword(stage.path, password)
+    if (reply.ok) await this.#open(reply.result)
+    else this.#change({ stage: { ...stage, error: reply.error } })
+  }
+
+  /** One save after the other; true when the document is on disk as it was at the call. */
+  save(): Promise<boolean> {
+    return this.#queue(async editor => {
+      const { api } = this.#options
+      const { path } = this.#state
+      const { bytes, doc } = await editor.bytes()
+      const reply = path === null ? await api.saveAsNew(this.#suggestedName(), bytes) : await api.save(path, bytes)
+      if (!reply.ok) {
+        // Without an error the user has decided not to save.
+        if (reply.error) this.#options.showError(reply.error)
+        return false
+      }
+      this.#saved('path' in reply ? (reply as { path: string }).path : path, doc)
+      return reply.passwordIntentPending ? 'again' : true
+    })
+  }
+
+  saveAs(): Promise<boolean> {
+    return this.#queue(async editor => {
+      const { path } = this.#state
+      const { bytes, doc } = await editor.bytes()
+      const reply = await this.#options.api.saveAs(path === null ? this.#suggestedName() : fileName(path), bytes, path)
+      if (reply.ok) this.#saved(reply.path, doc)
+      else if (reply.error) this.#options.showError(reply.error)
+      if (!reply.ok) return false
+      return reply.passwordIntentPending ? 'again' : true
+    })
+  }
+
+  /** For files made of the document: its name with no extension. */
+  get title(): string {
+    const { path } = this.#state
+    return (path === null ? this.#suggestedName() : fileName(path)).replace(/\.docx$/i, '')
+  }
+
+  async #openFirst(): Promise<void> {
+    const { api } = this.#options
+    try {
+      const reply = await api.pendingOpen()
+      if (reply) {
+        if ('needsPassword' in reply) this.#change({ stage: { kind: 'password', path: reply.path, name: reply.name }, path: reply.path })
+        else await this.#open(reply)
+        return
+      }
+      await api.newBlank()
+      this.#change({ stage: { kind: 'open', file: await this.#engine.blank() } })
+    } catch (error) {
+      this.#change({ stage: { kind: 'failed', message: errorText(error) } })
+    }
+  }
+
+  async #open({ path, data, recovered }: OpenedFile): Promise<void> {
+    this.#isBornUnsaved = recovered === true
+    this.#change({ stage: { kind: 'open', file: await this.#engine.open(data) }, path })
+  }
+
+  #queue(write: (editor: DocsEditor) => Promise<boolean | 'again'>): Promise<boolean> {
+    const run = async (): Promise<boolean> => {
+      const editor = this.#editor
+      if (!editor) return false
+      this.#change({ isSaving: true })
+      try {
+        const result = await write(editor)
+        return result === 'again' ? await this.#saveOnce() : result
+      } catch (error) {
+        this.#options.showError(errorText(error))
+        return false
+      } finally {
+        this.#change({ isSaving: false, isUnsaved: this.isUnsaved })
+      }
+    }
+    this.#saving = this.#saving.then(run)
+    return this.#saving
+  }
+
+  /** The password changed while the document was written. */
+  async #saveOnce(): Promise<boolean> {
+    const { path } = this.#state
+    if (!this.#editor || path === null) return false
+    const { bytes } = await this.#editor.bytes()
+    return (await this.#options.api.save(path, bytes)).ok
+  }
+
+  #saved(path: string | null, doc: Parameters<DocsEditor['markSaved']>[0]): void {
+    this.#isBornUnsaved = false
+    this.#change({ path })
+    this.#editor?.markSaved(doc)
+  }
+
+  async #writeRecovery(): Promise<void> {
+    const { path, isSaving } = this.#state
+    const editor = this.#editor
+    if (!editor || path === null || isSaving || !this.isUnsaved || this.#kept === editor.view.state.doc) return
+    const { bytes, doc } = await editor.bytes()
+    // A save that came meanwhile has more.
+    if (this.isUnsaved && (await this.#options.api.writeRecovery(path, bytes)).ok) this.#kept = doc
+  }
+
+  #suggestedName(): string {
+    const doc = this.#editor?.view.state.doc
+    const first = doc?.children.find(block => block.textContent.trim() !== '')
+    const name = first?.textContent
+      .trim()
+      .slice(0, MAX_NAME)
+      .replace(/[\\/:*?"<>|\s]+/g, ' ')
+      .trim()
+    return `${name || this.#options.untitled()}.docx`
+  }
+
+  #change(change: Partial<SessionState>): void {
+    const next = { ...this.#state, ...change }
+    if ((Object.keys(next) as (keyof SessionState)[]).every(field => next[field] === this.#state[field])) return
+    this.#state = next
+    for (const listener of this.#listeners) listener()
+  }
+}
+
+function fileName(path: string): string {
+  return path.split(/[\\/]/).at(-1)!
+}
