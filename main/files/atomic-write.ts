@@ -2,7 +2,7 @@
 
 import { randomBytes } from 'node:crypto'
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
-import { open, realpath, rename, rm, stat } from 'node:fs/promises'
+import { open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { errorCode } from '../../common'
@@ -20,6 +20,9 @@ export interface AtomicWriteOptions {
 const RETRYABLE_RENAME_CODES = ['EPERM', 'EACCES', 'EBUSY']
 const RENAME_RETRIES = 4
 const FIRST_RETRY_MS = 50
+const TEMPORARY_END = /^[0-9a-f]{12}\.tmp$/
+/** No write takes that long, on this machine or on another that shares the folder. */
+const INTERRUPTED_AFTER_MS = 60 * 60 * 1000
 
 /** A link stays a link: the file that it points to is replaced. The new file has the rights of the old one. */
 export async function writeFileAtomic(path: string, content: Uint8Array | string, options: AtomicWriteOptions = {}): Promise<void> {
@@ -36,6 +39,19 @@ export async function writeFileAtomic(path: string, content: Uint8Array | string
     await options.keepSafe()
     await writeFlushed(target, content, 'w')
   }
+}
+
+/** Removes what writes of this file have left beside it because the program was killed. Never fails. */
+export async function removeInterruptedWrites(path: string): Promise<void> {
+  const target = await realpath(path).catch(() => path)
+  const start = temporaryStart(target)
+  const isTemporary = (name: string): boolean => name.startsWith(start) && TEMPORARY_END.test(name.slice(start.length))
+  const removeOld = async (name: string): Promise<void> => {
+    const file = join(dirname(target), name)
+    if ((await stat(file)).mtimeMs < Date.now() - INTERRUPTED_AFTER_MS) await rm(file)
+  }
+  const names = await readdir(dirname(target)).catch(() => [])
+  await Promise.allSettled(names.filter(isTemporary).map(removeOld))
 }
 
 /** For small files of the program's own state, so that reading, changing and writing them is one step. */
@@ -81,11 +97,15 @@ async function writeFlushed(path: string, content: Uint8Array | string, flags: '
   }
 }
 
-/** The name is cut so that its mark and ending fit into what file systems allow, 255 bytes. */
 function temporaryBeside(target: string): string {
+  return join(dirname(target), `${temporaryStart(target)}${randomBytes(6).toString('hex')}.tmp`)
+}
+
+/** The name is cut so that its mark and ending fit into what file systems allow, 255 bytes. */
+function temporaryStart(target: string): string {
   const name = Buffer.from(basename(target))
     .subarray(0, 200)
     .toString()
     .replace(/\uFFFD+$/, '')
-  return join(dirname(target), `.${name}.${randomBytes(6).toString('hex')}.tmp`)
+  return `.${name}.`
 }

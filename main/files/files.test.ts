@@ -8,12 +8,13 @@ import {
   rmSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { kestroSafeFileName, readAppSettings, uniquePathIn, writeAppSettings, writeFileAtomic } from '.'
+import { kestroSafeFileName, readAppSettings, removeInterruptedWrites, uniquePathIn, writeAppSettings, writeFileAtomic } from '.'
 
 let folder: string
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'dovetrail-test-'))))
@@ -51,6 +52,15 @@ test('a write replaces the file whole, and a refused one leaves it and nothing b
   mkdirSync(join(folder, 'taken', 'inside'), { recursive: true })
   await expect(writeFileAtomic(join(folder, 'taken'), 'x')).rejects.toThrow()
   expect(readdirSync(folder)).toHaveLength(2)
+})
+
+test('what a killed program has left beside a file goes, and nothing else', async () => {
+  const target = join(folder, 'a.docx')
+  const names = ['.a.docx.00ff00ff00ff.tmp', '.a.docx.0123456789ab.tmp', '.a.docx.notes.tmp', '.b.docx.0123456789ab.tmp']
+  for (const name of names) writeFileSync(join(folder, name), '')
+  for (const name of names.slice(1)) utimesSync(join(folder, name), 1, 1)
+  await removeInterruptedWrites(target)
+  expect(readdirSync(folder).toSorted()).toEqual(names.toSpliced(1, 1))
 })
 
 test('a link stays a link, and rights stay as narrow as they were', async () => {

@@ -1,6 +1,7 @@
-export { writeFileAtomic, writeFileAtomicSync, type AtomicWriteOptions } from './atomic-write'
+export { removeInterruptedWrites, writeFileAtomic, writeFileAtomicSync, type AtomicWriteOptions } from './atomic-write'
 export { isStateFileDamaged, readStateFile, writeStateFile } from './state-file'
 export { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting, writeAppSettings, type AppSettings } from './settings'
 export { cutToBytes, kestroSafeFileName, uniquePathIn } from './names'
 export { answerWorkerCall, workerCaller, type WorkerCaller } from './worker-call'
 export { ownTemporaryFolder } from './own-folder'
+export { SecretFile, type SecretKeeper } from './secret-file'

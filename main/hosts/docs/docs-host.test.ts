@@ -33,8 +33,8 @@ test('the menu bar offers what the page can do, and sends it there', async () =>
     'Edit: Undo, -, Cut, Copy, Paste, Paste and Match Style, -, Select All',
     'View: AI Sidebar *, Dark Mode *, -, Enter Full Screen',
     'Format: Align',
-    'Help: Tarvon Office (beta) Docs Help',
     'Window: Minimize, -, Close Window',
+    'Help: Tarvon Office (beta) Docs Help',
   ])
   pick('Format', 'Align', 'Center')
   expect(tab.page.pushed.at(-1)).toEqual({ channel: 'docs:command', payload: 'align-center' })

@@ -4,6 +4,7 @@
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { CodedError, errorText } from '../../../common'
+import { removeInterruptedWrites } from '../../files'
 import { ZipArchive } from '../../files/zip'
 import { readFileStatus, sha256Hex } from '../shared'
 import type { OpenReply, PasswordOpenReply } from './channels'
@@ -34,6 +35,8 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: unkno
   if (encrypted && !password) return { needsPassword: true, path, name: basename(path) }
   const plain = password ? await decryptUnlessDamaged(bytes, password) : bytes
   const isSound = plain !== undefined && isSoundDocx(plain)
+
+  void removeInterruptedWrites(path)
 
   const hash = await sha256Hex(bytes)
   await context.originals.archiveOriginal(hash, bytes)

@@ -5,7 +5,7 @@ import { createHash } from 'node:crypto'
 import { mkdir, readFile, rename, rm, stat, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorCode } from '../../../common'
-import { writeFileAtomic } from '../../files'
+import { removeInterruptedWrites, writeFileAtomic } from '../../files'
 import { Turns } from './turns'
 
 export class RecoveryCopies {
@@ -40,6 +40,7 @@ export class RecoveryCopies {
   /** Nothing when there is none. */
   async read(documentPath: string): Promise<{ bytes: Uint8Array; mtimeMs: number } | undefined> {
     const copy = this.recoveryPathFor(documentPath)
+    void removeInterruptedWrites(copy)
     try {
       const { mtimeMs } = await stat(copy)
       return { bytes: await readFile(copy), mtimeMs }
@@ -70,9 +71,9 @@ export class RecoveryCopies {
     const copy = this.recoveryPathFor(documentPath)
     const clear = async (): Promise<void> => {
       if (this.#isOlder(copy, savedAt)) return rm(copy, { force: true })
-      // Beside the file that was just saved it would count as outdated.
-      const now = new Date()
-      return utimes(copy, now, now)
+      // Clearly later than the file that was just saved, beside which it would count as outdated.
+      const later = new Date(Date.now() + 1_000)
+      return utimes(copy, later, later)
     }
     await this.#turns.take(copy, clear).catch(error => console.warn('[docs] a recovery copy could not be removed:', error))
   }
