@@ -44,12 +44,8 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
 
     openView(window, document) {
       const page = window.addView({ kind: 'docs', folder: 'pages/docs', bridge: 'bridge/docs.js', channels: CHANNELS })
-      const view = createDocsView(page, document)
-      context.views.set(page.id, view)
-      page.destroyed.listen(() => {
-        view.isGone = true
-        context.views.delete(page.id)
-      })
+      context.views.set(page.id, createDocsView(page, document))
+      page.destroyed.listen(() => void context.views.delete(page.id))
       return page
     },
 
@@ -71,9 +67,10 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
 
     async teardown(page) {
       const view = viewOf(context, page)
-      view.isGone = true
       page.push(DOCS_EVENTS.teardown)
-      if (!view.isLost) await forgetUnsavedWork(context, view)
+      if (view.isLost) return
+      view.isGone = true
+      await forgetUnsavedWork(context, view)
     },
   }
 }

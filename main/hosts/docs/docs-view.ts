@@ -24,7 +24,10 @@ export interface DocsView {
   menuState: MenuState
   readonly closeState: PageQuestion<CloseAnswer>
   readonly closeSave: PageQuestion<boolean>
-  /** Its tab is closed, or its page has ended: nothing is written for it any more. */
+  /**
+   * Its tab is closed, its work saved or given up: nothing is written for it any more. A page that ended otherwise may have sent its
+   * last work just before.
+   */
   isGone: boolean
   /** It was closed without an answer from its page: what it has kept is offered when the document opens next. */
   isLost: boolean

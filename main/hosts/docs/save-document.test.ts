@@ -126,6 +126,22 @@ test('the first save applies the password that was asked for', async () => {
   expect(readFileSync(path).includes('word/document.xml')).toBe(true)
 })
 
+test('what a page has sent before it dies is written, and what the user gives up is not', async () => {
+  const { path, tab } = await openFile('a.docx')
+  const last = await documentWith('last')
+  const dying = [tab.ask('save', path, last, true), tab.ask('saveAsNew', 'New.docx', last)]
+  tab.page.end()
+  await Promise.all(dying)
+  const folder = await desk.shell.defaultSaveDir()
+  expect([readFileSync(path), readFileSync(join(folder, 'New.docx'))].every(bytes => bytes.equals(last))).toBe(true)
+
+  const other = await desk.openTab()
+  const saving = other.ask('saveAsNew', 'Dropped.docx', last)
+  await desk.shell.closeTab(other.id)
+  expect(await saving).toEqual({ ok: false })
+  expect(readdirSync(folder)).toEqual(['New.docx'])
+})
+
 test('a renamed file is saved under its new name, with its unsaved work', async () => {
   const { path, tab } = await openFile('a.docx')
   const unsaved = await documentWith('unsaved')

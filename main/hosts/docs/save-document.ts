@@ -77,8 +77,10 @@ export async function saveDocumentAsNew(
   try {
     const path = uniquePathIn(await context.shell.defaultSaveDir(), suggestedName)
     const reply = await writeAs(context, view, { path, bytes, sourcePath: null })
-    // The name was taken for this document alone. One whose page did not answer any more has nothing but this file.
-    if (!reply.ok && !view.isLost) await rm(path, { force: true }).catch(() => undefined)
+    if (reply.ok) return reply
+    // The name was taken for this document alone.
+    const isUnused = (await readFileStatus(path))?.size === 0
+    if (isUnused || view.isGone) await rm(path, { force: true }).catch(() => undefined)
     return reply
   } catch (error) {
     return failedSave(error)
