@@ -130,7 +130,7 @@ test('a setting that could not be stored can be chosen again', async () => {
   const { userData } = runtime.program.folders
   rmSync(userData, { recursive: true })
   writeFileSync(userData, 'no folder')
-  await expect(ask('setTheme', 'dark')).rejects.toThrow()
+  await expect(ask('setTheme', 'dark')).rejects.toThrow('The setting could not be saved')
   expect(await ask('getTheme')).toBe('system')
   rmSync(userData)
   await ask('setTheme', 'dark')

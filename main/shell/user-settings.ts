@@ -3,9 +3,10 @@
 import { constants } from 'node:fs'
 import { access, mkdir } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
-import { activeBrand, isLang, normalizeLang, setUiLang, type Lang } from '../../common'
+import { activeBrand, errorText, isLang, normalizeLang, setUiLang, type Lang } from '../../common'
 import { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting } from '../files'
 import type { Theme } from './channels'
+import { tm } from './texts'
 
 /** Language and theme are read once. A change that cannot be stored fails and changes nothing, so that it can be tried again. */
 export class UserSettings {
@@ -32,7 +33,7 @@ export class UserSettings {
   }
 
   persistLang(lang: Lang): void {
-    writeAppSetting(this.path, 'language', lang)
+    this.store('language', lang)
     this.lang = lang
     setUiLang(lang)
   }
@@ -46,7 +47,7 @@ export class UserSettings {
   }
 
   persistTheme(theme: Theme): void {
-    writeAppSetting(this.path, 'theme', theme)
+    this.store('theme', theme)
     this.theme = theme
   }
 
@@ -60,7 +61,7 @@ export class UserSettings {
   }
 
   persistDefaultSaveDir(folder: string): void {
-    writeAppSetting(this.path, 'defaultSaveDir', folder)
+    this.store('defaultSaveDir', folder)
   }
 
   get isOnboardingSeen(): boolean {
@@ -68,7 +69,16 @@ export class UserSettings {
   }
 
   persistOnboardingSeen(): void {
-    writeAppSetting(this.path, 'onboardingSeen', true)
+    this.store('onboardingSeen', true)
+  }
+
+  /** The page shows the failure to the user as it stands. */
+  private store(key: string, value: unknown): void {
+    try {
+      writeAppSetting(this.path, key, value)
+    } catch (error) {
+      throw new Error(tm('errSettingNotSaved', { reason: errorText(error) }), { cause: error })
+    }
   }
 }
 

@@ -1,7 +1,7 @@
-import { BUILD_BRAND, type Lang } from '../../../common'
+import { BUILD_BRAND, errorText, type Lang } from '../../../common'
 import type { Theme } from '../../../main/shell/channels'
 import { useI18n } from '../../strings'
-import { Button, Dropdown, applyTheme } from '../../ui'
+import { Button, Dropdown, applyTheme, showMessage } from '../../ui'
 import { SettingsRow } from './SettingsRow'
 import { useAnswer } from './use-answer'
 
@@ -38,10 +38,18 @@ export function GeneralPane() {
   const { t, lang, setLang } = useI18n()
   const [theme, setTheme] = useAnswer<Theme>('system', () => ruVadaze.getTheme())
   const [folder, setFolder] = useAnswer('', () => ruVadaze.getDefaultSaveDir())
-  const pickTheme = (picked: Theme): void => {
+  /** What cannot be stored does not change either, so it can be chosen again. */
+  const change = (store: () => Promise<void>): void => {
+    store().catch((error: unknown) => showMessage(errorText(error)))
+  }
+  const pickLanguage = async (picked: Lang): Promise<void> => {
+    await ruVadaze.setLanguage(picked)
+    setLang(picked)
+  }
+  const pickTheme = async (picked: Theme): Promise<void> => {
+    await ruVadaze.setTheme(picked)
     setTheme(picked)
     applyTheme(picked)
-    void ruVadaze.setTheme(picked)
   }
   const pickFolder = async (): Promise<void> => {
     const picked = await ruVadaze.pickDefaultSaveDir()
@@ -50,21 +58,26 @@ export function GeneralPane() {
   return (
     <>
       <SettingsRow label={t('language')}>
-        <Dropdown value={lang} options={LANGUAGES} ariaLabel={t('language')} onPick={picked => setLang(picked as Lang)} />
+        <Dropdown
+          value={lang}
+          options={LANGUAGES}
+          ariaLabel={t('language')}
+          onPick={picked => change(() => pickLanguage(picked as Lang))}
+        />
       </SettingsRow>
       <SettingsRow label={t('theme')}>
         <Dropdown
           value={theme}
           options={Object.entries(THEMES).map(([value, label]) => ({ value, label: t(label) }))}
           ariaLabel={t('theme')}
-          onPick={picked => pickTheme(picked as Theme)}
+          onPick={picked => change(() => pickTheme(picked as Theme))}
         />
       </SettingsRow>
       <SettingsRow label={t('saveLocation')}>
         <span className="settings-path" data-tip={folder || undefined}>
           {folder || '—'}
         </span>
-        <Button onClick={() => void pickFolder()}>{t('setChange')}</Button>
+        <Button onClick={() => change(pickFolder)}>{t('setChange')}</Button>
       </SettingsRow>
     </>
   )
