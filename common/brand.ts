@@ -43,6 +43,8 @@ export interface Brand {
   }
   documentDefaults: { font: string; sizeHalfPoints: number; lineTwips: number; align: string }
   hideOstrivanFeatures: boolean
+  /** The Ostrivan cloud's site, without a slash at its end. */
+  cloudSiteUrl: string
   defaultUpdateChannel: 'stable' | 'beta'
   assistantAuthor: string
   aiModels: readonly AiModel[]
@@ -88,6 +90,7 @@ export const BUILD_BRAND: Brand = {
   },
   documentDefaults: { font: 'Times New Roman', sizeHalfPoints: 24, lineTwips: 276, align: 'both' },
   hideOstrivanFeatures: true,
+  cloudSiteUrl: 'https://www.ostrivan.example',
   defaultUpdateChannel: 'beta',
   assistantAuthor: 'Tarvon Assistant',
   aiModels: [],

@@ -16,15 +16,6 @@ export interface ProviderConfig {
   baseUrl?: string
 }
 
-export interface AiProviderMeta {
-  id: string
-  label: string
-  models: readonly string[]
-  defaultModel: string
-  keyPlaceholder: string
-  needsBaseUrl?: true
-}
-
 export interface AgentImage {
   base64: string
   mime: string

@@ -1,0 +1,1 @@
+export { chatForProvider, streamForProvider } from './providers'

@@ -1,0 +1,121 @@
+// What every protocol does alike: send the request, watch that the provider stays alive, and read its reply as it comes.
+
+import { BUILD_BRAND, CodedError } from '../../../common'
+import type { AgentMessage, AgentToolDef, AiChatResult, AiToolCall, ProviderConfig } from '../channels'
+import { throwIfCreditsNotice } from './credits'
+import { readEvents, readText } from './reply-body'
+import { AiStatusError } from './failures'
+import { createStreamWatchdog, type StreamWatchdog } from './watchdog'
+
+/** One step of a conversation: the model answers, or asks for tools. */
+export interface AiTurn {
+  config: ProviderConfig
+  system: string
+  messages: readonly AgentMessage[]
+  tools: readonly AgentToolDef[]
+  maxTokens: number
+}
+
+export interface AiStreamCallbacks {
+  signal: AbortSignal
+  onDelta: (text: string) => void
+  onReasoningDelta?: (text: string) => void
+  onToolCall: (call: AiToolCall) => void
+  /** "max_tokens" when the answer was cut off. */
+  onStopReason?: (reason: string) => void
+  onActivity?: () => void
+  /** The provider begins the turn again: what was reported is void. */
+  onRestart?: () => void
+}
+
+export interface AiRequest {
+  url: string
+  headers: Record<string, string>
+  body: Record<string, unknown>
+  /** Stands before the status in the text of a failure. */
+  prefix: string
+  /** Words the failure of a request that got no reply. */
+  sendFailure?: (error: unknown) => Error
+}
+
+/** What a protocol makes of the reply. Whatever it throws ends the turn. */
+export interface ReplyReader {
+  readEvent(event: object): void
+  endOfEvents(): void
+  /** A whole reply that came in place of a stream. */
+  readWhole(body: string): void
+}
+
+/** Tells the cloud which of its clients asks. */
+const ATTRIBUTION = { 'X-Agent-Type': 'dovetrail' }
+
+const LONGEST_REPLY = 64 * 1024 * 1024
+const LONGEST_ERROR = 64 * 1024
+
+export async function streamReply(request: AiRequest, callbacks: AiStreamCallbacks, reader: ReplyReader): Promise<void> {
+  const watchdog = createStreamWatchdog(callbacks.signal)
+  const onBytes = () => {
+    watchdog.touch()
+    callbacks.onActivity?.()
+  }
+  await watchdog.guard(async () => {
+    const response = await send(request, watchdog.signal)
+    onBytes()
+    if (!response.body) throw new AiStatusError(request.prefix, response.status, '')
+    if (isJson(response)) {
+      const body = await readText(response.body, LONGEST_REPLY)
+      throwIfCreditsNotice(body)
+      return reader.readWhole(body)
+    }
+    await readEvents(response.body, onBytes, event => reader.readEvent(event))
+    reader.endOfEvents()
+  })
+}
+
+/** One question, answered whole. `answerOf` takes the text out of the reply's JSON. */
+export async function askOnce(
+  request: AiRequest,
+  watchdog: StreamWatchdog,
+  answerOf: (reply: unknown) => string,
+  emptyAnswer: string,
+): Promise<AiChatResult> {
+  try {
+    const response = await send(request, watchdog.signal)
+    watchdog.touch()
+    const content = answerOf(JSON.parse(await readText(response.body, LONGEST_REPLY)))
+    return content ? { ok: true, content } : { ok: false, error: emptyAnswer }
+  } catch (error) {
+    if (error instanceof AiStatusError) return { ok: false, error: error.message }
+    throw error
+  }
+}
+
+export function ostrivanAttributionHeaders(baseUrl: string): Record<string, string> {
+  return baseUrl.startsWith(BUILD_BRAND.cloudSiteUrl) ? ATTRIBUTION : {}
+}
+
+/** The base address may end with a slash. */
+export function addressBelow(baseUrl: string, path: string): string {
+  return baseUrl.replace(/\/$/, '') + path
+}
+
+async function send({ url, headers, body, prefix, sendFailure }: AiRequest, signal: AbortSignal): Promise<Response> {
+  // The client would refuse such a header with a message that shows the key.
+  if (Object.values(headers).some(value => !/^[\x20-\x7e]*$/.test(value))) {
+    throw new CodedError('key-refused', 'The API key holds characters that no key has')
+  }
+  const response = await fetch(url, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', ...headers },
+    body: JSON.stringify(body),
+    signal,
+  }).catch((error: unknown) => {
+    throw sendFailure?.(error) ?? error
+  })
+  if (!response.ok) throw new AiStatusError(prefix, response.status, await readText(response.body, LONGEST_ERROR))
+  return response
+}
+
+function isJson(response: Response): boolean {
+  return response.headers.get('content-type')?.includes('application/json') ?? false
+}
