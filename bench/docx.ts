@@ -50,9 +50,9 @@ function withOneChange(blocks: readonly DocBlock[]): FinalBlock[] {
 }
 
 /** Headings, paragraphs in several formats, lists, and a table on every second page. */
-async function longDocument(): Promise<Uint8Array> {
+export async function longDocument(pages = PAGES): Promise<Uint8Array> {
   const document = await parseDocx(await buildBlankDocx())
-  const blocks = Array.from({ length: PAGES }, (_, page) => pageOf(page)).flat()
+  const blocks = Array.from({ length: pages }, (_, page) => pageOf(page)).flat()
   return saveDocx(document, blocks, { footnotes: [{ id: '1', text: 'A note.' }] })
 }
 

@@ -91,12 +91,21 @@ export class DocsEditor {
       {
         state,
         nodeViews,
+        handleScrollToSelection: () => true,
+        handleDOMEvents: {
+          keydown: (_, event) => {
+            if (!/^(?:Control|Shift|Alt|Meta)$/.test(event.key) && !(event.ctrlKey || event.metaKey)) paged?.bringSelectionNear()
+          },
+          beforeinput: () => paged?.bringSelectionNear(),
+          compositionstart: () => paged?.bringSelectionNear(),
+        },
         attributes: { class: 'text', spellcheck: 'true' },
         dispatchTransaction: tr => {
           const before = this.view.state
           const { state: applied, transactions } = before.applyTransaction(tr)
           this.view.updateState(paged && tr.scrolledIntoView ? paged.withNearSelection(applied) : applied)
           paged?.update(transactions, before)
+          if (tr.scrolledIntoView) paged?.scrollToSelection()
           this.#changed({ state: this.view.state })
         },
       },

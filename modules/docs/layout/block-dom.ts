@@ -3,7 +3,7 @@
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
 import type { DocumentLook } from '../look/paragraph-look'
-import { spaceBetween } from '../look/paragraph-look'
+import { spaceBetween, type Neighbour } from '../look/paragraph-look'
 import { paragraphAttrs } from '../model/schema'
 import type { ListNumbers } from './list-numbers'
 
@@ -22,12 +22,15 @@ export class BlockDom {
 
   /** In points. */
   spaceAbove(doc: Node, index: number): number {
-    const [above, block] = [index > 0 ? doc.child(index - 1) : undefined, doc.child(index)]
-    const lookOf = (node: Node | undefined) => (node?.type.name === 'paragraph' ? this.#look.paragraph(paragraphAttrs(node)) : undefined)
-    const look = lookOf(block)
-    const before = lookOf(above)
-    if (!look) return (before?.after ?? 0) / 20
-    return spaceBetween(before, look, above?.attrs.styleId === block.attrs.styleId) / 20
+    const above = index > 0 ? this.#neighbour(doc.child(index - 1)) : undefined
+    const block = this.#neighbour(doc.child(index))
+    return (block ? spaceBetween(above, block) : (above?.look.after ?? 0)) / 20
+  }
+
+  #neighbour(node: Node): Neighbour | undefined {
+    if (node.type.name !== 'paragraph') return undefined
+    const { styleId, list } = node.attrs
+    return { look: this.#look.paragraph(paragraphAttrs(node)), styleId, isListItem: list !== null }
   }
 
   element(doc: Node, index: number): HTMLElement {

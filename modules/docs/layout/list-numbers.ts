@@ -14,6 +14,7 @@ export class ListNumbers {
   readonly #itemsOf = new WeakMap<Node, readonly ListMarkerItem[]>()
   #items: (readonly ListMarkerItem[])[] = []
   #markers: BlockMarkers = []
+  #doc: Node | undefined
 
   constructor(numbering: ShownDocument['numbering']) {
     this.#numbering = numbering
@@ -21,6 +22,8 @@ export class ListNumbers {
 
   /** The same object as long as no list has changed. */
   of(doc: Node): BlockMarkers {
+    if (doc === this.#doc) return this.#markers
+    this.#doc = doc
     const items = doc.children.map(block => this.#read(block))
     if (items.length === this.#items.length && items.every((list, index) => list === this.#items[index])) return this.#markers
     this.#items = items

@@ -49,6 +49,7 @@ interface Geometry {
 }
 
 const AFTER_KEY_MS = 40
+const SCROLL_MARGIN_PX = 24
 /** Long enough for several pages; a key or a press ends it at once. */
 const SLICE_MS = 48
 
@@ -125,6 +126,22 @@ export class PagedView {
     if (page >= near[0] && page < near[1]) return state
     const change: PagesChange = { near: this.#nearOf(state, page, page) }
     return state.apply(state.tr.setMeta(pagesKey, change))
+  }
+
+  /** Puts the cursor's line into the middle part of what is seen, when it is outside. */
+  scrollToSelection(): void {
+    const { canvas } = this.#book
+    const { state } = this.#view
+    const { top, bottom } = this.#view.coordsAtPos(state.selection.head)
+    const seen = canvas.getBoundingClientRect()
+    if (top < seen.top + SCROLL_MARGIN_PX) canvas.scrollTop -= seen.top + SCROLL_MARGIN_PX - top
+    else if (bottom > seen.bottom - SCROLL_MARGIN_PX) canvas.scrollTop += bottom - seen.bottom + SCROLL_MARGIN_PX
+  }
+
+  /** Before a key: what the browser is to change must be there. */
+  bringSelectionNear(): void {
+    const { state } = this.#view
+    if (this.withNearSelection(state) !== state) this.#view.dispatch(state.tr.scrollIntoView())
   }
 
   /** Called after every transaction, before the browser paints. */
@@ -228,7 +245,7 @@ export class PagedView {
     let top = PAGE_GAP
     let frame: PageFrame | undefined
     const pages = starts.map(start => {
-      frame = nextFrame(frame, this.#sections.at(doc, startOfPlace(doc, start).block))
+      frame = nextFrame(frame, this.#sections.ofPage(doc, start))
       const edges = this.#frames.textEdges(frame)
       const placed = { ...frame, top, textTop: top + edges.top, textBottom: top + edges.bottom }
       top += frame.part.box.height + PAGE_GAP

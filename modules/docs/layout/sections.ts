@@ -5,6 +5,7 @@ import type { Node } from 'prosemirror-model'
 import type { DocSection, HfPartInfo, HfType } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { pageBoxOf, type PageBox } from './geometry'
+import { startOfPlace, type PagePlace } from './pages'
 
 export interface SectionPart {
   section: DocSection
@@ -35,6 +36,11 @@ export class Sections {
 
   get maxWidth(): number {
     return Math.max(...this.#boxes.map(box => box.width))
+  }
+
+  /** Of the page that begins at this place. */
+  ofPage(doc: Node, start: PagePlace): SectionPart {
+    return this.at(doc, this.#boxes.length > 1 ? startOfPlace(doc, start).block : 0)
   }
 
   at(doc: Node, block: number): SectionPart {

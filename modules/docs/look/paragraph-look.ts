@@ -26,6 +26,9 @@ export interface ParagraphLook {
   indentRight: number
   firstLine: number
   isContextual: boolean
+  /** The spaces are those of a web page. */
+  isAutoBefore: boolean
+  isAutoAfter: boolean
   isFixedLine: boolean
   tabStops: readonly TabStop[]
   /** The size and the font of a list's number, where its definition has them. */
@@ -87,6 +90,8 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       indentLeft: format.indentLeft ?? ofList(style.indentLeftTwips, level?.indentLeft) ?? 0,
       indentRight: format.indentRight ?? style.indentRightTwips ?? 0,
       firstLine: format.indentFirstLine ?? ofList(style.indentFirstLineTwips, first) ?? 0,
+      isAutoBefore: format.spaceBeforeAuto ?? style.spaceBeforeAuto ?? false,
+      isAutoAfter: format.spaceAfterAuto ?? style.spaceAfterAuto ?? false,
       isContextual: format.contextualSpacing ?? style.contextualSpacing ?? false,
       isFixedLine,
       tabStops: (format.tabStops ?? style.tabStops ?? []).filter(stop => stop.val !== 'clear' && stop.val !== 'bar'),
@@ -134,10 +139,19 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
   }
 }
 
-/** The space between two neighbours, in twips. The first of a page has none above it when the page began by itself. */
-export function spaceBetween(above: ParagraphLook | undefined, below: ParagraphLook, isSameStyle: boolean): number {
-  const isClose = (look: ParagraphLook): boolean => isSameStyle && look.isContextual
-  return (above && !isClose(above) ? above.after : 0) + (isClose(below) ? 0 : below.before)
+export interface Neighbour {
+  look: ParagraphLook
+  styleId: string | null
+  isListItem: boolean
+}
+
+/** The space between two neighbours, in twips. Spaces of web pages overlap, and items of a list have none between them. */
+export function spaceBetween(above: Neighbour | undefined, { look: below, styleId, isListItem }: Neighbour): number {
+  const isClose = (look: ParagraphLook): boolean => above?.styleId === styleId && look.isContextual
+  const before = isClose(below) ? 0 : below.before
+  if (!above || isClose(above.look)) return before
+  if (!above.look.isAutoAfter || !below.isAutoBefore) return above.look.after + before
+  return above.isListItem && isListItem ? 0 : Math.max(above.look.after, before)
 }
 
 /** A character style says nothing of the paragraph. */

@@ -1,0 +1,80 @@
+// Typing in a document of 300 pages beside typing in one of a single page, in the real program: from a key to the frame that shows
+// it. And how soon after its page has begun a document shows its first page.
+
+import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
+import { startProgram } from '../test/fakes/program'
+import { row } from '../tools/measure'
+import { buildIfStale } from '../tools/prepare.mjs'
+import { longDocument } from './docx'
+
+const PAGES = 300
+const KEYS = 60
+const TEXT = 'the lessee shall return the premises '
+
+interface Times {
+  firstPage: number
+  key: number
+  pages: number
+}
+
+export async function bench(): Promise<void> {
+  buildIfStale()
+  const folder = mkdtempSync(join(tmpdir(), 'bench-typing-'))
+  // Root starts the program as a user without rights.
+  chmodSync(folder, 0o777)
+  const short = await typeIn(folder, 'Short.docx', 1)
+  const long = await typeIn(folder, 'Long.docx', PAGES)
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  row('a key in a document of one page', short.key)
+  row(`a key in a document of ${long.pages} pages`, long.key, short.key, 2)
+  row('the first page of the short document', short.firstPage)
+  row('the first page of the long document', long.firstPage)
+}
+
+async function typeIn(folder: string, name: string, pages: number): Promise<Times> {
+  const file = join(folder, name)
+  writeFileSync(file, await longDocument(pages))
+  chmodSync(file, 0o666)
+  const program = await startProgram({ userData: join(folder, `user-${pages}`), arguments: [file], env: { DOVETRAIL_LANG: 'en' } })
+  const page = await program.page('docs')
+  await page.locator('.text p').first().waitFor()
+  const firstPage = await page.evaluate(() => performance.now())
+  await page.locator('.docs-status', { hasText: / of \d/ }).waitFor()
+  await page.locator('.text p').nth(2).click()
+  await page.evaluate(watchKeys)
+  for (let key = 0; key < KEYS; key++) {
+    await program.window.keyboard.press(TEXT[key % TEXT.length] === ' ' ? 'Space' : TEXT[key % TEXT.length]!)
+    await page.waitForTimeout(60)
+  }
+  const times = await page.evaluate(() => globalThis.keyTimes)
+  const count = await pageCount(page)
+  await program.stop()
+  return { firstPage, key: times.toSorted((a, b) => a - b)[times.length >> 1]!, pages: count }
+}
+
+declare global {
+  var keyTimes: number[]
+}
+
+/** A message sent in a frame is heard once the frame is painted. */
+function watchKeys(): void {
+  globalThis.keyTimes = []
+  const { port1, port2 } = new MessageChannel()
+  let pressedAt = 0
+  port2.onmessage = () => globalThis.keyTimes.push(performance.now() - pressedAt)
+  addEventListener(
+    'keydown',
+    event => {
+      pressedAt = event.timeStamp
+      requestAnimationFrame(() => port1.postMessage(0))
+    },
+    true,
+  )
+}
+
+async function pageCount(page: Frame): Promise<number> {
+  return Number(/of (\d+)/.exec(await page.locator('.docs-status').innerText())?.[1])
+}
