@@ -30,14 +30,11 @@ export interface ChatMessage {
 export interface ChatInfo {
   chatId: string
   updatedAt: string
-  /** Guessed from the size of the file. */
-  approxCount: number
 }
 
 const TEXT_MAX_CHARS = 32_000
 const TEXT_TRUNCATED_MARK = '\n\n[truncated]'
 const TOOL_FIELD_MAX_CHARS = 16_000
-const BYTES_PER_RECORD = 120
 const EXTENSION = '.jsonl'
 
 export class ChatFiles {
@@ -89,10 +86,10 @@ export class ChatFiles {
   list(projectId: string): ChatInfo[] {
     const folder = this.folderOf(projectId)
     const names = existsSync(folder) ? readdirSync(folder).filter(name => name.endsWith(EXTENSION)) : []
-    return names.map(name => {
-      const { mtime, size } = statSync(join(folder, name))
-      return { chatId: name.slice(0, -EXTENSION.length), updatedAt: mtime.toISOString(), approxCount: Math.round(size / BYTES_PER_RECORD) }
-    })
+    return names.map(name => ({
+      chatId: name.slice(0, -EXTENSION.length),
+      updatedAt: statSync(join(folder, name)).mtime.toISOString(),
+    }))
   }
 
   private folderOf(projectId: string): string {

@@ -1,5 +1,4 @@
 export { WEB_AND_MAIL, safeExternalUrl } from './external-url'
 export { fetchWithSsrfGuard, type GuardedFetchOptions } from './guarded-fetch'
 export { installProxy } from './proxy'
-export { isSafeRemoteUrl } from './remote-address'
 export { fetchRemoteImage } from './remote-image'
