@@ -1,0 +1,2 @@
+export { activeProvider, cloudToolsEnabled, resolveAiSettings } from './ai-settings'
+export { AiSettingsStore } from './settings-store'
