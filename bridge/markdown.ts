@@ -1,5 +1,5 @@
 import { link, publish } from '../runtime/bridge'
-import { openDroppedFiles, plainOperations } from './operations'
+import { markdownOperations, openDroppedFiles } from './operations'
 
-publish('markdownApi', plainOperations(link))
+publish('markdownApi', markdownOperations(link))
 openDroppedFiles(window, link)

@@ -31,6 +31,7 @@ export function docsOperations(link: PageLink) {
     pendingOpen: () => ask(DOCS.pendingOpen),
     newBlank: () => ask(DOCS.newBlank),
     aiContent: () => ask(DOCS.aiContent),
+    keptWork: () => ask(DOCS.keptWork),
     openDocument: () => ask(DOCS.openDocument),
     openPath: (path: string) => ask(DOCS.openPath, path),
     openWithPassword: (path: string, password: string) => ask(DOCS.openWithPassword, path, password),
@@ -39,7 +40,7 @@ export function docsOperations(link: PageLink) {
     discardPasswords: (revision: number) => ask(DOCS.discardPasswords, revision),
 
     save: (path: string, bytes: Uint8Array, isAutosave = false) => ask(DOCS.save, path, bytes, isAutosave),
-    writeRecovery: (path: string, bytes: Uint8Array) => ask(DOCS.writeRecovery, path, bytes),
+    writeRecovery: (path: string | null, bytes: Uint8Array) => ask(DOCS.writeRecovery, path, bytes),
     saveAs: (suggestedName: string, bytes: Uint8Array, sourcePath: string | null) => ask(DOCS.saveAs, suggestedName, bytes, sourcePath),
     saveAsNew: (suggestedName: string, bytes: Uint8Array) => ask(DOCS.saveAsNew, suggestedName, bytes),
     createDocument: (request: AiDocumentRequest) => ask(DOCS.createDocument, request),

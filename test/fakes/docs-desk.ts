@@ -33,6 +33,8 @@ export interface DocsDesk {
   path(name: string): string
   /** Without a path, a new document. */
   openTab(path?: string): Promise<DocsTab>
+  /** Speaks for the page of a tab that the program itself has opened. */
+  tabOf(page: FakePage): DocsTab
   /** Names of the files in a folder of the program's own. */
   kept(folder: 'docs-autosave' | 'originals'): string[]
   dispose(): void
@@ -72,6 +74,7 @@ export async function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
       shell = await startShell(runtime, parts)
     },
     path,
+    tabOf,
     async file(name, text) {
       writeFileSync(path(name), await documentWith(text))
       return path(name)

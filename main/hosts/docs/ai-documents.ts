@@ -7,6 +7,7 @@ import type { EditorShell } from '../../shell'
 import { buildPrintableHtml, printHtmlToPdf } from '../../shell/printing'
 import { openGeneratedFile } from '../shared'
 import type { AiDocContent, AiDocumentRequest } from './channels'
+import type { NewDocument } from './docs-view'
 
 const UNSAFE_SIGNS = /[\\/:*?"<>|\u0000-\u001F]/g
 const TITLE_MAX = 80
@@ -23,7 +24,8 @@ export async function createAiDocument(
   if (text.trim() === '') return { ok: false, error: 'content must not be empty' }
   try {
     if (type === 'docx') {
-      await shell.openTab('docs', { content: aiDocContent(name, text, options) })
+      const document: NewDocument = { content: aiDocContent(name, text, options) }
+      await shell.openTab('docs', { content: document })
       return { ok: true }
     }
     if (type === 'pdf') {

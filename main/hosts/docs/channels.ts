@@ -186,6 +186,7 @@ export const DOCS_CHANNELS = {
   pendingOpen: 'docs:pending-open',
   newBlank: 'docs:new-blank',
   aiContent: 'docs:ai-content',
+  keptWork: 'docs:kept-work',
   openDocument: 'docs:open',
   openPath: 'docs:open-path',
   openWithPassword: 'docs:open-with-password',
@@ -228,6 +229,11 @@ export interface DocsRequests {
   [DOCS_CHANNELS.newBlank]: () => boolean
   /** What the blank document is to hold. */
   [DOCS_CHANNELS.aiContent]: () => AiDocContent | null
+  /**
+   * What `writeRecovery` has kept of a document without a file whose page or program ended before its first save. It takes the place
+   * of the blank document, dirty from the start.
+   */
+  [DOCS_CHANNELS.keptWork]: () => Uint8Array | null
   /** Lets the user choose a document for this page. Fails with a sentence for the user, like the next. */
   [DOCS_CHANNELS.openDocument]: () => OpenReply
   [DOCS_CHANNELS.openPath]: (path: string) => OpenReply
@@ -240,8 +246,11 @@ export interface DocsRequests {
 
   /** An autosave asks the user nothing. */
   [DOCS_CHANNELS.save]: (path: string, bytes: Uint8Array, isAutosave: boolean) => SaveReply
-  /** Keeps unsaved work beside the file, in case that the program or the page ends: offered when the document is opened next. */
-  [DOCS_CHANNELS.writeRecovery]: (path: string, bytes: Uint8Array) => Ok
+  /**
+   * Keeps unsaved work in case that the program or the page ends: it is offered when the document is opened next, that of a document
+   * without a file (null) when the program starts next. Refused while a first password waits for its save: save then.
+   */
+  [DOCS_CHANNELS.writeRecovery]: (path: string | null, bytes: Uint8Array) => Ok
   [DOCS_CHANNELS.saveAs]: (suggestedName: string, bytes: Uint8Array, sourcePath: string | null) => SaveAsReply
   /** The first save of a document without a file: into the user's folder for documents, without a question. */
   [DOCS_CHANNELS.saveAsNew]: (suggestedName: string, bytes: Uint8Array) => SaveAsReply

@@ -37,7 +37,8 @@ export async function requestDocsClose(context: DocsContext, view: DocsView): Pr
 }
 
 export async function forgetUnsavedWork({ recovery }: DocsContext, view: DocsView): Promise<void> {
-  await Promise.all(Array.from(view.docWritablePaths.keys(), path => recovery.clearRecoveryCopy(path)))
+  const documents = [view.draftName, ...view.docWritablePaths.keys()]
+  await Promise.all(documents.map(document => recovery.clearRecoveryCopy(document)))
 }
 
 async function askToCloseAnyway({ shell }: DocsContext, view: DocsView): Promise<boolean> {

@@ -10,7 +10,7 @@ import { viewOf, type DocsContext } from './context'
 import { buildDocsMenu } from './docs-menu'
 import { createDocsView } from './docs-view'
 import { Originals } from './originals'
-import { RecoveryCopies } from './recovery-copies'
+import { recoveryCopiesOf } from './recovery-copies'
 import { answerDocsRequests, type DocsHostParts } from './requests'
 import { Turns } from './turns'
 
@@ -29,11 +29,11 @@ const CHANNELS = [
 ]
 
 export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): EditorHost {
-  const { userData } = shell.runtime.program.folders
+  const { folders } = shell.runtime.program
   const context: DocsContext = {
     shell,
-    recovery: new RecoveryCopies(join(userData, 'docs-autosave')),
-    originals: new Originals(join(userData, 'originals')),
+    recovery: recoveryCopiesOf(folders),
+    originals: new Originals(join(folders.userData, 'originals')),
     saves: new Turns(),
     views: new Map(),
   }

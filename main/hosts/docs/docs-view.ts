@@ -5,6 +5,7 @@ import type { DocumentStart } from '../../shell'
 import { PageQuestion, type DiskState } from '../shared'
 import { DOCS_EVENTS, type AiDocContent, type CloseState, type MenuState } from './channels'
 import { DocPasswords } from './passwords'
+import { newDraftName } from './recovery-copies'
 
 /** `unresponsive`: the page has not told in time, so the worst is assumed. */
 export type CloseAnswer = CloseState & { unresponsive?: true }
@@ -17,6 +18,8 @@ export interface DocsView {
   hasDocument: boolean
   /** What a document without a file begins with. */
   readonly content?: AiDocContent
+  /** Names the document among the recovery copies until it has a file. */
+  readonly draftName: string
   /** The files that the page may write, because it has opened or saved them, each as it last lay on disk. */
   readonly docWritablePaths: Map<string, DiskState | undefined>
   readonly pdfWritablePaths: Set<string>
@@ -36,13 +39,22 @@ export interface DocsView {
 const CLOSE_STATE_TIMEOUT_MS = 2_000
 const CLOSE_SAVE_TIMEOUT_MS = 120_000
 
-export function createDocsView(page: View, { path, content }: DocumentStart): DocsView {
+/** What tabs of new documents are opened with. */
+export interface NewDocument {
+  content?: AiDocContent
+  /** Of one that an earlier session has left unsaved. */
+  draftName?: string
+}
+
+export function createDocsView(page: View, { path, content: document }: DocumentStart): DocsView {
+  const { content, draftName = newDraftName() } = (document ?? {}) as NewDocument
   const clean: CloseState = { dirty: false, autoSave: false, filePath: null }
   return {
     page,
     path,
     hasDocument: false,
-    content: content as AiDocContent | undefined,
+    content,
+    draftName,
     docWritablePaths: new Map(),
     pdfWritablePaths: new Set(),
     passwords: new DocPasswords(),

@@ -11,6 +11,7 @@ import type { OpenReply, PasswordOpenReply } from './channels'
 import type { DocsContext } from './context'
 import type { DocsView } from './docs-view'
 import { DocxDecryptError, decryptDocx, isEncryptedDocx } from './encryption'
+import { askToRestore } from './restore-question'
 import { tDocs } from './texts'
 
 /** The message is a sentence for the user. */
@@ -96,15 +97,8 @@ async function recoverDocBytes(context: DocsContext, view: DocsView, file: Opene
   }
   const bytes = await plainBytesOf(copy.bytes, file.password)
   if (!bytes) return undefined
-  const answer = await shell.runtime.dialogs.message(view.page.window, {
-    type: 'question',
-    message: tDocs('autosaveFoundTitle'),
-    detail: tDocs(file.isSound && ageMs > 0 ? 'autosaveOlderBody' : 'autosaveFoundBody'),
-    buttons: [tDocs('autosaveRestore'), tDocs('autosaveDiscard')],
-    defaultButton: 0,
-    cancelButton: 1,
-  })
-  if (answer === 0) return bytes
+  const detail = file.isSound && ageMs > 0 ? 'autosaveOlderBody' : 'autosaveFoundBody'
+  if (await askToRestore(shell.runtime.dialogs, view.page.window, detail)) return bytes
   await recovery.clearRecoveryCopy(file.path)
   return undefined
 }

@@ -42,9 +42,9 @@ export class DocPasswords {
     this.#intents.set(path, { password, revision: ++lastRevision })
   }
 
-  /** The file is to get its first password, with the next save. */
-  awaitsFirstPassword(path: string): boolean {
-    return !this.#filePasswords.has(path) && Boolean(this.#intents.get(path)?.password)
+  /** The document is to get its first password, with the next save. */
+  awaitsFirstPassword(path: string | null): boolean {
+    return Boolean(this.#intents.get(path)?.password) && (path === null || !this.#filePasswords.has(path))
   }
 
   discardDocPasswordIntents(upToRevision: number): void {

@@ -1,12 +1,24 @@
 // Work that is not saved yet, kept in the program's own folder: at most one copy for each document, offered when that is opened
-// again. A copy goes only when the file on disk holds at least as much, or when the user gives the changes up.
+// again. A copy goes only when the file on disk holds at least as much, or when the user gives the changes up. A document is named by
+// the path of its file, one without a file by a name of its own.
 
-import { createHash } from 'node:crypto'
-import { mkdir, readFile, rename, rm, stat, utimes } from 'node:fs/promises'
+import { createHash, randomUUID } from 'node:crypto'
+import { mkdir, readFile, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorCode } from '../../../common'
+import type { Folders } from '../../../runtime/types'
 import { removeInterruptedWrites, writeFileAtomic } from '../../files'
 import { Turns } from './turns'
+
+const DRAFT_FILE = /^(new-[\da-f-]{36})\.docx$/
+
+export function newDraftName(): string {
+  return `new-${randomUUID()}`
+}
+
+export function recoveryCopiesOf({ userData }: Folders): RecoveryCopies {
+  return new RecoveryCopies(join(userData, 'docs-autosave'))
+}
 
 export class RecoveryCopies {
   readonly #turns = new Turns()
@@ -16,16 +28,23 @@ export class RecoveryCopies {
 
   constructor(private readonly folder: string) {}
 
-  recoveryPathFor(documentPath: string): string {
-    return join(this.folder, `${createHash('sha1').update(documentPath).digest('hex').slice(0, 16)}.docx`)
+  recoveryPathFor(document: string): string {
+    const name = DRAFT_FILE.test(`${document}.docx`) ? document : createHash('sha1').update(document).digest('hex').slice(0, 16)
+    return join(this.folder, `${name}.docx`)
+  }
+
+  /** The names of the documents without a file. */
+  async drafts(): Promise<string[]> {
+    const files = await readdir(this.folder).catch(() => [])
+    return files.flatMap(file => DRAFT_FILE.exec(file)?.[1] ?? [])
   }
 
   /**
    * Of two states the later asked for stays, however long each takes to make. False when `makeBytes` gives nothing, since the work
    * may not be kept any more.
    */
-  write(documentPath: string, makeBytes: () => Promise<Uint8Array | undefined>, askedAt = this.now()): Promise<boolean> {
-    const copy = this.recoveryPathFor(documentPath)
+  write(document: string, makeBytes: () => Promise<Uint8Array | undefined>, askedAt = this.now()): Promise<boolean> {
+    const copy = this.recoveryPathFor(document)
     return this.#turns.take(copy, async () => {
       if (!this.#isOlder(copy, askedAt)) return true
       const bytes = await makeBytes()
@@ -38,8 +57,8 @@ export class RecoveryCopies {
   }
 
   /** Nothing when there is none. */
-  async read(documentPath: string): Promise<{ bytes: Uint8Array; mtimeMs: number } | undefined> {
-    const copy = this.recoveryPathFor(documentPath)
+  async read(document: string): Promise<{ bytes: Uint8Array; mtimeMs: number } | undefined> {
+    const copy = this.recoveryPathFor(document)
     void removeInterruptedWrites(copy)
     try {
       const { mtimeMs } = await stat(copy)
@@ -59,16 +78,16 @@ export class RecoveryCopies {
    * Just before a save replaces the file: should the program end between that and the removal of the copy, the equal times tell that
    * nothing in it is unsaved.
    */
-  async dateLikeFile(documentPath: string, mtimeMs: number, savedAt: number): Promise<void> {
-    const copy = this.recoveryPathFor(documentPath)
+  async dateLikeFile(document: string, mtimeMs: number, savedAt: number): Promise<void> {
+    const copy = this.recoveryPathFor(document)
     await this.#turns.take(copy, async () => {
       if (this.#isOlder(copy, savedAt)) await utimes(copy, mtimeMs / 1000, mtimeMs / 1000).catch(() => undefined)
     })
   }
 
   /** Never fails: a copy that stays is offered once too often, no more. */
-  async clearRecoveryCopy(documentPath: string, savedAt = Infinity): Promise<void> {
-    const copy = this.recoveryPathFor(documentPath)
+  async clearRecoveryCopy(document: string, savedAt = Infinity): Promise<void> {
+    const copy = this.recoveryPathFor(document)
     const clear = async (): Promise<void> => {
       if (this.#isOlder(copy, savedAt)) return rm(copy, { force: true })
       // Clearly later than the file that was just saved, beside which it would count as outdated.
@@ -78,9 +97,9 @@ export class RecoveryCopies {
     await this.#turns.take(copy, clear).catch(error => console.warn('[docs] a recovery copy could not be removed:', error))
   }
 
-  /** After the document's file was renamed. */
-  async move(oldPath: string, newPath: string): Promise<void> {
-    const [from, to] = [this.recoveryPathFor(oldPath), this.recoveryPathFor(newPath)]
+  /** After the document's file was renamed, or got its first name. */
+  async move(oldName: string, newName: string): Promise<void> {
+    const [from, to] = [this.recoveryPathFor(oldName), this.recoveryPathFor(newName)]
     await this.#turns.take(from, () =>
       rename(from, to).catch(error => {
         if (errorCode(error) !== 'ENOENT') console.warn('[docs] a recovery copy could not follow its document:', error)

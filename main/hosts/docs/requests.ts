@@ -41,6 +41,7 @@ export function answerDocsRequests(context: DocsContext, { parseFileToText, fami
       view(page).hasDocument = true
       return true
     },
+    [DOCS.keptWork]: async page => (view(page).path ? null : ((await context.recovery.read(view(page).draftName))?.bytes ?? null)),
     [DOCS.aiContent]: page => (view(page).path ? null : (view(page).content ?? null)),
     [DOCS.openDocument]: async page => {
       const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]

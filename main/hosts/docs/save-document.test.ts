@@ -4,6 +4,8 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, u
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { documentWith, openDocsDesk, type DocsDesk } from '../../../test/fakes/docs-desk'
+import type { FakePage } from '../../../test/fakes/runtime'
+import { offerDrafts } from '.'
 import { docxBytes } from '../../../test/fakes/docx'
 
 let desk: DocsDesk
@@ -140,6 +142,33 @@ test('what a page has sent before it dies is written, and what the user gives up
   await desk.shell.closeTab(other.id)
   expect(await saving).toEqual({ ok: false })
   expect(readdirSync(folder)).toEqual(['New.docx'])
+})
+
+test('a new document that was never saved comes back when the program starts', async () => {
+  const tab = await desk.openTab()
+  await tab.ask('newBlank')
+  expect(await tab.ask('keptWork')).toBe(null)
+  const [first, second] = await Promise.all(['first', 'second'].map(documentWith))
+  await tab.ask('writeRecovery', null, first!)
+  expect(await tab.ask('keptWork')).toEqual(new Uint8Array(first!))
+
+  await desk.restart()
+  desk.runtime.answers.message.push(0)
+  await offerDrafts(desk.shell)
+  const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
+  expect([await again.ask('pendingOpen'), await again.ask('newBlank')]).toEqual([null, true])
+  expect(await again.ask('keptWork')).toEqual(new Uint8Array(first!))
+
+  // Once it has a file, what came after the save belongs to that.
+  const saving = again.ask('saveAsNew', 'First.docx', first!)
+  await again.ask('writeRecovery', null, second!)
+  const reply = await saving
+  expect(reply).toMatchObject(SAVED)
+  await desk.restart()
+  await offerDrafts(desk.shell)
+  desk.runtime.answers.message.push(0)
+  const saved = await desk.openTab(reply.ok ? reply.path : undefined)
+  expect(await saved.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(second!), recovered: true })
 })
 
 test('a renamed file is saved under its new name, with its unsaved work', async () => {

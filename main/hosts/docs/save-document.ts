@@ -52,6 +52,7 @@ export async function saveDocumentAs(
 ): Promise<SaveAsReply> {
   if (view.isGone) return { ok: false }
   if (!isDocument(bytes)) return NO_DOCUMENT
+  const askedAt = context.recovery.now()
   const folder = await context.shell.defaultSaveDir().catch(() => undefined)
   const path = await context.shell.saveDialog(
     {
@@ -62,7 +63,7 @@ export async function saveDocumentAs(
     folder,
   )
   if (!path) return { ok: false }
-  return writeAs(context, view, { path, bytes, sourcePath: typeof sourcePath === 'string' && sourcePath ? sourcePath : null })
+  return writeAs(context, view, { path, bytes, sourcePath: typeof sourcePath === 'string' && sourcePath ? sourcePath : null, askedAt })
 }
 
 /** The first save of a document without a file. */
@@ -74,9 +75,10 @@ export async function saveDocumentAsNew(
 ): Promise<SaveAsReply> {
   if (view.isGone) return { ok: false }
   if (!isDocument(bytes)) return NO_DOCUMENT
+  const askedAt = context.recovery.now()
   try {
     const path = uniquePathIn(await context.shell.defaultSaveDir(), suggestedName)
-    const reply = await writeAs(context, view, { path, bytes, sourcePath: null })
+    const reply = await writeAs(context, view, { path, bytes, sourcePath: null, askedAt })
     if (reply.ok) return reply
     // The name was taken for this document alone.
     const isUnused = (await readFileStatus(path))?.size === 0
@@ -87,25 +89,29 @@ export async function saveDocumentAsNew(
   }
 }
 
-/** Keeps unsaved work beside the file. */
+/** Keeps unsaved work in the program's own folder. Without a path: of the document that has no file yet. */
 export async function writeRecoveryCopy(context: DocsContext, view: DocsView, path: unknown, bytes: unknown): Promise<Ok> {
-  if (!canDocWrite(view, path) || !isDocument(bytes)) return { ok: false }
+  const mayKeep = (): boolean => (path === null ? !view.isGone && !view.path : canDocWrite(view, path))
+  if (!mayKeep() || !isDocument(bytes)) return { ok: false }
   const makeBytes = async (): Promise<Uint8Array | undefined> =>
-    canDocWrite(view, path) ? prepareRecoveryDocx(view.passwords, path, bytes) : undefined
+    mayKeep() ? prepareRecoveryDocx(view.passwords, path as string | null, bytes) : undefined
   try {
-    return { ok: await context.recovery.write(path, makeBytes) }
+    return { ok: await context.recovery.write((path as string | null) ?? view.draftName, makeBytes) }
   } catch (error) {
     console.warn('[docs] unsaved work could not be kept:', error)
     return { ok: false }
   }
 }
 
-async function writeAs(
-  context: DocsContext,
-  view: DocsView,
-  { path, bytes, sourcePath }: { path: string; bytes: Uint8Array; sourcePath: string | null },
-): Promise<SaveAsReply> {
-  const askedAt = context.recovery.now()
+interface NewFile {
+  path: string
+  bytes: Uint8Array
+  /** What the document was called before; nothing for one without a file. */
+  sourcePath: string | null
+  askedAt: number
+}
+
+async function writeAs(context: DocsContext, view: DocsView, { path, bytes, sourcePath, askedAt }: NewFile): Promise<SaveAsReply> {
   const save = async (): Promise<SaveAsReply> => {
     if (view.isGone) return { ok: false }
     const snapshot = view.passwords.snapshotDocPassword(sourcePath)
@@ -115,6 +121,8 @@ async function writeAs(
     view.docWritablePaths.set(path, undefined)
     view.path = path
     const passwordIntentPending = await settle(context, view, { path, data, snapshot, askedAt })
+    await context.recovery.clearRecoveryCopy(view.draftName, askedAt)
+    await context.recovery.move(view.draftName, path)
     return { ok: true, path, passwordIntentPending }
   }
   return context.saves.take(path, save).catch(failedSave)

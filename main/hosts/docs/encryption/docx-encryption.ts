@@ -37,8 +37,12 @@ export async function decryptDocx(bytes: Uint8Array, password: string): Promise<
  * What may be kept of unsaved work: never in the clear when the file has a password, which opens the copy too. Nothing while the
  * first password waits for its save, since nobody could be asked for it when the copy is opened.
  */
-export async function prepareRecoveryDocx(passwords: DocPasswords, path: string, bytes: Uint8Array): Promise<Uint8Array | undefined> {
-  const password = passwords.docPasswordFor(path)
+export async function prepareRecoveryDocx(
+  passwords: DocPasswords,
+  path: string | null,
+  bytes: Uint8Array,
+): Promise<Uint8Array | undefined> {
+  const password = path === null ? undefined : passwords.docPasswordFor(path)
   if (password) return encryptDocx(bytes, password)
   return passwords.awaitsFirstPassword(path) ? undefined : bytes
 }
