@@ -145,7 +145,9 @@ export class DocsSession {
         return
       }
       await api.newBlank()
-      this.#change({ stage: { kind: 'open', file: await this.#engine.blank() } })
+      const kept = await api.keptWork()
+      this.#isBornUnsaved = kept !== null
+      this.#change({ stage: { kind: 'open', file: await (kept ? this.#engine.open(kept) : this.#engine.blank()) } })
     } catch (error) {
       this.#change({ stage: { kind: 'failed', message: errorText(error) } })
     }
@@ -192,7 +194,7 @@ export class DocsSession {
   async #writeRecovery(): Promise<void> {
     const { path, isSaving } = this.#state
     const editor = this.#editor
-    if (!editor || path === null || isSaving || !this.isUnsaved || this.#kept === editor.view.state.doc) return
+    if (!editor || isSaving || !this.isUnsaved || this.#kept === editor.view.state.doc) return
     const { bytes, doc } = await editor.bytes()
     // A save that came meanwhile has more.
     if (this.isUnsaved && (await this.#options.api.writeRecovery(path, bytes)).ok) this.#kept = doc
