@@ -6,6 +6,7 @@ import { fileURLToPath } from 'node:url'
 import { activeBrand } from '../common'
 import { createRuntime } from '../runtime'
 import type { Program } from '../runtime/types'
+import type { ServiceAccount } from './ai'
 import { ProjectStore, answerProjectRequests } from './projects'
 import { PROJECT_CHANNELS } from './projects/channels'
 import {
@@ -14,10 +15,12 @@ import {
   answerHomeRequests,
   answerTabRequests,
   createPlainHost,
+  fetchRemoteImage,
   installContextMenu,
   installProxy,
   launch,
   openLinksOutside,
+  safeExternalUrl,
   type EditorEntries,
 } from './shell'
 import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
@@ -32,9 +35,12 @@ const EDITORS: EditorEntries = {
   },
   sheets: { createsNew: false, load: async shell => createPlainHost('sheets', shell) },
   slides: { createsNew: false, load: async shell => createPlainHost('slides', shell) },
-  markdown: { createsNew: false, load: async shell => createPlainHost('markdown', shell) },
+  markdown: { createsNew: true, load: async shell => (await import('./hosts/markdown')).createMarkdownHost(shell) },
   pdf: { createsNew: false, load: async shell => createPlainHost('pdf', shell) },
 }
+
+/** Until the program knows the legal service. */
+const SIGNED_OUT: ServiceAccount = { token: async () => undefined, refused: () => undefined }
 
 const runtime = createRuntime({
   resources: fileURLToPath(new URL('../resources', import.meta.url)),
@@ -54,6 +60,10 @@ const shell = new Shell({
 answerHomeRequests(shell)
 answerTabRequests(shell)
 answerProjectRequests(runtime, projects)
+// It loads while the first window opens, and is there before any page can ask.
+void import('./ai').then(({ answerAiRequests, createAiHost }) =>
+  answerAiRequests(createAiHost({ runtime, service: SIGNED_OUT, openUrl, fetchRemoteImage: url => fetchRemoteImage(url) })),
+)
 installContextMenu(runtime)
 openLinksOutside(runtime)
 
@@ -71,6 +81,14 @@ try {
 } catch (error) {
   console.error('The program cannot start:', error)
   process.exit(1)
+}
+
+const { offerDrafts } = await import('./hosts/docs')
+offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
+
+function openUrl(url: string): void {
+  const safeUrl = safeExternalUrl(url)
+  if (safeUrl) void runtime.desktop.openUrl(safeUrl)
 }
 
 function userDataFolder({ isPackaged, folders }: Program): string {

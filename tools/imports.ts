@@ -13,6 +13,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/files/zip': [],
   'main/office-graphics': ['main/files/zip'],
   'main/fonts': ['main/files/atomic-write'],
+  'main/hosts/markdown/sources': [],
   'main/docx': ['main/files/zip', 'main/office-graphics'],
   'main/xlsx/contract': [],
   'main/xlsx/number-format': [],
@@ -43,7 +44,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge'],
   page: ['bridge'],
-  modules: ['bridge', 'page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/xlsx/contract'],
+  modules: ['bridge', 'page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/xlsx/contract', 'main/hosts/markdown/sources'],
 
   bench: ['runtime', 'common', 'main', 'helpers', 'page', 'modules', 'test', 'tools/measure'],
   test: ['runtime', 'common', 'main', 'helpers', 'bridge', 'page', 'modules', 'bench', 'tools'],

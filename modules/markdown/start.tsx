@@ -1,8 +1,11 @@
-import type { PlainApi } from '../../bridge'
-import { PlainDocument, startEditorPage } from '../shared'
+import type { MarkdownApi } from '../../bridge'
+import { startEditorPage } from '../shared'
+import './markdown.css'
+import './text.css'
+import { MarkdownPage } from './view/MarkdownPage'
 
 declare global {
-  var markdownApi: PlainApi
+  var markdownApi: MarkdownApi
 }
 
-void startEditorPage(markdownApi, () => <PlainDocument kind="markdown" api={markdownApi} />)
+void startEditorPage(markdownApi, () => <MarkdownPage api={markdownApi} />)

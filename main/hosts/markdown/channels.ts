@@ -47,7 +47,7 @@ export interface ReadImage {
   mime: string
 }
 
-export type MarkdownCommand = 'save' | 'save-as' | 'export-docx' | 'export-pdf' | 'open-in-docs' | 'print' | 'undo' | 'redo' | 'find'
+export type MarkdownCommand = 'save' | 'save-as' | 'export-docx' | 'export-pdf' | 'open-in-docs' | 'print'
 
 export const MARKDOWN_CHANNELS = {
   getDocument: 'markdown:get-document',

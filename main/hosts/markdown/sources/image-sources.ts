@@ -38,16 +38,30 @@ export function extractMarkdownImageSources(text: string): string[] {
   return scanImageSources(text).ranges.map(({ source }) => source)
 }
 
-/** Replaces sources by others; the rest of the text stays as it is. */
+export interface SourceChange {
+  from: number
+  to: number
+  insert: string
+}
+
+/** What puts other sources in the place of those that are given. */
+export function imageSourceChanges(text: string, replacements: ReadonlyMap<string, string>): SourceChange[] {
+  if (replacements.size === 0) return []
+  return scanImageSources(text).ranges.flatMap(({ start, end, source, htmlQuote }) => {
+    const replacement = replacements.get(source)
+    if (replacement === undefined) return []
+    const insert = htmlQuote === undefined ? replacement : encodeHtmlAttributeReplacement(replacement, htmlQuote)
+    return [{ from: start, to: end, insert }]
+  })
+}
+
+/** The rest of the text stays as it is. */
 export function rewriteMarkdownImageSources(text: string, replacements: ReadonlyMap<string, string>): string {
-  if (replacements.size === 0) return text
   let rewritten = ''
   let at = 0
-  for (const { start, end, source, htmlQuote } of scanImageSources(text).ranges) {
-    const replacement = replacements.get(source)
-    if (replacement === undefined) continue
-    rewritten += text.slice(at, start) + (htmlQuote === undefined ? replacement : encodeHtmlAttributeReplacement(replacement, htmlQuote))
-    at = end
+  for (const { from, to, insert } of imageSourceChanges(text, replacements)) {
+    rewritten += text.slice(at, from) + insert
+    at = to
   }
   return rewritten + text.slice(at)
 }

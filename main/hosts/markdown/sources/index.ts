@@ -1,8 +1,7 @@
-export { decodeCharacterReferences } from './html-images'
 export {
   extractMarkdownImageSources,
+  imageSourceChanges,
   rewriteMarkdownImageSources,
   scanImageSources,
-  type ImageSourceRange,
   type ImageSourceScan,
 } from './image-sources'

@@ -1,0 +1,217 @@
+// A Markdown text as the blocks of a new Word document.
+
+import MarkdownItParser, { type MarkdownIt, type Token } from 'markdown-it'
+import {
+  generateTableModelXml,
+  type DocRun,
+  type DocxSaveOptions,
+  type FinalBlock,
+  type ListReference,
+  type ParagraphBlock,
+  type ParagraphFormat,
+  type SaveImage,
+  type TableCellModel,
+} from '../../../main/docx'
+import { CODE_FORMAT, formulaRun, inlineRuns, noteId, type Inline } from './inline-runs'
+
+/** By their sources; those that cannot be read are missing. */
+export type Pictures = ReadonlyMap<string, SaveImage>
+
+export interface ConvertedText {
+  blocks: FinalBlock[]
+  options: DocxSaveOptions
+}
+
+type Restart = NonNullable<NonNullable<DocxSaveOptions['numbering']>['restartNums']>[number]
+type NoteRecord = NonNullable<DocxSaveOptions['footnotes']>[number]
+
+/** The lists that every new document has. */
+const BULLETS = { numId: '1' }
+const NUMBERS = { abstractNumId: '1' }
+const FIRST_NEW_LIST = 10
+const DEEPEST_LEVEL = 4
+const INDENT_TWIPS = 720
+const QUOTE_TWIPS = 480
+const GREY = 'BFBFBF'
+const LINE = { style: 'single', szEighths: 4, color: GREY }
+const TABLE_BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
+
+/** Every picture of the text, so that they can be read before it is converted. */
+export function picturesOf(markdown: MarkdownIt, text: string): string[] {
+  const sources = markdown.parse(text, {}).flatMap(({ type, children, content }) => {
+    const inline = type === 'inline' ? inlineRuns(children!) : type === 'html_block' ? htmlRuns(markdown, content) : []
+    return inline.flatMap(part => ('picture' in part ? [part.picture] : []))
+  })
+  return [...new Set(sources)]
+}
+
+export function convertText(markdown: MarkdownIt, text: string, pictures: Pictures): ConvertedText {
+  const tokens = markdown.parse(text, {})
+  const notesAt = tokens.findIndex(({ type }) => type === 'footnote_block_open')
+  const writer = new BlockWriter(markdown, pictures)
+  writer.write(notesAt < 0 ? tokens : tokens.slice(0, notesAt))
+  const footnotes = notesAt < 0 ? [] : notesIn(tokens.slice(notesAt))
+  return {
+    blocks: writer.blocks,
+    options: {
+      ...(writer.restarts.length > 0 && { numbering: { restartNums: writer.restarts } }),
+      ...(footnotes.length > 0 && { footnotes }),
+    },
+  }
+}
+
+interface OpenList {
+  reference: ListReference & { kind: 'bullet' | 'ordered' }
+  /** Its current item has no paragraph yet. */
+  isNewItem: boolean
+}
+
+class BlockWriter {
+  readonly blocks: FinalBlock[] = []
+  readonly restarts: Restart[] = []
+  private readonly lists: OpenList[] = []
+  private quotes = 0
+
+  constructor(
+    private readonly markdown: MarkdownIt,
+    private readonly pictures: Pictures,
+  ) {}
+
+  write(tokens: readonly Token[]): void {
+    for (let index = 0; index < tokens.length; index++) {
+      const token = tokens[index]!
+      const { type, content } = token
+      if (type === 'heading_open') this.text(tokens[index + 1]!.children!, { type: 'heading', level: Number(token.tag.slice(1)) })
+      else if (type === 'paragraph_open') this.text(tokens[index + 1]!.children!)
+      else if (type === 'bullet_list_open' || type === 'ordered_list_open') this.openList(token)
+      else if (type === 'bullet_list_close' || type === 'ordered_list_close') this.lists.pop()
+      else if (type === 'list_item_open') this.lists.at(-1)!.isNewItem = true
+      else if (type === 'blockquote_open') this.quotes++
+      else if (type === 'blockquote_close') this.quotes--
+      else if (type === 'hr') this.paragraph([], {}, { borders: 'b', borderStyle: { color: GREY } })
+      else if (type === 'fence' && token.info.trim() === 'math') this.paragraph([formulaRun(content, true)])
+      else if (type === 'formula_block') this.paragraph([formulaRun(content, true)])
+      else if (type === 'fence' || type === 'code_block') this.code(content)
+      else if (type === 'html_block') this.inline(htmlRuns(this.markdown, content))
+      else if (type === 'table_open') {
+        const end = tokens.findIndex((other, at) => at > index && other.type === 'table_close')
+        this.table(tokens.slice(index, end))
+        index = end
+      }
+    }
+  }
+
+  private openList(token: Token): void {
+    const level = Math.min(this.lists.length, DEEPEST_LEVEL)
+    const kind = token.type === 'bullet_list_open' ? 'bullet' : 'ordered'
+    let { numId } = BULLETS
+    if (kind === 'ordered') {
+      numId = String(FIRST_NEW_LIST + this.restarts.length)
+      this.restarts.push({ numId, ...NUMBERS, startOverrides: { [level]: Number(token.attrGet('start') ?? 1) } })
+    }
+    this.lists.push({ reference: { kind, numId, ilvl: level }, isNewItem: false })
+  }
+
+  private text(tokens: readonly Token[], fields: Partial<ParagraphBlock> = {}): void {
+    this.inline(inlineRuns(tokens), fields)
+  }
+
+  /** A picture has a paragraph of its own, and parts the text around it. */
+  private inline(inline: readonly Inline[], fields: Partial<ParagraphBlock> = {}): void {
+    let runs: DocRun[] = []
+    const flush = (): void => {
+      if (runs.some(run => run.text.trim() !== '' || run.math || run.noteRef)) this.paragraph(runs, fields)
+      runs = []
+    }
+    for (const part of inline) {
+      if (!('picture' in part)) runs.push(part)
+      else {
+        const image = this.pictures.get(part.picture)
+        if (image) {
+          flush()
+          this.blocks.push({ kind: 'image', image })
+        } else if (part.text) runs.push({ text: part.text, italic: true })
+      }
+    }
+    flush()
+  }
+
+  private code(text: string): void {
+    this.paragraph([{ text: text.replace(/\n$/, ''), sizeHalfPoints: 19, ...CODE_FORMAT }], {}, { shadingFill: 'F2F2F2' })
+  }
+
+  private paragraph(runs: DocRun[], fields: Partial<ParagraphBlock> = {}, format: ParagraphFormat = {}): void {
+    const list = this.lists.at(-1)
+    const isItem = list?.isNewItem === true && fields.type === undefined
+    if (list) list.isNewItem = false
+    const indentLeft = (isItem ? 0 : this.lists.length * INDENT_TWIPS) + this.quotes * QUOTE_TWIPS
+    const block: ParagraphBlock = {
+      id: '',
+      docxIndex: -1,
+      originalXml: '',
+      type: isItem ? 'listItem' : 'paragraph',
+      ...(isItem && { list: list.reference }),
+      runs,
+      ...fields,
+      format: {
+        ...(indentLeft > 0 && { indentLeft: isItem ? indentLeft + (list.reference.ilvl + 1) * INDENT_TWIPS : indentLeft }),
+        ...(isItem && indentLeft > 0 && { indentFirstLine: -360 }),
+        ...(this.quotes > 0 && { borders: 'l', borderStyle: { szEighths: 18, spacePt: 8, color: GREY } }),
+        ...format,
+      },
+    }
+    this.blocks.push({ kind: 'generated', block })
+  }
+
+  private table(tokens: readonly Token[]): void {
+    const rows: TableCellModel[][] = []
+    tokens.forEach((token, index) => {
+      if (token.type === 'tr_open') rows.push([])
+      else if (token.type === 'th_open' || token.type === 'td_open') rows.at(-1)!.push(cellOf(token, tokens[index + 1]!.children!))
+    })
+    const xml = generateTableModelXml({
+      rows,
+      borders: TABLE_BORDERS,
+      widthPct: 100,
+      repeatHeaderRows: rows.map((_, index) => index === 0),
+    })
+    // Without a paragraph between them two tables are one.
+    this.blocks.push({ kind: 'xml', xml: `${xml}<w:p/>` })
+  }
+}
+
+function cellOf(token: Token, children: readonly Token[]): TableCellModel {
+  const isHeader = token.type === 'th_open'
+  const runs = inlineRuns(children, isHeader ? { bold: true } : {}).map(part =>
+    'picture' in part ? { text: part.text, italic: true as const } : part,
+  )
+  const align = /text-align:(left|center|right)/.exec(String(token.attrGet('style')))?.[1] as 'left' | 'center' | 'right' | undefined
+  return { paras: [], richParas: [{ runs, ...(align && { align }), spaceAfter: 0 }], ...(isHeader && { fill: 'F2F2F2' }) }
+}
+
+function notesIn(tokens: readonly Token[]): NoteRecord[] {
+  const notes: NoteRecord[] = []
+  for (const token of tokens) {
+    if (token.type === 'footnote_open') notes.push({ id: noteId(token), text: '' })
+    else if (token.type === 'inline' && notes.length > 0) {
+      const text = inlineRuns(token.children!)
+        .map(part => part.text)
+        .join('')
+      notes.at(-1)!.text += (notes.at(-1)!.text && '\n') + text
+    }
+  }
+  return notes
+}
+
+/** Tags within a text are read like those of a paragraph, and other markup in it is no Markdown. */
+function htmlRuns(markdown: MarkdownIt, html: string): Inline[] {
+  const parts = html.replace(/<!--[^]*?-->|<(script|style)[^]*?<\/\1>/gi, '').split(/(<[^>]*>)/)
+  const tokens = parts.flatMap(part => {
+    if (!part) return []
+    const isTag = part.startsWith('<')
+    const token = new MarkdownItParser.Token(isTag ? 'html_inline' : 'text', '', 0)
+    token.content = isTag ? part : markdown.utils.unescapeAll(part.replaceAll('\\', '\\\\').replace(/\s+/g, ' '))
+    return [token]
+  })
+  return inlineRuns(tokens)
+}

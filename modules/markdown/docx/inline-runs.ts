@@ -1,0 +1,99 @@
+// The inline content of a Markdown text as runs of a Word document. Pictures stand between them, in paragraphs of their own.
+
+import type { Token } from 'markdown-it'
+import temml from 'temml'
+import type { DocRun } from '../../../main/docx'
+import { mathMLToOmml } from '../../../main/office-graphics/math'
+
+export type Inline = DocRun | { picture: string; text: string }
+
+type Format = Pick<
+  DocRun,
+  'bold' | 'italic' | 'strike' | 'underline' | 'vertAlign' | 'highlight' | 'font' | 'fontAscii' | 'shading' | 'link'
+>
+
+export const CODE_FORMAT: Format = { font: 'Consolas', fontAscii: 'Consolas' }
+
+/** What tags mean, whether they were written as such or as marks. */
+const FORMATS: Readonly<Record<string, Format>> = {
+  strong: { bold: true },
+  b: { bold: true },
+  em: { italic: true },
+  i: { italic: true },
+  s: { strike: true },
+  del: { strike: true },
+  u: { underline: true },
+  ins: { underline: true },
+  sup: { vertAlign: 'superscript' },
+  sub: { vertAlign: 'subscript' },
+  mark: { highlight: 'yellow' },
+  code: CODE_FORMAT,
+  kbd: CODE_FORMAT,
+}
+const TAG = /^<(\/?)([a-z][a-z\d]*)/i
+const OUTSIDE = /^(?:https?|mailto):/i
+
+export function inlineRuns(tokens: readonly Token[], base: Format = {}): Inline[] {
+  const runs: Inline[] = []
+  /** The formats that hold, by the tags that began them. */
+  const open: { tag: string; format: Format }[] = []
+  const format = (): Format => Object.assign({}, base, ...open.map(entry => entry.format)) as Format
+  const begin = (tag: string, own: Format | undefined): void => {
+    if (own) open.push({ tag, format: own })
+  }
+  const end = (tag: string): void => {
+    const index = open.findLastIndex(entry => entry.tag === tag)
+    if (index >= 0) open.splice(index, 1)
+  }
+
+  for (const token of tokens) {
+    const { type, tag, content, nesting } = token
+    if (type === 'text') runs.push({ text: content, ...format() })
+    else if (type === 'code_inline') runs.push({ text: content, ...format(), ...CODE_FORMAT })
+    else if (type === 'softbreak') runs.push({ text: ' ', ...format() })
+    else if (type === 'hardbreak') runs.push({ text: '\n', ...format() })
+    else if (type === 'image') runs.push({ picture: String(token.attrGet('src')), text: content })
+    else if (type === 'formula') runs.push(formulaRun(content, token.markup === '$$'))
+    else if (type === 'footnote_ref') runs.push({ text: '', noteRef: { kind: 'footnote', id: noteId(token) } })
+    else if (type === 'html_inline') readTag(content)
+    else if (nesting === 1) begin(tag, tag === 'a' ? linkTo(token.attrGet('href')) : FORMATS[tag])
+    else if (nesting === -1) end(tag)
+  }
+  return runs
+
+  function readTag(html: string): void {
+    const [, slash, name = ''] = TAG.exec(html) ?? []
+    const tag = name.toLowerCase()
+    if (slash) end(tag)
+    else if (tag === 'br') runs.push({ text: '\n' })
+    else if (tag === 'img') runs.push({ picture: attributeOf(html, 'src'), text: attributeOf(html, 'alt') })
+    else if (tag === 'input') runs.push({ text: /\schecked/i.test(html) ? '☑' : '☐' })
+    else begin(tag, tag === 'a' ? linkTo(attributeOf(html, 'href')) : FORMATS[tag])
+  }
+}
+
+/** Notes are numbered from 1 on; lower numbers are those of the separators. */
+export function noteId({ meta }: Token): string {
+  return String((meta as { id: number }).id + 1)
+}
+
+/** As it is written when it cannot be typeset. */
+export function formulaRun(tex: string, displayMode: boolean): DocRun {
+  try {
+    const omml = mathMLToOmml(temml.renderToString(tex, { displayMode, throwOnError: true }))
+    return { text: '', math: { omml: displayMode ? `<m:oMathPara>${omml}</m:oMathPara>` : omml } }
+  } catch {
+    return { text: tex, ...CODE_FORMAT }
+  }
+}
+
+/** Other files have other names and places in the new document. */
+function linkTo(address: string | number | null): Format | undefined {
+  const href = String(address)
+  return OUTSIDE.test(href) ? { link: { href } } : undefined
+}
+
+function attributeOf(tag: string, name: string): string {
+  const [, double, single, bare] = new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s>]+))`, 'i').exec(tag) ?? []
+  return (double ?? single ?? bare ?? '').replaceAll('&amp;', '&')
+}

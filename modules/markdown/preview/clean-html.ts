@@ -1,0 +1,54 @@
+// HTML from a text of any origin becomes page elements that run nothing and load nothing but the document's own pictures.
+
+import DOMPurify, { type Config } from 'dompurify'
+
+export interface CleanOptions {
+  /** The address at which a picture can be shown; nothing for those from outside. */
+  addressOf: (source: string) => string | undefined
+}
+
+const OUTSIDE = /^(?:https?|mailto):/i
+
+const CONFIG = {
+  RETURN_DOM_FRAGMENT: true,
+  USE_PROFILES: { html: true, mathMl: true, svg: true },
+  // Names in the text must not stand for things of the page; links to them are followed by `targetOf`.
+  SANITIZE_NAMED_PROPS: true,
+  ALLOW_DATA_ATTR: false,
+  FORBID_TAGS: ['style', 'form', 'button', 'select', 'textarea', 'dialog', 'audio', 'video', 'source', 'track'],
+  FORBID_ATTR: ['srcset', 'autofocus', 'contenteditable', 'popover', 'tabindex', 'accesskey', 'background'],
+} satisfies Config
+
+export type CleanHtml = (html: string) => DocumentFragment
+
+export function createCleaner({ addressOf }: CleanOptions): CleanHtml {
+  const purifier = DOMPurify(window)
+  purifier.addHook('afterSanitizeAttributes', element => {
+    if (element instanceof HTMLImageElement) showOwnPicture(element, addressOf)
+    else if (element instanceof HTMLInputElement) lockBox(element)
+    else if (element instanceof HTMLAnchorElement && OUTSIDE.test(element.getAttribute('href') ?? '')) element.target = '_blank'
+  })
+  return html => purifier.sanitize(html, CONFIG)!
+}
+
+/** The element that has the name in the text. */
+export function targetOf(name: string, root: ParentNode): Element | null {
+  return root.querySelector(`[id="${CSS.escape(`user-content-${name}`)}"]`)
+}
+
+function showOwnPicture(image: HTMLImageElement, addressOf: CleanOptions['addressOf']): void {
+  const source = image.getAttribute('src') ?? ''
+  const address = addressOf(source)
+  image.removeAttribute('src')
+  if (address !== undefined) image.src = address
+  else if (source) {
+    image.classList.add('outside')
+    image.title ||= source
+  }
+}
+
+/** Boxes show the state of a task; other fields have no meaning here. */
+function lockBox(input: HTMLInputElement): void {
+  if (input.type === 'checkbox') input.disabled = true
+  else input.remove()
+}

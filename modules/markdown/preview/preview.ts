@@ -1,0 +1,243 @@
+// The rendered text as page elements. Blocks stand in sections that the browser lays out, and that are filled, only when they come
+// near the screen: so a book takes no longer than a page.
+
+import type { Block } from '../rendering/blocks'
+import type { BlockChange } from '../rendering/rendered-document'
+import type { CleanHtml } from './clean-html'
+
+interface Section {
+  element: HTMLElement
+  blocks: Block[]
+  isFilled: boolean
+}
+
+const SECTION_BLOCKS = 16
+const MAX_SECTION_BLOCKS = 64
+/** How far from the screen sections are filled. */
+const NEAR = '1500px'
+/** Until a section has been laid out. */
+const LINE_HEIGHT_PX = 24
+/** A block that takes longer to clean than the user may wait is shown as text, and only its beginning. */
+const MAX_BLOCK_LENGTH = 1_000_000
+const TEXT_LENGTH = 50_000
+
+export class Preview {
+  private sections: Section[] = []
+  private readonly observer: IntersectionObserver
+
+  /** `scroller` has a single child, into which the text goes. */
+  constructor(
+    private readonly scroller: HTMLElement,
+    private readonly clean: CleanHtml,
+  ) {
+    this.observer = new IntersectionObserver(entries => this.fillNear(entries), { root: scroller, rootMargin: NEAR })
+  }
+
+  private get content(): Element {
+    return this.scroller.firstElementChild!
+  }
+
+  clear(): void {
+    this.observer.disconnect()
+    this.sections = []
+    this.content.replaceChildren()
+  }
+
+  /** Blocks that stay keep their elements. */
+  update({ from, remove, blocks }: BlockChange): void {
+    if (this.sections.length === 0) this.addSections(0, [])
+    const { index, at } = this.placeOf(from)
+    const pictures = this.remove(index, at, remove)
+    const section = this.sections[index]!
+    if (section.blocks.length + blocks.length > MAX_SECTION_BLOCKS) {
+      const tail = section.blocks.slice(at)
+      this.spliceSection(section, at, tail.length, [])
+      this.addSections(index + 1, [...blocks, ...tail])
+    } else this.spliceSection(section, at, 0, blocks)
+    for (const empty of this.sections.filter(({ blocks: left }, other) => left.length === 0 && other > 0)) this.drop(empty)
+    this.keepPictures(pictures)
+  }
+
+  /** All pictures are asked for again: the document has moved, or the file of one is another now. */
+  refill(): void {
+    for (const section of this.sections.filter(({ isFilled }) => isFilled)) this.fill(section)
+  }
+
+  /** The line of the source at the top of the screen, counted from 0, with its fraction. */
+  lineAtTop(): number {
+    const { top } = this.scroller.getBoundingClientRect()
+    const isBelow = (element: Element): boolean => element.getBoundingClientRect().bottom > top
+    let line = 0
+    for (const section of this.sections) {
+      if (isBelow(section.element)) {
+        const { start, lines, element } = this.blockAt(section, isBelow) ?? {
+          start: 0,
+          lines: linesOf(section.blocks),
+          element: section.element,
+        }
+        const box = element.getBoundingClientRect()
+        return line + start + lines * Math.min(1, Math.max(0, (top - box.top) / Math.max(1, box.height)))
+      }
+      line += linesOf(section.blocks)
+    }
+    return line
+  }
+
+  scrollToLine(line: number): void {
+    let start = 0
+    for (const section of this.sections) {
+      const lines = linesOf(section.blocks)
+      if (start + lines > line) {
+        let blockStart = start
+        const found = this.blockAt(section, (_, block) => {
+          if (blockStart + block.lines > line) return true
+          blockStart += block.lines
+          return false
+        })
+        const { element, lines: inside } = found ?? { element: section.element, lines }
+        const box = element.getBoundingClientRect()
+        const part = (line - blockStart) / Math.max(1, inside)
+        this.scroller.scrollTop += box.top + box.height * part - this.scroller.getBoundingClientRect().top
+        return
+      }
+      start += lines
+    }
+    this.scroller.scrollTop = this.scroller.scrollHeight
+  }
+
+  /** Fills sections until one holds the element: far ones are empty. */
+  find(holds: (html: string) => boolean, findIn: (root: ParentNode) => Element | null): Element | null {
+    for (const section of this.sections) {
+      if (!section.blocks.some(({ html }) => holds(html))) continue
+      if (!section.isFilled) this.fill(section)
+      const found = findIn(section.element)
+      if (found) return found
+    }
+    return null
+  }
+
+  /** The whole text, for print. The page stays usable meanwhile. */
+  async allHtml(): Promise<string> {
+    const parts: string[] = []
+    const holder = document.createElement('div')
+    let rested = performance.now()
+    for (const { html } of this.sections.flatMap(({ blocks }) => blocks)) {
+      holder.replaceChildren(this.clean(html))
+      parts.push(holder.innerHTML)
+      if (performance.now() - rested < 30) continue
+      await new Promise(resolve => setTimeout(resolve))
+      rested = performance.now()
+    }
+    return parts.join('\n')
+  }
+
+  private placeOf(from: number): { index: number; at: number } {
+    let at = from
+    let index = 0
+    while (index < this.sections.length - 1 && at > this.sections[index]!.blocks.length) at -= this.sections[index++]!.blocks.length
+    return { index, at }
+  }
+
+  /** Answers the pictures that were shown. */
+  private remove(index: number, at: number, count: number): HTMLImageElement[] {
+    const pictures: HTMLImageElement[] = []
+    let left = count
+    let from = at
+    for (let next = index; left > 0 && next < this.sections.length; next++) {
+      const section = this.sections[next]!
+      const here = Math.min(left, section.blocks.length - from)
+      if (section.isFilled) {
+        for (const child of [...section.element.children].slice(from, from + here)) pictures.push(...child.querySelectorAll('img'))
+      }
+      this.spliceSection(section, from, here, [])
+      left -= here
+      from = 0
+    }
+    return pictures
+  }
+
+  private spliceSection(section: Section, at: number, remove: number, blocks: readonly Block[]): void {
+    section.blocks.splice(at, remove, ...blocks)
+    if (!section.isFilled) return guessHeight(section)
+    const { children } = section.element
+    for (let count = 0; count < remove; count++) children[at]!.remove()
+    const before = children[at] ?? null
+    for (const block of blocks) section.element.insertBefore(this.elementOf(block), before)
+  }
+
+  private addSections(index: number, blocks: readonly Block[]): void {
+    const added: Section[] = []
+    for (let from = 0; from < Math.max(1, blocks.length); from += SECTION_BLOCKS) {
+      const section: Section = {
+        element: document.createElement('section'),
+        blocks: blocks.slice(from, from + SECTION_BLOCKS),
+        isFilled: false,
+      }
+      guessHeight(section)
+      added.push(section)
+    }
+    const next = this.sections[index]?.element ?? null
+    const fragment = document.createDocumentFragment()
+    fragment.append(...added.map(({ element }) => element))
+    this.content.insertBefore(fragment, next)
+    this.sections = [...this.sections.slice(0, index), ...added, ...this.sections.slice(index)]
+    for (const { element } of added) this.observer.observe(element)
+  }
+
+  private drop(section: Section): void {
+    this.observer.unobserve(section.element)
+    section.element.remove()
+    this.sections.splice(this.sections.indexOf(section), 1)
+  }
+
+  private fillNear(entries: readonly IntersectionObserverEntry[]): void {
+    const near = new Set(entries.filter(({ isIntersecting }) => isIntersecting).map(({ target }) => target))
+    for (const section of this.sections) if (near.has(section.element) && !section.isFilled) this.fill(section)
+  }
+
+  private fill(section: Section): void {
+    section.isFilled = true
+    section.element.replaceChildren(...section.blocks.map(block => this.elementOf(block)))
+  }
+
+  private elementOf({ html }: Block): HTMLElement {
+    const element = document.createElement('div')
+    if (html.length <= MAX_BLOCK_LENGTH) element.append(this.clean(html))
+    else element.append(Object.assign(document.createElement('pre'), { textContent: `${html.slice(0, TEXT_LENGTH)}…` }))
+    return element
+  }
+
+  /** Typing beside a picture must not load it again. */
+  private keepPictures(pictures: readonly HTMLImageElement[]): void {
+    if (pictures.length === 0) return
+    const old = new Map(pictures.map(picture => [picture.src, picture]))
+    for (const picture of this.content.querySelectorAll('img')) {
+      const shown = picture.complete && picture.naturalWidth > 0 ? undefined : old.get(picture.src)
+      if (!shown || !picture.src || shown.isConnected) continue
+      for (const { name, value } of picture.attributes) shown.setAttribute(name, value)
+      picture.replaceWith(shown)
+    }
+  }
+
+  private blockAt(
+    section: Section,
+    isIt: (element: HTMLElement, block: Block) => boolean,
+  ): { start: number; lines: number; element: HTMLElement } | undefined {
+    if (!section.isFilled) return undefined
+    let start = 0
+    for (const [index, block] of section.blocks.entries()) {
+      const element = section.element.children[index] as HTMLElement
+      if (isIt(element, block)) return { start, lines: block.lines, element }
+      start += block.lines
+    }
+    return undefined
+  }
+}
+
+function guessHeight({ element, blocks }: Section): void {
+  element.style.setProperty('contain-intrinsic-block-size', `auto ${linesOf(blocks) * LINE_HEIGHT_PX}px`)
+}
+
+function linesOf(blocks: readonly Block[]): number {
+  return blocks.reduce((sum, { lines }) => sum + lines, 0)
+}

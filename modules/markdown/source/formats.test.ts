@@ -1,0 +1,42 @@
+import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state'
+import { expect, test } from 'vitest'
+import { insertBlock, insertLink, setHeading, toggleLines, toggleMark } from './formats'
+
+/** "«" and "»" stand around the selection, "|" at a cursor. */
+function run(command: StateCommand, marked: string): string {
+  const from = marked.search(/[«|]/)
+  const to = marked.includes('»') ? marked.indexOf('»') - 1 : from
+  let state = EditorState.create({ doc: marked.replace(/[«»|]/g, ''), selection: EditorSelection.range(from, to) })
+  command({ state, dispatch: transaction => void (state = transaction.state) })
+  const { from: start, to: end } = state.selection.main
+  const text = state.doc.toString()
+  return start === end
+    ? `${text.slice(0, start)}|${text.slice(start)}`
+    : `${text.slice(0, start)}«${text.slice(start, end)}»${text.slice(end)}`
+}
+
+test('commands write their marks, and take them back when they are given again', () => {
+  for (const [command, before, after] of [
+    [toggleMark('**'), 'a «b» c', 'a **«b»** c'],
+    [toggleMark('**'), 'a **«b»** c', 'a «b» c'],
+    [toggleMark('*'), '**«b»**', '***«b»***'],
+    [toggleMark('*'), '***«b»***', '**«b»**'],
+    [toggleMark('`'), 'some wo|rd', 'some `wo|rd`'],
+    [toggleMark('~~'), '|', '~~|~~'],
+    [setHeading(2), '# ti|tle', '## ti|tle'],
+    [setHeading(0), '## ti|tle', 'ti|tle'],
+    [toggleLines('bullet'), '|', '- |'],
+    [toggleLines('number'), '«- a\n\n- b»', '«1. a\n\n2. b»'],
+    [toggleLines('task'), '- a|', '- [ ] a|'],
+    [toggleLines('bullet'), '- [ ] a|', '- a|'],
+    [toggleLines('bullet'), '  - a|', '  a|'],
+    [toggleLines('quote'), '> a|', 'a|'],
+    [toggleLines('quote'), '- a|', '> - a|'],
+    [insertLink('text'), 'see «this»', 'see [this](«https://»)'],
+    [insertLink('text'), '«https://x.example»', '[«text»](https://x.example)'],
+    [insertLink('text'), '|', '[«text»](https://)'],
+    [insertBlock('```\n\0{}\0\n```'), 'a\n«b»', 'a\n\n```\n«b»\n```\n'],
+    [insertBlock('---'), 'a|b', 'a\n\n---\n\n|b'],
+  ] as const)
+    expect(run(command, before), before).toBe(after)
+})

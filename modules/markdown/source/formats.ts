@@ -1,0 +1,160 @@
+// What the toolbar and the keys write into the text. Every command takes back what it has written when it is given again.
+
+import { EditorSelection, type ChangeSpec, type EditorState, type Line, type StateCommand, type TransactionSpec } from '@codemirror/state'
+
+export type InlineMark = '**' | '*' | '~~' | '`'
+export type LineKind = 'bullet' | 'number' | 'task' | 'quote'
+
+/** Marks the selected text, or the word at the cursor. */
+export function toggleMark(mark: InlineMark): StateCommand {
+  return ({ state, dispatch }) => {
+    dispatch(
+      state.update(
+        state.changeByRange(range => {
+          const { from, to } = range.empty ? (state.wordAt(range.head) ?? range) : range
+          const around = marksAround(state, from, to, mark[0]!)
+          const size = mark.length
+          if (isMarked(mark, around)) {
+            return {
+              changes: [
+                { from: from - size, to: from },
+                { from: to, to: to + size },
+              ],
+              range: EditorSelection.range(range.anchor - size, range.head - size),
+            }
+          }
+          return {
+            changes: [
+              { from, insert: mark },
+              { from: to, insert: mark },
+            ],
+            range: EditorSelection.range(range.anchor + size, range.head + size),
+          }
+        }),
+        { userEvent: 'input.format', scrollIntoView: true },
+      ),
+    )
+    return true
+  }
+}
+
+/** Level 0 makes plain text of a heading. */
+export function setHeading(level: number): StateCommand {
+  return editLines((line, changes) => {
+    const [old] = /^#{1,6}\s+|^/.exec(line.text)!
+    changes.push({ from: line.from, to: line.from + old.length, insert: level === 0 ? '' : `${'#'.repeat(level)} ` })
+  })
+}
+
+const LINE_MARKS: Record<LineKind, { pattern: RegExp; mark: (number: number) => string }> = {
+  bullet: { pattern: /^[-*+]\s+(?!\[[ xX]\]\s)/, mark: () => '- ' },
+  number: { pattern: /^\d+[.)]\s+/, mark: number => `${number}. ` },
+  task: { pattern: /^[-*+]\s+\[[ xX]\]\s+/, mark: () => '- [ ] ' },
+  quote: { pattern: /^>\s?/, mark: () => '> ' },
+}
+const ANY_LIST = /^(?:[-*+]|\d+[.)])\s+(?:\[[ xX]\]\s+)?/
+
+/** Makes the selected lines a list or a quote; when all are one already, plain text. */
+export function toggleLines(kind: LineKind): StateCommand {
+  return ({ state, dispatch }) => {
+    const { pattern, mark } = LINE_MARKS[kind]
+    const lines = selectedLines(state)
+    const written = lines.filter(({ text }) => lines.length === 1 || text.trim() !== '')
+    const isOn = written.length > 0 && written.every(({ text }) => pattern.test(text.trimStart()))
+    const changes = written.map((line, index) => {
+      const from = line.from + line.text.length - line.text.trimStart().length
+      const old = kind === 'quote' ? (isOn ? pattern : undefined) : ANY_LIST
+      const length = old?.exec(line.text.trimStart())?.[0].length ?? 0
+      return { from, to: from + length, insert: isOn ? '' : mark(index + 1) }
+    })
+    dispatch(state.update(withChanges(state, changes)))
+    return true
+  }
+}
+
+/** "[text](address)", with the part selected that the user has to write. */
+export function insertLink(placeholder: string): StateCommand {
+  return ({ state, dispatch }) => {
+    const { from, to } = state.selection.main
+    const selected = state.sliceDoc(from, to)
+    const isAddress = /^(?:https?:\/\/|mailto:)\S+$/.test(selected)
+    const text = isAddress || !selected ? placeholder : selected
+    const address = isAddress ? selected : 'https://'
+    const start = isAddress || !selected ? from + 1 : from + text.length + 3
+    const end = isAddress || !selected ? start + text.length : start + address.length
+    dispatch(
+      state.update({
+        changes: { from, to, insert: `[${text}](${address})` },
+        selection: { anchor: start, head: end },
+        userEvent: 'input.format',
+        scrollIntoView: true,
+      }),
+    )
+    return true
+  }
+}
+
+/** Lines of their own, with empty ones around. In `text` what stands between two "\0" gets selected, and `{}` is the old selection. */
+export function insertBlock(text: string): StateCommand {
+  return ({ state, dispatch }) => {
+    const { from, to } = state.selection.main
+    const line = state.doc.lineAt(from)
+    const before = state.sliceDoc(line.from, from).trim() === '' ? (emptyBefore(state, line) ? '' : '\n') : '\n\n'
+    const after = state.sliceDoc(to, state.doc.lineAt(to).to).trim() === '' ? '\n' : '\n\n'
+    const written = before + text.replace('{}', () => state.sliceDoc(from, to)) + after
+    const [head = '', inner = '', tail = ''] = written.split('\0')
+    const anchor = from + head.length
+    dispatch(
+      state.update({
+        changes: { from, to, insert: head + inner + tail },
+        selection: { anchor, head: anchor + inner.length },
+        userEvent: 'input.format',
+        scrollIntoView: true,
+      }),
+    )
+    return true
+  }
+}
+
+function emptyBefore(state: EditorState, line: Line): boolean {
+  return line.number === 1 || state.doc.line(line.number - 1).text.trim() === ''
+}
+
+/** How many of the marks stand on both sides. */
+function marksAround(state: EditorState, from: number, to: number, sign: string): number {
+  let count = 0
+  while (count < 3 && state.sliceDoc(from - count - 1, from - count) === sign && state.sliceDoc(to + count, to + count + 1) === sign)
+    count++
+  return count
+}
+
+/** Three stars are a bold text that is italic too. */
+function isMarked(mark: InlineMark, around: number): boolean {
+  return mark === '*' ? around % 2 === 1 : around >= mark.length
+}
+
+function selectedLines(state: EditorState): Line[] {
+  const lines = new Map<number, Line>()
+  for (const { from, to } of state.selection.ranges) {
+    for (let line = state.doc.lineAt(from); ; line = state.doc.line(line.number + 1)) {
+      lines.set(line.number, line)
+      if (line.to >= to || line.number === state.doc.lines) break
+    }
+  }
+  return [...lines.values()]
+}
+
+function editLines(edit: (line: Line, changes: ChangeSpec[]) => void): StateCommand {
+  return ({ state, dispatch }) => {
+    const changes: ChangeSpec[] = []
+    for (const line of selectedLines(state)) edit(line, changes)
+    dispatch(state.update(withChanges(state, changes)))
+    return true
+  }
+}
+
+/** The cursor stays behind a mark that is written in front of it. */
+function withChanges(state: EditorState, changes: ChangeSpec[]): TransactionSpec {
+  const set = state.changes(changes)
+  return { changes: set, selection: state.selection.map(set, 1), userEvent: 'input.format', scrollIntoView: true }
+}

@@ -1,0 +1,127 @@
+// The editor of the source text.
+
+import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
+import { markdown, markdownLanguage } from '@codemirror/lang-markdown'
+import { HighlightStyle, syntaxHighlighting } from '@codemirror/language'
+import { closeSearchPanel, findNext, findPrevious, openSearchPanel, search, type SearchQuery } from '@codemirror/search'
+import { EditorState, Transaction, type Extension } from '@codemirror/state'
+import { EditorView, drawSelection, dropCursor, keymap, type Panel, type ViewUpdate } from '@codemirror/view'
+import { tags } from '@lezer/highlight'
+import { insertLink, toggleMark } from './formats'
+
+export interface SourceEditorOptions {
+  parent: HTMLElement
+  /** For assistive technology. */
+  label: string
+  linkText: () => string
+  updated: (update: ViewUpdate) => void
+  /** True when the files are taken: those of pictures. */
+  takeFiles: (files: readonly File[], view: EditorView) => boolean
+  findBarChanged: (isOpen: boolean) => void
+}
+
+/** Colouring a longer text would cost more than the rest of a key. */
+const MAX_COLOURED = 2_000_000
+const UNDO_DEPTH = 1000
+
+const COLOURS = HighlightStyle.define([
+  { tag: tags.heading, color: 'var(--color-accent)', fontWeight: 'var(--weight-strong)' },
+  { tag: tags.strong, fontWeight: '700' },
+  { tag: tags.emphasis, fontStyle: 'italic' },
+  { tag: tags.strikethrough, textDecoration: 'line-through' },
+  { tag: [tags.link, tags.url], color: 'var(--color-accent)' },
+  { tag: tags.monospace, fontFamily: 'var(--font-code)' },
+  { tag: [tags.quote, tags.processingInstruction, tags.meta, tags.comment], color: 'var(--color-muted)' },
+])
+
+const LOOK = EditorView.theme({
+  '&': { height: '100%', fontSize: 'var(--text-large)', backgroundColor: 'var(--color-surface)' },
+  '&.cm-focused': { outline: 'none' },
+  '.cm-scroller': { fontFamily: 'var(--font-code)', lineHeight: '1.6' },
+  '.cm-content': { padding: 'var(--space-4) var(--space-5) 40vh', caretColor: 'var(--color-text)' },
+  // Each line runs in the direction of its own script.
+  '.cm-line': { padding: '0', unicodeBidi: 'plaintext', textAlign: 'start' },
+  '.cm-cursor, .cm-dropCursor': { borderInlineStartColor: 'var(--color-text)' },
+  '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground': {
+    background: 'light-dark(#bfd6f5, #34567f)',
+  },
+  '.cm-panels': { display: 'none' },
+  '.cm-searchMatch': { backgroundColor: 'light-dark(#ffe9a8, #5a4a12)' },
+  '.cm-searchMatch.cm-searchMatch-selected': { backgroundColor: 'light-dark(#ffc94d, #8a6d10)' },
+})
+
+export function createSourceEditor(options: SourceEditorOptions): EditorView {
+  return new EditorView({ parent: options.parent, state: newState('', options) })
+}
+
+/** Begins a new history: the text of a file cannot be undone. */
+export function showText(view: EditorView, text: string, options: SourceEditorOptions): void {
+  view.setState(newState(text, options))
+}
+
+/** A change that the user did not make, and so does not undo. */
+export const NOT_UNDONE = Transaction.addToHistory.of(false)
+
+function newState(text: string, options: SourceEditorOptions): EditorState {
+  return EditorState.create({ doc: text, extensions: extensions(text, options) })
+}
+
+function extensions(text: string, options: SourceEditorOptions): Extension {
+  const nonce = document.querySelector<HTMLMetaElement>('meta[property="csp-nonce"]')?.nonce
+  return [
+    nonce ? EditorView.cspNonce.of(nonce) : [],
+    text.length <= MAX_COLOURED ? [markdown({ base: markdownLanguage }), syntaxHighlighting(COLOURS)] : [],
+    history({ minDepth: UNDO_DEPTH }),
+    drawSelection(),
+    dropCursor(),
+    EditorView.lineWrapping,
+    EditorView.contentAttributes.of({ 'aria-label': options.label, spellcheck: 'true' }),
+    search({ createPanel: () => findPanel(options) }),
+    keymap.of([
+      { key: 'Mod-b', run: toggleMark('**') },
+      { key: 'Mod-i', run: toggleMark('*') },
+      { key: 'Mod-k', run: target => insertLink(options.linkText())(target) },
+      { key: 'Mod-f', run: openSearchPanel },
+      { key: 'F3', run: findNext, shift: findPrevious },
+      { key: 'Escape', run: closeSearchPanel },
+      ...defaultKeymap,
+      ...historyKeymap,
+      indentWithTab,
+    ]),
+    EditorView.updateListener.of(options.updated),
+    EditorView.domEventHandlers({
+      paste: ({ clipboardData }, view) => {
+        // Word processors send a picture of the text along with it.
+        if (!clipboardData || clipboardData.getData('text/plain')) return false
+        return options.takeFiles([...clipboardData.files], view)
+      },
+      drop: (event, view) => {
+        const files = [...(event.dataTransfer?.files ?? [])]
+        if (files.length === 0) return false
+        const position = view.posAtCoords({ x: event.clientX, y: event.clientY })
+        if (position !== null) view.dispatch({ selection: { anchor: position } })
+        return options.takeFiles(files, view)
+      },
+    }),
+    LOOK,
+  ]
+}
+
+/** Matches are marked while a panel is open. The page shows a bar of its own in its place. */
+function findPanel({ findBarChanged }: SourceEditorOptions): Panel {
+  return { dom: document.createElement('div'), mount: () => findBarChanged(true), destroy: () => findBarChanged(false) }
+}
+
+const MAX_COUNTED = 10_000
+
+export function countMatches(state: EditorState, query: SearchQuery): { current: number; total: number } {
+  const { from, to } = state.selection.main
+  const matches = { current: 0, total: 0 }
+  if (!query.valid) return matches
+  const cursor = query.getCursor(state)
+  for (let next = cursor.next(); !next.done && matches.total < MAX_COUNTED; next = cursor.next()) {
+    matches.total++
+    if (next.value.from === from && next.value.to === to) matches.current = matches.total
+  }
+  return matches
+}

@@ -1,0 +1,139 @@
+// The page of one Markdown document: its text and how that will look, side by side or one of them alone.
+
+import { SearchQuery, findNext, findPrevious, replaceAll, replaceNext, setSearchQuery } from '@codemirror/search'
+import type { Command } from '@codemirror/view'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore, type ReactNode } from 'react'
+import type { MarkdownApi } from '../../../bridge'
+import { useStrings } from '../../../page/strings'
+import { showMessage } from '../../../page/ui'
+import { FindBar, type FindQuery } from '../../shared'
+import { countMatches } from '../source/source-editor'
+import { MARKDOWN_STRINGS } from '../strings'
+import { Workbench, type WorkbenchState } from '../workbench'
+import { FormatBar, type ViewMode } from './FormatBar'
+
+export interface MarkdownPageProps {
+  api: MarkdownApi
+  /** Stands beside the document. */
+  side?: ReactNode
+}
+
+export function MarkdownPage({ api, side }: MarkdownPageProps) {
+  const t = useStrings(MARKDOWN_STRINGS)
+  const texts = useRef(t)
+  useLayoutEffect(() => void (texts.current = t), [t])
+  const source = useRef<HTMLDivElement>(null)
+  const preview = useRef<HTMLDivElement>(null)
+  const [workbench, setWorkbench] = useState<Workbench>()
+  const [mode, setMode] = useState<ViewMode>('both')
+
+  useEffect(() => {
+    const made = new Workbench({
+      api,
+      source: source.current!,
+      preview: preview.current!,
+      texts: () => texts.current,
+      showError: showMessage,
+    })
+    setWorkbench(made)
+    void made.open()
+    return () => made.close()
+  }, [api])
+
+  return (
+    <main className="markdown" data-view={mode}>
+      <FormatBar workbench={workbench} mode={mode} onMode={setMode} />
+      <div className="markdown-panes">
+        <div ref={source} className="markdown-source" />
+        <div ref={preview} className="markdown-preview" tabIndex={0} role="document" aria-label={t('previewView')}>
+          <article className="markdown-text" />
+        </div>
+        {workbench && <FindInText workbench={workbench} />}
+        {workbench && <PreviewNotice workbench={workbench} />}
+        {side && <aside className="markdown-side">{side}</aside>}
+      </div>
+      {workbench && <StatusBar workbench={workbench} />}
+    </main>
+  )
+}
+
+/** Each reader is drawn again only when its own part changes: a key in the text must not cost a toolbar. */
+export function useWorkbench<Value>(workbench: Workbench, read: (state: WorkbenchState) => Value): Value {
+  return useSyncExternalStore(
+    useCallback(listener => workbench.subscribe(listener), [workbench]),
+    () => read(workbench.state),
+  )
+}
+
+function StatusBar({ workbench }: { workbench: Workbench }) {
+  const t = useStrings(MARKDOWN_STRINGS)
+  const words = useWorkbench(workbench, state => state.words)
+  const characters = useWorkbench(workbench, state => state.characters)
+  const written = (count: number): string => count.toLocaleString(document.documentElement.lang)
+  return (
+    <footer className="markdown-status">
+      <span>{t('words', { count: written(words) })}</span>
+      <span>{t('characters', { count: written(characters) })}</span>
+    </footer>
+  )
+}
+
+function PreviewNotice({ workbench }: { workbench: Workbench }) {
+  const t = useStrings(MARKDOWN_STRINGS)
+  const isStuck = useWorkbench(workbench, state => state.isStuck)
+  return isStuck ? (
+    <p className="markdown-notice" role="status">
+      {t('previewStuck')}
+    </p>
+  ) : null
+}
+
+function FindInText({ workbench }: { workbench: Workbench }) {
+  const isFinding = useWorkbench(workbench, state => state.isFinding)
+  return isFinding ? <OpenFindBar workbench={workbench} /> : null
+}
+
+function OpenFindBar({ workbench }: { workbench: Workbench }) {
+  const { view } = workbench
+  const [matches, setMatches] = useState({ current: 0, total: 0 })
+  const query = useRef<FindQuery>({ text: '', matchCase: false, wholeWords: false })
+  /** Searches for the query, and then does what the user wants with the matches. */
+  const run = useCallback(
+    (command?: Command, replace = '') => {
+      const { text, matchCase, wholeWords } = query.current
+      const search = new SearchQuery({ search: text, caseSensitive: matchCase, wholeWord: wholeWords, literal: true, replace })
+      view.dispatch({ effects: setSearchQuery.of(search) })
+      command?.(view)
+      setMatches(countMatches(view.state, search))
+    },
+    [view],
+  )
+  const onQuery = useCallback(
+    (next: FindQuery) => {
+      query.current = next
+      run()
+    },
+    [run],
+  )
+  return (
+    <FindBar
+      initialText={selectedLine(workbench)}
+      matches={matches}
+      onQuery={onQuery}
+      onNext={() => run(findNext)}
+      onPrevious={() => run(findPrevious)}
+      onReplace={replacement => run(replaceNext, replacement)}
+      onReplaceAll={replacement => run(replaceAll, replacement)}
+      onClose={() => {
+        workbench.toggleFind()
+        view.focus()
+      }}
+    />
+  )
+}
+
+/** What is selected is what most want to look for. */
+function selectedLine({ view }: Workbench): string {
+  const { from, to } = view.state.selection.main
+  return to - from < 200 ? view.state.sliceDoc(from, to).split('\n')[0]! : ''
+}

@@ -1,0 +1,240 @@
+// The document at work: its source in the editor, its preview, and what becomes of both.
+
+import { closeSearchPanel, openSearchPanel } from '@codemirror/search'
+import type { StateCommand } from '@codemirror/state'
+import type { EditorView } from '@codemirror/view'
+import type { MarkdownApi } from '../../bridge'
+import { errorText } from '../../common'
+import type { ExportResult, MarkdownCommand } from '../../main/hosts/markdown/channels'
+import type { Texts } from '../../page/strings'
+import { createCleaner, targetOf } from './preview/clean-html'
+import { imageAddress } from './preview/image-address'
+import { Preview } from './preview/preview'
+import { Renderer } from './rendering/renderer'
+import { printablePages } from './saving/printable-pages'
+import { DocumentSession } from './saving/document-session'
+import { isPicture, pictureMarkup, readPicture } from './source/picture-files'
+import { createSourceEditor, showText, type SourceEditorOptions } from './source/source-editor'
+import type { MarkdownTextKey } from './strings'
+import { scrollInStep } from './view/scrolling'
+
+export interface WorkbenchOptions {
+  api: MarkdownApi
+  /** Receives the editor. */
+  source: HTMLElement
+  /** Has one child, which receives the text. */
+  preview: HTMLElement
+  texts: () => Texts<MarkdownTextKey>
+  showError: (message: string) => void
+}
+
+export interface WorkbenchState {
+  words: number
+  characters: number
+  isFinding: boolean
+  /** The text is too much for the renderer. */
+  isStuck: boolean
+}
+
+export class Workbench {
+  readonly view: EditorView
+  state: WorkbenchState = { words: 0, characters: 0, isFinding: false, isStuck: false }
+  private readonly listeners = new Set<() => void>()
+  private readonly renderer: Renderer
+  private readonly preview: Preview
+  private readonly session: DocumentSession
+  private readonly editorOptions: SourceEditorOptions
+  private readonly endings: (() => void)[]
+  /** Part of the pictures' addresses: a file may be another one under the same name. */
+  private pictureVersion = 0
+
+  constructor(private readonly options: WorkbenchOptions) {
+    const { api, source, preview, texts } = options
+    const addressOf = (image: string): string | undefined => {
+      const address = imageAddress(this.session.path, image)
+      return address?.startsWith('data:') ? address : address && `${address}?${this.pictureVersion}`
+    }
+    this.preview = new Preview(preview, createCleaner({ addressOf }))
+    this.renderer = new Renderer({
+      changed: (change, words) => {
+        this.preview.update(change)
+        this.setState({ words })
+      },
+      restarted: () => this.preview.clear(),
+      stuck: isStuck => this.setState({ isStuck }),
+    })
+    this.editorOptions = {
+      parent: source,
+      label: texts()('textView'),
+      linkText: () => texts()('linkText'),
+      updated: ({ docChanged, changes, state }) => {
+        if (!docChanged) return
+        this.renderer.change(changes, state.doc)
+        this.session.textChanged()
+        this.setState({ characters: state.doc.length })
+      },
+      takeFiles: files => this.takePictures(files),
+      findBarChanged: isFinding => this.setState({ isFinding }),
+    }
+    this.view = createSourceEditor(this.editorOptions)
+    this.session = new DocumentSession(api, this.view, {
+      pathChanged: () => this.showPicturesAgain(),
+      saveFailed: error => this.fail('saveFailed', error),
+    })
+    scrollInStep(this.view, this.preview, preview)
+    preview.addEventListener('click', event => this.followLink(event))
+    source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
+    this.endings = [
+      api.onCommand(command => void this.commands[command]()),
+      api.onRenamed(path => this.session.renamed(path)),
+      api.onAskCloseSave(() => void this.session.save('save').then(api.reportCloseSaved)),
+    ]
+  }
+
+  async open(): Promise<void> {
+    try {
+      const document = await this.options.api.getDocument()
+      if (document) {
+        showText(this.view, document.text, this.editorOptions)
+        this.session.opened(document.path, document.text, document.isUnsaved)
+      }
+      this.renderer.open(this.view.state.doc)
+      this.setState({ characters: this.view.state.doc.length })
+      this.view.focus()
+    } catch (error) {
+      this.fail('openFailed', errorText(error))
+    }
+  }
+
+  close(): void {
+    for (const end of this.endings) end()
+    this.renderer.close()
+    this.view.destroy()
+  }
+
+  subscribe(listener: () => void): () => void {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+
+  run(command: StateCommand): void {
+    command(this.view)
+    this.view.focus()
+  }
+
+  toggleFind(): void {
+    ;(this.state.isFinding ? closeSearchPanel : openSearchPanel)(this.view)
+  }
+
+  async pickPicture(): Promise<void> {
+    await this.insertPictures([() => this.options.api.pickImage()])
+  }
+
+  private readonly commands: Record<MarkdownCommand, () => Promise<unknown>> = {
+    save: () => this.session.save('save'),
+    'save-as': () => this.session.save('saveAs'),
+    'export-docx': () => this.exportDocx('save'),
+    'open-in-docs': () => this.exportDocx('openInDocs'),
+    'export-pdf': () => this.exportTo(async () => this.options.api.exportPdf(await this.pages())),
+    print: () => this.exportTo(async () => this.options.api.print(await this.pages())),
+  }
+
+  private async pages(): Promise<{ html: string; suggestedName: string }> {
+    const suggestedName = this.exportName()
+    return { html: await printablePages(suggestedName, await this.preview.allHtml()), suggestedName }
+  }
+
+  private exportDocx(mode: 'save' | 'openInDocs'): Promise<void> {
+    const { api } = this.options
+    return this.exportTo(async () => {
+      const { convertToDocx } = await import('./docx/convert')
+      const bytes = await convertToDocx(this.view.state.doc.toString(), source => api.readImage(source))
+      return api.exportDocx({ bytes, suggestedName: this.exportName(), mode })
+    })
+  }
+
+  private async exportTo(work: () => Promise<ExportResult>): Promise<void> {
+    try {
+      const result = await work()
+      if (!result.ok) this.fail('exportFailed', result.error)
+    } catch (error) {
+      this.fail('exportFailed', errorText(error))
+    }
+  }
+
+  /** That of the file, without its extension. */
+  private exportName(): string {
+    const name = this.session.path
+      ?.split(/[\\/]/)
+      .at(-1)!
+      .replace(/\.[^.]+$/, '')
+    return name || (this.session.suggestedName() ?? '')
+  }
+
+  private takePictures(files: readonly File[]): boolean {
+    const pictures = files.filter(isPicture)
+    if (pictures.length === 0) return false
+    void this.insertPictures(
+      pictures.map(file => async () => {
+        const { bytes, extension } = await readPicture(file)
+        return this.options.api.saveImage(bytes, extension)
+      }),
+    )
+    return true
+  }
+
+  /** Each becomes a file beside the document, and a line of the text names it. */
+  private async insertPictures(makeSources: readonly (() => Promise<string | null>)[]): Promise<void> {
+    try {
+      if (!(await this.session.hasFile(this.options.texts()('untitled')))) return
+      for (const makeSource of makeSources) {
+        const source = await makeSource()
+        if (source === null) continue
+        this.pictureVersion++
+        this.view.dispatch(this.view.state.replaceSelection(pictureMarkup(source)), { userEvent: 'input.paste', scrollIntoView: true })
+      }
+    } catch (error) {
+      this.fail('pictureFailed', errorText(error))
+    }
+    this.view.focus()
+  }
+
+  private showPicturesAgain(): void {
+    this.pictureVersion++
+    this.preview.refill()
+  }
+
+  private followLink(event: MouseEvent): void {
+    const link = (event.target as Element).closest('a')
+    const href = link?.getAttribute('href')
+    // Those that lead outside open a new window, which the program gives to the browser.
+    if (!href || link!.target === '_blank') return
+    event.preventDefault()
+    if (!href.startsWith('#')) return
+    const name = decodeURIComponent(href.slice(1))
+    this.preview
+      .find(
+        html => html.includes(name),
+        root => targetOf(name, root),
+      )
+      ?.scrollIntoView()
+  }
+
+  private fail(text: 'openFailed' | 'saveFailed' | 'exportFailed' | 'pictureFailed', error: string): void {
+    this.options.showError(this.options.texts()(text, { error }))
+  }
+
+  private setState(change: Partial<WorkbenchState>): void {
+    this.state = { ...this.state, ...change }
+    for (const listener of this.listeners) listener()
+  }
+}
+
+/** The editor would write the bytes of a dropped document into the text; around it they open in a tab. */
+function leaveDocumentsToPage(event: DragEvent, source: HTMLElement): void {
+  const { dataTransfer } = event
+  if (!dataTransfer || dataTransfer.files.length === 0 || [...dataTransfer.files].some(isPicture)) return
+  event.stopPropagation()
+  event.preventDefault()
+  source.parentElement!.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
+}

@@ -1,0 +1,94 @@
+// Find and replace, over the upper corner of a document. The editor around it does the work.
+
+import { ChevronDown, ChevronUp, X } from 'lucide-react'
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { useStrings } from '../../page/strings'
+import { Button, Checkbox, IconButton, TextField } from '../../page/ui'
+import { FIND_STRINGS } from './find-strings'
+import './find-bar.css'
+
+export interface FindQuery {
+  text: string
+  matchCase: boolean
+  wholeWords: boolean
+}
+
+export interface FoundMatches {
+  /** From 1 on; 0 while none is selected. */
+  current: number
+  total: number
+}
+
+export interface FindBarProps {
+  /** What is selected, and so most likely looked for. */
+  initialText: string
+  matches: FoundMatches
+  onQuery: (query: FindQuery) => void
+  onNext: () => void
+  onPrevious: () => void
+  onReplace: (replacement: string) => void
+  onReplaceAll: (replacement: string) => void
+  onClose: () => void
+}
+
+export function FindBar({ initialText, matches, onQuery, onNext, onPrevious, onReplace, onReplaceAll, onClose }: FindBarProps) {
+  const t = useStrings(FIND_STRINGS)
+  const field = useRef<HTMLInputElement>(null)
+  const [query, setQuery] = useState<FindQuery>({ text: initialText, matchCase: false, wholeWords: false })
+  const [replacement, setReplacement] = useState('')
+  const hasNone = matches.total === 0
+
+  useEffect(() => field.current!.select(), [])
+  useEffect(() => onQuery(query), [onQuery, query])
+
+  const onKeyDown = (event: KeyboardEvent): void => {
+    if (event.key === 'Escape') onClose()
+    else if (event.key !== 'Enter' || event.target !== field.current) return
+    else if (event.shiftKey) onPrevious()
+    else onNext()
+    event.preventDefault()
+  }
+  return (
+    <search className="find-bar" aria-label={t('find')} onKeyDown={onKeyDown}>
+      <div className="find-bar-row">
+        <TextField
+          ref={field}
+          aria-label={t('find')}
+          placeholder={t('find')}
+          value={query.text}
+          onChange={event => setQuery({ ...query, text: event.target.value })}
+        />
+        <output className="find-bar-count">
+          {query.text && (hasNone ? t('noMatches') : t('matches', { current: matches.current, total: matches.total }))}
+        </output>
+        <IconButton size="small" icon={<ChevronUp />} label={t('previousMatch')} disabled={hasNone} onClick={onPrevious} />
+        <IconButton size="small" icon={<ChevronDown />} label={t('nextMatch')} disabled={hasNone} onClick={onNext} />
+        <IconButton size="small" icon={<X />} label={t('close')} onClick={onClose} />
+      </div>
+      <div className="find-bar-row">
+        <TextField
+          aria-label={t('replaceWith')}
+          placeholder={t('replaceWith')}
+          value={replacement}
+          onChange={event => setReplacement(event.target.value)}
+        />
+        <Button size="small" disabled={hasNone} onClick={() => onReplace(replacement)}>
+          {t('replace')}
+        </Button>
+        <Button size="small" disabled={hasNone} onClick={() => onReplaceAll(replacement)}>
+          {t('replaceAll')}
+        </Button>
+      </div>
+      <div className="find-bar-row">
+        <label className="find-bar-option">
+          <Checkbox checked={query.matchCase} onChange={event => setQuery({ ...query, matchCase: event.target.checked })} />
+          {t('matchCase')}
+        </label>
+        <label className="find-bar-option">
+          <Checkbox checked={query.wholeWords} onChange={event => setQuery({ ...query, wholeWords: event.target.checked })} />
+          {t('wholeWords')}
+        </label>
+      </div>
+    </search>
+  )
+}

@@ -1,0 +1,35 @@
+// The specification's own examples, and texts that were made to keep a renderer busy.
+
+import { describe, expect, test } from 'vitest'
+import { createMarkdown } from '../../modules/markdown/rendering/markdown'
+import { corpusFiles, readCorpusFile } from './files'
+
+const markdown = createMarkdown()
+const read = (file: string): string => new TextDecoder().decode(readCorpusFile('markdown', file))
+
+describe('the examples of the specification render as it says', () => {
+  const EXAMPLE = /^`{32} example.*\n([^]*?)^\.\n([^]*?)^`{32}$/gm
+  for (const file of corpusFiles('markdown', /^commonmark-spec\.txt$/)) {
+    test(file, () => {
+      const examples = [...read(file).matchAll(EXAMPLE)].map(([, source, html]) => [source!, html!].map(part => part.replaceAll('→', '\t')))
+      expect(examples.length).toBeGreaterThan(600)
+      for (const [source, html] of examples) expect(plain(markdown.render(source!)), source).toBe(plain(html!))
+    })
+  }
+})
+
+/** Bare addresses are links here, void elements have no slash, and an empty quote has no line break. */
+function plain(html: string): string {
+  return html
+    .replaceAll(' />', '>')
+    .replaceAll('<blockquote></blockquote>', '<blockquote>\n</blockquote>')
+    .replace(/<a href="(?:https?:\/\/|mailto:)?([^"]*)">\1<\/a>/g, '$1')
+}
+
+describe('hostile texts are rendered in time', () => {
+  test.each(corpusFiles('markdown', /^broken\//))('%s', file => {
+    const started = performance.now()
+    markdown.render(read(file).repeat(50))
+    expect(performance.now() - started).toBeLessThan(5_000)
+  })
+})
