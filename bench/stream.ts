@@ -4,7 +4,7 @@
 import { once } from 'node:events'
 import { performance } from 'node:perf_hooks'
 import { Worker } from 'node:worker_threads'
-import { streamForProvider } from '../main/ai/protocols'
+import { streamForProvider } from '../main/ai'
 import { row } from '../tools/measure'
 
 const EVENTS = 100_000

@@ -1,1 +1,5 @@
 export { parseFileToText, type FileTextResult } from './attachments'
+export { createAiHost, type AiHost, type AiHostParts } from './host'
+export { streamForProvider } from './protocols'
+export { answerAiRequests } from './requests'
+export type { ServiceAccount } from './kestro-route'

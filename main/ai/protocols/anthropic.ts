@@ -2,6 +2,7 @@
 
 import { errorCode, errorText } from '../../../common'
 import type { AgentMessage, AiChatResult, AiToolCall, ProviderConfig } from '../channels'
+import { listOf, recordOf, textOf } from '../json-fields'
 import {
   addressBelow,
   askOnce,
@@ -14,7 +15,7 @@ import {
   type ReplyReader,
   type StreamWatchdog,
 } from '../transport'
-import { listOf, parseReply, recordOf, textOf, throwIfError, toolCall } from './wire'
+import { parseReply, throwIfError, toolCall } from './wire'
 
 const CHAT_MAX_TOKENS = 8192
 
@@ -43,7 +44,6 @@ export function chatAnthropic(
   const request = requestOf(baseUrl, config, { model: config.model, max_tokens: CHAT_MAX_TOKENS, system, messages })
   const answerOf = (reply: unknown) =>
     listOf(recordOf(reply).content)
-      .map(recordOf)
       .map(block => (block.type === 'text' ? textOf(block.text) : ''))
       .join('')
   return askOnce(request, watchdog, answerOf, 'Claude returned an empty response')
@@ -145,7 +145,7 @@ function anthropicReader({ onDelta, onToolCall, onStopReason }: AiStreamCallback
     readWhole(body) {
       const { error, content, stop_reason: reason } = recordOf(parseReply(body, 'Claude'))
       throwIfError(error, 'Claude error')
-      for (const { type, text, id, name, input } of listOf(content).map(recordOf)) {
+      for (const { type, text, id, name, input } of listOf(content)) {
         if (type === 'text') say(textOf(text))
         if (type === 'tool_use' && textOf(name))
           calls.push({ id: textOf(id) || crypto.randomUUID(), name: textOf(name), input: input ?? {} })

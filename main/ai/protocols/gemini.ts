@@ -1,6 +1,7 @@
 // The Google Gemini API.
 
 import type { AgentMessage, AiChatResult, ProviderConfig } from '../channels'
+import { listOf, recordOf, textOf } from '../json-fields'
 import {
   addressBelow,
   askOnce,
@@ -13,7 +14,7 @@ import {
   type ReplyReader,
   type StreamWatchdog,
 } from '../transport'
-import { listOf, parseReply, recordOf, textOf, throwIfError } from './wire'
+import { parseReply, throwIfError } from './wire'
 
 const TEMPERATURE = 0.3
 
@@ -126,5 +127,5 @@ function firstCandidate(event: unknown): Record<string, unknown> {
 }
 
 function partsOf(candidate: Record<string, unknown>): Record<string, unknown>[] {
-  return listOf(recordOf(candidate.content).parts).map(recordOf)
+  return listOf(recordOf(candidate.content).parts)
 }

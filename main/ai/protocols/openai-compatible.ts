@@ -1,6 +1,7 @@
 // The OpenAI chat completions format, which most providers speak, each with small differences.
 
 import type { AgentMessage, AiChatResult, AiToolCall, ProviderConfig } from '../channels'
+import { listOf, recordOf, textOf } from '../json-fields'
 import {
   addressBelow,
   askOnce,
@@ -13,7 +14,7 @@ import {
   type ReplyReader,
   type StreamWatchdog,
 } from '../transport'
-import { listOf, parseReply, recordOf, textOf, throwIfError, toolCall } from './wire'
+import { parseReply, throwIfError, toolCall } from './wire'
 
 export interface OpenAiOptions {
   omitTemperature?: boolean
@@ -166,7 +167,7 @@ function openAiReader({ onDelta, onReasoningDelta, onToolCall, onStopReason, onR
       const { reasoning_content: reasoning, reasoning: otherReasoning, content, tool_calls: calls } = recordOf(delta)
       think(textOf(reasoning ?? otherReasoning))
       say(textOf(content))
-      listOf(calls).forEach((call, position) => addPiece(open, recordOf(call), position))
+      listOf(calls).forEach((call, position) => addPiece(open, call, position))
       if (!textOf(finishReason)) return
       hasFinished = true
       if (finishReason === 'length') isCutOff = true
@@ -187,7 +188,7 @@ function openAiReader({ onDelta, onReasoningDelta, onToolCall, onStopReason, onR
       isCutOff = finishReason === 'length'
       think(textOf(reasoning))
       say(textOf(content))
-      listOf(calls).forEach((call, position) => addPiece(open, { ...recordOf(call), index: position }, position))
+      listOf(calls).forEach((call, position) => addPiece(open, { ...call, index: position }, position))
       reportCalls()
       if (!hasContent) throw new Error(`The model returned no content: ${httpBodyDetail(body)}`)
       if (isCutOff) onStopReason?.('max_tokens')

@@ -1,20 +1,9 @@
-// What comes from a provider has any form; these give its fields the form that is expected, or an empty one.
+// What the protocols read alike: whole replies, errors, and the tools that a model calls.
 
 import { CodedError } from '../../../common'
 import type { AiToolCall } from '../channels'
+import { recordOf, textOf } from '../json-fields'
 import { httpBodyDetail, parseToolInput } from '../transport'
-
-export function recordOf(value: unknown): Record<string, unknown> {
-  return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
-}
-
-export function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
-}
-
-export function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : ''
-}
 
 /** `name` is that of the protocol's answers, as in "Claude returned ...". */
 export function parseReply(body: string, name: string): unknown {

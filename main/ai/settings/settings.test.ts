@@ -63,9 +63,9 @@ const SETTINGS: AiSettings = {
 }
 
 test('keys are written only in a protected form, and read back', async () => {
-  const { secrets, dispose } = fakeRuntime()
-  dispose()
-  const store = new AiSettingsStore(folder, secrets)
+  const runtime = fakeRuntime()
+  runtime.dispose()
+  const store = new AiSettingsStore(folder, runtime.secrets)
   expect(await store.read()).toEqual({})
   await Promise.all([store.write({ ...SETTINGS, provider: 'xai' }), store.write(SETTINGS)])
   expect(await store.read()).toEqual(SETTINGS)

@@ -1,6 +1,7 @@
 // The body of a provider's reply: a text, or server-sent events. Of these each line that begins with "data:" is one event, and
 // nothing else counts.
 
+import { parseRecord } from '../json-fields'
 import { AiInterruptedError, isAiNetworkError } from './failures'
 
 /** A model's whole answer is far shorter; without a bound a hostile server could fill the memory with one line. */
@@ -8,8 +9,8 @@ const LONGEST_LINE = 64 * 1024 * 1024
 
 type Body = ReadableStream<Uint8Array>
 
-/** What lies beyond the limit is not read. */
-export async function readText(body: Body | null, mostBytes: number): Promise<string> {
+/** Reading ends with the piece that passes the limit, so a longer result tells that the body was too long. */
+export async function readBytes(body: Body | null, mostBytes: number): Promise<Buffer> {
   const pieces: Uint8Array[] = []
   let length = 0
   const isEnough = (piece: Uint8Array): boolean => {
@@ -18,10 +19,14 @@ export async function readText(body: Body | null, mostBytes: number): Promise<st
     return length > mostBytes
   }
   if (body) await readPieces(body, isEnough)
-  return Buffer.concat(pieces).toString('utf8')
+  return Buffer.concat(pieces)
 }
 
-/** Reports each event as soon as its line is complete, until the text "[DONE]"; one that is no record is passed over. */
+export async function readText(body: Body | null, mostBytes: number): Promise<string> {
+  return (await readBytes(body, mostBytes)).toString('utf8')
+}
+
+/** Reports each event as soon as its line is complete, until the text "[DONE]"; one that is no record is an empty one. */
 export async function readEvents(body: Body, onBytes: () => void, onEvent: (event: object) => void): Promise<void> {
   const decoder = new TextDecoder()
   let rest = ''
@@ -42,8 +47,7 @@ function isLast(line: string, onEvent: (event: object) => void): boolean {
   if (!line.startsWith('data:')) return false
   const payload = line.slice(5).trim()
   if (payload === '[DONE]') return true
-  const event = parseRecord(payload)
-  if (event) onEvent(event)
+  if (payload) onEvent(parseRecord(payload))
   return false
 }
 
@@ -63,15 +67,5 @@ async function readPieces(body: Body, isEnough: (piece: Uint8Array) => boolean):
   } finally {
     await reader.cancel().catch(() => undefined)
     reader.releaseLock()
-  }
-}
-
-function parseRecord(payload: string): object | undefined {
-  if (!payload) return undefined
-  try {
-    const value: unknown = JSON.parse(payload)
-    return typeof value === 'object' && value !== null ? value : undefined
-  } catch {
-    return undefined
   }
 }

@@ -1,0 +1,1 @@
+export { imageSearch, webSearch, type SearchServices } from './search'
