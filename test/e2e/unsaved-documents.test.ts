@@ -1,0 +1,59 @@
+// The program is killed: what was not saved comes back with its next start.
+
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { documentWith } from '../fakes/docs-desk'
+import { startProgram, type StartedProgram } from '../fakes/program'
+
+const userData = mkdtempSync(join(tmpdir(), 'unsaved-test-'))
+const path = join(userData, 'brief.docx')
+const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' }, arguments: [path] })
+let program: StartedProgram
+
+beforeAll(async () => {
+  buildIfStale()
+  writeFileSync(path, await documentWith('As it was saved'))
+  program = await start()
+}, 60_000)
+
+afterAll(async () => {
+  await program?.stop()
+  // The browser's last processes may still write for a moment.
+  await vi.waitFor(() => rmSync(userData, { recursive: true, force: true }), { timeout: 5_000 })
+})
+
+async function shows(pageNumber: number, text: string): Promise<Frame> {
+  const page = await program.page('docs', pageNumber)
+  await page.locator('[contenteditable=true]').filter({ hasText: text }).waitFor()
+  return page
+}
+
+/** As the page does every few seconds. */
+async function keep(page: Frame, file: string | null, text: string): Promise<void> {
+  const bytes = [...(await documentWith(text))]
+  const reply = await page.evaluate(([kept, where]) => globalThis.desktopApi.writeRecovery(where, new Uint8Array(kept)), [
+    bytes,
+    file,
+  ] as const)
+  expect(reply).toEqual({ ok: true })
+}
+
+test('a document with changes and a new one are offered and open as they were', async () => {
+  await keep(await shows(1, 'As it was saved'), path, 'Changed since')
+  await (await program.page('shell')).evaluate(() => globalThis.ruVadaze.newDoc())
+  await keep(await shows(2, ''), null, 'Never saved')
+  await program.stop()
+
+  program = await start()
+  for (let question = 0; question < 2; question++) {
+    const restore = program.window.getByRole('button', { name: 'Restore' })
+    await restore.click()
+    await restore.waitFor({ state: 'detached' })
+  }
+  await shows(1, 'Changed since')
+  await shows(2, 'Never saved')
+}, 60_000)
