@@ -41,6 +41,11 @@ export function createRuntime({ resources, name, windowSize }: RuntimeOptions): 
   const dialogs = createDialogs(screen, { texts, folders: program.folders })
   const printing = createPrinting({ dialogs, texts })
   program.quitting.listen(() => void printing.end())
+  screen.askUser = async (page, message, mayRefuse) => {
+    const { ok, cancel } = texts()
+    const type = mayRefuse ? 'question' : 'information'
+    return (await dialogs.message(page.window, { type, message, buttons: mayRefuse ? [ok, cancel] : [ok] })) === 0
+  }
   return {
     program,
     dialogs,

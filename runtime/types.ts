@@ -124,6 +124,8 @@ export type PageAction =
   | 'zoomIn'
   | 'zoomOut'
   | 'zoomReset'
+  /** Opens the browser's tools for the page and those beside it, in a window of their own. */
+  | 'developerTools'
 
 /** A page placed over the window's own page. It is hidden at first; hidden views stay loaded and keep running. */
 export interface View extends Page {

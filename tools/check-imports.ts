@@ -88,7 +88,7 @@ function ownerOf(file: string): string | undefined {
 }
 
 function isTest(file: string): boolean {
-  return /\.test\.tsx?$/.test(file) || isWithin(file, 'test')
+  return /\.test\.tsx?$/.test(file) || isWithin(file, 'test') || isWithin(file, 'bench')
 }
 
 /** `main/start` names the file `main/start.ts` as well as a folder. */

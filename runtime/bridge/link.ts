@@ -3,6 +3,7 @@
 import { watchKeys } from '../keys'
 import { type FromPage, type PageStart, type ToPage, type Wire, createWire } from '../wire'
 import { reportContextMenu } from './context-menu'
+import { askInOwnBoxes } from './questions'
 import { keepFocus } from '../focus'
 import { tellPresses } from '../pointer'
 import type { PageLink } from './types'
@@ -35,6 +36,7 @@ const wire: Wire<FromPage> = createWire<ToPage, FromPage>({
 })
 Object.defineProperty(globalThis, 'hearMain', { value: (text: string) => wire.receiveText(text) })
 
+askInOwnBoxes(window)
 keepFocus(window)
 tellPresses(window)
 const setShortcuts = watchKeys(window, chord => wire.send({ kind: 'key', chord }))

@@ -72,6 +72,8 @@ export class LivePage implements View {
   readonly hungChanged = emitter<boolean>()
   readonly crashed = emitter()
   isDestroyed = false
+  /** It waits for the user's answer, and does not hang. */
+  isAsking = false
   /** What the frame document needs to show it. */
   readonly place: FramedPage
   /** The browser's name for its frame; known from the page's first request on. */
@@ -146,6 +148,7 @@ export class LivePage implements View {
   }
 
   run(action: PageAction): void {
+    if (action === 'developerTools') return this.window.openDeveloperTools()
     if (action === 'zoomReset') return this.#setPlace({ zoom: 1 })
     if (action === 'zoomIn') return this.#setPlace({ zoom: Math.min(this.place.zoom * ZOOM_STEP, MOST_ZOOM) })
     if (action === 'zoomOut') return this.#setPlace({ zoom: Math.max(this.place.zoom / ZOOM_STEP, LEAST_ZOOM) })

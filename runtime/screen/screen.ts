@@ -12,7 +12,7 @@ import type { FromPage } from '../wire'
 import { createChannels } from './channels'
 import { openLoopback } from './loopback'
 import { LivePage, type PageHost } from './page'
-import { createServer } from './serve'
+import { type AskUser, createServer } from './serve'
 import type { Screen } from './types'
 import { type FrameTarget, LiveWindow, type WindowHost } from './window'
 
@@ -59,6 +59,8 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   /** A file, so that the browser loads it while it starts, before anybody could serve it. */
   readonly frameAddress: string
   shortcuts: readonly string[] = []
+  /** Dialogs stand on the screen, so they are put in afterwards. */
+  askUser: AskUser = async () => false
 
   readonly #options: ScreenOptions
   readonly #loopback = openLoopback()
@@ -82,6 +84,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
       loopback: this.#loopback,
       pages: this.windows.pages,
       frameFiles: new URL('../../', this.frameAddress).href,
+      askUser: (...question) => this.askUser(...question),
       leaving: (page, url, isNewWindow) => this.leaving(page, url, isNewWindow),
     })
   }
@@ -283,6 +286,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
 
   #askForSigns(): void {
     for (const page of this.windows.pages()) {
+      if (page.isAsking) continue
       const missed = this.#missedSigns.get(page)
       if (missed !== undefined) {
         this.#missedSigns.set(page, missed + 1)

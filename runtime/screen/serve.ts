@@ -7,9 +7,13 @@ import { extname, join } from 'node:path'
 import type { Protocol } from 'devtools-protocol'
 import { ProtocolError, type Session, ignoreGone } from '../protocol'
 import type { Page, SchemeResponse, Schemes } from '../types'
+import { QUESTION_PATH } from '../wire'
 import { FILE_TOKEN, type Loopback } from './loopback'
 import type { LivePage } from './page'
 import { contentType, pageHeaders } from './page-files'
+
+/** Shows the message of a page that waits for it. False when the user may refuse, and does. */
+export type AskUser = (page: Page, message: string, mayRefuse: boolean) => Promise<boolean>
 
 export interface ServeOptions {
   resources: string
@@ -17,6 +21,7 @@ export interface ServeOptions {
   pages: () => readonly LivePage[]
   /** Where the document around the pages and its pictures lie: the browser reads them itself. */
   frameFiles: string
+  askUser: AskUser
   leaving: (page: Page, url: string, isNewWindow: boolean) => void
 }
 
@@ -36,7 +41,7 @@ type Verdict = 'allowed' | Extract<Protocol.Network.ErrorReason, 'Aborted' | 'Bl
 /** From this size on the browser gets a file from the loopback port, which is much faster than the pipe. */
 const LARGE_FILE_BYTES = 262_144
 
-export function createServer({ resources, loopback, pages, frameFiles, leaving }: ServeOptions): Server {
+export function createServer({ resources, loopback, pages, frameFiles, leaving, askUser }: ServeOptions): Server {
   const schemes = new Map<string, Parameters<Schemes['serve']>[1]>()
 
   const answerTo = async ({ frameId, resourceType, request }: Protocol.Fetch.RequestPausedEvent): Promise<Answer | Verdict> => {
@@ -52,9 +57,20 @@ export function createServer({ resources, loopback, pages, frameFiles, leaving }
       }
       owner.frameId = frameId
     }
+    if (owner && address.pathname === QUESTION_PATH) return { status: 200, headers: {}, body: await answerQuestion(owner, address) }
     if (owner) return pageFile(join(resources, owner.options.folder, pathIn(address)))
     const serve = schemes.get(address.protocol.slice(0, -1))
     return serve && asking ? schemeAnswer(await serve(address, asking)) : 'BlockedByClient'
+  }
+
+  const answerQuestion = async (page: LivePage, { searchParams }: URL): Promise<Uint8Array> => {
+    page.isAsking = true
+    try {
+      const isConfirmed = await askUser(page, searchParams.get('message') ?? '', searchParams.get('kind') === 'confirm')
+      return Buffer.from(String(isConfirmed))
+    } finally {
+      page.isAsking = false
+    }
   }
 
   const pageFile = async (path: string): Promise<Answer> => {

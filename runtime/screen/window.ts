@@ -189,6 +189,10 @@ export class LiveWindow implements AppWindow {
     }
   }
 
+  openDeveloperTools(): void {
+    this.#browser.send('Target.openDevTools', { targetId: this.#target.targetId }).catch(ignoreGone)
+  }
+
   /** As if the user did it in this page; one press after the other. */
   pressKeys(page: LivePage, press: KeyPress): void {
     this.#pressing = this.#pressing.then(() => this.#press(page, press)).catch(ignoreGone)

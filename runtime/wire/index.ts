@@ -1,2 +1,2 @@
 export { createWire, type Wire } from './wire'
-export type { FromPage, PageStart, ToPage } from './messages'
+export { QUESTION_PATH, type FromPage, type PageStart, type ToPage } from './messages'

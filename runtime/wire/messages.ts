@@ -18,6 +18,9 @@ export type ToPage =
   | { kind: 'failure'; id: number; message: string }
   | { kind: 'shortcuts'; shortcuts: readonly string[] }
 
+/** A page that asks the user something blocking requests this of its own address, and waits for "true" or "false". */
+export const QUESTION_PATH = '/question-to-the-user'
+
 /** What a page's bridge is given before it starts. */
 export interface PageStart {
   /** Address of the socket for large bytes, with this page's token. */

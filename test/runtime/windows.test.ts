@@ -29,7 +29,8 @@ test('a window opens others, asks before it closes, and the last one tells', asy
     asked++
     return mayClose
   })
-  // As the close button does it.
+  // As the close button does it. Without a listener the test's client would answer the browser's question itself.
+  second.document.on('dialog', () => undefined)
   await second.document.close({ runBeforeUnload: true })
   await expect.poll(() => asked).toBe(1)
   expect(second.window.isDestroyed).toBe(false)
@@ -99,6 +100,24 @@ test('a page that hangs leaves the others alone and can be brought back', async 
   await view.restart()
   await expect.poll(() => states).toEqual([true, false])
   expect(loaded).toEqual([window.page.id, view.id, view.id])
+})
+
+test('a page that asks the user something stands still, and does not count as hung', async () => {
+  const { window, frame } = await running.open()
+  const seen: unknown[] = []
+  window.page.hungChanged.listen(isHung => seen.push(isHung))
+  running.screen.askUser = async (page, message, mayRefuse) => {
+    seen.push([page.id, message, mayRefuse])
+    await new Promise(resolve => setTimeout(resolve, 500))
+    return message === 'Delete "§ 1"?'
+  }
+  expect(await frame.evaluate(() => [confirm('Delete "§ 1"?'), confirm('More?'), alert('Done')])).toEqual([true, false, undefined])
+  const { id } = window.page
+  expect(seen).toEqual([
+    [id, 'Delete "§ 1"?', true],
+    [id, 'More?', true],
+    [id, 'Done', false],
+  ])
 })
 
 test('a page whose process dies comes back with its bridge', async () => {
