@@ -1,1 +1,1 @@
-export type { ChatApi, DocsApi, EditorPageApi, HomeApi, MarkdownApi, PlainApi, ProjectApi, TabsApi } from './operations'
+export type { AssistantApi, ChatApi, DocsApi, EditorPageApi, HomeApi, MarkdownApi, PlainApi, ProjectApi, TabsApi } from './operations'

@@ -7,6 +7,7 @@ import { activeBrand } from '../common'
 import { createRuntime } from '../runtime'
 import type { Program } from '../runtime/types'
 import type { ServiceAccount } from './ai'
+import { AI_CHANNELS } from './ai/channels'
 import { ProjectStore, answerProjectRequests } from './projects'
 import { PROJECT_CHANNELS } from './projects/channels'
 import {
@@ -55,7 +56,9 @@ const shell = new Shell({
   runtime,
   editors: EDITORS,
   projects,
-  channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS].flatMap<string>(Object.values).concat(DROP_OPEN_CHANNEL),
+  channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS, AI_CHANNELS]
+    .flatMap<string>(Object.values)
+    .concat(DROP_OPEN_CHANNEL),
 })
 answerHomeRequests(shell)
 answerTabRequests(shell)

@@ -1,4 +1,5 @@
 export { asking, done, isRecord, listOf, must, textOf, type Ask } from './ask'
+export { assistantOperations, type AssistantApi } from './assistant'
 export { chatOperations, type ChatApi } from './chats'
 export { docsOperations, type DocsApi } from './docs'
 export { openDroppedFiles } from './drop-open'

@@ -49,6 +49,8 @@ test('an answer of another form is replaced by its default', async () => {
   expect(await home(null).getTheme()).toBe('system')
   expect(await home('').pickDefaultSaveDir()).toBe(null)
   expect(await home('yes').onboardingSeen()).toBe(false)
+  expect(await home(null).testAiSettings({} as never)).toEqual({ ok: false, error: 'Connection failed' })
+  expect(await home({ ok: true, content: 'OK' }).testAiSettings({} as never)).toEqual({ ok: true })
   expect(await projects([4, '/a.docx']).listFiles('default')).toEqual(['/a.docx'])
   expect(await tabsOperations(answering(null).link).list()).toEqual([])
 })

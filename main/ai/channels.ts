@@ -138,7 +138,14 @@ export interface CloudAccountState {
   email?: string
 }
 
+export interface AiReadiness {
+  ready: boolean
+  /** What is missing, in the user's words. */
+  reason?: string
+}
+
 export const AI_CHANNELS = {
+  readiness: 'ai:readiness',
   getSettings: 'ai:get-settings',
   setSettings: 'ai:set-settings',
   stream: 'ai:stream',
@@ -152,7 +159,12 @@ export const AI_CHANNELS = {
   cloudLogin: 'ai:cloud-login',
 } as const
 
+/** What the page of an editor may ask. */
+export const ASSISTANT_CHANNELS = Object.values(AI_CHANNELS).filter(channel => channel !== AI_CHANNELS.setSettings)
+
 export interface AiRequests {
+  /** Whether an answer can be had with the present settings. */
+  [AI_CHANNELS.readiness]: () => AiReadiness
   [AI_CHANNELS.getSettings]: () => AiSettings
   [AI_CHANNELS.setSettings]: (settings: AiSettings) => void
   /** Answered after the last chunk. */

@@ -87,7 +87,9 @@ test('a cancelled answer ends as done, also when it was cancelled at once', asyn
 })
 
 test('what is missing is said before anything is sent', async () => {
+  expect(await runtime.ask(page, AI.readiness)).toEqual({ ready: true })
   token = undefined
+  expect(await runtime.ask(page, AI.readiness)).toEqual({ ready: false, reason: 'Sign in to your account to use the assistant.' })
   for (const [chosen, error] of [
     [settings('openai', { apiKey: '' }), 'No API key configured for openai'],
     [settings('openai', { model: '' }), 'No model name configured'],

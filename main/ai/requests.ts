@@ -18,6 +18,7 @@ const CLOUD_TOOLS_OFF = 'Ostrivan cloud tools are turned off in Settings (AI Mod
 export function answerAiRequests(host: AiHost): void {
   const turns = new AiTurns(host)
   host.runtime.channels.answer<AiRequests>({
+    [AI.readiness]: () => turns.readiness(),
     [AI.getSettings]: () => readSettings(host),
     [AI.setSettings]: (_, settings) => host.settings.write(checkedSettings(settings)),
     [AI.stream]: (page, request) => turns.stream(page, { ...(request as AiStreamRequest), settings: settingsIn(request) }),

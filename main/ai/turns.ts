@@ -6,12 +6,13 @@ import {
   AI_EVENTS,
   type AiChatRequest,
   type AiChatResult,
+  type AiReadiness,
   type AiSettings,
   type AiStreamChunk,
   type AiStreamRequest,
   type ProviderConfig,
 } from './channels'
-import type { AiHost } from './host'
+import { readSettings, type AiHost } from './host'
 import { authText, kestroAiFailure, kestroProviderPatch } from './kestro-route'
 import { chatForProvider, streamForProvider } from './protocols'
 import { tAi } from './texts'
@@ -26,6 +27,12 @@ export class AiTurns {
   readonly #active = new Map<string, AbortController>()
 
   constructor(private readonly host: AiHost) {}
+
+  async readiness(): Promise<AiReadiness> {
+    const settings = await readSettings(this.host)
+    const reason = refusalOf(settings.provider, await readyConfig(settings, this.host))
+    return reason === undefined ? { ready: true } : { ready: false, reason }
+  }
 
   /** Ends after the last piece. A turn goes on when its page is closed. */
   async stream(page: Page, request: AiStreamRequest): Promise<void> {

@@ -47,6 +47,9 @@ export interface NewDocumentOptions {
 
 export type Theme = 'light' | 'dark' | 'system'
 
+/** Sections of the settings that pages lead to. */
+export type SettingsSection = 'aiModel'
+
 /** The shell page's query: what its first paint needs to know without asking. The language and the theme may change later. */
 export interface ShellPageQuery {
   lang: Lang
@@ -85,6 +88,7 @@ export const HOME_CHANNELS = {
   getAppVersion: 'home:get-app-version',
   openBrandSite: 'home:open-brand-site',
   openSupportMail: 'home:open-support-mail',
+  settingsWanted: 'home:settings-wanted',
 } as const
 
 export interface HomeRequests {
@@ -146,6 +150,7 @@ export interface TabsRequests {
 export const PAGE_CHANNELS = {
   getLanguage: 'page:get-language',
   getTheme: 'page:get-theme',
+  openSettings: 'page:open-settings',
   languageChanged: 'page:language-changed',
   themeChanged: 'page:theme-changed',
 } as const
@@ -153,6 +158,8 @@ export const PAGE_CHANNELS = {
 export interface PageRequests {
   [PAGE_CHANNELS.getLanguage]: () => Lang
   [PAGE_CHANNELS.getTheme]: () => Theme
+  /** Shows the home screen with the settings open. */
+  [PAGE_CHANNELS.openSettings]: (section: SettingsSection) => void
 }
 
 /** A message from any page with the paths of dropped files, at most 20. */
@@ -169,6 +176,8 @@ export interface PageMessages {
 export interface ShellEvents {
   /** To the shell's page alone. */
   [TABS_CHANNELS.changed]: TabInfo[]
+  /** To the shell's page alone. */
+  [HOME_CHANNELS.settingsWanted]: SettingsSection
   /** To every page but the pressed one; to all when the window is moved. */
   [TABS_CHANNELS.chromePressed]: undefined
   [PAGE_CHANNELS.languageChanged]: Lang

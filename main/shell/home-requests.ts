@@ -83,6 +83,10 @@ export function answerHomeRequests(shell: Shell): void {
   runtime.channels.answer<PageRequests>({
     [PAGE_CHANNELS.getLanguage]: () => settings.currentLang(),
     [PAGE_CHANNELS.getTheme]: () => settings.currentTheme(),
+    [PAGE_CHANNELS.openSettings]: (_, section) => {
+      shell.openHomeTab()
+      shell.window?.page.push(HOME_CHANNELS.settingsWanted, section)
+    },
   })
 }
 

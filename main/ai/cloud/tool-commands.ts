@@ -71,7 +71,8 @@ export async function vrxImageSearch(tool: CloudTool, query: string, maximum = 8
 export async function vrxGenerateImage(tool: CloudTool, options: ImageOptions): Promise<GeneratedImage> {
   const { prompt, model, referenceImageUrls = [], aspectRatio, imageSize, signal } = options
   const args = [
-    ...['img', freeText(prompt)],
+    'img',
+    freeText(prompt),
     ...(model ? ['-m', freeText(model)] : []),
     ...(referenceImageUrls.length > 0 ? ['--image_urls', ...referenceImageUrls.map(freeText)] : []),
     ...(aspectRatio ? ['--aspect_ratio', freeText(aspectRatio)] : []),
