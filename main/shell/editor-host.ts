@@ -70,7 +70,8 @@ export interface EditorShell {
 
   /** Dialogs begin in the folder that the user chose last in any of them, else in the given one. */
   openDialog(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]>
-  saveDialog(options: SaveDialogOptions, fallbackFolder?: string): Promise<string | undefined>
+  /** Likewise, else in `defaultSaveDir`. */
+  saveDialog(options: SaveDialogOptions): Promise<string | undefined>
   /** Where documents without a place of their own go; created when it is missing. */
   defaultSaveDir(): Promise<string>
   /** Shows the message with the error's text; nothing while another such box is open. */

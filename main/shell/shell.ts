@@ -312,7 +312,9 @@ export class Shell implements EditorShell, MenuActions {
     return this.dialogs.showOpenDialogWithMemory(this.window, options, fallbackFolder)
   }
 
-  saveDialog(options: SaveDialogOptions, fallbackFolder?: string): Promise<string | undefined> {
+  async saveDialog(options: SaveDialogOptions): Promise<string | undefined> {
+    // The user can still choose another place when this one cannot be made.
+    const fallbackFolder = await this.defaultSaveDir().catch(() => undefined)
     return this.dialogs.showSaveDialogWithMemory(this.window, options, fallbackFolder)
   }
 

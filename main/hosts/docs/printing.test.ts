@@ -25,7 +25,7 @@ test('an export asks for its place once, prints at the size of the pages and ope
   desk.runtime.answers.save.push(undefined, path)
   expect(await tab.ask('exportPdf', 'Contract.DOCX', PAGES)).toEqual({ ok: false })
   expect(await tab.ask('exportPdf', 'Contract.DOCX', PAGES)).toEqual({ ok: true, path })
-  expect(desk.runtime.shown.save[0]!.startPath).toContain('Contract.pdf')
+  expect(desk.runtime.shown.save[0]!.startPath).toBe(join(await desk.shell.defaultSaveDir(), 'Contract.pdf'))
   expect(toPdf).toHaveBeenCalledWith('<p>One</p>', { paper: { width: 8.5, height: 11 } })
   expect([existsSync(path), titles().at(-1)]).toEqual([true, 'Contract.pdf'])
   expect(await tab.ask('exportPdf', '', PAGES, path)).toEqual({ ok: true, path })

@@ -53,15 +53,11 @@ export async function saveDocumentAs(
   if (view.isGone) return { ok: false }
   if (!isDocument(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
-  const folder = await context.shell.defaultSaveDir().catch(() => undefined)
-  const path = await context.shell.saveDialog(
-    {
-      title: tDocs('dlgSaveAs'),
-      startPath: typeof suggestedName === 'string' ? suggestedName : undefined,
-      filters: [{ name: tm('filterWord'), extensions: ['docx'] }],
-    },
-    folder,
-  )
+  const path = await context.shell.saveDialog({
+    title: tDocs('dlgSaveAs'),
+    startPath: typeof suggestedName === 'string' ? suggestedName : undefined,
+    filters: [{ name: tm('filterWord'), extensions: ['docx'] }],
+  })
   if (!path) return { ok: false }
   return writeAs(context, view, { path, bytes, sourcePath: typeof sourcePath === 'string' && sourcePath ? sourcePath : null, askedAt })
 }

@@ -36,7 +36,7 @@ export interface MarkdownDocxExportRequest {
   mode: 'save' | 'openInDocs'
 }
 
-/** A whole HTML document that needs nothing from outside, and its name. */
+/** A whole HTML document that needs nothing from outside but the document's pictures, and its name. */
 export interface PrintableDocument {
   html: string
   suggestedName: string

@@ -1,16 +1,19 @@
 // The page turns its document into a Word file or into pages to print. Here they are written, opened and printed.
 
+import { readFile } from 'node:fs/promises'
 import { errorText } from '../../../common'
 import { writeFileAtomic } from '../../files'
 import { tm } from '../../shell'
 import { openGeneratedFile, writeFailureText } from '../shared'
-import type { ExportResult, MarkdownDocxExportRequest, PrintableDocument } from './channels'
+import { IMAGE_SCHEME, type ExportResult, type MarkdownDocxExportRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
+import { answerImageAddress } from './pictures'
 import { safeFileName } from './safe-file-name'
 import { tMarkdown } from './texts'
 
 const BAD_REQUEST: ExportResult = { ok: false, error: 'markdown: bad export request' }
 const PDF_MARGIN_INCHES = 0.6
+const PICTURE_ADDRESS = new RegExp(`${IMAGE_SCHEME}:[^"]+`, 'g')
 
 export async function exportDocx({ shell, conversions }: MarkdownContext, request: unknown): Promise<ExportResult> {
   const { bytes, suggestedName, mode } = (request ?? {}) as Partial<Record<keyof MarkdownDocxExportRequest, unknown>>
@@ -23,34 +26,51 @@ export async function exportDocx({ shell, conversions }: MarkdownContext, reques
       return path
     }
     const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
-    const path = await shell.saveDialog({ startPath: `${name}.docx`, filters }, await shell.defaultSaveDir())
+    const path = await shell.saveDialog({ startPath: `${name}.docx`, filters })
     if (path) await writeFileAtomic(path, bytes)
     return path
   })
 }
 
-export async function exportPdf({ shell }: MarkdownContext, document: unknown): Promise<ExportResult> {
+export async function exportPdf(context: MarkdownContext, view: MarkdownView, document: unknown): Promise<ExportResult> {
+  const { shell } = context
   const { html, suggestedName } = (document ?? {}) as Partial<Record<keyof PrintableDocument, unknown>>
   if (typeof html !== 'string' || html === '') return BAD_REQUEST
   return reported(async () => {
     const startPath = `${exportName(suggestedName)}.pdf`
-    const path = await shell.saveDialog({ startPath, filters: [{ name: 'PDF', extensions: ['pdf'] }] }, await shell.defaultSaveDir())
+    const path = await shell.saveDialog({ startPath, filters: [{ name: 'PDF', extensions: ['pdf'] }] })
     if (!path) return undefined
-    await writeFileAtomic(path, await shell.runtime.printing.toPdf(html, { margin: PDF_MARGIN_INCHES }))
+    await writeFileAtomic(path, await pdfOf(context, view, html))
     await openGeneratedFile(shell, path)
     return path
   })
 }
 
 /** On paper. The answer names no file. */
-export async function printMarkdown({ shell }: MarkdownContext, view: MarkdownView, document: unknown): Promise<ExportResult> {
+export async function printMarkdown(context: MarkdownContext, view: MarkdownView, document: unknown): Promise<ExportResult> {
   const { html, suggestedName } = (document ?? {}) as Partial<Record<keyof PrintableDocument, unknown>>
   if (typeof html !== 'string' || html === '') return BAD_REQUEST
-  const { printing } = shell.runtime
   return reported(async () => {
-    const pdf = await printing.toPdf(html, { margin: PDF_MARGIN_INCHES })
-    return (await printing.toPaper(view.page.window, pdf, exportName(suggestedName))) ? '' : undefined
+    const pdf = await pdfOf(context, view, html)
+    const isPrinted = await context.shell.runtime.printing.toPaper(view.page.window, pdf, exportName(suggestedName))
+    return isPrinted ? '' : undefined
   })
+}
+
+async function pdfOf(context: MarkdownContext, view: MarkdownView, html: string): Promise<Uint8Array> {
+  return context.shell.runtime.printing.toPdf(await withPictures(context, view, html), { margin: PDF_MARGIN_INCHES })
+}
+
+/** The printer has no way to the files, so their bytes take the places of their addresses. */
+async function withPictures(context: MarkdownContext, view: MarkdownView, html: string): Promise<string> {
+  const bytes = new Map<string, string>()
+  for (const [address] of html.matchAll(PICTURE_ADDRESS)) {
+    if (bytes.has(address)) continue
+    const { headers, body } = await answerImageAddress(context, new URL(address), view.page)
+    const base64 = body && 'file' in body ? await readFile(body.file, 'base64') : ''
+    bytes.set(address, `data:${headers?.['Content-Type'] ?? ''};base64,${base64}`)
+  }
+  return html.replace(PICTURE_ADDRESS, address => bytes.get(address)!)
 }
 
 function exportName(suggested: unknown): string {

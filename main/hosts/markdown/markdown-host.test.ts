@@ -181,10 +181,12 @@ test('exports go where the user wants them, and the docs editor opens conversion
   const docx = { bytes: PNG, suggestedName: 'a/b:c' }
   expect(await ask(page, 'exportDocx', { ...docx, mode: 'save' })).toEqual({ ok: true, path: at('a.docx') })
   expect(runtime.shown.save[0]!.startPath).toMatch(/a_b_c\.docx$/)
-  const pages = { html: '<p>x', suggestedName: '' }
+  file('a.svg', '<svg/>')
+  const pages = { html: `<img src="md-asset://x${at('a.svg')}?1"><img src="md-asset://x/etc/x.png">`, suggestedName: '' }
   expect(await ask(page, 'exportPdf', pages)).toEqual({ ok: true, canceled: true })
   expect(runtime.printed).toEqual([])
   expect(await ask(page, 'exportPdf', pages)).toEqual({ ok: true, path: at('a.pdf') })
+  expect(runtime.printed).toEqual(['<img src="data:image/svg+xml;base64,PHN2Zy8+"><img src="data:;base64,">'])
   expect(titles()).toContain('a.pdf')
   const converted = (await ask(page, 'exportDocx', { ...docx, mode: 'openInDocs' })) as { path: string }
   expect(converted.path).toMatch(/markdown-conversions.session-\d+-[\da-f-]+.a_b_c-[\da-f-]+\.docx$/)

@@ -76,7 +76,7 @@ function answerPages(context: MarkdownContext): void {
     [MARKDOWN.saveImage]: (page, bytes, extension) => saveImage(viewOf(context, page), bytes, extension),
     [MARKDOWN.readImage]: (page, source) => readImage(viewOf(context, page), source),
     [MARKDOWN.exportDocx]: (_, request) => exportDocx(context, request),
-    [MARKDOWN.exportPdf]: (_, document) => exportPdf(context, document),
+    [MARKDOWN.exportPdf]: (page, document) => exportPdf(context, viewOf(context, page), document),
     [MARKDOWN.print]: (page, document) => printMarkdown(context, viewOf(context, page), document),
   })
   channels.listen<MarkdownMessages>({

@@ -60,14 +60,11 @@ async function resolveSaveTarget(
     const name = safeFileName(suggestedName)
     if (name) return { path: await reservePath(await shell.defaultSaveDir(), name), isReserved: true }
   }
-  const path = await shell.saveDialog(
-    {
-      title: tMarkdown('dlgSaveTitle'),
-      startPath: view.path ?? `${tMarkdown('untitledFile')}.md`,
-      filters: [{ name: tMarkdown('filterMarkdown'), extensions: ['md', 'markdown'] }],
-    },
-    await shell.defaultSaveDir(),
-  )
+  const path = await shell.saveDialog({
+    title: tMarkdown('dlgSaveTitle'),
+    startPath: view.path ?? `${tMarkdown('untitledFile')}.md`,
+    filters: [{ name: tMarkdown('filterMarkdown'), extensions: ['md', 'markdown'] }],
+  })
   return path ? { path } : undefined
 }
 
