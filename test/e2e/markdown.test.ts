@@ -1,0 +1,108 @@
+// A note with pictures in the real program: written, saved, renamed, saved elsewhere, exported, and opened again.
+
+import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { parseDocx } from '../../main/docx'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { startProgram, type StartedProgram } from '../fakes/program'
+
+const folder = mkdtempSync(join(tmpdir(), 'markdown-test-'))
+let program: StartedProgram
+
+beforeAll(async () => {
+  buildIfStale()
+  mkdirSync(join(folder, 'case'))
+  mkdirSync(join(folder, 'new'))
+  writeFileSync(join(folder, 'case/notes.md'), '')
+  program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' }, arguments: ['case/notes.md'] })
+}, 60_000)
+
+afterAll(async () => {
+  await program?.stop()
+  // The browser's last processes may still write for a moment.
+  await vi.waitFor(() => rmSync(folder, { recursive: true, force: true }), { timeout: 5_000 })
+})
+
+const read = (name: string): string => readFileSync(join(folder, name), 'utf8')
+const pictures = (name: string): string[] => readdirSync(join(folder, name, 'assets')).filter(file => file.endsWith('.png'))
+
+/** As after a copy in another program. */
+async function pastePicture(page: Frame, colour: string): Promise<void> {
+  await page.evaluate(async fill => {
+    const canvas = new OffscreenCanvas(120, 80)
+    const context = canvas.getContext('2d')!
+    context.fillStyle = fill
+    context.fillRect(0, 0, 120, 80)
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }))
+    document.querySelector('.cm-content')!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, colour)
+}
+
+async function choose(menu: string, item: string): Promise<void> {
+  await program.window.getByRole('menuitem', { name: menu, exact: true }).click()
+  await program.window.getByRole('menuitem', { name: item }).click()
+}
+
+async function saveTo(path: string): Promise<void> {
+  const name = program.window.getByRole('textbox', { name: 'File name' })
+  await name.fill(join(folder, path))
+  await name.press('Enter')
+}
+
+/** Widths as shown; 0 for one that could not be loaded. */
+function shownPictures(page: Frame): Promise<number[]> {
+  return page.locator('.markdown-preview img').evaluateAll(images => images.map(image => (image as HTMLImageElement).naturalWidth))
+}
+
+test('a note keeps its pictures wherever it goes', async () => {
+  const page = await program.page('markdown')
+  const source = page.getByRole('textbox', { name: 'Text' })
+  await source.click()
+  await program.window.keyboard.type('# Site visit\n\nThe **north** wall:\n\n')
+  await pastePicture(page, 'green')
+  await expect.poll(() => shownPictures(page)).toEqual([120])
+  await program.window.keyboard.type('\n\nThe south wall, $a^2$:\n\n')
+  await pastePicture(page, 'red')
+  await expect.poll(() => shownPictures(page)).toEqual([120, 120])
+  await page.getByRole('heading', { name: 'Site visit' }).waitFor()
+
+  await program.window.keyboard.press('Control+s')
+  const text = '# Site visit\n\nThe **north** wall:\n\n![](assets/image.png)\n\nThe south wall, $a^2$:\n\n![](assets/image-1.png)'
+  await expect.poll(() => read('case/notes.md')).toBe(text)
+
+  const shell = await program.page('shell')
+  await shell.evaluate(path => globalThis.ruVadaze.renameFile(path, 'visit.md'), join(folder, 'case/notes.md'))
+  await program.window.keyboard.press('Control+End')
+  await program.window.keyboard.type('!')
+  await program.window.keyboard.press('Control+s')
+  await expect.poll(() => read('case/visit.md')).toBe(`${text}!`)
+  expect(pictures('case')).toEqual(['image-1.png', 'image.png'])
+
+  await choose('File', 'Save As…')
+  await saveTo('new/visit.md')
+  await expect.poll(() => pictures('new')).toEqual(['image-1.png', 'image.png'])
+  await expect.poll(() => shownPictures(page)).toEqual([120, 120])
+
+  await choose('File', 'Export as Word…')
+  await saveTo('visit.docx')
+  await vi.waitFor(() => read('visit.docx'))
+  const { blocks } = await parseDocx(new Uint8Array(readFileSync(join(folder, 'visit.docx'))))
+  const kinds = blocks.filter(({ hidden }) => !hidden).map(({ type }) => type)
+  expect(kinds).toEqual(['heading', 'paragraph', 'image', 'paragraph', 'image', 'paragraph'])
+
+  await choose('File', 'Export as PDF…')
+  await saveTo('visit.pdf')
+  await vi.waitFor(() => expect(read('visit.pdf').match(/\/Subtype \/Image/g)).toHaveLength(2), { timeout: 20_000 })
+  await program.page('pdf')
+
+  const open = (name: string): Promise<void> => shell.evaluate(path => globalThis.ruVadaze.openPath(path), join(folder, name))
+  await open('visit.docx')
+  await (await program.page('docs')).getByText('Site visit').first().waitFor()
+  await open('case/visit.md')
+  await expect.poll(async () => shownPictures(await program.page('markdown', 2))).toEqual([120, 120])
+  expect(program.output()).toBe('')
+}, 120_000)
