@@ -73,6 +73,7 @@ export function docsOperations(link: PageLink) {
     onRenamed: (handler: (paths: DocsEvents[typeof DOCS_EVENTS.renamed]) => void) => listen(DOCS_EVENTS.renamed, handler),
     onAskCloseState: (handler: () => void) => listen(DOCS_EVENTS.askCloseState, handler),
     onAskCloseSave: (handler: () => void) => listen(DOCS_EVENTS.askCloseSave, handler),
+    onGivenUp: (handler: () => void) => listen(DOCS_EVENTS.givenUp, handler),
     onTeardown: (handler: () => void) => listen(DOCS_EVENTS.teardown, handler),
   }
 }

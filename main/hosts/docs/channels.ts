@@ -309,6 +309,8 @@ export const DOCS_EVENTS = {
   askCloseState: 'docs:ask-close-state',
   /** Save, with dialogs if need be, and answer with `closeSaved` within two minutes. */
   askCloseSave: 'docs:ask-close-save',
+  /** The user gives the unsaved changes up, though the tab may stay: keep nothing until the document changes again. */
+  givenUp: 'docs:given-up',
   /** The tab is gone and the page ends: stop autosaving. */
   teardown: 'docs:teardown',
 } as const
@@ -318,5 +320,6 @@ export interface DocsEvents {
   [DOCS_EVENTS.renamed]: { oldPath: string; newPath: string }
   [DOCS_EVENTS.askCloseState]: undefined
   [DOCS_EVENTS.askCloseSave]: undefined
+  [DOCS_EVENTS.givenUp]: undefined
   [DOCS_EVENTS.teardown]: undefined
 }

@@ -1,7 +1,7 @@
 // Only the page knows whether its document has unsaved changes: it is asked before its tab goes.
 
 import { tm } from '../../shell'
-import type { CloseState } from './channels'
+import { DOCS_EVENTS, type CloseState } from './channels'
 import type { DocsContext } from './context'
 import type { DocsView } from './docs-view'
 import { tDocs } from './texts'
@@ -32,7 +32,10 @@ export async function requestDocsClose(context: DocsContext, view: DocsView): Pr
   }
   if (autoSave && (await view.closeSave.ask())) return true
   const answer = await askToSave(context, view)
-  if (answer === 'drop') await forgetUnsavedWork(context, view)
+  if (answer === 'drop') {
+    view.page.push(DOCS_EVENTS.givenUp)
+    await forgetUnsavedWork(context, view)
+  }
   return answer === 'save' ? view.closeSave.ask() : answer === 'drop'
 }
 

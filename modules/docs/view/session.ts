@@ -67,6 +67,7 @@ export class DocsSession {
       }),
       api.onAskCloseState(() => api.reportCloseState({ dirty: this.isUnsaved, autoSave: false, filePath: this.#state.path })),
       api.onAskCloseSave(() => void this.save().then(isSaved => api.reportCloseSaved(isSaved))),
+      api.onGivenUp(() => (this.#kept = this.#editor?.view.state.doc)),
       api.onTeardown(() => this.end()),
     )
     const recovery = setInterval(() => void this.#writeRecovery(), RECOVERY_EVERY_MS)
@@ -196,8 +197,8 @@ export class DocsSession {
     const editor = this.#editor
     if (!editor || isSaving || !this.isUnsaved || this.#kept === editor.view.state.doc) return
     const { bytes, doc } = await editor.bytes()
-    // A save that came meanwhile has more.
-    if (this.isUnsaved && (await this.#options.api.writeRecovery(path, bytes)).ok) this.#kept = doc
+    // A save that came meanwhile has more, and what the user has given up is not wanted.
+    if (this.isUnsaved && this.#kept !== doc && (await this.#options.api.writeRecovery(path, bytes)).ok) this.#kept = doc
   }
 
   #suggestedName(): string {
