@@ -44,6 +44,9 @@ export class DocsSession {
   /** The document was unsaved when it was opened: it comes from a recovery copy, or the assistant wrote it. */
   #isBornUnsaved = false
   #kept: unknown
+  /** What the assistant wrote goes into the blank document as soon as that can be edited. */
+  #writtenHtml = ''
+  #givenTitle: string | undefined
 
   constructor(options: SessionOptions) {
     this.#options = options
@@ -84,6 +87,10 @@ export class DocsSession {
   setEditor(editor: DocsEditor | undefined): void {
     this.#editor = editor
     this.#kept = undefined
+    if (editor && this.#writtenHtml) {
+      editor.view.pasteHTML(this.#writtenHtml)
+      this.#writtenHtml = ''
+    }
     const follow = editor?.subscribe(() => this.#change({ isUnsaved: this.isUnsaved }))
     if (follow) this.#endings.push(follow)
     this.#change({ isUnsaved: this.isUnsaved })
@@ -147,7 +154,10 @@ export class DocsSession {
       }
       await api.newBlank()
       const kept = await api.keptWork()
-      this.#isBornUnsaved = kept !== null
+      const written = kept ? null : await api.aiContent()
+      this.#writtenHtml = written?.html ?? ''
+      this.#givenTitle = written?.title
+      this.#isBornUnsaved = kept !== null || written !== null
       this.#change({ stage: { kind: 'open', file: await (kept ? this.#engine.open(kept) : this.#engine.blank()) } })
     } catch (error) {
       this.#change({ stage: { kind: 'failed', message: errorText(error) } })
@@ -204,7 +214,7 @@ export class DocsSession {
   #suggestedName(): string {
     const doc = this.#editor?.view.state.doc
     const first = doc?.children.find(block => block.textContent.trim() !== '')
-    const name = first?.textContent
+    const name = (this.#givenTitle ?? first?.textContent ?? '')
       .trim()
       .slice(0, MAX_NAME)
       .replace(/[\\/:*?"<>|\s]+/g, ' ')
