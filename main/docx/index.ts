@@ -39,6 +39,7 @@ export { PAGE_MARK, TOTAL_PAGES_MARK } from './model'
 export { DocxPackageError } from './package'
 export { parseDocx } from './read/parse-docx'
 export { docxToText } from './read/docx-to-text'
+export { markRevisionOf } from './parts/revisions'
 export { rawPPrOf } from './read/text/raw-properties'
 export { readSections, type DocSection, type HfType } from './read/document-sections'
 export {

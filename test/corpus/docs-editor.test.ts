@@ -6,7 +6,7 @@ import { corpusFiles, readCorpusFile } from './files'
 import { savedBytes } from '../../modules/docs/engine/saved-document'
 import { shownDocument } from '../../modules/docs/engine/shown-document'
 import { documentLook } from '../../modules/docs/look/paragraph-look'
-import { readDocument, type Originals } from '../../modules/docs/model/read-document'
+import { readDocument, withRevision, type Originals } from '../../modules/docs/model/read-document'
 import { runsOf } from '../../modules/docs/model/runs'
 import { documentSchema } from '../../modules/docs/model/schema'
 import { savedBlocks } from '../../modules/docs/model/write-document'
@@ -52,7 +52,8 @@ describe.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s', na
     expect(await save(opened, opened.doc)).toBe(bytes)
     opened.doc.forEach(node => {
       const block = opened.file.blocks[Number(node.attrs.source)]!
-      if (node.type.name === 'paragraph' && 'runs' in block) expect(runsOf(node.content)).toEqual(block.runs)
+      if (node.type.name === 'paragraph' && 'runs' in block)
+        expect(runsOf(node.content)).toEqual(withRevision(block.runs, block.blockRevision))
     })
   })
 

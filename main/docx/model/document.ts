@@ -28,6 +28,8 @@ export interface ParsedDocx {
   writeProtection: WriteProtection | null
   /** The settings ask for personal information to be removed on save. */
   removePersonalInfo: boolean
+  /** Changes are to be recorded as tracked changes. */
+  trackRevisions?: true
   footnotes: NoteRecord[]
   endnotes: NoteRecord[]
   sources: SourceRecord[]

@@ -168,6 +168,13 @@ function paragraphMark(scanned: ScannedXml, index: number): RevisionRecord | und
   return markRevision(scanned, propertiesOf(scanned.entries, scanned.entries[index]!, 'w:pPr'))
 }
 
+/** The change that a `w:pPr` says its paragraph's mark has. */
+export function markRevisionOf(pPr: string | undefined): RevisionRecord | undefined {
+  if (!pPr || !holdsRecords(pPr)) return undefined
+  const scanned = { xml: pPr, entries: scan(pPr) }
+  return markRevision(scanned, scanned.entries[0])
+}
+
 function markRevision(scanned: ScannedXml, pPr: ElementEntry | undefined): RevisionRecord | undefined {
   const mark = pPr && childEntries(scanned.entries, pPr).find(child => child.name === 'w:rPr')
   return mark && soleRecord(scanned, mark)

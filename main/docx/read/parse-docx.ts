@@ -34,7 +34,7 @@ import { headerParagraphs, readHeaderFields } from './header-fields'
 import { parseCompatibilityMode, parseEvenAndOddHeaders, parseLayoutSettings } from './headers/layout-settings'
 import { parseNumbering } from './numbering'
 import { externalTxbxParts, mediaDataUrl, tableBlipMedia } from './pictures/media'
-import { parseProtection, parseRemovePersonalInfo, parseWriteProtection } from './protection'
+import { parseProtection, parseRemovePersonalInfo, parseTrackRevisions, parseWriteProtection } from './protection'
 import { firstPageBreakParagraph, firstPageTest } from './text/first-page'
 import { sectionLookup, sectionsOf } from './text/section-lookup'
 
@@ -92,6 +92,7 @@ export async function parseDocx(bytes: Uint8Array, converters: PictureConverters
     protection: parseProtection(settingsXml),
     writeProtection: parseWriteProtection(settingsXml),
     removePersonalInfo: parseRemovePersonalInfo(settingsXml),
+    trackRevisions: parseTrackRevisions(settingsXml),
     footnotes,
     endnotes,
     sources: await parseSources(zip),

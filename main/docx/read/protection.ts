@@ -1,6 +1,6 @@
 // What the settings say about who may change the document. They are read as text and never fail.
 
-import { rawAttr, readAttr } from '../markup/attributes'
+import { rawAttr, rawBool, readAttr } from '../markup/attributes'
 import { firstTag } from '../markup/start-tags'
 import { present, presentOrNone, type DocumentProtection, type PasswordHash, type WriteProtection } from '../model'
 import { wordPrefixesOf } from '../package'
@@ -30,6 +30,12 @@ export function parseRemovePersonalInfo(settingsXml: string): boolean {
     .find(found => found !== undefined)
   const value = ['', ...prefixes].map(prefix => rawAttr(tag, withPrefix(prefix, 'val'))).find(found => found !== undefined)
   return tag !== undefined && !['0', 'false'].includes(value?.toLowerCase() ?? '')
+}
+
+/** Whether editors record what is changed. */
+export function parseTrackRevisions(settingsXml: string): true | undefined {
+  const tag = firstTag(settingsXml, 'w:trackRevisions')
+  return (tag !== undefined && rawBool(tag)) || undefined
 }
 
 function passwordHashOf(tag: string | undefined): PasswordHash | undefined {

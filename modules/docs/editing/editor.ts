@@ -8,6 +8,7 @@ import type { Node } from 'prosemirror-model'
 import { EditorState, type Command } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { EditorView } from 'prosemirror-view'
+import type { RevisionInfo } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
 import type { SavedDocument, ShownDocument } from '../engine/messages'
 import { BlockDom } from '../layout/block-dom'
@@ -26,6 +27,7 @@ import { clipboardPlugin } from './clipboard'
 import { findPlugin } from './find'
 import { keyBindings } from './key-bindings'
 import { Lists, type ListSort } from './lists'
+import { recorded } from './tracked-changes'
 
 export interface EditorPages {
   page: number
@@ -38,6 +40,8 @@ export interface EditorSnapshot {
   state: EditorState
   pages: EditorPages
   zoom: number
+  /** Edits become tracked changes. */
+  isRecording: boolean
 }
 
 const UNDO_STEPS = 1000
@@ -50,14 +54,19 @@ export class DocsEditor {
   readonly paged: PagedView
   readonly blocks: BlockDom
   readonly lists: Lists
+  /** The document does not allow changes. */
+  readonly isReadOnly: boolean
   readonly #file: OpenedDocument
   readonly #book: Book
+  readonly #author: string
   readonly #originals: Originals
   readonly #listeners = new Set<() => void>()
   #snapshot: EditorSnapshot
   #savedDoc: Node
 
-  constructor(file: OpenedDocument, book: Book) {
+  /** `author` signs tracked changes. */
+  constructor(file: OpenedDocument, book: Book, author: string) {
+    this.#author = author
     this.#file = file
     this.#book = book
     this.shown = file.shown
@@ -83,7 +92,10 @@ export class DocsEditor {
         this.#clipboard(),
       ],
     })
-    this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1 }
+    const { protection, trackRevisions = false } = this.shown
+    const mustRecord = protection?.enforced === true && protection.edit === 'trackedChanges'
+    this.isReadOnly = protection?.enforced === true && !mustRecord
+    this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1, isRecording: trackRevisions || mustRecord }
     let paged: PagedView | undefined
     const nodeViews = Object.fromEntries(['paragraph', 'picture', 'kept', 'table'].map(name => [name, blockView]))
     this.view = new EditorView(
@@ -100,8 +112,10 @@ export class DocsEditor {
           compositionstart: () => paged?.bringSelectionNear(),
         },
         attributes: { class: 'text', spellcheck: 'true' },
-        dispatchTransaction: tr => {
+        editable: () => !this.isReadOnly,
+        dispatchTransaction: given => {
           const before = this.view.state
+          const tr = this.#snapshot.isRecording ? recorded(given, before, this.#change()) : given
           const { state: applied, transactions } = before.applyTransaction(tr)
           this.view.updateState(paged && tr.scrolledIntoView ? paged.withNearSelection(applied) : applied)
           paged?.update(transactions, before)
@@ -144,6 +158,10 @@ export class DocsEditor {
     return command(this.view.state, this.view.dispatch, this.view)
   }
 
+  setRecording(isRecording: boolean): void {
+    this.#changed({ isRecording })
+  }
+
   setZoom(zoom: number): void {
     this.paged.setZoom(zoom)
     this.#changed({ zoom })
@@ -179,6 +197,11 @@ export class DocsEditor {
       return !node.isTextblock
     })
     return { blocks: savedBlocks(doc, { originals: this.#originals, styleHasList }), numbering: this.lists.editsFor(lists) }
+  }
+
+  /** To the minute, so that what is typed in one go is one change. */
+  #change(): RevisionInfo {
+    return { author: this.#author, date: `${new Date().toISOString().slice(0, 16)}:00Z` }
   }
 
   #clipboard() {

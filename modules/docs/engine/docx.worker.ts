@@ -1,7 +1,7 @@
 // Reads and writes documents beside the page, which goes on answering the user meanwhile.
 
 import { errorCode, errorText } from '../../../common'
-import { buildBlankDocx, parseDocx, type ParsedDocx } from '../../../main/docx'
+import { buildBlankDocx, parseDocx, type ParsedDocx, type PictureConverters } from '../../../main/docx'
 import type { EngineAnswer, EngineRequest, OpenAnswer } from './messages'
 import { savedBytes } from './saved-document'
 import { shownDocument } from './shown-document'
@@ -33,8 +33,14 @@ async function run(request: EngineRequest): Promise<unknown> {
   }
 }
 
+/** Pictures that no page can show are named by their kind alone: the page frames their place, and they stay in the file. */
+const NAMED_PICTURES: PictureConverters = {
+  metafileToDataUrl: async (_, mime) => `data:${mime},`,
+  tiffToDataUrl: async () => 'data:image/tiff,',
+}
+
 async function open(bytes: Uint8Array): Promise<OpenAnswer> {
-  const document = await parseDocx(bytes)
+  const document = await parseDocx(bytes, NAMED_PICTURES)
   documents.set(++lastDocument, document)
   return { document: lastDocument, shown: shownDocument(document) }
 }

@@ -8,6 +8,7 @@ import type {
   NumberingEdits,
   ParagraphEdit,
   ParsedDocx,
+  RevisionRecord,
   SaveImage,
   StyleUpsert,
 } from '../../../main/docx'
@@ -20,6 +21,8 @@ export type Source = string
 
 /** A block without the texts that only a save needs; those stay in the worker. */
 export type ShownBlock = DocBlock & {
+  /** Of a paragraph of which only the mark was inserted or deleted. */
+  markRevision?: RevisionRecord
   /** Of a table: paragraphs and tables inside it that would lose something if they were written anew. */
   locked?: Source[]
 }

@@ -126,7 +126,9 @@ function oldProperties(source: Source | undefined, elements: SourceElements): st
   if (source === undefined) return ''
   if (source.includes('/')) return rawPPrOf(elements.text(source)) ?? ''
   const old = elements.block(source)
-  return ('rawPPr' in old && old.rawPPr) || ''
+  const pPr = ('rawPPr' in old && old.rawPPr) || ''
+  // The reader has taken the change of a whole paragraph off its mark and its runs; the page gives it back to the runs.
+  return old.blockRevision ? editParagraphProperties(pPr, { mark: old.blockRevision }) : pPr
 }
 
 function tableXml(table: SavedTable, elements: SourceElements): string {

@@ -1,6 +1,6 @@
 // What of a parsed document the page gets: everything that it shows, without the XML that only a save needs.
 
-import { readSections, tablePartsOf, type DocBlock, type ParsedDocx } from '../../../main/docx'
+import { markRevisionOf, readSections, tablePartsOf, type DocBlock, type ParsedDocx } from '../../../main/docx'
 import type { ShownBlock, ShownDocument, Source } from './messages'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
@@ -21,7 +21,11 @@ function shownBlock(block: DocBlock): ShownBlock {
   const { originalXml: _, sdtShell, ...shown } = block
   const control = sdtShell && { sdtShell: { ...sdtShell, openXml: '', closeXml: '' } }
   if (shown.type === 'table') return { ...shown, ...control, originalXml: '', locked: lockedParts(block) }
-  if ('rawPPr' in shown) delete shown.rawPPr
+  if ('runs' in shown) {
+    const markRevision = markRevisionOf(shown.rawPPr)
+    delete shown.rawPPr
+    return { ...shown, ...control, originalXml: '', ...(markRevision && { markRevision }) }
+  }
   return { ...shown, ...control, originalXml: '' }
 }
 

@@ -10,6 +10,7 @@ import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth } from './geometry'
 import { Notes } from './notes'
 import { PageFrames, type PageFrame } from './page-frames'
+import { anchorBoxes, setPageCorner } from './page-anchors'
 import { pagesKey, pagesOf, placeOfStart, startOfPlace, type PagePlace, type PagesChange } from './pages'
 import { Sections } from './sections'
 import { Sheet, type PageStart } from './sheet'
@@ -318,8 +319,19 @@ export class PagedView {
     text.style.paddingTop = `${pages[near[0]]!.textTop}px`
     text.style.left = `${(width - mainBox.width) / 2 + mainBox.left}px`
     text.style.width = `${textWidth(mainBox)}px`
+    setPageCorner(text, mainBox)
     this.#settle()
+    this.#anchorBoxes()
     this.#showPapers()
+  }
+
+  #anchorBoxes(): void {
+    const { pages } = this.#geometry()
+    const origin = this.#view.dom.getBoundingClientRect().top
+    anchorBoxes(this.#view.dom, element => {
+      const top = (element.getBoundingClientRect().top - origin) / this.#zoom
+      return top - (pages.findLast(page => page.top <= top) ?? pages[0]!).textTop
+    })
   }
 
   #settle(): void {

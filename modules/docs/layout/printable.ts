@@ -6,6 +6,7 @@ import type { DocumentLook } from '../look/paragraph-look'
 import documentCss from '../document.css?inline'
 import type { BlockDom } from './block-dom'
 import { textWidth, type PageBox } from './geometry'
+import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { PagedView } from './paged-view'
 import { placeOfStart } from './pages'
 import { prepareStart, type PageStart } from './sheet'
@@ -52,6 +53,8 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, starts.length), text)
     room.replaceChildren(page)
     layOutTabs(page, look.defaultTabTwips)
+    setPageCorner(text, { left: box.left, top: edges.top })
+    anchorBoxes(text, element => element.getBoundingClientRect().top - text.getBoundingClientRect().top)
     pages.push(page.outerHTML)
     if (index % PAGES_AT_ONCE === PAGES_AT_ONCE - 1) await new Promise(resolve => setTimeout(resolve))
   }

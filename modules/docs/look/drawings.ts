@@ -33,7 +33,7 @@ function drawnPiece({ text, image, noteRef, math, ruby, xeTerm }: PieceFields): 
   } else if (noteRef) {
     span.classList.add('note-mark')
     span.textContent = text
-  } else if (math) span.append(drawnEquation(ommlToMathML(math.omml)) ?? text)
+  } else if (math) span.append(drawnEquation(ommlToMathML(math.omml), 'inline') ?? text)
   else if (ruby) span.append(drawnRuby(text, ruby.rt))
   else if (xeTerm !== undefined && text === '') span.classList.add('unseen')
   else {
@@ -96,7 +96,9 @@ function drawnKeptBlock(block: PassthroughBlock, look: DocumentLook): HTMLElemen
     frame.append(drawnParagraph({ runs: previewText ? [{ text: previewText }] : [], styleId: block.styleId }, look))
   }
   if (textboxes) frame.append(...textboxes.map(box => drawnTextbox(box, look)))
-  if (strayRuns) frame.append(drawnParagraph({ runs: strayRuns, styleId: block.strayStyleId }, look))
+  // The paragraph that the boxes are anchored to has a line of its own, also without words.
+  const isAnchor = textboxes?.every(box => box.floating) ?? false
+  if (strayRuns || isAnchor) frame.append(drawnParagraph({ runs: strayRuns ?? [], styleId: block.strayStyleId }, look))
   return frame
 }
 
@@ -133,9 +135,10 @@ function drawnRule({ ruleColorHex, ruleThicknessPx = 1, ruleWidthPx }: Passthrou
   return rule
 }
 
-function drawnEquation(mathml: string | undefined): Element | undefined {
+function drawnEquation(mathml: string | undefined, display = 'block'): Element | undefined {
   if (!mathml) return undefined
   const math = new DOMParser().parseFromString(mathml, 'text/html').querySelector('math')
+  math?.setAttribute('display', display)
   return math ? document.importNode(math, true) : undefined
 }
 

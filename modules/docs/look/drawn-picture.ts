@@ -11,7 +11,7 @@ export interface DrawnPicture {
 }
 
 export function drawnPicture({ url, widthPx, heightPx, crop }: DrawnPicture): HTMLElement {
-  if (!/^data:image\/(?!x-(?:emf|wmf)|emf|wmf|tiff)/.test(url)) {
+  if (!/^data:image\/(?!(?:x-)?(?:em[fz]|wm[fz]|tiff))/.test(url)) {
     return placeholder(/^https?:/i.test(url) ? strings().linkedPicture : strings().picture, widthPx, heightPx)
   }
   const image = document.createElement('img')

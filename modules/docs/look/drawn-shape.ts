@@ -53,6 +53,7 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
     ...placeOf(box),
   }
   element.style.cssText = cssText(css)
+  if (box.floating && (box.pageRelV || box.pagePinned)) element.dataset.anchored = ''
   if (outline || isLine) element.append(drawnOutline(box, outline, isLine))
   if (box.fillImageDataUrl) {
     const picture = drawnPicture({ url: box.fillImageDataUrl, widthPx: box.widthPx, heightPx: box.heightPx })
@@ -88,18 +89,20 @@ export function drawnDiagram({ widthPx, heightPx, shapes, floating, offsetXEmu, 
   return diagram
 }
 
-/** Beside the text from where its paragraph begins; others take their place in it. */
-function placeOf({
-  floating,
-  offsetXEmu = 0,
-  offsetYEmu = 0,
-  behind,
-}: Pick<DocTextbox, 'floating' | 'offsetXEmu' | 'offsetYEmu' | 'behind'>): Css {
+type Place = Pick<DocTextbox, 'floating' | 'offsetXEmu' | 'offsetYEmu' | 'behind' | 'pageRelV' | 'pagePinned'>
+
+/**
+ * Floating boxes stand beside the text, from where their paragraph begins. Those that count from the page instead need to know how far
+ * down their paragraph is (see layout/page-anchors.ts).
+ */
+function placeOf({ floating, offsetXEmu = 0, offsetYEmu = 0, behind, pageRelV, pagePinned }: Place): Css {
   if (!floating) return {}
+  const [x, y] = [offsetXEmu, offsetYEmu].map(offset => `${Math.round(offset / EMU_PER_PX)}px`)
+  const top = pagePinned ? `calc(${y} - var(--page-top) - var(--from-text))` : pageRelV ? `calc(${y} - var(--from-text))` : y
   return {
     position: 'absolute',
-    'margin-left': `${Math.round(offsetXEmu / EMU_PER_PX)}px`,
-    'margin-top': `${Math.round(offsetYEmu / EMU_PER_PX)}px`,
+    'margin-left': pagePinned ? `calc(${x} - var(--page-left))` : x,
+    'margin-top': top,
     'z-index': behind ? -1 : 1,
   }
 }

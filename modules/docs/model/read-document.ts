@@ -1,7 +1,7 @@
 // The engine's document made into the editor's.
 
 import type { Node } from 'prosemirror-model'
-import type { CellParagraph, ImageBlock, TableCellModel, TableModel } from '../../../main/docx'
+import type { CellParagraph, DocRun, ImageBlock, RevisionRecord, TableCellModel, TableModel } from '../../../main/docx'
 import type { ShownBlock, ShownDocument, Source } from '../engine/messages'
 import type { CellFields, TableFields } from '../look/table-css'
 import { contentOf } from './runs'
@@ -45,8 +45,15 @@ class BlockReader {
       case 'heading':
       case 'listItem': {
         const { styleId, list, format = {} } = block
-        const attrs = { source, styleId: styleId ?? null, list: list ? { numId: list.numId, ilvl: list.ilvl } : null, format }
-        return this.#schema.node('paragraph', attrs, contentOf(block.runs, this.#schema))
+        const { blockRevision, markRevision } = block
+        const attrs = {
+          source,
+          styleId: styleId ?? null,
+          list: list ? { numId: list.numId, ilvl: list.ilvl } : null,
+          format,
+          change: blockRevision ?? markRevision ?? null,
+        }
+        return this.#schema.node('paragraph', attrs, contentOf(withRevision(block.runs, blockRevision), this.#schema))
       }
       case 'image': {
         const { type: _, imageDataUrl: url, imageWidthPx: widthPx = 0, imageHeightPx: heightPx = 0, ...rest } = block
@@ -109,16 +116,24 @@ class BlockReader {
     return content.length > 0 ? content : [this.#schema.node('paragraph')]
   }
 
-  #cellParagraph({ runs, styleId, list, blockRevision: _, ...format }: CellParagraph, source: Source): Node {
+  #cellParagraph({ runs, styleId, list, blockRevision, ...format }: CellParagraph, source: Source): Node {
     const attrs = {
       source,
       styleId: styleId ?? null,
       list: list ? { numId: list.numId, ilvl: list.ilvl } : null,
       format,
+      change: blockRevision ?? null,
       isLocked: this.#locked.has(source),
     }
     return this.#schema.node('paragraph', attrs, contentOf(runs, this.#schema))
   }
+}
+
+/** The reader tells of a change of all runs once, for the paragraph; the editor's text carries it itself. */
+export function withRevision(runs: readonly DocRun[], revision: RevisionRecord | undefined): readonly DocRun[] {
+  if (!revision) return runs
+  const { kind, ...change } = revision
+  return runs.map(run => ({ ...run, [kind]: change }))
 }
 
 interface CellPlace {

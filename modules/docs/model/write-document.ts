@@ -73,12 +73,13 @@ class Writer {
   }
 
   #paragraphEdit(node: Node): ParagraphEdit {
-    const { styleId, list, format } = node.attrs
+    const { styleId, list, format, change } = node.attrs
     const old = this.#original(node)?.attrs
     const edit: ParagraphEdit = {}
     if (!old || old.styleId !== styleId) edit.styleId = styleId
     if (!old || !isSame(old.list, list)) edit.list = list ?? (this.#file.styleHasList(styleId) ? { numId: '0', ilvl: 0 } : null)
     if (!old || !isSame(old.format, format)) edit.format = format
+    if (!isSame(old?.change ?? null, change)) edit.mark = change
     return edit
   }
 

@@ -76,7 +76,6 @@ export const EN = {
   linkAddress: 'Address',
   linkHint: 'A web address or an e-mail address',
   removeLink: 'Remove link',
-  openLink: 'Open link',
   linkRefused: 'This is not a web address or an e-mail address.',
 
   findAndReplace: 'Find and replace',
@@ -106,16 +105,15 @@ export const EN = {
   pages: 'Pages',
   shortcuts: 'Keyboard shortcuts',
 
+  author: 'Author',
+  readOnly: 'This document is protected: it can be read, not changed.',
   comments: 'Comments',
-  accept: 'Accept',
-  reject: 'Reject',
+  accept: 'Accept change',
+  reject: 'Reject change',
   changes: 'Tracked changes',
   acceptAll: 'Accept all changes',
   rejectAll: 'Reject all changes',
-  nextChange: 'Next change',
   trackChanges: 'Track changes',
-  insertedBy: 'Inserted by {author}',
-  deletedBy: 'Deleted by {author}',
 
   linkedPicture: 'Linked picture',
   object: 'Object',

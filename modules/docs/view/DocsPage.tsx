@@ -8,6 +8,7 @@ import { Spinner, showMessage } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
 import { setDrawnWords } from '../look/words'
 import { DOCS_STRINGS } from '../strings'
+import { CommentPopover } from './CommentPopover'
 import { DocsToolbar } from './DocsToolbar'
 import { DocumentCanvas } from './DocumentCanvas'
 import { FindBar } from './FindBar'
@@ -78,7 +79,7 @@ export function DocsPage({ api, side }: DocsPageProps) {
     <main className="docs" data-dark={isDark ? '' : undefined}>
       {editor && actions && <DocsToolbar editor={editor} actions={actions} />}
       <div className="docs-middle">
-        {stage.kind === 'open' && <DocumentCanvas file={stage.file} onEditor={onEditor} />}
+        {stage.kind === 'open' && <DocumentCanvas file={stage.file} author={t('author')} onEditor={onEditor} />}
         {stage.kind === 'opening' && (
           <div className="docs-notice">
             <Spinner />
@@ -103,6 +104,7 @@ export function DocsPage({ api, side }: DocsPageProps) {
             }}
           />
         )}
+        {editor && <CommentPopover editor={editor} />}
         {side && <aside className="docs-side">{side}</aside>}
       </div>
       {editor && actions && <StatusBar editor={editor} actions={actions} session={state} isPrinting={isPrinting} />}

@@ -8,6 +8,7 @@ import {
   Baseline,
   Bold,
   Ellipsis,
+  FilePenLine,
   Highlighter,
   IndentDecrease,
   IndentIncrease,
@@ -46,6 +47,7 @@ import { HIGHLIGHTS } from '../look/text-css'
 import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs, setLineSpacing, setParagraphFormat, setStyle, toggleDirection } from '../editing/paragraph-format'
 import { addRow, addTableColumn, deleteTableColumn, setCellFill, tableAt, toggleHeaderRow } from '../editing/tables'
+import { settleChanges } from '../editing/tracked-changes'
 import { clearTextFormat, setColour, setFont, setTextFormat, shownFormat, toggleText } from '../editing/text-format'
 import { DOCS_STRINGS } from '../strings'
 import { ColourPanel, TEXT_COLOURS } from './ColourPanel'
@@ -266,8 +268,30 @@ export function DocsToolbar({ editor, actions }: { editor: DocsEditor; actions: 
         </MenuButton>
       </ToolbarGroup>
       <span className="toolbar-room" />
+      <ChangesMenu editor={editor} run={run} />
       <ToolbarButton icon={<Search />} label={t('findAndReplace')} shortcut="Ctrl+F" onClick={actions.openFind} />
     </Toolbar>
+  )
+}
+
+function ChangesMenu({ editor, run }: { editor: DocsEditor; run: (command: Command) => void }) {
+  const t = useStrings(DOCS_STRINGS)
+  const { isRecording } = useEditorValue(editor, snapshot => ({ isRecording: snapshot.isRecording }))
+  return (
+    <MenuButton
+      label={t('changes')}
+      align="end"
+      button={<ToolbarButton icon={<FilePenLine />} label={t('changes')} isPressed={isRecording} />}
+    >
+      <MenuSwitch isOn={isRecording} onSwitch={isOn => editor.setRecording(isOn)}>
+        {t('trackChanges')}
+      </MenuSwitch>
+      <MenuLine />
+      <MenuItem onPick={() => run(settleChanges(true))}>{t('accept')}</MenuItem>
+      <MenuItem onPick={() => run(settleChanges(false))}>{t('reject')}</MenuItem>
+      <MenuItem onPick={() => run(settleChanges(true, true))}>{t('acceptAll')}</MenuItem>
+      <MenuItem onPick={() => run(settleChanges(false, true))}>{t('rejectAll')}</MenuItem>
+    </MenuButton>
   )
 }
 

@@ -10,23 +10,30 @@ import '../editor.css'
 
 export interface DocumentCanvasProps {
   file: OpenedDocument
+  /** Signs tracked changes. */
+  author: string
   onEditor: (editor: DocsEditor | undefined) => void
 }
 
-export function DocumentCanvas({ file, onEditor }: DocumentCanvasProps) {
+export function DocumentCanvas({ file, author, onEditor }: DocumentCanvasProps) {
   const canvas = useRef<HTMLDivElement>(null)
   const give = useEffectEvent(onEditor)
+  const signer = useEffectEvent(() => author)
   useEffect(() => {
     const element = (name: string): HTMLElement => canvas.current!.querySelector<HTMLElement>(`[data-part="${name}"]`)!
-    const editor = new DocsEditor(file, {
-      canvas: canvas.current!,
-      size: element('size'),
-      pages: element('pages'),
-      papers: element('papers'),
-      text: element('text'),
-      sheet: element('sheet'),
-      probe: element('probe'),
-    })
+    const editor = new DocsEditor(
+      file,
+      {
+        canvas: canvas.current!,
+        size: element('size'),
+        pages: element('pages'),
+        papers: element('papers'),
+        text: element('text'),
+        sheet: element('sheet'),
+        probe: element('probe'),
+      },
+      signer(),
+    )
     give(editor)
     return () => {
       give(undefined)

@@ -26,6 +26,7 @@ export function StatusBar({ editor, actions, session, isPrinting }: StatusBarPro
       <span role="status" data-state={state}>
         {isPrinting ? t('printing') : session.path === null && state === 'saved' ? '' : t(state)}
       </span>
+      {editor.isReadOnly && <span>{t('readOnly')}</span>}
       <span className="toolbar-room" />
       <IconButton size="small" icon={<Minus />} label={t('zoomOut')} onClick={actions.zoomOut} />
       <MenuButton

@@ -240,6 +240,12 @@ test('an edit of paragraph properties changes what it names', () => {
     [pPr('<w:jc w:val="center"/>'), { format: {} }, ''],
     ['', { list: { numId: '2', ilvl: 12 } }, pPr('<w:numPr><w:ilvl w:val="8"/><w:numId w:val="2"/></w:numPr>')],
     ['', {}, ''],
+    [pPr('<w:rPr><w:ins w:id="1" w:author="A"/></w:rPr>'), { mark: null }, ''],
+    [
+      pPr('<w:rPr><w:ins w:id="1" w:author="A"/><w:b/></w:rPr>'),
+      { mark: { kind: 'del', author: 'B', id: '7' } },
+      pPr('<w:rPr><w:del w:id="7" w:author="B"/><w:b/></w:rPr>'),
+    ],
   ]
   for (const [old, edit, expected] of rows) expect(editParagraphProperties(old, edit)).toBe(expected)
 })

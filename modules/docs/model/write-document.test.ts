@@ -1,0 +1,157 @@
+import { TextSelection, type Command, type EditorState } from 'prosemirror-state'
+import { deleteRow, mergeCells, CellSelection } from 'prosemirror-tables'
+import { expect, test } from 'vitest'
+import { parseDocx } from '../../../main/docx'
+import { after } from '../../../test/fakes/docs-document'
+import { docxBytes } from '../../../test/fakes/docx'
+import { EditorState as State } from 'prosemirror-state'
+import { newParagraph } from '../editing/keys'
+import { setLink } from '../editing/links'
+import { setParagraphFormat } from '../editing/paragraph-format'
+import { addRow, addTableColumn } from '../editing/tables'
+import { savedBytes } from '../engine/saved-document'
+import { shownDocument } from '../engine/shown-document'
+import { documentLook } from '../look/paragraph-look'
+import { readDocument } from './read-document'
+import { documentSchema } from './schema'
+import { savedBlocks } from './write-document'
+
+const t = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+const p = (text: string, pPr = ''): string => `<w:p>${pPr && `<w:pPr>${pPr}</w:pPr>`}${text && t(text)}</w:p>`
+const cell = (content: string, tcPr = ''): string => `<w:tc><w:tcPr><w:tcW w:w="100" w:type="dxa"/>${tcPr}</w:tcPr>${content}</w:tc>`
+const row = (...cells: string[]): string => `<w:tr>${cells.join('')}</w:tr>`
+const table = (...rows: string[]): string =>
+  `<w:tbl><w:tblPr><w:x/></w:tblPr><w:tblGrid><w:gridCol w:w="100"/><w:gridCol w:w="100"/></w:tblGrid>${rows.join('')}</w:tbl>`
+const control = (content: string): string => `<w:sdt><w:sdtPr><w:tag w:val="x"/></w:sdtPr><w:sdtContent>${content}</w:sdtContent></w:sdt>`
+
+/** The body after the commands; the cursor begins before the text "@", which stays. */
+async function edited(body: string, ...commands: Command[]): Promise<string> {
+  const file = await parseDocx(await docxBytes(body))
+  const shown = structuredClone(shownDocument(file))
+  const draw = (): HTMLElement => document.createElement('div')
+  const schema = documentSchema(
+    documentLook(shown, () => 1.2),
+    { block: draw, piece: draw },
+  )
+  const { doc, originals } = readDocument(shown, schema)
+  const state = after(State.create({ doc }), select('@'), ...commands)
+  state.doc.check()
+  const blocks = savedBlocks(state.doc, { originals, styleHasList: () => false })
+  const saved = await parseDocx(await savedBytes(file, structuredClone({ blocks })))
+  return saved.blocks.map(block => block.originalXml).join('')
+}
+
+function select(text: string): Command {
+  return (state, dispatch) => {
+    dispatch!(state.tr.setSelection(TextSelection.create(state.doc, placeOf(state, text))))
+    return true
+  }
+}
+
+function placeOf({ doc }: EditorState, text: string): number {
+  let place = 1
+  doc.descendants((node, at) => {
+    if (node.isText && node.text!.includes(text)) place = at + node.text!.indexOf(text)
+  })
+  return place
+}
+
+const type =
+  (text: string): Command =>
+  (state, dispatch) => {
+    dispatch!(state.tr.insertText(text))
+    return true
+  }
+
+test('an edited paragraph keeps what the editor does not know', async () => {
+  const known = '<w:pStyle w:val="S"/><w:keepNext/>'
+  const section = '<w:sectPr><w:pgSz w:w="5000" w:h="5000"/></w:sectPr>'
+  const rows: [body: string, commands: Command[], expected: string][] = [
+    [p('a') + p('b @', known), [type('c ')], p('a') + p('b c @', known)],
+    [p('@', known), [setParagraphFormat({ align: 'center' })], p('@', `${known}<w:jc w:val="center"/>`)],
+    // Only the last piece ends the section.
+    [p('a@', known + section) + p('b'), [newParagraph], p('a', known) + p('@', known + section) + p('b')],
+    // What was inserted under change tracking stays so.
+    [
+      `<w:p><w:pPr><w:rPr><w:ins w:id="1" w:author="A"/></w:rPr></w:pPr><w:ins w:id="2" w:author="A">${t('a @')}</w:ins></w:p>`,
+      [type('b ')],
+      `<w:p><w:pPr><w:rPr><w:ins w:id="1" w:author="A"/></w:rPr></w:pPr><w:ins w:id="2" w:author="A">${t('a b @')}</w:ins></w:p>`,
+    ],
+  ]
+  for (const [body, commands, expected] of rows) expect(withoutIds(await edited(body, ...commands))).toBe(withoutIds(expected))
+})
+
+test('tables change only where they were edited', async () => {
+  const [a, b, c, d] = [cell(p('a')), cell(p('b')), cell(p('c')), cell(p('@'), '<w:noWrap/>')] as const
+  const header = `<w:tr><w:trPr><w:cantSplit/></w:trPr>${a}${b}</w:tr>`
+  const rows: [body: string, commands: Command[], expected: string][] = [
+    [table(header, row(c, d)), [type('x')], table(header, row(c, cell(p('x@'), '<w:noWrap/>')))],
+    [table(header, row(c, d)), [addRow('after')], table(header, row(c, d), row(cell(p('')), cell(p(''), '<w:noWrap/>')))],
+    [table(header, row(c, d)), [deleteRow], table(header)],
+    [table(header, control(row(c, d))), [type('x')], table(header, control(row(c, cell(p('x@'), '<w:noWrap/>'))))],
+    // A table inside a cell.
+    [
+      table(row(a, cell(table(row(c, d)) + p('e')))),
+      [type('x')],
+      table(row(a, cell(table(row(c, cell(p('x@'), '<w:noWrap/>'))) + p('e')))),
+    ],
+  ]
+  for (const [body, commands, expected] of rows) expect(await edited(body + p('z'), ...commands)).toBe(expected + p('z'))
+})
+
+test('columns and merged cells are written as the format wants them', async () => {
+  const widths = (xml: string): string[] => Array.from(xml.matchAll(/<w:(?:gridCol|tcW) w:w="(\d+)"/g), ([, width]) => width!)
+  const body = table(row(cell(p('@')), cell(p('b'))), row(cell(p('c')), cell(p('d'))))
+  expect(widths(await edited(body, addTableColumn('after')))).toEqual(['67', '67', '67', '67', '67', '67', '67', '67', '67'])
+
+  const mergeFirstColumn: Command = (state, dispatch) => {
+    const [first, below] = ['@', 'c'].map(text => state.doc.resolve(placeOf(state, text)).before(-1))
+    return mergeCells(state.apply(state.tr.setSelection(CellSelection.create(state.doc, first!, below))), dispatch)
+  }
+  const merged = await edited(body, mergeFirstColumn)
+  const { blocks } = await parseDocx(await docxBytes(merged))
+  const cells =
+    blocks[0]!.type === 'table' ? blocks[0]!.table!.rows.map(cells_ => cells_.map(({ vMerge, paras }) => [vMerge, paras.join()])) : []
+  expect(cells).toEqual([
+    [
+      ['restart', '@,c'],
+      [undefined, 'b'],
+    ],
+    [
+      ['continue', ''],
+      [undefined, 'd'],
+    ],
+  ])
+})
+
+test('a content control that loses its start or its end goes, and leaves its text', async () => {
+  const remove =
+    (count: number): Command =>
+    (state, dispatch) => {
+      dispatch!(
+        state.tr.delete(
+          0,
+          state.doc.children.slice(0, count).reduce((size, node) => size + node.nodeSize, 0),
+        ),
+      )
+      return true
+    }
+  const body = control(p('a') + p('b') + p('c')) + p('@')
+  expect(await edited(body, type('x'))).toBe(control(p('a') + p('b') + p('c')) + p('x@'))
+  expect(await edited(body, remove(1))).toBe(p('b') + p('c') + p('@'))
+  expect(await edited(body, remove(3))).toBe(p('@'))
+})
+
+test('a link in a table needs no relationship', async () => {
+  const body = await edited(table(row(cell(p('@')), cell(p('b')))), setLink('https://a.example/'))
+  const { blocks } = await parseDocx(await docxBytes(body))
+  const [first] = blocks
+  expect(first?.type === 'table' && first.table!.rows[0]![0]!.richParas![0]!.runs).toMatchObject([
+    { text: 'https://a.example/', link: { href: 'https://a.example/' } },
+    { text: '@' },
+  ])
+})
+
+function withoutIds(xml: string): string {
+  return xml.replace(/(<w:(?:ins|del)\s[^>]*?)w:id="\d+"/g, '$1')
+}
