@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import { EditorState } from 'prosemirror-state'
-import { describe, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { parseDocx, type ParsedDocx } from '../../main/docx'
 import { corpusFiles, readCorpusFile } from './files'
 import { savedBytes } from '../../modules/docs/engine/saved-document'
@@ -44,32 +44,28 @@ function paragraphsOf(doc: Node): number[] {
   return places
 }
 
-describe.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s', name => {
-  test('comes back as it was when nothing changes, and runs come back as they were read', async () => {
-    const bytes = readCorpusFile('docx', name)
-    const opened = await open(bytes)
-    opened.doc.check()
-    expect(await save(opened, opened.doc)).toBe(bytes)
-    opened.doc.forEach(node => {
-      const block = opened.file.blocks[Number(node.attrs.source)]!
-      if (node.type.name === 'paragraph' && 'runs' in block)
-        expect(runsOf(node.content)).toEqual(withRevision(block.runs, block.blockRevision))
-    })
+test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s comes back as it was but for what is changed', async name => {
+  const bytes = readCorpusFile('docx', name)
+  const opened = await open(bytes)
+  const { doc, file } = opened
+  doc.check()
+  expect(await save(opened, doc)).toBe(bytes)
+  doc.forEach(node => {
+    const block = file.blocks[Number(node.attrs.source)]!
+    if (node.type.name === 'paragraph' && 'runs' in block) {
+      expect(runsOf(node.content)).toEqual(withRevision(block.runs, block.blockRevision))
+    }
   })
 
-  test('a changed paragraph changes nothing else, in a table as in the text', async () => {
-    const opened = await open(readCorpusFile('docx', name))
-    const { doc, file } = opened
-    const places = paragraphsOf(doc)
-    const inTables = places.filter(at => doc.resolve(at).depth > 0)
-    const changed = [...new Set([places[0], inTables[0], inTables.at(-1)])].filter(at => at !== undefined)
-    const { tr } = EditorState.create({ doc })
-    for (const at of changed.toReversed()) tr.insertText('Fairchild & Sons ', at + 1)
-    const saved = await parseDocx(await save(opened, tr.doc))
-    const before = new Set(paragraphTexts(file))
-    expect(paragraphTexts(saved).filter(text => !before.has(text))).toHaveLength(changed.length)
-    expect(saved.blocks.map(block => block.type)).toEqual(file.blocks.map(block => block.type))
-  })
+  const places = paragraphsOf(doc)
+  const inTables = places.filter(at => doc.resolve(at).depth > 0)
+  const changed = [...new Set([places[0], inTables[0], inTables.at(-1)])].filter(at => at !== undefined)
+  const { tr } = EditorState.create({ doc })
+  for (const at of changed.toReversed()) tr.insertText('Fairchild & Sons ', at + 1)
+  const saved = await parseDocx(await save(opened, tr.doc))
+  const before = new Set(paragraphTexts(file))
+  expect(paragraphTexts(saved).filter(text => !before.has(text))).toHaveLength(changed.length)
+  expect(saved.blocks.map(block => block.type)).toEqual(file.blocks.map(block => block.type))
 })
 
 /** The main part cut at the start of each paragraph. */
