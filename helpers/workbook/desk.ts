@@ -1,5 +1,5 @@
 // Who does what is asked. Each opened workbook has a thread of its own, so that a hostile file harms nobody else and its memory is
-// free at once when it closes.
+// free at once when it closes. Calculating has one more thread, for the workbook that it was asked of last.
 
 import { randomUUID } from 'node:crypto'
 import { CodedError } from '../../common'
@@ -11,11 +11,16 @@ export class RequestError extends CodedError<'cancelled' | 'no-session' | 'unkno
 
 const WORKBOOK_LIMITS = { maxOldGenerationSizeMb: 3072 }
 
+/** The engine calls itself once for each cell of a chain. */
+const CALCULATION_LIMITS = { maxOldGenerationSizeMb: 3072, stackSizeMb: 512 }
+
 type Answers = { [Command in SidecarCommand]?: (fields: SidecarRequests[Command], signal: AbortSignal) => Promise<string | Uint8Array> }
 
 export class WorkbookDesk {
   readonly #running = new Map<string, AbortController>()
-  readonly #workbooks = new Map<string, { path: string; thread: Thread }>()
+  readonly #workbooks = new Map<string, { request: SidecarRequests['open']; thread: Thread }>()
+  #calculation: { path: string; thread: Thread } | undefined
+  #lastCalculation: Promise<unknown> = Promise.resolve()
 
   /** The result as JSON. */
   async answer({ requestId, command, ...fields }: SidecarRequestLine): Promise<string | Uint8Array> {
@@ -36,7 +41,7 @@ export class WorkbookDesk {
       const sessionId = randomUUID()
       try {
         const result = await thread.run('open', { ...fields, sessionId }, signal)
-        this.#workbooks.set(sessionId, { path: fields.path, thread })
+        this.#workbooks.set(sessionId, { request: fields, thread })
         return result
       } catch (error) {
         thread.close()
@@ -50,7 +55,13 @@ export class WorkbookDesk {
       const workbook = this.#workbooks.get(sessionId)
       this.#workbooks.delete(sessionId)
       workbook?.thread.close()
+      if (this.#calculation?.path === workbook?.request.path) this.#endCalculation()
       return '{}'
+    },
+    recalc_cells: (fields, signal) => {
+      const calculation = this.#lastCalculation.then(() => this.#calculate(fields, signal))
+      this.#lastCalculation = calculation.catch(() => undefined)
+      return calculation
     },
     archive_manifest: async fields => JSON.stringify(await archiveManifest(fields)),
     read_entries: async (fields, signal) => JSON.stringify(await readEntries(fields, signal)),
@@ -60,6 +71,26 @@ export class WorkbookDesk {
       this.#running.get(targetRequestId)?.abort(new RequestError('cancelled', 'The request was cancelled.'))
       return '{}'
     },
+  }
+
+  /** After a failure the thread is replaced: an engine that broke down stays broken. */
+  async #calculate(fields: SidecarRequests['recalc_cells'], signal: AbortSignal): Promise<Uint8Array> {
+    signal.throwIfAborted()
+    const { path } = fields
+    if (this.#calculation?.path !== path) this.#endCalculation()
+    this.#calculation ??= { path, thread: new Thread('calculation', CALCULATION_LIMITS) }
+    const opened = [...this.#workbooks.values()].find(({ request }) => request.path === path)?.request
+    try {
+      return await this.#calculation.thread.run('recalc_cells', { locale: 'en', ...opened, ...fields }, signal)
+    } catch (error) {
+      this.#endCalculation()
+      throw error
+    }
+  }
+
+  #endCalculation(): void {
+    this.#calculation?.thread.close()
+    this.#calculation = undefined
   }
 
   #thread(sessionId: string): Thread {

@@ -23,6 +23,8 @@ export interface CellContext {
   date1904: boolean
   /** The numbers of the metadata that mark a formula whose results spill. */
   dynamicMetadata: ReadonlySet<string>
+  /** Told of each formula whose results spill, with the range that they took when they were stored. */
+  onSpill?(row: number, column: number, range: string): void
 }
 
 const ADDRESS = /^([A-Z]{1,3})\d+$/i
@@ -95,7 +97,8 @@ function readFormula(
   }
   const formula = withoutFutureFunctionMarkers(decodeXmlEntities(xml.slice(element.contentFrom, element.contentTo)))
   const arrayRef = type === 'array' ? readXmlAttribute(tag, 'ref') : undefined
-  const spills = context.dynamicMetadata.has(readXmlAttribute(cellTag, 'cm') ?? '')
+  const spills = arrayRef !== undefined && context.dynamicMetadata.has(readXmlAttribute(cellTag, 'cm') ?? '')
+  if (spills) context.onSpill?.(row, column, arrayRef)
   return { formula, ...(arrayRef && arrayRef.length <= 64 && !spills && { arrayRef }) }
 }
 

@@ -9,12 +9,13 @@ const DAYS_TO_1904 = 1462
 const DAY_MS = 86_400_000
 
 /** By the primary language of the operating system's code; where countries differ, by the whole code. */
-const LANGUAGES: Record<number, string> = {
-  ...{ 0x01: 'ar', 0x02: 'bg', 0x03: 'ca', 0x04: 'zh', 0x05: 'cs', 0x06: 'da', 0x07: 'de', 0x08: 'el', 0x09: 'en', 0x0a: 'es', 0x0b: 'fi' },
-  ...{ 0x0c: 'fr', 0x0d: 'he', 0x0e: 'hu', 0x0f: 'is', 0x10: 'it', 0x11: 'ja', 0x12: 'ko', 0x13: 'nl', 0x14: 'nb', 0x15: 'pl', 0x16: 'pt' },
-  ...{ 0x18: 'ro', 0x19: 'ru', 0x1a: 'hr', 0x1b: 'sk', 0x1d: 'sv', 0x1e: 'th', 0x1f: 'tr', 0x21: 'id', 0x22: 'uk', 0x24: 'sl', 0x25: 'et' },
-  ...{ 0x26: 'lv', 0x27: 'lt', 0x29: 'fa', 0x2a: 'vi', 0x2d: 'eu', 0x39: 'hi', 0x404: 'zh-TW', 0x816: 'pt-PT' },
-}
+const LANGUAGES = new Map(
+  `01 ar 02 bg 03 ca 04 zh 05 cs 06 da 07 de 08 el 09 en 0a es 0b fi 0c fr 0d he 0e hu 0f is 10 it 11 ja 12 ko 13 nl 14 nb
+   15 pl 16 pt 18 ro 19 ru 1a hr 1b sk 1d sv 1e th 1f tr 21 id 22 uk 24 sl 25 et 26 lv 27 lt 29 fa 2a vi 2d eu 39 hi
+   404 zh-TW 816 pt-PT`
+    .split(/\s+/)
+    .flatMap((word, at, words) => (at % 2 === 0 ? [[Number.parseInt(word, 16), words[at + 1]!] as const] : [])),
+)
 
 interface Moment {
   year: number
@@ -37,7 +38,7 @@ export function dateText({ tokens, language }: FormatSection, serial: number, da
   // Only the second system knows times before its first day.
   if (!moment || (serial < 0 && !(isElapsed && date1904))) return undefined
   const name =
-    language === undefined || language >= 0xf000 ? locale : (LANGUAGES[language & 0xffff] ?? LANGUAGES[language & 0x3ff] ?? locale)
+    language === undefined || language >= 0xf000 ? locale : (LANGUAGES.get(language & 0xffff) ?? LANGUAGES.get(language & 0x3ff) ?? locale)
   const halfDay = tokens.some(({ kind }) => kind === 'half-day')
   return tokens.map(token => tokenText(token, moment, halfDay, name, serial, secondDigits)).join('')
 }
@@ -109,7 +110,7 @@ function partText(
 function nameOf(part: 'month' | 'weekday', length: number, time: number, language: string): string {
   const style = length === 3 ? 'short' : 'long'
   const name = new Intl.DateTimeFormat(language, { [part]: style, timeZone: 'UTC' }).format(time)
-  if (length === 5 && part === 'month') return [...name][0]!
+  if (length === 5 && part === 'month') return name.slice(0, 1)
   // Cells show short names without the point that texts have.
   return length === 3 ? name.replace(/\.$/, '').replace(/^Sept$/, 'Sep') : name
 }

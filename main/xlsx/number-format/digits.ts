@@ -27,9 +27,9 @@ export function roundDigits(value: number, places: number): Digits {
 /** Blanks that keep the place of digits keep that of their commas too. */
 export function groupThousands(whole: string): string {
   let text = ''
-  for (const [at, digit] of [...whole].entries()) {
+  for (let at = 0; at < whole.length; at++) {
     const isGroupStart = at > 0 && (whole.length - at) % 3 === 0
-    text += (isGroupStart ? (whole[at - 1] === ' ' ? ' ' : ',') : '') + digit
+    text += (isGroupStart ? (whole[at - 1] === ' ' ? ' ' : ',') : '') + whole[at]
   }
   return text
 }

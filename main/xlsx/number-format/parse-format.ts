@@ -57,7 +57,9 @@ function parseSection(code: string): FormatSection {
   const tokens: FormatToken[] = []
   let condition: FormatCondition | undefined
   let language: number | undefined
-  const text = (written: string): void => void (written && tokens.push({ kind: 'text', text: written }))
+  const text = (written: string): void => {
+    if (written) tokens.push({ kind: 'text', text: written })
+  }
   for (const [whole, quoted, escaped, space, fill, bracket, general, halfDay, exponent, letters, digit, other] of code.matchAll(PIECE)) {
     if (quoted !== undefined) text(quoted)
     else if (escaped !== undefined) text(escaped)

@@ -1,0 +1,139 @@
+// The calculation engine, with the few things that are asked of it. Sheets count from 0 here; its rows and columns count from 1.
+
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { Model, initSync } from '@ironcalc/wasm'
+import type { CellArea } from '../../../main/xlsx/contract'
+import { growStack } from './grow-stack'
+
+export type EngineValue = string | number | boolean
+
+const EXTRA_STACK_MEBIBYTES = 256
+/** All fifteen digits that count. The engine itself shows nine decimals. */
+const EXACT = '0.00000000000000E+0'
+const EXACT_NUMBER = /^-?\d\.\d{14}E[+-]\d+$/
+/** Every input is remembered to be undone, which takes more memory than the cells. A fresh copy remembers nothing. */
+const CONSTANTS_KEPT = 100_000
+
+const NUMBER = 1
+const LOGICAL = 4
+
+let isLoaded = false
+
+function load(): void {
+  if (isLoaded) return
+  const module = readFileSync(createRequire(import.meta.url).resolve('@ironcalc/wasm/wasm_bg.wasm'))
+  initSync({ module: growStack(module, EXTRA_STACK_MEBIBYTES) })
+  isLoaded = true
+}
+
+/**
+ * Formulas must come last. The engine writes and reads them again when a sheet or a name is added and when it is copied, and
+ * loses parentheses on the way: "(1+2)%" becomes "1+2%".
+ */
+export class Engine {
+  #model: Model
+  #constants = 0
+  /** How much it has to remember. */
+  inputs = 0
+
+  constructor(sheetNames: readonly string[]) {
+    load()
+    this.#model = new Model('workbook', 'en', Intl.DateTimeFormat().resolvedOptions().timeZone, 'en')
+    this.#model.pauseEvaluation()
+    for (const [sheet, name] of sheetNames.entries()) {
+      if (sheet > 0) this.#model.newSheet()
+      // References to a sheet whose name the engine refuses fail later on.
+      succeeds(() => this.#model.renameSheet(sheet, name))
+    }
+  }
+
+  /** False for a name that stands for more than cells. */
+  defineName(name: string, formula: string): boolean {
+    return succeeds(() => this.#model.newDefinedName(name, null, formula))
+  }
+
+  hideRow(sheet: number, row: number): void {
+    this.#model.setRowsHidden(sheet, row + 1, row + 1, true)
+  }
+
+  /** While a workbook is filled in, before its formulas. */
+  setConstant(sheet: number, row: number, column: number, input: string): void {
+    this.#model.setUserInput(sheet, row + 1, column + 1, input)
+    if (++this.#constants % CONSTANTS_KEPT === 0) this.forget()
+  }
+
+  /** As typed: formulas begin with "=", and an apostrophe makes a text of anything. */
+  setInput(sheet: number, row: number, column: number, input: string): void {
+    this.#model.setUserInput(sheet, row + 1, column + 1, input)
+    this.inputs++
+  }
+
+  /** An array formula that fills a range. */
+  setArray(sheet: number, row: number, column: number, rows: number, columns: number, formula: string): void {
+    this.#model.setUserArrayFormula(sheet, row + 1, column + 1, columns, rows, formula)
+    this.inputs++
+  }
+
+  /** An array formula can only be cleared with all that it fills. */
+  clear(sheet: number, { startRow, startColumn, endRow, endColumn }: CellArea): void {
+    this.#model.rangeClearAll(sheet, startRow + 1, startColumn + 1, endRow + 1, endColumn + 1)
+    this.inputs++
+  }
+
+  evaluate(): void {
+    this.#model.evaluate()
+  }
+
+  isEmpty(sheet: number, row: number, column: number): boolean {
+    return this.#model.getCellContent(sheet, row + 1, column + 1) === ''
+  }
+
+  isFormula(sheet: number, row: number, column: number): boolean {
+    return this.#model.getCellContent(sheet, row + 1, column + 1).startsWith('=')
+  }
+
+  /** Whether the results of a formula take more cells than its own, or would if others were free. */
+  spills(sheet: number, row: number, column: number): boolean {
+    const structure = this.#model.getCellArrayStructure(sheet, row + 1, column + 1) as { DynamicAnchor?: [number, number] } | string
+    const [width, height] = (typeof structure === 'object' && structure.DynamicAnchor) || [1, 1]
+    return width * height > 1 || (typeof structure === 'object' && this.shownText(sheet, row, column) === '#SPILL!')
+  }
+
+  /** As the engine shows it: results of dates and money have a format of their own. */
+  shownText(sheet: number, row: number, column: number): string {
+    return this.#model.getFormattedCellValue(sheet, row + 1, column + 1)
+  }
+
+  valueOf(sheet: number, row: number, column: number): EngineValue {
+    const type = this.#model.getCellType(sheet, row + 1, column + 1) as number
+    const shown = this.shownText(sheet, row, column)
+    if (type === LOGICAL) return shown === 'TRUE'
+    if (type !== NUMBER) return shown
+    if (EXACT_NUMBER.test(shown)) return Number(shown)
+    this.#model.updateRangeStyle({ sheet, row: row + 1, column: column + 1, width: 1, height: 1 }, 'num_fmt', EXACT)
+    return Number(this.shownText(sheet, row, column))
+  }
+
+  forget(): void {
+    const copy = this.#model.toBytes()
+    this.#model.free()
+    this.#model = Model.from_bytes(copy, 'en')
+    this.#model.pauseEvaluation()
+  }
+
+  close(): void {
+    this.#model.free()
+  }
+}
+
+function succeeds(change: () => void): boolean {
+  try {
+    change()
+    return true
+  } catch (error) {
+    // The engine reports refusals as plain errors; a broken-down engine does not, and must not go on.
+    if (error instanceof WebAssembly.RuntimeError || error instanceof RangeError) throw error
+    return false
+  }
+}

@@ -1,0 +1,96 @@
+// Formulas as the engine takes them: without tables, without names that stand for more than cells, and without ranges of sheets.
+
+import {
+  formatSheetQualifier,
+  formulaWords,
+  parseFormula,
+  toA1Address,
+  withoutFutureFunctionMarkers,
+  type ParsedFormula,
+} from '../../../main/xlsx/package'
+import { withoutNames, type CalculationName } from './formula-names'
+import { withoutTableReferences, type CalculationTable } from './table-references'
+
+export interface FormulaContext {
+  /** In the order of the workbook. */
+  sheets: readonly string[]
+  tables: readonly CalculationTable[]
+  names: readonly CalculationName[]
+}
+
+const SHEET_RANGE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
+
+/** `formula` comes without its "=" and goes with it. */
+export function prepareFormula(
+  formula: string,
+  { sheets, tables, names }: FormulaContext,
+  sheet: string,
+  row: number,
+  column: number,
+): string {
+  const plain = withoutFutureFunctionMarkers(formula)
+  const ranged = withoutTableReferences(plain, tables, sheet, row, column)
+  return `=${withoutSheetRanges(withoutNames(ranged, names, sheet, row, column), sheets)}`
+}
+
+/**
+ * Older programs take the one cell of a range that stands in the formula's own row or column, where a single value is wanted.
+ * Here ranges become these cells: all of them, or those outside of functions.
+ */
+export function withIntersections(formula: string, row: number, column: number, alsoInFunctions: boolean): string {
+  const ranges = parseFormula(formula).references.filter(({ corners }) => corners.length === 2)
+  let out = ''
+  let copiedTo = 0
+  let depth = 0
+  for (const { from, kind } of formulaWords(formula)) {
+    if (kind === 'mark') depth += '({'.includes(formula[from]!) ? 1 : formula[from] === ',' ? 0 : -1
+    const range = kind === 'word' && (depth === 0 || alsoInFunctions) ? ranges.find(one => one.from === from) : undefined
+    if (!range) continue
+    out += formula.slice(copiedTo, from) + (cellOf(range.corners, row, column) ?? '#VALUE!')
+    copiedTo = range.to
+  }
+  return out + formula.slice(copiedTo)
+}
+
+/** The same formula for a cell of another sheet. */
+export function withQualifiers(formula: string, sheet: string): string {
+  let out = ''
+  let copiedTo = 0
+  for (const reference of parseFormula(formula).references) {
+    if (reference.sheet !== undefined) continue
+    out += `${formula.slice(copiedTo, reference.from)}${formatSheetQualifier(sheet)}!`
+    copiedTo = reference.from
+  }
+  return out + formula.slice(copiedTo)
+}
+
+/** The row and column of a whole column or row are those of the formula. Undefined when no cell stands beside it. */
+function cellOf(corners: ParsedFormula['references'][number]['corners'], row: number, column: number): string | undefined {
+  const [start, end] = [corners[0]!, corners[1]!]
+  const place = (first: number | undefined, last: number | undefined, own: number): number | undefined => {
+    if (first === undefined || last === undefined) return own
+    if (first === last) return first
+    return own >= Math.min(first, last) && own <= Math.max(first, last) ? own : undefined
+  }
+  const isLine = start.row === undefined || start.column === undefined || start.row === end.row || start.column === end.column
+  const [atRow, atColumn] = [place(start.row, end.row, row), place(start.column, end.column, column)]
+  return isLine && atRow !== undefined && atColumn !== undefined ? toA1Address(atRow, atColumn) : undefined
+}
+
+/** "Jan:Mar!A1" becomes a list of cells, which is the same to the functions that take it. */
+function withoutSheetRanges(formula: string, sheets: readonly string[]): string {
+  if (!formula.includes(':') || !formula.includes('!')) return formula
+  let out = ''
+  let copiedTo = 0
+  for (const { from, to, sheet } of parseFormula(formula).references) {
+    if (!sheet?.includes(':')) continue
+    const [first, last] = sheet.split(':').map(name => sheets.findIndex(one => one.toLowerCase() === name.toLowerCase()))
+    const qualifier = SHEET_RANGE.exec(formula.slice(copiedTo, from))
+    if (first === undefined || last === undefined || first < 0 || last < 0 || !qualifier) continue
+    const between = sheets.slice(Math.min(first, last), Math.max(first, last) + 1)
+    const cells = formula.slice(from, to)
+    out += formula.slice(copiedTo, copiedTo + qualifier.index) + between.map(name => `${formatSheetQualifier(name)}!${cells}`).join(',')
+    copiedTo = to
+  }
+  return out + formula.slice(copiedTo)
+}
