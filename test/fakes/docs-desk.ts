@@ -37,7 +37,7 @@ export interface DocsDesk {
   tabOf(page: FakePage): DocsTab
   /** Names of the files in a folder of the program's own. */
   kept(folder: 'docs-autosave' | 'originals'): string[]
-  dispose(): void
+  dispose(): Promise<void>
 }
 
 export async function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
@@ -70,6 +70,7 @@ export async function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
       return shell
     },
     async restart() {
+      await shell.stopEditors()
       shell.window!.destroy()
       shell = await startShell(runtime, parts)
     },
@@ -84,7 +85,8 @@ export async function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
       const place = join(runtime.program.folders.userData, folder)
       return existsSync(place) ? readdirSync(place) : []
     },
-    dispose() {
+    async dispose() {
+      await shell.stopEditors()
       setUiLang(langBefore)
       runtime.dispose()
     },

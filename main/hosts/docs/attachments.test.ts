@@ -10,10 +10,10 @@ beforeEach(async () => {
   desk = await openDocsDesk({ parseFileToText })
   tab = await desk.openTab()
 })
-afterEach(() => {
+afterEach(async () => {
   vi.restoreAllMocks()
   parseFileToText.mockClear()
-  desk.dispose()
+  await desk.dispose()
 })
 
 const MIB = 1024 * 1024

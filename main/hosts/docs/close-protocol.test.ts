@@ -3,9 +3,9 @@ import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../.
 
 let desk: DocsDesk
 beforeEach(async () => void (desk = await openDocsDesk()))
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers()
-  desk.dispose()
+  await desk.dispose()
 })
 
 const UNSAVED = 'This document has unsaved changes.'

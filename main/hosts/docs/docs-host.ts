@@ -1,6 +1,7 @@
 // The host of the editor for Word documents, as the shell sees it.
 
 import { join } from 'node:path'
+import { ASSISTANT_CHANNELS } from '../../ai/channels'
 import { PROJECT_CHANNELS } from '../../projects/channels'
 import type { EditorHost, EditorShell } from '../../shell'
 import { DROP_OPEN_CHANNEL, PAGE_CHANNELS, TABS_CHANNELS } from '../../shell/channels'
@@ -21,6 +22,8 @@ const CHANNELS = [
   PAGE_CHANNELS.getTheme,
   TABS_CHANNELS.chromePressed,
   DROP_OPEN_CHANNEL,
+  ...ASSISTANT_CHANNELS,
+  PAGE_CHANNELS.openSettings,
   PROJECT_CHANNELS.resolveChat,
   PROJECT_CHANNELS.appendChat,
   PROJECT_CHANNELS.loadChat,
@@ -71,6 +74,11 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
       if (view.isLost) return
       view.isGone = true
       await forgetUnsavedWork(context, view)
+    },
+
+    async stop() {
+      await context.saves.end()
+      await context.recovery.end()
     },
   }
 }

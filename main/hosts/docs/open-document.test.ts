@@ -8,9 +8,9 @@ import { writeContainer } from './encryption/container'
 
 let desk: DocsDesk
 beforeEach(async () => void (desk = await openDocsDesk()))
-afterEach(() => {
+afterEach(async () => {
   vi.restoreAllMocks()
-  desk.dispose()
+  await desk.dispose()
 })
 
 const [RESTORE, DISCARD] = [0, 1]
@@ -30,8 +30,8 @@ test('a page gets its document whenever it loads, may write it, and a copy of th
   expect(await tab.ask('pendingOpen')).toEqual(opened)
   expect(await tab.ask('pendingOpen')).toEqual(opened)
   expect(await tab.ask('newBlank')).toBe(false)
-  expect(desk.kept('originals')).toEqual([`${hash}.docx`])
   expect(await tab.ask('save', path, await documentWith('second'), false)).toEqual({ ok: true, passwordIntentPending: false })
+  expect(desk.kept('originals')).toEqual([`${hash}.docx`])
   expect(await tab.ask('recentFiles')).toEqual([path])
 })
 

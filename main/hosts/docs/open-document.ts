@@ -40,7 +40,8 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: unkno
   void removeInterruptedWrites(path)
 
   const hash = await sha256Hex(bytes)
-  await context.originals.archiveOriginal(hash, bytes)
+  // The page need not wait for the copy, but the next save does.
+  void context.saves.take(path, () => context.originals.archiveOriginal(hash, bytes))
   const recovered = await recoverDocBytes(context, view, { path, password, isSound, mtimeMs: status.mtimeMs })
   const data = recovered ?? (isSound ? plain : undefined)
   if (!data) throw unsoundError(path, bytes)

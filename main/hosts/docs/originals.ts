@@ -23,7 +23,7 @@ export class Originals {
     } catch (error) {
       console.warn('[docs] no copy of the original could be kept:', error)
     }
-    void this.pruneOriginals()
+    await this.pruneOriginals()
   }
 
   async pruneOriginals(): Promise<void> {

@@ -11,9 +11,9 @@ beforeEach(async () => {
   tab = await desk.openTab()
   vi.spyOn(console, 'error').mockReturnValue()
 })
-afterEach(() => {
+afterEach(async () => {
   vi.restoreAllMocks()
-  desk.dispose()
+  await desk.dispose()
 })
 
 const PAGES = { html: '<p>One</p>', widthTwips: 12_240, heightTwips: 15_840 }

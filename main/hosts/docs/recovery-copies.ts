@@ -107,6 +107,11 @@ export class RecoveryCopies {
     )
   }
 
+  /** Resolves when everything that was asked for is on disk. */
+  end(): Promise<void> {
+    return this.#turns.end()
+  }
+
   #isOlder(copy: string, step: number): boolean {
     return (this.#writtenAt.get(copy) ?? 0) < step
   }

@@ -13,9 +13,9 @@ beforeEach(async () => {
   desk = await openDocsDesk()
   vi.spyOn(console, 'error').mockReturnValue()
 })
-afterEach(() => {
+afterEach(async () => {
   vi.restoreAllMocks()
-  desk.dispose()
+  await desk.dispose()
 })
 
 const SAVED = { ok: true, passwordIntentPending: false }

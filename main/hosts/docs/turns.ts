@@ -14,4 +14,9 @@ export class Turns {
     mine.then(forget, forget)
     return mine
   }
+
+  /** Resolves when everything that was asked for is done, or has failed. */
+  async end(): Promise<void> {
+    await Promise.allSettled(this.#last.values())
+  }
 }
