@@ -20,3 +20,4 @@ export {
 export { chordToWin, macShortcutsToWin } from './shortcuts'
 export { createI18n, format, getUiLang, setUiLang, type StringTables, type TextParams, type Translator } from './i18n'
 export { AI_PROVIDERS, KESTRO_MODEL_ID, metaOf, type AiProviderMeta } from './ai-providers'
+export { listOf, parseRecord, recordOf, textOf, type JsonRecord } from './json-fields'

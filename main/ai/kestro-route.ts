@@ -1,9 +1,20 @@
 // The provider "kestro": the legal service's own route to a model. The device token of the sign-in is its key, and the service's
 // refusals are worded for a lawyer.
 
-import { KESTRO_MODEL_ID, activeBrand, brandLangOf, errorText, format, brandParams, type BrandLang, type Lang } from '../../common'
+import {
+  KESTRO_MODEL_ID,
+  activeBrand,
+  brandLangOf,
+  brandParams,
+  errorText,
+  format,
+  parseRecord,
+  recordOf,
+  textOf,
+  type BrandLang,
+  type Lang,
+} from '../../common'
 import type { ProviderConfig } from './channels'
-import { parseRecord, recordOf, textOf } from './json-fields'
 
 /** The sign-in to the service. */
 export interface ServiceAccount {

@@ -1,10 +1,9 @@
 // The requests of every page that has an assistant, and of the settings.
 
-import { errorText } from '../../common'
+import { errorText, recordOf, textOf } from '../../common'
 import { AI_CHANNELS as AI, type AgentImage, type AiChatRequest, type AiRequests, type AiSettings, type AiStreamRequest } from './channels'
 import { vrxGenerateImage, vrxLoginInfo } from './cloud'
 import { areCloudToolsOn, readSettings, type AiHost } from './host'
-import { recordOf, textOf } from './json-fields'
 import { imageSearch, webSearch, type SearchServices } from './search'
 import { readBytes } from './transport'
 import { AiTurns } from './turns'

@@ -3,9 +3,8 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { BUILD_BRAND, CodedError, errorText } from '../../../common'
+import { BUILD_BRAND, CodedError, errorText, parseRecord, recordOf, textOf, type JsonRecord } from '../../../common'
 import { SecretFile, type SecretKeeper } from '../../files'
-import { parseRecord, recordOf, textOf, type JsonRecord } from '../json-fields'
 import { readText } from '../transport'
 
 export interface CloudAuth {

@@ -1,8 +1,7 @@
 // What the cloud's command-line tool does for the program. Only the fields read here are relied on.
 
-import { errorText } from '../../../common'
+import { errorText, listOf, recordOf, textOf } from '../../../common'
 import type { ImageHit, WebHit } from '../channels'
-import { listOf, recordOf, textOf } from '../json-fields'
 import { GENERATE_TIMEOUT_MS, SEARCH_TIMEOUT_MS, freeText, type CloudTool } from './tool-process'
 
 export interface ImageOptions {

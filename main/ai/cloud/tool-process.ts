@@ -5,8 +5,7 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { CodedError } from '../../../common'
-import { parseRecord, recordOf, textOf } from '../json-fields'
+import { CodedError, parseRecord, recordOf, textOf } from '../../../common'
 import type { CloudSignIn } from './sign-in'
 
 export const SEARCH_TIMEOUT_MS = 60_000

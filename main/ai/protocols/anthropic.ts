@@ -1,8 +1,7 @@
 // The Anthropic Messages API.
 
-import { errorCode, errorText } from '../../../common'
+import { errorCode, errorText, listOf, recordOf, textOf } from '../../../common'
 import type { AgentMessage, AiChatResult, AiToolCall, ProviderConfig } from '../channels'
-import { listOf, recordOf, textOf } from '../json-fields'
 import {
   addressBelow,
   askOnce,

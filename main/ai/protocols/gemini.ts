@@ -1,7 +1,7 @@
 // The Google Gemini API.
 
+import { listOf, recordOf, textOf } from '../../../common'
 import type { AgentMessage, AiChatResult, ProviderConfig } from '../channels'
-import { listOf, recordOf, textOf } from '../json-fields'
 import {
   addressBelow,
   askOnce,

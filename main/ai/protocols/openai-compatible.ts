@@ -1,7 +1,7 @@
 // The OpenAI chat completions format, which most providers speak, each with small differences.
 
+import { listOf, recordOf, textOf } from '../../../common'
 import type { AgentMessage, AiChatResult, AiToolCall, ProviderConfig } from '../channels'
-import { listOf, recordOf, textOf } from '../json-fields'
 import {
   addressBelow,
   askOnce,

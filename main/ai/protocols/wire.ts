@@ -1,8 +1,7 @@
 // What the protocols read alike: whole replies, errors, and the tools that a model calls.
 
-import { CodedError } from '../../../common'
+import { CodedError, recordOf, textOf } from '../../../common'
 import type { AiToolCall } from '../channels'
-import { recordOf, textOf } from '../json-fields'
 import { httpBodyDetail, parseToolInput } from '../transport'
 
 /** `name` is that of the protocol's answers, as in "Claude returned ...". */

@@ -1,8 +1,8 @@
 // DuckDuckGo's public pages, which need no key.
 
+import { listOf, parseRecord, textOf } from '../../../common'
 import type { ImageHit, WebHit } from '../channels'
 import { isStockPhoto, safeHost } from '../cloud'
-import { listOf, parseRecord, textOf } from '../json-fields'
 import { fetchText } from './fetch-text'
 
 const HTML_URL = 'https://html.duckduckgo.com'

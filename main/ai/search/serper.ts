@@ -1,8 +1,8 @@
 // Serper's search API, for users who have a key of their own.
 
+import { listOf, parseRecord, recordOf, textOf, type JsonRecord } from '../../../common'
 import type { ImageHit, WebHit } from '../channels'
 import { isStockPhoto, safeHost } from '../cloud'
-import { listOf, parseRecord, recordOf, textOf, type JsonRecord } from '../json-fields'
 import { fetchText } from './fetch-text'
 
 const SERPER_URL = 'https://google.serper.dev'

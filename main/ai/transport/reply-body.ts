@@ -1,7 +1,7 @@
 // The body of a provider's reply: a text, or server-sent events. Of these each line that begins with "data:" is one event, and
 // nothing else counts.
 
-import { parseRecord } from '../json-fields'
+import { parseRecord } from '../../../common'
 import { AiInterruptedError, isAiNetworkError } from './failures'
 
 /** A model's whole answer is far shorter; without a bound a hostile server could fill the memory with one line. */
