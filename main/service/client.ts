@@ -1,0 +1,74 @@
+// Requests to the legal service. Every one is timed and never cached; those with the device token end the sign-in when the service
+// does not know the token any more.
+
+import { activeBrand } from '../../common'
+import { KestroHttpError, KestroNotSignedInError, KestroTimeoutError, errorCode } from './errors'
+import type { TokenStore } from './token-store'
+
+export interface CallOptions {
+  /** Until the answer begins; its body has all the time it needs. */
+  timeoutMs?: number
+}
+
+const RESPONSE_TIMEOUT_MS = timeoutOf(process.env.KESTRO_RESPONSE_TIMEOUT_MS)
+const JSON_HEADERS = { 'Content-Type': 'application/json' }
+const NO_CACHE_HEADERS = { 'Cache-Control': 'no-cache', Pragma: 'no-cache' }
+
+export class KestroClient {
+  constructor(readonly tokens: TokenStore) {}
+
+  /** `path` begins with a slash. Answers every status; the body is the caller's to read or to cancel. */
+  async kestroFetch(path: string, options: RequestInit = {}, { timeoutMs }: CallOptions = {}): Promise<Response> {
+    const token = await this.tokens.loadToken()
+    if (!token) throw new KestroNotSignedInError()
+    const headers = new Headers(options.headers)
+    headers.set('Authorization', `Bearer ${token}`)
+    const response = await fetchWithTimeout(apiUrl(path), { ...options, headers }, timeoutMs)
+    if (response.status === 401) await this.tokens.tokenRefused(token)
+    return response
+  }
+
+  /** The body of a success; any other answer is thrown as a `KestroHttpError`. */
+  async kestroJson(path: string, options?: RequestInit): Promise<unknown> {
+    const response = await this.kestroFetch(path, options)
+    if (!response.ok) throw new KestroHttpError(response.status, await errorCode(response))
+    return response.json()
+  }
+}
+
+/** For the requests before there is a token. */
+export function publicPostJson(path: string, body: object): Promise<Response> {
+  return fetchWithTimeout(apiUrl(path), { method: 'POST', headers: JSON_HEADERS, body: JSON.stringify(body) })
+}
+
+/** Ends the session of a token at the server that issued it. What the server says to that changes nothing here. */
+export async function revokeTokenAt(server: string, token: string): Promise<void> {
+  try {
+    const address = `${server.replace(/\/+$/, '')}/api/device/sessions/current`
+    const response = await fetchWithTimeout(address, { method: 'DELETE', headers: { Authorization: `Bearer ${token}` } })
+    await response.body?.cancel()
+  } catch {
+    // The service forgets the device when the user removes it there.
+  }
+}
+
+export async function fetchWithTimeout(url: string, options: RequestInit, timeoutMs = RESPONSE_TIMEOUT_MS): Promise<Response> {
+  const headers = new Headers(NO_CACHE_HEADERS)
+  new Headers(options.headers).forEach((value, name) => headers.set(name, value))
+  const deadline = new AbortController()
+  const signal = options.signal ? AbortSignal.any([options.signal, deadline.signal]) : deadline.signal
+  const timer = setTimeout(() => deadline.abort(new KestroTimeoutError('response')), timeoutMs)
+  try {
+    return await fetch(url, { ...options, headers, cache: 'no-store', signal })
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+function apiUrl(path: string): string {
+  return activeBrand().apiBaseUrl.replace(/\/+$/, '') + path
+}
+
+function timeoutOf(text: string | undefined): number {
+  return Number(text) > 0 ? Number(text) : 30_000
+}

@@ -1,0 +1,2 @@
+export { KestroClient, type CallOptions } from './client'
+export { KestroHttpError, KestroNotSignedInError, KestroTimeoutError, errorCode, errorCodeOf } from './errors'

@@ -1,0 +1,95 @@
+// The device token signs this computer in to the legal service. It belongs to the server that issued it, and counts only while that
+// server is the one in use.
+
+import { EventEmitter } from 'node:events'
+import { join } from 'node:path'
+import { activeBrand, parseRecord, textOf } from '../../common'
+import { SecretFile, type SecretKeeper } from '../files'
+
+export interface StoredToken {
+  token: string
+  /** Nothing for a token of an older version, which counts for every server. */
+  server: string | null
+}
+
+/** The service puts it at the head of every token that it issues. */
+const TOKEN_PREFIX = 'kestro_device_'
+
+export class TokenStore {
+  /** "signed-out": the service has refused the token of this device. */
+  readonly authEvents = new EventEmitter<{ 'signed-out': [] }>()
+  readonly #file: SecretFile
+  /** Undefined until the file has been read. */
+  #record: StoredToken | null | undefined
+  #hasWarned = false
+
+  constructor(userDataFolder: string, keeper: SecretKeeper) {
+    this.#file = new SecretFile(join(userDataFolder, 'kestro-auth.bin'), keeper)
+  }
+
+  async loadStoredToken(): Promise<StoredToken | null> {
+    if (this.#record === undefined) {
+      const text = await this.#file.read()
+      // A sign-in may have ended meanwhile.
+      if (this.#record === undefined) this.#record = parseStored(text ?? '')
+    }
+    return this.#record
+  }
+
+  /** The token to send to the server in use. */
+  async loadToken(): Promise<string | undefined> {
+    const stored = await this.loadStoredToken()
+    return stored && (stored.server === null || stored.server === currentTokenServer()) ? stored.token : undefined
+  }
+
+  /** Fails when the file cannot be written; then the token before it is still the one that counts. */
+  async saveToken(token: string, server: string): Promise<void> {
+    const before = await this.loadStoredToken()
+    const record = { token, server: normalizeServer(server) }
+    this.#record = record
+    try {
+      const isKept = await this.#file.write(JSON.stringify(record))
+      if (!isKept && !this.#hasWarned) {
+        this.#hasWarned = true
+        console.warn('[kestro-auth] this system keeps no secrets: the sign-in lasts until the program ends')
+      }
+    } catch (error) {
+      if (this.#record === record) this.#record = before
+      throw error
+    }
+  }
+
+  async clearToken(): Promise<void> {
+    this.#record = null
+    await this.#file.remove()
+  }
+
+  /** Takes away this token alone: an answer to an old request must not end a newer sign-in. False when it was not the stored one. */
+  async dropToken(token: string): Promise<boolean> {
+    await this.loadStoredToken()
+    if (this.#record?.token !== token) return false
+    await this.clearToken()
+    return true
+  }
+
+  /** For a request that was answered 401. */
+  async tokenRefused(token: string): Promise<void> {
+    if (await this.dropToken(token)) this.authEvents.emit('signed-out')
+  }
+}
+
+export function currentTokenServer(): string {
+  return normalizeServer(activeBrand().apiBaseUrl)
+}
+
+function normalizeServer(address: string): string {
+  return address.trim().replace(/\/+$/, '').toLowerCase()
+}
+
+/** Older versions stored the bare token. */
+function parseStored(text: string): StoredToken | null {
+  if (text.startsWith(TOKEN_PREFIX)) return { token: text, server: null }
+  const { token, server } = parseRecord(text)
+  if (!textOf(token).startsWith(TOKEN_PREFIX)) return null
+  return { token: textOf(token), server: typeof server === 'string' ? normalizeServer(server) : null }
+}
