@@ -1,5 +1,16 @@
 import { afterEach, expect, test } from 'vitest'
-import { activeBrand, createI18n, LANGS, macShortcutsToWin, moduleTitle, normalizeLang, setApiBaseUrlOverride, type StringTables } from '.'
+import {
+  activeBrand,
+  createI18n,
+  LANGS,
+  macShortcutsToWin,
+  moduleTitle,
+  normalizeLang,
+  safeExternalUrl,
+  setApiBaseUrlOverride,
+  WEB_AND_MAIL,
+  type StringTables,
+} from '.'
 
 afterEach(() => setApiBaseUrlOverride(null))
 
@@ -51,4 +62,16 @@ test('an address that the user set replaces both addresses of the service', () =
   expect(activeBrand()).toMatchObject({ apiBaseUrl: 'https://office.example:8443', webAppUrl: 'https://office.example:8443' })
   setApiBaseUrlOverride(' ')
   expect(activeBrand().apiBaseUrl).toBe('https://app.tarvon.example')
+})
+
+test('links leave the program as they are written, or not at all', () => {
+  for (const [url, protocols, safe] of [
+    ['HTTPS://Example.com/a b', undefined, true],
+    ['mailto:a@example.com', undefined, false],
+    ['mailto:a@example.com', WEB_AND_MAIL, true],
+    ['file:///etc/passwd', WEB_AND_MAIL, false],
+    ['page.html', undefined, false],
+    [null, undefined, false],
+  ] as const)
+    expect(safeExternalUrl(url, protocols), String(url)).toBe(safe ? url : undefined)
 })

@@ -3,7 +3,7 @@
 
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { activeBrand } from '../common'
+import { activeBrand, safeExternalUrl } from '../common'
 import { createRuntime } from '../runtime'
 import type { Program } from '../runtime/types'
 import type { ServiceAccount } from './ai'
@@ -21,7 +21,6 @@ import {
   installProxy,
   launch,
   openLinksOutside,
-  safeExternalUrl,
   type EditorEntries,
 } from './shell'
 import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'

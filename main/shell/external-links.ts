@@ -1,7 +1,7 @@
 // Pages never leave their address. What an editor's page wants to show in a new window goes to the system's browser.
 
+import { WEB_AND_MAIL, safeExternalUrl } from '../../common'
 import type { Runtime } from '../../runtime/types'
-import { WEB_AND_MAIL, safeExternalUrl } from './web'
 
 const MAY_WRITE_MAIL = ['sheets', 'markdown', 'pdf']
 

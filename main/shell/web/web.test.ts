@@ -1,7 +1,6 @@
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { safeExternalUrl, WEB_AND_MAIL } from './external-url'
 import { fetchWithSsrfGuard, sendToAddresses, type Send } from './guarded-fetch'
 import { proxyAddress } from './proxy'
 import { isSafeRemoteUrl, type HostAddress } from './remote-address'
@@ -93,18 +92,6 @@ test('failures that may pass are tried again', async () => {
     const response = await fetchRemoteImage('https://a.example/', { retryDelaysMs: [0, 0], resolve: async () => [PUBLIC], send })
     expect([response?.status, count]).toEqual([answered, requests])
   }
-})
-
-test('links leave the program as they are written, or not at all', () => {
-  for (const [url, protocols, safe] of [
-    ['HTTPS://Example.com/a b', undefined, true],
-    ['mailto:a@example.com', undefined, false],
-    ['mailto:a@example.com', WEB_AND_MAIL, true],
-    ['file:///etc/passwd', WEB_AND_MAIL, false],
-    ['page.html', undefined, false],
-    [null, undefined, false],
-  ] as const)
-    expect(safeExternalUrl(url, protocols), String(url)).toBe(safe ? url : undefined)
 })
 
 test('the first proxy with a web address counts', () => {
