@@ -14,7 +14,7 @@ const WORKBOOK_LIMITS = { maxOldGenerationSizeMb: 3072 }
 /** The engine calls itself once for each cell of a chain. */
 const CALCULATION_LIMITS = { maxOldGenerationSizeMb: 3072, stackSizeMb: 512 }
 
-type Answers = { [Command in SidecarCommand]?: (fields: SidecarRequests[Command], signal: AbortSignal) => Promise<string | Uint8Array> }
+type Answers = { [Command in SidecarCommand]: (fields: SidecarRequests[Command], signal: AbortSignal) => Promise<string | Uint8Array> }
 
 export class WorkbookDesk {
   readonly #running = new Map<string, AbortController>()
@@ -57,6 +57,14 @@ export class WorkbookDesk {
       workbook?.thread.close()
       if (this.#calculation?.path === workbook?.request.path) this.#endCalculation()
       return '{}'
+    },
+    convert_workbook: async (fields, signal) => {
+      const thread = new Thread('conversion', WORKBOOK_LIMITS)
+      try {
+        return await thread.run('convert', fields, signal)
+      } finally {
+        thread.close()
+      }
     },
     recalc_cells: (fields, signal) => {
       const calculation = this.#lastCalculation.then(() => this.#calculate(fields, signal))

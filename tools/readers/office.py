@@ -1,4 +1,6 @@
-"""Keeps one connection to a running office program: a path comes in on a line, the text of that document goes out as JSON."""
+"""Keeps one connection to a running office program: a path comes in on a line, what that document shows goes out as JSON.
+
+Of a text that is its text, of a workbook the values of its cells, all calculated anew."""
 
 import json
 import os
@@ -39,10 +41,31 @@ def connect(pipe):
     raise SystemExit("the office program did not start")
 
 
-def text_of(desktop, path, out):
+def opened(desktop, path):
     document = desktop.loadComponentFromURL(uno.systemPathToFileUrl(path), "_blank", 0, settings(Hidden=True))
     if document is None:
         raise ValueError("not opened")
+    return document
+
+
+def cells_of(desktop, path):
+    document = opened(desktop, path)
+    try:
+        document.calculateAll()
+        sheets = {}
+        for sheet in document.Sheets:
+            cursor = sheet.createCursor()
+            cursor.gotoEndOfUsedArea(False)
+            end = cursor.RangeAddress
+            area = sheet.getCellRangeByPosition(0, 0, end.EndColumn, end.EndRow)
+            sheets[sheet.Name] = [list(row) for row in area.getDataArray()]
+        return sheets
+    finally:
+        document.close(True)
+
+
+def text_of(desktop, path, out):
+    document = opened(desktop, path)
     try:
         # Plain text would leave out notes, comments and text boxes.
         export = settings(FilterName="OpenDocument Text Flat XML", Overwrite=True)
@@ -85,8 +108,12 @@ context = connect(sys.argv[1])
 desktop = context.ServiceManager.createInstanceWithContext("com.sun.star.frame.Desktop", context)
 with tempfile.TemporaryDirectory() as folder:
     for line in sys.stdin:
+        path = line.rstrip("\n")
         try:
-            answer = {"text": text_of(desktop, line.rstrip("\n"), os.path.join(folder, "text.fodt"))}
+            if path.endswith((".xlsx", ".xlsm", ".xls")):
+                answer = {"cells": cells_of(desktop, path)}
+            else:
+                answer = {"text": text_of(desktop, path, os.path.join(folder, "text.fodt"))}
         except Exception as error:
             answer = {"error": str(error) or type(error).__name__}
         print(json.dumps(answer), flush=True)

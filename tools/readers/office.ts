@@ -9,6 +9,9 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
 
 const BRIDGE = fileURLToPath(new URL('office.py', import.meta.url))
 
+/** Errors are null. */
+export type OfficeCells = Record<string, (string | number | null)[][]>
+
 export class Office {
   readonly #folder = mkdtempSync(join(tmpdir(), 'verify-'))
   readonly #program: ChildProcess
@@ -28,15 +31,24 @@ export class Office {
 
   /** The text of a document as the program shows it. Fails when the program does not open it. */
   async textOf(bytes: Uint8Array, extension: string): Promise<string> {
+    return (await this.#ask(bytes, extension)).text!
+  }
+
+  /** The cells of a workbook by the names of its sheets, row by row from the first cell, all formulas calculated anew. */
+  async cellsOf(bytes: Uint8Array, extension: string): Promise<OfficeCells> {
+    return (await this.#ask(bytes, extension)).cells!
+  }
+
+  async #ask(bytes: Uint8Array, extension: string): Promise<{ text?: string; cells?: OfficeCells }> {
     const path = join(this.#folder, `${++this.#count}.${extension}`)
     writeFileSync(path, bytes)
     this.#bridge.stdin!.write(`${path}\n`)
     const answer = await this.#answers.next()
     rmSync(path)
     if (answer.done) throw new Error('the office program has ended')
-    const { text, error } = JSON.parse(answer.value) as { text?: string; error?: string }
-    if (text === undefined) throw new Error(error)
-    return text
+    const { error, ...shown } = JSON.parse(answer.value) as { text?: string; cells?: OfficeCells; error?: string }
+    if (error !== undefined) throw new Error(error)
+    return shown
   }
 
   close(): void {

@@ -1,0 +1,38 @@
+// An old binary workbook as a new one: values, formulas, formats, merged cells, links, notes and names. Pictures, charts and rules
+// stay behind.
+
+import { readFile, writeFile } from 'node:fs/promises'
+import * as OldWorkbook from '@e965/xlsx'
+import { errorText } from '../../../common'
+import { ZipArchive } from '../../../main/files/zip'
+import type { SidecarRequests } from '../../../main/xlsx/contract'
+import { WorkbookError } from '../package'
+import { readOldFormats, type OldFormats } from './old-formats'
+import { writeParts } from './write-parts'
+
+export async function convertWorkbook({ path, targetPath }: SidecarRequests['convert_workbook']): Promise<void> {
+  const file = await readFile(path)
+  const { workbook, formats } = readOld(file)
+  const archive = new ZipArchive()
+  for (const [name, text] of writeParts(workbook, formats)) archive.set(name, text)
+  await writeFile(targetPath, await archive.write())
+}
+
+function readOld(file: Uint8Array): { workbook: OldWorkbook.WorkBook; formats: OldFormats | undefined } {
+  try {
+    const workbook = OldWorkbook.read(file, {
+      type: 'buffer',
+      cellFormula: true,
+      cellNF: true,
+      cellText: false,
+      cellHTML: false,
+      dense: true,
+    })
+    if (workbook.SheetNames.length === 0) throw new Error('no sheets')
+    return { workbook, formats: readOldFormats(file) }
+  } catch (cause) {
+    // The reader has no errors of its own, only texts.
+    if (/password/i.test(errorText(cause))) throw new WorkbookError('password', 'The workbook is protected with a password.', { cause })
+    throw new WorkbookError('damaged', 'The workbook is damaged.', { cause })
+  }
+}

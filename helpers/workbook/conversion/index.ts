@@ -1,0 +1,1 @@
+export { convertWorkbook } from './convert'

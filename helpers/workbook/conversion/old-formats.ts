@@ -1,0 +1,185 @@
+// How cells look in the old binary format: fonts, fills, borders and alignments, and which cell, row and column has which. The
+// reader of values leaves all this out.
+
+import * as CFB from 'cfb'
+
+export interface OldFont {
+  name: string
+  size: number
+  bold: boolean
+  italic: boolean
+  underline: boolean
+  strike: boolean
+  color: number
+}
+
+export interface OldFormat {
+  font: number
+  numberFormat: number
+  horizontal: number
+  vertical: number
+  wraps: boolean
+  shrinks: boolean
+  rotation: number
+  indent: number
+  /** Left, right, top, bottom, diagonal. */
+  borders: readonly { style: number; color: number }[]
+  diagonal: number
+  pattern: number
+  front: number
+  back: number
+}
+
+export interface OldSheet {
+  /** Numbers of formats by row and column. */
+  cells: Map<number, Map<number, number>>
+  rows: Map<number, { height: number; isCustomHeight: boolean; hidden: boolean; level: number; collapsed: boolean; format?: number }>
+  columns: { first: number; last: number; width: number; hidden: boolean; level: number; collapsed: boolean; format: number }[]
+  defaultRowHeight?: number
+  defaultColumnWidth?: number
+  view: { gridLines: boolean; headings: boolean; rightToLeft: boolean; frozen?: { columns: number; rows: number } }
+}
+
+export interface OldFormats {
+  fonts: OldFont[]
+  formats: OldFormat[]
+  numberFormats: Map<number, string>
+  /** Colours from the eighth on, six digits each. */
+  palette: string[]
+  /** By name of the sheet. */
+  sheets: Map<string, OldSheet>
+}
+
+const VERSION_8 = 0x0600
+const [BOF, EOF, BOUND_SHEET, FONT, FORMAT, XF, PALETTE] = [0x809, 0x0a, 0x85, 0x31, 0x41e, 0xe0, 0x92]
+const [ROW, COLUMNS, DEFAULT_ROW, DEFAULT_COLUMN, WINDOW, PANE] = [0x208, 0x7d, 0x225, 0x55, 0x23e, 0x41]
+const [MULTIPLE_BLANKS, MULTIPLE_NUMBERS] = [0xbe, 0xbd]
+/** All begin with row, column and format. */
+const SINGLE_CELLS = new Set([0x06, 0x201, 0x203, 0x204, 0x205, 0x27e, 0xfd, 0xd6])
+const TWIPS_PER_POINT = 20
+
+/** Undefined for workbooks before the eighth version, whose records are others. */
+export function readOldFormats(file: Uint8Array): OldFormats | undefined {
+  const container = CFB.read(Buffer.from(file.buffer, file.byteOffset, file.length), { type: 'buffer' })
+  const content = CFB.find(container, 'Workbook')?.content
+  if (!content) return undefined
+  const stream = Buffer.from(content as Uint8Array)
+  if (stream.length < 8 || stream.readUInt16LE(4) !== VERSION_8) return undefined
+
+  const found: OldFormats = { fonts: [], formats: [], numberFormats: new Map(), palette: [], sheets: new Map() }
+  for (const { type, data } of recordsFrom(stream, 0)) {
+    if (type === FONT) found.fonts.push(readFont(data))
+    else if (type === XF) found.formats.push(readFormat(data))
+    else if (type === FORMAT) found.numberFormats.set(data.readUInt16LE(0), readText(data, 2, 2))
+    else if (type === PALETTE)
+      found.palette = Array.from({ length: data.readUInt16LE(0) }, (_, at) => data.toString('hex', 2 + at * 4, 5 + at * 4).toUpperCase())
+    else if (type === BOUND_SHEET) found.sheets.set(readText(data, 6, 1), readSheet(stream, data.readUInt32LE(0)))
+  }
+  return found
+}
+
+/** The records of one part of the stream. Charts inside of a sheet are parts of their own. */
+function* recordsFrom(stream: Buffer, from: number): Generator<{ type: number; data: Buffer }> {
+  let depth = 0
+  for (let at = from; at + 4 <= stream.length;) {
+    const type = stream.readUInt16LE(at)
+    const end = at + 4 + stream.readUInt16LE(at + 2)
+    const data = stream.subarray(at + 4, end)
+    at = end
+    if (type === BOF) depth++
+    else if (type === EOF && --depth <= 0) return
+    else if (depth === 1) yield { type, data }
+  }
+}
+
+function readFont(data: Buffer): OldFont {
+  const look = data.readUInt16LE(2)
+  return {
+    size: data.readUInt16LE(0) / TWIPS_PER_POINT,
+    italic: (look & 2) !== 0,
+    strike: (look & 8) !== 0,
+    color: data.readUInt16LE(4),
+    bold: data.readUInt16LE(6) >= 600,
+    underline: data[10] !== 0,
+    name: readText(data, 14, 1),
+  }
+}
+
+function readFormat(data: Buffer): OldFormat {
+  const [edges, more, colors] = [data.readUInt32LE(10), data.readUInt32LE(14), data.readUInt16LE(18)]
+  const bits = (value: number, from: number, count: number): number => (value >>> from) & ((1 << count) - 1)
+  return {
+    font: data.readUInt16LE(0),
+    numberFormat: data.readUInt16LE(2),
+    horizontal: bits(data[6]!, 0, 3),
+    wraps: bits(data[6]!, 3, 1) === 1,
+    vertical: bits(data[6]!, 4, 3),
+    rotation: data[7]!,
+    indent: bits(data[8]!, 0, 4),
+    shrinks: bits(data[8]!, 4, 1) === 1,
+    borders: [
+      { style: bits(edges, 0, 4), color: bits(edges, 16, 7) },
+      { style: bits(edges, 4, 4), color: bits(edges, 23, 7) },
+      { style: bits(edges, 8, 4), color: bits(more, 0, 7) },
+      { style: bits(edges, 12, 4), color: bits(more, 7, 7) },
+      { style: bits(more, 21, 4), color: bits(more, 14, 7) },
+    ],
+    diagonal: bits(edges, 30, 2),
+    pattern: bits(more, 26, 6),
+    front: bits(colors, 0, 7),
+    back: bits(colors, 7, 7),
+  }
+}
+
+function readSheet(stream: Buffer, from: number): OldSheet {
+  const sheet: OldSheet = { cells: new Map(), rows: new Map(), columns: [], view: { gridLines: true, headings: true, rightToLeft: false } }
+  let isFrozen = false
+  const setFormat = (row: number, column: number, format: number): void => {
+    const cells = sheet.cells.get(row)
+    if (cells) cells.set(column, format)
+    else sheet.cells.set(row, new Map([[column, format]]))
+  }
+  for (const { type, data } of recordsFrom(stream, from)) {
+    if (SINGLE_CELLS.has(type)) setFormat(data.readUInt16LE(0), data.readUInt16LE(2), data.readUInt16LE(4))
+    else if (type === MULTIPLE_BLANKS || type === MULTIPLE_NUMBERS) {
+      const size = type === MULTIPLE_BLANKS ? 2 : 6
+      const [row, first] = [data.readUInt16LE(0), data.readUInt16LE(2)]
+      for (let at = 4, column = first; at + size + 2 <= data.length; at += size, column++) setFormat(row, column, data.readUInt16LE(at))
+    } else if (type === ROW) {
+      const [height, look] = [data.readUInt16LE(6), data.readUInt32LE(12)]
+      sheet.rows.set(data.readUInt16LE(0), {
+        height: (height & 0x7fff) / TWIPS_PER_POINT,
+        isCustomHeight: (look & 0x40) !== 0,
+        hidden: (look & 0x20) !== 0,
+        level: look & 7,
+        collapsed: (look & 0x10) !== 0,
+        ...((look & 0x80) !== 0 && { format: (look >>> 16) & 0xfff }),
+      })
+    } else if (type === COLUMNS) {
+      const look = data.readUInt16LE(8)
+      sheet.columns.push({
+        first: data.readUInt16LE(0),
+        last: data.readUInt16LE(2),
+        width: data.readUInt16LE(4) / 256,
+        format: data.readUInt16LE(6),
+        hidden: (look & 1) !== 0,
+        level: (look >>> 8) & 7,
+        collapsed: (look & 0x1000) !== 0,
+      })
+    } else if (type === DEFAULT_ROW) sheet.defaultRowHeight = data.readUInt16LE(2) / TWIPS_PER_POINT
+    else if (type === DEFAULT_COLUMN) sheet.defaultColumnWidth = data.readUInt16LE(0)
+    else if (type === WINDOW) {
+      const look = data.readUInt16LE(0)
+      isFrozen = (look & 8) !== 0
+      sheet.view = { gridLines: (look & 2) !== 0, headings: (look & 4) !== 0, rightToLeft: (look & 0x40) !== 0 }
+    } else if (type === PANE && isFrozen) sheet.view.frozen = { columns: data.readUInt16LE(0), rows: data.readUInt16LE(2) }
+  }
+  return sheet
+}
+
+/** Texts begin with their length, then say whether their characters take one byte or two. */
+function readText(data: Buffer, at: number, lengthBytes: 1 | 2): string {
+  const length = data.readUIntLE(at, lengthBytes)
+  const from = at + lengthBytes + 1
+  return (data[from - 1]! & 1) === 0 ? data.toString('latin1', from, from + length) : data.toString('utf16le', from, from + length * 2)
+}

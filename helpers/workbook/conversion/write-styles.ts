@@ -1,0 +1,86 @@
+// The old formats as the stylesheet of a new workbook. Numbers of formats stay as they were.
+
+import { escapeXmlAttr } from '../../../main/office-graphics/xml'
+import type { OldFont, OldFormat, OldFormats } from './old-formats'
+
+const NAMESPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+const HORIZONTAL = ['general', 'left', 'center', 'right', 'fill', 'justify', 'centerContinuous', 'distributed']
+const VERTICAL = ['top', 'center', 'bottom', 'justify', 'distributed']
+const EDGES = ['left', 'right', 'top', 'bottom', 'diagonal']
+const LINES =
+  `none thin medium dashed dotted thick double hair mediumDashed dashDot mediumDashDot dashDotDot mediumDashDotDot slantDashDot`.split(' ')
+const PATTERNS = `none solid mediumGray darkGray lightGray darkHorizontal darkVertical darkDown darkUp darkGrid darkTrellis
+  lightHorizontal lightVertical lightDown lightUp lightGrid lightTrellis gray125 gray0625`.split(/\s+/)
+/** Beyond the palette stand the colours of the system. */
+const FIRST_COLOR = 8
+const AUTOMATIC = 64
+
+export function writeStyles({ fonts, formats, numberFormats, palette }: OldFormats): string {
+  const color = (tag: string, index: number): string => {
+    const rgb = palette[index - FIRST_COLOR]
+    return index >= AUTOMATIC ? '' : rgb ? `<${tag} rgb="FF${rgb}"/>` : `<${tag} indexed="${index}"/>`
+  }
+  const list = (name: string, items: readonly string[]): string => `<${name} count="${items.length}">${items.join('')}</${name}>`
+  return [
+    `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n<styleSheet xmlns="${NAMESPACE}">`,
+    numberFormats.size > 0
+      ? list(
+          'numFmts',
+          Array.from(numberFormats, ([id, code]) => `<numFmt numFmtId="${id}" formatCode="${escapeXmlAttr(code)}"/>`),
+        )
+      : '',
+    list(
+      'fonts',
+      fonts.map(font => fontXml(font, color)),
+    ),
+    list('fills', [
+      '<fill><patternFill patternType="none"/></fill>',
+      '<fill><patternFill patternType="gray125"/></fill>',
+      ...formats.map(format => fillXml(format, color)),
+    ]),
+    list(
+      'borders',
+      formats.map(format => borderXml(format, color)),
+    ),
+    '<cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>',
+    list(
+      'cellXfs',
+      formats.map((format, index) => formatXml(format, index, fonts.length)),
+    ),
+    '<cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>',
+  ].join('')
+}
+
+type ColorXml = (tag: string, index: number) => string
+
+function fontXml({ name, size, bold, italic, underline, strike, color }: OldFont, colorXml: ColorXml): string {
+  const look = [bold && '<b/>', italic && '<i/>', strike && '<strike/>', underline && '<u/>'].filter(Boolean).join('')
+  return `<font>${look}<sz val="${size}"/>${colorXml('color', color)}<name val="${escapeXmlAttr(name)}"/></font>`
+}
+
+function fillXml({ pattern, front, back }: OldFormat, colorXml: ColorXml): string {
+  const colors = colorXml('fgColor', front) + colorXml('bgColor', back)
+  return `<fill><patternFill patternType="${PATTERNS[pattern] ?? 'none'}">${pattern === 0 ? '' : colors}</patternFill></fill>`
+}
+
+function borderXml({ borders, diagonal }: OldFormat, colorXml: ColorXml): string {
+  const edges = borders.map(({ style, color }, at) => {
+    return style === 0 ? `<${EDGES[at]}/>` : `<${EDGES[at]} style="${LINES[style] ?? 'thin'}">${colorXml('color', color)}</${EDGES[at]}>`
+  })
+  return `<border${diagonal & 1 ? ' diagonalDown="1"' : ''}${diagonal & 2 ? ' diagonalUp="1"' : ''}>${edges.join('')}</border>`
+}
+
+function formatXml(format: OldFormat, index: number, fontCount: number): string {
+  // There is no fourth font.
+  const font = Math.min(format.font > 4 ? format.font - 1 : format.font, fontCount - 1)
+  const alignment = [
+    format.horizontal > 0 && `horizontal="${HORIZONTAL[format.horizontal]}"`,
+    format.vertical !== 2 && `vertical="${VERTICAL[format.vertical] ?? 'bottom'}"`,
+    format.wraps && 'wrapText="1"',
+    format.shrinks && 'shrinkToFit="1"',
+    format.rotation > 0 && `textRotation="${format.rotation}"`,
+    format.indent > 0 && `indent="${format.indent}"`,
+  ].filter(Boolean)
+  const ids = `numFmtId="${format.numberFormat}" fontId="${Math.max(0, font)}" fillId="${format.pattern === 0 ? 0 : index + 2}" borderId="${index}" xfId="0"`
+  return `<xf ${ids}>${alignment.length > 0 ? `<alignment ${alignment.join(' ')}/>` : ''}</xf>`
+}
