@@ -6,13 +6,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { startProgram } from '../test/fakes/program'
-import { row } from '../tools/measure'
+import { measureKeys, row } from '../tools/measure'
 import { buildIfStale } from '../tools/prepare.mjs'
 import { longDocument } from './docx'
 
 const PAGES = 300
-const KEYS = 60
-const TEXT = 'the lessee shall return the premises '
 
 interface Times {
   firstPage: number
@@ -44,35 +42,10 @@ async function typeIn(folder: string, name: string, pages: number): Promise<Time
   const firstPage = await page.evaluate(() => performance.now())
   await page.locator('.docs-status', { hasText: / of \d/ }).waitFor()
   await page.locator('.text p').nth(2).click()
-  await page.evaluate(watchKeys)
-  for (let key = 0; key < KEYS; key++) {
-    await program.window.keyboard.press(TEXT[key % TEXT.length] === ' ' ? 'Space' : TEXT[key % TEXT.length]!)
-    await page.waitForTimeout(60)
-  }
-  const times = await page.evaluate(() => globalThis.keyTimes)
+  const key = await measureKeys(program.window, page)
   const count = await pageCount(page)
   await program.stop()
-  return { firstPage, key: times.toSorted((a, b) => a - b)[times.length >> 1]!, pages: count }
-}
-
-declare global {
-  var keyTimes: number[]
-}
-
-/** A message sent in a frame is heard once the frame is painted. */
-function watchKeys(): void {
-  globalThis.keyTimes = []
-  const { port1, port2 } = new MessageChannel()
-  let pressedAt = 0
-  port2.onmessage = () => globalThis.keyTimes.push(performance.now() - pressedAt)
-  addEventListener(
-    'keydown',
-    event => {
-      pressedAt = event.timeStamp
-      requestAnimationFrame(() => port1.postMessage(0))
-    },
-    true,
-  )
+  return { firstPage, key, pages: count }
 }
 
 async function pageCount(page: Frame): Promise<number> {

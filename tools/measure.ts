@@ -1,4 +1,6 @@
-// Times of repeated work, and rows that compare them.
+// Times of repeated work and of typing, and rows that compare them.
+
+import type { Frame, Page } from 'playwright-core'
 
 const RUNS = 7
 
@@ -12,6 +14,42 @@ export async function measure(work: () => Promise<unknown>): Promise<number> {
     times.push(performance.now() - started)
   }
   return times.toSorted((a, b) => a - b)[RUNS >> 1]!
+}
+
+declare global {
+  var keyTimes: number[]
+}
+
+const KEYS = 60
+const PAUSE_MS = 60
+const TYPED = 'the lessee shall return the premises '
+
+/** The median from a key to the frame that shows it, while the page has the keyboard. */
+export async function measureKeys(window: Page, page: Frame): Promise<number> {
+  await page.evaluate(watchKeys)
+  for (let key = 0; key < KEYS; key++) {
+    const letter = TYPED[key % TYPED.length]!
+    await window.keyboard.press(letter === ' ' ? 'Space' : letter)
+    await page.waitForTimeout(PAUSE_MS)
+  }
+  const times = await page.evaluate(() => globalThis.keyTimes)
+  return times.toSorted((a, b) => a - b)[times.length >> 1]!
+}
+
+/** Runs in the page. A message sent in a frame is heard once the frame is painted. */
+function watchKeys(): void {
+  globalThis.keyTimes = []
+  const { port1, port2 } = new MessageChannel()
+  let pressedAt = 0
+  port2.onmessage = () => globalThis.keyTimes.push(performance.now() - pressedAt)
+  addEventListener(
+    'keydown',
+    event => {
+      pressedAt = event.timeStamp
+      requestAnimationFrame(() => port1.postMessage(0))
+    },
+    true,
+  )
 }
 
 /** With a time to compare to, the row shows how many times as long the work took, and the aim. */

@@ -11,8 +11,9 @@ interface Section {
   isFilled: boolean
 }
 
-const SECTION_BLOCKS = 16
-const MAX_SECTION_BLOCKS = 64
+/** Characters of a section. The browser looks at each section for every frame, and a filled one takes time to clean. */
+const SECTION_LENGTH = 12_000
+const MAX_SECTION_LENGTH = 40_000
 /** How far from the screen sections are filled. */
 const NEAR = '1500px'
 /** Until a section has been laid out. */
@@ -45,16 +46,16 @@ export class Preview {
 
   /** Blocks that stay keep their elements. */
   update({ from, remove, blocks }: BlockChange): void {
-    if (this.sections.length === 0) this.addSections(0, [])
+    if (this.sections.length === 0) return this.addSections(0, blocks)
     const { index, at } = this.placeOf(from)
     const pictures = this.remove(index, at, remove)
     const section = this.sections[index]!
-    if (section.blocks.length + blocks.length > MAX_SECTION_BLOCKS) {
+    if (lengthOf(section.blocks) + lengthOf(blocks) > MAX_SECTION_LENGTH) {
       const tail = section.blocks.slice(at)
       this.spliceSection(section, at, tail.length, [])
       this.addSections(index + 1, [...blocks, ...tail])
     } else this.spliceSection(section, at, 0, blocks)
-    for (const empty of this.sections.filter(({ blocks: left }, other) => left.length === 0 && other > 0)) this.drop(empty)
+    for (const empty of this.sections.filter(({ blocks: left }) => left.length === 0)) this.drop(empty)
     this.keepPictures(pictures)
   }
 
@@ -167,15 +168,16 @@ export class Preview {
 
   private addSections(index: number, blocks: readonly Block[]): void {
     const added: Section[] = []
-    for (let from = 0; from < Math.max(1, blocks.length); from += SECTION_BLOCKS) {
-      const section: Section = {
-        element: document.createElement('section'),
-        blocks: blocks.slice(from, from + SECTION_BLOCKS),
-        isFilled: false,
+    let room = 0
+    for (const block of blocks) {
+      if (room <= 0) {
+        added.push({ element: document.createElement('section'), blocks: [], isFilled: false })
+        room = SECTION_LENGTH
       }
-      guessHeight(section)
-      added.push(section)
+      added.at(-1)!.blocks.push(block)
+      room -= block.html.length
     }
+    added.forEach(guessHeight)
     const next = this.sections[index]?.element ?? null
     const fragment = document.createDocumentFragment()
     fragment.append(...added.map(({ element }) => element))
@@ -236,6 +238,10 @@ export class Preview {
 
 function guessHeight({ element, blocks }: Section): void {
   element.style.setProperty('contain-intrinsic-block-size', `auto ${linesOf(blocks) * LINE_HEIGHT_PX}px`)
+}
+
+function lengthOf(blocks: readonly Block[]): number {
+  return blocks.reduce((sum, { html }) => sum + html.length, 0)
 }
 
 function linesOf(blocks: readonly Block[]): number {
