@@ -15,6 +15,8 @@ export interface AtomicWriteOptions {
    * (another program holds it open, or its folder allows no renaming). Without it such a write fails.
    */
   keepSafe?: () => Promise<unknown>
+  /** The rights of the new file; those of the old one when not given. */
+  mode?: number
 }
 
 const RETRYABLE_RENAME_CODES = ['EPERM', 'EACCES', 'EBUSY']
@@ -30,7 +32,7 @@ export async function writeFileAtomic(path: string, content: Uint8Array | string
   const old = await stat(target).catch(() => undefined)
   const temporary = temporaryBeside(target)
   try {
-    await writeFlushed(temporary, content, 'wx', old && old.mode & 0o777)
+    await writeFlushed(temporary, content, 'wx', options.mode ?? (old && old.mode & 0o777))
     await options.beforeReplace?.((await stat(temporary)).mtimeMs)
     await renamePatiently(temporary, target)
   } catch (error) {
@@ -55,10 +57,10 @@ export async function removeInterruptedWrites(path: string): Promise<void> {
 }
 
 /** For small files of the program's own state, so that reading, changing and writing them is one step. */
-export function writeFileAtomicSync(target: string, content: Uint8Array | string): void {
+export function writeFileAtomicSync(target: string, content: Uint8Array | string, mode?: number): void {
   const temporary = temporaryBeside(target)
   try {
-    const file = openSync(temporary, 'wx')
+    const file = openSync(temporary, 'wx', mode)
     try {
       const bytes = typeof content === 'string' ? Buffer.from(content) : content
       for (let at = 0; at < bytes.length;) at += writeSync(file, bytes, at)

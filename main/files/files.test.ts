@@ -14,7 +14,15 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { kestroSafeFileName, readAppSettings, removeInterruptedWrites, uniquePathIn, writeAppSettings, writeFileAtomic } from '.'
+import {
+  SecretFile,
+  kestroSafeFileName,
+  readAppSettings,
+  removeInterruptedWrites,
+  uniquePathIn,
+  writeAppSettings,
+  writeFileAtomic,
+} from '.'
 
 let folder: string
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'dovetrail-test-'))))
@@ -101,4 +109,24 @@ test('settings are merged in place, and a damaged file is kept', () => {
   expect(readFileSync(`${path}.damaged`, 'utf8')).toBe('{"language": "en", ')
   writeFileSync(path, '[1]')
   expect(readAppSettings(path)).toEqual({})
+})
+
+test('a secret that was removed while the system still asked the user stays away, and only its owner can read the file', async () => {
+  const path = join(folder, 'secret.bin')
+  let isAllowed = (): void => undefined
+  const asked = new Promise<void>(resolve => (isAllowed = resolve))
+  const keeper = {
+    encrypt: async (secret: string) => {
+      await asked
+      return Buffer.from(`sealed ${secret}`)
+    },
+    decrypt: async (bytes: Uint8Array) => Buffer.from(bytes).toString().slice('sealed '.length),
+  }
+  const file = new SecretFile(path, keeper)
+  const changes = [file.write('a'), file.remove()]
+  isAllowed()
+  await Promise.all(changes)
+  expect([await file.read(), await new SecretFile(path, keeper).read()]).toEqual([undefined, undefined])
+  await file.write('b')
+  expect([await new SecretFile(path, keeper).read(), statSync(path).mode & 0o777]).toEqual(['b', 0o600])
 })

@@ -1,7 +1,7 @@
 // A file that holds one secret, protected by the system for its present user. Where the system cannot protect it, the secret is kept
 // for this run only and nothing is written.
 
-import { chmod, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { writeFileAtomic } from './atomic-write'
 
@@ -14,6 +14,8 @@ export interface SecretKeeper {
 export class SecretFile {
   /** Read once in a run; what other programs do to the file is seen at the next start. */
   #secret: Promise<string | undefined> | undefined
+  /** The system may ask the user before it encrypts. A removal meanwhile has to wait, or the secret would come back. */
+  #lastChange: Promise<unknown> = Promise.resolve()
 
   constructor(
     private readonly path: string,
@@ -30,23 +32,28 @@ export class SecretFile {
   }
 
   /** False when the secret lasts for this run only. */
-  async write(secret: string): Promise<boolean> {
+  write(secret: string): Promise<boolean> {
     this.#secret = Promise.resolve(secret)
-    const bytes = await this.keeper.encrypt(secret)
-    // An older secret would come back with the next start.
-    if (!bytes) await rm(this.path, { force: true })
-    else {
-      await mkdir(dirname(this.path), { recursive: true })
-      // The new file takes the rights of the old one, so there must be an old one that only the user can read.
-      await writeFile(this.path, '', { flag: 'a', mode: 0o600 })
-      await chmod(this.path, 0o600)
-      await writeFileAtomic(this.path, bytes)
-    }
-    return bytes !== undefined
+    return this.#inTurn(async () => {
+      const bytes = await this.keeper.encrypt(secret)
+      // An older secret would come back with the next start.
+      if (!bytes) await rm(this.path, { force: true })
+      else {
+        await mkdir(dirname(this.path), { recursive: true })
+        await writeFileAtomic(this.path, bytes, { mode: 0o600 })
+      }
+      return bytes !== undefined
+    })
   }
 
-  async remove(): Promise<void> {
+  remove(): Promise<void> {
     this.#secret = Promise.resolve(undefined)
-    await rm(this.path, { force: true }).catch(() => undefined)
+    return this.#inTurn(() => rm(this.path, { force: true }).catch(() => undefined))
+  }
+
+  #inTurn<Result>(change: () => Promise<Result>): Promise<Result> {
+    const changed = this.#lastChange.then(change)
+    this.#lastChange = changed.catch(() => undefined)
+    return changed
   }
 }

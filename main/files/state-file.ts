@@ -11,10 +11,10 @@ export function readStateFile(path: string): unknown {
 }
 
 /** Writes the whole file. One that stands there but cannot be read is kept beside it as ".damaged" first. */
-export function writeStateFile(path: string, value: unknown): void {
+export function writeStateFile(path: string, value: unknown, mode?: number): void {
   mkdirSync(dirname(path), { recursive: true })
   if (read(path).isDamaged) renameSync(path, `${path}.damaged`)
-  writeFileAtomicSync(path, JSON.stringify(value, null, 2))
+  writeFileAtomicSync(path, JSON.stringify(value, null, 2), mode)
 }
 
 /** For callers that must not act on an empty reading of a file that is there. */
