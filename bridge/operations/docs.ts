@@ -12,6 +12,7 @@ import {
   type PrintablePages,
 } from '../../main/hosts/docs/channels'
 import type { PageLink } from '../../runtime/bridge'
+import { assistantOperations } from './assistant'
 import { chatOperations } from './chats'
 import { editorPageOperations } from './editor-page'
 
@@ -25,6 +26,7 @@ export function docsOperations(link: PageLink) {
   return {
     ...editorPageOperations(link),
     ...chatOperations(link),
+    ...assistantOperations(link),
 
     fontMetrics: (family: string) => ask(DOCS.fontMetrics, family),
 

@@ -22,6 +22,7 @@ export const EN = {
   printing: 'Preparing the pages…',
 
   formatting: 'Formatting',
+  assistant: 'Assistant',
   save: 'Save',
   undo: 'Undo',
   redo: 'Redo',

@@ -1,10 +1,11 @@
 // The page of one document: the bars, the document on its pages, and what opens over it.
 
-import { useCallback, useEffect, useMemo, useState, useSyncExternalStore, type ReactNode } from 'react'
+import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import type { DocsApi } from '../../../bridge'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
 import { Spinner, showMessage } from '../../../page/ui'
+import { AssistantPanel } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { setDrawnWords } from '../look/words'
 import { DOCS_STRINGS } from '../strings'
@@ -18,16 +19,11 @@ import { PasswordForm } from './PasswordForm'
 import { ShortcutsDialog } from './ShortcutsDialog'
 import { StatusBar } from './StatusBar'
 import { WordCountDialog } from './WordCountDialog'
+import { documentText } from './document-text'
 import { createActions, menuCommands, type OpenPanel } from './actions'
 import { DocsSession } from './session'
 
-export interface DocsPageProps {
-  api: DocsApi
-  /** Stands beside the document. */
-  side?: ReactNode
-}
-
-export function DocsPage({ api, side }: DocsPageProps) {
+export function DocsPage({ api }: { api: DocsApi }) {
   const t = useStrings(DOCS_STRINGS)
   const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled'), showError: showMessage }))
   const state = useSyncExternalStore(
@@ -39,6 +35,7 @@ export function DocsPage({ api, side }: DocsPageProps) {
   const [isFinding, setFinding] = useState(false)
   const [isDark, setDark] = useState(false)
   const [isPrinting, setPrinting] = useState(false)
+  const [isAssistantOpen, setAssistantOpen] = useState(false)
   setDrawnWords({ picture: t('picture'), linkedPicture: t('linkedPicture'), object: t('object') })
 
   useEffect(() => session.start(), [session])
@@ -59,6 +56,7 @@ export function DocsPage({ api, side }: DocsPageProps) {
         openPanel: setPanel,
         openFind: () => setFinding(true),
         toggleDarkCanvas: () => setDark(dark => !dark),
+        toggleAssistant: () => setAssistantOpen(isOpen => !isOpen),
         showError: showMessage,
         onPrinting: setPrinting,
       }),
@@ -66,9 +64,9 @@ export function DocsPage({ api, side }: DocsPageProps) {
   )
   useEffect(() => {
     const commands = editor && actions ? menuCommands(actions, editor) : {}
-    api.reportMenuState({ commands: Object.keys(commands) as DocsCommand[], aiSidebar: false, darkCanvas: isDark })
+    api.reportMenuState({ commands: Object.keys(commands) as DocsCommand[], aiSidebar: isAssistantOpen, darkCanvas: isDark })
     return api.onCommand(command => commands[command]?.())
-  }, [api, editor, actions, isDark])
+  }, [api, editor, actions, isAssistantOpen, isDark])
 
   const { stage } = state
   const closePanel = (): void => {
@@ -77,7 +75,7 @@ export function DocsPage({ api, side }: DocsPageProps) {
   }
   return (
     <main className="docs" data-dark={isDark ? '' : undefined}>
-      {editor && actions && <DocsToolbar editor={editor} actions={actions} />}
+      {editor && actions && <DocsToolbar editor={editor} actions={actions} isAssistantOpen={isAssistantOpen} />}
       <div className="docs-middle">
         {stage.kind === 'open' && <DocumentCanvas file={stage.file} author={t('author')} onEditor={onEditor} />}
         {stage.kind === 'opening' && (
@@ -105,7 +103,18 @@ export function DocsPage({ api, side }: DocsPageProps) {
           />
         )}
         {editor && <CommentPopover editor={editor} />}
-        {side && <aside className="docs-side">{side}</aside>}
+        {editor && isAssistantOpen && (
+          <aside className="docs-side">
+            <AssistantPanel
+              api={api}
+              document={{ name: session.title, path: state.path, readText: () => documentText(editor.view.state.doc) }}
+              onClose={() => {
+                setAssistantOpen(false)
+                editor.view.focus()
+              }}
+            />
+          </aside>
+        )}
       </div>
       {editor && actions && <StatusBar editor={editor} actions={actions} session={state} isPrinting={isPrinting} />}
       {editor && panel === 'link' && <LinkDialog editor={editor} onClose={closePanel} />}

@@ -19,6 +19,7 @@ import {
   Plus,
   Redo2,
   Search,
+  Sparkles,
   Table,
   Underline,
   Undo2,
@@ -61,7 +62,13 @@ const FONTS = ['Arial', 'Calibri', 'Cambria', 'Courier New', 'Garamond', 'Georgi
 const HIGHLIGHT_COLOURS = Object.entries(HIGHLIGHTS).map(([value, css]) => ({ value, css }))
 const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight, justify: AlignJustify }
 
-export function DocsToolbar({ editor, actions }: { editor: DocsEditor; actions: DocsActions }) {
+export interface DocsToolbarProps {
+  editor: DocsEditor
+  actions: DocsActions
+  isAssistantOpen: boolean
+}
+
+export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarProps) {
   const t = useStrings(DOCS_STRINGS)
   const now = useEditorValue(editor, ({ state }) => {
     const text = shownFormat(state, editor.look)
@@ -270,6 +277,7 @@ export function DocsToolbar({ editor, actions }: { editor: DocsEditor; actions: 
       <span className="toolbar-room" />
       <ChangesMenu editor={editor} run={run} />
       <ToolbarButton icon={<Search />} label={t('findAndReplace')} shortcut="Ctrl+F" onClick={actions.openFind} />
+      <ToolbarButton icon={<Sparkles />} label={t('assistant')} isPressed={isAssistantOpen} onClick={actions.toggleAssistant} />
     </Toolbar>
   )
 }

@@ -25,6 +25,7 @@ export interface ActionOptions {
   openPanel: (panel: OpenPanel) => void
   openFind: () => void
   toggleDarkCanvas: () => void
+  toggleAssistant: () => void
   showError: (message: string) => void
   /** While pages are made ready, which may take a moment. */
   onPrinting: (isPrinting: boolean) => void
@@ -78,6 +79,7 @@ export function createActions(options: ActionOptions) {
     openWordCount: () => openPanel('word-count'),
     openShortcuts: () => openPanel('shortcuts'),
     toggleDarkCanvas: options.toggleDarkCanvas,
+    toggleAssistant: options.toggleAssistant,
     indent:
       (direction: 1 | -1): Command =>
       (state, dispatch, view) =>
@@ -120,6 +122,7 @@ export function menuCommands(actions: DocsActions, editor: DocsEditor): Partial<
     'zoom-page-width': actions.zoomWidth,
     'zoom-whole-page': actions.zoomPage,
     'toggle-dark': actions.toggleDarkCanvas,
+    'toggle-ai': actions.toggleAssistant,
     'insert-table': run(actions.insertTable(3, 3)),
     'insert-image': () => void actions.insertPicture(),
     'insert-page-break': actions.insertPageBreak,

@@ -1,0 +1,138 @@
+// The panel beside a document in which the user talks with the assistant about it. Every editor's page shows the same one.
+
+import { Settings, Sparkles, Trash2, X } from 'lucide-react'
+import { useContext, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore, type ReactNode, type UIEvent } from 'react'
+import { LocaleContext, useStrings } from '../../page/strings'
+import { Button, ConfirmDialog, IconButton } from '../../page/ui'
+import { Composer } from './Composer'
+import { Conversation, type ConversationApi } from './conversation'
+import type { AssistantDocument } from './document-tools'
+import { MessageView } from './MessageView'
+import { ASSISTANT_STRINGS } from './strings'
+import './assistant.css'
+
+export interface AssistantPanelProps {
+  api: ConversationApi
+  document: AssistantDocument
+  onClose: () => void
+}
+
+const SUGGESTIONS = ['suggestSummary', 'suggestRisks', 'suggestDates'] as const
+
+export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) {
+  const t = useStrings(ASSISTANT_STRINGS)
+  const conversation = useConversation(api, document)
+  const { messages, isWriting, readiness } = useSyncExternalStore(
+    listener => conversation.subscribe(listener),
+    () => conversation.state,
+  )
+  const [isClearing, setClearing] = useState(false)
+  const openSettings = (): void => void api.openAssistantSettings()
+
+  return (
+    <section className="assistant" aria-label={t('title')}>
+      <header>
+        <Sparkles aria-hidden />
+        <h2>{t('title')}</h2>
+        {messages.length > 0 && <IconButton size="small" icon={<Trash2 />} label={t('clear')} onClick={() => setClearing(true)} />}
+        <IconButton size="small" icon={<X />} label={t('close')} onClick={onClose} />
+      </header>
+      <MessageList isWriting={isWriting} version={messages}>
+        {messages.map((message, index) => (
+          <MessageView
+            key={message.id}
+            message={message}
+            onRetry={index === messages.length - 1 ? conversation.retryLast : undefined}
+            onOpenSettings={openSettings}
+          />
+        ))}
+        {readiness?.ready === false && !isWriting && (
+          <div className="assistant-card">
+            <h3>{t('notSetUp')}</h3>
+            <p>{readiness.reason}</p>
+            <Button look="primary" onClick={openSettings}>
+              <Settings aria-hidden />
+              {t('openSettings')}
+            </Button>
+          </div>
+        )}
+        {readiness?.ready && messages.length === 0 && (
+          <div className="assistant-start">
+            <p>{t('begin')}</p>
+            {SUGGESTIONS.map(key => (
+              <Button key={key} onClick={() => void conversation.ask(t(key))}>
+                {t(key)}
+              </Button>
+            ))}
+          </div>
+        )}
+      </MessageList>
+      <Composer
+        api={api}
+        isWriting={isWriting}
+        onAsk={(text, attachments) => void conversation.ask(text, attachments)}
+        onStop={() => conversation.stop()}
+      />
+      <p className="assistant-warning">{t('mayErr')}</p>
+      {isClearing && (
+        <ConfirmDialog
+          title={t('clearQuestion')}
+          cancelLabel={t('cancel')}
+          confirmLabel={t('delete')}
+          isDangerous
+          onCancel={() => setClearing(false)}
+          onConfirm={() => {
+            setClearing(false)
+            void conversation.clear()
+          }}
+        >
+          {t('clearDetail')}
+        </ConfirmDialog>
+      )}
+    </section>
+  )
+}
+
+/** Lives as long as the panel. */
+function useConversation(api: ConversationApi, document: AssistantDocument): Conversation {
+  const t = useStrings(ASSISTANT_STRINGS)
+  const { lang } = useContext(LocaleContext)
+  const surroundings = { document, lang, labels: { readingText: t('readingText'), searchingWeb: t('searchingWeb') } }
+  const [conversation] = useState(() => new Conversation(api, surroundings))
+  useEffect(() => {
+    conversation.open().catch((error: unknown) => console.error('The conversation could not be opened.', error))
+    // The user may come back from the settings.
+    const check = (): void => void conversation.checkReadiness()
+    window.addEventListener('focus', check)
+    return () => {
+      window.removeEventListener('focus', check)
+      conversation.close()
+    }
+  }, [conversation])
+  useEffect(() => conversation.update(surroundings))
+  return conversation
+}
+
+interface MessageListProps {
+  isWriting: boolean
+  /** Another value for every change of what is shown. */
+  version: unknown
+  children: ReactNode
+}
+
+/** Follows the end of the conversation, unless the user has scrolled back to read. */
+function MessageList({ isWriting, version, children }: MessageListProps) {
+  const list = useRef<HTMLDivElement>(null)
+  const isAtEnd = useRef(true)
+  useLayoutEffect(() => {
+    if (isAtEnd.current) list.current!.scrollTop = list.current!.scrollHeight
+  }, [version])
+  const onScroll = ({ currentTarget: { scrollTop, clientHeight, scrollHeight } }: UIEvent): void => {
+    isAtEnd.current = scrollTop + clientHeight > scrollHeight - 24
+  }
+  return (
+    <div ref={list} className="assistant-messages" role="log" aria-busy={isWriting} tabIndex={0} onScroll={onScroll}>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,128 @@
+// One question or answer of the conversation.
+
+import { Check, Copy, Paperclip, RotateCcw } from 'lucide-react'
+import { memo, useEffect, useMemo, useState } from 'react'
+import type { AiErrorCode } from '../../main/ai/channels'
+import { useStrings, type Texts } from '../../page/strings'
+import { Button, IconButton, Spinner } from '../../page/ui'
+import { answerHtml } from './answer-html'
+import type { ChatMessage } from './conversation'
+import { ASSISTANT_STRINGS, type AssistantStrings } from './strings'
+
+type T = Texts<keyof AssistantStrings>
+
+const FAILURES: Partial<Record<AiErrorCode, keyof AssistantStrings>> = {
+  'key-refused': 'keyRefused',
+  credits: 'noCredit',
+  overloaded: 'overloaded',
+  timeout: 'timeout',
+  network: 'offline',
+  interrupted: 'interrupted',
+}
+
+/** These are mended in the settings, not by asking again. */
+const NEEDS_SETTINGS: readonly (AiErrorCode | undefined)[] = ['not-set-up', 'key-refused', 'credits']
+
+export interface MessageViewProps {
+  message: ChatMessage
+  /** Only for the last answer. */
+  onRetry?: () => void
+  onOpenSettings: () => void
+}
+
+export const MessageView = memo(function MessageView(props: MessageViewProps) {
+  return props.message.role === 'user' ? <Question {...props.message} /> : <Answer {...props} />
+})
+
+function Question({ text, attachments = [] }: ChatMessage) {
+  return (
+    <div className="assistant-question" dir="auto">
+      {text}
+      {attachments.map(({ path, name }) => (
+        <span key={path} className="assistant-file">
+          <Paperclip aria-hidden />
+          <span>{name}</span>
+        </span>
+      ))}
+    </div>
+  )
+}
+
+function Answer({ message, onRetry, onOpenSettings }: MessageViewProps) {
+  const t = useStrings(ASSISTANT_STRINGS)
+  const { text, reasoning, activity, state, failure } = message
+  const html = useMemo(() => ({ __html: answerHtml(text) }), [text])
+  const isWriting = state === 'writing'
+  return (
+    <article className="assistant-answer">
+      {reasoning && (
+        <details className="assistant-reasoning">
+          <summary>{t('reasoning')}</summary>
+          <p dir="auto">{reasoning}</p>
+        </details>
+      )}
+      {text && <div className="assistant-text" dir="auto" dangerouslySetInnerHTML={html} />}
+      {isWriting && (activity !== undefined || !text) && (
+        <p className="assistant-note">
+          <Spinner />
+          {activity ?? t('thinking')}
+        </p>
+      )}
+      {state === 'stopped' && <p className="assistant-note">{t('stopped')}</p>}
+      {state === 'cut-off' && <p className="assistant-note">{t('cutOff')}</p>}
+      {failure && <Failure {...failure} t={t} onOpenSettings={onOpenSettings} />}
+      {!isWriting && (
+        <div className="assistant-actions">
+          {text && <CopyButton text={text} t={t} />}
+          {onRetry && (failure ?? state === 'stopped') && !NEEDS_SETTINGS.includes(failure?.code) && (
+            <Button look="quiet" size="small" onClick={onRetry}>
+              <RotateCcw aria-hidden />
+              {t('retry')}
+            </Button>
+          )}
+        </div>
+      )}
+    </article>
+  )
+}
+
+/** A known kind of failure has words of its own; of any other what the provider said is shown. */
+function Failure({ code, text, t, onOpenSettings }: NonNullable<ChatMessage['failure']> & { t: T; onOpenSettings: () => void }) {
+  const known = code && FAILURES[code]
+  return (
+    <div className="assistant-failure" role="alert">
+      <p>{known ? t(known) : code === 'not-set-up' ? text : t('failed')}</p>
+      {!known && code !== 'not-set-up' && text && (
+        <p className="assistant-detail" dir="auto">
+          {text}
+        </p>
+      )}
+      {NEEDS_SETTINGS.includes(code) && (
+        <Button size="small" onClick={onOpenSettings}>
+          {t('openSettings')}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+const COPIED_MS = 1600
+
+/** With its formatting for documents, and as the model wrote it for everything else. */
+function CopyButton({ text, t }: { text: string; t: T }) {
+  const [isCopied, setCopied] = useState(false)
+  useEffect(() => {
+    if (!isCopied) return undefined
+    const timer = setTimeout(() => setCopied(false), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [isCopied])
+  const copy = (): void => {
+    const blob = (type: string, content: string) => new Blob([content], { type })
+    const item = new ClipboardItem({ 'text/plain': blob('text/plain', text), 'text/html': blob('text/html', answerHtml(text)) })
+    navigator.clipboard.write([item]).then(
+      () => setCopied(true),
+      (error: unknown) => console.error('The clipboard did not take the answer.', error),
+    )
+  }
+  return <IconButton size="small" icon={isCopied ? <Check /> : <Copy />} label={t(isCopied ? 'copied' : 'copy')} onClick={copy} />
+}

@@ -1,0 +1,16 @@
+// The model's Markdown as HTML that loads and runs nothing: no HTML of its own, no pictures, and links open in the browser.
+
+import DOMPurify from 'dompurify'
+import MarkdownIt from 'markdown-it'
+
+const markdown = new MarkdownIt({ linkify: true })
+/** The address of a picture could carry the document's words to its server. */
+markdown.renderer.rules.image = (tokens, index) => markdown.utils.escapeHtml(tokens[index]!.content)
+markdown.renderer.rules.link_open = (tokens, index, options, _environment, renderer) => {
+  tokens[index]!.attrSet('target', '_blank')
+  return renderer.renderToken(tokens, index, options)
+}
+
+export function answerHtml(text: string): string {
+  return DOMPurify.sanitize(markdown.render(text), { ADD_ATTR: ['target'], FORBID_TAGS: ['img', 'style', 'form', 'input'] })
+}

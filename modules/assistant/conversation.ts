@@ -1,0 +1,359 @@
+// One conversation about a document: what was said, the answer that is being written, and the tools that the model calls for it.
+
+import type { AssistantApi, ChatApi } from '../../bridge'
+import { errorText, type Lang } from '../../common'
+import type { AgentImage, AgentMessage, AiErrorCode, AiReadiness, AiStreamChunk, AiToolCall } from '../../main/ai/channels'
+import type { ChatRecord, ChatRef } from '../../main/projects/channels'
+import { SLICE_CHARS, readTextTool, runTool, sourceOf, type AssistantDocument, type AssistantTool, type TextSource } from './document-tools'
+import { givenText, instructions, startOf } from './instructions'
+
+/** What the host of the editor does with attached files. */
+export interface AttachmentApi {
+  pickAttachments: () => Promise<{ accepted: Attachment[]; rejected: string[] } | null>
+  readAttachment: (
+    path: string,
+    offset: number,
+    maxChars: number,
+  ) => Promise<{ ok: true; text: string; totalChars: number } | { ok: false; error: string }>
+  readImage: (path: string) => Promise<({ ok: true } & AgentImage) | { ok: false; error: string }>
+}
+
+export interface Attachment {
+  path: string
+  name: string
+  ext: string
+}
+
+export interface ChatMessage {
+  id: number
+  role: 'user' | 'assistant'
+  text: string
+  attachments?: readonly Attachment[]
+  reasoning?: string
+  /** What a tool is doing now. */
+  activity?: string
+  state?: 'writing' | 'stopped' | 'cut-off'
+  failure?: { code?: AiErrorCode; text: string }
+}
+
+export interface ConversationState {
+  messages: readonly ChatMessage[]
+  isWriting: boolean
+  /** Missing until it is known. */
+  readiness?: AiReadiness
+}
+
+export type ConversationApi = AssistantApi & ChatApi & AttachmentApi
+
+/** What the conversation is about, and the language it is held in; both may change. */
+export interface Surroundings {
+  document: AssistantDocument
+  lang: Lang
+  labels: { readingText: string; searchingWeb: string }
+}
+
+/** What one request gave. */
+interface Round {
+  text: string
+  reasoning: string
+  calls: AiToolCall[]
+  end?: Extract<AiStreamChunk, { type: 'done' | 'error' }>
+}
+
+interface SentText {
+  text: string
+  images: AgentImage[]
+}
+
+/** A model that calls tools without an end gets none any more, and has to answer. */
+const MOST_ROUNDS = 16
+/** Pieces of an answer come by the hundred in a second. */
+const SHOW_EVERY_MS = 40
+const IMAGE_EXTS = ['png', 'jpg', 'jpeg', 'gif', 'webp']
+
+export class Conversation {
+  #state: ConversationState = { messages: [], isWriting: false }
+  readonly #listeners = new Set<() => void>()
+  /** What the model was sent for each message, where that is more than its text. */
+  readonly #sent = new Map<number, SentText>()
+  readonly #sources = new Map<string, TextSource>()
+  readonly #mark = `#${crypto.randomUUID().slice(0, 8)}#`
+  #chat: Promise<ChatRef> | undefined
+  #path: string | null = null
+  /** The answer that is being written; what is shown are copies of it. */
+  #draft: ChatMessage | undefined
+  #requestId: string | undefined
+  #isStopped = false
+  #lastId = 0
+  #showing: ReturnType<typeof setTimeout> | undefined
+
+  constructor(
+    private readonly api: ConversationApi,
+    private surroundings: Surroundings,
+  ) {}
+
+  get state(): ConversationState {
+    return this.#state
+  }
+
+  subscribe(listener: () => void): () => void {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  /** Shows what was said about the document before. */
+  async open(): Promise<void> {
+    this.#path = this.surroundings.document.path
+    this.#chat = this.api.resolveChat(this.#path === null ? { tempChatId: `unsaved-${crypto.randomUUID()}` } : { filePath: this.#path })
+    void this.checkReadiness()
+    const records = await this.api.loadChat(await this.#chat)
+    const messages = records.map(record => this.#fromRecord(record))
+    this.#change({ messages: [...messages, ...this.#state.messages] })
+  }
+
+  update(surroundings: Surroundings): void {
+    this.surroundings = surroundings
+    const { path } = surroundings.document
+    // With its first file the document takes the conversation along.
+    if (this.#path === null && path !== null && this.#chat) this.#chat = this.#rebind(this.#chat, path)
+    this.#path = path
+  }
+
+  async #rebind(chat: Promise<ChatRef>, newFilePath: string): Promise<ChatRef> {
+    const { projectId, chatId } = await chat
+    return this.api.rebindChat({ projectId, tempChatId: chatId, newFilePath })
+  }
+
+  async checkReadiness(): Promise<void> {
+    this.#change({ readiness: await this.api.assistantReadiness() })
+  }
+
+  async ask(text: string, attachments: readonly Attachment[] = []): Promise<void> {
+    if (this.#state.isWriting || !text.trim()) return
+    const question: ChatMessage = { id: ++this.#lastId, role: 'user', text: text.trim(), ...(attachments.length > 0 && { attachments }) }
+    this.#change({ messages: [...this.#state.messages, question] })
+    void this.#remember(question)
+    await this.#answer()
+  }
+
+  /** Asks the last question again. */
+  readonly retryLast = (): void => {
+    if (this.#state.isWriting) return
+    const last = this.#state.messages.findLastIndex(({ role }) => role === 'user')
+    this.#change({ messages: this.#state.messages.slice(0, last + 1) })
+    if (last >= 0) void this.#answer()
+  }
+
+  stop(): void {
+    this.#isStopped = true
+    if (this.#requestId) void this.api.cancelAnswer(this.#requestId)
+  }
+
+  async clear(): Promise<void> {
+    this.stop()
+    this.#sent.clear()
+    this.#sources.clear()
+    this.#change({ messages: [] })
+    if (this.#chat) await this.api.clearChat(await this.#chat)
+  }
+
+  /** Ends the answer that is being written; nobody would see it. */
+  close(): void {
+    this.stop()
+    clearTimeout(this.#showing)
+    this.#listeners.clear()
+  }
+
+  async #answer(): Promise<void> {
+    const answer: ChatMessage = { id: ++this.#lastId, role: 'assistant', text: '', state: 'writing' }
+    this.#isStopped = false
+    this.#draft = answer
+    this.#change({ messages: [...this.#state.messages, answer], isWriting: true })
+    try {
+      await this.#writeAnswer(answer)
+    } catch (error) {
+      answer.failure = { text: errorText(error) }
+    }
+    if (answer.state === 'writing') delete answer.state
+    delete answer.activity
+    this.#change({ isWriting: false })
+    this.#draft = undefined
+    const isCleared = !this.#state.messages.some(({ id }) => id === answer.id)
+    if (answer.text && !isCleared) await this.#remember(answer)
+    if (answer.failure?.code === 'not-set-up') await this.checkReadiness()
+  }
+
+  async #writeAnswer(answer: ChatMessage): Promise<void> {
+    const { document, lang, labels } = this.surroundings
+    const settings = await this.api.getAiSettings()
+    const system = instructions(lang, await startOf(document.name, () => document.readText()), this.#mark)
+    const messages = await this.#history()
+    this.#sources.set(
+      document.name,
+      sourceOf(() => document.readText()),
+    )
+    const tools = [readTextTool(labels.readingText, this.#sources), this.#searchTool(labels.searchingWeb), ...(document.tools ?? [])]
+
+    for (let round = 1; !this.#isStopped; round++) {
+      const before = answer.text
+      const offered = round < MOST_ROUNDS ? tools.map(({ name, description, inputSchema }) => ({ name, description, inputSchema })) : []
+      const { text, reasoning, calls, end } = await this.#stream({ settings, system, messages, tools: offered }, answer)
+      if (this.#isStopped) break
+      if (end?.type === 'error') {
+        answer.failure = { text: end.error, ...(end.errorCode && { code: end.errorCode }) }
+        return
+      }
+      if (end?.stopReason === 'max_tokens') answer.state = 'cut-off'
+      if (calls.length === 0 || answer.state === 'cut-off') {
+        if (!answer.text) answer.failure = { text: '' }
+        return
+      }
+      messages.push({ role: 'assistant', text, toolCalls: calls, ...(reasoning && { reasoning }) })
+      messages.push({ role: 'tool', results: await this.#runTools(tools, calls, answer) })
+      if (answer.text !== before) answer.text += '\n\n'
+    }
+    answer.state = 'stopped'
+  }
+
+  async #stream(request: Omit<Parameters<AssistantApi['streamAnswer']>[0], 'requestId'>, answer: ChatMessage): Promise<Round> {
+    const { api } = this
+    const requestId = crypto.randomUUID()
+    const { text: textBefore, reasoning: reasoningBefore = '' } = answer
+    const round: Round = { text: '', reasoning: '', calls: [] }
+    this.#requestId = requestId
+    const endListening = api.onAnswerChunk(chunk => {
+      if (chunk.requestId !== requestId) return
+      switch (chunk.type) {
+        case 'delta':
+          round.text += chunk.text
+          break
+        case 'reasoning':
+          round.reasoning += chunk.text
+          break
+        case 'tool-call':
+          round.calls.push(chunk.toolCall)
+          break
+        case 'restart':
+          Object.assign(round, { text: '', reasoning: '', calls: [] })
+          break
+        case 'done':
+        case 'error':
+          round.end = chunk
+          break
+        case 'ping':
+      }
+      answer.text = textBefore + round.text
+      answer.reasoning = reasoningBefore + round.reasoning
+      this.#showSoon()
+    })
+    try {
+      await api.streamAnswer({ requestId, ...request })
+      return round
+    } finally {
+      endListening()
+      this.#requestId = undefined
+    }
+  }
+
+  async #runTools(tools: readonly AssistantTool[], calls: readonly AiToolCall[], answer: ChatMessage) {
+    const results = []
+    for (const call of calls) {
+      answer.activity = tools.find(({ name }) => name === call.name)?.label
+      this.#showSoon()
+      results.push({ id: call.id, name: call.name, ...(await runTool(tools, call)) })
+      if (this.#isStopped) break
+    }
+    delete answer.activity
+    return results
+  }
+
+  #searchTool(label: string): AssistantTool {
+    return {
+      name: 'web_search',
+      label,
+      description: 'Searches the web. Never put names or facts of the document into the query: it leaves the user’s machine.',
+      inputSchema: { type: 'object', properties: { query: { type: 'string' } }, required: ['query'] },
+      run: async ({ query }) => JSON.stringify(await this.api.searchWeb(String(query))),
+    }
+  }
+
+  /** Everything said so far, with the texts and pictures that were attached. */
+  async #history(): Promise<AgentMessage[]> {
+    const messages: AgentMessage[] = []
+    const lastQuestion = this.#state.messages.findLast(({ role }) => role === 'user')
+    for (const message of this.#state.messages) {
+      if (message.role === 'user') {
+        const { text, images } = await this.#sentText(message, message === lastQuestion)
+        messages.push({ role: 'user', text, ...(images.length > 0 && { images }) })
+      } else if (message.text) messages.push({ role: 'assistant', text: message.text })
+    }
+    return messages
+  }
+
+  /** The user must hear that a file cannot be read, but only of the question that brings it. */
+  async #sentText(message: ChatMessage, isNew: boolean): Promise<SentText> {
+    const known = this.#sent.get(message.id)
+    if (known) return known
+    try {
+      const sent = await this.#readAttachments(message)
+      this.#sent.set(message.id, sent)
+      return sent
+    } catch (error) {
+      if (isNew) throw error
+      return { text: `${message.text}\n\n(An attached file cannot be read: ${errorText(error)})`, images: [] }
+    }
+  }
+
+  async #readAttachments({ text, attachments = [] }: ChatMessage): Promise<SentText> {
+    const { api } = this
+    const texts = [text]
+    const images: AgentImage[] = []
+    for (const { path, name, ext } of attachments) {
+      if (IMAGE_EXTS.includes(ext)) {
+        const image = await api.readImage(path)
+        if (!image.ok) throw new Error(image.error)
+        images.push({ base64: image.base64, mime: image.mime })
+        continue
+      }
+      const source: TextSource = {
+        async read(offset, maxChars) {
+          const reply = await api.readAttachment(path, offset, maxChars)
+          if (!reply.ok) throw new Error(`${name}: ${reply.error}`)
+          return reply
+        },
+      }
+      texts.push(givenText('The attached file', { name, ...(await source.read(0, SLICE_CHARS)) }, this.#mark))
+      this.#sources.set(name, source)
+    }
+    return { text: texts.join('\n\n'), images }
+  }
+
+  #fromRecord({ role, text, attachments }: ChatRecord): ChatMessage {
+    const id = ++this.#lastId
+    if (role !== 'user') return { id, role: 'assistant', text }
+    return { id, role, text, ...(Array.isArray(attachments) && { attachments: attachments as Attachment[] }) }
+  }
+
+  /** An answer on show is worth more than its place in the file. */
+  async #remember({ role, text, attachments }: ChatMessage): Promise<void> {
+    try {
+      const chat = await this.#chat
+      if (chat) await this.api.appendChat({ ...chat, role, text, ...(attachments && { attachments }) })
+    } catch (error) {
+      console.error('The conversation could not be kept.', error)
+    }
+  }
+
+  #change(change: Partial<ConversationState>): void {
+    clearTimeout(this.#showing)
+    this.#showing = undefined
+    const draft = this.#draft
+    const messages = (change.messages ?? this.#state.messages).map(message => (message.id === draft?.id ? { ...draft } : message))
+    this.#state = { ...this.#state, ...change, messages }
+    for (const listener of this.#listeners) listener()
+  }
+
+  #showSoon(): void {
+    this.#showing ??= setTimeout(() => this.#change({}), SHOW_EVERY_MS)
+  }
+}

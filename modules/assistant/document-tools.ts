@@ -1,0 +1,73 @@
+// What the model gets of the open document and of attached files, and how it reads on where a text is too long to give whole.
+
+import type { AgentToolDef, AiToolCall } from '../../main/ai/channels'
+
+/** What an editor lets the assistant know and do. */
+export interface AssistantDocument {
+  /** For the user's eyes. */
+  name: string
+  /** Null until the document has a file. */
+  path: string | null
+  readText(): string | Promise<string>
+  /** What the model may call besides reading and searching. */
+  tools?: readonly AssistantTool[]
+}
+
+export interface AssistantTool extends AgentToolDef {
+  /** What the user sees while it works, as in "Searching the web…". */
+  label: string
+  /** The text is read by the model; a failure is too. */
+  run(input: Record<string, unknown>): string | Promise<string>
+}
+
+/** A long text is given in slices. */
+export interface TextSource {
+  read(offset: number, maxChars: number): Promise<{ text: string; totalChars: number }>
+}
+
+/** What is read of an attachment at once; hosts give no more. */
+export const SLICE_CHARS = 48_000
+
+export function sourceOf(readText: () => string | Promise<string>): TextSource {
+  return {
+    async read(offset, maxChars) {
+      const text = await readText()
+      return { text: text.slice(offset, offset + maxChars), totalChars: text.length }
+    },
+  }
+}
+
+export function readTextTool(label: string, sources: ReadonlyMap<string, TextSource>): AssistantTool {
+  return {
+    name: 'read_text',
+    label,
+    description: 'Reads the open document or an attached file from a position on. Use it where the text you were given ends early.',
+    inputSchema: {
+      type: 'object',
+      properties: {
+        name: { type: 'string', description: 'The name of the document or the attached file' },
+        from: { type: 'integer', description: 'The position of the first character, counted from 0' },
+      },
+      required: ['name', 'from'],
+    },
+    async run({ name, from }) {
+      const source = sources.get(String(name))
+      if (!source) throw new Error(`There is no text "${String(name)}". There are: ${[...sources.keys()].join(', ')}`)
+      const offset = Math.max(0, Math.floor(Number(from) || 0))
+      const { text, totalChars } = await source.read(offset, SLICE_CHARS)
+      return `Characters ${offset} to ${offset + text.length} of ${totalChars}:\n${text}`
+    },
+  }
+}
+
+/** The result goes to the model; the failure of a tool is a result as well. */
+export async function runTool(tools: readonly AssistantTool[], call: AiToolCall): Promise<{ output: string; isError?: true }> {
+  if (call.inputError) return { output: `The arguments cannot be read: ${call.inputError}`, isError: true }
+  const tool = tools.find(({ name }) => name === call.name)
+  if (!tool) return { output: `There is no tool "${call.name}"`, isError: true }
+  try {
+    return { output: await tool.run(Object(call.input) as Record<string, unknown>) }
+  } catch (error) {
+    return { output: error instanceof Error ? error.message : String(error), isError: true }
+  }
+}

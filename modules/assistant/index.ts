@@ -1,0 +1,2 @@
+export { AssistantPanel, type AssistantPanelProps } from './AssistantPanel'
+export type { AssistantDocument, AssistantTool } from './document-tools'

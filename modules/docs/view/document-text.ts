@@ -1,0 +1,19 @@
+// The document as plain text, for whoever reads it and does not see it. What change tracking has deleted stays out.
+
+import type { Node } from 'prosemirror-model'
+
+export function documentText(doc: Node): string {
+  const lines: string[] = []
+  doc.descendants(block => {
+    if (!block.isTextblock) return true
+    let line = ''
+    block.descendants(node => {
+      if (node.marks.some(mark => mark.type.name === 'deleted')) return false
+      line += node.text ?? node.type.spec.leafText?.(node) ?? ''
+      return !node.isLeaf
+    })
+    lines.push(line)
+    return false
+  })
+  return lines.join('\n')
+}
