@@ -25,7 +25,7 @@ export async function bench(): Promise<void> {
   chmodSync(folder, 0o777)
   const short = await typeIn(folder, 'Short.docx', 1)
   const long = await typeIn(folder, 'Long.docx', PAGES)
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 })
   row('a key in a document of one page', short.key)
   row(`a key in a document of ${long.pages} pages`, long.key, short.key, 2)
   row('the first page of the short document', short.firstPage)

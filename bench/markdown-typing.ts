@@ -18,7 +18,7 @@ export async function bench(): Promise<void> {
   chmodSync(folder, 0o777)
   const short = await typeIn(folder, 'short', sections(3))
   const long = await typeIn(folder, 'long', sections(LONG_TEXT_BYTES / sections(1).length))
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 })
   row('a key in a text of a page', short)
   row('a key in a text of 5 MB', long, short, 2)
 }
