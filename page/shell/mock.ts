@@ -1,6 +1,7 @@
 // A main process in the page itself: mock.html shows the page with it in a plain browser, and tests run against it. No build
 // contains it.
 
+import { AI_PROVIDERS } from '../../common'
 import type { ProjectSummary } from '../../main/projects/channels'
 import type { RecentEntry, RecentPage, RecentQuery, TabInfo, Theme } from '../../main/shell/channels'
 import type { HomeApi, ProjectApi, TabsApi } from '../../bridge'
@@ -85,6 +86,11 @@ const home: Partial<HomeApi> = {
   getAppVersion: async () => '0.1.0',
   openBrandSite: async () => undefined,
   openSupportMail: async () => undefined,
+  onSettingsWanted: () => () => undefined,
+  getAiSettings: async () => ({ provider: 'kestro', providers: {} }),
+  setAiSettings: async () => undefined,
+  getAiProviders: () => AI_PROVIDERS.slice(0, 1),
+  testAiSettings: async () => ({ ok: true }),
 }
 
 const projectStore: Partial<ProjectApi> = {

@@ -1,11 +1,11 @@
 // The way to the lists, the service's sections, the local projects and the settings.
 
 import { Settings } from 'lucide-react'
-import { useState, type ReactNode } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { brandProductName } from '../../../common'
 import { useI18n } from '../../strings'
 import { BrandMark } from '../BrandMark'
-import { SettingsDialog } from '../settings/SettingsDialog'
+import { SettingsDialog, type SettingsDialogProps } from '../settings/SettingsDialog'
 import { SECTIONS } from './sections'
 import './sidebar.css'
 
@@ -20,7 +20,8 @@ export interface SidebarProps {
 
 export function Sidebar({ currentId, counts, onOpen, children }: SidebarProps) {
   const { t, lang } = useI18n()
-  const [isSettingsOpen, setSettingsOpen] = useState(false)
+  const [settings, openSettings] = useState<SettingsDialogProps['first']>()
+  useEffect(() => ruVadaze.onSettingsWanted(openSettings), [])
   return (
     <nav className="sidebar">
       <div className="sidebar-brand">
@@ -39,11 +40,11 @@ export function Sidebar({ currentId, counts, onOpen, children }: SidebarProps) {
         ))}
       </ul>
       {children}
-      <button type="button" className="side-entry sidebar-settings" aria-haspopup="dialog" onClick={() => setSettingsOpen(true)}>
+      <button type="button" className="side-entry sidebar-settings" aria-haspopup="dialog" onClick={() => openSettings('general')}>
         <Settings aria-hidden />
         <span className="side-text">{t('settings')}</span>
       </button>
-      {isSettingsOpen && <SettingsDialog onClose={() => setSettingsOpen(false)} />}
+      {settings && <SettingsDialog key={settings} first={settings} onClose={() => openSettings(undefined)} />}
     </nav>
   )
 }

@@ -1,27 +1,36 @@
 // The settings: a list of sections, and the pane of the chosen one. Every change holds at once; there is no button to save.
 
-import { Info, SlidersHorizontal, X, type LucideIcon } from 'lucide-react'
+import { Info, SlidersHorizontal, Sparkles, X, type LucideIcon } from 'lucide-react'
 import { useState, type ComponentType } from 'react'
+import type { SettingsSection } from '../../../main/shell/channels'
 import { useI18n, type ShellKey } from '../../strings'
 import { Dialog, IconButton } from '../../ui'
 import { AboutPane } from './AboutPane'
+import { AiModelPane } from './AiModelPane'
 import { GeneralPane } from './GeneralPane'
 import './settings.css'
 
 interface Section {
+  id: SettingsSection | 'general' | 'about'
   title: ShellKey
   icon: LucideIcon
   pane: ComponentType
 }
 
 const SECTIONS: readonly Section[] = [
-  { title: 'setSecGeneral', icon: SlidersHorizontal, pane: GeneralPane },
-  { title: 'setSecAbout', icon: Info, pane: AboutPane },
+  { id: 'aiModel', title: 'setSecAiModel', icon: Sparkles, pane: AiModelPane },
+  { id: 'general', title: 'setSecGeneral', icon: SlidersHorizontal, pane: GeneralPane },
+  { id: 'about', title: 'setSecAbout', icon: Info, pane: AboutPane },
 ]
 
-export function SettingsDialog({ onClose }: { onClose: () => void }) {
+export interface SettingsDialogProps {
+  first?: Section['id']
+  onClose: () => void
+}
+
+export function SettingsDialog({ first = 'general', onClose }: SettingsDialogProps) {
   const { t } = useI18n()
-  const [current, setCurrent] = useState(SECTIONS[0]!)
+  const [current, setCurrent] = useState(() => SECTIONS.find(({ id }) => id === first)!)
   const Pane = current.pane
   return (
     <Dialog title={t('settings')} size="large" onClose={onClose}>
@@ -30,7 +39,7 @@ export function SettingsDialog({ onClose }: { onClose: () => void }) {
         <nav aria-label={t('settings')}>
           {SECTIONS.map(section => (
             <button
-              key={section.title}
+              key={section.id}
               type="button"
               className="side-entry"
               aria-current={section === current ? 'page' : undefined}

@@ -1,0 +1,122 @@
+// Who writes the assistant's answers. The legal service needs nothing but the sign-in; other providers want a key and a model.
+
+import { useState } from 'react'
+import { errorText } from '../../../common'
+import type { AiSettings, ProviderConfig } from '../../../main/ai/channels'
+import { useI18n } from '../../strings'
+import { Button, Dropdown, TextField, showMessage } from '../../ui'
+import { SettingsRow } from './SettingsRow'
+import { useAnswer } from './use-answer'
+
+type TestState = 'idle' | 'testing' | 'ok' | { error: string }
+
+export function AiModelPane() {
+  const { t } = useI18n()
+  const [settings, setSettings] = useAnswer<AiSettings | undefined>(undefined, () => ruVadaze.getAiSettings())
+  const [test, setTest] = useState<TestState>('idle')
+  const providers = ruVadaze.getAiProviders()
+  const provider = providers.find(({ id }) => id === settings?.provider) ?? providers[0]!
+  if (!settings) return null
+
+  const change = (next: AiSettings): void => {
+    setTest('idle')
+    setSettings(next)
+    ruVadaze.setAiSettings(next).catch((error: unknown) => showMessage(errorText(error)))
+  }
+  const config = settings.providers[provider.id] ?? { apiKey: '', model: provider.defaultModel }
+  const configure = (fields: Partial<ProviderConfig>): void =>
+    change({ ...settings, providers: { ...settings.providers, [provider.id]: { ...config, ...fields } } })
+  const runTest = async (): Promise<void> => {
+    setTest('testing')
+    const result = await ruVadaze.testAiSettings(settings).catch((error: unknown) => ({ ok: false as const, error: errorText(error) }))
+    setTest(result.ok ? 'ok' : { error: result.error })
+  }
+
+  const isService = provider.id === 'kestro'
+  return (
+    <>
+      <SettingsRow label={t('setAiProvider')}>
+        {providers.length === 1 ? (
+          t('ktAiProviderName')
+        ) : (
+          <Dropdown
+            value={provider.id}
+            options={providers.map(({ id, label }) => ({ value: id, label: id === 'kestro' ? t('ktAiProviderName') : label }))}
+            ariaLabel={t('setAiProvider')}
+            onPick={id => change({ ...settings, provider: id })}
+          />
+        )}
+      </SettingsRow>
+      {isService && <p className="settings-hint">{t('ktAiProviderDesc')}</p>}
+      {!isService && (
+        <>
+          <Field
+            label={t('setAiKey')}
+            type="password"
+            value={config.apiKey}
+            hint={provider.keyPlaceholder}
+            onSet={apiKey => configure({ apiKey })}
+          />
+          <Field
+            label={t('setAiModelName')}
+            value={config.model}
+            hint={provider.defaultModel}
+            options={provider.models}
+            onSet={model => configure({ model })}
+          />
+          <Field
+            label={t('setAiAddress')}
+            value={config.baseUrl ?? ''}
+            hint={provider.defaultBaseUrl}
+            onSet={baseUrl => configure({ baseUrl })}
+          />
+        </>
+      )}
+      <SettingsRow label="">
+        <span role="status" className={test === 'ok' ? 'settings-note' : undefined}>
+          {test === 'ok' ? t('setAiTestOk') : typeof test === 'object' && test.error}
+        </span>
+        <Button disabled={test === 'testing'} onClick={() => void runTest()}>
+          {t(test === 'testing' ? 'setAiTesting' : 'setAiTest')}
+        </Button>
+      </SettingsRow>
+    </>
+  )
+}
+
+interface FieldProps {
+  label: string
+  type?: 'password'
+  value: string
+  hint: string
+  /** Offered while the user types, who may write another. */
+  options?: readonly string[]
+  onSet: (value: string) => void
+}
+
+/** Holds when the user leaves it, not with every letter. */
+function Field({ label, type, value, hint, options = [], onSet }: FieldProps) {
+  const listId = `${label}-options`
+  return (
+    <SettingsRow label={label}>
+      <TextField
+        key={value}
+        aria-label={label}
+        type={type ?? 'text'}
+        autoComplete="off"
+        spellCheck={false}
+        defaultValue={value}
+        placeholder={hint}
+        list={options.length > 0 ? listId : undefined}
+        onBlur={event => event.target.value.trim() !== value && onSet(event.target.value.trim())}
+      />
+      {options.length > 0 && (
+        <datalist id={listId}>
+          {options.map(option => (
+            <option key={option} value={option} />
+          ))}
+        </datalist>
+      )}
+    </SettingsRow>
+  )
+}
