@@ -1,11 +1,11 @@
 // Typing in a document of 300 pages beside typing in one of a single page, in the real program: from a key to the frame that shows
 // it. And how soon after its page has begun a document shows its first page.
 
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
-import { startProgram } from '../test/fakes/program'
+import { removeFolder, startProgram } from '../test/fakes/program'
 import { measureKeys, row } from '../tools/measure'
 import { buildIfStale } from '../tools/prepare.mjs'
 import { longDocument } from './docx'
@@ -25,7 +25,7 @@ export async function bench(): Promise<void> {
   chmodSync(folder, 0o777)
   const short = await typeIn(folder, 'Short.docx', 1)
   const long = await typeIn(folder, 'Long.docx', PAGES)
-  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 })
+  await removeFolder(folder)
   row('a key in a document of one page', short.key)
   row(`a key in a document of ${long.pages} pages`, long.key, short.key, 2)
   row('the first page of the short document', short.firstPage)

@@ -1,9 +1,9 @@
 // A key in a Markdown text of 5 MB, beside one in a short text: from the press to the painted frame, with the preview shown.
 
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { startProgram } from '../test/fakes/program'
+import { removeFolder, startProgram } from '../test/fakes/program'
 import { measureKeys, row } from '../tools/measure'
 import { buildIfStale } from '../tools/prepare.mjs'
 
@@ -18,7 +18,7 @@ export async function bench(): Promise<void> {
   chmodSync(folder, 0o777)
   const short = await typeIn(folder, 'short', sections(3))
   const long = await typeIn(folder, 'long', sections(LONG_TEXT_BYTES / sections(1).length))
-  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 })
+  await removeFolder(folder)
   row('a key in a text of a page', short)
   row('a key in a text of 5 MB', long, short, 2)
 }

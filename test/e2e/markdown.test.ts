@@ -1,13 +1,13 @@
 // A note with pictures in the real program: written, saved, renamed, saved elsewhere, exported, and opened again.
 
-import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { parseDocx } from '../../main/docx'
 import { buildIfStale } from '../../tools/prepare.mjs'
-import { startProgram, type StartedProgram } from '../fakes/program'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
 
 const folder = mkdtempSync(join(tmpdir(), 'markdown-test-'))
 let program: StartedProgram
@@ -22,8 +22,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await program?.stop()
-  // The browser's last processes may still write for a moment.
-  await vi.waitFor(() => rmSync(folder, { recursive: true, force: true }), { timeout: 5_000 })
+  await removeFolder(folder)
 })
 
 const read = (name: string): string => readFileSync(join(folder, name), 'utf8')

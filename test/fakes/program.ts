@@ -61,7 +61,7 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
 
   const port = await untilThere(() => {
     if (program.exitCode !== null) throw new Error(`the program has ended:\n${output}`)
-    const profile = profileBelow(config)
+    const profile = runningProfile(config)
     return profile === undefined ? undefined : readPort(profile)
   }, 'the browser does not answer')
   const browser = await attach(port)
@@ -78,7 +78,7 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
       kill()
       await ended
       // The browser lives a little longer, and no other may use its folder before that.
-      await untilThere(() => profileBelow(config) === undefined || undefined, 'the browser does not end')
+      await untilThere(() => runningProfile(config) === undefined || undefined, 'the browser does not end')
     },
   }
 }
@@ -126,7 +126,7 @@ export async function pageOf(browser: Browser, kind: string, number = 1): Promis
 }
 
 /** The profile of the running browser; it lies in a folder of any name. */
-function profileBelow(folder: string): string | undefined {
+export function runningProfile(folder: string): string | undefined {
   if (!existsSync(folder)) return undefined
   const profiles = readdirSync(folder).map(name => join(folder, name, 'browser'))
   return profiles.find(profile => lstatSync(join(profile, 'SingletonLock'), { throwIfNoEntry: false }))
@@ -145,6 +145,19 @@ export async function untilThere<Found>(find: () => Found | undefined | Promise<
     if (Date.now() > end) throw new Error(failure)
     await new Promise(resolve => setTimeout(resolve, 20))
   }
+}
+
+/** The browser's last processes may still write for a moment. */
+export async function removeFolder(folder: string): Promise<void> {
+  const remove = (): true | undefined => {
+    try {
+      rmSync(folder, { recursive: true, force: true })
+      return true
+    } catch {
+      return undefined
+    }
+  }
+  await untilThere(remove, `${folder} cannot be removed`)
 }
 
 function giveTo(path: string): void {
