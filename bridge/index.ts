@@ -1,1 +1,13 @@
-export type { AssistantApi, ChatApi, DocsApi, EditorPageApi, HomeApi, MarkdownApi, PlainApi, ProjectApi, TabsApi } from './operations'
+export type {
+  AccountApi,
+  AssistantApi,
+  ChatApi,
+  DocsApi,
+  EditorPageApi,
+  HomeApi,
+  MarkdownApi,
+  PlainApi,
+  ProjectApi,
+  ServerApi,
+  TabsApi,
+} from './operations'

@@ -2,9 +2,11 @@
 // in place of an answer of another form.
 
 import { link, publish } from '../runtime/bridge'
-import { homeOperations, openDroppedFiles, projectOperations, tabsOperations } from './operations'
+import { accountOperations, homeOperations, openDroppedFiles, projectOperations, serverOperations, tabsOperations } from './operations'
 
 publish('ruVadaze', homeOperations(link))
 publish('ruVadazeProject', projectOperations(link))
 publish('ruVadazeTabs', tabsOperations(link))
+publish('kestroAccount', accountOperations(link))
+publish('kestroServer', serverOperations(link))
 openDroppedFiles(window, link)

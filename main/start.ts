@@ -3,13 +3,13 @@
 
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { activeBrand, safeExternalUrl } from '../common'
+import { activeBrand, safeExternalUrl, setDevelopmentApiBaseUrl } from '../common'
 import { createRuntime } from '../runtime'
 import type { Program } from '../runtime/types'
-import type { ServiceAccount } from './ai'
 import { AI_CHANNELS } from './ai/channels'
 import { ProjectStore, answerProjectRequests } from './projects'
 import { PROJECT_CHANNELS } from './projects/channels'
+import { KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS } from './service/channels'
 import {
   SHELL_SIZE,
   Shell,
@@ -39,9 +39,6 @@ const EDITORS: EditorEntries = {
   pdf: { createsNew: false, load: async shell => createPlainHost('pdf', shell) },
 }
 
-/** Until the program knows the legal service. */
-const SIGNED_OUT: ServiceAccount = { token: async () => undefined, refused: () => undefined }
-
 const runtime = createRuntime({
   resources: fileURLToPath(new URL('../resources', import.meta.url)),
   name: activeBrand().productName,
@@ -49,23 +46,21 @@ const runtime = createRuntime({
 })
 const { program } = runtime
 program.setUserDataFolder(userDataFolder(program))
+if (!program.isPackaged) setDevelopmentApiBaseUrl(process.env.KESTRO_API_BASE_URL ?? '')
 
 const projects = new ProjectStore(program.folders.userData)
 const shell = new Shell({
   runtime,
   editors: EDITORS,
   projects,
-  channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS, AI_CHANNELS]
+  channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS, AI_CHANNELS, KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS]
     .flatMap<string>(Object.values)
     .concat(DROP_OPEN_CHANNEL),
 })
 answerHomeRequests(shell)
 answerTabRequests(shell)
 answerProjectRequests(runtime, projects)
-// It loads while the first window opens, and is there before any page can ask.
-void import('./ai').then(({ answerAiRequests, createAiHost }) =>
-  answerAiRequests(createAiHost({ runtime, service: SIGNED_OUT, openUrl, fetchRemoteImage: url => fetchRemoteImage(url) })),
-)
+void connectServices()
 installContextMenu(runtime)
 openLinksOutside(runtime)
 
@@ -79,7 +74,6 @@ process.on('uncaughtException', error => console.error('[main] not foreseen:', e
 try {
   const isFirst = await launch(shell)
   if (!isFirst) process.exit()
-  await installProxy()
 } catch (error) {
   console.error('The program cannot start:', error)
   process.exit(1)
@@ -87,6 +81,19 @@ try {
 
 const { offerDrafts } = await import('./hosts/docs')
 offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
+
+/** They load while the first window opens, and are there before any page can ask. */
+async function connectServices(): Promise<void> {
+  await installProxy()
+  const { KestroAccount, answerServiceRequests, applyServerUrlSetting } = await import('./service')
+  applyServerUrlSetting(shell.settings.path)
+  const account = new KestroAccount(runtime)
+  answerServiceRequests(runtime, account)
+
+  const { answerAiRequests, createAiHost } = await import('./ai')
+  const service = { token: () => account.tokens.loadToken(), refused: (token: string) => void account.tokens.endSession(token) }
+  answerAiRequests(createAiHost({ runtime, service, openUrl, fetchRemoteImage: url => fetchRemoteImage(url) }))
+}
 
 function openUrl(url: string): void {
   const safeUrl = safeExternalUrl(url)

@@ -1,3 +1,4 @@
+export { accountOperations, serverOperations, type AccountApi, type ServerApi } from './account'
 export { asking, done, isRecord, listOf, must, textOf, type Ask } from './ask'
 export { assistantOperations, type AssistantApi } from './assistant'
 export { chatOperations, type ChatApi } from './chats'

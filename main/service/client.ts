@@ -24,7 +24,7 @@ export class KestroClient {
     const headers = new Headers(options.headers)
     headers.set('Authorization', `Bearer ${token}`)
     const response = await fetchWithTimeout(apiUrl(path), { ...options, headers }, timeoutMs)
-    if (response.status === 401) await this.tokens.tokenRefused(token)
+    if (response.status === 401) await this.tokens.endSession(token)
     return response
   }
 

@@ -1,2 +1,5 @@
-export { KestroClient, type CallOptions } from './client'
+export { KestroAccount } from './account'
+export type { CallOptions, KestroClient } from './client'
 export { KestroHttpError, KestroNotSignedInError, KestroTimeoutError, errorCode, errorCodeOf } from './errors'
+export { answerServiceRequests } from './requests'
+export { applyServerUrlSetting } from './server-address'

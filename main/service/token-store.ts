@@ -16,7 +16,7 @@ export interface StoredToken {
 const TOKEN_PREFIX = 'kestro_device_'
 
 export class TokenStore {
-  /** "signed-out": the service has refused the token of this device. */
+  /** "signed-out": nobody is signed in any more, whoever ended it. */
   readonly authEvents = new EventEmitter<{ 'signed-out': [] }>()
   readonly #file: SecretFile
   /** Undefined until the file has been read. */
@@ -64,17 +64,13 @@ export class TokenStore {
     await this.#file.remove()
   }
 
-  /** Takes away this token alone: an answer to an old request must not end a newer sign-in. False when it was not the stored one. */
-  async dropToken(token: string): Promise<boolean> {
+  /** Ends the sign-in that this token stands for, and no newer one: answers to old requests may come late. */
+  async endSession(token: string): Promise<void> {
     await this.loadStoredToken()
-    if (this.#record?.token !== token) return false
-    await this.clearToken()
-    return true
-  }
-
-  /** For a request that was answered 401. */
-  async tokenRefused(token: string): Promise<void> {
-    if (await this.dropToken(token)) this.authEvents.emit('signed-out')
+    if (this.#record?.token !== token) return
+    this.#record = null
+    this.authEvents.emit('signed-out')
+    await this.#file.remove()
   }
 }
 

@@ -1,0 +1,37 @@
+// What the service last said about the signed-in user, kept in a file that only he can read: he is known while the service cannot be
+// asked, and his name stands in new documents.
+
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { readStateFile, writeStateFile } from '../files'
+import type { KestroUser } from './channels'
+
+export function loadProfile(userDataFolder: string): KestroUser | undefined {
+  const user = readStateFile(profilePath(userDataFolder))
+  return isUser(user) ? user : undefined
+}
+
+/** The user is signed in without it too. */
+export function saveProfile(userDataFolder: string, user: KestroUser): void {
+  try {
+    writeStateFile(profilePath(userDataFolder), user, 0o600)
+  } catch (error) {
+    console.warn('[kestro] the profile could not be kept:', error)
+  }
+}
+
+export function clearProfile(userDataFolder: string): void {
+  try {
+    rmSync(profilePath(userDataFolder), { force: true })
+  } catch (error) {
+    console.warn('[kestro] the profile could not be removed:', error)
+  }
+}
+
+export function isUser(value: unknown): value is KestroUser {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+function profilePath(userDataFolder: string): string {
+  return join(userDataFolder, 'kestro-profile.json')
+}
