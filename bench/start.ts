@@ -1,32 +1,38 @@
 // From the start of the program to its first painted page, beside what an empty page of the same browser takes from the browser's
 // start. In a real window where there is a display.
 
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { startBrowser } from '../runtime/protocol'
-import { startProgram, untilThere } from '../test/fakes/program'
+import { setTimeout } from 'node:timers/promises'
+import { type Session, startBrowser } from '../runtime/protocol'
+import { attach, pageOf, runningProfile, readPort, untilThere } from '../test/fakes/program'
 import { row } from '../tools/measure'
-import { buildIfStale } from '../tools/prepare.mjs'
+import { ROOT, buildIfStale } from '../tools/prepare.mjs'
 
 const RUNS = 7
 
 const HAS_DISPLAY = Boolean(process.env.DISPLAY)
 
-/** By the clock that all processes share; nothing before the page has painted. */
-const PAINTED_AT = `performance.timeOrigin + performance.getEntriesByName('first-contentful-paint')[0]?.startTime || undefined`
+/** Nobody looks at a page before it has surely painted, since that would slow it. */
+const PAINT_MS = 1_500
+
+/** By the clock that all processes share. */
+const PAINTED_AT = `performance.timeOrigin + performance.getEntriesByName('first-contentful-paint')[0].startTime`
 
 export async function bench(): Promise<void> {
   buildIfStale()
-  const [profile, userData] = [1, 2].map(() => mkdtempSync(join(tmpdir(), 'bench-start-'))) as [string, string]
+  const folder = mkdtempSync(join(tmpdir(), 'bench-start-'))
   const empty: number[] = []
   const program: number[] = []
   // In turns, so that a busy machine slows both.
   for (let run = 0; run < RUNS; run++) {
-    empty.push(await paintEmptyPage(profile))
-    program.push(await paintProgram(userData))
+    empty.push(await paintEmptyPage(join(folder, 'empty')))
+    program.push(await paintProgram(join(folder, 'program')))
   }
-  for (const folder of [profile, userData]) rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   row('an empty page of the browser is painted', median(empty))
   row("the program's first page is painted", median(program), median(empty), 1.5)
 }
@@ -34,24 +40,32 @@ export async function bench(): Promise<void> {
 async function paintEmptyPage(profileFolder: string): Promise<number> {
   const started = Date.now()
   const browser = startBrowser({ profileFolder, isHeadless: !HAS_DISPLAY, flags: ['--app=data:text/html,empty'] })
-  const { targetInfos } = await browser.session.send('Target.getTargets')
-  const { targetId } = targetInfos.find(({ type }) => type === 'page')!
-  const { sessionId } = await browser.session.send('Target.attachToTarget', { targetId, flatten: true })
-  const page = browser.session.child(sessionId)
-  const painted = await untilThere(async () => {
-    const { result } = await page.send('Runtime.evaluate', { expression: PAINTED_AT })
-    return result.value as number | undefined
-  }, 'the empty page does not paint')
+  await setTimeout(PAINT_MS)
+  const page = await firstPage(browser.session)
+  const { result } = await page.send('Runtime.evaluate', { expression: PAINTED_AT })
   await browser.end()
-  return painted - started
+  return (result.value as number) - started
 }
 
-async function paintProgram(userData: string): Promise<number> {
+async function firstPage(browser: Session): Promise<Session> {
+  const { targetInfos } = await browser.send('Target.getTargets')
+  const { targetId } = targetInfos.find(({ type }) => type === 'page')!
+  const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+  return browser.child(sessionId)
+}
+
+async function paintProgram(home: string): Promise<number> {
+  const config = join(home, 'config')
+  const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: config, DOVETRAIL_TEST: HAS_DISPLAY ? 'window' : '1' }
   const started = Date.now()
-  const program = await startProgram({ userData, env: { DOVETRAIL_TEST: HAS_DISPLAY ? 'window' : '1' } })
-  const page = await program.page('shell')
-  const painted = await untilThere(() => page.evaluate<number | undefined>(PAINTED_AT), 'the program does not paint')
-  await program.stop()
+  const program = spawn(process.execPath, ['--enable-source-maps', join(ROOT, 'build/main/start.js')], { env, stdio: 'ignore' })
+  await setTimeout(PAINT_MS)
+  const browser = await attach(readPort(runningProfile(config)!)!)
+  const painted = await (await pageOf(browser, 'shell')).evaluate<number>(PAINTED_AT)
+  await browser.close()
+  program.kill()
+  await once(program, 'exit')
+  await untilThere(() => runningProfile(config) === undefined || undefined, 'the browser does not end')
   return painted - started
 }
 

@@ -241,7 +241,9 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     void browser.ended.then(reason => {
       if (this.#browser !== browser) return
       this.#browser = undefined
-      if (reason) this.lost.emit(reason)
+      // A browser that finds its folder in use ends content, but without a window.
+      const cause = reason ?? (this.#targetArrived && 'the browser has ended without opening a window')
+      if (cause) this.lost.emit(cause)
       for (const window of this.#windows.slice()) window.end()
     })
   }
