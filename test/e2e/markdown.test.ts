@@ -105,3 +105,43 @@ test('a note keeps its pictures wherever it goes', async () => {
   await expect.poll(async () => shownPictures(await program.page('markdown', 2))).toEqual([120, 120])
   expect(program.output()).toBe('')
 }, 120_000)
+
+test('a hostile text runs nothing, loads nothing and leaves the page usable', async () => {
+  const attacks = [
+    '<script>ran = 1</script>',
+    '<img src="x" onerror="ran = 2">',
+    '<svg><animate onbegin="ran = 3" attributeName="x" dur="1s"></svg>',
+    '<math><mtext><table><mglyph><style><img src onerror="ran = 4"></style></mglyph></table></mtext></math>',
+    '<iframe srcdoc="<script>parent.ran = 5</script>"></iframe>',
+    '<details open ontoggle="ran = 6"></details>',
+    '<form action="https://x.example"><button>Go</button></form>',
+    '[link](javascript:ran=7) <a href="javascript:ran=8">x</a>',
+    '<style>* { display: none }</style><div style="position: fixed; inset: 0">cover</div>',
+    '![outside](https://x.example/a.png)',
+    // Its notes take a renderer minutes.
+    Array.from({ length: 20_000 }, (_, number) => `a^[${number}]`).join('\n\n'),
+  ]
+  const shell = await program.page('shell')
+  writeFileSync(join(folder, 'calm.md'), attacks.slice(0, -1).join('\n\n'))
+  writeFileSync(join(folder, 'busy.md'), attacks.join('\n\n'))
+  const open = (name: string): Promise<void> => shell.evaluate(path => globalThis.ruVadaze.openPath(path), join(folder, name))
+
+  await open('calm.md')
+  const calm = await program.page('markdown', 3)
+  await calm.getByText('cover').waitFor()
+  await calm
+    .locator('.markdown-preview')
+    .getByRole('link', { name: 'x' })
+    .click({ force: true, timeout: 1_000 })
+    .catch(() => undefined)
+  const shown = calm.locator('.markdown-preview')
+  expect(await shown.locator('script, iframe, style, form, button, [onerror], [href^="javascript:"], img[src^="http"]').count()).toBe(0)
+  expect(await calm.evaluate(() => 'ran' in globalThis)).toBe(false)
+  await calm.getByRole('button', { name: 'Bold' }).click({ timeout: 5_000 })
+
+  await open('busy.md')
+  const busy = await program.page('markdown', 4)
+  await busy.getByRole('textbox', { name: 'Text' }).click()
+  await program.window.keyboard.type('still here ')
+  await expect.poll(() => busy.locator('.cm-content').innerText()).toContain('still here')
+}, 60_000)

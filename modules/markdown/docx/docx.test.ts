@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import { buildBlankDocx, parseDocx, saveDocx, type DocBlock, type SaveImage } from '../../../main/docx'
+import { createMarkdown } from '../rendering/markdown'
+import { convertText, picturesOf } from './docx-blocks'
+
+const markdown = createMarkdown()
+const image: SaveImage = {
+  mime: 'image/png',
+  base64: 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  widthPx: 10,
+  heightPx: 10,
+}
+
+async function converted(text: string) {
+  const { blocks, options } = convertText(markdown, text, new Map([['a.png', image]]))
+  return parseDocx(await saveDocx(await parseDocx(await buildBlankDocx()), blocks, options))
+}
+
+/** Texts with what they are: "# " a heading, "- " and "1. " items by their depth, "**" bold, "[…]" a link. */
+function outline(block: DocBlock): string {
+  if (block.type === 'image') return 'picture'
+  if (block.type === 'table') return (block.table?.rows ?? []).map(row => row.map(cell => cell.paras.join('/')).join(' | ')).join('\n')
+  if (!('runs' in block)) return block.type
+  const mark = block.list && `${'  '.repeat(block.list.ilvl)}${block.list.kind === 'bullet' ? '-' : '1.'} `
+  const runs = block.runs.map(({ text, bold, link, math, noteRef }) => {
+    if (math) return 'formula'
+    if (noteRef) return `note ${noteRef.id}`
+    return link ? `[${text}]` : bold && block.type !== 'heading' ? `**${text}**` : text
+  })
+  return (mark ?? '#'.repeat(block.level ?? 0)) + runs.join('')
+}
+
+test('a text keeps its structure in Word', async () => {
+  for (const [text, expected] of [
+    ['# A\n\ntext **b** [c](https://x.example) [d](other.md)', ['#A', 'text **b** [c] d']],
+    ['- a\n  1. b\n  2. c\n- [x] d', ['- a', '  1. b', '  1. c', '- ☑ d']],
+    ['a ![x](a.png) b ![y](gone.png)', ['a ', 'picture', ' b y']],
+    ['| A | B |\n|---|---|\n| 1 | **2** |', ['A | B\n1 | 2', '']],
+    ['x $a^2$ y[^1]\n\n[^1]: The note.', ['x formula ynote 1']],
+    ['```\na\n  b\n```', ['a\n  b']],
+    ['<p>a <b>c</b><br>d &amp; <script>x()</script></p>', ['a **c**\nd & ']],
+  ] as const) {
+    const { blocks } = await converted(text)
+    expect(blocks.filter(({ hidden }) => !hidden).map(outline), text).toEqual(expected)
+  }
+})
+
+test('notes go to the foot of the page, and each numbered list counts anew', async () => {
+  const { footnotes } = await converted('a[^x]\n\n[^x]: The *first* note.')
+  expect(footnotes?.map(({ text }) => text.trim())).toEqual(['The first note.'])
+  const { blocks } = await converted('1. a\n2. b\n\ntext\n\n5. c')
+  expect(new Set(blocks.flatMap(block => ('list' in block && block.list ? [block.list.numId] : []))).size).toBe(2)
+})
+
+test('every picture is known before the text is converted', () => {
+  expect(picturesOf(markdown, '![a](a.png) ![a][1]\n\n<img src="c&amp;d.png">\n\n- ![](a.png)\n\n[1]: b.png')).toEqual([
+    'a.png',
+    'b.png',
+    'c&d.png',
+  ])
+})

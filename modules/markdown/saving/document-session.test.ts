@@ -1,0 +1,86 @@
+import { EditorState, type TransactionSpec } from '@codemirror/state'
+import type { EditorView } from '@codemirror/view'
+import { expect, test } from 'vitest'
+import type { MarkdownApi } from '../../../bridge'
+import type { MarkdownSaveRequest, MarkdownSaveResult } from '../../../main/hosts/markdown/channels'
+import { DocumentSession } from './document-session'
+
+/** The page's end of the host, which the test answers for. */
+function openDesk(text: string, path?: string) {
+  const saves: { request: MarkdownSaveRequest; answer: (result: MarkdownSaveResult) => void }[] = []
+  const dirty: boolean[] = []
+  const moves: string[] = []
+  const failures: string[] = []
+  const view = {
+    state: EditorState.create({ doc: text }),
+    dispatch(spec: TransactionSpec) {
+      view.state = view.state.update(spec).state
+      session.textChanged()
+    },
+  }
+  const api = {
+    save: (request: MarkdownSaveRequest) => new Promise<MarkdownSaveResult>(answer => saves.push({ request, answer })),
+    reportDirtyState: (isDirty: boolean) => void dirty.push(isDirty),
+  }
+  const session = new DocumentSession(api as unknown as MarkdownApi, view as unknown as EditorView, {
+    pathChanged: to => void moves.push(to),
+    saveFailed: error => void failures.push(error),
+  })
+  if (path !== undefined) session.opened(path, text, false)
+  const type = (insert: string): void => view.dispatch({ changes: { from: view.state.doc.length, insert } })
+  const nextSave = async () => {
+    await expect.poll(() => saves.length).toBe(1)
+    return saves.shift()!
+  }
+  return { session, view, type, nextSave, dirty, moves, failures }
+}
+
+test('what is typed while a save is under way is unsaved afterwards; undoing it is not', async () => {
+  const { session, view, type, nextSave, dirty } = openDesk('a\r\nb', '/x.md')
+  type('1')
+  const saving = session.save('save')
+  const { request, answer } = await nextSave()
+  expect(request.text).toBe('a\r\nb1')
+  type('2')
+  answer({ ok: true, path: '/x.md' })
+  expect(await saving).toBe(true)
+  expect(dirty.at(-1)).toBe(true)
+  view.dispatch({ changes: { from: 4, to: 5 } })
+  expect(dirty.at(-1)).toBe(false)
+})
+
+test('a text that moves to another folder gets the new names of its pictures', async () => {
+  const { session, view, type, nextSave, dirty, moves } = openDesk('![](assets/a.png)', '/old/x.md')
+  const saving = session.save('saveAs')
+  const { answer } = await nextSave()
+  type(' ![](assets/a.png)')
+  answer({ ok: true, path: '/new/x.md', imageRewrites: [{ from: 'assets/a.png', to: 'assets/a-1.png' }] })
+  await saving
+  expect(view.state.doc.toString()).toBe('![](assets/a-1.png) ![](assets/a-1.png)')
+  expect(moves).toEqual(['/new/x.md'])
+  expect(dirty.at(-1)).toBe(true)
+})
+
+test('a save that is cancelled or fails leaves the text unsaved', async () => {
+  const { session, type, nextSave, dirty, failures } = openDesk('', '/x.md')
+  type('a')
+  for (const result of [
+    { ok: true, canceled: true },
+    { ok: false, error: 'full' },
+  ] as const) {
+    const saving = session.save('save')
+    ;(await nextSave()).answer(result)
+    expect(await saving).toBe(false)
+    expect(dirty.at(-1)).toBe(true)
+  }
+  expect(failures).toEqual(['full'])
+})
+
+test('a new document proposes its first words as its name', () => {
+  for (const [text, name] of [
+    ['\n\n# The **lease**\n\ntext', 'The lease'],
+    ['![](a.png)\n\n- [x](y) first', 'x first'],
+    ['---\n', undefined],
+  ] as const)
+    expect(openDesk(text).session.suggestedName(), text).toBe(name)
+})
