@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react'
 import type { EditorModule } from '../../common'
 import type { TabInfo } from '../../main/shell/channels'
 import { MessageBox } from '../ui'
+import { AccountProvider } from './account/account'
 import { Home } from './home/Home'
 import { TabBar } from './tabs/TabBar'
 import './frame.css'
@@ -12,14 +13,14 @@ export function AppFrame({ creates }: { creates: readonly EditorModule[] }) {
   const tabs = useTabs()
   const isHomeActive = (tabs.find(tab => tab.active)?.kind ?? 'home') === 'home'
   return (
-    <>
+    <AccountProvider>
       <TabBar tabs={tabs} />
       {/* It stays in place behind an editor, so that it is as the user left it. */}
       <main className="frame-page" data-hidden={isHomeActive ? undefined : ''} inert={!isHomeActive}>
         <Home creates={creates} />
       </main>
       <MessageBox />
-    </>
+    </AccountProvider>
   )
 }
 

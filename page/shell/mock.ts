@@ -3,8 +3,9 @@
 
 import { AI_PROVIDERS } from '../../common'
 import type { ProjectSummary } from '../../main/projects/channels'
+import type { KestroLoginEvent, KestroUser } from '../../main/service/channels'
 import type { RecentEntry, RecentPage, RecentQuery, TabInfo, Theme } from '../../main/shell/channels'
-import type { HomeApi, ProjectApi, TabsApi } from '../../bridge'
+import type { AccountApi, HomeApi, ProjectApi, ServerApi, TabsApi } from '../../bridge'
 
 const HOUR_MS = 3_600_000
 const NAMES = [
@@ -22,11 +23,19 @@ const NAMES = [
 ]
 const FOLDERS = ['Nordwind v. Almeida', 'Corporate', 'Downloads', 'Família Sousa']
 
-const listeners = { tabs: new Set<(tabs: TabInfo[]) => void>(), theme: new Set<(theme: Theme) => void>() }
+const USER: KestroUser = { id: 7, email: 'ana.sousa@firm.example' }
+
+const listeners = {
+  tabs: new Set<(tabs: TabInfo[]) => void>(),
+  theme: new Set<(theme: Theme) => void>(),
+  login: new Set<(event: KestroLoginEvent) => void>(),
+  signedOut: new Set<() => void>(),
+}
 let files: RecentEntry[] = []
 let projects: (ProjectSummary & { files: string[] })[] = []
 let tabs: TabInfo[] = []
 let theme: Theme = 'system'
+let isSignedIn = false
 
 /** Puts the bridge's objects on the global scope, with everything as at a first start. */
 export function mockMain(fileCount: number): void {
@@ -43,7 +52,28 @@ export function mockMain(fileCount: number): void {
   }))
   tabs = [{ id: 'home', kind: 'home', title: 'Home', closable: false, active: true }]
   theme = 'system'
-  Object.assign(globalThis, { ruVadaze: { ...home }, ruVadazeProject: { ...projectStore }, ruVadazeTabs: { ...tabBar } })
+  isSignedIn = false
+  Object.assign(globalThis, objects())
+}
+
+export function unmockMain(): void {
+  for (const name of Object.keys(objects())) Reflect.deleteProperty(globalThis, name)
+}
+
+/** What the main process tells about a sign-in. */
+export function tellSignIn(event: KestroLoginEvent): void {
+  isSignedIn ||= event.phase === 'success'
+  for (const listener of listeners.login) listener(event)
+}
+
+function objects() {
+  return {
+    ruVadaze: { ...home },
+    ruVadazeProject: { ...projectStore },
+    ruVadazeTabs: { ...tabBar },
+    kestroAccount: { ...account },
+    kestroServer: { ...server },
+  }
 }
 
 const home: Partial<HomeApi> = {
@@ -112,6 +142,29 @@ const projectStore: Partial<ProjectApi> = {
   },
 }
 
+const account: AccountApi = {
+  authStatus: async () => (isSignedIn ? { loggedIn: true, user: USER } : { loggedIn: false }),
+  login: async () => {
+    tellSignIn({ phase: 'browser-opened', userCode: 'KX42-7QMP', verificationUri: 'https://app.tarvon.example/device', expiresInSec: 600 })
+    return { loggedIn: false }
+  },
+  onLoginEvent: handler => subscribe(listeners.login, handler),
+  cancelLogin: async () => undefined,
+  /** Nobody sees the browser here: the second time the user approves. */
+  reopenLoginUrl: async () => tellSignIn({ phase: 'success', user: USER }),
+  logout: async () => {
+    isSignedIn = false
+    for (const listener of listeners.signedOut) listener()
+  },
+  onSignedOut: handler => subscribe(listeners.signedOut, handler),
+}
+
+const server: ServerApi = {
+  get: async () => 'https://app.tarvon.example',
+  set: async address => address || 'https://app.tarvon.example',
+  test: async address => address.includes('.example'),
+}
+
 const tabBar: TabsApi = {
   list: async () => tabs,
   activate: async id => setTabs(tabs.map(tab => ({ ...tab, active: tab.id === id }))),
@@ -167,7 +220,7 @@ function setTabs(next: TabInfo[]): void {
   for (const listener of listeners.tabs) listener(tabs)
 }
 
-function subscribe<Value>(to: Set<(value: Value) => void>, handler: (value: Value) => void): () => void {
+function subscribe<Handler>(to: Set<Handler>, handler: Handler): () => void {
   to.add(handler)
   return () => void to.delete(handler)
 }

@@ -5,7 +5,7 @@ import { setUiLang } from '../../common'
 import type { RecentPage } from '../../main/shell/channels'
 import { LocaleProvider } from '../strings'
 import { AppFrame } from './AppFrame'
-import { mockMain } from './mock'
+import { mockMain, unmockMain } from './mock'
 
 beforeEach(() => {
   vi.stubGlobal(
@@ -22,7 +22,7 @@ afterEach(() => {
   setUiLang('zh')
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
-  for (const name of ['ruVadaze', 'ruVadazeProject', 'ruVadazeTabs']) Reflect.deleteProperty(globalThis, name)
+  unmockMain()
 })
 
 async function openShell(fileCount: number): Promise<void> {
@@ -151,6 +151,7 @@ test('deleting the shown project leads back to the list', async () => {
 test('another language holds at once, everywhere', async () => {
   await openShell(1)
   fireEvent.click(screen.getByRole('button', { name: 'Settings' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'General' }))
   fireEvent.click(await screen.findByRole('combobox', { name: 'Language' }))
   fireEvent.click(screen.getByRole('option', { name: 'Português' }))
   await screen.findByRole('dialog', { name: 'Configurações' })

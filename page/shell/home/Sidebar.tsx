@@ -1,11 +1,10 @@
-// The way to the lists, the service's sections, the local projects and the settings.
+// The way to the lists, the service's sections, the local projects and the account.
 
-import { Settings } from 'lucide-react'
-import { useEffect, useState, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { brandProductName } from '../../../common'
 import { useI18n } from '../../strings'
+import { AccountEntry } from '../account/AccountEntry'
 import { BrandMark } from '../BrandMark'
-import { SettingsDialog, type SettingsDialogProps } from '../settings/SettingsDialog'
 import { SECTIONS } from './sections'
 import './sidebar.css'
 
@@ -20,8 +19,6 @@ export interface SidebarProps {
 
 export function Sidebar({ currentId, counts, onOpen, children }: SidebarProps) {
   const { t, lang } = useI18n()
-  const [settings, openSettings] = useState<SettingsDialogProps['first']>()
-  useEffect(() => ruVadaze.onSettingsWanted(openSettings), [])
   return (
     <nav className="sidebar">
       <div className="sidebar-brand">
@@ -40,11 +37,7 @@ export function Sidebar({ currentId, counts, onOpen, children }: SidebarProps) {
         ))}
       </ul>
       {children}
-      <button type="button" className="side-entry sidebar-settings" aria-haspopup="dialog" onClick={() => openSettings('general')}>
-        <Settings aria-hidden />
-        <span className="side-text">{t('settings')}</span>
-      </button>
-      {settings && <SettingsDialog key={settings} first={settings} onClose={() => openSettings(undefined)} />}
+      <AccountEntry />
     </nav>
   )
 }

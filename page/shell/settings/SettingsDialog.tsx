@@ -1,23 +1,30 @@
 // The settings: a list of sections, and the pane of the chosen one. Every change holds at once; there is no button to save.
 
-import { Info, SlidersHorizontal, Sparkles, X, type LucideIcon } from 'lucide-react'
+import { CircleUserRound, Info, SlidersHorizontal, Sparkles, X, type LucideIcon } from 'lucide-react'
 import { useState, type ComponentType } from 'react'
 import type { SettingsSection } from '../../../main/shell/channels'
 import { useI18n, type ShellKey } from '../../strings'
 import { Dialog, IconButton } from '../../ui'
 import { AboutPane } from './AboutPane'
+import { AccountPane } from './AccountPane'
 import { AiModelPane } from './AiModelPane'
 import { GeneralPane } from './GeneralPane'
 import './settings.css'
 
+export interface PaneProps {
+  /** For what leads out of the settings. */
+  onClose: () => void
+}
+
 interface Section {
-  id: SettingsSection | 'general' | 'about'
+  id: SettingsSection | 'account' | 'general' | 'about'
   title: ShellKey
   icon: LucideIcon
-  pane: ComponentType
+  pane: ComponentType<PaneProps>
 }
 
 const SECTIONS: readonly Section[] = [
+  { id: 'account', title: 'setSecAccount', icon: CircleUserRound, pane: AccountPane },
   { id: 'aiModel', title: 'setSecAiModel', icon: Sparkles, pane: AiModelPane },
   { id: 'general', title: 'setSecGeneral', icon: SlidersHorizontal, pane: GeneralPane },
   { id: 'about', title: 'setSecAbout', icon: Info, pane: AboutPane },
@@ -28,7 +35,7 @@ export interface SettingsDialogProps {
   onClose: () => void
 }
 
-export function SettingsDialog({ first = 'general', onClose }: SettingsDialogProps) {
+export function SettingsDialog({ first = 'account', onClose }: SettingsDialogProps) {
   const { t } = useI18n()
   const [current, setCurrent] = useState(() => SECTIONS.find(({ id }) => id === first)!)
   const Pane = current.pane
@@ -52,7 +59,7 @@ export function SettingsDialog({ first = 'general', onClose }: SettingsDialogPro
         </nav>
         <div className="settings-pane">
           <h3>{t(current.title)}</h3>
-          <Pane />
+          <Pane onClose={onClose} />
         </div>
       </div>
     </Dialog>

@@ -2,10 +2,19 @@
 
 import type { ReactNode } from 'react'
 
-export function SettingsRow({ label, children }: { label: string; children: ReactNode }) {
+export interface SettingsRowProps {
+  label: string
+  hint?: string
+  children: ReactNode
+}
+
+export function SettingsRow({ label, hint, children }: SettingsRowProps) {
   return (
     <div className="settings-row">
-      <span className="settings-label">{label}</span>
+      <div className="settings-label">
+        {label}
+        {hint && <p className="settings-hint">{hint}</p>}
+      </div>
       <div className="settings-value">{children}</div>
     </div>
   )

@@ -3,7 +3,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AI_PROVIDERS, setUiLang } from '../../../common'
 import { LocaleProvider } from '../../strings'
-import { mockMain } from '../mock'
+import { mockMain, unmockMain } from '../mock'
 import { SettingsDialog } from './SettingsDialog'
 
 beforeEach(() => {
@@ -14,7 +14,7 @@ afterEach(() => {
   cleanup()
   setUiLang('zh')
   vi.restoreAllMocks()
-  for (const name of ['ruVadaze', 'ruVadazeProject', 'ruVadazeTabs']) Reflect.deleteProperty(globalThis, name)
+  unmockMain()
 })
 
 function open(): void {

@@ -21,6 +21,9 @@ export const EN = {
   ktDeviceCopyLink: 'Copy the link',
   ktDeviceCopied: 'Link copied',
   ktDeviceCancel: 'Cancel',
+  ktDeviceLimit: 'Your account has reached its limit of linked devices. Remove one in your {service} profile, and the sign-in goes on.',
+  ktDeviceLimitCount:
+    'Your account has reached its limit of linked devices ({limit}). Remove one in your {service} profile, and the sign-in goes on.',
   ktDeviceDone: 'You are signed in.',
   ktErrDenied: 'The request was declined in the browser.',
   ktErrExpired: 'The code expired. Start the sign-in again.',

@@ -21,6 +21,10 @@ export const PT: ServiceStrings = {
   ktDeviceCopyLink: 'Copiar a ligação',
   ktDeviceCopied: 'Ligação copiada',
   ktDeviceCancel: 'Cancelar',
+  ktDeviceLimit:
+    'A sua conta atingiu o limite de dispositivos associados. Remova um deles no seu perfil do {service} e o início de sessão continua.',
+  ktDeviceLimitCount:
+    'A sua conta atingiu o limite de dispositivos associados ({limit}). Remova um deles no seu perfil do {service} e o início de sessão continua.',
   ktDeviceDone: 'Sessão iniciada.',
   ktErrDenied: 'O pedido foi recusado no navegador.',
   ktErrExpired: 'O código expirou. Inicie a sessão novamente.',

@@ -20,6 +20,9 @@ export const RU: ServiceStrings = {
   ktDeviceCopyLink: 'Скопировать ссылку',
   ktDeviceCopied: 'Ссылка скопирована',
   ktDeviceCancel: 'Отмена',
+  ktDeviceLimit: 'К аккаунту привязано предельное число устройств. Отвяжите одно из них в профиле {service}, и вход продолжится.',
+  ktDeviceLimitCount:
+    'К аккаунту привязано предельное число устройств ({limit}). Отвяжите одно из них в профиле {service}, и вход продолжится.',
   ktDeviceDone: 'Вход выполнен.',
   ktErrDenied: 'Запрос отклонён в браузере.',
   ktErrExpired: 'Срок действия кода истёк. Начните вход заново.',

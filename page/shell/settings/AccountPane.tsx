@@ -1,0 +1,40 @@
+import { useState } from 'react'
+import { useI18n } from '../../strings'
+import { Button } from '../../ui'
+import { useAccount } from '../account/account'
+import { ServerSetting } from './ServerSetting'
+import type { PaneProps } from './SettingsDialog'
+import { SettingsRow } from './SettingsRow'
+
+export function AccountPane({ onClose }: PaneProps) {
+  const { t } = useI18n()
+  const { status, isWaiting, requestSignIn } = useAccount()
+  const [isSigningOut, setSigningOut] = useState(false)
+  const signIn = (): void => {
+    onClose()
+    requestSignIn()
+  }
+  const signOut = async (): Promise<void> => {
+    setSigningOut(true)
+    await kestroAccount.logout().finally(() => setSigningOut(false))
+  }
+  return (
+    <>
+      <SettingsRow label={t('setEmail')} hint={t(status.loggedIn ? 'ktDevicesHint' : 'ktSignInPrompt')}>
+        {status.loggedIn ? status.user?.email : t('setNotLoggedIn')}
+      </SettingsRow>
+      <ServerSetting />
+      <div className="settings-foot">
+        {status.loggedIn || isSigningOut ? (
+          <Button look="quiet" tone="danger" disabled={isSigningOut} onClick={() => void signOut()}>
+            {t(isSigningOut ? 'ktSigningOut' : 'ktSignOut')}
+          </Button>
+        ) : (
+          <Button look="primary" onClick={signIn}>
+            {t(isWaiting ? 'waitingShort' : 'ktSignIn')}
+          </Button>
+        )}
+      </div>
+    </>
+  )
+}

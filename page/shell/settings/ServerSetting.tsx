@@ -1,0 +1,84 @@
+// The address of the service. One where the service does not answer is not kept, since the change signs this computer out.
+
+import { useId, useState, type FormEvent } from 'react'
+import { BUILD_BRAND } from '../../../common'
+import { useI18n } from '../../strings'
+import { Button, TextField, showMessage } from '../../ui'
+import { useAnswer } from './use-answer'
+
+interface Check {
+  /** The answer holds for this address alone, whatever was typed since. */
+  address: string
+  result?: 'ok' | 'bad'
+}
+
+export function ServerSetting() {
+  const { t } = useI18n()
+  const id = useId()
+  const [saved, setSaved] = useAnswer('', () => kestroServer.get())
+  const [typed, setTyped] = useState<string>()
+  const [check, setCheck] = useState<Check>()
+  const [isSaving, setSaving] = useState(false)
+  const address = (typed ?? saved).trim()
+  const shown = check?.address === address ? check : undefined
+  const isChecking = shown !== undefined && !shown.result
+
+  const test = async (): Promise<boolean> => {
+    setCheck({ address })
+    const isGood = await kestroServer.test(address)
+    setCheck(known => (known?.address === address ? { address, result: isGood ? 'ok' : 'bad' } : known))
+    return isGood
+  }
+  const save = async (): Promise<void> => {
+    setSaving(true)
+    try {
+      // Without an address the brand's own server counts again.
+      if (address && !(await test())) return
+      setSaved(await kestroServer.set(address))
+      setTyped(undefined)
+      setCheck(undefined)
+    } catch (error) {
+      console.error('The address could not be saved.', error)
+      showMessage(t('ktDocSaveFailed'))
+    } finally {
+      setSaving(false)
+    }
+  }
+  const onSubmit = (event: FormEvent): void => {
+    event.preventDefault()
+    void save()
+  }
+  return (
+    <form className="settings-block" onSubmit={onSubmit}>
+      <label className="settings-label" htmlFor={id}>
+        {t('ktServerLabel')}
+      </label>
+      <p className="settings-hint">{t('ktServerHint')}</p>
+      <div className="settings-field">
+        <TextField
+          id={id}
+          value={typed ?? saved}
+          placeholder={BUILD_BRAND.apiBaseUrl.replace(/^https?:\/\//, '')}
+          spellCheck={false}
+          readOnly={isSaving}
+          onChange={event => setTyped(event.currentTarget.value)}
+        />
+        <Button disabled={isSaving || isChecking || !address} onClick={() => void test()}>
+          {t(isChecking ? 'ktServerChecking' : 'ktServerCheck')}
+        </Button>
+        <Button type="submit" disabled={isSaving || comparable(address) === comparable(saved)}>
+          {t('ktServerSave')}
+        </Button>
+      </div>
+      <p role="status" className="settings-result" data-result={shown?.result}>
+        {shown?.result && t(shown.result === 'ok' ? 'ktServerOk' : 'ktServerBad')}
+      </p>
+    </form>
+  )
+}
+
+/** Two addresses that read alike here lead to the same server. */
+function comparable(address: string): string {
+  const plain = address.trim().replace(/\/+$/, '').toLowerCase()
+  return /^https?:\/\//.test(plain) ? plain : `https://${plain}`
+}
