@@ -179,7 +179,11 @@ test('attached files reach the model; one that cannot be read is told, and the n
   expect(requests).toHaveLength(0)
   await ask('And without it?')
   await screen.findByText('Seen')
-  expect(requests[0]!.messages[0]).toEqual({ role: 'user', text: expect.stringContaining('cannot be read') })
+  expect(requests[0]!.messages[0]).toEqual({
+    role: 'user',
+    text: expect.stringMatching(/^Compare\n\n[^]*Exhibit[^]*cannot be read. locked.pdf: It has a password/),
+    images: [{ base64: 'QQ==', mime: 'image/png' }],
+  })
 
   fireEvent.click(screen.getByRole('button', { name: 'Attach files' }))
   fireEvent.click(await screen.findByRole('button', { name: 'Remove locked.pdf' }))

@@ -294,38 +294,40 @@ export class Conversation {
   async #sentText(message: ChatMessage, isNew: boolean): Promise<SentText> {
     const known = this.#sent.get(message.id)
     if (known) return known
-    try {
-      const sent = await this.#readAttachments(message)
-      this.#sent.set(message.id, sent)
-      return sent
-    } catch (error) {
-      if (isNew) throw error
-      return { text: `${message.text}\n\n(An attached file cannot be read: ${errorText(error)})`, images: [] }
+    const texts = [message.text]
+    const images: AgentImage[] = []
+    const problems: string[] = []
+    for (const attachment of message.attachments ?? []) {
+      try {
+        if (IMAGE_EXTS.includes(attachment.ext)) images.push(await this.#readImage(attachment))
+        else texts.push(await this.#readText(attachment))
+      } catch (error) {
+        problems.push(errorText(error))
+      }
     }
+    if (problems.length > 0 && isNew) throw new Error(problems.join('\n'))
+    const sent = { text: [...texts, ...problems.map(problem => `(An attached file cannot be read. ${problem})`)].join('\n\n'), images }
+    this.#sent.set(message.id, sent)
+    return sent
   }
 
-  async #readAttachments({ text, attachments = [] }: ChatMessage): Promise<SentText> {
-    const { api } = this
-    const texts = [text]
-    const images: AgentImage[] = []
-    for (const { path, name, ext } of attachments) {
-      if (IMAGE_EXTS.includes(ext)) {
-        const image = await api.readImage(path)
-        if (!image.ok) throw new Error(image.error)
-        images.push({ base64: image.base64, mime: image.mime })
-        continue
-      }
-      const source: TextSource = {
-        async read(offset, maxChars) {
-          const reply = await api.readAttachment(path, offset, maxChars)
-          if (!reply.ok) throw new Error(`${name}: ${reply.error}`)
-          return reply
-        },
-      }
-      texts.push(givenText('The attached file', { name, ...(await source.read(0, SLICE_CHARS)) }, this.#mark))
-      this.#sources.set(name, source)
+  async #readImage({ path }: Attachment): Promise<AgentImage> {
+    const reply = await this.api.readImage(path)
+    if (!reply.ok) throw new Error(reply.error)
+    return { base64: reply.base64, mime: reply.mime }
+  }
+
+  async #readText({ path, name }: Attachment): Promise<string> {
+    const source: TextSource = {
+      read: async (offset, maxChars) => {
+        const reply = await this.api.readAttachment(path, offset, maxChars)
+        if (!reply.ok) throw new Error(`${name}: ${reply.error}`)
+        return reply
+      },
     }
-    return { text: texts.join('\n\n'), images }
+    const start = await source.read(0, SLICE_CHARS)
+    this.#sources.set(name, source)
+    return givenText('The attached file', { name, ...start }, this.#mark)
   }
 
   #fromRecord({ role, text, attachments }: ChatRecord): ChatMessage {

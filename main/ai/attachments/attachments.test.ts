@@ -34,7 +34,7 @@ test('the extension decides how a file is read, and every failure is an answer',
     ['/nowhere/old.xls', { ok: false, kind: 'unsupported', error: 'Unsupported file type: .xls' }],
     ['/nowhere.d/README', { ok: false, kind: 'unsupported', error: 'Unsupported file type: .unknown' }],
     ['/nowhere/notes.txt', { ok: false, kind: 'text', code: 'ENOENT', error: expect.stringContaining('ENOENT') }],
-    [attach('cut.pptx', 'PK'), { ok: false, kind: 'text', code: 'damaged', error: 'not-a-zip' }],
+    [attach('cut.pptx', 'PK'), { ok: false, kind: 'text', code: 'damaged', error: expect.stringContaining('not-a-zip') }],
     [
       attach('locked.docx', Buffer.from('d0cf11e0a1b11ae1', 'hex')),
       { ok: false, kind: 'text', code: 'encrypted', error: expect.anything() },

@@ -4,6 +4,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { CodedError, errorCode, errorText } from '../../../common'
 import { workerCaller } from '../../files'
+import { tAi } from '../texts'
 import type { DocumentTextJobs } from './document-text.worker'
 
 export interface FileTextResult {
@@ -27,6 +28,14 @@ const IMAGE_MIMES = new Map([
 const TEXT_EXTS = new Set(['txt', 'md', 'markdown', 'csv', 'tsv', 'json', 'xml', 'html', 'htm', 'log', 'py'])
 const DOCUMENT_EXTS = new Set(['doc', 'docx', 'ppt', 'pptx', 'xlsx', 'xlsm', 'pdf'])
 
+/** In the user's words; the file system's refusals keep their own. */
+const REFUSALS = new Map([
+  ['encrypted', 'errFileLocked'],
+  ['too-large', 'errFileTooLarge'],
+  ['timeout', 'errFileTimeout'],
+  ['damaged', 'errFileDamaged'],
+] as const) as ReadonlyMap<string, Parameters<typeof tAi>[0]>
+
 /** Nobody attaches more; what is read is kept in memory several times over. */
 const MOST_BYTES = 200 * 1024 * 1024
 
@@ -46,7 +55,9 @@ export async function parseFileToText(filePath: string): Promise<FileTextResult>
     if (size > MOST_BYTES) throw new CodedError('too-large', `The file has ${size} bytes`)
     return { ok: true, kind: 'text', text: TEXT_EXTS.has(ext) ? await readFile(filePath, 'utf8') : await inWorker('read', filePath, ext) }
   } catch (error) {
-    return { ok: false, kind: 'text', error: errorText(error), code: errorCode(error) ?? 'damaged' }
+    const code = errorCode(error) ?? 'damaged'
+    const words = REFUSALS.get(code)
+    return { ok: false, kind: 'text', error: words ? tAi(words, { detail: errorText(error) }) : errorText(error), code }
   }
 }
 
