@@ -70,10 +70,9 @@ export const insertPageBreak: Command = (state, dispatch) => {
     const tr = state.tr.deleteSelection()
     const at = tr.selection.from
     tr.split(at)
-    const place = tr.doc.resolve(at + 2)
-    const { parent } = place
-    tr.setNodeMarkup(place.before(), undefined, { ...parent.attrs, format: { ...parent.attrs.format, pageBreakBefore: true } })
-    dispatch(tr.setSelection(TextSelection.near(place)).scrollIntoView())
+    const { parent } = tr.doc.resolve(at + 2)
+    tr.setNodeMarkup(at + 1, undefined, { ...parent.attrs, format: { ...parent.attrs.format, pageBreakBefore: true } })
+    dispatch(tr.setSelection(TextSelection.create(tr.doc, at + 2)).scrollIntoView())
   }
   return true
 }

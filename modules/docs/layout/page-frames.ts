@@ -67,7 +67,7 @@ export class PageFrames {
     const page = document.createElement('div')
     page.className = 'page'
     page.style.cssText = `width:${box.width}px;height:${box.height}px`
-    if (section.settings.pageBorder) page.append(borderElement(section, box))
+    if (hasBorder(section, frame.pageOfSection)) page.append(borderElement(section, box))
     if (this.#shown.watermarkText) page.append(watermarkElement(this.#shown.watermarkText))
     const numbers = { page: pageNumber(section, frame.number), pages: String(pages) }
     const edges = this.textEdges(frame)
@@ -144,6 +144,11 @@ export class PageFrames {
     }
     return element
   }
+}
+
+function hasBorder({ settings }: DocSection, pageOfSection: number): boolean {
+  const { display } = settings.pageBorderProps ?? {}
+  return settings.pageBorder === true && (display === undefined || (display === 'firstPage') === (pageOfSection === 0))
 }
 
 function pageNumber({ pageNumberFormat = 'decimal' }: DocSection, number: number): string {

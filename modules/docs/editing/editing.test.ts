@@ -1,0 +1,113 @@
+import type { Command, EditorState } from 'prosemirror-state'
+import { expect, test } from 'vitest'
+import { after, shownText, testDocument } from '../../../test/fakes/docs-document'
+import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
+import { eraseBackward, insertPageBreak, newParagraph, tabForward } from './keys'
+import { addressOf, setLink } from './links'
+import { Lists, changeLevel } from './lists'
+import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
+import { clearTextFormat, setColour, setTextFormat, toggleText } from './text-format'
+
+const { shown, look, state } = await testDocument()
+const lists = new Lists(shown)
+
+function formats({ doc }: EditorState): unknown[] {
+  const found: unknown[] = []
+  doc.descendants(node => {
+    if (node.isText) found.push([node.text, ...node.marks.map(mark => mark.attrs.format ?? mark.attrs.link)])
+  })
+  return found
+}
+
+/** Style and format of each paragraph. */
+function paragraphs({ doc }: EditorState): unknown[] {
+  return doc.children.map(({ attrs }) => ({ ...(attrs.styleId && { style: attrs.styleId }), ...attrs.format }))
+}
+
+test('formats go to the selected text and leave when they are switched off', () => {
+  const selected = state('one |two| three')
+  const bold = toggleText('bold', look)
+  expect(formats(after(selected, bold))).toEqual([['one '], ['two', { bold: true }], [' three']])
+  expect(formats(after(selected, bold, bold))).toEqual([['one two three']])
+  expect(formats(after(selected, bold, setColour('FF0000'), toggleText('bold', look)))[1]).toEqual(['two', { color: 'FF0000' }])
+  expect(formats(after(selected, setTextFormat({ sizeHalfPoints: 30 }), clearTextFormat))).toEqual([['one two three']])
+  // What is typed next has the format.
+  const typed = after(state('one|'), bold, (now, dispatch) => (dispatch!(now.tr.insertText('!')), true))
+  expect(formats(typed)).toEqual([['one'], ['!', { bold: true }]])
+  // A heading is bold by its style, so the text itself has to say that it is not.
+  const heading = after(state('o|n|e'), setStyle('Heading1'), bold)
+  expect(formats(heading)).toEqual([['o'], ['n', { bold: false }], ['e']])
+  expect(formats(after(heading, bold))).toEqual([['one']])
+})
+
+test('paragraphs take formats and styles, each that the selection touches', () => {
+  const two = state('o|ne\ntw|o\nthree')
+  expect(paragraphs(after(two, setParagraphFormat({ align: 'center' })))).toEqual([{ align: 'center' }, { align: 'center' }, {}])
+  expect(paragraphs(after(two, setStyle('Heading2'), setStyle(null)))).toEqual([{}, {}, {}])
+  expect(paragraphs(after(state('|one'), setParagraphFormat({ align: 'right' }), toggleDirection))).toEqual([{ align: 'left', bidi: true }])
+})
+
+test('lists begin, go on, change their level and end', () => {
+  const bullets = lists.toggle('bullet')
+  const listOf = (now: EditorState): unknown[] => now.doc.children.map(({ attrs }) => attrs.list?.ilvl ?? '-')
+  const started = after(state('o|ne\ntw|o\nthree'), bullets)
+  expect(listOf(started)).toEqual([0, 0, '-'])
+  expect(listOf(after(started, bullets))).toEqual(['-', '-', '-'])
+  expect(listOf(after(started, changeLevel(1), changeLevel(1), changeLevel(-1)))).toEqual([1, 1, '-'])
+  // Enter goes on with the list, and ends it on an empty item.
+  const item = after(state('one|'), bullets, newParagraph)
+  expect(listOf(item)).toEqual([0, 0])
+  expect(listOf(after(item, newParagraph))).toEqual([0, '-'])
+  // Backspace at the start takes the bullet first.
+  expect(shownText(after(state('one\n|two'), bullets, eraseBackward))).toBe('one\n|two')
+  expect(shownText(after(state('one\n|two'), eraseBackward))).toBe('one|two')
+  // A list right below one of its kind belongs to it; only lists in use are saved.
+  const [first, second] = after(state('|one\ntwo'), bullets, selectSecond, bullets).doc.children
+  expect(second!.attrs.list).toEqual(first!.attrs.list)
+  expect(lists.editsFor(new Set([first!.attrs.list.numId]))?.newDefs).toHaveLength(1)
+  expect(lists.editsFor(new Set(['none']))).toBeUndefined()
+})
+
+const selectSecond: Command = (now, dispatch) => {
+  const { selection } = state('one\n|two')
+  dispatch!(now.tr.setSelection(selection.getBookmark().resolve(now.doc)))
+  return true
+}
+
+test('keys of a writer', () => {
+  const afterHeading = after(state('Title|'), setStyle('Heading1'), newParagraph)
+  expect(paragraphs(afterHeading)).toEqual([{ style: 'Heading1' }, {}])
+  expect(shownText(after(state('o|ne'), tabForward))).toBe('o\t|ne')
+  const broken = after(state('on|e'), insertPageBreak)
+  expect([shownText(broken), ...paragraphs(broken)]).toEqual(['on\n|e', {}, { pageBreakBefore: true }])
+  // The next paragraph does not begin a page of its own.
+  expect(paragraphs(after(broken, newParagraph)).at(-1)).toEqual({})
+})
+
+test('words are found across formats, and all replaced at once', () => {
+  const text = state('The lessee and THE Lessor.\nlessee’s (a+b) thee')
+  const count = (query: string, matchCase = false, wholeWords = false): number =>
+    matchesIn(text.doc, { text: query, matchCase, wholeWords }).length
+  expect([count('lessee'), count('the'), count('the', true), count('the', false, true), count('(a+b)'), count('a.b')]).toEqual([
+    2, 3, 1, 2, 1, 0,
+  ])
+
+  const start = state('a |b| a\na', [findPlugin()])
+  const found = after(start, toggleText('bold', look), find({ text: 'a', matchCase: false, wholeWords: false }))
+  expect(findState(found)).toMatchObject({ current: 1, matches: { length: 3 } })
+  expect(shownText({ doc: after(found, replaceAllFound('$&')).doc })).toBe('$& b $&\n$&')
+})
+
+test('links take addresses as people write them', () => {
+  const rows: [string, string | undefined][] = [
+    ['example.org/a?b', 'https://example.org/a?b'],
+    [' ana@example.org ', 'mailto:ana@example.org'],
+    ['http://example.org', 'http://example.org'],
+    ['javascript:alert(1)', undefined],
+    ['two words.org', undefined],
+  ]
+  for (const [text, expected] of rows) expect(addressOf(text), text).toBe(expected)
+  const linked = after(state('see |here| now'), setLink('https://a.example'))
+  expect(formats(linked)).toEqual([['see '], ['here', { href: 'https://a.example' }], [' now']])
+  expect(formats(after(linked, setLink(undefined)))).toEqual([['see here now']])
+})

@@ -1,0 +1,65 @@
+// @vitest-environment happy-dom
+import { DOMParser as EditorParser } from 'prosemirror-model'
+import { expect, test } from 'vitest'
+import { testDocument } from '../../../test/fakes/docs-document'
+import { runsOf } from '../model/runs'
+import { readableHtml } from './pasted-html'
+
+const { schema } = await testDocument()
+
+/** Each paragraph as its list or style, and its runs; other blocks by their name. */
+function pasted(html: string): unknown[] {
+  const element = document.createElement('div')
+  element.innerHTML = readableHtml(html, { listOf: sort => sort, headingStyle: level => `Heading${level}` })
+  const doc = EditorParser.fromSchema(schema).parse(element, { preserveWhitespace: 'full' })
+  const shown: unknown[] = []
+  doc.descendants(node => {
+    const { list, styleId } = node.attrs
+    if (node.isTextblock)
+      shown.push([...(list ? [`${list.numId} ${list.ilvl}`] : styleId ? [styleId] : []), ...runsOf(node.content).map(shownRun)])
+    else if (node.type.name === 'table' || node.type.name === 'picture') shown.push(node.type.name)
+    return !node.isTextblock
+  })
+  return shown
+}
+
+function shownRun({ text, ...format }: { text: string }): unknown {
+  return Object.keys(format).length > 0 ? { [text]: format } : text
+}
+
+test('texts of word processors and web pages arrive with formats, lists and tables', () => {
+  const item = (level: number, marker: string, text: string): string =>
+    `<p class=MsoListParagraph style='margin-left:36pt;mso-list:l0 level${level} lfo1'><span style='mso-list:Ignore'>${marker}<span>&nbsp;</span></span>${text}</p>`
+  const rows: [html: string, expected: unknown[]][] = [
+    [
+      '<p>one <b>two <i>three</i></b></p>\n<p>four</p>',
+      [['one ', { 'two ': { bold: true } }, { three: { bold: true, italic: true } }], ['four']],
+    ],
+    ['plain\n text', [['plain text']]],
+    ['<h2>Scope</h2><div>a<p>b</p>c</div>', [['Heading2', 'Scope'], ['a'], ['b'], ['c']]],
+    [
+      '<span style="font-size:12pt;font-family:\'Arial\',sans-serif;color:#FF0000">x</span>',
+      [[{ x: { sizeHalfPoints: 24, font: 'Arial', fontAscii: 'Arial', color: 'FF0000' } }]],
+    ],
+    [
+      '<ul><li>a<ol><li>b</li></ol></li><li>c</li></ul>',
+      [
+        ['bullet 0', 'a'],
+        ['ordered 1', 'b'],
+        ['bullet 0', 'c'],
+      ],
+    ],
+    [
+      item(1, '1.', 'a') + item(2, '·', 'b'),
+      [
+        ['ordered 0', 'a'],
+        ['bullet 1', 'b'],
+      ],
+    ],
+    ['<a href="https://a.example">a</a><a href="javascript:alert(1)">b</a>', [[{ a: { link: { href: 'https://a.example' } } }, 'b']]],
+    ['<table><tr><th>a</th><td></td></tr></table>', ['table', [{ a: { bold: true } }], []]],
+    ['a<script>b</script><img src="https://spy.example/x.png" onerror="c"><img src="data:image/png;base64,AA==">', [['a'], 'picture']],
+    ['a<br>b', [['a\nb']]],
+  ]
+  for (const [html, expected] of rows) expect(pasted(html), html).toEqual(expected)
+})
