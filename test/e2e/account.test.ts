@@ -1,0 +1,80 @@
+// The sign-in in the real window: the code appears, the browser opens, the approval arrives; the server can be changed and tested.
+
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BUILD_BRAND } from '../../common'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { startFakeLegalService, type FakeLegalService } from '../fakes/legal-service'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+
+const folder = mkdtempSync(join(tmpdir(), 'account-test-'))
+const userData = join(folder, 'user')
+const commands = join(folder, 'commands')
+/** Where the system's browser would have been. */
+const opened = join(folder, 'opened')
+let service: FakeLegalService
+let other: FakeLegalService
+let program: StartedProgram | undefined
+
+beforeAll(async () => {
+  buildIfStale()
+  ;[service, other] = await Promise.all([startFakeLegalService(), startFakeLegalService()])
+  const settings = join(userData, 'config', BUILD_BRAND.userDataDirName)
+  for (const path of [settings, commands]) mkdirSync(path, { recursive: true })
+  writeFileSync(join(settings, 'app-settings.json'), JSON.stringify({ kestroServerUrl: service.server.url }))
+  writeFileSync(opened, '')
+  writeFileSync(join(commands, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`)
+  for (const path of [folder, commands, join(commands, 'xdg-open'), opened]) chmodSync(path, 0o777)
+}, 60_000)
+
+afterAll(async () => {
+  await program?.stop()
+  await Promise.all([service?.close(), other?.close()])
+  await removeFolder(folder)
+})
+
+test('the user signs in by a code, changes the server, and signs in there', async () => {
+  service.approvals.push(...Array(1000).fill('authorization_pending'))
+  program = await startProgram({ userData, env: { DOVETRAIL_LANG: 'en', PATH: `${commands}:${process.env.PATH}` } })
+  const page = await program.page('shell')
+  const entry = page.getByRole('button', { name: 'Settings' })
+  const signIn = page.getByRole('dialog', { name: 'Confirm the sign-in in your browser' })
+
+  await entry.click()
+  await page.getByRole('button', { name: 'Sign in to Tarvon' }).last().click()
+  await signIn.getByText('KX42-7QMP').waitFor()
+  await expect.poll(() => readFileSync(opened, 'utf8')).toBe(`${service.server.url}/device?code=KX42-7QMP\n`)
+  service.approvals.length = 0
+  await signIn.waitFor({ state: 'hidden' })
+  expect(await entry.textContent()).toContain('ana.sousa')
+  expect(filesWith(userData, [...service.sessions.keys()][0]!)).toEqual([])
+
+  await entry.click()
+  const address = page.getByRole('textbox', { name: 'Tarvon server' })
+  await address.fill('http://127.0.0.1:1')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByText('No Tarvon server answers there.').waitFor()
+  expect(service.sessions.size).toBe(1)
+  await address.fill(`${other.server.url}/app`)
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByText('Not signed in').waitFor()
+  expect(await address.inputValue()).toBe(other.server.url)
+  await expect.poll(() => service.sessions.size).toBe(0)
+
+  await page.getByRole('button', { name: 'Sign in to Tarvon' }).last().click()
+  await expect.poll(() => other.sessions.size).toBe(1)
+  await signIn.waitFor({ state: 'hidden' })
+  await entry.click()
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByText('Not signed in').waitFor()
+  await expect.poll(() => other.sessions.size).toBe(0)
+}, 60_000)
+
+/** The token is protected by the system, or lies in no file at all. */
+function filesWith(root: string, text: string): string[] {
+  return readdirSync(root, { recursive: true, encoding: 'utf8' })
+    .map(name => join(root, name))
+    .filter(path => statSync(path, { throwIfNoEntry: false })?.isFile() && readFileSync(path).includes(text))
+}
