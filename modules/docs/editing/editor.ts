@@ -27,6 +27,7 @@ import { clipboardPlugin } from './clipboard'
 import { findPlugin } from './find'
 import { keyBindings } from './key-bindings'
 import { Lists, type ListSort } from './lists'
+import { pictureHandle } from './picture-handle'
 import { recorded } from './tracked-changes'
 
 export interface EditorPages {
@@ -89,6 +90,7 @@ export class DocsEditor {
         gapCursor(),
         pagesPlugin(this.blocks, doc => numbers.of(doc)),
         findPlugin(),
+        pictureHandle(book.pages, () => this.#snapshot.zoom),
         this.#clipboard(),
       ],
     })

@@ -1,7 +1,9 @@
 // Pictures: put into the document as paragraphs of their own, and given another size.
 
-import type { Command, EditorState } from 'prosemirror-state'
+import { NodeSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import { withPictureSize } from '../engine/picture-size'
+import type { PieceFields } from '../model/runs'
 
 const MAX_WIDTH_PX = 600
 
@@ -32,13 +34,25 @@ export async function sizeOf(url: string): Promise<{ width: number; height: numb
   )
 }
 
+/** Of a picture in a line the drawing itself says its size. */
 export function resizePicture(at: number, widthPx: number, heightPx: number): Command {
   return (state, dispatch) => {
     const node = state.doc.nodeAt(at)
-    if (node?.type.name !== 'picture') return false
-    dispatch?.(state.tr.setNodeMarkup(at, undefined, { ...node.attrs, widthPx: Math.round(widthPx), heightPx: Math.round(heightPx) }))
+    const size = { widthPx: Math.round(widthPx), heightPx: Math.round(heightPx) }
+    if (node?.type.name === 'picture') {
+      dispatch?.(selected(state.tr.setNodeMarkup(at, undefined, { ...node.attrs, ...size }), at))
+      return true
+    }
+    const fields = node?.attrs.fields as PieceFields | undefined
+    if (!fields?.image) return false
+    const image = { ...fields.image, ...size, xml: withPictureSize(fields.image.xml, size.widthPx, size.heightPx) }
+    dispatch?.(selected(state.tr.setNodeMarkup(at, undefined, { fields: { ...fields, image } }, node!.marks), at))
     return true
   }
+}
+
+function selected(tr: Transaction, at: number): Transaction {
+  return tr.setSelection(NodeSelection.create(tr.doc, at))
 }
 
 /** After the block of the cursor; in a table after the whole table, since cells hold text alone. */

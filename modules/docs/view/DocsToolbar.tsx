@@ -38,6 +38,7 @@ import {
   MenuLine,
   MenuSwitch,
   PopoverButton,
+  Submenu,
   Toolbar,
   ToolbarButton,
   ToolbarGroup,
@@ -60,6 +61,7 @@ const SIZES = [8, 9, 10, 10.5, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
 const LINE_SPACINGS = ['1', '1.15', '1.5', '2', '2.5']
 const FONTS = ['Arial', 'Calibri', 'Cambria', 'Courier New', 'Garamond', 'Georgia', 'Times New Roman', 'Verdana']
 const HIGHLIGHT_COLOURS = Object.entries(HIGHLIGHTS).map(([value, css]) => ({ value, css }))
+const CELL_COLOURS = ['F2F2F2', 'D9D9D9', 'DDEBF7', 'E2EFDA', 'FFF2CC', 'FCE4D6']
 const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight, justify: AlignJustify }
 
 export interface DocsToolbarProps {
@@ -231,7 +233,14 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
             <MenuLine />
             <MenuItem onPick={() => run(mergeCells)}>{t('mergeCells')}</MenuItem>
             <MenuItem onPick={() => run(splitCell)}>{t('splitCell')}</MenuItem>
-            <MenuItem onPick={() => run(setCellFill('F2F2F2'))}>{t('cellColour')}</MenuItem>
+            <Submenu label={t('cellColour')}>
+              <MenuItem onPick={() => run(setCellFill(null))}>{t('none')}</MenuItem>
+              {CELL_COLOURS.map(hex => (
+                <MenuItem key={hex} icon={<span className="colour-swatch" style={{ background: `#${hex}` }} />} onPick={() => run(setCellFill(hex))}>
+                  {hex}
+                </MenuItem>
+              ))}
+            </Submenu>
             <MenuSwitch isOn={now.isHeaderRow} onSwitch={() => run(toggleHeaderRow)}>
               {t('headerRow')}
             </MenuSwitch>
