@@ -1,0 +1,55 @@
+// The assistant in the real program, with a provider on this machine: from the page of a document through the main process and back.
+
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BUILD_BRAND } from '../../common'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { startFakeProvider, type FakeProvider } from '../fakes/ai-provider'
+import { docxBytes } from '../fakes/docx'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+
+const folder = mkdtempSync(join(tmpdir(), 'assistant-test-'))
+let provider: FakeProvider
+let program: StartedProgram
+
+beforeAll(async () => {
+  buildIfStale()
+  provider = await startFakeProvider()
+  const userData = join(folder, 'config', BUILD_BRAND.userDataDirName)
+  mkdirSync(userData, { recursive: true })
+  const kestro = { apiKey: 'k', model: 'm', baseUrl: provider.server.url }
+  writeFileSync(join(userData, 'ai-settings.json'), JSON.stringify({ provider: 'kestro', providers: { kestro } }))
+  writeFileSync(join(folder, 'Lease.docx'), await docxBytes('<w:p><w:r><w:t>The rent is 900 euros.</w:t></w:r></w:p>'))
+  program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' }, arguments: ['Lease.docx'] })
+}, 60_000)
+
+afterAll(async () => {
+  await program?.stop()
+  await provider?.server.close()
+  await removeFolder(folder)
+})
+
+test('a question about the open document is answered, an answer can be stopped, and both are there again later', async () => {
+  const page = await program.page('docs')
+  const toggle = page.getByRole('button', { name: 'Assistant' })
+  await toggle.click()
+  provider.say({ text: ['It is ', '**900** euros.'] })
+  await page.getByRole('button', { name: 'Summarise this document' }).click()
+  await page.getByText('It is 900 euros.').waitFor()
+  expect(JSON.stringify(provider.server.requests[0]!.body)).toContain('The rent is 900 euros.')
+
+  provider.say({ text: ['And ', 'so on'] }, { stallAfter: 4 })
+  await page.getByRole('textbox', { name: 'Ask about this document' }).fill('What else?')
+  await page.getByRole('textbox', { name: 'Ask about this document' }).press('Enter')
+  await page.getByText('And so on').waitFor()
+  await page.getByRole('button', { name: 'Stop' }).click()
+  await page.getByText('You stopped this answer.').waitFor()
+  await expect.poll(() => provider.server.busyConnections).toBe(0)
+
+  await toggle.click()
+  await toggle.click()
+  await page.getByText('And so on').waitFor()
+  await page.getByText('It is 900 euros.').waitFor()
+})
