@@ -3,6 +3,9 @@
 
 const RESTORE = 'restore-focus'
 
+/** A field learns that it has lost the keyboard a little before its page does. */
+const LEAVING_MS = 100
+
 /** A page that hangs does not answer. */
 const ANSWER_TIMEOUT_MS = 250
 
@@ -24,6 +27,9 @@ export function keepFocus(page: Window): void {
   const { document } = page
   const hasField = (): boolean => document.activeElement !== null && document.activeElement !== document.body
   let last: HTMLElement | undefined
+  const restore = (): void => {
+    if (!hasField()) last?.focus({ preventScroll: true })
+  }
 
   page.addEventListener('focusin', event => (last = event.composedPath()[0] as HTMLElement), true)
   page.addEventListener(
@@ -32,7 +38,7 @@ export function keepFocus(page: Window): void {
       setTimeout(() => {
         // Left for nothing else inside the page.
         if (document.hasFocus() && !hasField()) last = undefined
-      }),
+      }, LEAVING_MS),
     true,
   )
   page.addEventListener(
@@ -40,7 +46,9 @@ export function keepFocus(page: Window): void {
     event => {
       if (event.source !== page.parent || event.data !== RESTORE) return
       event.stopImmediatePropagation()
-      if (!hasField()) last?.focus({ preventScroll: true })
+      restore()
+      // After a menu that was open for a moment only, the page may learn now that it had lost the keyboard.
+      setTimeout(() => document.hasFocus() && restore(), LEAVING_MS / 2)
       event.ports[0]?.postMessage('')
     },
     true,
