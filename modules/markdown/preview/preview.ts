@@ -120,11 +120,9 @@ export class Preview {
   /** The whole text, for print. The page stays usable meanwhile. */
   async allHtml(): Promise<string> {
     const parts: string[] = []
-    const holder = document.createElement('div')
     let rested = performance.now()
-    for (const { html } of this.sections.flatMap(({ blocks }) => blocks)) {
-      holder.replaceChildren(this.clean(html))
-      parts.push(holder.innerHTML)
+    for (const block of this.sections.flatMap(({ blocks }) => blocks)) {
+      parts.push(this.elementOf(block).outerHTML)
       if (performance.now() - rested < 30) continue
       await new Promise(resolve => setTimeout(resolve))
       rested = performance.now()
@@ -204,6 +202,8 @@ export class Preview {
 
   private elementOf({ html }: Block): HTMLElement {
     const element = document.createElement('div')
+    // Lists and quotes are laid out in the direction of their own script, whatever that of the program is.
+    element.dir = 'auto'
     if (html.length <= MAX_BLOCK_LENGTH) element.append(this.clean(html))
     else element.append(Object.assign(document.createElement('pre'), { textContent: `${html.slice(0, TEXT_LENGTH)}…` }))
     return element

@@ -1,6 +1,6 @@
 // Source and preview scroll in step: the line at the top of the one stands at the top of the other. The one that the user touches leads.
 
-import type { EditorView } from '@codemirror/view'
+import { EditorView } from '@codemirror/view'
 import type { Preview } from '../preview/preview'
 
 const TOUCHES = ['wheel', 'pointerdown', 'keydown', 'focusin', 'touchstart'] as const
@@ -32,9 +32,10 @@ function lineAtTop(source: EditorView): number {
   return line + Math.min(1, Math.max(0, (top - block.top) / Math.max(1, block.height)))
 }
 
+/** The editor knows the heights of lines only near the screen: it scrolls by itself, looking again on its way. */
 function scrollSource(source: EditorView, line: number): void {
   const { doc } = source.state
-  const block = source.lineBlockAt(doc.line(Math.min(doc.lines, Math.floor(line) + 1)).from)
-  const top = source.scrollDOM.getBoundingClientRect().top - source.documentTop
-  source.scrollDOM.scrollTop += block.top + block.height * (line % 1) - top
+  const { from } = doc.line(Math.min(doc.lines, Math.floor(line) + 1))
+  const hidden = source.lineBlockAt(from).height * (line % 1)
+  source.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin: -hidden }) })
 }
