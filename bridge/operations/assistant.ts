@@ -1,5 +1,6 @@
 // What the assistant's panel asks in every editor's page.
 
+import { BUILD_BRAND } from '../../common'
 import {
   AI_CHANNELS as AI,
   AI_EVENTS,
@@ -23,7 +24,8 @@ export function assistantOperations(link: PageLink) {
   const askShell = asking<PageRequests>(link)
   return {
     assistantReadiness: async () => (await ask(AI.readiness)) as AiReadiness,
-    openAssistantSettings: () => done(askShell(PAGE_CHANNELS.openSettings, 'aiModel')),
+    /** Where the service alone answers, all that it needs is a sign-in. */
+    openAssistantSettings: () => done(askShell(PAGE_CHANNELS.openSettings, BUILD_BRAND.hideOstrivanFeatures ? 'account' : 'aiModel')),
     getAiSettings: async () => (await ask(AI.getSettings)) as AiSettings,
     /** Ends after the last piece; the pieces come to `onAnswerChunk`. */
     streamAnswer: (request: AiStreamRequest) => done(ask(AI.stream, request)),

@@ -48,7 +48,7 @@ export interface NewDocumentOptions {
 export type Theme = 'light' | 'dark' | 'system'
 
 /** Sections of the settings that pages lead to. */
-export type SettingsSection = 'aiModel'
+export type SettingsSection = 'account' | 'aiModel'
 
 /** The shell page's query: what its first paint needs to know without asking. The language and the theme may change later. */
 export interface ShellPageQuery {

@@ -17,7 +17,7 @@ export interface PaneProps {
 }
 
 interface Section {
-  id: SettingsSection | 'account' | 'general' | 'about'
+  id: SettingsSection | 'general' | 'about'
   title: ShellKey
   icon: LucideIcon
   pane: ComponentType<PaneProps>
