@@ -11,7 +11,7 @@ import { startProgram, type StartedProgram } from '../fakes/program'
 
 const userData = mkdtempSync(join(tmpdir(), 'unsaved-test-'))
 const path = join(userData, 'brief.docx')
-const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' }, arguments: [path] })
+const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
 let program: StartedProgram
 
 beforeAll(async () => {
@@ -42,18 +42,28 @@ async function keep(page: Frame, file: string | null, text: string): Promise<voi
   expect(reply).toEqual({ ok: true })
 }
 
+/** Only now, since a page that loads while the test connects to the program may stay unknown to it. */
+async function open(file: string): Promise<void> {
+  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), file)
+}
+
+async function restore(): Promise<void> {
+  const button = program.window.getByRole('button', { name: 'Restore' })
+  await button.click()
+  await button.waitFor({ state: 'detached' })
+}
+
 test('a document with changes and a new one are offered and open as they were', async () => {
+  await open(path)
   await keep(await shows(1, 'As it was saved'), path, 'Changed since')
   await (await program.page('shell')).evaluate(() => globalThis.ruVadaze.newDoc())
   await keep(await shows(2, ''), null, 'Never saved')
   await program.stop()
 
   program = await start()
-  for (let question = 0; question < 2; question++) {
-    const restore = program.window.getByRole('button', { name: 'Restore' })
-    await restore.click()
-    await restore.waitFor({ state: 'detached' })
-  }
-  await shows(1, 'Changed since')
-  await shows(2, 'Never saved')
+  await restore()
+  await shows(1, 'Never saved')
+  await open(path)
+  await restore()
+  await shows(2, 'Changed since')
 }, 60_000)

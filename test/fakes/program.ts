@@ -2,10 +2,11 @@
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { chownSync, existsSync, lstatSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, lchownSync, lstatSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Browser, type Frame, type Page, chromium } from 'playwright-core'
+import { errorCode } from '../../common'
 
 export interface ProgramOptions {
   /** Documents to open, and the like. */
@@ -161,6 +162,12 @@ export async function removeFolder(folder: string): Promise<void> {
 }
 
 function giveTo(path: string): void {
-  chownSync(path, NOBODY, NOBODY)
-  for (const name of readdirSync(path, { recursive: true, encoding: 'utf8' })) chownSync(join(path, name), NOBODY, NOBODY)
+  for (const name of ['', ...readdirSync(path, { recursive: true, encoding: 'utf8' })]) {
+    try {
+      lchownSync(join(path, name), NOBODY, NOBODY)
+    } catch (error) {
+      // The browser of an earlier start still removes files of its own.
+      if (errorCode(error) !== 'ENOENT') throw error
+    }
+  }
 }
