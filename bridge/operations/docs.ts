@@ -13,6 +13,7 @@ import {
 } from '../../main/hosts/docs/channels'
 import type { PageLink } from '../../runtime/bridge'
 import { assistantOperations } from './assistant'
+import { attachmentOperations } from './attachments'
 import { chatOperations } from './chats'
 import { editorPageOperations } from './editor-page'
 
@@ -27,6 +28,7 @@ export function docsOperations(link: PageLink) {
     ...editorPageOperations(link),
     ...chatOperations(link),
     ...assistantOperations(link),
+    ...attachmentOperations(link),
 
     fontMetrics: (family: string) => ask(DOCS.fontMetrics, family),
 
@@ -49,11 +51,6 @@ export function docsOperations(link: PageLink) {
     recentFiles: () => ask(DOCS.recentFiles),
 
     pickImage: () => ask(DOCS.pickImage),
-    pickAttachments: () => ask(DOCS.pickAttachments),
-    addAttachments: (paths: string[]) => ask(DOCS.addAttachments, paths),
-    addPastedImage: (bytes: Uint8Array, extension: string) => ask(DOCS.addPastedImage, bytes, extension),
-    readAttachment: (path: string, offset: number, maxChars: number) => ask(DOCS.readAttachment, path, offset, maxChars),
-    readImage: (path: string) => ask(DOCS.readImage, path),
     copyImage: (dataUrl: string, png: Uint8Array, meta?: string) => ask(DOCS.copyImage, dataUrl, png, meta),
     /** Empty for a file that a script made. */
     pathOf: (file: File) => link.pathOf(file),

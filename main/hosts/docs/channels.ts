@@ -68,26 +68,6 @@ export interface AiDocContent {
 /** Refused without an error: the user cancelled. */
 export type FileReply = { ok: true; path: string } | { ok: false; error?: string }
 
-export interface AttachmentMeta {
-  path: string
-  name: string
-  /** In lower case, without the point. */
-  ext: string
-  sizeBytes: number
-}
-
-export interface AttachmentBatch {
-  accepted: AttachmentMeta[]
-  /** A sentence for each file that was refused. */
-  rejected: string[]
-}
-
-export type AttachmentTextReply =
-  | { ok: true; name: string; totalChars: number; offset: number; text: string }
-  | { ok: false; error: string }
-
-export type ImageReply = { ok: true; base64: string; mime: string } | { ok: false; error: string }
-
 export interface PickedImage {
   base64: string
   mime: string
@@ -202,11 +182,6 @@ export const DOCS_CHANNELS = {
   recentFiles: 'docs:recent-files',
 
   pickImage: 'docs:pick-image',
-  pickAttachments: 'docs:pick-attachments',
-  addAttachments: 'docs:add-attachments',
-  addPastedImage: 'docs:add-pasted-image',
-  readAttachment: 'docs:read-attachment',
-  readImage: 'docs:read-image',
   copyImage: 'docs:copy-image',
 
   print: 'docs:print',
@@ -260,13 +235,6 @@ export interface DocsRequests {
 
   /** Of the kinds that a document can hold: PNG, JPEG and GIF. */
   [DOCS_CHANNELS.pickImage]: () => PickedImage | null
-  /** Nothing when the user cancelled. */
-  [DOCS_CHANNELS.pickAttachments]: () => AttachmentBatch | null
-  [DOCS_CHANNELS.addAttachments]: (paths: string[]) => AttachmentBatch
-  [DOCS_CHANNELS.addPastedImage]: (bytes: Uint8Array, extension: string) => AttachmentBatch
-  /** At most 48,000 characters at once. */
-  [DOCS_CHANNELS.readAttachment]: (path: string, offset: number, maxChars: number) => AttachmentTextReply
-  [DOCS_CHANNELS.readImage]: (path: string) => ImageReply
   /**
    * `png` is the same picture for programs that take no other kind. `meta` is a JSON text that comes back as the attribute
    * "data-image-meta" when the picture is pasted into a document; its `imageWidthPx` and `imageHeightPx` set the size.

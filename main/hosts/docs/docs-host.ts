@@ -5,6 +5,7 @@ import { ASSISTANT_CHANNELS } from '../../ai/channels'
 import { PROJECT_CHANNELS } from '../../projects/channels'
 import type { EditorHost, EditorShell } from '../../shell'
 import { DROP_OPEN_CHANNEL, PAGE_CHANNELS, TABS_CHANNELS } from '../../shell/channels'
+import { ATTACHMENT_CHANNELS } from '../shared/attachments/channels'
 import { DOCS_CHANNELS, DOCS_EVENTS, DOCS_MESSAGES } from './channels'
 import { docsQueryDirty, forgetUnsavedWork, requestDocsClose } from './close-protocol'
 import { viewOf, type DocsContext } from './context'
@@ -18,6 +19,7 @@ import { Turns } from './turns'
 const CHANNELS = [
   ...Object.values(DOCS_CHANNELS),
   ...Object.values(DOCS_MESSAGES),
+  ...Object.values(ATTACHMENT_CHANNELS),
   PAGE_CHANNELS.getLanguage,
   PAGE_CHANNELS.getTheme,
   TABS_CHANNELS.chromePressed,

@@ -6,7 +6,7 @@ import { basename } from 'node:path'
 import { CodedError, errorText } from '../../../common'
 import { removeInterruptedWrites } from '../../files'
 import { ZipArchive } from '../../files/zip'
-import { readFileStatus, sha256Hex } from '../shared'
+import { readFileStatus, sha256Hex, tFiles } from '../shared'
 import type { OpenReply, PasswordOpenReply } from './channels'
 import type { DocsContext } from './context'
 import type { DocsView } from './docs-view'
@@ -28,7 +28,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: unkno
   const status = await readFileStatus(path)
   if (!status) return null
   const bytes = await readFile(path).catch((cause: unknown) => {
-    throw new DocsOpenError('unreadable', `${basename(path)}: ${tDocs('errUnreadable')}`, { cause })
+    throw new DocsOpenError('unreadable', `${basename(path)}: ${tFiles('errUnreadable')}`, { cause })
   })
 
   const encrypted = isEncryptedDocx(bytes)
@@ -61,7 +61,7 @@ export async function openWithPassword(context: DocsContext, view: DocsView, pat
   try {
     const result = await loadDocx(context, view, path, password)
     if (result && 'data' in result) return { ok: true, result }
-    return { ok: false, reason: 'error', error: `${basename(path)}: ${tDocs('errUnreadable')}` }
+    return { ok: false, reason: 'error', error: `${basename(path)}: ${tFiles('errUnreadable')}` }
   } catch (error) {
     if (error instanceof DocxDecryptError) return { ok: false, reason: 'wrong-password', error: tDocs('errWrongPassword') }
     return { ok: false, reason: error instanceof DocsOpenError && error.code === 'damaged' ? 'damaged' : 'error', error: errorText(error) }

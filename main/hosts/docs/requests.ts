@@ -2,8 +2,8 @@
 
 import type { Page } from '../../../runtime/types'
 import { tm } from '../../shell'
+import { answerAttachmentRequests, type ParseFileToText } from '../shared'
 import { createAiDocument } from './ai-documents'
-import { ATTACHMENT_EXTS, AttachmentTexts, collectAttachments, readAttachedImage, type ParseFileToText } from './attachments'
 import { DOCS_CHANNELS as DOCS, DOCS_MESSAGES, type DocsMessages, type DocsRequests, type FontMetrics, type OpenReply } from './channels'
 import { readCloseState } from './close-protocol'
 import { viewOf, type DocsContext } from './context'
@@ -12,7 +12,7 @@ import { canDocWrite, type DocsView } from './docs-view'
 import { MAX_PASSWORD_LENGTH } from './encryption'
 import { loadDocx, openWithPassword } from './open-document'
 import { currentDocPasswordIntentRevision } from './passwords'
-import { IMAGE_EXTS, PastedImages, copyImageToClipboard, readPickedImage } from './pictures'
+import { IMAGE_EXTS, copyImageToClipboard, readPickedImage } from './pictures'
 import { exportPdf, printOnPaper, printToPdf, saveMergedPdf } from './printing'
 import { saveDocument, saveDocumentAs, saveDocumentAsNew, writeRecoveryCopy } from './save-document'
 import { tDocs } from './texts'
@@ -27,10 +27,9 @@ export interface DocsHostParts {
 
 export function answerDocsRequests(context: DocsContext, { parseFileToText, familyVerticalMetrics }: DocsHostParts): void {
   const { shell } = context
-  const { channels, clipboard, program } = shell.runtime
+  const { channels, clipboard } = shell.runtime
   const view = (page: Page): DocsView => viewOf(context, page)
-  const attachmentTexts = new AttachmentTexts(parseFileToText)
-  const pastedImages = new PastedImages(program.folders.temporary)
+  answerAttachmentRequests(shell, parseFileToText)
 
   channels.answer<DocsRequests>({
     [DOCS.fontMetrics]: (_, family) => (typeof family === 'string' && familyVerticalMetrics?.(family)) || null,
@@ -71,21 +70,6 @@ export function answerDocsRequests(context: DocsContext, { parseFileToText, fami
       const [path] = await shell.openDialog({ title: tDocs('dlgInsertImage'), filters })
       return path ? readPickedImage(path) : null
     },
-    [DOCS.pickAttachments]: async () => {
-      const filters = [
-        { name: tm('filterSupported'), extensions: ATTACHMENT_EXTS },
-        { name: tDocs('filterAll'), extensions: ['*'] },
-      ]
-      const paths = await shell.openDialog({ title: tDocs('dlgAddAttachment'), filters, isMultiple: true })
-      return paths.length > 0 ? collectAttachments(paths) : null
-    },
-    [DOCS.addAttachments]: (_, paths) => collectAttachments(textsOf(paths)),
-    [DOCS.addPastedImage]: async (_, bytes, extension) => {
-      const path = await pastedImages.savePastedImage(bytes, extension)
-      return path ? collectAttachments([path]) : { accepted: [], rejected: [tDocs('errNotImage')] }
-    },
-    [DOCS.readAttachment]: (_, path, offset, maxChars) => attachmentTexts.read(textOf(path), offset, maxChars),
-    [DOCS.readImage]: (_, path) => readAttachedImage(textOf(path)),
     [DOCS.copyImage]: (_, dataUrl, png, meta) => copyImageToClipboard(clipboard, dataUrl, png, meta),
 
     [DOCS.print]: (page, pages, title) => printOnPaper(context, view(page), pages, title),
@@ -132,9 +116,4 @@ function setPassword(view: DocsView, path: unknown, password: unknown): boolean 
 function textOf(value: unknown): string {
   if (typeof value !== 'string') throw new Error('invalid arguments')
   return value
-}
-
-function textsOf(values: unknown): string[] {
-  if (!Array.isArray(values)) throw new Error('invalid arguments')
-  return values.map(textOf)
 }

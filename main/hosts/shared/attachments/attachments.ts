@@ -2,10 +2,10 @@
 
 import { readFile, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { errorText } from '../../../common'
-import { tm } from '../../shell'
+import { errorText } from '../../../../common'
+import { tm } from '../../../shell'
 import type { AttachmentBatch, AttachmentMeta, AttachmentTextReply, ImageReply } from './channels'
-import { tDocs } from './texts'
+import { tFiles } from '../file-texts'
 
 /** Reads any kind of document as text. */
 export type ParseFileToText = (path: string) => Promise<{ ok: boolean; kind: string; text?: string; error?: string }>
@@ -46,22 +46,22 @@ async function statAttachment(path: string): Promise<AttachmentMeta | string> {
   const refusal = (text: string): string => `${name}: ${text}`
   if (!ATTACHMENT_EXTS.includes(ext)) return refusal(tm('errUnsupportedExt', { ext }))
   const status = await stat(path).catch(() => undefined)
-  if (!status) return refusal(tDocs('errUnreadable'))
-  if (!status.isFile()) return refusal(tDocs('errNotFile'))
-  if (status.size > ATTACHMENT_MAX_BYTES) return refusal(tDocs('errTooLarge', { mb: ATTACHMENT_MAX_MIB }))
-  if (isImage && status.size > ATTACHMENT_IMAGE_MAX_BYTES) return refusal(tDocs('errImageTooLarge'))
+  if (!status) return refusal(tFiles('errUnreadable'))
+  if (!status.isFile()) return refusal(tFiles('errNotFile'))
+  if (status.size > ATTACHMENT_MAX_BYTES) return refusal(tFiles('errTooLarge', { mb: ATTACHMENT_MAX_MIB }))
+  if (isImage && status.size > ATTACHMENT_IMAGE_MAX_BYTES) return refusal(tFiles('errImageTooLarge'))
   return { path, name, ext, sizeBytes: status.size }
 }
 
 export async function readAttachedImage(path: string): Promise<ImageReply> {
   const refused = (text: string): ImageReply => ({ ok: false, error: `${basename(path)}: ${text}` })
   const mime = ATTACHMENT_IMAGE_MIME.get(extensionOf(path))
-  if (!mime) return refused(tDocs('errNotImage'))
+  if (!mime) return refused(tFiles('errNotImage'))
   try {
-    if ((await stat(path)).size > ATTACHMENT_IMAGE_MAX_BYTES) return refused(tDocs('errImageTooLarge'))
+    if ((await stat(path)).size > ATTACHMENT_IMAGE_MAX_BYTES) return refused(tFiles('errImageTooLarge'))
     return { ok: true, base64: await readFile(path, 'base64'), mime }
   } catch {
-    return refused(tDocs('errUnreadable'))
+    return refused(tFiles('errUnreadable'))
   }
 }
 
@@ -85,15 +85,15 @@ export class AttachmentTexts {
 
   async #extractAttachmentText(path: string): Promise<string> {
     const ext = extensionOf(path)
-    if (ATTACHMENT_IMAGE_MIME.has(ext)) throw new Error(tDocs('errImageNoText'))
+    if (ATTACHMENT_IMAGE_MIME.has(ext)) throw new Error(tFiles('errImageNoText'))
     if (!this.parseFileToText || !ATTACHMENT_EXTS.includes(ext)) throw new Error(tm('errUnsupportedExt', { ext }))
     const { mtimeMs, size } = await stat(path)
     const stamp = `${mtimeMs}:${size}`
     const known = this.#texts.get(path)
     if (known?.stamp === stamp) return known.text
-    if (size > ATTACHMENT_MAX_BYTES) throw new Error(tDocs('errFileTooLarge'))
+    if (size > ATTACHMENT_MAX_BYTES) throw new Error(tFiles('errFileTooLarge'))
     const { ok, kind, text, error } = await this.parseFileToText(path)
-    if (!ok || kind !== 'text' || text === undefined) throw new Error(error || tDocs('errParseFailed'))
+    if (!ok || kind !== 'text' || text === undefined) throw new Error(error || tFiles('errParseFailed'))
     this.#texts.set(path, { stamp, text })
     if (this.#texts.size > TEXT_CACHE_SIZE) this.#texts.delete(this.#texts.keys().next().value!)
     return text

@@ -1,7 +1,8 @@
 import { mkdirSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename, dirname } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../test/fakes/docs-desk'
+import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
+import { ATTACHMENT_CHANNELS as ATTACHMENTS, type AttachmentRequests } from './channels'
 
 const parseFileToText = vi.fn(async (path: string) => ({ ok: true, kind: 'text', text: basename(path).repeat(12_500) }))
 let desk: DocsDesk
@@ -15,6 +16,13 @@ afterEach(async () => {
   parseFileToText.mockClear()
   await desk.dispose()
 })
+
+function ask<Name extends keyof typeof ATTACHMENTS>(
+  name: Name,
+  ...args: Parameters<AttachmentRequests[(typeof ATTACHMENTS)[Name]]>
+): Promise<ReturnType<AttachmentRequests[(typeof ATTACHMENTS)[Name]]>> {
+  return desk.runtime.ask(tab.page, ATTACHMENTS[name], ...args) as never
+}
 
 const MIB = 1024 * 1024
 function fileOf(name: string, size: number): string {
@@ -46,16 +54,16 @@ test('attachments are taken by kind and size, each refusal is told', async () =>
       'gone.txt: cannot be read',
     ],
   }
-  expect(await tab.ask('addAttachments', [...rejected, ...accepted])).toEqual(batch)
+  expect(await ask('add', [...rejected, ...accepted])).toEqual(batch)
   desk.runtime.answers.open.push([], [...accepted, ...rejected])
-  expect(await tab.ask('pickAttachments')).toBe(null)
-  expect(await tab.ask('pickAttachments')).toEqual(batch)
+  expect(await ask('pick')).toBe(null)
+  expect(await ask('pick')).toEqual(batch)
 })
 
 test('the text of an attachment comes in pieces and is read once while the file stays as it is', async () => {
   const path = fileOf('12345.md', 1)
   const slice = async (offset: number, maxChars: number) => {
-    const reply = await tab.ask('readAttachment', path, offset, maxChars)
+    const reply = await ask('read', path, offset, maxChars)
     return reply.ok ? [reply.totalChars, reply.offset, reply.text.length] : reply.error
   }
   expect(await slice(60_000, 100_000)).toEqual([100_000, 60_000, 40_000])
@@ -66,7 +74,7 @@ test('the text of an attachment comes in pieces and is read once while the file 
   utimesSync(path, 1, 1)
   await slice(0, 1)
   expect(parseFileToText).toHaveBeenCalledTimes(2)
-  for (let number = 0; number < 8; number++) await tab.ask('readAttachment', fileOf(`${number}.md`, 1), 0, 1)
+  for (let number = 0; number < 8; number++) await ask('read', fileOf(`${number}.md`, 1), 0, 1)
   await slice(0, 1)
   expect(parseFileToText).toHaveBeenCalledTimes(11)
 
@@ -76,39 +84,24 @@ test('the text of an attachment comes in pieces and is read once while the file 
     ['a.png', 'Image attachments have no text; the image is sent along with the user message'],
     ['a.exe', '.exe files are not supported'],
   ] as const)
-    expect(await tab.ask('readAttachment', fileOf(name, 1), 0, 10)).toEqual({ ok: false, error })
+    expect(await ask('read', fileOf(name, 1), 0, 10)).toEqual({ ok: false, error })
 })
 
 test('pasted pictures become files that only the user may read', async () => {
   const bytes = new Uint8Array([1, 2, 3])
   const paste = async (image: Uint8Array, extension: string) => {
-    const { accepted, rejected } = await tab.ask('addPastedImage', image, extension)
+    const { accepted, rejected } = await ask('addPastedImage', image, extension)
     return accepted[0]?.path ?? rejected[0]
   }
   const [first, second] = [await paste(bytes, 'PNG'), await paste(bytes, 'jpeg')]
   expect(basename(first!)).toMatch(/^pasted-\d{8}-\d{6}-1\.png$/)
   expect(basename(second!)).toMatch(/-2\.jpeg$/)
   expect([statSync(first!).mode & 0o777, statSync(dirname(first!)).mode & 0o777]).toEqual([0o600, 0o700])
-  expect(await tab.ask('readImage', first!)).toEqual({ ok: true, base64: 'AQID', mime: 'image/png' })
+  expect(await ask('readImage', first!)).toEqual({ ok: true, base64: 'AQID', mime: 'image/png' })
   for (const [wrongBytes, extension] of [
     [new Uint8Array(), 'png'],
     [bytes, 'svg'],
     [bytes, '../x.png'],
   ] as const)
     expect(await paste(wrongBytes, extension)).toBe('not a supported image type')
-})
-
-test('a picture is copied with its size and with what the document knows of it', async () => {
-  const write = vi.spyOn(desk.runtime.clipboard, 'write')
-  const png = Buffer.from('89504e470d0a1a0a0000000d49484452000000280000001e', 'hex')
-  const copy = (url: string, bytes: Uint8Array, meta?: string) => tab.ask('copyImage', url, bytes, meta)
-  const meta = '{"imageWidthPx":300.4,"imageHeightPx":0,"alt":"<\\"&"}'
-  expect(await copy('data:image/jpeg;base64,AA', png, meta)).toBe(true)
-  expect(await copy('data:image/jpeg;base64,"x', png, '{')).toBe(true)
-  expect(write.mock.calls.map(([{ html }]) => html)).toEqual([
-    '<img src="data:image/jpeg;base64,AA" width="300" height="30" data-image-meta="{&quot;imageWidthPx&quot;:300.4,&quot;imageHeightPx&quot;:0,&quot;alt&quot;:&quot;&lt;\\&quot;&amp;&quot;}">',
-    '<img src="data:image/jpeg;base64,&quot;x" width="40" height="30">',
-  ])
-  expect(await copy('https://example.com/a.png', png)).toBe(false)
-  expect(await copy('data:image/png;base64,AA', new Uint8Array(30))).toBe(false)
 })

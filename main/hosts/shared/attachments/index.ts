@@ -1,0 +1,2 @@
+export { answerAttachmentRequests } from './answer-attachments'
+export type { ParseFileToText } from './attachments'

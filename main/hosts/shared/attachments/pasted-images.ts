@@ -1,0 +1,41 @@
+// Pictures pasted into a chat become files, as attachments are. They are deleted a week later.
+
+import { readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { ownTemporaryFolder } from '../../../files'
+import { ATTACHMENT_IMAGE_EXTS } from './attachments'
+
+const PASTED_MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000
+
+export class PastedImages {
+  #lastNumber = 0
+
+  constructor(private readonly temporaryFolder: string) {}
+
+  /** Nothing for what is no picture. */
+  async savePastedImage(bytes: unknown, extension: unknown): Promise<string | undefined> {
+    const ext = String(extension).toLowerCase()
+    if (!ATTACHMENT_IMAGE_EXTS.includes(ext) || !(bytes instanceof Uint8Array) || bytes.length === 0) return undefined
+    const folder = ownTemporaryFolder(this.temporaryFolder, 'dovetrail-pasted')
+    const number = ++this.#lastNumber
+    if (number === 1) await prunePastedImages(folder)
+    const path = join(folder, `pasted-${timeStamp(new Date())}-${number}.${ext}`)
+    await writeFile(path, bytes, { mode: 0o600 })
+    return path
+  }
+}
+
+async function prunePastedImages(folder: string): Promise<void> {
+  const oldest = Date.now() - PASTED_MAX_AGE_MS
+  const names = await readdir(folder).catch(() => [])
+  const prune = async (name: string): Promise<void> => {
+    const path = join(folder, name)
+    if ((await stat(path)).mtimeMs < oldest) await rm(path, { recursive: true })
+  }
+  await Promise.allSettled(names.map(prune))
+}
+
+/** "20260131-140509", in UTC. */
+function timeStamp(time: Date): string {
+  return time.toISOString().slice(0, 19).replace(/[-:]/g, '').replace('T', '-')
+}
