@@ -3,6 +3,7 @@
 
 export const MAY_IMPORT: Record<string, readonly string[]> = {
   common: [],
+  'common/service-input': [],
   'common/runtime-texts': ['runtime/texts'],
   runtime: [],
   'runtime/texts': [],
