@@ -209,6 +209,7 @@ export class PagedView {
       starts.push(place)
       frame = nextFrame(frame, this.#sections.at(doc, next.block))
     }
+    this.#sheet.clear()
     this.#doubt = isDone ? undefined : { page: starts.length - 1, until }
     const next = [...starts, ...rest]
     if (!isSame(next, old)) this.#change({ starts: next })

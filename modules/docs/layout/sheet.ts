@@ -66,6 +66,10 @@ export class Sheet {
     }
   }
 
+  clear(): void {
+    this.#element.replaceChildren()
+  }
+
   #firstOnNext(elements: readonly HTMLElement[], start: PageStart, end: number, isNext: (rect: DOMRect) => boolean): PageStart {
     const index = elements.findIndex(element => [...element.getClientRects()].some(isNext))
     if (index < 0) return { block: end, offset: 0, isForced: true }

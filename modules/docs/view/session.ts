@@ -29,8 +29,9 @@ export interface SessionOptions {
   engine?: Engine
 }
 
-/** What a crash may cost at most. */
+/** What a crash may cost at most, for one who never stops typing; a pause is used at once. */
 const RECOVERY_EVERY_MS = 15_000
+const PAUSE_MS = 2_000
 const MAX_NAME = 60
 
 export class DocsSession {
@@ -44,6 +45,9 @@ export class DocsSession {
   /** The document was unsaved when it was opened: it comes from a recovery copy, or the assistant wrote it. */
   #isBornUnsaved = false
   #kept: unknown
+  #keptAt = 0
+  /** As it was a moment ago. */
+  #seen: unknown
   /** What the assistant wrote goes into the blank document as soon as that can be edited. */
   #writtenHtml = ''
   #givenTitle: string | undefined
@@ -73,7 +77,7 @@ export class DocsSession {
       api.onGivenUp(() => (this.#kept = this.#editor?.view.state.doc)),
       api.onTeardown(() => this.end()),
     )
-    const recovery = setInterval(() => void this.#writeRecovery(), RECOVERY_EVERY_MS)
+    const recovery = setInterval(() => this.#keepWork(), PAUSE_MS)
     this.#endings.push(() => clearInterval(recovery))
     void this.#openFirst()
     return () => this.end()
@@ -202,10 +206,18 @@ export class DocsSession {
     this.#editor?.markSaved(doc)
   }
 
+  #keepWork(): void {
+    const doc = this.#editor?.view.state.doc
+    const isResting = doc === this.#seen
+    this.#seen = doc
+    if (isResting || Date.now() - this.#keptAt >= RECOVERY_EVERY_MS) void this.#writeRecovery()
+  }
+
   async #writeRecovery(): Promise<void> {
     const { path, isSaving } = this.#state
     const editor = this.#editor
     if (!editor || isSaving || !this.isUnsaved || this.#kept === editor.view.state.doc) return
+    this.#keptAt = Date.now()
     const { bytes, doc } = await editor.bytes()
     // A save that came meanwhile has more, and what the user has given up is not wanted.
     if (this.isUnsaved && this.#kept !== doc && (await this.#options.api.writeRecovery(path, bytes)).ok) this.#kept = doc

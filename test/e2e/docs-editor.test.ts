@@ -1,0 +1,67 @@
+// The docs editor in the real program: open, type, save; type on, lose the program, and find the work again.
+
+import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { BUILD_BRAND } from '../../common'
+import { docxToText } from '../../main/docx'
+import { loadDocxZip } from '../../main/docx/package'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { docxBytes } from '../fakes/docx'
+import { startProgram, type StartedProgram } from '../fakes/program'
+
+const userData = mkdtempSync(join(tmpdir(), 'docs-editor-test-'))
+const path = join(userData, 'lease.docx')
+const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+const p = (text: string): string => `<w:p><w:pPr><w:keepNext/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
+let program: StartedProgram
+
+beforeAll(async () => {
+  buildIfStale()
+  writeFileSync(path, await docxBytes(p('The lessor') + p('The lessee') + '<w:sectPr/>', { 'word/other.xml': '<kept/>' }))
+  program = await start()
+}, 60_000)
+
+afterAll(async () => {
+  await program?.stop()
+  await vi.waitFor(() => rmSync(userData, { recursive: true, force: true }), { timeout: 5_000 })
+})
+
+/** Only now, since a page that loads while the test connects to the program may stay unknown to it. */
+async function open(): Promise<Frame> {
+  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
+  return program.page('docs')
+}
+
+const keptCopies = (): string[] => {
+  const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'docs-autosave')
+  return existsSync(folder) ? readdirSync(folder) : []
+}
+const savedText = async (): Promise<string> => docxToText(new Uint8Array(readFileSync(path)))
+
+test('what is typed is saved in its place, and what was not saved is there after a crash', async () => {
+  let page = await open()
+  await page.getByText('The lessee').click()
+  await program.window.keyboard.press('End')
+  await program.window.keyboard.type(' pays')
+  await program.window.keyboard.press('Control+s')
+  await expect.poll(savedText).toContain('The lessee pays')
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  const zip = await loadDocxZip(new Uint8Array(readFileSync(path)))
+  expect(await zip.text('word/document.xml')).toContain(`${p('The lessor')}<w:p><w:pPr><w:keepNext/></w:pPr>`)
+  expect(await zip.text('word/other.xml')).toBe('<kept/>')
+
+  await program.window.keyboard.type(' the rent')
+  await page.getByRole('status').getByText('Unsaved changes').waitFor()
+  await expect.poll(keptCopies, { timeout: 10_000 }).toHaveLength(1)
+  await program.stop()
+
+  program = await start()
+  page = await open()
+  await program.window.getByRole('button', { name: 'Restore' }).click()
+  await page.getByText('The lessee pays the rent').waitFor()
+  await page.getByRole('status').getByText('Unsaved changes').waitFor()
+  expect(await savedText()).not.toContain('the rent')
+}, 60_000)
