@@ -1,0 +1,45 @@
+export { KESTRO_INPUT_MAX } from './limits'
+export { label } from './fields'
+export {
+  counterpartyId,
+  documentId,
+  documentIdOf,
+  isLegacyDocumentId,
+  uuidOf as counterpartyUuid,
+  uuidOf as fileTemplateId,
+  uuidOf as projectUuid,
+} from './ids'
+export {
+  FILE_TEMPLATE_CATEGORIES,
+  FILE_TEMPLATE_KINDS,
+  cloudDocsQuery,
+  draftingStartInput,
+  fileTemplateInput,
+  fileTemplateOpenOptions,
+  librarySearchInput,
+  skipRuleIds,
+} from './documents'
+export {
+  COUNTERPARTY_FLAG_DECISIONS,
+  COUNTERPARTY_SUBJECT_KINDS,
+  REGISTRY_MIN_BIRTH_DATE,
+  registryCheckInput,
+  registryCheckToken,
+  registryCreateInput,
+  registryDecisionInput,
+  registryKind,
+  registryListQuery,
+  registryLocalPath,
+  registryPatchInput,
+  registryQuery,
+  registryRunInput,
+  registrySectionId,
+  registrySectionQuery,
+  type CounterpartyFlagDecision,
+  type CounterpartySubjectKind,
+  type RegistryCreateInput,
+  type RegistryPassport,
+  type RegistryPatchInput,
+} from './registry'
+export { isRegistryUrl } from './registry-links'
+export { CERTIDAO_EXTENSIONS, certidaoFileIssue, type CertidaoIssue } from './certificate-file'
