@@ -25,17 +25,23 @@ import {
 } from './shell'
 import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
 
+/** For files that the user gives to the assistant. */
+const parseFileToText = async (path: string) => (await import('./ai')).parseFileToText(path)
+
 const EDITORS: EditorEntries = {
   docs: {
     createsNew: true,
     load: async shell => {
       const { createDocsHost } = await import('./hosts/docs')
-      return createDocsHost(shell, { parseFileToText: async path => (await import('./ai')).parseFileToText(path) })
+      return createDocsHost(shell, { parseFileToText })
     },
   },
   sheets: { createsNew: false, load: async shell => createPlainHost('sheets', shell) },
   slides: { createsNew: false, load: async shell => createPlainHost('slides', shell) },
-  markdown: { createsNew: true, load: async shell => (await import('./hosts/markdown')).createMarkdownHost(shell) },
+  markdown: {
+    createsNew: true,
+    load: async shell => (await import('./hosts/markdown')).createMarkdownHost(shell, { parseFileToText }),
+  },
   pdf: { createsNew: false, load: async shell => createPlainHost('pdf', shell) },
 }
 

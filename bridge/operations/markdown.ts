@@ -12,6 +12,9 @@ import {
   type PrintableDocument,
 } from '../../main/hosts/markdown/channels'
 import type { PageLink } from '../../runtime/bridge'
+import { assistantOperations } from './assistant'
+import { attachmentOperations } from './attachments'
+import { chatOperations } from './chats'
 import { editorPageOperations } from './editor-page'
 
 export type MarkdownApi = ReturnType<typeof markdownOperations>
@@ -23,12 +26,15 @@ export function markdownOperations(link: PageLink) {
     link.listen(channel, payload => handler(payload as MarkdownEvents[Channel]))
   return {
     ...editorPageOperations(link),
+    ...chatOperations(link),
+    ...assistantOperations(link),
+    ...attachmentOperations(link),
 
     getDocument: () => ask(MARKDOWN.getDocument),
     save: (request: MarkdownSaveRequest) => ask(MARKDOWN.save, request),
     pickImage: () => ask(MARKDOWN.pickImage),
     saveImage: (bytes: Uint8Array, extension: string) => ask(MARKDOWN.saveImage, bytes, extension),
-    readImage: (source: string) => ask(MARKDOWN.readImage, source),
+    readPicture: (source: string) => ask(MARKDOWN.readImage, source),
     exportDocx: (request: MarkdownDocxExportRequest) => ask(MARKDOWN.exportDocx, request),
     exportPdf: (document: PrintableDocument) => ask(MARKDOWN.exportPdf, document),
     print: (document: PrintableDocument) => ask(MARKDOWN.print, document),

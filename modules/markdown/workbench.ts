@@ -29,6 +29,8 @@ export interface WorkbenchOptions {
 }
 
 export interface WorkbenchState {
+  /** Missing until the document has a file. */
+  path?: string
   words: number
   characters: number
   isFinding: boolean
@@ -78,7 +80,10 @@ export class Workbench {
     }
     this.view = createSourceEditor(this.editorOptions)
     this.session = new DocumentSession(api, this.view, {
-      pathChanged: () => this.showPicturesAgain(),
+      pathChanged: path => {
+        this.setState({ path })
+        this.showPicturesAgain()
+      },
       saveFailed: error => this.fail('saveFailed', error),
     })
     scrollInStep(this.view, this.preview, preview)
@@ -99,7 +104,7 @@ export class Workbench {
         this.session.opened(document.path, document.text, document.isUnsaved)
       }
       this.renderer.open(this.view.state.doc)
-      this.setState({ characters: this.view.state.doc.length })
+      this.setState({ characters: this.view.state.doc.length, path: document?.path })
       this.view.focus()
     } catch (error) {
       this.fail('openFailed', errorText(error))
@@ -148,7 +153,7 @@ export class Workbench {
     const { api } = this.options
     return this.exportTo(async () => {
       const { convertToDocx } = await import('./docx/convert')
-      const bytes = await convertToDocx(this.view.state.doc.toString(), source => api.readImage(source))
+      const bytes = await convertToDocx(this.view.state.doc.toString(), source => api.readPicture(source))
       return api.exportDocx({ bytes, suggestedName: this.exportName(), mode })
     })
   }

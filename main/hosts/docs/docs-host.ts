@@ -1,11 +1,8 @@
 // The host of the editor for Word documents, as the shell sees it.
 
 import { join } from 'node:path'
-import { ASSISTANT_CHANNELS } from '../../ai/channels'
-import { PROJECT_CHANNELS } from '../../projects/channels'
 import type { EditorHost, EditorShell } from '../../shell'
-import { DROP_OPEN_CHANNEL, PAGE_CHANNELS, TABS_CHANNELS } from '../../shell/channels'
-import { ATTACHMENT_CHANNELS } from '../shared/attachments/channels'
+import { EDITOR_CHANNELS } from '../shared'
 import { DOCS_CHANNELS, DOCS_EVENTS, DOCS_MESSAGES } from './channels'
 import { docsQueryDirty, forgetUnsavedWork, requestDocsClose } from './close-protocol'
 import { viewOf, type DocsContext } from './context'
@@ -16,22 +13,7 @@ import { recoveryCopiesOf } from './recovery-copies'
 import { answerDocsRequests, type DocsHostParts } from './requests'
 import { Turns } from './turns'
 
-const CHANNELS = [
-  ...Object.values(DOCS_CHANNELS),
-  ...Object.values(DOCS_MESSAGES),
-  ...Object.values(ATTACHMENT_CHANNELS),
-  PAGE_CHANNELS.getLanguage,
-  PAGE_CHANNELS.getTheme,
-  TABS_CHANNELS.chromePressed,
-  DROP_OPEN_CHANNEL,
-  ...ASSISTANT_CHANNELS,
-  PAGE_CHANNELS.openSettings,
-  PROJECT_CHANNELS.resolveChat,
-  PROJECT_CHANNELS.appendChat,
-  PROJECT_CHANNELS.loadChat,
-  PROJECT_CHANNELS.clearChat,
-  PROJECT_CHANNELS.rebindChat,
-]
+const CHANNELS = [...Object.values(DOCS_CHANNELS), ...Object.values(DOCS_MESSAGES), ...EDITOR_CHANNELS]
 
 export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): EditorHost {
   const { folders } = shell.runtime.program

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { EditorHost, EditorShell } from '../../shell'
-import { DROP_OPEN_CHANNEL, PAGE_CHANNELS, TABS_CHANNELS } from '../../shell/channels'
+import { EDITOR_CHANNELS, answerAttachmentRequests, type ParseFileToText } from '../shared'
 import { DiscardedImages, renameOwnedAssetDocument } from './assets'
 import {
   IMAGE_SCHEME,
@@ -22,16 +22,15 @@ import { answerImageAddress, pickImage, readImage, saveImage } from './pictures'
 import { saveMarkdown } from './save-document'
 import { UnfinishedSaves } from './unfinished-saves'
 
-const CHANNELS = [
-  ...Object.values(MARKDOWN),
-  ...Object.values(MARKDOWN_MESSAGES),
-  PAGE_CHANNELS.getLanguage,
-  PAGE_CHANNELS.getTheme,
-  TABS_CHANNELS.chromePressed,
-  DROP_OPEN_CHANNEL,
-]
+const CHANNELS = [...Object.values(MARKDOWN), ...Object.values(MARKDOWN_MESSAGES), ...EDITOR_CHANNELS]
 
-export function createMarkdownHost(shell: EditorShell): EditorHost {
+/** What other parts of the program do for the documents. */
+export interface MarkdownHostParts {
+  /** Without it the assistant gets no text of attached files. */
+  parseFileToText?: ParseFileToText
+}
+
+export function createMarkdownHost(shell: EditorShell, { parseFileToText }: MarkdownHostParts = {}): EditorHost {
   const { userData } = shell.runtime.program.folders
   const context: MarkdownContext = {
     shell,
@@ -41,6 +40,7 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
     views: new Map(),
   }
   answerPages(context)
+  answerAttachmentRequests(shell, parseFileToText)
 
   return {
     kind: 'markdown',

@@ -20,6 +20,7 @@ import {
   Redo2,
   Search,
   Sigma,
+  Sparkles,
   SquareCode,
   Strikethrough,
   Table,
@@ -41,6 +42,8 @@ export interface FormatBarProps {
   workbench: Workbench | undefined
   mode: ViewMode
   onMode: (mode: ViewMode) => void
+  isAssistantOpen: boolean
+  onAssistant: () => void
 }
 
 interface Format {
@@ -74,7 +77,7 @@ const VIEWS: { mode: ViewMode; label: MarkdownTextKey; icon: ReactNode }[] = [
   { mode: 'preview', label: 'previewView', icon: <Eye /> },
 ]
 
-export function FormatBar({ workbench, mode, onMode }: FormatBarProps) {
+export function FormatBar({ workbench, mode, onMode, isAssistantOpen, onAssistant }: FormatBarProps) {
   const t = useStrings(MARKDOWN_STRINGS)
   const isReading = mode === 'preview'
   const button = ({ label, icon, command, shortcut }: Format): ReactNode => (
@@ -132,6 +135,8 @@ export function FormatBar({ workbench, mode, onMode }: FormatBarProps) {
           />
         ))}
       </ToolbarGroup>
+      <ToolbarLine />
+      <ToolbarButton label={t('assistant')} icon={<Sparkles />} isPressed={isAssistantOpen} onClick={onAssistant} />
     </Toolbar>
   )
 }

@@ -2,10 +2,11 @@
 
 import { SearchQuery, findNext, findPrevious, replaceAll, replaceNext, setSearchQuery } from '@codemirror/search'
 import type { Command } from '@codemirror/view'
-import { useCallback, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore, type ReactNode } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { MarkdownApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
+import { AssistantPanel } from '../../assistant'
 import { FindBar, type FindQuery } from '../../shared'
 import { countMatches } from '../source/source-editor'
 import { MARKDOWN_STRINGS } from '../strings'
@@ -14,11 +15,9 @@ import { FormatBar, type ViewMode } from './FormatBar'
 
 export interface MarkdownPageProps {
   api: MarkdownApi
-  /** Stands beside the document. */
-  side?: ReactNode
 }
 
-export function MarkdownPage({ api, side }: MarkdownPageProps) {
+export function MarkdownPage({ api }: MarkdownPageProps) {
   const t = useStrings(MARKDOWN_STRINGS)
   const texts = useRef(t)
   useLayoutEffect(() => void (texts.current = t), [t])
@@ -26,6 +25,7 @@ export function MarkdownPage({ api, side }: MarkdownPageProps) {
   const preview = useRef<HTMLDivElement>(null)
   const [workbench, setWorkbench] = useState<Workbench>()
   const [mode, setMode] = useState<ViewMode>('both')
+  const [isAssistantOpen, setAssistantOpen] = useState(false)
 
   useEffect(() => {
     const made = new Workbench({
@@ -42,7 +42,13 @@ export function MarkdownPage({ api, side }: MarkdownPageProps) {
 
   return (
     <main className="markdown" data-view={mode}>
-      <FormatBar workbench={workbench} mode={mode} onMode={setMode} />
+      <FormatBar
+        workbench={workbench}
+        mode={mode}
+        onMode={setMode}
+        isAssistantOpen={isAssistantOpen}
+        onAssistant={() => setAssistantOpen(!isAssistantOpen)}
+      />
       <div className="markdown-panes">
         <div ref={source} className="markdown-source" />
         <div ref={preview} className="markdown-preview" tabIndex={0} role="document" aria-label={t('previewView')}>
@@ -50,7 +56,7 @@ export function MarkdownPage({ api, side }: MarkdownPageProps) {
         </div>
         {workbench && <FindInText workbench={workbench} />}
         {workbench && <PreviewNotice workbench={workbench} />}
-        {side && <aside className="markdown-side">{side}</aside>}
+        {workbench && isAssistantOpen && <AssistantSide api={api} workbench={workbench} onClose={() => setAssistantOpen(false)} />}
       </div>
       {workbench && <StatusBar workbench={workbench} />}
     </main>
@@ -62,6 +68,24 @@ export function useWorkbench<Value>(workbench: Workbench, read: (state: Workbenc
   return useSyncExternalStore(
     useCallback(listener => workbench.subscribe(listener), [workbench]),
     () => read(workbench.state),
+  )
+}
+
+function AssistantSide({ api, workbench, onClose }: MarkdownPageProps & { workbench: Workbench; onClose: () => void }) {
+  const t = useStrings(MARKDOWN_STRINGS)
+  const path = useWorkbench(workbench, state => state.path)
+  const name = path?.split(/[\\/]/).at(-1) ?? t('untitled')
+  return (
+    <aside className="markdown-side">
+      <AssistantPanel
+        api={api}
+        document={{ name, path: path ?? null, readText: () => workbench.view.state.doc.toString() }}
+        onClose={() => {
+          onClose()
+          workbench.view.focus()
+        }}
+      />
+    </aside>
   )
 }
 
