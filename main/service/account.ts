@@ -121,8 +121,8 @@ export class KestroAccount {
       return check.user
     } catch (error) {
       if (!(error instanceof SignInError)) {
+        void revokeTokenAt(server, token)
         await this.tokens.endSession(token)
-        await revokeTokenAt(server, token)
       }
       throw error
     }

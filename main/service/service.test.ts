@@ -141,7 +141,8 @@ test('a sign-in that was cancelled late leaves nothing behind, and an earlier on
   }
   cancelDuring('POST /api/device/token', { access_token: 'kestro_device_late', user: service.user })
   expect(await ask(ACCOUNT.login)).toEqual(SIGNED_OUT)
-  expect([[...service.sessions], told().at(-1)]).toEqual([earlier, { phase: 'polling' }])
+  expect(told().at(-1)).toEqual({ phase: 'polling' })
+  await expect.poll(() => [...service.sessions]).toEqual(earlier)
   expect(await ask(ACCOUNT.authStatus)).toEqual({ loggedIn: true, user: service.user })
 
   await ask(ACCOUNT.logout)
@@ -220,7 +221,8 @@ test('where the system keeps no secrets the sign-in lasts for one run, and a tok
   service.sessions.clear()
   told()
   expect(await ask(ACCOUNT.login)).toEqual(SIGNED_OUT)
-  expect([service.sessions.size, told().at(-1)]).toEqual([0, { phase: 'error', code: 'network' }])
+  expect(told().at(-1)).toEqual({ phase: 'error', code: 'network' })
+  await expect.poll(() => service.sessions.size).toBe(0)
 })
 
 test('a request ends with its time, or with its caller, and leaves no connection', async () => {

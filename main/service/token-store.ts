@@ -39,7 +39,7 @@ export class TokenStore {
   /** The token to send to the server in use. */
   async loadToken(): Promise<string | undefined> {
     const stored = await this.loadStoredToken()
-    return stored && (stored.server === null || stored.server === currentTokenServer()) ? stored.token : undefined
+    return stored && (stored.server === null || stored.server === normalizeServer(activeBrand().apiBaseUrl)) ? stored.token : undefined
   }
 
   /** Fails when the file cannot be written; then the token before it is still the one that counts. */
@@ -59,11 +59,6 @@ export class TokenStore {
     }
   }
 
-  async clearToken(): Promise<void> {
-    this.#record = null
-    await this.#file.remove()
-  }
-
   /** Ends the sign-in that this token stands for, and no newer one: answers to old requests may come late. */
   async endSession(token: string): Promise<void> {
     await this.loadStoredToken()
@@ -72,10 +67,6 @@ export class TokenStore {
     this.authEvents.emit('signed-out')
     await this.#file.remove()
   }
-}
-
-export function currentTokenServer(): string {
-  return normalizeServer(activeBrand().apiBaseUrl)
 }
 
 function normalizeServer(address: string): string {
