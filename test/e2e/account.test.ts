@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BUILD_BRAND } from '../../common'
 import { buildIfStale } from '../../tools/prepare.mjs'
+import { answerJson } from '../fakes/http-server'
 import { startFakeLegalService, type FakeLegalService } from '../fakes/legal-service'
 import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
 
@@ -35,7 +36,7 @@ afterAll(async () => {
   await removeFolder(folder)
 })
 
-test('the user signs in by a code, changes the server, and signs in there', async () => {
+test('the user signs in by a code, asks the assistant, changes the server, and signs in there', async () => {
   service.approvals.push(...Array(1000).fill('authorization_pending'))
   program = await startProgram({ userData, env: { DOVETRAIL_LANG: 'en', PATH: `${commands}:${process.env.PATH}` } })
   const page = await program.page('shell')
@@ -49,9 +50,18 @@ test('the user signs in by a code, changes the server, and signs in there', asyn
   service.approvals.length = 0
   await signIn.waitFor({ state: 'hidden' })
   expect(await entry.textContent()).toContain('ana.sousa')
-  expect(filesWith(userData, [...service.sessions.keys()][0]!)).toEqual([])
+  expect(filesWith(userData, 'kestro_device_')).toEqual([])
 
+  const [token] = service.sessions.keys()
+  service.routes.set('POST /api/office/ai/chat/completions', ({ headers }, response) =>
+    answerJson(response, { choices: [{ message: { content: 'OK' } }] }, headers.authorization === `Bearer ${token}` ? 200 : 401),
+  )
   await entry.click()
+  await page.getByRole('button', { name: 'AI Model' }).click()
+  await page.getByRole('button', { name: 'Test' }).click()
+  await page.getByText('The assistant answers.').waitFor()
+
+  await page.getByRole('button', { name: 'Account', exact: true }).click()
   const address = page.getByRole('textbox', { name: 'Tarvon server' })
   await address.fill('http://127.0.0.1:1')
   await page.getByRole('button', { name: 'Save' }).click()
