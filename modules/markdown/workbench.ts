@@ -36,11 +36,12 @@ export interface WorkbenchState {
   isFinding: boolean
   /** The text is too much for the renderer. */
   isStuck: boolean
+  isExporting: boolean
 }
 
 export class Workbench {
   readonly view: EditorView
-  state: WorkbenchState = { words: 0, characters: 0, isFinding: false, isStuck: false }
+  state: WorkbenchState = { words: 0, characters: 0, isFinding: false, isStuck: false, isExporting: false }
   private readonly listeners = new Set<() => void>()
   private readonly renderer: Renderer
   private readonly preview: Preview
@@ -96,7 +97,9 @@ export class Workbench {
     ]
   }
 
+  /** A document that cannot be read cannot be written over either: its editor stays closed. */
   async open(): Promise<void> {
+    this.options.source.inert = true
     try {
       const document = await this.options.api.getDocument()
       if (document) {
@@ -105,6 +108,7 @@ export class Workbench {
       }
       this.renderer.open(this.view.state.doc)
       this.setState({ characters: this.view.state.doc.length, path: document?.path })
+      this.options.source.inert = false
       this.view.focus()
     } catch (error) {
       this.fail('openFailed', errorText(error))
@@ -159,12 +163,14 @@ export class Workbench {
   }
 
   private async exportTo(work: () => Promise<ExportResult>): Promise<void> {
+    this.setState({ isExporting: true })
     try {
       const result = await work()
       if (!result.ok) this.fail('exportFailed', result.error)
     } catch (error) {
       this.fail('exportFailed', errorText(error))
     }
+    this.setState({ isExporting: false })
   }
 
   /** That of the file, without its extension. */

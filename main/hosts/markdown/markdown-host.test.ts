@@ -43,7 +43,9 @@ function file(name: string, content: string | Uint8Array = ''): string {
 }
 
 async function openPage(path?: string): Promise<FakePage> {
-  return (await shell.openTab('markdown', path === undefined ? {} : { path })) as FakePage
+  const page = (await shell.openTab('markdown', path === undefined ? {} : { path })) as FakePage
+  await ask(page, 'getDocument')
+  return page
 }
 
 function ask<Channel extends keyof typeof MARKDOWN_CHANNELS>(
@@ -87,7 +89,6 @@ test('a new document gets the first free name, without a question, and its tab t
 
 test('a file that another program has changed is not replaced unasked', async () => {
   const page = await openPage(file('notes.md', 'mine'))
-  await ask(page, 'getDocument')
   file('notes.md', 'theirs')
   runtime.answers.message.push(1, 0)
   expect(await save(page, 'new')).toEqual({ ok: true, canceled: true })
@@ -97,6 +98,10 @@ test('a file that another program has changed is not replaced unasked', async ()
   utimesSync(at('notes.md'), 1, 1)
   await save(page, 'newer')
   expect(read('notes.md')).toBe('newer')
+
+  const unread = (await shell.openTab('markdown', { path: at('notes.md') })) as FakePage
+  runtime.answers.message.push(1)
+  expect(await save(unread, '')).toEqual({ ok: true, canceled: true })
 })
 
 test('a save that fails keeps the document unsaved and leaves nothing behind', async () => {

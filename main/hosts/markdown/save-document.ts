@@ -1,5 +1,6 @@
 // Puts the page's text on disk, and keeps its pictures in step with it.
 
+import { existsSync } from 'node:fs'
 import { rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { askToOverwrite, diskChangedExternally, readFileStatus, sha256Hex, writeFailureText } from '../shared'
@@ -69,7 +70,9 @@ async function resolveSaveTarget(
 }
 
 async function mayReplace({ shell }: MarkdownContext, { page, path, diskState }: MarkdownView): Promise<boolean> {
-  if (!(await diskChangedExternally(path!, diskState))) return true
+  // A file that the page has never read holds the work of others.
+  const isKnown = diskState !== undefined || !existsSync(path!)
+  if (isKnown && !(await diskChangedExternally(path!, diskState))) return true
   return askToOverwrite(shell.runtime.dialogs, page, tMarkdown('btnCancel'))
 }
 

@@ -4,8 +4,18 @@ import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirro
 import { markdown, markdownLanguage } from '@codemirror/lang-markdown'
 import { HighlightStyle, syntaxHighlighting } from '@codemirror/language'
 import { closeSearchPanel, findNext, findPrevious, openSearchPanel, search, type SearchQuery } from '@codemirror/search'
-import { EditorState, Transaction, type Extension } from '@codemirror/state'
-import { EditorView, drawSelection, dropCursor, keymap, type Panel, type ViewUpdate } from '@codemirror/view'
+import { EditorState, RangeSetBuilder, Transaction, type Extension } from '@codemirror/state'
+import {
+  Decoration,
+  EditorView,
+  ViewPlugin,
+  drawSelection,
+  dropCursor,
+  keymap,
+  type DecorationSet,
+  type Panel,
+  type ViewUpdate,
+} from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 import { insertLink, toggleMark } from './formats'
 
@@ -34,13 +44,23 @@ const COLOURS = HighlightStyle.define([
   { tag: [tags.quote, tags.processingInstruction, tags.meta, tags.comment], color: 'var(--color-muted)' },
 ])
 
+/** Each line runs in the direction of its own script. */
+const ownDirections = ViewPlugin.define(
+  view => ({
+    lines: directedLines(view),
+    update({ view: updated, docChanged, viewportChanged }) {
+      if (docChanged || viewportChanged) this.lines = directedLines(updated)
+    },
+  }),
+  { decorations: ({ lines }) => lines },
+)
+
 const LOOK = EditorView.theme({
   '&': { height: '100%', fontSize: 'var(--text-large)', backgroundColor: 'var(--color-surface)' },
   '&.cm-focused': { outline: 'none' },
   '.cm-scroller': { fontFamily: 'var(--font-code)', lineHeight: '1.6' },
   '.cm-content': { padding: 'var(--space-4) var(--space-5) 40vh', caretColor: 'var(--color-text)' },
-  // Each line runs in the direction of its own script.
-  '.cm-line': { padding: '0', unicodeBidi: 'plaintext', textAlign: 'start' },
+  '.cm-line': { padding: '0', textAlign: 'start' },
   '.cm-cursor, .cm-dropCursor': { borderInlineStartColor: 'var(--color-text)' },
   '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground': {
     background: 'light-dark(#bfd6f5, #34567f)',
@@ -75,6 +95,8 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
     drawSelection(),
     dropCursor(),
     EditorView.lineWrapping,
+    ownDirections,
+    EditorView.perLineTextDirection.of(true),
     EditorView.contentAttributes.of({ 'aria-label': options.label, spellcheck: 'true' }),
     search({ createPanel: () => findPanel(options) }),
     keymap.of([
@@ -108,6 +130,19 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
 }
 
 /** Matches are marked while a panel is open. The page shows a bar of its own in its place. */
+const DIRECTED = Decoration.line({ attributes: { dir: 'auto' } })
+
+function directedLines({ state, visibleRanges }: EditorView): DecorationSet {
+  const marks = new RangeSetBuilder<Decoration>()
+  for (const { from, to } of visibleRanges) {
+    for (let line = state.doc.lineAt(from); ; line = state.doc.lineAt(line.to + 1)) {
+      marks.add(line.from, line.from, DIRECTED)
+      if (line.to >= to || line.number === state.doc.lines) break
+    }
+  }
+  return marks.finish()
+}
+
 function findPanel({ findBarChanged }: SourceEditorOptions): Panel {
   return { dom: document.createElement('div'), mount: () => findBarChanged(true), destroy: () => findBarChanged(false) }
 }

@@ -55,7 +55,7 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
           <article className="markdown-text" />
         </div>
         {workbench && <FindInText workbench={workbench} />}
-        {workbench && <PreviewNotice workbench={workbench} />}
+        {workbench && <Notice workbench={workbench} />}
         {workbench && isAssistantOpen && <AssistantSide api={api} workbench={workbench} onClose={() => setAssistantOpen(false)} />}
       </div>
       {workbench && <StatusBar workbench={workbench} />}
@@ -102,14 +102,16 @@ function StatusBar({ workbench }: { workbench: Workbench }) {
   )
 }
 
-function PreviewNotice({ workbench }: { workbench: Workbench }) {
+function Notice({ workbench }: { workbench: Workbench }) {
   const t = useStrings(MARKDOWN_STRINGS)
-  const isStuck = useWorkbench(workbench, state => state.isStuck)
-  return isStuck ? (
-    <p className="markdown-notice" role="status">
-      {t('previewStuck')}
-    </p>
-  ) : null
+  const notice = useWorkbench(workbench, ({ isExporting, isStuck }) => (isExporting ? 'exporting' : isStuck ? 'previewStuck' : undefined))
+  return (
+    notice && (
+      <p className="markdown-notice" role="status">
+        {t(notice)}
+      </p>
+    )
+  )
 }
 
 function FindInText({ workbench }: { workbench: Workbench }) {
