@@ -13,6 +13,8 @@ export type BorderSide = 't' | 'b' | 'l' | 'r'
 
 export interface ParagraphFormat {
   bidi?: true
+  /** Explicitly not from right to left, whatever the style says. */
+  leftToRight?: true
   /** What the reader sees: in a right-to-left paragraph the file's left and right are swapped. */
   align?: ParagraphAlign
   lineRawTwips?: number

@@ -20,6 +20,8 @@ export interface StyleDisplay extends LineSpacing {
   italicCs?: boolean
   sizeCsHalfPoints?: number
   rtl?: boolean
+  /** Of paragraphs; alignments and indents are those of the file, not swapped. */
+  bidi?: boolean
   underline?: boolean
   strike?: boolean
   fontAscii?: string

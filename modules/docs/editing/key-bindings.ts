@@ -5,7 +5,7 @@ import { redo, undo } from 'prosemirror-history'
 import type { Command } from 'prosemirror-state'
 import type { DocumentLook } from '../look/paragraph-look'
 import { eraseBackward, goToEnd, insertInline, insertPageBreak, newParagraph, tabBackward, tabForward } from './keys'
-import { setParagraphFormat } from './paragraph-format'
+import { setAlignment } from './paragraph-format'
 import { toggleText } from './text-format'
 
 export function keyBindings(look: DocumentLook): Record<string, Command> {
@@ -17,10 +17,10 @@ export function keyBindings(look: DocumentLook): Record<string, Command> {
     'Mod-b': toggleText('bold', look),
     'Mod-i': toggleText('italic', look),
     'Mod-u': toggleText('underline', look),
-    'Mod-l': setParagraphFormat({ align: 'left' }),
-    'Mod-e': setParagraphFormat({ align: 'center' }),
-    'Mod-r': setParagraphFormat({ align: 'right' }),
-    'Mod-j': setParagraphFormat({ align: 'justify' }),
+    'Mod-l': setAlignment('left', look),
+    'Mod-e': setAlignment('center', look),
+    'Mod-r': setAlignment('right', look),
+    'Mod-j': setAlignment('justify', look),
     Enter: newParagraph,
     'Shift-Enter': insertInline('break', { kind: 'line' }),
     'Mod-Enter': insertPageBreak,

@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { ParagraphFormat } from '../../../main/docx'
-import type { ParagraphAttrs } from '../look/paragraph-look'
+import { swappedAlign, type DocumentLook, type ParagraphAttrs } from '../look/paragraph-look'
 
 export type ParagraphChange = { [Field in keyof ParagraphFormat]?: ParagraphFormat[Field] | undefined }
 
@@ -12,6 +12,14 @@ const INDENT_STEP = 720
 /** A field that is undefined goes back to what the style says. */
 export function setParagraphFormat(change: ParagraphChange): Command {
   return changeParagraphs(({ format }) => ({ format: withChange(format, change) }))
+}
+
+/** Left is where the reader sees it, also where the style makes the paragraph run from right to left. */
+export function setAlignment(align: NonNullable<ParagraphFormat['align']>, look: DocumentLook): Command {
+  return changeParagraphs(attrs => {
+    const isRightToLeftByStyle = look.paragraph(attrs).isRightToLeft && !attrs.format.bidi
+    return { format: withChange(attrs.format, { align: isRightToLeftByStyle ? swappedAlign(align) : align }) }
+  })
 }
 
 /** The text keeps its own formats, the paragraph loses those that the old style needed. */
@@ -39,8 +47,7 @@ export function setLineSpacing(lineSpacing: number): Command {
 export const toggleDirection: Command = (state, dispatch, view) => {
   const bidi = selectedParagraphs(state)[0]?.node.attrs.format.bidi ? undefined : (true as const)
   return changeParagraphs(({ format }) => {
-    const align = format.align === 'left' ? 'right' : format.align === 'right' ? 'left' : format.align
-    return { format: withChange(format, { bidi, align }) }
+    return { format: withChange(format, { bidi, align: swappedAlign(format.align) }) }
   })(state, dispatch, view)
 }
 

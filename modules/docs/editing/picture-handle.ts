@@ -29,7 +29,8 @@ class PictureHandle {
   update(): void {
     const { selection } = this.#view.state
     const dom = selection instanceof NodeSelection ? this.#view.nodeDOM(selection.from) : undefined
-    this.#picture = (dom instanceof HTMLElement && this.#view.editable && dom.querySelector<HTMLElement>('.cropped, img, .placeholder')) || undefined
+    this.#picture =
+      (dom instanceof HTMLElement && this.#view.editable && dom.querySelector<HTMLElement>('.cropped, img, .placeholder')) || undefined
     if (!this.#picture) return this.#handle.remove()
     this.#layer.append(this.#handle)
     this.#place()

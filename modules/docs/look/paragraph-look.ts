@@ -75,9 +75,9 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
     const text = { ...defaults, ...style }
     const line = [format, style, docDefaults].find(source => source.lineRule !== undefined || source.lineSpacing !== undefined)
     const isFixedLine = line?.lineRule === 'exact' || line?.lineRule === 'atLeast'
-    const isRightToLeft = format.bidi ?? style.rtl ?? false
+    const isRightToLeft = format.bidi ?? (style.bidi === true && !format.leftToRight)
     const look = {
-      align: format.align ?? style.align,
+      align: shownAlign(format, style, isRightToLeft),
       isRightToLeft,
       before: spaceOf(
         format.spaceBeforeAuto ?? style.spaceBeforeAuto,
@@ -103,6 +103,9 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
     const css: Css = {
       ...textDeclarations({ ...text, vanish: undefined }, lineRatio),
       '--line': line?.lineSpacing ?? 1,
+      // For runs of complex scripts, which have a size and a weight of their own.
+      '--cs-size': style.sizeCsHalfPoints && `${style.sizeCsHalfPoints / 2}pt`,
+      '--cs-weight': style.boldCs && 'bold',
       'line-height': isFixedLine
         ? line.lineRule === 'exact'
           ? points(line.lineRawTwips ?? 240)
@@ -171,6 +174,16 @@ function markerCss({ suff, szHalfPoints, font }: NumberingLevel, first: number):
 
 function spaceOf(isAuto: boolean | undefined, twips: number | undefined): number {
   return isAuto ? AUTO_SPACE : (twips ?? 0)
+}
+
+/** In a paragraph from right to left the file's left is the reader's right; a format of its own tells the reader's already. */
+function shownAlign(format: ParagraphFormat, style: StyleDisplay, isRightToLeft: boolean): ParagraphFormat['align'] {
+  if (!isRightToLeft || (format.bidi && format.align)) return format.align ?? style.align
+  return swappedAlign(format.align ?? style.align)
+}
+
+export function swappedAlign(align: ParagraphFormat['align']): ParagraphFormat['align'] {
+  return align === 'left' ? 'right' : align === 'right' ? 'left' : align
 }
 
 function textAlign(align: ParagraphFormat['align']): string | undefined {

@@ -5,7 +5,7 @@ import { colour, cssText, points, round, type Css } from './css'
 import { fontStack } from './fonts'
 
 /** What is said by runs and by styles alike. */
-export type TextFormat = Omit<StyleDisplay, 'align'> & Pick<Partial<DocRun>, 'highlight' | 'shading' | 'vertAlign' | 'charScalePct'>
+export type TextFormat = Omit<StyleDisplay, 'align'> & Pick<Partial<DocRun>, 'highlight' | 'shading' | 'vertAlign' | 'cs'>
 
 /** The colours that documents know by name. */
 export const HIGHLIGHTS: Record<string, string> = {
@@ -39,11 +39,14 @@ export function textDeclarations(format: TextFormat, lineRatio: (family: string)
   const { bold, italic, underline, strike, caps, vertAlign, sizeHalfPoints, charSpacingTwips } = format
   const family = format.fontAscii ?? format.font
   const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ')
-  const size = sizeHalfPoints && `${round((sizeHalfPoints / 2) * (vertAlign ? RAISED_SIZE : 1))}pt`
+  const isComplex = format.cs === true || format.rtl === true
+  const size = sizeHalfPoints
+    ? `${round((sizeHalfPoints / 2) * (vertAlign ? RAISED_SIZE : 1))}pt`
+    : isComplex && !vertAlign && 'var(--cs-size)'
   return {
     'font-family': fontStack([format.fontAscii, format.font, format.csFont]),
     'font-size': size || (vertAlign && `${RAISED_SIZE}em`),
-    'font-weight': weight(bold),
+    'font-weight': weight(bold) ?? (isComplex && 'var(--cs-weight)'),
     'font-style': italic === undefined ? undefined : italic ? 'italic' : 'normal',
     'text-decoration': lines || undefined,
     color: colour(format.color),

@@ -47,7 +47,7 @@ import {
 } from '../../../page/ui'
 import { HIGHLIGHTS } from '../look/text-css'
 import type { DocsEditor } from '../editing/editor'
-import { selectedParagraphs, setLineSpacing, setParagraphFormat, setStyle, toggleDirection } from '../editing/paragraph-format'
+import { selectedParagraphs, setAlignment, setLineSpacing, setStyle, toggleDirection } from '../editing/paragraph-format'
 import { addRow, addTableColumn, deleteTableColumn, setCellFill, tableAt, toggleHeaderRow } from '../editing/tables'
 import { settleChanges } from '../editing/tracked-changes'
 import { clearTextFormat, setColour, setFont, setTextFormat, shownFormat, toggleText } from '../editing/text-format'
@@ -189,7 +189,7 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
               { value: 'right', label: t('alignRight') },
               { value: 'justify', label: t('justify') },
             ]}
-            onPick={align => run(setParagraphFormat({ align }))}
+            onPick={align => run(setAlignment(align, editor.look))}
           />
         </MenuButton>
         <MenuButton label={t('lineSpacing')} button={<ToolbarButton icon={<UnfoldVertical />} label={t('lineSpacing')} />}>
@@ -236,7 +236,11 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
             <Submenu label={t('cellColour')}>
               <MenuItem onPick={() => run(setCellFill(null))}>{t('none')}</MenuItem>
               {CELL_COLOURS.map(hex => (
-                <MenuItem key={hex} icon={<span className="colour-swatch" style={{ background: `#${hex}` }} />} onPick={() => run(setCellFill(hex))}>
+                <MenuItem
+                  key={hex}
+                  icon={<span className="colour-swatch" style={{ background: `#${hex}` }} />}
+                  onPick={() => run(setCellFill(hex))}
+                >
                   {hex}
                 </MenuItem>
               ))}

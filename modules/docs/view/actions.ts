@@ -7,7 +7,7 @@ import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import type { DocsEditor } from '../editing/editor'
 import { insertPageBreak } from '../editing/keys'
 import { changeLevel } from '../editing/lists'
-import { changeIndent, setParagraphFormat } from '../editing/paragraph-format'
+import { changeIndent, setAlignment } from '../editing/paragraph-format'
 import { insertPicture, sizeOf } from '../editing/pictures'
 import { insertTable } from '../editing/tables'
 import { toggleText } from '../editing/text-format'
@@ -130,10 +130,10 @@ export function menuCommands(actions: DocsActions, editor: DocsEditor): Partial<
     bold: run(toggleText('bold', editor.look)),
     italic: run(toggleText('italic', editor.look)),
     underline: run(toggleText('underline', editor.look)),
-    'align-left': run(setParagraphFormat({ align: 'left' })),
-    'align-center': run(setParagraphFormat({ align: 'center' })),
-    'align-right': run(setParagraphFormat({ align: 'right' })),
-    'align-justify': run(setParagraphFormat({ align: 'justify' })),
+    'align-left': run(setAlignment('left', editor.look)),
+    'align-center': run(setAlignment('center', editor.look)),
+    'align-right': run(setAlignment('right', editor.look)),
+    'align-justify': run(setAlignment('justify', editor.look)),
     'paragraph-dialog': actions.openParagraph,
     'word-count': actions.openWordCount,
     shortcuts: actions.openShortcuts,

@@ -30,6 +30,7 @@ export function extractParaFormat(pPr: XNode): ParagraphFormat | undefined {
   const isRightToLeft = boolProp(pPr, 'w:bidi')
   return presentOrNone<ParagraphFormat>({
     bidi: isRightToLeft || undefined,
+    leftToRight: onOffOf(pPr, 'w:bidi') === false || undefined,
     align: alignOf(pPr, isRightToLeft),
     ...spacingOf(attrsOf(findChild(pPr, 'w:spacing') ?? {})),
     ...indentsOf(attrsOf(findChild(pPr, 'w:ind') ?? {})),

@@ -87,6 +87,7 @@ function paragraphDisplayOf(pPr: XNode): StyleDisplay {
     contextualSpacing: onOffOf(pPr, 'w:contextualSpacing'),
     autoSpace: autoSpaceOf(pPr),
     align: ALIGNS[valOf(pPr, 'w:jc') ?? ''],
+    bidi: onOffOf(pPr, 'w:bidi'),
     shadingFill: shdDisplayFill(findChild(pPr, 'w:shd')),
     tabStops: tabStopsOf(pPr),
     indentLeftTwips: nonZero(integerOf(indent['w:left'] ?? indent['w:start'])),
