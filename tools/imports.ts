@@ -13,7 +13,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Engines: bytes, text and records in, new ones out. No disk, network or clock.
   'main/files/zip': [],
   'main/office-graphics': ['main/files/zip'],
-  'main/fonts': ['main/files/atomic-write'],
+  'main/fonts': ['main/files'],
+  'main/fonts/text-metrics': [],
   'main/hosts/markdown/sources': [],
   'main/docx': ['main/files/zip', 'main/office-graphics'],
   'main/xlsx/contract': [],

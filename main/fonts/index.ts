@@ -1,0 +1,2 @@
+export { allFontDirs, fontDirs } from './folders'
+export { SystemFonts, isTruetype, type SystemFontsOptions, type VerticalMetrics } from './system'

@@ -1,0 +1,43 @@
+// What a face calls itself, in every language that its table of names knows.
+
+import { readTable, readTableDir, type ReadAt } from './tables'
+
+export interface FaceNames {
+  /** PostScript names. */
+  ps: string[]
+  families: string[]
+  subfamilies: string[]
+}
+
+const MAX_NAME_TABLE = 2 ** 20
+const KINDS: Record<number, keyof FaceNames> = { 6: 'ps', 1: 'families', 16: 'families', 2: 'subfamilies', 17: 'subfamilies' }
+
+/** Nothing when the face cannot be used; throws when the file ends before it. */
+export function readFaceNames(readAt: ReadAt, faceOffset: number): FaceNames | undefined {
+  const tables = readTableDir(readAt, faceOffset)
+  const table = tables && readTable(readAt, tables, 'name', MAX_NAME_TABLE)
+  return table && table.length >= 6 ? parseNames(table) : undefined
+}
+
+export function parseNames(table: Buffer): FaceNames {
+  const names: FaceNames = { ps: [], families: [], subfamilies: [] }
+  const count = table.readUInt16BE(2)
+  const strings = table.readUInt16BE(4)
+  for (let record = 6; record < 6 + 12 * count && record + 12 <= table.length; record += 12) {
+    const list = KINDS[table.readUInt16BE(record + 6)]
+    if (!list) continue
+    const from = strings + table.readUInt16BE(record + 10)
+    const to = from + table.readUInt16BE(record + 8)
+    const text = to <= table.length ? decode(table.subarray(from, to), table.readUInt16BE(record), table.readUInt16BE(record + 2)) : ''
+    if (text !== '' && !names[list].includes(text)) names[list].push(text)
+  }
+  return names
+}
+
+/** Empty for what cannot be read. */
+function decode(bytes: Buffer, platform: number, encoding: number): string {
+  if (platform === 1 && encoding === 0) return bytes.toString('latin1')
+  const isUtf16 = (platform === 0 || platform === 3) && bytes.length % 2 === 0
+  // `swap16` works in place, and the bytes belong to the caller.
+  return isUtf16 ? Buffer.from(bytes).swap16().toString('utf16le') : ''
+}

@@ -1,0 +1,52 @@
+// The installed faces by their names.
+
+import { norm, styleScore, styleTokens } from '../family-key'
+import type { ScannedFile } from './scan'
+
+export interface FaceReference {
+  path: string
+  /** Where the face begins in its file. */
+  offset: number
+  /** All family names and then all style names as one key, in which style words are looked for. */
+  style: string
+}
+
+export interface FontIndex {
+  byPs: ReadonlyMap<string, FaceReference>
+  byFamily: ReadonlyMap<string, readonly FaceReference[]>
+}
+
+/**
+ * The first face met keeps a PostScript name. A family lists every face that names it, in the order in which they were met, but those
+ * that belong to it first: "DejaVu Sans Condensed" names "DejaVu Sans" too, and its faces have the same style words.
+ */
+export function indexFonts(files: readonly ScannedFile[]): FontIndex {
+  const byPs = new Map<string, FaceReference>()
+  const byFamily = new Map<string, { own: FaceReference[]; others: FaceReference[] }>()
+  for (const { path, faces } of files) {
+    for (const { offset, ps, families, subfamilies } of faces) {
+      const face = { path, offset, style: norm([...families, ...subfamilies].join(' ')) }
+      for (const key of ps.map(norm)) if (!byPs.has(key)) byPs.set(key, face)
+      for (const [place, key] of [...new Set(families.map(norm))].entries()) {
+        const family = byFamily.get(key) ?? { own: [], others: [] }
+        byFamily.set(key, family)
+        family[place === 0 ? 'own' : 'others'].push(face)
+      }
+    }
+  }
+  return { byPs, byFamily: new Map([...byFamily].map(([key, { own, others }]) => [key, [...own, ...others]])) }
+}
+
+/** The face of a family that answers the wanted style best; the first of equals. */
+export function bestFace({ byFamily }: FontIndex, family: string, want: readonly string[]): FaceReference | undefined {
+  return bestFirst(byFamily.get(norm(family)) ?? [], want)[0]
+}
+
+export function bestFirst(faces: readonly FaceReference[], want: readonly string[]): FaceReference[] {
+  const scores = new Map(faces.map(face => [face, styleScore(styleTokens(face.style), want)]))
+  return faces.toSorted((a, b) => scores.get(b)! - scores.get(a)!)
+}
+
+export function faceKey({ path, offset }: FaceReference): string {
+  return `${path}#${offset}`
+}
