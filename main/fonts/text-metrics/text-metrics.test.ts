@@ -29,7 +29,7 @@ test('with a font, its own numbers count, unless it lacks a character or fails',
     unitsPerEm: 1000,
     ascender: 900,
     descender: -300,
-    charToGlyphIndex: character => '?ab!'.indexOf(character),
+    charToGlyphIndex: character => 'ab!'.indexOf(character) + 1,
     getAdvanceWidth(text, size, { kerning }) {
       if (text.includes('!')) throw new RangeError('damaged')
       return text.length * size * (kerning ? 0.9 : 1)
