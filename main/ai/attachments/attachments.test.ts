@@ -132,7 +132,9 @@ test('a binary presentation gives the texts of its last save, slide by slide', (
 })
 
 test('a binary document gives its text; one with a password is refused', async () => {
-  expect(await docToText(doc('Свидетель\r'))).toBe('Свидетель\n')
+  expect(await docToText(doc('Свидетель “А”\r'))).toBe('Свидетель “А”\n')
+  // Letters of one byte: a euro sign, an optional and a fixed hyphen.
+  expect(await docToText(doc(Buffer.from('900 \x80, con\x1ftract\x1ebound', 'latin1')))).toBe('900 €, con\u00adtract\u2011bound')
   await expect(docToText(doc('Свидетель\r', 0x0100))).rejects.toMatchObject({ code: 'encrypted' })
   await expect(docToText(Buffer.from('no document'))).rejects.toThrow()
 })
@@ -200,9 +202,10 @@ function presentation(stream: Buffer, lastSave: number, token = 0xe391c05f): Uin
   return ole({ 'PowerPoint Document': stream, 'Current User': user })
 }
 
-/** One piece of text, and the table that tells where it lies. */
-function doc(text: string, flags = 0): Uint8Array {
-  const letters = Buffer.from(text, 'utf16le')
+/** One piece of text, and the table that tells where it lies. Bytes are letters of one byte each. */
+function doc(text: string | Buffer, flags = 0): Uint8Array {
+  const letters = Buffer.from(text as string, 'utf16le')
+  const place = typeof text === 'string' ? 1024 : 2048 | 0x40000000
   const main = Buffer.concat([Buffer.alloc(1024), letters, Buffer.alloc(4096)])
   main.writeUInt16LE(0xa5ec, 0)
   main.writeUInt16LE(flags, 10)
@@ -213,7 +216,7 @@ function doc(text: string, flags = 0): Uint8Array {
     int32(0),
     int32(text.length),
     Buffer.alloc(2),
-    int32(1024),
+    int32(place),
     Buffer.alloc(4096),
   ])
   return ole({ WordDocument: main, '0Table': pieces })

@@ -61,14 +61,14 @@ const titles = (): string[] => shell.tabs().map(({ title }) => title)
 
 test('a document is read whatever its encoding, and saved as UTF-8', async () => {
   for (const [name, bytes] of [
-    ['utf8', Buffer.from('\uFEFFcafé')],
-    ['windows', Buffer.from('café', 'latin1')],
-    ['utf16', Buffer.from('\uFEFFcafé', 'utf16le')],
+    ['utf8', Buffer.from('\uFEFFcafé €')],
+    ['windows', Buffer.from('café \x80', 'latin1')],
+    ['utf16', Buffer.from('\uFEFFcafé €', 'utf16le')],
   ] as const) {
     const page = await openPage(file(`${name}.md`, bytes))
-    expect(await ask(page, 'getDocument'), name).toEqual({ path: at(`${name}.md`), text: 'café', isUnsaved: false })
-    await save(page, 'café!')
-    expect(read(`${name}.md`)).toBe('café!')
+    expect(await ask(page, 'getDocument'), name).toEqual({ path: at(`${name}.md`), text: 'café €', isUnsaved: false })
+    await save(page, 'café €!')
+    expect(read(`${name}.md`)).toBe('café €!')
   }
   expect(await ask(await openPage(at('gone.md')), 'getDocument')).toBe(null)
 })

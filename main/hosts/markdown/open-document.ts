@@ -1,7 +1,7 @@
 // From the file to the text that the page shows.
 
 import { readFile } from 'node:fs/promises'
-import { errorCode } from '../../../common'
+import { decodeWindows1252, errorCode } from '../../../common'
 import { readFileStatus, sha256Hex } from '../shared'
 import type { MarkdownDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
@@ -33,6 +33,6 @@ export function readText(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
+    return decodeWindows1252(bytes)
   }
 }
