@@ -36,7 +36,8 @@ export async function openLoopback(): Promise<Loopback> {
     if (!file || !isSame(request.headers[FILE_TOKEN], fileToken)) return response.writeHead(403).end()
     files.delete(request.url!)
     const stream = createReadStream(file.path)
-    stream.once('open', () => response.writeHead(file.status, file.headers))
+    // The browser would keep a copy on the disk, of pictures in documents as well.
+    stream.once('open', () => response.writeHead(file.status, { ...file.headers, 'Cache-Control': 'no-store' }))
     stream.once('error', () => (response.headersSent ? response.destroy() : response.writeHead(404).end()))
     stream.pipe(response)
   })

@@ -10,7 +10,7 @@ import { emitter } from '../signal'
 import type { AppWindow, ContextMenuRequest, Page, PageOptions, WindowOptions } from '../types'
 import type { FromPage } from '../wire'
 import { createChannels } from './channels'
-import { openLoopback } from './loopback'
+import { type Loopback, openLoopback } from './loopback'
 import { LivePage, type PageHost } from './page'
 import { type AskUser, createServer } from './serve'
 import type { Screen } from './types'
@@ -63,7 +63,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   askUser: AskUser = async () => false
 
   readonly #options: ScreenOptions
-  readonly #loopback = openLoopback()
+  #loopback: Promise<Loopback> | undefined
   readonly #windows: LiveWindow[] = []
   readonly #missedSigns = new Map<LivePage, number>()
   readonly #emptyTargets: FrameTarget[] = []
@@ -81,7 +81,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     this.frameAddress = pathToFileURL(join(options.resources, 'pages/frame/index.html')).href
     this.schemes = createServer({
       resources: options.resources,
-      loopback: this.#loopback,
+      loopback: () => this.#openLoopback(),
       pages: this.windows.pages,
       frameFiles: new URL('../../', this.frameAddress).href,
       askUser: (...question) => this.askUser(...question),
@@ -99,7 +99,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     const browser = this.#browser
     this.#browser = undefined
     await browser?.end()
-    ;(await this.#loopback).close()
+    ;(await this.#loopback)?.close()
   }
 
   frameOf(window: AppWindow | undefined): FrameLink {
@@ -166,7 +166,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   }
 
   async openSocket(origin: string, connected: (socket: WebSocket) => void): Promise<{ url: string; close: () => void }> {
-    return (await this.#loopback).openDoor(origin, connected)
+    return (await this.#openLoopback()).openDoor(origin, connected)
   }
 
   leaving(page: Page, url: string, isNewWindow: boolean): void {
@@ -223,6 +223,11 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return target
   }
 
+  /** Not before the browser has been started, which takes longest. */
+  #openLoopback(): Promise<Loopback> {
+    return (this.#loopback ??= openLoopback())
+  }
+
   #launch(): void {
     const { isHeadless, flags = [], signEveryMs = SIGN_EVERY_MS } = this.#options
     const browser = startBrowser({
@@ -231,6 +236,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
       flags: [`--app=${this.frameAddress}`, ...FLAGS, ...flags],
     })
     this.#browser = browser
+    void this.#openLoopback()
     const { session } = browser
     this.schemes.attach(session)
     this.#watchTargets(session)

@@ -17,7 +17,7 @@ export type AskUser = (page: Page, message: string, mayRefuse: boolean) => Promi
 
 export interface ServeOptions {
   resources: string
-  loopback: Promise<Loopback>
+  loopback: () => Promise<Loopback>
   pages: () => readonly LivePage[]
   /** Where the document around the pages and its pictures lie: the browser reads them itself. */
   frameFiles: string
@@ -75,7 +75,7 @@ export function createServer({ resources, loopback, pages, frameFiles, leaving, 
 
   const pageFile = async (path: string): Promise<Answer> => {
     const nonce = newNonce()
-    const { port } = await loopback
+    const { port } = await loopback()
     const answer = fileAnswer(path, pageHeaders({ nonce, port, schemes: [...schemes.keys()] }))
     if (extname(path) !== '.html') return answer
     // Components that make style elements find the nonce for them here.
@@ -88,7 +88,7 @@ export function createServer({ resources, loopback, pages, frameFiles, leaving, 
     if (typeof answer === 'string') return browser.send('Fetch.failRequest', { requestId, errorReason: answer })
     const { status, headers, body } = answer
     if ('file' in body && (await stat(body.file)).size >= LARGE_FILE_BYTES) {
-      const { url, token } = (await loopback).offerFile(body.file, status, headers)
+      const { url, token } = (await loopback()).offerFile(body.file, status, headers)
       return browser.send('Fetch.continueRequest', { requestId, url, headers: [{ name: FILE_TOKEN, value: token }] })
     }
     const bytes = 'file' in body ? await readFile(body.file) : Buffer.from(body.buffer, body.byteOffset, body.byteLength)

@@ -91,5 +91,6 @@ async function buildTestPages(folder = mkdtempSync(join(tmpdir(), 'runtime-pages
     buildPageFolder('test/runtime/program/page', join(folder, 'pages/test')),
     buildFrame(join(folder, 'pages/frame')),
   ])
+  writeFileSync(join(folder, 'pages/test/large.txt'), 'x'.repeat(1_000_000))
   return folder
 }

@@ -120,11 +120,12 @@ test('a page has no network but its own files and the schemes that the program s
       await status('https://outside.example/'),
       await status('http://127.0.0.1:1/'),
       await status('/index.html'),
+      await fetch('/large.txt').then(async answer => [answer.headers.get('cache-control'), (await answer.text()).length]),
       await status('/none.js'),
       await status('/..%2f..%2fbridge%2fbridge.js'),
     ]
   })
-  expect(found).toEqual([[7, 5], 'failed', 'failed', 'failed', 200, 404, 404])
+  expect(found).toEqual([[7, 5], 'failed', 'failed', 'failed', 200, ['no-store', 1_000_000], 404, 404])
 })
 
 test('a page that wants to go elsewhere stays, and the program hears where', async () => {
