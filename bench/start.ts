@@ -1,5 +1,5 @@
 // From the start of the program to its first painted page, beside what an empty page of the same browser takes from the browser's
-// start. In a real window where there is a display.
+// start. The smallest program shows how much of that the runtime needs. In a real window where there is a display.
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
@@ -9,6 +9,7 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { type Session, startBrowser } from '../runtime/protocol'
 import { attach, pageOf, runningProfile, readPort, untilThere } from '../test/fakes/program'
+import { buildTestProgram } from '../test/runtime/harness'
 import { row } from '../tools/measure'
 import { ROOT, buildIfStale } from '../tools/prepare.mjs'
 
@@ -25,16 +26,21 @@ const PAINTED_AT = `performance.timeOrigin + performance.getEntriesByName('first
 export async function bench(): Promise<void> {
   buildIfStale()
   const folder = mkdtempSync(join(tmpdir(), 'bench-start-'))
-  const empty: number[] = []
-  const program: number[] = []
-  // In turns, so that a busy machine slows both.
+  const smallest = await buildTestProgram()
+  const times: [empty: number, smallest: number, program: number][] = []
+  // In turns, so that a busy machine slows all.
   for (let run = 0; run < RUNS; run++) {
-    empty.push(await paintEmptyPage(join(folder, 'empty')))
-    program.push(await paintProgram(join(folder, 'program')))
+    times.push([
+      await paintEmptyPage(join(folder, 'empty')),
+      await paintProgram(join(folder, 'smallest'), join(smallest, 'build/main/start.js'), 'own'),
+      await paintProgram(join(folder, 'program'), join(ROOT, 'build/main/start.js'), 'shell'),
+    ])
   }
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-  row('an empty page of the browser is painted', median(empty))
-  row("the program's first page is painted", median(program), median(empty), 1.5)
+  for (const used of [folder, smallest]) rmSync(used, { recursive: true, force: true, maxRetries: 5 })
+  const [empty, least, program] = [0, 1, 2].map(index => median(times.map(run => run[index]!))) as [number, number, number]
+  row('an empty page of the browser is painted', empty)
+  row('the smallest program has painted its page', least, empty)
+  row('the program has painted its first page', program, empty, 1.5)
 }
 
 async function paintEmptyPage(profileFolder: string): Promise<number> {
@@ -54,14 +60,14 @@ async function firstPage(browser: Session): Promise<Session> {
   return browser.child(sessionId)
 }
 
-async function paintProgram(home: string): Promise<number> {
+async function paintProgram(home: string, main: string, kind: string): Promise<number> {
   const config = join(home, 'config')
   const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: config, DOVETRAIL_TEST: HAS_DISPLAY ? 'window' : '1' }
   const started = Date.now()
-  const program = spawn(process.execPath, ['--enable-source-maps', join(ROOT, 'build/main/start.js')], { env, stdio: 'ignore' })
+  const program = spawn(process.execPath, ['--enable-source-maps', main], { env, stdio: 'ignore' })
   await setTimeout(PAINT_MS)
   const browser = await attach(readPort(runningProfile(config)!)!)
-  const painted = await (await pageOf(browser, 'shell')).evaluate<number>(PAINTED_AT)
+  const painted = await (await pageOf(browser, kind)).evaluate<number>(PAINTED_AT)
   await browser.close()
   program.kill()
   await once(program, 'exit')
