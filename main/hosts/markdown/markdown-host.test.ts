@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, readdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -71,6 +72,17 @@ test('a document is read whatever its encoding, and saved as UTF-8', async () =>
     expect(read(`${name}.md`)).toBe('café €!')
   }
   expect(await ask(await openPage(at('gone.md')), 'getDocument')).toBe(null)
+})
+
+test('a save that was cut short is there when the document opens again', async () => {
+  const path = file('notes.md', 'half of')
+  const kept = join(runtime.program.folders.userData, 'markdown-unfinished', `${createHash('sha256').update(path).digest('hex')}.md`)
+  mkdirSync(dirname(kept))
+  writeFileSync(kept, 'half of it, and the rest')
+  const page = await openPage(path)
+  expect(await ask(page, 'getDocument')).toEqual({ path, text: 'half of it, and the rest', isUnsaved: true })
+  await save(page, 'whole')
+  expect(await ask(page, 'getDocument')).toEqual({ path, text: 'whole', isUnsaved: false })
 })
 
 test('a new document gets the first free name, without a question, and its tab that name', async () => {
@@ -178,6 +190,12 @@ test('a page sees the pictures below the folder of its document and no others', 
   ] as const)
     expect(await statusOf(at(name)), name).toBe(status)
   expect(await statusOf(at('case/a/b/c.PNG'), await openPage())).toBe(403)
+
+  runtime.answers.open.push([], [at('outside.png')])
+  expect(await ask(page, 'pickImage')).toBe(null)
+  expect(await ask(page, 'pickImage')).toBe('assets/outside.png')
+  expect(await ask(page, 'readImage', 'assets/outside.png')).toEqual({ bytes: new Uint8Array(Buffer.from('outside.png')), mime: 'image/png' })
+  for (const source of ['a b.svg', 'https://x.example/a.png', '../outside.png']) expect(await ask(page, 'readImage', source)).toBe(null)
 })
 
 test('exports go where the user wants them, and the docs editor opens conversions', async () => {

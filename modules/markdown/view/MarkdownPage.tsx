@@ -2,16 +2,18 @@
 
 import { SearchQuery, findNext, findPrevious, replaceAll, replaceNext, setSearchQuery } from '@codemirror/search'
 import type { Command } from '@codemirror/view'
-import { useCallback, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { Suspense, lazy, useCallback, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { MarkdownApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
-import { AssistantPanel } from '../../assistant'
 import { FindBar, type FindQuery } from '../../shared'
 import { countMatches } from '../source/source-editor'
 import { MARKDOWN_STRINGS } from '../strings'
 import { Workbench, type WorkbenchState } from '../workbench'
 import { FormatBar, type ViewMode } from './FormatBar'
+
+/** Loaded when it is first opened. */
+const AssistantPanel = lazy(async () => ({ default: (await import('../../assistant')).AssistantPanel }))
 
 export interface MarkdownPageProps {
   api: MarkdownApi
@@ -77,14 +79,16 @@ function AssistantSide({ api, workbench, onClose }: MarkdownPageProps & { workbe
   const name = path?.split(/[\\/]/).at(-1) ?? t('untitled')
   return (
     <aside className="markdown-side">
-      <AssistantPanel
-        api={api}
-        document={{ name, path: path ?? null, readText: () => workbench.view.state.doc.toString() }}
-        onClose={() => {
-          onClose()
-          workbench.view.focus()
-        }}
-      />
+      <Suspense>
+        <AssistantPanel
+          api={api}
+          document={{ name, path: path ?? null, readText: () => workbench.view.state.doc.toString() }}
+          onClose={() => {
+            onClose()
+            workbench.view.focus()
+          }}
+        />
+      </Suspense>
     </aside>
   )
 }
