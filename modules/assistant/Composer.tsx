@@ -4,7 +4,7 @@ import { ArrowUp, Paperclip, Square, X } from 'lucide-react'
 import { useRef, useState, type KeyboardEvent } from 'react'
 import { useStrings } from '../../page/strings'
 import { IconButton, TextArea, showMessage } from '../../page/ui'
-import type { Attachment, AttachmentApi } from './conversation'
+import type { Attachment, AttachmentApi } from './history'
 import { ASSISTANT_STRINGS } from './strings'
 
 export interface ComposerProps {

@@ -213,6 +213,20 @@ test('what was said before is there again, moves with the first save, and can be
   expect(screen.queryByText('Earlier')).toBe(null)
 })
 
+test('of a conversation that has grown too long, the model gets the newest part, from a question on', async () => {
+  const records = [
+    { role: 'user', text: 'Oldest' },
+    { role: 'assistant', text: 'a'.repeat(150_000) },
+    { role: 'assistant', text: 'b'.repeat(40_000) },
+    { role: 'user', text: 'Newer' },
+  ]
+  const { api, requests } = program([[say('Yes'), DONE]], { records })
+  show(api)
+  await screen.findByText('Newer')
+  await ask('c'.repeat(30_000))
+  expect(requests[0]!.messages.map(message => 'text' in message && message.text.slice(0, 5))).toEqual(['Newer', 'ccccc'])
+})
+
 test('while there is no provider, the panel says what is missing and leads to it', async () => {
   const { api } = program([], { ready: false })
   show(api)

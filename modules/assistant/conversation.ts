@@ -2,27 +2,11 @@
 
 import type { AssistantApi, ChatApi } from '../../bridge'
 import { errorText, type Lang } from '../../common'
-import type { AgentImage, AgentMessage, AiErrorCode, AiReadiness, AiStreamChunk, AiToolCall } from '../../main/ai/channels'
+import type { AiErrorCode, AiReadiness, AiStreamChunk, AiToolCall } from '../../main/ai/channels'
 import type { ChatRecord, ChatRef } from '../../main/projects/channels'
-import { SLICE_CHARS, readTextTool, runTool, sourceOf, type AssistantDocument, type AssistantTool, type TextSource } from './document-tools'
-import { givenText, instructions, startOf } from './instructions'
-
-/** What the host of the editor does with attached files. */
-export interface AttachmentApi {
-  pickAttachments: () => Promise<{ accepted: Attachment[]; rejected: string[] } | null>
-  readAttachment: (
-    path: string,
-    offset: number,
-    maxChars: number,
-  ) => Promise<{ ok: true; text: string; totalChars: number } | { ok: false; error: string }>
-  readImage: (path: string) => Promise<({ ok: true } & AgentImage) | { ok: false; error: string }>
-}
-
-export interface Attachment {
-  path: string
-  name: string
-  ext: string
-}
+import { readTextTool, runTool, sourceOf, type AssistantDocument, type AssistantTool, type TextSource } from './document-tools'
+import { History, type Attachment, type AttachmentApi } from './history'
+import { instructions, startOf } from './instructions'
 
 export interface ChatMessage {
   id: number
@@ -60,24 +44,17 @@ interface Round {
   end?: Extract<AiStreamChunk, { type: 'done' | 'error' }>
 }
 
-interface SentText {
-  text: string
-  images: AgentImage[]
-}
-
 /** A model that calls tools without an end gets none any more, and has to answer. */
 const MOST_ROUNDS = 16
 /** Pieces of an answer come by the hundred in a second. */
 const SHOW_EVERY_MS = 40
-const IMAGE_EXTS = ['png', 'jpg', 'jpeg', 'gif', 'webp']
 
 export class Conversation {
   #state: ConversationState = { messages: [], isWriting: false }
   readonly #listeners = new Set<() => void>()
-  /** What the model was sent for each message, where that is more than its text. */
-  readonly #sent = new Map<number, SentText>()
-  readonly #sources = new Map<string, TextSource>()
   readonly #mark = `#${crypto.randomUUID().slice(0, 8)}#`
+  readonly #sources = new Map<string, TextSource>()
+  #history: History
   #chat: Promise<ChatRef> | undefined
   #path: string | null = null
   /** The answer that is being written; what is shown are copies of it. */
@@ -90,7 +67,9 @@ export class Conversation {
   constructor(
     private readonly api: ConversationApi,
     private surroundings: Surroundings,
-  ) {}
+  ) {
+    this.#history = new History(api, this.#mark, this.#sources)
+  }
 
   get state(): ConversationState {
     return this.#state
@@ -151,8 +130,8 @@ export class Conversation {
 
   async clear(): Promise<void> {
     this.stop()
-    this.#sent.clear()
     this.#sources.clear()
+    this.#history = new History(this.api, this.#mark, this.#sources)
     this.#change({ messages: [] })
     if (this.#chat) await this.api.clearChat(await this.#chat)
   }
@@ -187,7 +166,7 @@ export class Conversation {
     const { document, lang, labels } = this.surroundings
     const settings = await this.api.getAiSettings()
     const system = instructions(lang, await startOf(document.name, () => document.readText()), this.#mark)
-    const messages = await this.#history()
+    const messages = await this.#history.of(this.#state.messages)
     this.#sources.set(
       document.name,
       sourceOf(() => document.readText()),
@@ -275,59 +254,6 @@ export class Conversation {
       inputSchema: { type: 'object', properties: { query: { type: 'string' } }, required: ['query'] },
       run: async ({ query }) => JSON.stringify(await this.api.searchWeb(String(query))),
     }
-  }
-
-  /** Everything said so far, with the texts and pictures that were attached. */
-  async #history(): Promise<AgentMessage[]> {
-    const messages: AgentMessage[] = []
-    const lastQuestion = this.#state.messages.findLast(({ role }) => role === 'user')
-    for (const message of this.#state.messages) {
-      if (message.role === 'user') {
-        const { text, images } = await this.#sentText(message, message === lastQuestion)
-        messages.push({ role: 'user', text, ...(images.length > 0 && { images }) })
-      } else if (message.text) messages.push({ role: 'assistant', text: message.text })
-    }
-    return messages
-  }
-
-  /** The user must hear that a file cannot be read, but only of the question that brings it. */
-  async #sentText(message: ChatMessage, isNew: boolean): Promise<SentText> {
-    const known = this.#sent.get(message.id)
-    if (known) return known
-    const texts = [message.text]
-    const images: AgentImage[] = []
-    const problems: string[] = []
-    for (const attachment of message.attachments ?? []) {
-      try {
-        if (IMAGE_EXTS.includes(attachment.ext)) images.push(await this.#readImage(attachment))
-        else texts.push(await this.#readText(attachment))
-      } catch (error) {
-        problems.push(errorText(error))
-      }
-    }
-    if (problems.length > 0 && isNew) throw new Error(problems.join('\n'))
-    const sent = { text: [...texts, ...problems.map(problem => `(An attached file cannot be read. ${problem})`)].join('\n\n'), images }
-    this.#sent.set(message.id, sent)
-    return sent
-  }
-
-  async #readImage({ path }: Attachment): Promise<AgentImage> {
-    const reply = await this.api.readImage(path)
-    if (!reply.ok) throw new Error(reply.error)
-    return { base64: reply.base64, mime: reply.mime }
-  }
-
-  async #readText({ path, name }: Attachment): Promise<string> {
-    const source: TextSource = {
-      read: async (offset, maxChars) => {
-        const reply = await this.api.readAttachment(path, offset, maxChars)
-        if (!reply.ok) throw new Error(`${name}: ${reply.error}`)
-        return reply
-      },
-    }
-    const start = await source.read(0, SLICE_CHARS)
-    this.#sources.set(name, source)
-    return givenText('The attached file', { name, ...start }, this.#mark)
   }
 
   #fromRecord({ role, text, attachments }: ChatRecord): ChatMessage {

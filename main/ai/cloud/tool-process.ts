@@ -27,7 +27,7 @@ export class CloudTool {
 
   resolveVrxEntry(): string | undefined {
     if (this.environment.VRX_CLI_PATH) return this.environment.VRX_CLI_PATH
-    this.#installed ??= installedEntry(this.resourcesFolder) ?? null
+    if (this.#installed === undefined) this.#installed = installedEntry(this.resourcesFolder) ?? null
     return this.#installed ?? undefined
   }
 
