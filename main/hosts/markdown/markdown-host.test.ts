@@ -194,7 +194,10 @@ test('a page sees the pictures below the folder of its document and no others', 
   runtime.answers.open.push([], [at('outside.png')])
   expect(await ask(page, 'pickImage')).toBe(null)
   expect(await ask(page, 'pickImage')).toBe('assets/outside.png')
-  expect(await ask(page, 'readImage', 'assets/outside.png')).toEqual({ bytes: new Uint8Array(Buffer.from('outside.png')), mime: 'image/png' })
+  expect(await ask(page, 'readImage', 'assets/outside.png')).toEqual({
+    bytes: new Uint8Array(Buffer.from('outside.png')),
+    mime: 'image/png',
+  })
   for (const source of ['a b.svg', 'https://x.example/a.png', '../outside.png']) expect(await ask(page, 'readImage', source)).toBe(null)
 })
 
