@@ -15,6 +15,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/office-graphics': ['main/files/zip'],
   'main/fonts': ['main/files'],
   'main/fonts/text-metrics': [],
+  // Entered by itself, because it does without the font library.
+  'main/fonts/system': ['main/files', 'main/fonts'],
   'main/hosts/markdown/sources': [],
   'main/docx': ['main/files/zip', 'main/office-graphics'],
   'main/xlsx/contract': [],

@@ -1,2 +1,2 @@
-export { allFontDirs, fontDirs } from './folders'
-export { SystemFonts, isTruetype, type SystemFontsOptions, type VerticalMetrics } from './system'
+export { SlideFonts, type EmbeddedFace, type PrivateFontFace, type SlideFontsOptions } from './registry'
+export type { MeasureInPage, TextToMeasure } from './shaping'

@@ -12,6 +12,8 @@ export interface FaceReference {
 }
 
 export interface FontIndex {
+  /** Of every font file, also of those without names. */
+  paths: readonly string[]
   byPs: ReadonlyMap<string, FaceReference>
   byFamily: ReadonlyMap<string, readonly FaceReference[]>
 }
@@ -34,16 +36,27 @@ export function indexFonts(files: readonly ScannedFile[]): FontIndex {
       }
     }
   }
-  return { byPs, byFamily: new Map([...byFamily].map(([key, { own, others }]) => [key, [...own, ...others]])) }
+  return {
+    paths: files.map(({ path }) => path),
+    byPs,
+    byFamily: new Map([...byFamily].map(([key, { own, others }]) => [key, [...own, ...others]])),
+  }
 }
 
-/** The face of a family that answers the wanted style best; the first of equals. */
-export function bestFace({ byFamily }: FontIndex, family: string, want: readonly string[]): FaceReference | undefined {
-  return bestFirst(byFamily.get(norm(family)) ?? [], want)[0]
+/** The faces of a family, the one that answers the wanted style best first. */
+export function bestFaces({ byFamily }: FontIndex, family: string, want: readonly string[]): FaceReference[] {
+  return bestFirst(byFamily.get(norm(family)) ?? [], want)
 }
 
+/** Of equally good faces those come first that are slanted as wanted, since a page can make a face bold but not upright. */
 export function bestFirst(faces: readonly FaceReference[], want: readonly string[]): FaceReference[] {
-  const scores = new Map(faces.map(face => [face, styleScore(styleTokens(face.style), want)]))
+  const scores = new Map(
+    faces.map(face => {
+      const have = styleTokens(face.style)
+      const isSlantWanted = have.includes('italic') === want.includes('italic')
+      return [face, styleScore(have, want) + (isSlantWanted ? 0.5 : 0)]
+    }),
+  )
   return faces.toSorted((a, b) => scores.get(b)! - scores.get(a)!)
 }
 

@@ -7,7 +7,7 @@ import { norm, styleTokens, wantedTokens } from '../family-key'
 import { OPENTYPE, extractFace } from '../sfnt'
 import { parseFaceAdvances, widthsIn, type FaceAdvances } from './advance-widths'
 import { covers } from './coverage'
-import { bestFace, bestFirst, faceKey, indexFonts, type FaceReference, type FontIndex } from './font-index'
+import { bestFaces, bestFirst, faceKey, indexFonts, type FaceReference, type FontIndex } from './font-index'
 import type { ScanJobs } from './font-scan.worker'
 import { MetricsCache } from './metrics-cache'
 import { scanFonts, type ScanRequest } from './scan'
@@ -39,13 +39,9 @@ export class SystemFonts {
     this.metrics = new MetricsCache(cacheFolder && join(cacheFolder, 'font-vertical-metrics.json'))
   }
 
-  /** Finds the fonts in a thread of its own. Without it the first question does so at once, and everybody else waits. */
+  /** Finds the fonts in a thread of its own. Without it the first question does so at once, and everybody else waits. Never fails. */
   prepare(): Promise<void> {
-    this.scanning ??= this.index
-      ? Promise.resolve()
-      : inScanWorker('scanFonts', this.scan).then(files => {
-          this.index ??= indexFonts(files)
-        })
+    this.scanning ??= this.index ? Promise.resolve() : this.scanInWorker()
     return this.scanning
   }
 
@@ -62,7 +58,7 @@ export class SystemFonts {
   /** The face with this PostScript name; else the one of the family that fits the style words in that name best. Either may be empty. */
   findSystemFont(psName: string, family: string): Uint8Array | null {
     const index = this.getFontIndex()
-    const face = (psName && index.byPs.get(norm(psName))) || (family && bestFace(index, family, styleTokens(psName)))
+    const face = (psName && index.byPs.get(norm(psName))) || (family && bestFaces(index, family, styleTokens(psName))[0])
     return face ? this.faceBytes(face) : null
   }
 
@@ -76,7 +72,7 @@ export class SystemFonts {
 
   /** In twips, one for each code point, NaN for those that the face lacks; null when the family cannot be measured. */
   advanceWidths(family: string, text: string, sizePt: number, style: { bold?: boolean; italic?: boolean } = {}): number[] | null {
-    const face = bestFace(this.getFontIndex(), family, wantedTokens(style))
+    const [face] = bestFaces(this.getFontIndex(), family, wantedTokens(style))
     const advances = face && this.faceAdvances(face)
     return advances ? widthsIn(advances, text, sizePt) : null
   }
@@ -102,11 +98,20 @@ export class SystemFonts {
     const known = this.metrics.get(key)
     if (known !== undefined) return known
     await this.prepare()
-    const face = bestFace(this.getFontIndex(), family, [])
+    const [face] = bestFaces(this.getFontIndex(), family, [])
     if (face) return this.readVerticalMetrics(key, face)
     this.missing.add(key)
     this.metrics.remove(key)
     return null
+  }
+
+  private async scanInWorker(): Promise<void> {
+    try {
+      const files = await inScanWorker('scanFonts', this.scan)
+      this.index ??= indexFonts(files)
+    } catch (error) {
+      console.warn('[fonts] the fonts are looked for without a thread:', error)
+    }
   }
 
   private readVerticalMetrics(key: string, face: FaceReference): VerticalMetrics | null {

@@ -1,0 +1,32 @@
+// Faces that pages cannot find by their family names, so that they get the bytes from here.
+
+import { readFontFile, unlessUnreadable } from '../disk'
+import { extractFaceWithout } from '../sfnt'
+
+export interface PrivateFontFace {
+  id: string
+  family: string
+  bold: boolean
+  italic: boolean
+}
+
+type PrivateFace = Omit<PrivateFontFace, 'id'> & { path: string; offset: number }
+
+/** Only grows: pages keep the ids that they were told. */
+export class PrivateFaces {
+  private readonly faces = new Map<string, PrivateFace>()
+
+  publish(face: PrivateFace): void {
+    this.faces.set(`${face.family}|${face.bold ? 1 : 0}${face.italic ? 1 : 0}`, face)
+  }
+
+  listPrivateFontFaces(): PrivateFontFace[] {
+    return [...this.faces].map(([id, { family, bold, italic }]) => ({ id, family, bold, italic }))
+  }
+
+  /** A font file of its own. */
+  getPrivateFontData(id: string): Uint8Array | undefined {
+    const face = this.faces.get(id)
+    return face && unlessUnreadable(() => extractFaceWithout(readFontFile(face.path), face.offset, []))
+  }
+}

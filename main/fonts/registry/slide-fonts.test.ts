@@ -1,0 +1,153 @@
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { fakeCollection, fakeFont, type FakeFace } from '../../../test/fakes/font'
+import { SystemFonts } from '../system'
+import type { TextStyle } from '../text-metrics'
+import { SlideFonts } from '.'
+
+const RESOURCES = fileURLToPath(new URL('../../../resources', import.meta.url))
+const GAP = '|'
+
+let folder: string
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'fonts-'))
+})
+
+afterEach(() => rmSync(folder, { recursive: true }))
+
+/** Writes fonts by their paths: "system/a.ttf", "userData/fonts/a.ttf", "office/a.ttf" or "cloud/4/CloudFonts/Foo/1.ttf". */
+function slideFonts(
+  files: Record<string, FakeFace | readonly FakeFace[] | Buffer> = {},
+  platform: 'linux' | 'windows' = 'linux',
+): SlideFonts {
+  for (const [path, face] of Object.entries(files)) {
+    const file = join(folder, path)
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, Buffer.isBuffer(face) ? face : Array.isArray(face) ? fakeCollection(face) : fakeFont(face as FakeFace))
+  }
+  return new SlideFonts({
+    installed: new SystemFonts({ folders: [join(folder, 'system')] }),
+    folders: { hidden: [join(folder, 'office')], cloudCaches: [join(folder, 'cloud')] },
+    temporary: folder,
+    resources: RESOURCES,
+    userData: join(folder, 'userData'),
+    platform,
+  })
+}
+
+/** "Foo", "Foo|b", "Foo|i", "Foo|bi". */
+function styleOf(request: string): TextStyle {
+  const [fontFamily = '', flags = ''] = request.split(GAP)
+  return { fontFamily, bold: flags.includes('b'), italic: flags.includes('i'), fontSizePx: 1000 }
+}
+
+/** The width of "a", by which the tests tell faces apart, the family to draw with, and whether it is a substitute. */
+function found(fonts: SlideFonts, request: string): unknown[] {
+  const metrics = fonts.getFontMetrics()
+  const style = styleOf(request)
+  return [metrics.measure('a', style), metrics.displayFamily!(style), ...(metrics.substituted!(style) ? ['substitute'] : [])]
+}
+
+const face = (family: string, a: number, fields: FakeFace = {}): FakeFace => ({ family, widths: { a }, ...fields })
+const bold = { subfamily: 'Bold', weight: 700 }
+
+test('a family is found by the names in its files, by the names of the files, by aliases and by substitutes', () => {
+  const installed = {
+    'system/truetype/times.ttf': face('Times New Roman', 101),
+    'system/truetype/timesbd.ttf': face('Times New Roman', 102, bold),
+    'system/truetype/timesz.ttf': face('Times New Roman', 103, { subfamily: 'Bold Oblique' }),
+    'system/cjk.ttc': [face('Noto Sans CJK JP', 111), face('Noto Sans CJK KR', 112)],
+    'system/YuGothM.ttf': face('Nameless Gothic', 121),
+    'system/Odd[wght].ttf': face('Something', 131),
+    'system/LiberationSans-Regular.ttf': face('Liberation Sans', 141),
+    'system/broken.ttf': fakeFont(face('Broken', 151)).subarray(0, 400),
+  }
+  const fonts = slideFonts(installed)
+  for (const [request, ...answer] of [
+    ['Times New Roman', 101, 'Times New Roman'],
+    ['times-new roman|b', 102, 'Times New Roman'],
+    ['Times New Roman|bi', 103, 'Times New Roman'],
+    // What a page takes too: the slant counts before the weight.
+    ['Times New Roman|i', 103, 'Times New Roman'],
+    ['Noto Sans CJK KR', 112, 'Noto Sans CJK KR'],
+    ['Yu Gothic', 121, 'Nameless Gothic'],
+    ['Odd', 131, 'Something'],
+    ['Arial', 141, 'Liberation Sans'],
+    ['Unheard Of', 141, 'Liberation Sans', 'substitute'],
+    ['Garamond', 101, 'Times New Roman', 'substitute'],
+    // No Latin font stands in for one with Japanese letters.
+    ['Kozuka', 121, 'Nameless Gothic', 'substitute'],
+    ['Malgun Gothic', 520, 'Malgun Gothic'],
+    ['Broken', 141, 'Liberation Sans', 'substitute'],
+  ] as const) {
+    expect(found(fonts, request), request).toEqual(answer)
+  }
+  expect(['Arial', 'Unheard Of', 'Malgun Gothic', ''].map(family => fonts.familyAvailable(family))).toEqual([true, false, false, false])
+})
+
+test('the shipped Carlito stands in for Calibri, with the height of its windows metrics', () => {
+  const fonts = slideFonts()
+  const metrics = fonts.getFontMetrics()
+  const style = styleOf('Calibri')
+  expect([metrics.displayFamily!(style), metrics.substituted!(style), fonts.familyAvailable('Calibri')]).toEqual(['Carlito', false, true])
+  expect(metrics.measure('a', style)).toBeCloseTo((981 / 2048) * 1000)
+  expect(metrics.measure('AV', style)).toBeLessThan(metrics.measure('AV', { ...style, kerning: false }))
+  expect(metrics.metrics({ ...style, fontSizePx: 2048 })).toEqual({ ascent: 1950, descent: 550, lineHeight: 2500 })
+  expect(fonts.listPrivateFontFaces()).toEqual([])
+})
+
+test('fonts that pages do not find by name are handed to them, in the style that they really have', () => {
+  const storeFace = face('Added', 201)
+  const fonts = slideFonts({
+    'userData/fonts/Added-regular.ttf': storeFace,
+    'userData/fonts/Added-bold.ttf': face('Added', 202, bold),
+    'office/plain.ttf': face('Plain', 211),
+    'office/Heavy.ttf': face('Heavy', 221, { weight: 700 }),
+    'cloud/4/CloudFonts/Cloudy/123.ttf': face('Cloudy', 231),
+    'cloud/4/CloudFonts/Cloudy/456.ttf': face('Cloudy', 232, bold),
+    'cloud/4/CloudFonts/Cloudy/789.ttf': face('Cloudy Semibold', 233),
+  })
+  const requests = ['Added', 'Added|b', 'Plain|b', 'Heavy|b', 'Cloudy|b', 'Cloudy Semibold']
+  expect(requests.map(request => found(fonts, request)[0])).toEqual([201, 202, 211, 221, 232, 233])
+  expect(fonts.listPrivateFontFaces().map(({ id }) => id)).toEqual([
+    'Added|00',
+    'Added|10',
+    'Plain|00',
+    'Heavy|10',
+    'Cloudy|10',
+    'Cloudy Semibold|00',
+  ])
+  expect(fonts.getPrivateFontData('Added|00')).toEqual(fakeFont(storeFace))
+  expect(fonts.getPrivateFontData('Other|00')).toBeUndefined()
+  rmSync(join(folder, 'userData'), { recursive: true })
+  expect(fonts.getPrivateFontData('Added|00')).toBeUndefined()
+})
+
+test('fonts embedded in a presentation serve it, behind installed ones of the same name', () => {
+  const embedded = (typeface: string, style: 'regular' | 'bold', a: number) => ({ typeface, style, sfnt: fakeFont(face(typeface, a)) })
+  const fonts = slideFonts({ 'system/here.ttf': face('Here', 301) })
+  const faces = [embedded('Here', 'regular', 302), embedded('Only Bold', 'bold', 303), embedded(' ', 'regular', 304)]
+  expect(fonts.registerEmbeddedFonts(faces)).toBe(true)
+  expect(fonts.registerEmbeddedFonts([embedded('Only Bold', 'bold', 305)])).toBe(false)
+  expect(['Here', 'Only Bold|bi', 'Only Bold'].map(request => found(fonts, request)[0])).toEqual([301, 303, 520])
+
+  // Another program has changed the file that a later run finds.
+  const kept = join(folder, 'dovetrail-embedded-fonts')
+  for (const name of readdirSync(kept)) writeFileSync(join(kept, name), 'planted')
+  const later = slideFonts()
+  later.registerEmbeddedFonts(faces)
+  expect(found(later, 'Only Bold|b')[0]).toBe(303)
+})
+
+test('added fonts are seen after a reset', () => {
+  const fonts = slideFonts()
+  expect(found(fonts, 'New')[0]).toBe(520)
+  slideFonts({ 'userData/fonts/New.ttf': face('New', 401) })
+  expect(found(fonts, 'New')[0]).toBe(520)
+  fonts.resetFontMetrics()
+  expect(found(fonts, 'New')).toEqual([401, 'New'])
+})

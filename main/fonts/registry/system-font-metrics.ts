@@ -1,0 +1,101 @@
+// Measures the texts of slides with the faces that the registry finds, and tells pages which family to draw with.
+
+import { readFontFile, unlessUnreadable } from '../disk'
+import { norm } from '../family-key'
+import { extractFaceWithout } from '../sfnt'
+import { complexScriptOf, type PreferredFace, type ShapedWidths } from '../shaping'
+import { OpentypeMetrics, type LineMetrics, type ResolvedFont, type TextMetrics, type TextStyle } from '../text-metrics'
+import type { FontMatch, FontRegistry } from './font-registry'
+import { measuredFont } from './measured-font'
+import type { ParsedFace } from './parsed-face'
+import type { PrivateFaces } from './private-faces'
+
+interface MetricsEntry {
+  font: ResolvedFont
+  /** The family to draw with. */
+  family: string
+  match: FontMatch
+}
+
+const WEIGHT_NAME = /w(\d)$/
+const BOLD_FROM = 600
+
+export class SystemFontMetrics implements TextMetrics {
+  private readonly entries = new Map<string, MetricsEntry | undefined>()
+  private readonly plain = new OpentypeMetrics(style => this.entryOf(style)?.font)
+
+  constructor(
+    private readonly registry: FontRegistry,
+    private readonly shaped: ShapedWidths,
+    private readonly privateFaces: PrivateFaces,
+  ) {
+    shaped.initShapedMetrics()
+  }
+
+  metrics(style: TextStyle): LineMetrics {
+    return this.plain.metrics(style)
+  }
+
+  measure(text: string, style: TextStyle): number {
+    const { fontSizePx, bold, italic } = style
+    const width = complexScriptOf(text) && this.shaped.shapedMeasure(text, fontSizePx, bold, italic, this.preferredFace(style))
+    return width ?? this.plain.measure(text, style)
+  }
+
+  displayFamily(style: TextStyle, text = ''): string {
+    const shaped = complexScriptOf(text) && this.shaped.shapedFamily(text, this.preferredFace(style), style.bold, style.italic)
+    return shaped ?? this.entryOf(style)?.family ?? style.fontFamily
+  }
+
+  substituted(style: TextStyle): boolean {
+    return this.entryOf(style)?.match.substituted === true
+  }
+
+  private preferredFace(style: TextStyle): PreferredFace | undefined {
+    const entry = this.entryOf(style)
+    if (!entry || entry.match.substituted) return undefined
+    const { path, offset } = entry.match
+    return { family: entry.family, bytes: () => unlessUnreadable(() => extractFaceWithout(readFontFile(path), offset, [])) }
+  }
+
+  private entryOf(style: TextStyle): MetricsEntry | undefined {
+    const { fontFamily, bold, italic, substScript = '' } = style
+    const key = `${fontFamily}|${bold ? 1 : 0}${italic ? 1 : 0}|${substScript}`
+    if (!this.entries.has(key)) this.entries.set(key, this.resolve(style))
+    return this.entries.get(key)
+  }
+
+  private resolve(style: TextStyle): MetricsEntry | undefined {
+    const match = this.registry.resolve(style)
+    if (!match) return undefined
+    const family = match.isPrivate ? match.family : this.weightNamed(match, style)
+    if (match.isPrivate) this.publish(match, style)
+    return { font: measuredFont(match.font, family, style.bold), family, match }
+  }
+
+  /** A page finds "Foo W3" under "Foo" only, in its usual weight; so it gets the face itself, under the name with the weight. */
+  private weightNamed({ family, path, offset }: FontMatch, { fontFamily, bold, italic }: TextStyle): string {
+    const [ending, weight] = WEIGHT_NAME.exec(norm(fontFamily)) ?? []
+    if (ending === undefined) return family
+    const named = norm(family).endsWith(ending) ? family : `${family} W${weight}`
+    this.privateFaces.publish({ family: named, bold, italic, path, offset })
+    return named
+  }
+
+  /**
+   * Where the family has no face of the style, the regular one is published as what it is: the page makes it bold or slanted itself,
+   * which it would not do to a face that claims to be so.
+   */
+  private publish(match: FontMatch, style: TextStyle): void {
+    const { bold, italic } = style
+    const base = bold || italic ? this.registry.resolve({ ...style, bold: false, italic: false }) : undefined
+    const isOwnFace = !base || base.path !== match.path || base.offset !== match.offset || isOfStyle(match.font, style)
+    const published = isOwnFace ? { ...match, bold, italic } : { ...base, bold: false, italic: false }
+    const { family, path, offset } = published
+    this.privateFaces.publish({ family, bold: published.bold, italic: published.italic, path, offset })
+  }
+}
+
+function isOfStyle({ weightClass, italicAngle = 0 }: ParsedFace, { bold, italic }: TextStyle): boolean {
+  return weightClass !== undefined && weightClass >= BOLD_FROM === bold && Math.abs(italicAngle) > 0.01 === italic
+}

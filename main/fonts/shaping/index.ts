@@ -1,0 +1,2 @@
+export { MEASURED_PX, ShapedWidths, type MeasureInPage, type PreferredFace, type TextToMeasure } from './shaped-widths'
+export { complexScriptOf } from './scripts'
