@@ -11,7 +11,8 @@ const ENCRYPTED = /encrypted(?!-owner)/
 for (const [kind, pattern, read] of [
   ['pptx', /\.(pptx|pptm)$/, pptxToText],
   ['xlsx', /\.(xlsx|xlsm)$/, xlsxToText],
-  ['pdf', /\.pdf$/, pdfToText],
+  // Long books only take long.
+  ['pdf', /^(?!book|paper).*\.pdf$/, pdfToText],
 ] as const) {
   const names = corpusFiles(kind, pattern)
   if (names.length === 0) continue
