@@ -82,16 +82,6 @@ export const AR: DocsStrings = {
   linkRefused: 'هذا ليس عنوان ويب ولا عنوان بريد إلكتروني.',
 
   findAndReplace: 'بحث واستبدال',
-  find: 'بحث',
-  replaceWith: 'استبدال بـ',
-  next: 'التالي',
-  previous: 'السابق',
-  replace: 'استبدال',
-  replaceAll: 'استبدال الكل',
-  matchCase: 'مطابقة حالة الأحرف',
-  wholeWords: 'كلمات كاملة',
-  matchOf: '{current} من {count}',
-  noMatches: 'لا توجد نتائج',
 
   paragraph: 'فقرة',
   indentStart: 'المسافة قبل النص (سم)',

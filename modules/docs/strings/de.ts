@@ -82,16 +82,6 @@ export const DE: DocsStrings = {
   linkRefused: 'Das ist weder eine Web- noch eine E-Mail-Adresse.',
 
   findAndReplace: 'Suchen und ersetzen',
-  find: 'Suchen',
-  replaceWith: 'Ersetzen durch',
-  next: 'Weiter',
-  previous: 'Zurück',
-  replace: 'Ersetzen',
-  replaceAll: 'Alle ersetzen',
-  matchCase: 'Groß-/Kleinschreibung beachten',
-  wholeWords: 'Ganze Wörter',
-  matchOf: '{current} von {count}',
-  noMatches: 'Keine Treffer',
 
   paragraph: 'Absatz',
   indentStart: 'Einzug vor dem Text (cm)',

@@ -80,16 +80,6 @@ export const EN = {
   linkRefused: 'This is not a web address or an e-mail address.',
 
   findAndReplace: 'Find and replace',
-  find: 'Find',
-  replaceWith: 'Replace with',
-  next: 'Next',
-  previous: 'Previous',
-  replace: 'Replace',
-  replaceAll: 'Replace all',
-  matchCase: 'Match case',
-  wholeWords: 'Whole words',
-  matchOf: '{current} of {count}',
-  noMatches: 'No results',
 
   paragraph: 'Paragraph',
   indentStart: 'Indent before text (cm)',

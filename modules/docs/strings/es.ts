@@ -82,16 +82,6 @@ export const ES: DocsStrings = {
   linkRefused: 'No es una dirección web ni de correo electrónico.',
 
   findAndReplace: 'Buscar y reemplazar',
-  find: 'Buscar',
-  replaceWith: 'Reemplazar por',
-  next: 'Siguiente',
-  previous: 'Anterior',
-  replace: 'Reemplazar',
-  replaceAll: 'Reemplazar todo',
-  matchCase: 'Distinguir mayúsculas de minúsculas',
-  wholeWords: 'Palabras completas',
-  matchOf: '{current} de {count}',
-  noMatches: 'Sin resultados',
 
   paragraph: 'Párrafo',
   indentStart: 'Sangría antes del texto (cm)',

@@ -82,16 +82,6 @@ export const FR: DocsStrings = {
   linkRefused: 'Ce n’est ni une adresse web ni une adresse e-mail.',
 
   findAndReplace: 'Rechercher et remplacer',
-  find: 'Rechercher',
-  replaceWith: 'Remplacer par',
-  next: 'Suivant',
-  previous: 'Précédent',
-  replace: 'Remplacer',
-  replaceAll: 'Tout remplacer',
-  matchCase: 'Respecter la casse',
-  wholeWords: 'Mots entiers',
-  matchOf: '{current} sur {count}',
-  noMatches: 'Aucun résultat',
 
   paragraph: 'Paragraphe',
   indentStart: 'Retrait avant le texte (cm)',

@@ -82,16 +82,6 @@ export const HE: DocsStrings = {
   linkRefused: 'זו אינה כתובת אינטרנט או כתובת דוא״ל.',
 
   findAndReplace: 'חיפוש והחלפה',
-  find: 'חיפוש',
-  replaceWith: 'החלפה ב',
-  next: 'הבא',
-  previous: 'הקודם',
-  replace: 'החלפה',
-  replaceAll: 'החלפת הכול',
-  matchCase: 'התאמת רישיות',
-  wholeWords: 'מילים שלמות',
-  matchOf: '{current} מתוך {count}',
-  noMatches: 'אין תוצאות',
 
   paragraph: 'פסקה',
   indentStart: 'כניסה לפני הטקסט (ס״מ)',

@@ -82,16 +82,6 @@ export const HI: DocsStrings = {
   linkRefused: 'यह न तो वेब पता है और न ही ईमेल पता।',
 
   findAndReplace: 'ढूँढें और बदलें',
-  find: 'ढूँढें',
-  replaceWith: 'इससे बदलें',
-  next: 'अगला',
-  previous: 'पिछला',
-  replace: 'बदलें',
-  replaceAll: 'सभी बदलें',
-  matchCase: 'अक्षरों का केस मिलाएँ',
-  wholeWords: 'पूरे शब्द',
-  matchOf: '{count} में से {current}',
-  noMatches: 'कोई परिणाम नहीं',
 
   paragraph: 'अनुच्छेद',
   indentStart: 'पाठ से पहले इंडेंट (सेमी)',

@@ -82,16 +82,6 @@ export const ID: DocsStrings = {
   linkRefused: 'Ini bukan alamat web atau alamat email.',
 
   findAndReplace: 'Temukan dan ganti',
-  find: 'Temukan',
-  replaceWith: 'Ganti dengan',
-  next: 'Berikutnya',
-  previous: 'Sebelumnya',
-  replace: 'Ganti',
-  replaceAll: 'Ganti semua',
-  matchCase: 'Cocokkan huruf besar/kecil',
-  wholeWords: 'Kata utuh',
-  matchOf: '{current} dari {count}',
-  noMatches: 'Tidak ada hasil',
 
   paragraph: 'Paragraf',
   indentStart: 'Indentasi sebelum teks (cm)',

@@ -82,16 +82,6 @@ export const IT: DocsStrings = {
   linkRefused: 'Non è un indirizzo web né di posta elettronica.',
 
   findAndReplace: 'Trova e sostituisci',
-  find: 'Trova',
-  replaceWith: 'Sostituisci con',
-  next: 'Successivo',
-  previous: 'Precedente',
-  replace: 'Sostituisci',
-  replaceAll: 'Sostituisci tutto',
-  matchCase: 'Maiuscole/minuscole',
-  wholeWords: 'Parole intere',
-  matchOf: '{current} di {count}',
-  noMatches: 'Nessun risultato',
 
   paragraph: 'Paragrafo',
   indentStart: 'Rientro prima del testo (cm)',

@@ -82,16 +82,6 @@ export const JA: DocsStrings = {
   linkRefused: 'Web アドレスでもメール アドレスでもありません。',
 
   findAndReplace: '検索と置換',
-  find: '検索',
-  replaceWith: '置換後の文字列',
-  next: '次へ',
-  previous: '前へ',
-  replace: '置換',
-  replaceAll: 'すべて置換',
-  matchCase: '大文字と小文字を区別',
-  wholeWords: '単語全体',
-  matchOf: '{current} / {count} 件',
-  noMatches: '見つかりません',
 
   paragraph: '段落',
   indentStart: '本文の前のインデント (cm)',

@@ -82,16 +82,6 @@ export const KO: DocsStrings = {
   linkRefused: '웹 주소나 전자 메일 주소가 아닙니다.',
 
   findAndReplace: '찾기 및 바꾸기',
-  find: '찾기',
-  replaceWith: '바꿀 내용',
-  next: '다음',
-  previous: '이전',
-  replace: '바꾸기',
-  replaceAll: '모두 바꾸기',
-  matchCase: '대/소문자 구분',
-  wholeWords: '단어 단위로',
-  matchOf: '{count}개 중 {current}번째',
-  noMatches: '결과 없음',
 
   paragraph: '단락',
   indentStart: '텍스트 앞 들여쓰기(cm)',

@@ -82,16 +82,6 @@ export const MS: DocsStrings = {
   linkRefused: 'Ini bukan alamat web atau alamat e-mel.',
 
   findAndReplace: 'Cari dan ganti',
-  find: 'Cari',
-  replaceWith: 'Ganti dengan',
-  next: 'Seterusnya',
-  previous: 'Sebelumnya',
-  replace: 'Ganti',
-  replaceAll: 'Ganti semua',
-  matchCase: 'Padankan huruf besar/kecil',
-  wholeWords: 'Perkataan penuh',
-  matchOf: '{current} daripada {count}',
-  noMatches: 'Tiada hasil',
 
   paragraph: 'Perenggan',
   indentStart: 'Inden sebelum teks (cm)',

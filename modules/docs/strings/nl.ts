@@ -82,16 +82,6 @@ export const NL: DocsStrings = {
   linkRefused: 'Dit is geen webadres of e-mailadres.',
 
   findAndReplace: 'Zoeken en vervangen',
-  find: 'Zoeken',
-  replaceWith: 'Vervangen door',
-  next: 'Volgende',
-  previous: 'Vorige',
-  replace: 'Vervangen',
-  replaceAll: 'Alles vervangen',
-  matchCase: 'Hoofdlettergevoelig',
-  wholeWords: 'Hele woorden',
-  matchOf: '{current} van {count}',
-  noMatches: 'Geen resultaten',
 
   paragraph: 'Alinea',
   indentStart: 'Inspringing voor tekst (cm)',

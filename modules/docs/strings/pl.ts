@@ -82,16 +82,6 @@ export const PL: DocsStrings = {
   linkRefused: 'To nie jest adres internetowy ani adres e-mail.',
 
   findAndReplace: 'Znajdź i zamień',
-  find: 'Znajdź',
-  replaceWith: 'Zamień na',
-  next: 'Następny',
-  previous: 'Poprzedni',
-  replace: 'Zamień',
-  replaceAll: 'Zamień wszystko',
-  matchCase: 'Uwzględnij wielkość liter',
-  wholeWords: 'Całe wyrazy',
-  matchOf: '{current} z {count}',
-  noMatches: 'Brak wyników',
 
   paragraph: 'Akapit',
   indentStart: 'Wcięcie przed tekstem (cm)',

@@ -82,16 +82,6 @@ export const PT: DocsStrings = {
   linkRefused: 'Este não é um endereço da web nem de e-mail.',
 
   findAndReplace: 'Localizar e substituir',
-  find: 'Localizar',
-  replaceWith: 'Substituir por',
-  next: 'Próximo',
-  previous: 'Anterior',
-  replace: 'Substituir',
-  replaceAll: 'Substituir tudo',
-  matchCase: 'Diferenciar maiúsculas de minúsculas',
-  wholeWords: 'Palavras inteiras',
-  matchOf: '{current} de {count}',
-  noMatches: 'Nenhum resultado',
 
   paragraph: 'Parágrafo',
   indentStart: 'Recuo antes do texto (cm)',

@@ -82,16 +82,6 @@ export const RU: DocsStrings = {
   linkRefused: 'Это не адрес страницы и не адрес электронной почты.',
 
   findAndReplace: 'Найти и заменить',
-  find: 'Найти',
-  replaceWith: 'Заменить на',
-  next: 'Следующее',
-  previous: 'Предыдущее',
-  replace: 'Заменить',
-  replaceAll: 'Заменить все',
-  matchCase: 'Учитывать регистр',
-  wholeWords: 'Слова целиком',
-  matchOf: '{current} из {count}',
-  noMatches: 'Ничего не найдено',
 
   paragraph: 'Абзац',
   indentStart: 'Отступ перед текстом (см)',

@@ -82,16 +82,6 @@ export const TH: DocsStrings = {
   linkRefused: 'นี่ไม่ใช่ที่อยู่เว็บหรือที่อยู่อีเมล',
 
   findAndReplace: 'ค้นหาและแทนที่',
-  find: 'ค้นหา',
-  replaceWith: 'แทนที่ด้วย',
-  next: 'ถัดไป',
-  previous: 'ก่อนหน้า',
-  replace: 'แทนที่',
-  replaceAll: 'แทนที่ทั้งหมด',
-  matchCase: 'ตรงตามตัวพิมพ์ใหญ่-เล็ก',
-  wholeWords: 'ทั้งคำ',
-  matchOf: '{current} จาก {count}',
-  noMatches: 'ไม่พบผลลัพธ์',
 
   paragraph: 'ย่อหน้า',
   indentStart: 'เยื้องก่อนข้อความ (ซม.)',

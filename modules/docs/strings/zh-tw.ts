@@ -82,16 +82,6 @@ export const ZH_TW: DocsStrings = {
   linkRefused: '這不是網址，也不是電子郵件地址。',
 
   findAndReplace: '尋找與取代',
-  find: '尋找',
-  replaceWith: '取代為',
-  next: '下一個',
-  previous: '上一個',
-  replace: '取代',
-  replaceAll: '全部取代',
-  matchCase: '大小寫須相符',
-  wholeWords: '全字拼寫須相符',
-  matchOf: '第 {current} 個，共 {count} 個',
-  noMatches: '沒有結果',
 
   paragraph: '段落',
   indentStart: '文字前縮排（公分）',

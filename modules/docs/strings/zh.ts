@@ -82,16 +82,6 @@ export const ZH: DocsStrings = {
   linkRefused: '这不是网址，也不是电子邮件地址。',
 
   findAndReplace: '查找和替换',
-  find: '查找',
-  replaceWith: '替换为',
-  next: '下一个',
-  previous: '上一个',
-  replace: '替换',
-  replaceAll: '全部替换',
-  matchCase: '区分大小写',
-  wholeWords: '全字匹配',
-  matchOf: '第 {current} 个，共 {count} 个',
-  noMatches: '无结果',
 
   paragraph: '段落',
   indentStart: '文本前缩进（厘米）',
