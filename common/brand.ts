@@ -45,6 +45,8 @@ export interface Brand {
   hideOstrivanFeatures: boolean
   /** The Ostrivan cloud's site, without a slash at its end. */
   cloudSiteUrl: string
+  /** Serves the fonts that users can add. */
+  fontCatalogUrl: string
   defaultUpdateChannel: 'stable' | 'beta'
   assistantAuthor: string
   aiModels: readonly AiModel[]
@@ -91,6 +93,7 @@ export const BUILD_BRAND: Brand = {
   documentDefaults: { font: 'Times New Roman', sizeHalfPoints: 24, lineTwips: 276, align: 'both' },
   hideOstrivanFeatures: true,
   cloudSiteUrl: 'https://www.ostrivan.example',
+  fontCatalogUrl: 'https://fonts.tarvon.example',
   defaultUpdateChannel: 'beta',
   assistantAuthor: 'Tarvon Assistant',
   aiModels: [],

@@ -1,9 +1,10 @@
 // The one file of this folder that reads and writes the disk. Font files come and go, and may hold anything.
 
 import { closeSync, mkdirSync, openSync, readFileSync, readSync, readdirSync, statSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { errorCode, parseRecord, type JsonRecord } from '../../common'
-import { writeFileAtomicSync } from '../files'
+import { writeFileAtomic, writeFileAtomicSync } from '../files'
 import { FontFileError, type ReadAt } from './sfnt'
 
 export interface FileStamp {
@@ -76,7 +77,13 @@ export function readJsonFile(path: string): JsonRecord {
   return parseRecord(unlessUnreadable(() => readFileSync(path, 'utf8')) ?? '')
 }
 
-export function writeFontFile(path: string, content: Uint8Array | string): void {
+/** For small files, and where the caller cannot wait. */
+export function writeFontFileSync(path: string, content: Uint8Array | string): void {
   mkdirSync(dirname(path), { recursive: true })
   writeFileAtomicSync(path, content)
+}
+
+export async function writeFontFile(path: string, content: Uint8Array): Promise<void> {
+  await mkdir(dirname(path), { recursive: true })
+  await writeFileAtomic(path, content)
 }

@@ -1,2 +1,10 @@
 export { SlideFonts, type EmbeddedFace, type PrivateFontFace, type SlideFontsOptions } from './registry'
+export {
+  FontStore,
+  fontCdnBaseUrl,
+  type FontCatalogEntry,
+  type FontCatalogFile,
+  type FontCatalogItem,
+  type FontStoreOptions,
+} from './catalog'
 export type { MeasureInPage, TextToMeasure } from './shaping'

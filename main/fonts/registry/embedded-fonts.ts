@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { ownTemporaryFolder } from '../../files'
-import { readFontFile, unlessUnreadable, writeFontFile } from '../disk'
+import { readFontFile, unlessUnreadable, writeFontFileSync } from '../disk'
 import { norm } from '../family-key'
 import type { FaceStyle } from './face-records'
 
@@ -55,7 +55,7 @@ export class EmbeddedFonts {
   private keep(sfnt: Uint8Array): string {
     const path = join(ownTemporaryFolder(this.temporaryFolder, FOLDER), `${digestOf(sfnt).slice(0, DIGEST_LETTERS)}.ttf`)
     const old = unlessUnreadable(() => readFontFile(path))
-    if (!old || digestOf(old) !== digestOf(sfnt)) writeFontFile(path, sfnt)
+    if (!old || digestOf(old) !== digestOf(sfnt)) writeFontFileSync(path, sfnt)
     return path
   }
 }

@@ -10,6 +10,7 @@ export interface FaceRecord {
   /** The family name to draw with; empty when the face has none. */
   display: string
   famKeys: readonly string[]
+  subfamilies: readonly string[]
   /** All family names and then all style names as one key, in which style words are looked for. */
   styleText: string
 }
@@ -39,6 +40,7 @@ export function readFaceDir(path: string): FaceRecord[] {
           offset,
           display: families.find(name => PRINTABLE.test(name)) ?? families[0] ?? '',
           famKeys: families.map(norm),
+          subfamilies,
           styleText: norm([...families, ...subfamilies].join(' ')),
         }
       }),

@@ -1,7 +1,7 @@
 // The vertical metrics that were asked for, kept on disk: later runs answer them without looking for fonts at all.
 
 import { recordOf } from '../../../common'
-import { fileStamp, readJsonFile, unlessUnreadable, writeFontFile, type FileStamp } from '../disk'
+import { fileStamp, readJsonFile, unlessUnreadable, writeFontFileSync, type FileStamp } from '../disk'
 import type { FaceReference } from './font-index'
 import type { VerticalMetrics } from './vertical-metrics'
 
@@ -43,7 +43,7 @@ export class MetricsCache {
     const { file } = this
     if (file === undefined) return
     // Without the file the metrics are read again next time.
-    unlessUnreadable(() => writeFontFile(file, JSON.stringify(Object.fromEntries(this.load()))))
+    unlessUnreadable(() => writeFontFileSync(file, JSON.stringify(Object.fromEntries(this.load()))))
   }
 }
 

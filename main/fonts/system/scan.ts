@@ -1,7 +1,7 @@
 // What the fonts of the machine call themselves. A file is opened once; while it stays as it was, a list that is kept on disk answers.
 
 import { listOf, recordOf } from '../../../common'
-import { fontFiles, inFontFile, readJsonFile, unlessUnreadable, writeFontFile, type FileStamp } from '../disk'
+import { fontFiles, inFontFile, readJsonFile, unlessUnreadable, writeFontFileSync, type FileStamp } from '../disk'
 import { faceOffsets, readFaceNames, type FaceNames, type ReadAt } from '../sfnt'
 
 export interface ScannedFace extends FaceNames {
@@ -39,7 +39,7 @@ export function scanFonts({ folders, listFile }: ScanRequest): ScannedFile[] {
   const files = [...found.values()]
   if (listFile !== undefined && (isChanged || files.length !== known.size)) {
     // The list only saves time; without it the files are read again.
-    unlessUnreadable(() => writeFontFile(listFile, JSON.stringify({ version: VERSION, files })))
+    unlessUnreadable(() => writeFontFileSync(listFile, JSON.stringify({ version: VERSION, files })))
   }
   return files
 }

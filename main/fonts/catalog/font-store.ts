@@ -1,0 +1,115 @@
+// Fonts that the user adds: families of the catalog, and font files of their own. All lie in one folder, where the registry finds them
+// by their names.
+
+import { extname, join } from 'node:path'
+import { kestroSafeFileName } from '../../files'
+import { fileStamp, readFontFile, unlessUnreadable, writeFontFile } from '../disk'
+import { styleTokens } from '../family-key'
+import { readFaceDir, type FaceRecord, type SlideFonts } from '../registry'
+import { fetchVerified } from './fetch-verified'
+import { FONT_CATALOG, type FontCatalogEntry } from './font-catalog'
+import { familiesOf } from './used-families'
+
+export interface FontCatalogItem {
+  family: string
+  script: FontCatalogEntry['script']
+  /** The machine has the family, from wherever. */
+  installed: boolean
+  downloading: boolean
+}
+
+export interface FontStoreOptions {
+  /** Asked anew each time; nothing when fonts cannot be fetched. */
+  baseUrl: () => string | undefined
+  catalog?: readonly FontCatalogEntry[]
+}
+
+/** "OTTO", "ttcf" and "true", and the number that most files begin with. Compressed fonts are not among them. */
+const SFNT_MAGIC = ['00010000', '4f54544f', '74746366', '74727565']
+const OWN_EXTENSION = /^\.(?:ttc|otc|otf)$/i
+
+/** Whoever adds fonts resets the metrics of the fonts afterwards. */
+export class FontStore {
+  private readonly downloading = new Map<string, Promise<void>>()
+  private readonly baseUrl: () => string | undefined
+  private readonly catalog: readonly FontCatalogEntry[]
+
+  constructor(
+    private readonly fonts: SlideFonts,
+    { baseUrl, catalog = FONT_CATALOG }: FontStoreOptions,
+  ) {
+    this.baseUrl = baseUrl
+    this.catalog = catalog
+  }
+
+  listFontCatalog(): FontCatalogItem[] {
+    if (this.baseUrl() === undefined) return []
+    return this.catalog.map(({ family, script }) => ({
+      family,
+      script,
+      installed: this.fonts.familyAvailable(family),
+      downloading: this.downloading.has(family),
+    }))
+  }
+
+  /** Fails with a message for the user. Who asks for a family on its way waits for the same end. */
+  async downloadFontFamily(family: string): Promise<void> {
+    const entry = this.catalog.find(known => known.family === family)
+    if (!entry) throw new Error(`not in catalog: ${family}`)
+    const baseUrl = this.baseUrl()
+    if (baseUrl === undefined) throw new Error('font downloads are unavailable')
+    const running = this.downloading.get(family) ?? this.fetchFiles(entry, baseUrl).finally(() => this.downloading.delete(family))
+    this.downloading.set(family, running)
+    return running
+  }
+
+  /** Answers the families that were added; files that are no fonts are passed over. */
+  async installLocalFontFiles(paths: readonly string[]): Promise<string[]> {
+    const added = new Set<string>()
+    for (const path of paths) for (const family of await this.installFile(path)) added.add(family)
+    return [...added]
+  }
+
+  /** Families of the catalog that a presentation uses and that this machine cannot show. */
+  missingCatalogFonts(presentation: unknown): string[] {
+    if (this.baseUrl() === undefined) return []
+    const used = familiesOf(presentation)
+    const missing = this.catalog.filter(({ family }) => used.has(family) && !this.fonts.familyAvailable(family))
+    return missing.map(({ family }) => family).toSorted((a, b) => (a < b ? -1 : 1))
+  }
+
+  /** Files that are there already stay, so that a download that broke off goes on where it stopped. */
+  private async fetchFiles({ files }: FontCatalogEntry, baseUrl: string): Promise<void> {
+    for (const file of files) {
+      const path = join(this.fonts.store, file.file)
+      if (unlessUnreadable(() => fileStamp(path))?.size === file.bytes) continue
+      await writeFontFile(path, await fetchVerified(`${baseUrl}/${encodeURIComponent(file.file)}`, file))
+    }
+  }
+
+  private async installFile(path: string): Promise<string[]> {
+    const bytes = unlessUnreadable(() => readFontFile(path))
+    const faces = readFaceDir(path)
+    const families = [...new Set(faces.map(({ display }) => display).filter(Boolean))]
+    const [family] = families
+    if (!bytes || family === undefined || !SFNT_MAGIC.includes(bytes.toString('hex', 0, 4))) return []
+    const extension = extname(path)
+    const ending = OWN_EXTENSION.test(extension) ? extension.toLowerCase() : '.ttf'
+    const name = kestroSafeFileName(`${family.replace(/[\\/:]/g, '')}${styleTag(faces, path)}${ending}`)
+    try {
+      await writeFontFile(join(this.fonts.store, name), bytes)
+      return families
+    } catch (error) {
+      console.warn('[fonts] a font file could not be added:', error)
+      return []
+    }
+  }
+}
+
+/** What all faces of the file have in common; the file's own name tells it where the faces do not. */
+function styleTag(faces: readonly FaceRecord[], path: string): string {
+  const styles = faces.map(({ subfamilies }) => styleTokens(subfamilies.join(' ')))
+  const words = styles.some(style => style.length > 0) ? styles : [styleTokens(path.replace(/^.*[\\/]/, ''))]
+  const [isBold, isItalic] = ['bold', 'italic'].map(word => words.every(style => style.includes(word)))
+  return isBold || isItalic ? `-${isBold ? 'Bold' : ''}${isItalic ? 'Italic' : ''}` : ''
+}
