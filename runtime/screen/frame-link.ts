@@ -15,6 +15,8 @@ interface Asked {
 export interface OpenFrameLink extends FrameLink {
   readonly ready: Promise<void>
   restart(): void
+  /** The document will not come any more: whoever waits for it learns that it is gone. */
+  giveUp(): void
 }
 
 export function linkFrame(session: Session): OpenFrameLink {
@@ -59,6 +61,7 @@ export function linkFrame(session: Session): OpenFrameLink {
       return ready
     },
     restart: () => void (ready = untilReady()),
+    giveUp: () => setReady(),
     ask: async (name, ...args) => {
       await ready
       return call(`askFrame(${JSON.stringify(name)}, ${JSON.stringify(args)})`)

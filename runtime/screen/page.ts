@@ -244,14 +244,16 @@ export class LivePage implements View {
     const { url, close } = await this.#host.openSocket(this.origin, socket => {
       let parcel = 0
       socket.on('message', (data: Buffer, isBinary: boolean) => {
-        if (isBinary) this.#wire.receiveBytes(parcel, data)
+        if (isBinary) this.#wire.receiveBytes(parcel, new Uint8Array(data.buffer, data.byteOffset, data.length))
         else parcel = Number(data.toString())
       })
-      socket.on('close', () => this.#wire.clearBytesRoad())
-      this.#wire.setBytesRoad((number, bytes) => {
-        socket.send(String(number))
-        socket.send(bytes)
-      })
+      const useSocket = (): void =>
+        this.#wire.setBytesRoad((number, bytes) => {
+          socket.send(String(number))
+          socket.send(bytes)
+        })
+      // With the page's answer it is certain that its present document has been seen, whose start closes the road of the last one.
+      this.answerSign().then(useSocket, ignoreGone)
     })
     this.#closeSocket = close
     return url

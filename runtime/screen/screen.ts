@@ -247,6 +247,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     void browser.ended.then(reason => {
       if (this.#browser !== browser) return
       this.#browser = undefined
+      this.#emptyTargets.length = 0
       // A browser that finds its folder in use ends content, but without a window.
       const cause = reason ?? (this.#targetArrived && 'the browser has ended without opening a window')
       if (cause) this.lost.emit(cause)
@@ -262,7 +263,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
       const page = this.windows.pages().find(({ frameId }) => frameId === targetId)
       if (type === 'page' && !url.startsWith('devtools:')) this.#addEmptyWindow({ session, targetId })
       const goOn = (): void => void session.send('Runtime.runIfWaitingForDebugger').catch(ignoreGone)
-      if (page) page.attach(session).then(goOn, console.error)
+      if (page) page.attach(session).catch(console.error).then(goOn, goOn)
       else goOn()
     })
     parent.on('Target.detachedFromTarget', ({ sessionId }) =>

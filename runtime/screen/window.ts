@@ -161,6 +161,7 @@ export class LiveWindow implements AppWindow {
     if (this.isDestroyed) return
     this.isDestroyed = true
     this.hasKeyboard = false
+    this.frame.giveUp()
     for (const page of [...this.#views.splice(0), this.page]) page.end()
     this.#host.ended(this)
     this.closed.emit()
@@ -232,7 +233,7 @@ export class LiveWindow implements AppWindow {
   }
 
   #tellLoaded(): void {
-    void this.frame.ready.then(() => this.#host.loaded(this))
+    void this.frame.ready.then(() => this.isDestroyed || this.#host.loaded(this))
   }
 
   #resize({ content }: WindowState): void {

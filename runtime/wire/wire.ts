@@ -19,9 +19,7 @@ export interface Wire<Out> {
   setBytesRoad(send: (parcel: number, bytes: Uint8Array) => void): void
   /** Large bytes go with the text: slow, but always there. */
   useTextForBytes(): void
-  /** Large bytes wait again for a road. */
-  clearBytesRoad(): void
-  /** Forgets what is under way. */
+  /** Forgets what is under way, and the road: another document has taken the other end. */
   reset(): void
 }
 
@@ -72,8 +70,9 @@ export function createWire<In extends object, Out extends object>(options: WireO
         if (!bytes) return void taken.push({ path })
         taken.push({ path, parcel: ++lastParcel })
         if (bytes.length <= SMALL_BYTES) sendAsText(lastParcel, bytes)
-        else if (bytesRoad) bytesRoad(lastParcel, bytes)
-        else leaving.set(lastParcel, bytes)
+        // The sender may change them before they have left.
+        else if (bytesRoad) bytesRoad(lastParcel, new Uint8Array(bytes))
+        else leaving.set(lastParcel, new Uint8Array(bytes))
       }) as Out
       options.sendText(JSON.stringify({ message: plain, ...(taken.length > 0 && { taken }) } satisfies Envelope<Out>))
       if (leaving.size > 0) options.bytesWait?.()
@@ -90,10 +89,10 @@ export function createWire<In extends object, Out extends object>(options: WireO
     },
     setBytesRoad,
     useTextForBytes: () => setBytesRoad(sendAsText),
-    clearBytesRoad: () => (bytesRoad = undefined),
     reset: () => {
       queue = []
       leaving.clear()
+      bytesRoad = undefined
     },
   }
 }

@@ -61,6 +61,15 @@ test('events reach the page in their order, also when one waits for its bytes', 
   expect(await heard).toEqual([1_000_000, 10, 500_000])
 })
 
+test('large bytes reach every document that a page loads', async () => {
+  running.screen.channels.answer({ 'test:ask': (_, bytes) => bytes })
+  for (let load = 0; load < 5; load++) {
+    await window.page.reload()
+    const length = frame.evaluate(async () => ((await bridge.ask('test:ask', new Uint8Array(100_000))) as Uint8Array).length)
+    expect(await length).toBe(100_000)
+  }
+})
+
 test('bytes still cross when the socket is refused', async () => {
   running.screen.channels.answer({ 'test:ask': (_, bytes) => bytes })
   const view = window.addView(testPage({ kind: 'nosocket' }))

@@ -1,6 +1,7 @@
 // Windows and what may befall them: closing, full screen, pages that hang or die.
 
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { untilThere } from '../fakes/program'
 import { type TestScreen, startScreen, testPage } from './harness'
 
 let running: TestScreen
@@ -40,6 +41,15 @@ test('a window opens others, asks before it closes, and the last one tells', asy
   expect([events, asked, second.window.page.isDestroyed, screen.windows.all()]).toEqual([['first closed', 'all closed'], 2, true, []])
   const third = await screen.windows.open({ title: 'Again', width: 600, height: 500, minWidth: 0, minHeight: 0, page: testPage() })
   expect(third.page.id).toBeGreaterThan(second.window.page.id)
+})
+
+test('a window that closes before it has loaded holds up nobody', async () => {
+  const { screen } = running
+  const opening = running.openWindow()
+  const window = await untilThere(() => screen.windows.all()[0], 'no window')
+  window.destroy()
+  expect((await opening).isDestroyed).toBe(true)
+  expect((await running.openWindow()).isDestroyed).toBe(false)
 })
 
 test('a window keeps its least size, and knows its states', async () => {
