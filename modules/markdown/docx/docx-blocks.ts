@@ -29,6 +29,8 @@ type NoteRecord = NonNullable<DocxSaveOptions['footnotes']>[number]
 const BULLETS = { numId: '1' }
 const NUMBERS = { abstractNumId: '1' }
 const FIRST_NEW_LIST = 10
+const UNSEEN_HTML = /<!--[^]*?-->|<(script|style)\b[^]*?<\/\1>/gi
+const BLOCK_TAG = /(<\/?(?:p|div|h[1-6]|[uod]l|li|d[dt]|table|t[rhd]|blockquote|section|article|details|summary|center|pre)\b[^>]*>)/i
 const DEEPEST_LEVEL = 4
 const INDENT_TWIPS = 720
 const QUOTE_TWIPS = 480
@@ -92,7 +94,7 @@ class BlockWriter {
       else if (type === 'fence' && token.info.trim() === 'math') this.paragraph([formulaRun(content, true)])
       else if (type === 'formula_block') this.paragraph([formulaRun(content, true)])
       else if (type === 'fence' || type === 'code_block') this.code(content)
-      else if (type === 'html_block') this.inline(htmlRuns(this.markdown, content))
+      else if (type === 'html_block') this.html(content)
       else if (type === 'table_open') {
         const end = tokens.findIndex((other, at) => at > index && other.type === 'table_close')
         this.table(tokens.slice(index, end))
@@ -134,6 +136,17 @@ class BlockWriter {
       }
     }
     flush()
+  }
+
+  /** Of the structure of HTML only headings and the ends of paragraphs count. */
+  private html(content: string): void {
+    let fields: Partial<ParagraphBlock> = {}
+    for (const part of content.replace(UNSEEN_HTML, '').split(BLOCK_TAG)) {
+      const [, level] = /^<h([1-6])/i.exec(part) ?? []
+      if (level) fields = { type: 'heading', level: Number(level) }
+      else if (part.startsWith('</')) fields = {}
+      else if (!part.startsWith('<') || !BLOCK_TAG.test(part)) this.inline(htmlRuns(this.markdown, part), fields)
+    }
   }
 
   private code(text: string): void {
@@ -205,7 +218,7 @@ function notesIn(tokens: readonly Token[]): NoteRecord[] {
 
 /** Tags within a text are read like those of a paragraph, and other markup in it is no Markdown. */
 function htmlRuns(markdown: MarkdownIt, html: string): Inline[] {
-  const parts = html.replace(/<!--[^]*?-->|<(script|style)[^]*?<\/\1>/gi, '').split(/(<[^>]*>)/)
+  const parts = html.replace(UNSEEN_HTML, '').split(/(<[^>]*>)/)
   const tokens = parts.flatMap(part => {
     if (!part) return []
     const isTag = part.startsWith('<')

@@ -38,6 +38,7 @@ test('a text keeps its structure in Word', async () => {
     ['| A | B |\n|---|---|\n| 1 | **2** |', ['A | B\n1 | 2', '']],
     ['x $a^2$ y[^1]\n\n[^1]: The note.', ['x formula ynote 1']],
     ['```\na\n  b\n```', ['a\n  b']],
+    ['<h2 id="x">A</h2>\n<ul><li>b</li>\n<li><a href="#x">c</a></li></ul>', ['##A', 'b', 'c']],
     ['<p>a <b>c</b><br>d &amp; <script>x()</script></p>', ['a **c**\nd & ']],
   ] as const) {
     const { blocks } = await converted(text)
