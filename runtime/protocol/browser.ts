@@ -22,8 +22,8 @@ export interface Browser {
   end(): Promise<void>
 }
 
-export class BrowserMissingError extends Error {
-  override readonly name = 'BrowserMissingError'
+export class BrowserStartError extends Error {
+  override readonly name = 'BrowserStartError'
 }
 
 const PLACES: Partial<Record<NodeJS.Platform, readonly string[]>> = {
@@ -63,6 +63,7 @@ const END_TIMEOUT_MS = 3_000
 
 /** Resolves at once: calls wait in the pipe until the browser reads them. */
 export function startBrowser({ profileFolder, isHeadless, flags = [] }: BrowserOptions): Browser {
+  if (!isHeadless && !hasDisplay()) throw new BrowserStartError('There is no display to open a window on.')
   const child = spawn(findBrowser(), [...FLAGS, ...machineFlags(isHeadless), `--user-data-dir=${profileFolder}`, ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
   })
@@ -96,6 +97,10 @@ function machineFlags(isHeadless: boolean): string[] {
   return flags
 }
 
+function hasDisplay(): boolean {
+  return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+}
+
 function hasSharedMemory(): boolean {
   try {
     const { bavail, bsize } = statfsSync('/dev/shm')
@@ -111,7 +116,7 @@ function findBrowser(): string {
   const found = [...(chosen ? [chosen] : []), ...(PLACES[process.platform] ?? [])]
     .flatMap(name => (/[\\/]/.test(name) ? [name] : folders.map(folder => join(folder, name))))
     .find(isProgram)
-  if (!found) throw new BrowserMissingError('No Chromium-based browser is installed; on Debian, install the package "chromium".')
+  if (!found) throw new BrowserStartError('No Chromium-based browser is installed; on Debian, install the package "chromium".')
   return found
 }
 

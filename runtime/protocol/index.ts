@@ -1,2 +1,2 @@
-export { startBrowser, BrowserMissingError, type Browser, type BrowserOptions } from './browser'
+export { startBrowser, BrowserStartError, type Browser, type BrowserOptions } from './browser'
 export { ProtocolError, ignoreGone, type Session } from './client'
