@@ -6,6 +6,8 @@ const RESTORE = 'restore-focus'
 /** A field learns that it has lost the keyboard a little before its page does. */
 const LEAVING_MS = 100
 
+const LATE_MS = 500
+
 /** A page that hangs does not answer. */
 const ANSWER_TIMEOUT_MS = 250
 
@@ -27,28 +29,42 @@ export function keepFocus(page: Window): void {
   const { document } = page
   const hasField = (): boolean => document.activeElement !== null && document.activeElement !== document.body
   let last: HTMLElement | undefined
+  let wantedUntil = 0
   const restore = (): void => {
     if (!hasField()) last?.focus({ preventScroll: true })
   }
 
-  page.addEventListener('focusin', event => (last = event.composedPath()[0] as HTMLElement), true)
+  let leaving: ReturnType<typeof setTimeout> | undefined
   page.addEventListener(
-    'focusout',
-    () =>
-      setTimeout(() => {
-        // Left for nothing else inside the page.
-        if (document.hasFocus() && !hasField()) last = undefined
-      }, LEAVING_MS),
+    'focusin',
+    event => {
+      clearTimeout(leaving)
+      last = event.composedPath()[0] as HTMLElement
+    },
     true,
   )
+  page.addEventListener(
+    'focusout',
+    () => {
+      clearTimeout(leaving)
+      leaving = setTimeout(() => {
+        // Left for nothing else inside the page.
+        if (!hasField()) last = undefined
+      }, LEAVING_MS)
+    },
+    true,
+  )
+  // It was the page that lost the keyboard, and not the field alone.
+  page.addEventListener('blur', event => event.target === page && clearTimeout(leaving), true)
+  // After a menu that was open for a moment only, the page may learn late that it had lost the keyboard and has it again.
+  page.addEventListener('focus', event => event.target === page && event.timeStamp < wantedUntil && restore(), true)
   page.addEventListener(
     'message',
     event => {
       if (event.source !== page.parent || event.data !== RESTORE) return
       event.stopImmediatePropagation()
+      wantedUntil = event.timeStamp + LATE_MS
       restore()
-      // After a menu that was open for a moment only, the page may learn now that it had lost the keyboard.
-      setTimeout(() => document.hasFocus() && restore(), LEAVING_MS / 2)
       event.ports[0]?.postMessage('')
     },
     true,
