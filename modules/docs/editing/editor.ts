@@ -16,6 +16,7 @@ import { blockView } from '../layout/block-views'
 import { ListNumbers } from '../layout/list-numbers'
 import { PagedView, type Book } from '../layout/paged-view'
 import { pagesPlugin } from '../layout/pages'
+import { Sections } from '../layout/sections'
 import { createDrawings } from '../look/drawings'
 import { lineRatios } from '../look/fonts'
 import { documentLook, type DocumentLook } from '../look/paragraph-look'
@@ -77,6 +78,7 @@ export class DocsEditor {
     this.schema = documentSchema(this.look, drawings)
     const numbers = new ListNumbers(this.shown.numbering)
     this.blocks = new BlockDom(this.look, numbers)
+    const sections = new Sections(this.shown)
     const { doc, originals } = readDocument(this.shown, this.schema)
     this.#originals = originals
     this.#savedDoc = doc
@@ -88,7 +90,11 @@ export class DocsEditor {
         tableEditing(),
         dropCursor({ class: 'drop-cursor' }),
         gapCursor(),
-        pagesPlugin(this.blocks, doc => numbers.of(doc)),
+        pagesPlugin(
+          this.blocks,
+          doc => numbers.of(doc),
+          (doc, block) => sections.shiftOf(doc, block),
+        ),
         findPlugin(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
         this.#clipboard(),
@@ -130,6 +136,7 @@ export class DocsEditor {
       view: this.view,
       book,
       shown: this.shown,
+      sections,
       look: this.look,
       blocks: this.blocks,
       onPages: (page, pages, isWhole) => this.#changed({ pages: { page, pages, isWhole } }),

@@ -12,7 +12,7 @@ import { Notes } from './notes'
 import { PageFrames, type PageFrame } from './page-frames'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { pagesKey, pagesOf, placeOfStart, startOfPlace, type PagePlace, type PagesChange } from './pages'
-import { Sections } from './sections'
+import type { Sections } from './sections'
 import { Sheet, type PageStart } from './sheet'
 import { layOutTabs } from './tabs'
 
@@ -36,6 +36,7 @@ export interface PagedViewOptions {
   view: EditorView
   book: Book
   shown: ShownDocument
+  sections: Sections
   look: DocumentLook
   blocks: BlockDom
   /** Hears of the page in view and the number of pages; `isWhole` once the last is laid out. */
@@ -72,12 +73,12 @@ export class PagedView {
   #waiting: (() => void)[] = []
   readonly #onScroll = (): void => this.#lookAround()
 
-  constructor({ view, book, shown, look, blocks, onPages }: PagedViewOptions) {
+  constructor({ view, book, shown, sections, look, blocks, onPages }: PagedViewOptions) {
     this.#view = view
     this.#book = book
     this.#look = look
     this.#onPages = onPages
-    this.#sections = new Sections(shown)
+    this.#sections = sections
     this.#sheet = new Sheet(book.sheet, blocks, look.defaultTabTwips)
     this.#notes = new Notes(shown, look, book.probe)
     this.#frames = new PageFrames(shown, this.#sections, look, this.#notes, book.probe)

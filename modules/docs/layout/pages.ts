@@ -32,8 +32,16 @@ export function pagesOf(state: EditorState): Pages {
   return pagesKey.getState(state)!
 }
 
-export function pagesPlugin(blocks: BlockDom, markersOf: (doc: Node) => BlockMarkers): Plugin<Pages> {
-  const decorated = (doc: Node, pages: Omit<Pages, 'decorations'>): Pages => ({ ...pages, decorations: decorationsOf(doc, pages, blocks) })
+/** `shiftOf` moves the blocks of pages with other margins (see sections.ts). */
+export function pagesPlugin(
+  blocks: BlockDom,
+  markersOf: (doc: Node) => BlockMarkers,
+  shiftOf: (doc: Node, block: number) => string,
+): Plugin<Pages> {
+  const decorated = (doc: Node, pages: Omit<Pages, 'decorations'>): Pages => ({
+    ...pages,
+    decorations: decorationsOf(doc, pages, blocks, shiftOf),
+  })
   return new Plugin<Pages>({
     key: pagesKey,
     state: {
@@ -76,7 +84,12 @@ export function startOfPlace(doc: Node, { at, isForced }: PagePlace): PageStart 
   return { block: place.index(0), offset, isForced }
 }
 
-function decorationsOf(doc: Node, { starts, near: [from, to] }: Omit<Pages, 'decorations'>, blocks: BlockDom): DecorationSet {
+function decorationsOf(
+  doc: Node,
+  { starts, near: [from, to] }: Omit<Pages, 'decorations'>,
+  blocks: BlockDom,
+  shiftOf: (doc: Node, block: number) => string,
+): DecorationSet {
   const first = doc.resolve(starts[from]!.at).index(0)
   const end = to < starts.length ? doc.resolve(starts[to]!.at) : undefined
   const last = end ? (end.depth === 0 ? end.index(0) - 1 : end.index(0)) : doc.childCount - 1
@@ -84,7 +97,7 @@ function decorationsOf(doc: Node, { starts, near: [from, to] }: Omit<Pages, 'dec
   let at = 0
   for (let index = 0; index <= last; index++) {
     const block = doc.child(index)
-    if (index >= first) decorateBlock(decorations, doc, index, at, blocks, starts)
+    if (index >= first) decorateBlock(decorations, doc, index, at, blocks, starts, shiftOf(doc, index))
     at += block.nodeSize
   }
   for (let page = from; page < to; page++) {
@@ -100,11 +113,12 @@ function decorateBlock(
   at: number,
   blocks: BlockDom,
   starts: readonly PagePlace[],
+  shift: string,
 ): void {
   const block = doc.child(index)
   const markers = blocks.markers(doc, index)
   const isPageStart = starts.some(start => start.at === at && !start.isForced)
-  const style = `margin-top:${isPageStart ? 0 : blocks.spaceAbove(doc, index)}pt`
+  const style = `margin-top:${isPageStart ? 0 : blocks.spaceAbove(doc, index)}pt${shift}`
   const own = block.attrs.list ? { 'data-marker': markers[0]! } : {}
   decorations.push(Decoration.node(at, at + block.nodeSize, { style, ...own }, { isNear: true }))
   if (block.isTextblock || markers.length === 0) return

@@ -43,6 +43,16 @@ export class Sections {
     return this.at(doc, this.#boxes.length > 1 ? startOfPlace(doc, start).block : 0)
   }
 
+  /** How far the text of a block stands off the main page's on both sides, as a style for it; empty for most. */
+  shiftOf(doc: Node, block: number): string {
+    if (this.#boxes.length === 1) return ''
+    const { box } = this.at(doc, block)
+    const main = this.mainBox
+    const edge = (page: PageBox, side: 'left' | 'right'): number => (this.maxWidth - page.width) / 2 + page[side]
+    const [left, right] = (['left', 'right'] as const).map(side => edge(box, side) - edge(main, side)) as [number, number]
+    return left === 0 && right === 0 ? '' : `;--shift-left:${left}px;--shift-right:${right}px`
+  }
+
   at(doc: Node, block: number): SectionPart {
     if (this.#doc !== doc) this.#read(doc)
     return this.#parts.find(part => block < part.end) ?? this.#parts.at(-1)!

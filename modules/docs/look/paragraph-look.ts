@@ -113,8 +113,9 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
         : `calc(var(--line) * ${lineRatio(family)})`,
       direction: isRightToLeft && 'rtl',
       'text-align': textAlign(look.align),
-      [`margin-${start}`]: look.indentLeft !== 0 && points(look.indentLeft),
-      [`margin-${end}`]: look.indentRight !== 0 && points(look.indentRight),
+      // Blocks of a section with another page than the main one are moved to where their text stands.
+      [`margin-${start}`]: `calc(${points(look.indentLeft)} + var(--shift-${start}, 0px))`,
+      [`margin-${end}`]: `calc(${points(look.indentRight)} + var(--shift-${end}, 0px))`,
       'text-indent': look.firstLine !== 0 && points(look.firstLine),
       'break-before': (format.pageBreakBefore ?? style.pageBreakBefore) && 'column',
       'break-after': (format.keepNext ?? style.keepNext) && 'avoid',

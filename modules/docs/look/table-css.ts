@@ -33,7 +33,10 @@ export function tableCss({ attrs }: Node): string {
       .join(' '),
     ...(floatSide
       ? { float: floatSide, [floatSide === 'right' ? 'margin-left' : 'margin-right']: '9pt' }
-      : { 'margin-left': align ? 'auto' : points(indentTwips - margin), 'margin-right': align === 'center' && 'auto' }),
+      : {
+          'margin-left': align ? 'auto' : `calc(${points(indentTwips - margin)} + var(--shift-left, 0px))`,
+          'margin-right': align === 'center' && 'auto',
+        }),
   }
   for (const side of SIDES) css[`--${side}`] = lineCss(borders[side])
   for (const [side, variable] of Object.entries(INSIDE)) css[variable] = lineCss(borders[side as 'insideH'])
