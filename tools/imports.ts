@@ -4,9 +4,7 @@
 export const MAY_IMPORT: Record<string, readonly string[]> = {
   common: [],
   'common/service-input': [],
-  'common/runtime-texts': ['runtime/texts'],
   runtime: [],
-  'runtime/texts': [],
   'runtime/types': ['runtime'],
   'runtime/bridge': ['runtime'],
 
@@ -15,6 +13,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/office-graphics': ['main/files/zip'],
   'main/fonts': ['main/files'],
   'main/fonts/text-metrics': [],
+  'main/fonts/page-measuring': [],
   // Entered by itself, because it does without the font library.
   'main/fonts/system': ['main/files', 'main/fonts'],
   'main/hosts/markdown/sources': [],
