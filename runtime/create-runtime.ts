@@ -39,7 +39,8 @@ export function createRuntime({ resources, name, windowSize }: RuntimeOptions): 
   const program = createProgram(screen, resources)
   const texts = () => program.texts
   const dialogs = createDialogs(screen, { texts, folders: program.folders })
-  const printing = createPrinting({ dialogs, texts })
+  const desktop = createDesktop(screen)
+  const printing = createPrinting({ dialogs, texts, openPath: path => desktop.openPath(path) })
   program.quitting.listen(() => void printing.end())
   screen.askUser = async (page, message, mayRefuse) => {
     const { ok, cancel } = texts()
@@ -60,7 +61,7 @@ export function createRuntime({ resources, name, windowSize }: RuntimeOptions): 
     clipboard: createClipboard(screen),
     printing,
     secrets: createSecrets(systemKeyring(() => name)),
-    desktop: createDesktop(screen),
+    desktop,
     schemes: screen.schemes,
     guards: screen.guards,
   }

@@ -19,7 +19,7 @@ const dialogs = {
     return order
   },
 } as Partial<OwnDialogs> as OwnDialogs
-const printing = createPrinting({ dialogs, texts: () => ENGLISH })
+const printing = createPrinting({ dialogs, texts: () => ENGLISH, openPath: async () => undefined })
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'printing-test-'))

@@ -13,6 +13,7 @@ import type { PdfOptions, Printing } from './types'
 export interface PrintingOptions {
   dialogs: OwnDialogs
   texts: () => RuntimeTexts
+  openPath: (path: string) => Promise<void>
   /** How long the browser waits for the next document. */
   idleMs?: number
 }
@@ -32,7 +33,7 @@ const IDLE_MS = 60_000
 
 const FLAGS = ['--no-startup-window', '--host-resolver-rules=MAP * ~NOTFOUND', '--disable-gpu']
 
-export function createPrinting({ dialogs, texts, idleMs = IDLE_MS }: PrintingOptions): OwnPrinting {
+export function createPrinting({ dialogs, texts, openPath, idleMs = IDLE_MS }: PrintingOptions): OwnPrinting {
   let printer: Promise<Printer> | undefined
   let running = 0
   let idle: NodeJS.Timeout | undefined
@@ -77,6 +78,7 @@ export function createPrinting({ dialogs, texts, idleMs = IDLE_MS }: PrintingOpt
     },
 
     async toPaper(window, pdf, title) {
+      if (process.platform === 'win32') return printByViewer(pdf, openPath)
       const { noPrinter, noPrinterHelp } = texts()
       const printers = await findPrinters()
       if (printers.names.length === 0) {
@@ -127,6 +129,14 @@ async function print(browser: Session, html: string, { paper, margin = 0 }: PdfO
   } finally {
     browser.send('Target.closeTarget', { targetId }).catch(ignoreGone)
   }
+}
+
+/** Windows prints PDFs only through the program that shows them. The file stays as long as that one needs it. */
+async function printByViewer(pdf: Uint8Array, openPath: PrintingOptions['openPath']): Promise<boolean> {
+  const file = join(await mkdtemp(join(tmpdir(), 'printing-')), 'document.pdf')
+  await writeFile(file, pdf)
+  await openPath(file)
+  return true
 }
 
 /** None where the system has no print program. */
