@@ -64,7 +64,7 @@ async function paintProgram(home: string, main: string, kind: string): Promise<n
   const config = join(home, 'config')
   const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: config, DOVETRAIL_TEST: HAS_DISPLAY ? 'window' : '1' }
   const started = Date.now()
-  const program = spawn(process.execPath, ['--enable-source-maps', main], { env, stdio: 'ignore' })
+  const program = spawn(process.execPath, [main], { env, stdio: 'ignore' })
   await setTimeout(PAINT_MS)
   const browser = await attach(readPort(runningProfile(config)!)!)
   const painted = await (await pageOf(browser, kind)).evaluate<number>(PAINTED_AT)

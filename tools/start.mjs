@@ -15,7 +15,8 @@ buildIfStale()
 // npm starts scripts in the project's folder; a relative document path counts from where the user stood.
 const program = spawn(
   process.execPath,
-  ['--enable-source-maps', join(ROOT, 'build/main/start.js'), ...given.filter(word => word !== '--dev')],
+  // Source maps cost a tenth of the time before the browser starts.
+  [...(isDevelopment ? ['--enable-source-maps'] : []), join(ROOT, 'build/main/start.js'), ...given.filter(word => word !== '--dev')],
   {
     cwd: process.env.INIT_CWD ?? process.cwd(),
     stdio: 'inherit',
