@@ -50,6 +50,7 @@ export class Workbench {
   private readonly endings: (() => void)[]
   /** Part of the pictures' addresses: a file may be another one under the same name. */
   private pictureVersion = 0
+  private isOpen = false
 
   constructor(private readonly options: WorkbenchOptions) {
     const { api, source, preview, texts } = options
@@ -91,7 +92,7 @@ export class Workbench {
     preview.addEventListener('click', event => this.followLink(event))
     source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
     this.endings = [
-      api.onCommand(command => void this.commands[command]()),
+      api.onCommand(command => this.isOpen && void this.commands[command]()),
       api.onRenamed(path => this.session.renamed(path)),
       api.onAskCloseSave(() => void this.session.save('save').then(api.reportCloseSaved)),
     ]
@@ -109,6 +110,7 @@ export class Workbench {
       this.renderer.open(this.view.state.doc)
       this.setState({ characters: this.view.state.doc.length, path: document?.path })
       this.options.source.inert = false
+      this.isOpen = true
       this.view.focus()
     } catch (error) {
       this.fail('openFailed', errorText(error))
@@ -127,6 +129,7 @@ export class Workbench {
   }
 
   run(command: StateCommand): void {
+    if (!this.isOpen) return
     command(this.view)
     this.view.focus()
   }
@@ -136,7 +139,7 @@ export class Workbench {
   }
 
   async pickPicture(): Promise<void> {
-    await this.insertPictures([() => this.options.api.pickImage()])
+    if (this.isOpen) await this.insertPictures([() => this.options.api.pickImage()])
   }
 
   private readonly commands: Record<MarkdownCommand, () => Promise<unknown>> = {
@@ -149,6 +152,8 @@ export class Workbench {
   }
 
   private async pages(): Promise<{ html: string; suggestedName: string }> {
+    await this.renderer.settled()
+    if (this.state.isStuck) throw new Error(this.options.texts()('previewStuck'))
     const suggestedName = this.exportName()
     return { html: await printablePages(suggestedName, await this.preview.allHtml()), suggestedName }
   }
@@ -222,7 +227,7 @@ export class Workbench {
     if (!href || link!.target === '_blank') return
     event.preventDefault()
     if (!href.startsWith('#')) return
-    const name = decodeURIComponent(href.slice(1))
+    const name = nameIn(href)
     this.preview
       .find(
         html => html.includes(name),
@@ -238,6 +243,14 @@ export class Workbench {
   private setState(change: Partial<WorkbenchState>): void {
     this.state = { ...this.state, ...change }
     for (const listener of this.listeners) listener()
+  }
+}
+
+function nameIn(href: string): string {
+  try {
+    return decodeURIComponent(href.slice(1))
+  } catch {
+    return href.slice(1)
   }
 }
 

@@ -54,6 +54,8 @@ export class Preview {
       const tail = section.blocks.slice(at)
       this.spliceSection(section, at, tail.length, [])
       this.addSections(index + 1, [...blocks, ...tail])
+      // What stands on the screen must not vanish for a moment.
+      if (section.isFilled) this.sections.slice(index + 1, index + 3).forEach(next => this.fill(next))
     } else this.spliceSection(section, at, 0, blocks)
     for (const empty of this.sections.filter(({ blocks: left }) => left.length === 0)) this.drop(empty)
     this.keepPictures(pictures)

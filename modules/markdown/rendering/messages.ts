@@ -11,6 +11,8 @@ export interface RendererAnswer {
   change: BlockChange
   /** In the whole text. */
   words: number
+  /** False while something that reaches across blocks is still to come. */
+  isWhole: boolean
   /** Nobody has asked: the renderer has caught up by itself. */
   isLate?: true
 }

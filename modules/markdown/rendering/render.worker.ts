@@ -22,5 +22,5 @@ self.onmessage = ({ data }: MessageEvent<RendererRequest>) => {
 }
 
 function answer(change: BlockChange, more: Pick<RendererAnswer, 'isLate'> = {}): void {
-  self.postMessage({ change, words: rendered.words, ...more } satisfies RendererAnswer)
+  self.postMessage({ change, words: rendered.words, isWhole: !rendered.isBehind, ...more } satisfies RendererAnswer)
 }

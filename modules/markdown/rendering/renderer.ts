@@ -19,6 +19,8 @@ const RETRY_MS = 3_000
 export class Renderer {
   private worker?: Worker
   private waiting = 0
+  private isWhole = false
+  private done: (() => void)[] = []
   private timer?: ReturnType<typeof setTimeout>
 
   constructor(private readonly events: RendererEvents) {}
@@ -41,11 +43,18 @@ export class Renderer {
     this.timer = setTimeout(() => this.open(text), RETRY_MS)
   }
 
+  /** Resolves when the whole text has been shown as it is now, or when that is given up. */
+  async settled(): Promise<void> {
+    if (this.worker && !(this.isWhole && this.waiting === 0)) await new Promise<void>(resolve => this.done.push(resolve))
+  }
+
   close(): void {
+    this.tellDone()
     clearTimeout(this.timer)
     this.worker?.terminate()
     this.worker = undefined
     this.waiting = 0
+    this.isWhole = false
   }
 
   private ask(request: RendererRequest): void {
@@ -53,16 +62,22 @@ export class Renderer {
     if (this.waiting++ === 0) this.watch()
   }
 
-  private hear({ change, words, isLate }: RendererAnswer): void {
+  private hear({ change, words, isWhole, isLate }: RendererAnswer): void {
     if (!isLate) this.waiting--
+    this.isWhole = isWhole
     this.watch()
     this.events.stuck(false)
     this.events.changed(change, words)
+    if (isWhole && this.waiting === 0) this.tellDone()
+  }
+
+  private tellDone(): void {
+    for (const tell of this.done.splice(0)) tell()
   }
 
   private watch(): void {
     clearTimeout(this.timer)
-    if (this.waiting > 0) this.timer = setTimeout(() => this.giveUp(), PATIENCE_MS)
+    if (this.waiting > 0 || !this.isWhole) this.timer = setTimeout(() => this.giveUp(), PATIENCE_MS)
   }
 
   private giveUp(): void {
