@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Block } from '../rendering/blocks'
+import { Preview } from './preview'
+
+/** Tells which sections are near the screen, as the browser would. */
+let comeNear: (sections: Iterable<Element>) => void
+
+beforeEach(() => {
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(callback: (entries: { target: Element; isIntersecting: boolean }[]) => void) {
+        comeNear = sections => callback(Array.from(sections, target => ({ target, isIntersecting: true })))
+      }
+      observe = vi.fn()
+      unobserve = vi.fn()
+      disconnect = vi.fn()
+    },
+  )
+})
+afterEach(() => void vi.unstubAllGlobals())
+
+function clean(html: string): DocumentFragment {
+  return document.createRange().createContextualFragment(html)
+}
+
+test('whatever changes, the sections show the blocks in their order', () => {
+  const scroller = document.createElement('div')
+  scroller.append(document.createElement('article'))
+  const preview = new Preview(scroller, clean)
+  let seed = 7
+  const random = (below: number): number => (seed = (seed * 48_271) % 2_147_483_647) % below
+  let last = 0
+  const newBlocks = (count: number): Block[] =>
+    Array.from({ length: count }, () => ({ lines: 1 + random(3), words: 1, html: `<p>${++last}${' '.repeat(random(4_000))}</p>` }))
+
+  const blocks = newBlocks(40)
+  preview.update({ from: 0, remove: 0, blocks: [...blocks] })
+  for (let change = 0; change < 300; change++) {
+    const from = random(blocks.length + 1)
+    const remove = random(5) === 0 ? random(blocks.length - from + 1) : Math.min(random(3), blocks.length - from)
+    const inserted = newBlocks(random(8) === 0 ? 30 : random(3))
+    blocks.splice(from, remove, ...inserted)
+    preview.update({ from, remove, blocks: inserted })
+    const sections = [...scroller.querySelectorAll('section')]
+    comeNear(sections.filter(() => random(3) === 0))
+    if (change % 10 !== 0) continue
+    comeNear(sections)
+    const shown = [...scroller.querySelectorAll('p')].map(({ textContent }) => textContent.trim())
+    expect(shown).toEqual(blocks.map(({ html }) => /\d+/.exec(html)![0]))
+  }
+})
+
+test('pictures beside which the user types are not loaded again', () => {
+  const scroller = document.createElement('div')
+  scroller.append(document.createElement('article'))
+  const preview = new Preview(scroller, clean)
+  const block = (text: string): Block => ({ lines: 1, words: 1, html: `<p>${text}<img src="a.png" alt="${text}"></p>` })
+  preview.update({ from: 0, remove: 0, blocks: [block('a')] })
+  comeNear(scroller.querySelectorAll('section'))
+  const picture = scroller.querySelector('img')
+  preview.update({ from: 0, remove: 1, blocks: [block('ab')] })
+  expect(scroller.querySelector('img')).toBe(picture)
+  expect(scroller.querySelector('p')!.innerHTML).toBe('ab<img src="a.png" alt="ab">')
+})
