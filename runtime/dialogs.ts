@@ -5,6 +5,7 @@ import type { FrameLink } from './frame/link'
 import type { FileDialog } from './frame/file-dialog'
 import type { MessageBox } from './frame/message-box'
 import type { PrintDialog, PrintOrder } from './frame/print-dialog'
+import { ignoreGone } from './protocol'
 import type { Screen } from './screen'
 import type { RuntimeTexts } from './texts'
 import type { AppWindow, Dialogs, Folders } from './types'
@@ -29,7 +30,8 @@ export function createDialogs(screen: Screen, { texts, folders }: DialogOptions)
     open.set(frame, (open.get(frame) ?? 0) + 1)
     try {
       return ((await frame.ask(name, asked, texts())) as Answer | null | undefined) ?? dismissed
-    } catch {
+    } catch (error) {
+      ignoreGone(error)
       return dismissed
     } finally {
       const left = open.get(frame)! - 1

@@ -4,6 +4,7 @@
 import { readFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import type { MenuEntry } from './frame/menu-list'
+import { ignoreGone } from './protocol'
 import type { Screen } from './screen'
 import { chordOf, shownShortcut } from './shortcuts'
 import type { RuntimeTexts } from './texts'
@@ -95,10 +96,7 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
 
   const sendBar = (window: AppWindow): void => {
     // A window that closes meanwhile needs no menu.
-    screen
-      .frameOf(window)
-      .ask('menus.setBar', bar, options.texts())
-      .catch(() => undefined)
+    screen.frameOf(window).ask('menus.setBar', bar, options.texts()).catch(ignoreGone)
   }
 
   screen.frameLoaded.listen(({ window, frame }) => {
@@ -116,7 +114,7 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     const menu = menuKeys.get(shortcut)
     const frame = screen.frameOf(window)
     if (command) run(command, window)
-    else (menu === undefined ? frame.ask('menus.enterBar') : frame.ask('menus.enterMenu', menu)).catch(() => undefined)
+    else (menu === undefined ? frame.ask('menus.enterBar') : frame.ask('menus.enterMenu', menu)).catch(ignoreGone)
   })
 
   return {
@@ -134,8 +132,8 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
       if (entries.length === 0) return
       void screen
         .frameOf(window)
-        .ask('menus.popup', entries, at ?? null, options.texts())
-        .catch(() => undefined)
+        .ask('menus.popup', entries, at ? { x: at.x, y: at.y } : null, options.texts())
+        .catch(ignoreGone)
         .then(key => {
           const command = offered.get(String(key))
           if (command) run(command, window)
