@@ -77,3 +77,4 @@ export {
   type RunContext,
 } from './context'
 export { present, presentOrNone } from './present'
+export { tableOf } from './table-of'

@@ -5,7 +5,7 @@ import { decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
 import { XML_DECLARATION, element } from '../markup/element'
 import { elementsOf, firstElement } from '../markup/find'
 import { openTag, readRoot } from '../markup/root'
-import { present, type SourceRecord } from '../model'
+import { present, tableOf, type SourceRecord } from '../model'
 
 const SOURCES_NS = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
 const NEW_ROOT = element('b:Sources', {
@@ -17,7 +17,7 @@ const NEW_ROOT = element('b:Sources', {
 })
 
 /** What holds the book, by the source's type; any other type has a publisher. */
-const PUBLISHER_ELEMENTS: Partial<Record<string, string>> = { JournalArticle: 'b:JournalName', InternetSite: 'b:InternetSiteTitle' }
+const PUBLISHER_ELEMENTS = tableOf<string>({ JournalArticle: 'b:JournalName', InternetSite: 'b:InternetSiteTitle' })
 
 export async function parseSources(zip: ZipArchive): Promise<SourceRecord[]> {
   const path = await findSourcesPart(zip)

@@ -6,7 +6,7 @@ import { escapeXmlAttr } from '../../office-graphics/xml'
 import { readAttr, setAttr } from '../markup/attributes'
 import { XML_DECLARATION, element } from '../markup/element'
 import { editFirst, elementsOf, firstElement } from '../markup/find'
-import { present, type ThemeColorSlot, type ThemeColors, type ThemeFonts } from '../model'
+import { present, tableOf, type ThemeColorSlot, type ThemeColors, type ThemeFonts } from '../model'
 import { readThemeFontLangEa } from './theme-language'
 
 export const THEME_PART_PATH = 'word/theme/theme1.xml'
@@ -27,7 +27,7 @@ export const DEFAULT_THEME_COLORS: Record<ThemeColorSlot, string> = {
 }
 
 /** What `w:themeColor` calls the slots. */
-const THEME_COLOR_SLOTS: Partial<Record<string, ThemeColorSlot>> = {
+const THEME_COLOR_SLOTS = tableOf<ThemeColorSlot>({
   dark1: 'dk1',
   text1: 'dk1',
   light1: 'lt1',
@@ -44,7 +44,7 @@ const THEME_COLOR_SLOTS: Partial<Record<string, ThemeColorSlot>> = {
   accent6: 'accent6',
   hyperlink: 'hlink',
   followedHyperlink: 'folHlink',
-}
+})
 
 /** Text and paper are black and white in a theme that does not say. */
 const SLOT_FALLBACK: ThemeColors = { dk1: '000000', lt1: 'FFFFFF' }

@@ -5,6 +5,7 @@ import { attrsOf, findChild, findChildren, xmlParser, type XNode } from '../../.
 import {
   present,
   presentOrNone,
+  tableOf,
   type DocDefaults,
   type ListReference,
   type StyleDisplay,
@@ -15,7 +16,7 @@ import {
 } from '../../model'
 import { lineSpacingOf } from './line-spacing'
 import { colorFrom } from './property-color'
-import { intValOf, nonZero, onOffOf, valOf, tableOf } from './property-values'
+import { intValOf, nonZero, onOffOf, valOf } from './property-values'
 import { spacingAroundOf, styleDisplayOf } from './style-display'
 import { mergeTableDisplay, tableStyleDisplayOf } from './table-style-display'
 import { themedRFonts, themeLangEaSlotFont } from './theme-fonts'

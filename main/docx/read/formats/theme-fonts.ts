@@ -1,8 +1,8 @@
 // Fonts of `w:rFonts`, whose slots may name a font of the theme, and the font that stands in for an empty East Asian theme slot.
 
 import type { XAttributes } from '../../../office-graphics/xml'
-import { present, type ThemeFonts } from '../../model'
-import { filled, tableOf } from './property-values'
+import { present, tableOf, type ThemeFonts } from '../../model'
+import { filled } from './property-values'
 
 export interface FontSlots {
   ascii?: string

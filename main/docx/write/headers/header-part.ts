@@ -1,6 +1,6 @@
 // A header or footer part, written from its content into what the part holds already.
 
-import { PAGE_MARK, TOTAL_PAGES_MARK, type DocRun, type HfParagraph } from '../../model'
+import { PAGE_MARK, TOTAL_PAGES_MARK, tableOf, type DocRun, type HfParagraph } from '../../model'
 import { splitXmlChildren } from '../../markup/children'
 import { XML_DECLARATION } from '../../markup/element'
 import { hasTag } from '../../markup/start-tags'
@@ -28,7 +28,7 @@ export type WatermarkEdit = string | null | undefined
 const WATERMARK_NS = { 'xmlns:v': VML_NS, 'xmlns:o': OFFICE_NS, 'xmlns:w10': OFFICE_WORD_NS }
 const PART_NS = { 'xmlns:w': W_NS, 'xmlns:r': R_NS, ...WATERMARK_NS }
 const MARKS = new RegExp(`([${PAGE_MARK}${TOTAL_PAGES_MARK}])`)
-const FIELDS: Record<string, string> = { [PAGE_MARK]: fieldXml(' PAGE ', '1'), [TOTAL_PAGES_MARK]: fieldXml(' NUMPAGES ', '1') }
+const FIELDS = tableOf({ [PAGE_MARK]: fieldXml(' PAGE ', '1'), [TOTAL_PAGES_MARK]: fieldXml(' NUMPAGES ', '1') })
 const DRAWINGS = ['w:drawing', 'w:pict', 'w:object']
 
 /** Tables and drawings stay where they are; the first paragraph of text gives way to the new text, and others go. */

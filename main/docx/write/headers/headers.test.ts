@@ -21,6 +21,7 @@ test('marks, "#" and a wish for a page number become fields', () => {
     [{ text: 'Memo', pageNumber: true }, '<w:p>^[Memo ]{PAGE}</w:p>'],
     [{ text: '', pageNumber: true }, '<w:p>^{PAGE}</w:p>'],
     [{ text: 'Page # of #', pageNumber: true }, '<w:p>^[Page ]{PAGE}[ of #]</w:p>'],
+    [{ text: `valueOf${PAGE_MARK}` }, '<w:p>^[valueOf]{PAGE}</w:p>'],
     [{ text: `a ${PAGE_MARK} b ${TOTAL_PAGES_MARK}`, pageNumber: true }, '<w:p>^[a ]{PAGE}[ b ]{NUMPAGES}</w:p>'],
   ]
   const paras: [paras: HfParagraph[], expected: string][] = [

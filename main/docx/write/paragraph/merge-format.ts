@@ -1,6 +1,6 @@
 // A paragraph format record merged into a `w:pPr` that is there already: what says the same stays byte for byte.
 
-import type { ParagraphFormat, TabStop } from '../../model'
+import { tableOf, type ParagraphAlign, type ParagraphFormat, type TabStop } from '../../model'
 import { intAttr, rawAttr, rawBool } from '../../markup/attributes'
 import { firstTag } from '../../markup/start-tags'
 import { joinXml, mergeInOrder, splitElement } from '../../markup/children'
@@ -9,7 +9,7 @@ import { BORDER_SIDES, PPR_CHILD_ORDER, formatPPrChildren, framePrXml } from './
 /** What a format record always governs. Tabs, frames and the mark's size it governs only where it has them. */
 const FORMAT_MANAGED_TAGS = ['w:pageBreakBefore', 'w:pBdr', 'w:shd', 'w:bidi', 'w:spacing', 'w:ind', 'w:jc']
 
-const JC_TO_ALIGN: Record<string, ParagraphFormat['align']> = {
+const JC_TO_ALIGN = tableOf<ParagraphAlign>({
   left: 'left',
   start: 'left',
   center: 'center',
@@ -17,7 +17,7 @@ const JC_TO_ALIGN: Record<string, ParagraphFormat['align']> = {
   end: 'right',
   both: 'justify',
   distribute: 'distribute',
-}
+})
 
 /** Empty when no property is left. Properties that the record does not govern always stay. */
 export function mergePPrFormat(pPr: string, format: ParagraphFormat = {}): string {

@@ -1,6 +1,6 @@
 // A tracked change of paragraph properties, which comes as JSON text from the editor that records it.
 
-import type { ParagraphFormat } from '../../model'
+import { tableOf, type ParagraphFormat } from '../../model'
 import { joinXml, sortByOrder, type XmlChild } from '../../markup/children'
 import { element, valued } from '../../markup/element'
 import { changeAttributes } from '../../parts/paragraph-mark'
@@ -9,11 +9,7 @@ import { PPR_CHILD_ORDER, clampListLevel, formatPPrChildren, listReferenceXml } 
 type Fields = Record<string, unknown>
 
 /** Fields that the editor may keep as JSON text of their own, with the shape they must have. */
-const JSON_FIELDS: Record<string, (value: unknown) => boolean> = {
-  tabStops: Array.isArray,
-  dropCap: isRecord,
-  borderLines: isRecord,
-}
+const JSON_FIELDS = tableOf<(value: unknown) => boolean>({ tabStops: Array.isArray, dropCap: isRecord, borderLines: isRecord })
 
 /** Nothing when the text is no JSON: the paragraph is then written without its earlier properties. */
 export function revisionPPrChangeXml(json: string): string | undefined {
@@ -21,7 +17,9 @@ export function revisionPPrChangeXml(json: string): string | undefined {
   if (!isRecord(change)) return undefined
   const old = isRecord(change.old) ? change.old : {}
   // The schema has no mark properties in here.
-  const children: XmlChild[] = formatPPrChildren(pPrChangeOldFormat(old.format ?? old)).filter(child => child.name !== 'w:rPr')
+  const children: XmlChild[] = formatPPrChildren(pPrChangeOldFormat(isRecord(old.format) ? old.format : old)).filter(
+    child => child.name !== 'w:rPr',
+  )
   if (old.styleId) children.push({ name: 'w:pStyle', xml: valued('w:pStyle', textOf(old.styleId)) })
   if (old.type === 'docListItem' && old.numId) {
     children.push({ name: 'w:numPr', xml: listReferenceXml(textOf(old.numId), clampListLevel(Number(old.ilvl) || 0)) })

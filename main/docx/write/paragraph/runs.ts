@@ -1,7 +1,7 @@
 // The runs of a paragraph written as its content: text, links, comment ranges, tracked changes, fields, notes and objects.
 
 import { escapeXmlText } from '../../../office-graphics/xml'
-import type { DocRun } from '../../model'
+import { tableOf, type DocRun } from '../../model'
 import { element } from '../../markup/element'
 import { openTag } from '../../markup/root'
 import { changeAttributes } from '../../parts/paragraph-mark'
@@ -15,13 +15,13 @@ const BEGIN = '<w:r><w:fldChar w:fldCharType="begin"/></w:r>'
 const SEPARATE = '<w:r><w:fldChar w:fldCharType="separate"/></w:r>'
 const END = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
 
-const BREAKS: Record<string, string> = {
+const BREAKS = tableOf<string>({
   '\t': '<w:tab/>',
   '\n': '<w:br/>',
   '\f': '<w:br w:type="page"/>',
   '\v': '<w:br w:type="column"/>',
-}
-const CHECKBOXES: Record<string, number> = { '\u2610': 0, '\u2612': 1 }
+})
+const CHECKBOXES = tableOf<number>({ '\u2610': 0, '\u2612': 1 })
 
 /** Ids of new changes begin here in every paragraph; duplicates are renumbered when the package is finished. */
 const FIRST_CHANGE_ID = 9001

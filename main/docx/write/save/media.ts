@@ -5,6 +5,7 @@ import { CHART_WORKBOOK_REL_TYPE, buildChartPartXml, buildChartWorkbookXlsxBase6
 import { anchoredInkRunXml, type InkPlacement } from '../../../office-graphics/ink'
 import { readAttr } from '../../markup/attributes'
 import { startTags } from '../../markup/start-tags'
+import { tableOf } from '../../model'
 import { relsPathOf } from '../../package'
 import { chartParagraphXml, pictureParagraphXml, type SaveImage } from '../drawing/picture'
 import { DocxSaveError } from './errors'
@@ -17,7 +18,7 @@ export interface SaveInk extends InkPlacement {
   base64: string
 }
 
-const IMAGE_EXT: Partial<Record<string, string>> = { 'image/png': 'png', 'image/jpeg': 'jpg', 'image/gif': 'gif' }
+const IMAGE_EXT = tableOf({ 'image/png': 'png', 'image/jpeg': 'jpg', 'image/gif': 'gif' })
 const MEDIA_NAME = /^word\/media\/qelmar(\d+)\./
 
 /** Where the ids of new drawings begin; those that the document has are passed over. */

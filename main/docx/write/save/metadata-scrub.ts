@@ -5,6 +5,7 @@ import type { ZipArchive } from '../../../files/zip'
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { findElements } from '../../markup/find'
 import { TagCursor } from '../../markup/tag-cursor'
+import { tableOf } from '../../model'
 import { declaredNamespaces, wordPrefixesOf } from '../../package'
 
 const REPLACEMENTS: Record<string, string> = { author: 'Author', initials: 'A' }
@@ -18,7 +19,7 @@ const EXTENDED_NS = [
 const PEOPLE_NS = 'http://schemas.microsoft.com/office/word/2012/wordml'
 
 /** By part, the elements whose content goes. */
-const EMPTIED: Record<string, [namespaces: string[], name: string][]> = {
+const EMPTIED = tableOf<[namespaces: string[], name: string][]>({
   'docProps/core.xml': [
     [[DUBLIN_CORE_NS], 'creator'],
     [[CORE_NS], 'lastModifiedBy'],
@@ -27,7 +28,7 @@ const EMPTIED: Record<string, [namespaces: string[], name: string][]> = {
     [EXTENDED_NS, 'Manager'],
     [EXTENDED_NS, 'Company'],
   ],
-}
+})
 
 /** Data of the user's own, in which a name is no metadata. */
 const OWN_DATA = /^(?:customXml\/|docProps\/custom\.xml$)/

@@ -2,7 +2,7 @@
 // does what stands between them, such as content controls around rows.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import type { TableCellModel } from '../../model'
+import { tableOf, type TableCellModel } from '../../model'
 import { element, valued } from '../../markup/element'
 import { childEntries, scan, type ElementEntry } from '../../markup/elements'
 import { editChild, type Place } from '../../markup/root'
@@ -11,7 +11,7 @@ import { TCPR_ORDER, TRPR_ORDER } from './table'
 import { lengthXml } from './table-properties'
 
 /** Of a table its rows, of a row its cells, of a cell its paragraphs and tables; also those inside content controls. */
-const PARTS: Record<string, readonly string[]> = { 'w:tbl': ['w:tr'], 'w:tr': ['w:tc'], 'w:tc': ['w:p', 'w:tbl'] }
+const PARTS = tableOf({ 'w:tbl': ['w:tr'], 'w:tr': ['w:tc'], 'w:tc': ['w:p', 'w:tbl'] })
 
 const CELL_ORDER = ['w:tcPr', 'w:p', 'w:tbl', 'w:sdt']
 const ROW_ORDER = ['w:tblPrEx', 'w:trPr', 'w:tc', 'w:sdt']
