@@ -101,7 +101,7 @@ export function openContextMenu(entries: readonly MenuEntry[], { x, y }: { x: nu
   finish()
   return new Promise(resolve => {
     begin(resolve)
-    openList(entries, { left: x, right: x, top: y, bottom: y }).focusFirst()
+    openList(entries, { left: x, right: x, top: y, bottom: y }).focus()
   })
 }
 
