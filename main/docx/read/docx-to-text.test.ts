@@ -14,6 +14,7 @@ const rectangle =
 const olderBox = `<w:r><w:pict><v:shape><v:textbox><w:txbxContent>${paragraph(text('box'))}</w:txbxContent></v:textbox></v:shape></w:pict></w:r>`
 const outline = (level: number): string => `<w:outlineLvl w:val="${level - 1}"/>`
 const equation = '<m:oMathPara><m:oMath><m:r><m:t>a=b</m:t></m:r></m:oMath></m:oMathPara>'
+const object = '<w:r><w:object><o:OLEObject ProgID="X.1"/></w:object></w:r>'
 const tocLine = `${text('1')}<w:r><w:tab/></w:r>${text('Scope')}<w:r><w:tab/></w:r>${text('7')}`
 
 test('the text of a document, with marks of its structure', async () => {
@@ -45,6 +46,12 @@ test('the text of a document, with marks of its structure', async () => {
     [paragraph(text('The Seller pays') + rectangle), 'The Seller pays'],
     [paragraph(text('beside') + olderBox), 'beside\nbox'],
     [paragraph(text('where ') + equation), 'where \na=b'],
+    [paragraph(text('beside') + object + box(paragraph(text('box')))), 'beside\nbox'],
+    [table(cell(paragraph(text('r') + equation))), 'ra=b'],
+    [paragraph(box(paragraph(equation))), 'a=b'],
+    [paragraph(`<w:fldSimple w:instr="SEQ x">${text('1')}</w:fldSimple><m:oMath><m:r><m:t>a</m:t></m:r></m:oMath>`), '1a'],
+    [paragraph(equation + box(paragraph(text('box')))), 'a=b\nbox'],
+    [paragraph(`${text('damaged')}<w:r></w:x>`), 'damaged'],
     [table(cell(paragraph(text('a')) + table(cell(paragraph(text('inner'))))) + cell(paragraph(text('b')))), 'a | b\ninner'],
     [paragraph(tocLine, '<w:pStyle w:val="TOC1"/>'), '1\tScope\t7'],
     [`<w:ins w:author="A">${paragraph(text('one'))}${paragraph(text('two'))}</w:ins>`, 'one\ntwo'],

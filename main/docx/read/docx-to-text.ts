@@ -17,13 +17,14 @@ import type {
 import { stripTextboxes } from './drawings/drawing-text'
 import { parseDocx } from './parse-docx'
 import { extractRuns } from './runs/runs'
+import { elementContents, withoutElements } from './text/element-text'
 import { parseFragment } from './text/parse-fragment'
 import { isBlank } from './text/visible-text'
 
 const MAX_HEADING_MARKS = 6
 
-/** Blocks whose preview tells of a drawing or an equation, not of the paragraph's own text. */
-const PREVIEWED = ['Chart', 'SmartArt', 'Equation', 'Drawing object', 'Image']
+/** Blocks whose preview tells of a drawing or an equation, or is all that can be read of a damaged paragraph. */
+const PREVIEWED = ['Chart', 'SmartArt', 'Equation', 'Drawing object', 'Image', 'Paragraph']
 
 export async function docxToText(bytes: Uint8Array): Promise<string> {
   return documentText(await parseDocx(bytes))
@@ -72,18 +73,23 @@ function cellText({ richParas = [], anchoredBoxes = [] }: TableCellModel): strin
   return [...paragraphs, ...anchoredBoxes.flatMap(boxLines)].join(' ')
 }
 
-/** The text of the paragraph itself, then that of its boxes, or what its drawing is about. */
+/** The text of the paragraph itself, then what its drawing is about, then the text of its boxes. */
 function carriedLines(block: ImageBlock | PassthroughBlock, styles: StyleMap): string[] {
-  const own = ownLines(block.originalXml, styles)
-  const boxes = block.type === 'passthrough' ? (block.textboxes ?? []) : []
-  if (boxes.length > 0) return [...own, ...boxes.filter(box => !repeats(box, own)).flatMap(boxLines)]
-  return block.previewText && PREVIEWED.includes(block.label ?? '') ? [...own, block.previewText] : own
+  const { originalXml, previewText, label = '' } = block
+  const lines = (xml: string): string[] => linesIn(xml, styles, label !== 'Equation')
+  const own = lines(stripTextboxes(originalXml))
+  const preview = previewText && PREVIEWED.includes(label) ? [previewText] : []
+  const boxes = block.type === 'passthrough' ? block.textboxes : undefined
+  const inBoxes = boxes?.filter(box => !repeats(box, own)).flatMap(boxLines)
+  // Beside an embedded object, a chart or a field, boxes are carried over unread.
+  const unread = inBoxes ? [] : elementContents(withoutElements(originalXml, 'mc:Fallback'), 'w:txbxContent')
+  return [...own, ...preview, ...(inBoxes ?? []), ...unread.flatMap(lines)]
 }
 
-function ownLines(xml: string, styles: StyleMap): string[] {
+function linesIn(xml: string, styles: StyleMap, withFragments: boolean): string[] {
   const context: RunContext = { styles, rels: new Map(), noteNumbers: new Map(), xmlSpacePreserve: true }
-  const paragraphs = collectTopNodes(parseFragment(stripTextboxes(xml)), 'w:p')
-  return paragraphs.map(paragraph => runText({ runs: extractRuns(paragraph, context) })).filter(line => !isBlank(line))
+  const paragraphs = collectTopNodes(parseFragment(xml), 'w:p')
+  return paragraphs.map(paragraph => runText({ runs: extractRuns(paragraph, context, { withFragments }) })).filter(line => !isBlank(line))
 }
 
 /** Beside older text boxes, the paragraph's own text is shown in a box too. */

@@ -29,14 +29,14 @@ export const LATEX_FUNCTIONS = new Set(
   'sin cos tan cot sec csc sinh cosh tanh coth arcsin arccos arctan ln log exp max min sup inf arg det gcd deg dim ker mod'.split(' '),
 )
 
-/** Opening and closing character of a matrix, to the environment that draws both. */
+/** Opening and closing character of a matrix, a blank between them, to the environment that draws both. */
 export const matrixEnvs = new Map([
-  ['()', 'pmatrix'],
-  ['[]', 'bmatrix'],
-  ['{}', 'Bmatrix'],
-  ['||', 'vmatrix'],
-  ['\u2016\u2016', 'Vmatrix'],
-  ['{', 'cases'],
+  ['( )', 'pmatrix'],
+  ['[ ]', 'bmatrix'],
+  ['{ }', 'Bmatrix'],
+  ['| |', 'vmatrix'],
+  ['\u2016 \u2016', 'Vmatrix'],
+  ['{ ', 'cases'],
 ])
 
 /** What is written after `\left` and `\right`; nothing at all is a dot. */

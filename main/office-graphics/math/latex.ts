@@ -96,7 +96,7 @@ function delimiterToLatex(node: XNode): string {
   const only = inner.length === 1 ? inner[0]! : {}
   if ('m:f' in only && propVal(only, 'm:fPr', 'm:type') === 'noBar' && open + close === '()')
     return `\\binom{${slot(only, 'm:num')}}{${slot(only, 'm:den')}}`
-  const environment = 'm:m' in only || 'm:eqArr' in only ? matrixEnvs.get(open + close) : undefined
+  const environment = 'm:m' in only || 'm:eqArr' in only ? matrixEnvs.get(`${open} ${close}`) : undefined
   if (environment) return inEnvironment(environment, only)
   return `\\left${known(delimTokens, open)} ${latexOfChildren(inner)} \\right${known(delimTokens, close)}`
 }

@@ -104,6 +104,7 @@ test.for([
 test('delimiters around a matrix choose its environment', () => {
   expect(ommlToLatex(math(el('d', { e: matrix }, { begChr: '[', endChr: ']' })))).toBe('\\begin{bmatrix} a & b \\\\ c & d \\end{bmatrix}')
   expect(ommlToLatex(math(el('d', { e: lines }, { begChr: '{', endChr: '' })))).toBe('\\begin{cases} x \\\\ y \\end{cases}')
+  expect(ommlToLatex(math(el('d', { e: lines }, { begChr: '', endChr: '{' })))).toBeUndefined()
 })
 
 test('equations are found among other text', () => {

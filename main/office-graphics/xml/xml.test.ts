@@ -30,7 +30,9 @@ test('reading and writing keeps order, blanks, prefixes and texts', () => {
 })
 
 test('entities are decoded once, and what a comment or CDATA cuts is one text', () => {
-  expect(root('<a>&#65;&#x42;&amp;#67;&unknown;<!-- x --><![CDATA[<&amp;]]></a>')).toEqual({ a: [{ '#text': 'AB&#67;&unknown;<&amp;' }] })
+  expect(root('<a>&#65;&#x42;&amp;#67;&unknown;&#xD83D;<!-- x --><![CDATA[<&amp;]]></a>')).toEqual({
+    a: [{ '#text': 'AB&#67;&unknown;&#xD83D;<&amp;' }],
+  })
   expect(xmlParser.parse('\uFEFF<?xml version="1.0"?><!DOCTYPE a [<!ENTITY b "c">]><a/>')).toEqual([
     { '?xml': [], ':@': { version: '1.0' } },
     { a: [] },

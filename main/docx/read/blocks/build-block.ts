@@ -18,7 +18,7 @@ import { filled } from '../formats/property-values'
 import { extractTable } from '../tables/table'
 import { hasPageBreak } from '../text/element-text'
 import { isBlank, plainText } from '../text/visible-text'
-import { parseSdtBlock, sdtTableXml } from './content-controls'
+import { parseSdtBlock, parseSdtTable } from './content-controls'
 import { buildParagraphBlock } from './paragraph-block'
 import { passthroughBlock } from './paragraph-reading'
 
@@ -110,8 +110,8 @@ async function wrappedBlock(element: BodyElement, index: number, xml: string, co
 
 /** A content control that holds one paragraph or one table, or nothing that can be told apart. */
 async function controlBlock(base: BlockBase, element: BodyElement, xml: string, context: BuildContext): Promise<DocBlock> {
-  const tableXml = sdtTableXml(xml)
-  if (tableXml !== undefined) return tableBlock(base, tableXml, context)
+  const table = parseSdtTable(xml)
+  if (table) return { ...(await tableBlock(base, table.tableXml, context)), sdtShell: table.shell }
   const single = parseSdtBlock(xml)
   if (single) {
     const { shell, pXml } = single

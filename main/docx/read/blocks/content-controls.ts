@@ -1,7 +1,7 @@
 // Content controls around paragraphs and tables: cut into one part for each, or unwrapped when they hold only one.
 
 import { readAttr } from '../../markup/attributes'
-import { findElements } from '../../markup/find'
+import { findElements, type FoundElement } from '../../markup/find'
 import { firstTag, hasTag, tagAt } from '../../markup/start-tags'
 import { TagCursor } from '../../markup/tag-cursor'
 import type { SdtShell } from '../../model'
@@ -42,29 +42,36 @@ export function sdtMeta(sdtXml: string): Pick<SdtShell, 'alias' | 'tag' | 'contr
 /** The first paragraph of a control, with the control around it. */
 export function parseSdtBlock(sdtXml: string): { shell: SdtShell; pXml: string } | undefined {
   const content = contentOf(sdtXml)
-  const paragraph = content && findElements(sdtXml.slice(content.start, content.end), 'w:p')[0]
-  if (!paragraph) return undefined
-  const start = content.start + paragraph.start
-  const end = content.start + paragraph.end
-  // Bookmarks and further controls around the paragraph belong to the shell, or a changed paragraph would lose them.
-  return { shell: { ...sdtMeta(sdtXml), openXml: sdtXml.slice(0, start), closeXml: sdtXml.slice(end) }, pXml: sdtXml.slice(start, end) }
+  const paragraph = content && findElements(content.xml, 'w:p')[0]
+  return paragraph && { shell: shellOf(sdtXml, content, paragraph), pXml: content.xml.slice(paragraph.start, paragraph.end) }
 }
 
-/** The table of a control, unless a paragraph comes before it. */
-export function sdtTableXml(sdtXml: string): string | undefined {
+/** The same for its table, unless a paragraph comes before that. */
+export function parseSdtTable(sdtXml: string): { shell: SdtShell; tableXml: string } | undefined {
   const content = contentOf(sdtXml)
-  const contentXml = content ? sdtXml.slice(content.start, content.end) : ''
-  const [table] = findElements(contentXml, 'w:tbl')
-  const paragraphAt = tagAt(contentXml, 'w:p')
-  return table && (paragraphAt < 0 || paragraphAt > table.start) ? contentXml.slice(table.start, table.end) : undefined
+  const table = content && findElements(content.xml, 'w:tbl')[0]
+  const paragraphAt = content ? tagAt(content.xml, 'w:p') : -1
+  if (!table || (paragraphAt >= 0 && paragraphAt < table.start)) return undefined
+  return { shell: shellOf(sdtXml, content, table), tableXml: content.xml.slice(table.start, table.end) }
 }
 
-function contentOf(sdtXml: string): { start: number; end: number } | undefined {
+/** Bookmarks and further controls around the element belong to the shell, or a changed element would lose them. */
+function shellOf(sdtXml: string, content: Content, { start, end }: FoundElement): SdtShell {
+  return { ...sdtMeta(sdtXml), openXml: sdtXml.slice(0, content.start + start), closeXml: sdtXml.slice(content.start + end) }
+}
+
+interface Content {
+  xml: string
+  start: number
+  end: number
+}
+
+function contentOf(sdtXml: string): Content | undefined {
   const at = tagAt(sdtXml, CONTENT)
   if (at < 0) return undefined
   const start = at + firstTag(sdtXml, CONTENT)!.length
   const end = sdtXml.lastIndexOf(CONTENT_END)
-  return end >= start ? { start, end } : undefined
+  return end >= start ? { xml: sdtXml.slice(start, end), start, end } : undefined
 }
 
 /** The tags of controls inside the control are passed over as though absent. */

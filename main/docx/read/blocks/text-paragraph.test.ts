@@ -4,7 +4,7 @@ import { ZipArchive } from '../../../files/zip'
 import type { BuildContext, DocRun, NumberingDefinition, StyleInfo } from '../../model'
 import { sectionSettingsFromXml } from '../../parts/sections'
 import { sectionLookup, sectionsOf } from '../text/section-lookup'
-import { splitSdtParts, parseSdtBlock, sdtTableXml } from './content-controls'
+import { parseSdtBlock, parseSdtTable, splitSdtParts } from './content-controls'
 import { buildTextParagraph } from './text-paragraph'
 
 const style = (styleId: string, info: Partial<StyleInfo>): [string, StyleInfo] => [
@@ -140,8 +140,11 @@ test('a content control is cut into parts that give it back whole', () => {
     pXml: '<w:p><w:sdt><w:sdtContent>1</w:sdtContent></w:sdt></w:p>',
     shell: { alias: 'x', tag: '', controlType: 'text', openXml: `${open}<w:x/>`, closeXml: close },
   })
-  expect(sdtTableXml(`${open}<w:x/><w:tbl><w:p/></w:tbl>${close}`)).toBe('<w:tbl><w:p/></w:tbl>')
-  expect(sdtTableXml(`${open}<w:p><w:tbl/></w:p>${close}`)).toBeUndefined()
+  expect(parseSdtTable(`${open}<w:x/><w:tbl><w:p/></w:tbl>${close}`)).toEqual({
+    tableXml: '<w:tbl><w:p/></w:tbl>',
+    shell: { alias: 'x', tag: '', controlType: 'text', openXml: `${open}<w:x/>`, closeXml: close },
+  })
+  expect(parseSdtTable(`${open}<w:p><w:tbl/></w:p>${close}`)).toBeUndefined()
   expect(splitSdtParts('<w:sdt/>')).toBeUndefined()
 })
 

@@ -52,7 +52,7 @@ function boxParagraph(paragraph: XNode, context: RunContext): TextboxParagraph {
   const properties = findChild(paragraph, 'w:pPr')
   return present<TextboxParagraph>({
     ...(properties && extractParaFormat(properties)),
-    runs: extractRuns(paragraph, context),
+    runs: extractRuns(paragraph, context, { withFragments: true }),
     styleId: styleIdOf(paragraph),
   })
 }

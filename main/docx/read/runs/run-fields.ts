@@ -13,7 +13,7 @@ export interface ReadField {
   begin: XNode
 }
 
-const INDEX_ENTRY = /^\s*XE\s+(?:"([^"]*)"|(\S+))/
+const INDEX_ENTRY = /^\s*XE(?:\s*"([^"]*)"|\s+(\S+))/
 const CROSS_REFERENCE = /^\s*REF\s+(?:"([^"]+)"|([^\s\\]+))/
 const HYPERLINK = /^HYPERLINK\s+"([^"\\]*)"(?:\s*\\o\s+"([^"]*)")?$/
 const SIMPLE_INLINE_FIELD = /^\s*(?:DATE|TIME|CREATEDATE|SAVEDATE|NUMPAGES|FILENAME|AUTHOR|PAGE)(?!\w)/
@@ -79,5 +79,7 @@ export function onlyXeFields(paragraphXml: string): boolean {
 /** Nothing where the paragraph holds a simple field, which is always shown as a whole. */
 function instructionsOf(paragraphXml: string): string[] {
   if (paragraphXml.includes('<w:fldSimple')) return []
-  return elementContents(paragraphXml, 'w:instrText').map(content => decodeXmlEntities(content.replace(/<[^<>]*>/g, '')))
+  return elementContents(paragraphXml, 'w:instrText')
+    .filter(content => content !== '')
+    .map(content => decodeXmlEntities(content.replace(/<[^<>]*>/g, '')))
 }

@@ -39,6 +39,7 @@ test('fields that are shown as text', () => {
     [field(' REF _Ref1 \\h ', text('Table 1')), [{ text: 'Table 1', refField: '_Ref1', refInstr: ' REF _Ref1 \\h ' }]],
     [field('REF "a b"'), [{ text: 'a b', refField: 'a b', refInstr: 'REF "a b"' }]],
     [field('XE "term"'), [{ text: '', xeTerm: 'term' }]],
+    [field('XE"term"'), [{ text: '', xeTerm: 'term' }]],
     [field(' PAGE \\* MERGEFORMAT ', text('3')), [{ text: '3', instrField: 'PAGE \\* MERGEFORMAT' }]],
     [field('PAGE'), [{ text: ' ', instrField: 'PAGE' }]],
     [field('PAGEREF x', text('3')), [{ text: '3' }]],
@@ -187,6 +188,7 @@ test('which paragraphs with fields are read as text', () => {
   const checkboxes = (count: number): string => field('FORMCHECKBOX') + field('FORMCHECKBOX') + '<w:checkBox/>'.repeat(count)
   for (const [xml, isText, isObject] of [
     [field('PAGE'), true, false],
+    ['<w:instrText/>' + field('PAGE'), true, false],
     [field('XE "a"') + field(' REF x '), true, false],
     [field('PAGE') + field('TOC'), false, false],
     [field('HYPERLINK \\l "x"'), false, false],

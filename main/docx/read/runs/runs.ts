@@ -116,6 +116,7 @@ function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Readi
       case 'w:customXml':
       case 'w:dir':
       case 'w:bdo':
+      case 'm:oMathPara':
         readNodes(childrenOf(node), enclosing, reading)
         break
       case 'w:fldSimple':
