@@ -60,7 +60,8 @@ function indexOf(block: FinalBlock): number | undefined {
 /** White space and the like, but never the end of one body and the start of another. */
 function textBetween({ internal, extras }: ParsedDocx, previous: number | undefined, index: number | undefined): string {
   if (previous === undefined || index !== previous + 1) return ''
-  const gap = internal.documentXml.slice(extras.elements[previous]?.end, extras.elements[index]?.start)
+  const [before, after] = [extras.elements[previous], extras.elements[index]]
+  const gap = before && after ? internal.documentXml.slice(before.end, after.start) : ''
   return gap.includes('</') ? '' : gap
 }
 
@@ -91,7 +92,7 @@ function withReferences(xml: string, index: number | undefined, options: DocxSav
   const own = addReferences(xml, references.sections.get(index ?? -1))
   if (!options.hfAllSections) return own
   const splices = findElements(own, 'w:sectPr').flatMap(({ start, end, openEnd }) =>
-    /^<w:(?:header|footer)Reference[\s/]/.test(own.slice(openEnd, openEnd + 30))
+    /^\s*<w:(?:header|footer)Reference[\s/]/.test(own.slice(openEnd, end))
       ? []
       : [{ from: start, to: end, insert: addReferences(own.slice(start, end), references.document) }],
   )

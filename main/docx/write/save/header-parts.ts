@@ -58,7 +58,7 @@ async function writeDefaultHeader(edit: PackageEdit, document: ParsedDocx, sectP
     edit.put(path, patchWatermarkInPart(stored, watermark))
     return ''
   }
-  return watermark ? writePart(edit, 'header', { text: document.headerText ?? '' }, watermark, place) : ''
+  return writePart(edit, 'header', { text: document.headerText ?? '' }, watermark, place)
 }
 
 interface ReferencePlace {

@@ -131,7 +131,7 @@ export class PackageEdit {
     const types = await this.zip.text(TYPES_PATH)
     if (types !== undefined) {
       const additions = this.#contentTypes(types)
-      if (additions) this.zip.set(TYPES_PATH, appendChildren(types, additions))
+      if (additions) this.put(TYPES_PATH, appendChildren(types, additions))
     }
     for (const [path, content] of [...this.#newParts].toSorted(([a], [b]) => rankOf(a) - rankOf(b))) {
       this.zip.set(path, content, this.#savedAt)

@@ -65,18 +65,18 @@ test('a save that asks for nothing gives the opened bytes back', async () => {
 
 test('the body is put together from old and new blocks, and its last section stays', async () => {
   const { main } = await save(`${p('one')}\n${p('two')}\n${p('three')} ${SECTION}\n`, {}, {}, ([one, , three]) => [
-    one!,
-    { kind: 'xml', xml: p('new') },
     generated({
       runs: [{ text: 'own' }],
       sdtShell: { alias: '', tag: '', controlType: 'text', openXml: '<w:sdt><w:sdtContent>', closeXml: '</w:sdtContent></w:sdt>' },
     }),
+    one!,
+    { kind: 'xml', xml: p('new') },
     { ...three!, revision: { kind: 'ins', author: 'A' } },
   ])
   const inserted =
     '<w:p><w:pPr><w:rPr><w:ins w:id="1" w:author="A"/></w:rPr></w:pPr><w:ins w:id="0" w:author="A"><w:r><w:t>three</w:t></w:r></w:ins></w:p>'
   expect(/<w:body>(.*)<\/w:body>/s.exec(main)![1]!.replace(/w:id="96\d\d"/, 'w:id="1"')).toBe(
-    `${p('one')}${p('new')}<w:sdt><w:sdtContent><w:p><w:r><w:t xml:space="preserve">own</w:t></w:r></w:p></w:sdtContent></w:sdt>${inserted} ${SECTION}\n`,
+    `<w:sdt><w:sdtContent><w:p><w:r><w:t xml:space="preserve">own</w:t></w:r></w:p></w:sdtContent></w:sdt>${p('one')}${p('new')}${inserted} ${SECTION}\n`,
   )
 })
 
@@ -126,12 +126,13 @@ test('pictures, charts and ink become parts with relationships, types and ids of
   expect(Array.from(main.matchAll(/<wp:docPr id="(\d+)"/g), ([, id]) => id)).toEqual(['9002', '9009', '9010', '9011', '9012', '8000'])
   expect(relationships).toEqual([
     'rId12 image media/qelmar7.jpg',
-    'rId13 image media/qelmarink1.png',
-    'rId14 image media/qelmar8.png',
-    'rId15 image media/qelmar9.gif',
-    'rId16 chart charts/chart1.xml',
+    'rId13 theme theme/theme1.xml',
+    'rId14 image media/qelmarink1.png',
+    'rId15 image media/qelmar8.png',
+    'rId16 image media/qelmar9.gif',
+    'rId17 chart charts/chart1.xml',
   ])
-  expect(main).toContain('r:embed="rId14"/></w:pict>')
+  expect(main).toContain('r:embed="rId15"/></w:pict>')
   expect(newPaths).toEqual([
     'word/media/qelmarink1.png',
     'word/media/qelmar8.png',
@@ -139,6 +140,7 @@ test('pictures, charts and ink become parts with relationships, types and ids of
     'word/charts/chart1.xml',
     'word/charts/_rels/chart1.xml.rels',
     'word/charts/embeddings/workbook1.xlsx',
+    'word/theme/theme1.xml',
   ])
   const written = (await text('[Content_Types].xml'))!
   expect(written.match(/Extension="png"/gi)).toHaveLength(1)
@@ -150,7 +152,7 @@ test('pictures, charts and ink become parts with relationships, types and ids of
 test('headers go to the part that the section refers to, or to a new one with its reference', async () => {
   const hdr = (text: string): string => `<w:hdr xmlns:w="W">${p(text)}</w:hdr>`
   const parts = { 'word/header1.xml': hdr('old'), 'word/_rels/document.xml.rels': rels(rel('rId1', 'header', 'header1.xml')) }
-  const first = '<w:p><w:pPr><w:sectPr><w:headerReference w:type="default" r:id="rId1"/></w:sectPr></w:pPr></w:p>'
+  const first = '<w:p><w:pPr><w:sectPr>\n<w:headerReference w:type="default" r:id="rId1"/></w:sectPr></w:pPr></w:p>'
   const middle = '<w:p><w:pPr><w:sectPr/></w:pPr></w:p>'
   const { main, text, document } = await save(first + middle + SECTION, parts, {
     footer: { text: `Page ${PAGE_MARK}` },
@@ -164,9 +166,9 @@ test('headers go to the part that the section refers to, or to a new one with it
   })
   expect(await text('word/header1.xml')).toContain('>new<')
   const references = '<w:footerReference w:type="default" r:id="rId2"/><w:headerReference w:type="first" r:id="rId3"/>'
-  const sections = main.match(/<w:sectPr>.*?<\/w:sectPr>/g)
+  const sections = main.match(/<w:sectPr>.*?<\/w:sectPr>/gs)
   expect(sections).toEqual([
-    '<w:sectPr><w:headerReference w:type="default" r:id="rId1"/></w:sectPr>',
+    '<w:sectPr>\n<w:headerReference w:type="default" r:id="rId1"/></w:sectPr>',
     `<w:sectPr>${references}</w:sectPr>`,
     `<w:sectPr>${references}<w:headerReference w:type="default" r:id="rId4"/><w:pgSz/><w:titlePg/></w:sectPr>`,
   ])
@@ -185,7 +187,9 @@ test('a watermark goes into the header that the last section shows, and out of i
   expect([marked.document.watermarkText, marked.document.headerText, marked.newPaths]).toEqual(['DRAFT', 'No. 5', []])
   const bytes = await saveDocx(marked.document, [{ kind: 'original', docxIndex: 0 }], { watermark: null })
   expect(await parseDocx(bytes)).toMatchObject({ watermarkText: null, headerText: 'No. 5' })
-  expect((await save(SECTION, {}, { watermark: null })).newPaths).toEqual([])
+  expect(await (await save(SECTION, {}, { watermark: null })).text('word/header1.xml')).toMatch(
+    /<w:hdr [^>]*><w:p><w:pPr><w:jc w:val="center"\/><\/w:pPr><\/w:p><\/w:hdr>/,
+  )
 })
 
 test('comments keep their XML, get ids for replies, and leave no markers behind', async () => {
@@ -361,11 +365,19 @@ test('names of people go when the document asks for it, texts and dates stay', a
 })
 
 test('given parts replace those that the save does not write itself', async () => {
-  const parts = { 'word/webSettings.xml': '<a/>', 'word/media/a.bin': 'x' }
-  const { main, text, newPaths } = await save(p('a'), parts, {
-    partXml: { 'word/webSettings.xml': '<b/>', 'word/document.xml': '<c/>', 'word/none.xml': '<d/>' },
+  const relsPath = 'word/_rels/document.xml.rels'
+  const parts = { 'word/webSettings.xml': '<a/>', 'word/media/a.bin': 'x', [relsPath]: rels() }
+  const { main, text, newPaths, relationships } = await save(p('a'), parts, {
+    evenAndOddHeaders: true,
+    partXml: {
+      'word/webSettings.xml': '<b/>',
+      'word/document.xml': '<c/>',
+      'word/none.xml': '<d/>',
+      [relsPath]: rels(rel('rId1', 'image', 'x')),
+    },
     partBinary: { 'word/media/a.bin': 'eHk=' },
   })
-  expect([await text('word/webSettings.xml'), await text('word/media/a.bin'), newPaths]).toEqual(['<b/>', 'xy', []])
+  expect([await text('word/webSettings.xml'), await text('word/media/a.bin'), newPaths]).toEqual(['<b/>', 'xy', ['word/settings.xml']])
   expect(main).toContain(p('a'))
+  expect(relationships).toEqual(['rId1 settings settings.xml'])
 })

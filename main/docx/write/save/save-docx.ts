@@ -46,12 +46,12 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   await writeComments(edit, options)
   await writeNotes(edit, options)
   await writeSources(edit, options)
-  await writeTheme(edit, options)
+  await writeTheme(edit, blocks, options)
   const media = new SaveMedia(edit, document.internal.documentXml)
   edit.put(mainPath, finishedMainPart(await writeMainPart(document, blocks, options, { edit, media, references }), options))
   await writeSettings(edit, options)
-  await writeUntouchedParts(edit, options, savedAt)
   await edit.finish()
+  await writeUntouchedParts(edit, options, savedAt)
 
   await uniqueRevisionIds(zip, mainPath)
   await cleanupDocxOwnedResources(zip, mainPath)
@@ -119,8 +119,10 @@ async function writeSources(edit: PackageEdit, { sources }: DocxSaveOptions): Pr
   edit.put(`customXml/_rels/item${number}.xml.rels`, singleRelationshipXml('customXmlProps', `itemProps${number}.xml`))
 }
 
-async function writeTheme(edit: PackageEdit, { themeFonts, themeColors }: DocxSaveOptions): Promise<void> {
-  if (!themeFonts && !themeColors) return
+/** New charts take their colours from the theme: without one, other programs draw them without bars and lines. */
+async function writeTheme(edit: PackageEdit, blocks: readonly FinalBlock[], { themeFonts, themeColors }: DocxSaveOptions): Promise<void> {
+  const isMissing = blocks.some(block => block.kind === 'chart') && !edit.has(THEME_PART_PATH)
+  if (!themeFonts && !themeColors && !isMissing) return
   const write = (stored: string | undefined): string => {
     if (stored === undefined) return buildThemeXml(themeFonts ?? { major: 'Calibri Light', minor: 'Calibri' }, themeColors ?? {})
     const withFonts = themeFonts ? applyThemeFonts(stored, themeFonts) : stored
@@ -150,7 +152,8 @@ async function writeSettings(edit: PackageEdit, options: DocxSaveOptions): Promi
 async function writeUntouchedParts(edit: PackageEdit, options: DocxSaveOptions, savedAt: string): Promise<void> {
   const { partXml = {}, partBinary = {} } = options
   for (const [path, xml] of Object.entries(partXml)) edit.replaceUntouched(path, xml)
-  for (const [path, base64] of Object.entries(partBinary)) if (!(path in partXml)) edit.replaceUntouched(path, fromBase64(base64))
+  for (const [path, base64] of Object.entries(partBinary))
+    if (!Object.hasOwn(partXml, path)) edit.replaceUntouched(path, fromBase64(base64))
   const properties = await edit.text(CORE_PATH)
   if (properties !== undefined) edit.put(CORE_PATH, patchCoreProps(properties, savedAt))
 }
