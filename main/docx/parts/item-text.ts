@@ -3,9 +3,13 @@
 import { applySplices, decodeXmlEntities, escapeXmlText, type Splice } from '../../office-graphics/xml'
 import { findElements } from '../markup/find'
 
-/** One text for each paragraph. Tabs, breaks, deleted text and field instructions give no characters. */
-export function paragraphTexts(item: string): string[] {
-  return findElements(item, 'w:p').map(({ start, end }) => visibleText(item.slice(start, end)))
+/**
+ * A line for each paragraph. Tabs, breaks, deleted text and field instructions give no characters. A note's first paragraph begins
+ * with the blank behind its mark, which is no part of its text (`skipsLeadingSpace`).
+ */
+export function itemText(item: string, skipsLeadingSpace: boolean): string {
+  const [first = '', ...others] = findElements(item, 'w:p').map(({ start, end }) => visibleText(item.slice(start, end)))
+  return [skipsLeadingSpace ? first.trimStart() : first, ...others].join('\n')
 }
 
 export function visibleText(xml: string): string {
@@ -16,10 +20,10 @@ export function visibleText(xml: string): string {
 
 /**
  * Rewrites only the `w:t` elements that the difference touches; all of the new text takes the format of the first of them.
- * Nothing when the number of paragraphs changes or the text would not read back as asked. A note's first paragraph begins with
- * the blank behind its mark, which is no part of its text (`skipsLeadingSpace`).
+ * Nothing when the number of paragraphs changes or the text would not read back as asked.
  */
 export function patchParagraphTexts(item: string, text: string, skipsLeadingSpace = false): string | undefined {
+  if (itemText(item, skipsLeadingSpace) === text) return item
   const paragraphs = findElements(item, 'w:p')
   const lines = text.split('\n')
   if (paragraphs.length !== lines.length) return undefined
@@ -31,9 +35,7 @@ export function patchParagraphTexts(item: string, text: string, skipsLeadingSpac
     })),
   )
   const patched = applySplices(item, splices)
-  const texts = paragraphTexts(patched)
-  if (skipsLeadingSpace) texts[0] = texts[0]!.trimStart()
-  return texts.join('\n') === text ? patched : undefined
+  return itemText(patched, skipsLeadingSpace) === text ? patched : undefined
 }
 
 interface TextSlice {

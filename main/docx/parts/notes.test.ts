@@ -19,7 +19,8 @@ test('a new text touches only the texts that differ, or is refused', () => {
     [item(run('one')), 'one\ntwo', undefined],
     [item('<w:r><w:instrText>PAGE</w:instrText></w:r>'), 'one', undefined],
     [item(run('one')), 'o\u0001ne', undefined],
-    ['<w:x/>', '', undefined],
+    [item('<w:r><w:t>a\nb</w:t></w:r>'), 'a\nb', item('<w:r><w:t>a\nb</w:t></w:r>')],
+    ['<w:x/>', 'a', undefined],
   ]
   for (const [old, text, expected] of rows) expect(patchParagraphTexts(old, text), text).toBe(expected)
 })

@@ -7,7 +7,7 @@ import { XML_DECLARATION, element, sizeXml, valued, type Attributes } from '../m
 import { elementsOf, firstElement } from '../markup/find'
 import { openTag, readRoot } from '../markup/root'
 import { present, presentOrNone, type NoteRecord, type NoteRun, type NoteSpacing } from '../model'
-import { paragraphTexts, patchParagraphTexts, visibleText } from './item-text'
+import { itemText, patchParagraphTexts, visibleText } from './item-text'
 
 export type NoteKind = 'footnote' | 'endnote'
 
@@ -41,9 +41,8 @@ export function parseNotesXml(xml: string, kind: NoteKind): NoteRecord[] {
 export function buildNotesXml(kind: NoteKind, notes: readonly NoteRecord[], current: string | undefined): string {
   const entries = new Map(noteEntriesOf(current ?? '', kind).map(entry => [entry.id, entry]))
   const written = notes.map(note => {
-    const entry = entries.get(note.id)
-    if (entry?.text === note.text) return entry.xml
-    return (entry && patchParagraphTexts(entry.xml, note.text, true)) ?? noteEntryXml(kind, note)
+    const old = entries.get(note.id)?.xml
+    return (old && patchParagraphTexts(old, note.text, true)) ?? noteEntryXml(kind, note)
   })
   const structural = elementsOf(current ?? '', `w:${kind}`).filter(isStructural)
   const content = (structural.length > 0 ? structural : separatorEntries(kind)).concat(written)
@@ -72,8 +71,7 @@ function noteEntriesOf(xml: string, kind: NoteKind): NoteEntry[] {
   return elementsOf(xml, `w:${kind}`).flatMap(entry => {
     const id = readAttr(startTagOf(entry), 'w:id')
     if (!id || isStructural(entry)) return []
-    const [first = '', ...others] = paragraphTexts(entry)
-    return [{ id, text: [first.trimStart(), ...others].join('\n'), xml: entry }]
+    return [{ id, text: itemText(entry, true), xml: entry }]
   })
 }
 

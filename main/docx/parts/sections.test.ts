@@ -66,6 +66,7 @@ test('what the settings do not say stays', () => {
     ['<w:cols w:space="708"/>', { columns: 3, colSpace: 5 }, '<w:cols w:num="3" w:space="5"/>'],
     ['<w:bidi/>', { bidi: false }, ''],
     ['<w:bidi/>', {}, '<w:bidi/>'],
+    ['<w:bidi w:val="0"/>', { bidi: true }, '<w:bidi/>'],
   ]
   for (const [old, settings, expected] of rows) {
     expect(applySectionSettings(sectPr(page + old), { ...plain, ...settings })).toBe(sectPr(page + expected))

@@ -82,7 +82,7 @@ export function applySectionSettings(sectPr: string, settings: SectionSettings):
   xml = putProperty(xml, 'w:pgBorders', pageBorder ? plainPageBorder() : undefined)
   xml = editChild(xml, SECT_PR_ORDER, 'w:cols', old => columnsXml(old, settings))
   if (bidi === undefined) return xml
-  return editChild(xml, SECT_PR_ORDER, 'w:bidi', old => (bidi ? (old ?? '<w:bidi/>') : isBare(old) ? undefined : old))
+  return editChild(xml, SECT_PR_ORDER, 'w:bidi', old => (bidi ? '<w:bidi/>' : isBare(old) ? undefined : old))
 }
 
 /** "nextPage" is what a section without a start type does. */

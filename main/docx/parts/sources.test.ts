@@ -4,7 +4,7 @@ import { buildSourcesXml, parseSourcesXml } from './sources'
 
 const source = (content: string): string => `<b:Source>${content}</b:Source>`
 const ONE = source(
-  '<b:Tag>One</b:Tag> <b:City>Porto</b:City><b:Author><b:Author><b:NameList><b:Person><b:First> Ann </b:First><b:Last>Lee &amp; Co</b:Last></b:Person></b:NameList></b:Author></b:Author>',
+  '<b:Tag>One</b:Tag><b:SourceType></b:SourceType> <b:City>Porto</b:City><b:Author><b:Author><b:NameList><b:Person><b:First> Ann </b:First><b:Last>Lee &amp; Co</b:Last></b:Person></b:NameList></b:Author></b:Author>',
 )
 const TWO = source('<b:Tag>Two</b:Tag><b:SourceType> </b:SourceType><b:Corporate>Court</b:Corporate><b:Last>Lee</b:Last>')
 const PART = `<?xml version="1.0"?><b:Sources xmlns:b="B" Version="6">${ONE}${TWO}${source('<b:Title>No tag</b:Title>')}</b:Sources>`

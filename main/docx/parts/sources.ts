@@ -63,10 +63,11 @@ export function buildSourcesItemPropsXml(): string {
 
 /** Nothing without a tag: no citation could name the source. */
 function readSource(xml: string): SourceRecord | undefined {
+  // An empty element says as little as none, but one with a blank is filled in.
   const field = (name: string): string | undefined => {
     const found = firstElement(xml, name)
     const content = found?.slice(found.indexOf('>') + 1, found.lastIndexOf('</'))
-    return found?.endsWith('/>') ? undefined : content && decodeXmlEntities(content).trim()
+    return content ? decodeXmlEntities(content).trim() : undefined
   }
   const tag = field('b:Tag')
   if (!tag) return undefined

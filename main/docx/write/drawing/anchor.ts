@@ -3,8 +3,9 @@
 import { FIRST_LAYER } from '../../../office-graphics/ink'
 import type { ImageWrap } from '../../model'
 import { joinXml, splitXmlChildren } from '../../markup/children'
-import { element } from '../../markup/element'
+import { element, type Attributes } from '../../markup/element'
 import { findElements } from '../../markup/find'
+import { declaredNamespaces } from '../../package'
 import { WP_NS } from '../namespaces'
 
 export interface PositionOffset {
@@ -37,8 +38,9 @@ const PLACEMENT = [
 const PICTURE_SIDE_DISTANCE = 114_300
 
 /** `content` is all that an anchor holds, from `wp:simplePos` to the graphic. */
-export function anchorXml({ zOrder, behindDoc, sideDistance = 0 }: Layer, content: string): string {
+export function anchorXml({ zOrder, behindDoc, sideDistance = 0 }: Layer, content: string, namespaces: Attributes = {}): string {
   const attributes = {
+    ...namespaces,
     'xmlns:wp': WP_NS,
     distT: '0',
     distB: '0',
@@ -69,13 +71,19 @@ export function applyImageWrap(xml: string, wrap: ImageWrap, offset?: PositionOf
   const children = splitXmlChildren(xml.slice(drawing.openEnd, drawing.closeStart))
   const outline = children.find(child => child.name === (wrap.startsWith('tight') ? 'wp:wrapTight' : 'wp:wrapThrough'))
   const others = children.filter(child => !PLACEMENT.includes(child.name))
-  const properties = others.findIndex(child => child.name === 'wp:docPr')
+  const properties = others.findIndex(child => child.name === 'wp:docPr' || child.name === 'a:graphic')
+  // Some writers declare here what the picture inside needs.
+  const namespaces = declaredNamespaces(xml.slice(drawing.start, drawing.openEnd)).map(({ prefix, uri }) => [
+    prefix ? `xmlns:${prefix}` : 'xmlns',
+    uri,
+  ])
   const position = offset
     ? positionXml(offset.relativeTo ?? 'column', offset.relativeTo ?? 'paragraph', offset)
     : alignedPositionXml(wrap.endsWith('-right') ? 'right' : wrap === 'topBottom' ? 'center' : 'left')
   const anchor = anchorXml(
     { zOrder, behindDoc: wrap === 'behind', sideDistance: PICTURE_SIDE_DISTANCE },
     position + joinXml(others.slice(0, properties)) + wrapXml(wrap, outline?.xml) + joinXml(others.slice(properties)),
+    Object.fromEntries(namespaces),
   )
   return xml.slice(0, drawing.start) + anchor + xml.slice(drawing.end)
 }

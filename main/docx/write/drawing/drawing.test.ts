@@ -57,6 +57,11 @@ test('a floating picture has its place, its layer and its wrap in schema order',
   expect(wrapped('through-left', undefined, floating)[2]).toBe('<wp:wrapSquare wrapText="bothSides"/>')
 })
 
+test('a picture that comes to float keeps the namespaces that were declared around it', () => {
+  const inline = '<w:drawing><wp:inline xmlns:wp="WP" xmlns:pic="P" distT="5"><a:graphic><pic:pic/></a:graphic></wp:inline></w:drawing>'
+  expect(applyImageWrap(inline, 'front')).toMatch(/^<w:drawing><wp:anchor [^>]*xmlns:pic="P"[^>]*>.*<wp:wrapNone\/><a:graphic><pic:pic\/>/)
+})
+
 test('a replaced picture keeps its place, but not what was cut to fit the old file', () => {
   const svg = '<a:extLst><a:ext uri="x"><asvg:svgBlip r:embed="rId2"/></a:ext></a:extLst>'
   const fill = (blip: string, rest: string): string => `<pic:blipFill>${blip}${rest}</pic:blipFill>`

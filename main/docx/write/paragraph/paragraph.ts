@@ -35,7 +35,7 @@ function contentXml(block: ParagraphBlock, { allocateHyperlinkRel }: GenerationC
 
 function paragraphPropertiesXml(block: ParagraphBlock, context: GenerationContext): string {
   const { list, pPrChange } = block
-  const styleId = block.styleId ?? defaultStyleId(block, context)
+  const styleId = block.styleId || defaultStyleId(block, context)
   const children: XmlChild[] = formatPPrChildren(block.format)
   if (styleId) children.push({ name: 'w:pStyle', xml: valued('w:pStyle', styleId) })
   if (block.type === 'listItem' && list) children.push({ name: 'w:numPr', xml: listReferenceXml(list.numId, clampListLevel(list.ilvl)) })

@@ -1,7 +1,7 @@
 // The runs of a paragraph written as its content: text, links, comment ranges, tracked changes, fields, notes and objects.
 
 import { escapeXmlText } from '../../../office-graphics/xml'
-import { tableOf, type DocRun } from '../../model'
+import { tableOf, type DocRun, type RevisionInfo } from '../../model'
 import { element } from '../../markup/element'
 import { openTag } from '../../markup/root'
 import { changeAttributes } from '../../parts/paragraph-mark'
@@ -29,14 +29,16 @@ const FIRST_CHANGE_ID = 9001
 /** Without an allocator, a link to an outside address that the file did not have keeps its text only. */
 export function runsXml(runs: readonly DocRun[], allocateHyperlinkRel?: HyperlinkAllocator): string {
   const ranges = commentRanges(runs)
-  let changeId = FIRST_CHANGE_ID
+  let nextChangeId = FIRST_CHANGE_ID
+  const openChange = (name: string, change: RevisionInfo): string =>
+    openTag(element(name, changeAttributes(change, change.id ?? nextChangeId++)))
   let xml = ''
   for (const [from, to] of stretches(runs, 0, runs.length, changeKey)) {
     const { ins, del } = runs[from]!
-    const insTag = ins && openingTag('w:ins', ins, changeId++)
-    const delTag = del && openingTag('w:del', del, changeId++)
-    xml += (insTag ?? '') + (delTag ?? '') + linkedRunsXml(runs, from, to, ranges, allocateHyperlinkRel)
-    xml += (delTag ? '</w:del>' : '') + (insTag ? '</w:ins>' : '')
+    const insTag = ins ? openChange('w:ins', ins) : ''
+    const delTag = del ? openChange('w:del', del) : ''
+    xml += insTag + delTag + linkedRunsXml(runs, from, to, ranges, allocateHyperlinkRel)
+    xml += (del ? '</w:del>' : '') + (ins ? '</w:ins>' : '')
   }
   return xml
 }
@@ -87,10 +89,6 @@ function stretches(runs: readonly DocRun[], from: number, to: number, keyOf: (ru
 
 function changeKey({ ins, del }: DocRun): string {
   return ins || del ? JSON.stringify([ins, del].map(change => change && [change.author, change.date, change.id])) : ''
-}
-
-function openingTag(name: string, change: NonNullable<DocRun['ins']>, newId: number): string {
-  return openTag(element(name, changeAttributes(change, change.id ?? newId)))
 }
 
 function linkedRunsXml(

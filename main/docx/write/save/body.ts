@@ -3,7 +3,7 @@
 import { injectInkRunsIntoParagraph, stripInkRuns } from '../../../office-graphics/ink'
 import { applySplices } from '../../../office-graphics/xml'
 import type { ParsedDocx } from '../../model'
-import { rawAttr, setAttr } from '../../markup/attributes'
+import { rawAttr } from '../../markup/attributes'
 import { findElements } from '../../markup/find'
 import { openTag } from '../../markup/root'
 import { firstTag } from '../../markup/start-tags'
@@ -138,9 +138,6 @@ function withNamespaces(xml: string): string {
     ['xmlns:m', MATH_NS, xml.includes('<m:')],
     ['xmlns:r', R_NS, /\sr:(?:id|embed|link)=/.test(xml)],
   ] as const
-  const declared = needed.reduce(
-    (text, [name, uri, isUsed]) => (isUsed && rawAttr(text, name) === undefined ? setAttr(text, name, uri) : text),
-    tag,
-  )
-  return declared === tag ? xml : xml.replace(tag, () => declared)
+  const missing = needed.flatMap(([name, uri, isUsed]) => (isUsed && rawAttr(tag, name) === undefined ? ` ${name}="${uri}"` : []))
+  return missing.length > 0 ? xml.replace('<w:document', start => start + missing.join('')) : xml
 }

@@ -96,7 +96,7 @@ test('a package without a body, properties or relationships gets what new conten
       generated({ runs: [{ text: 'b', link: { href: 'http://x/?a&b' } }] }),
     ],
   )
-  expect(saved).toMatch(/^<w:document xmlns:w="W" xmlns:m="[^"]*" xmlns:r="[^"]*"><w:body><w:p><w:hyperlink r:id="rId1">/)
+  expect(saved).toMatch(/^<w:document xmlns:m="[^"]*" xmlns:r="[^"]*" xmlns:w="W"><w:body><w:p><w:hyperlink r:id="rId1">/)
   expect(saved).toContain('</w:p><w:sectPr><w:titlePg/></w:sectPr></w:body></w:document>')
   expect(relationships).toEqual(['rId1 hyperlink http://x/?a&amp;b'])
 })
