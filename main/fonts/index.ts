@@ -7,4 +7,4 @@ export {
   type FontCatalogItem,
   type FontStoreOptions,
 } from './catalog'
-export type { MeasureInPage, TextToMeasure } from './shaping'
+export { complexScriptOf, type MeasureInPage } from './shaping'

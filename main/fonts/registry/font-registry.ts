@@ -2,15 +2,15 @@
 
 import { basename, join, sep } from 'node:path'
 import type { Platform } from '../../../common'
-import { fontFiles, listFolder, readFontFile, unlessUnreadable } from '../disk'
+import { fontFiles, inFontFile, listFolder, readFontFile, unlessUnreadable } from '../disk'
 import { norm, styleTokens, wantedTokens } from '../family-key'
-import { extractFaceWithout } from '../sfnt'
+import { extractFace } from '../sfnt'
 import { bestFaces, type FontFolders, type SystemFonts } from '../system'
 import type { SubstScript } from '../text-metrics'
 import { aliasesOf } from './aliases'
 import type { EmbeddedFonts } from './embedded-fonts'
 import { rankFaces, readFaceDir, type FaceRecord, type FaceStyle } from './face-records'
-import { parseFaceBytes, type ParsedFace } from './parsed-face'
+import { parseFace, type ParsedFace } from './parsed-face'
 import { substitutesFor } from './substitutes'
 
 export interface FontSources {
@@ -42,8 +42,6 @@ export interface FontMatch {
 }
 
 const SHIPPED = ['Carlito-Regular', 'Carlito-Bold', 'Carlito-Italic', 'Carlito-BoldItalic']
-/** Tables that a face can do without, where the font library fails on them. */
-const LAYOUT_TABLES = ['GSUB', 'GPOS', 'GDEF']
 const FOLDER_DEPTH = 2
 const SUFFIXES = {
   boldItalic: ['bolditalic', 'bi', 'bold italic', 'w7', 'w6'],
@@ -87,8 +85,8 @@ export class FontRegistry {
   }
 
   /**
-   * An installed face of the wanted style is found by the names in it. Files of other sources are found by their own names, and so
-   * are aliases that name a file. A face of another style serves when there is none better.
+   * Installed faces are found by the names in them. Files of other sources are found by their own names, and so are aliases that name
+   * a file. A face of another style serves when there is none better.
    */
   private tryFamily(family: string, request: FontRequest): FontMatch | undefined {
     const key = norm(family)
@@ -100,8 +98,10 @@ export class FontRegistry {
     }
     return (
       this.firstInstalled(installed.filter(isWanted), family) ??
-      this.tryFileNames(family, request) ??
-      this.firstInstalled(installed, family)
+      this.tryFileNames(family, request, stylesOf(request)) ??
+      this.firstInstalled(installed, family) ??
+      this.tryFileNames(family, request, SUFFIXES.regular) ??
+      this.loadBest(this.cloud.get(key) ?? [], key, request, family)
     )
   }
 
@@ -112,15 +112,15 @@ export class FontRegistry {
     )
   }
 
-  private tryFileNames(family: string, request: FontRequest): FontMatch | undefined {
+  private tryFileNames(family: string, request: FontRequest, endings: readonly string[]): FontMatch | undefined {
     const key = norm(family)
     const index = this.buildIndex()
-    for (const suffix of suffixesOf(request)) {
+    for (const suffix of endings) {
       const path = index.get(key + norm(suffix))
       const match = path === undefined ? undefined : this.loadBest([path], key, request, family)
       if (match) return match
     }
-    return this.loadBest(this.cloud.get(key) ?? [], key, request, family)
+    return undefined
   }
 
   private tryEmbedded(request: FontRequest): FontMatch | undefined {
@@ -158,9 +158,9 @@ export class FontRegistry {
   private parseFace(path: string, offset: number): ParsedFace | undefined {
     const key = `${path}#${offset}`
     if (!this.parsed.has(key)) {
-      const parse = (drop: readonly string[]): ParsedFace | undefined =>
-        unlessUnreadable(() => parseFaceBytes(extractFaceWithout(readFontFile(path), offset, drop)))
-      this.parsed.set(key, parse([]) ?? parse(LAYOUT_TABLES))
+      const bytes = (): Uint8Array => extractFace(readFontFile(path), offset)
+      const face = unlessUnreadable(() => inFontFile(path, readAt => parseFace(readAt, offset, bytes)))
+      this.parsed.set(key, face)
     }
     return this.parsed.get(key)
   }
@@ -204,9 +204,8 @@ function stemKey(path: string): string {
   )
 }
 
-/** Endings of file names that tell the style; the regular file serves every style in the end. */
-function suffixesOf({ fontFamily, bold, italic }: FontRequest): string[] {
-  const [weight] = /w\d$/.exec(norm(fontFamily)) ?? []
-  const ofStyle = SUFFIXES[bold ? (italic ? 'boldItalic' : 'bold') : italic ? 'italic' : 'regular']
-  return [...new Set([...(weight === undefined ? [] : [weight]), ...ofStyle, '', 'regular'])]
+/** Endings of file names that tell the style. */
+function stylesOf({ fontFamily, bold, italic }: FontRequest): string[] {
+  const weight = /w\d$/.exec(norm(fontFamily)) ?? []
+  return [...weight, ...SUFFIXES[bold ? (italic ? 'boldItalic' : 'bold') : italic ? 'italic' : 'regular']]
 }

@@ -1,7 +1,7 @@
 // Faces that pages cannot find by their family names, so that they get the bytes from here.
 
 import { readFontFile, unlessUnreadable } from '../disk'
-import { extractFaceWithout } from '../sfnt'
+import { extractFace } from '../sfnt'
 
 export interface PrivateFontFace {
   id: string
@@ -27,6 +27,6 @@ export class PrivateFaces {
   /** A font file of its own. */
   getPrivateFontData(id: string): Uint8Array | undefined {
     const face = this.faces.get(id)
-    return face && unlessUnreadable(() => extractFaceWithout(readFontFile(face.path), face.offset, []))
+    return face && unlessUnreadable(() => extractFace(readFontFile(face.path), face.offset))
   }
 }

@@ -2,7 +2,7 @@
 
 import { readFontFile, unlessUnreadable } from '../disk'
 import { norm } from '../family-key'
-import { extractFaceWithout } from '../sfnt'
+import { extractFace } from '../sfnt'
 import { complexScriptOf, type PreferredFace, type ShapedWidths } from '../shaping'
 import { OpentypeMetrics, type LineMetrics, type ResolvedFont, type TextMetrics, type TextStyle } from '../text-metrics'
 import type { FontMatch, FontRegistry } from './font-registry'
@@ -55,7 +55,7 @@ export class SystemFontMetrics implements TextMetrics {
     const entry = this.entryOf(style)
     if (!entry || entry.match.substituted) return undefined
     const { path, offset } = entry.match
-    return { family: entry.family, bytes: () => unlessUnreadable(() => extractFaceWithout(readFontFile(path), offset, [])) }
+    return { family: entry.family, bytes: () => unlessUnreadable(() => extractFace(readFontFile(path), offset)) }
   }
 
   private entryOf(style: TextStyle): MetricsEntry | undefined {
@@ -96,6 +96,6 @@ export class SystemFontMetrics implements TextMetrics {
   }
 }
 
-function isOfStyle({ weightClass, italicAngle = 0 }: ParsedFace, { bold, italic }: TextStyle): boolean {
-  return weightClass !== undefined && weightClass >= BOLD_FROM === bold && Math.abs(italicAngle) > 0.01 === italic
+function isOfStyle({ weightClass, isSlanted }: ParsedFace, { bold, italic }: TextStyle): boolean {
+  return weightClass !== undefined && weightClass >= BOLD_FROM === bold && isSlanted === italic
 }

@@ -13,11 +13,16 @@ interface Subtable {
   format: number
 }
 
+export interface CharacterMapOptions {
+  /** Also takes the map of a symbol font, whose characters have code points of their own. */
+  withSymbols?: boolean
+}
+
 /** The map that tells the most characters, for measuring. */
-export function parseCmap(table: Buffer): CharacterMap | undefined {
+export function parseCmap(table: Buffer, { withSymbols = false }: CharacterMapOptions = {}): CharacterMap | undefined {
   let best: { rank: number; subtable: Subtable } | undefined
   for (const subtable of subtablesOf(table)) {
-    const rank = rankOf(subtable)
+    const rank = rankOf(subtable, withSymbols)
     if (rank > (best?.rank ?? 0)) best = { rank, subtable }
   }
   return best && { format: best.subtable.format, bytes: table.subarray(best.subtable.off) }
@@ -54,9 +59,9 @@ function subtablesOf(table: Buffer): Subtable[] {
   return found
 }
 
-function rankOf({ platform, encoding }: Subtable): number {
-  if (platform === 3) return { 10: 4, 1: 2 }[encoding] ?? 0
-  if (platform === 0) return encoding >= 4 ? 3 : 1
+function rankOf({ platform, encoding }: Subtable, withSymbols: boolean): number {
+  if (platform === 3) return { 10: 5, 1: 3, 0: withSymbols ? 1 : 0 }[encoding] ?? 0
+  if (platform === 0) return encoding >= 4 ? 4 : 2
   return 0
 }
 

@@ -19,14 +19,6 @@ const MAX_FACES = 64
 
 export class FontFileError extends Error {}
 
-export function bytesReader(bytes: Uint8Array): ReadAt {
-  const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-  return (position, length) => {
-    if (position + length > file.length) throw new FontFileError('short read')
-    return file.subarray(position, position + length)
-  }
-}
-
 /** Where the faces of a file begin; a file that holds more than `most` gives none. */
 export function faceOffsets(readAt: ReadAt, most = MAX_FACES): number[] {
   if (readAt(0, 4).readUInt32BE() !== COLLECTION) return [0]

@@ -1,2 +1,2 @@
-export { MEASURED_PX, ShapedWidths, type MeasureInPage, type PreferredFace, type TextToMeasure } from './shaped-widths'
+export { ShapedWidths, type MeasureInPage, type PreferredFace } from './shaped-widths'
 export { complexScriptOf } from './scripts'

@@ -2,7 +2,7 @@
 
 import type { Platform } from '../../../common'
 
-export type ComplexScript = 'arabic' | 'hebrew' | 'thai' | 'devanagari'
+export type ComplexScript = 'arabic' | 'hebrew' | 'thai' | 'devanagari' | 'emoji'
 
 /** In the order in which they are looked for: a text belongs to the first of which it has a letter. */
 const SCRIPTS: readonly { script: ComplexScript; letters: RegExp }[] = [
@@ -10,10 +10,18 @@ const SCRIPTS: readonly { script: ComplexScript; letters: RegExp }[] = [
   { script: 'hebrew', letters: /[\u0590-\u05ff\ufb1d-\ufb4f]/ },
   { script: 'thai', letters: /[\u0e00-\u0e7f]/ },
   { script: 'devanagari', letters: /[\u0900-\u097f]/ },
+  // Several characters make one picture.
+  { script: 'emoji', letters: /\u200d|\ufe0f|\p{Regional_Indicator}|\p{Emoji_Modifier}/u },
 ]
 
 /** A font that has this letter is taken to know the script. */
-export const SCRIPT_SAMPLES: Record<ComplexScript, string> = { arabic: '\u0627', hebrew: '\u05d0', thai: '\u0e01', devanagari: '\u0915' }
+export const SCRIPT_SAMPLES: Record<ComplexScript, string> = {
+  arabic: '\u0627',
+  hebrew: '\u05d0',
+  thai: '\u0e01',
+  devanagari: '\u0915',
+  emoji: '\u{1f600}',
+}
 
 export interface ScriptFont {
   script: ComplexScript

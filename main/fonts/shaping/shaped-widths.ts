@@ -3,6 +3,7 @@
 
 import { PLATFORM } from '../../../common'
 import { readFontFile, unlessUnreadable } from '../disk'
+import { MEASURED_PX, type TextToMeasure } from '../page-measuring'
 import { SCRIPT_FONTS, SCRIPT_SAMPLES, complexScriptOf, type ComplexScript, type ScriptFont } from './scripts'
 import { loadShaper, type Shaper, type ShapingFont } from './shaper'
 
@@ -13,19 +14,9 @@ export interface PreferredFace {
   bytes: () => Uint8Array | undefined
 }
 
-/** A text for a page to measure. */
-export interface TextToMeasure {
-  key: string
-  text: string
-  family: string
-  bold: boolean
-  italic: boolean
-}
-
 /** Answers widths at `MEASURED_PX` by key; null for what the page cannot measure yet. */
 export type MeasureInPage = (texts: readonly TextToMeasure[]) => Promise<Readonly<Record<string, unknown>>>
 
-export const MEASURED_PX = 100
 /** The opening of a presentation waits that long, and is measured without shaping if it must. */
 const LOADING_MS = 3000
 const PAGE_MS = 5000
@@ -77,12 +68,12 @@ export class ShapedWidths {
   }
 
   /** Has a page measure what was only shaped so far; true when something new is known. */
-  async refineComplexWidths(measureInPage: MeasureInPage): Promise<boolean> {
+  async refineComplexWidths(measureInPage: MeasureInPage, patienceMs = PAGE_MS): Promise<boolean> {
     const texts = [...this.pending.values()]
     if (texts.length === 0) return false
     this.pending.clear()
     const widths = await within(
-      PAGE_MS,
+      patienceMs,
       measureInPage(texts).catch(() => undefined),
     )
     let isNew = false

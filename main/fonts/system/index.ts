@@ -1,4 +1,4 @@
 export { fontFolders, type FontFolders } from './folders'
 export { SystemFonts, isTruetype, type SystemFontsOptions } from './system-fonts'
 export { bestFaces, type FaceReference, type FontIndex } from './font-index'
-export type { VerticalMetrics } from './vertical-metrics'
+export type { VerticalMetrics } from '../sfnt'

@@ -2,8 +2,8 @@
 
 import { recordOf } from '../../../common'
 import { fileStamp, readJsonFile, unlessUnreadable, writeFontFileSync, type FileStamp } from '../disk'
+import type { VerticalMetrics } from '../sfnt'
 import type { FaceReference } from './font-index'
-import type { VerticalMetrics } from './vertical-metrics'
 
 interface Entry extends FileStamp {
   path: string

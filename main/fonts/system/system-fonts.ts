@@ -4,14 +4,12 @@ import { join } from 'node:path'
 import { workerCaller } from '../../files'
 import { fileStamp, inFontFile, readFontFile, unlessUnreadable } from '../disk'
 import { norm, styleTokens, wantedTokens } from '../family-key'
-import { OPENTYPE, extractFace } from '../sfnt'
-import { parseFaceAdvances, widthsIn, type FaceAdvances } from './advance-widths'
+import { OPENTYPE, extractFace, parseFaceAdvances, parseFaceMetrics, widthsIn, type FaceAdvances, type VerticalMetrics } from '../sfnt'
 import { covers } from './coverage'
 import { bestFaces, bestFirst, faceKey, indexFonts, type FaceReference, type FontIndex } from './font-index'
 import type { ScanJobs } from './font-scan.worker'
 import { MetricsCache } from './metrics-cache'
 import { scanFonts, type ScanRequest } from './scan'
-import { parseFaceMetrics, type VerticalMetrics } from './vertical-metrics'
 
 export interface SystemFontsOptions {
   /** Where fonts are installed. */

@@ -1,6 +1,7 @@
 // How wide the characters of a face are, each by itself: no kerning, no ligatures, no shaping.
 
-import { glyphOf, parseCmap, readTable, readTableDir, type CharacterMap, type ReadAt } from '../sfnt'
+import { glyphOf, parseCmap, type CharacterMap, type CharacterMapOptions } from './character-map'
+import { readTable, readTableDir, type ReadAt } from './tables'
 
 export interface FaceAdvances {
   unitsPerEm: number
@@ -15,7 +16,7 @@ const CMAP_MAX = 2 ** 20
 const TWIPS_PER_POINT = 20
 
 /** Nothing for a face that cannot be measured. */
-export function parseFaceAdvances(readAt: ReadAt, faceOffset: number): FaceAdvances | undefined {
+export function parseFaceAdvances(readAt: ReadAt, faceOffset: number, options: CharacterMapOptions = {}): FaceAdvances | undefined {
   const tables = readTableDir(readAt, faceOffset)
   const head = tables && readTable(readAt, tables, 'head', HEADER_MAX)
   const hhea = tables && readTable(readAt, tables, 'hhea', HEADER_MAX)
@@ -24,7 +25,7 @@ export function parseFaceAdvances(readAt: ReadAt, faceOffset: number): FaceAdvan
   const count = hhea.readUInt16BE(34)
   const hmtx = readTable(readAt, tables, 'hmtx', HMTX_MAX)
   const cmapTable = readTable(readAt, tables, 'cmap', CMAP_MAX)
-  const cmap = cmapTable && parseCmap(cmapTable)
+  const cmap = cmapTable && parseCmap(cmapTable, options)
   if (unitsPerEm === 0 || count === 0 || !hmtx || hmtx.length < 4 * count || !cmap) return undefined
   return { unitsPerEm, advances: Uint16Array.from({ length: count }, (_, glyph) => hmtx.readUInt16BE(4 * glyph)), cmap }
 }

@@ -1,7 +1,7 @@
 // How high a face stands above and below its line: the three sets of numbers that fonts carry for it. Which one counts is for the
 // caller to say.
 
-import { readTable, readTableDir, type ReadAt } from '../sfnt'
+import { readTable, readTableDir, type ReadAt } from './tables'
 
 /** In units of the font. The fields that may be null are missing in faces without the table that holds them. */
 export interface VerticalMetrics {

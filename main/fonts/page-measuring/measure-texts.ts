@@ -1,0 +1,61 @@
+// Measures texts with the page's own drawing. This runs in a page; the main process only says what to measure.
+
+/** One text for a page to measure. */
+export interface TextToMeasure {
+  key: string
+  text: string
+  family: string
+  bold: boolean
+  italic: boolean
+}
+
+/** Faces that the page cannot find by their family names, and where it gets them. */
+export interface PrivateFaceSource {
+  list(): Promise<readonly { id: string; family: string; bold: boolean; italic: boolean }[]>
+  /** A font file; nothing when it is gone. */
+  data(id: string): Promise<Uint8Array | undefined | null>
+}
+
+export const MEASURED_PX = 100
+
+/** What the page draws with where the family lacks a letter. */
+const FALLBACK = '"PingFang SC", "Microsoft YaHei", sans-serif'
+
+/**
+ * Answers the widths at `MEASURED_PX` by the texts' keys; null for a text whose font has not come, so that the width of another font
+ * never takes its place.
+ */
+export async function measureTexts(texts: readonly TextToMeasure[], source: PrivateFaceSource): Promise<Record<string, number | null>> {
+  const families = new Set(texts.map(({ family }) => family))
+  const listed = await source.list().catch(() => [])
+  const needed = listed.filter(({ family }) => families.has(family))
+  // Faces that fail are missed below, with their texts.
+  await Promise.allSettled(needed.map(face => register(face, source)))
+  const isThere = new Set([...document.fonts].map(({ family }) => family))
+  const isPrivate = new Set(needed.map(({ family }) => family))
+
+  const context = document.createElement('canvas').getContext('2d')!
+  return Object.fromEntries(
+    texts.map(({ key, text, family, bold, italic }) => {
+      if (isPrivate.has(family) && !isThere.has(family)) return [key, null]
+      context.font = `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${MEASURED_PX}px ${quoted(family)}, ${FALLBACK}`
+      return [key, context.measureText(text).width]
+    }),
+  )
+}
+
+async function register(face: { id: string; family: string; bold: boolean; italic: boolean }, source: PrivateFaceSource): Promise<void> {
+  const weight = face.bold ? '700' : '400'
+  const style = face.italic ? 'italic' : 'normal'
+  const isSame = (known: FontFace): boolean => known.family === face.family && known.weight === weight && known.style === style
+  if ([...document.fonts].some(isSame)) return
+  const bytes = await source.data(face.id)
+  if (!bytes) return
+  const font = new FontFace(face.family, new Uint8Array(bytes), { weight, style })
+  document.fonts.add(await font.load())
+}
+
+/** A name may hold commas and quotes, which mean something in a list of families. */
+function quoted(family: string): string {
+  return `"${family.replace(/["\\\n]/g, character => `\\${character.codePointAt(0)!.toString(16)} `)}"`
+}

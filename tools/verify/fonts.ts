@@ -1,0 +1,78 @@
+// Texts are as wide for the slides' layout as a browser draws them in the same face.
+
+import { spawnSync } from 'node:child_process'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { SlideFonts, complexScriptOf } from '../../main/fonts'
+import { SystemFonts, fontFolders } from '../../main/fonts/system'
+import { MEASURED_PX } from '../../main/fonts/page-measuring'
+import { inBrowserPage } from '../../test/fakes/browser-page'
+import { ROOT, installSystemPackages } from '../prepare.mjs'
+
+const PACKAGES = ['fonts-noto-core', 'fonts-noto-cjk', 'fonts-noto-color-emoji', 'fonts-inter-variable', 'fonts-liberation']
+
+/** Of the width that the browser finds. */
+const TOLERANCE = 0.01
+
+const LATIN = [
+  'The lessee shall return the premises.',
+  'AVATAR, Type, We — “To: Yours”',
+  'fi ffi fl office',
+  'Ação, Größe, naïve, Žluťoučký',
+]
+const CYRILLIC = ['Договор купли-продажи', 'Угода ГТУ: «Київ»']
+
+const TEXTS: Record<string, readonly string[]> = {
+  Calibri: [...LATIN, ...CYRILLIC],
+  'Liberation Sans': [...LATIN, ...CYRILLIC],
+  'Times New Roman': [...LATIN, ...CYRILLIC],
+  'Noto Serif': [...LATIN, ...CYRILLIC],
+  Inter: [...LATIN, ...CYRILLIC],
+  'Noto Sans Arabic': ['عقد بيع العقار', 'يلتزم المستأجر بإعادة العين المؤجرة', 'لا إله'],
+  'Noto Sans Devanagari': ['किराया अनुबंध', 'क्षेत्राधिकार और न्यायालय', 'श्री'],
+  'Noto Sans Thai': ['สัญญาเช่าที่ดิน', 'ผู้เช่าต้องส่งมอบทรัพย์สินคืน', 'น้ำ'],
+  'Noto Sans Hebrew': ['חוזה שכירות', 'בית המשפט המחוזי'],
+  'Noto Sans CJK JP': ['賃貸借契約書、第1条（目的）', 'ソフトウェア使用許諾', '「AVA」'],
+  'Noto Sans CJK SC': ['房屋租赁合同', '甲方：北京市朝阳区。'],
+  'Noto Sans CJK KR': ['부동산 임대차 계약서'],
+  'Noto Color Emoji': ['😀👍⚖', '👩‍⚖️', '🇵🇹🇺🇦', '👍🏽'],
+}
+const STYLES = [
+  { bold: false, italic: false },
+  { bold: true, italic: false },
+  { bold: true, italic: true },
+]
+
+export async function verify(): Promise<string[]> {
+  const areInstalled = (): boolean => spawnSync('dpkg-query', ['-W', ...PACKAGES]).status === 0
+  if (!installSystemPackages(PACKAGES, areInstalled)) throw new Error(`install ${PACKAGES.join(', ')} first`)
+  const { installed, ...folders } = fontFolders(homedir())
+  const fonts = new SlideFonts({
+    installed: new SystemFonts({ folders: installed }),
+    folders,
+    temporary: tmpdir(),
+    resources: join(ROOT, 'resources'),
+    userData: tmpdir(),
+  })
+  await fonts.ready()
+  const metrics = fonts.getFontMetrics()
+  const measured = Object.entries(TEXTS).flatMap(([fontFamily, texts]) =>
+    texts.flatMap(text =>
+      STYLES.map(({ bold, italic }) => {
+        const style = { fontFamily, bold, italic, fontSizePx: MEASURED_PX }
+        const key = `${fontFamily}${bold ? ', bold' : ''}${italic ? ', italic' : ''}: ${text}`
+        return { key, text, family: metrics.displayFamily!(style, text), bold, italic, width: metrics.measure(text, style) }
+      }),
+    ),
+  )
+  const shaped = measured.filter(({ text }) => complexScriptOf(text))
+  const plain = measured.filter(({ text }) => !complexScriptOf(text))
+  const drawn = await inBrowserPage('test/fakes/font-page.ts', page =>
+    page.evaluate(async texts => ({ ...measureDrawn(texts.plain), ...(await measureGiven(texts.shaped, [])) }), { plain, shaped }),
+  )
+  return measured.flatMap(({ key, width, family }) => {
+    const inPage = drawn[key]!
+    const isSame = Math.abs(width / inPage - 1) <= TOLERANCE
+    return isSame ? [] : [`${key} (${family}): ${width.toFixed(1)} instead of ${inPage.toFixed(1)}`]
+  })
+}
