@@ -5,11 +5,12 @@ import { splitXmlChildren } from '../../markup/children'
 import { XML_DECLARATION } from '../../markup/element'
 import { hasTag } from '../../markup/start-tags'
 import { readRoot } from '../../markup/root'
+import { visibleText } from '../../parts/item-text'
 import { rootStartTag } from '../../parts/notes'
 import { OFFICE_NS, OFFICE_WORD_NS, R_NS, VML_NS, W_NS } from '../namespaces'
 import { mergePPrFormat } from '../paragraph/merge-format'
 import { fieldXml, runsXml } from '../paragraph/runs'
-import { takeWatermarks, watermarkParagraphXml } from './watermark'
+import { takeDrawings, takeWatermarks, watermarkParagraphXml } from './watermark'
 
 export type HfKind = 'header' | 'footer'
 
@@ -29,21 +30,23 @@ const WATERMARK_NS = { 'xmlns:v': VML_NS, 'xmlns:o': OFFICE_NS, 'xmlns:w10': OFF
 const PART_NS = { 'xmlns:w': W_NS, 'xmlns:r': R_NS, ...WATERMARK_NS }
 const MARKS = new RegExp(`([${PAGE_MARK}${TOTAL_PAGES_MARK}])`)
 const FIELDS = tableOf({ [PAGE_MARK]: fieldXml(' PAGE ', '1'), [TOTAL_PAGES_MARK]: fieldXml(' NUMPAGES ', '1') })
-const DRAWINGS = ['w:drawing', 'w:pict', 'w:object']
 
-/** Tables and drawings stay where they are; the first paragraph of text gives way to the new text, and others go. */
+/**
+ * Tables and drawings on their own stay where they are. The first paragraph of text gives way to the new text, which takes the
+ * drawings that stood beside the old one, and others go.
+ */
 export function headerFooterPartXml(kind: HfKind, edit: HfEdit, watermark: WatermarkEdit, stored: string | undefined): string {
   const rootName = kind === 'header' ? 'w:hdr' : 'w:ftr'
   const inner = innerXml(stored, rootName)
   const children = splitXmlChildren(watermark === undefined ? inner : takeWatermarks(inner).xml)
-  const watermarkRuns: string[] = []
-  const isReplaced = children.map(child => {
-    const { xml, runs } = takeWatermarks(child.xml)
-    if (!xml || !isText(child.name, xml)) return false
-    watermarkRuns.push(...runs)
+  const drawings: string[] = []
+  const isReplaced = children.map(({ name, xml }) => {
+    const { xml: rest, runs } = takeDrawings(xml)
+    if (!isText(name, xml) || (runs.length > 0 && !visibleText(rest).trim())) return false
+    drawings.push(...runs)
     return true
   })
-  const text = newWatermarkXml(watermark) + contentXml(edit, watermarkRuns.join(''))
+  const text = newWatermarkXml(watermark) + contentXml(edit, drawings.join(''))
   const first = isReplaced.indexOf(true)
   const content = children.map(({ xml }, index) => (isReplaced[index] ? (index === first ? text : '') : xml))
   return partXml(rootName, stored, (first < 0 ? text : '') + content.join(''))
@@ -67,19 +70,19 @@ function partXml(rootName: string, stored: string | undefined, content: string):
 
 /** Text in a content control, such as a page number from a gallery, is part of the text that is given anew. */
 function isText(name: string, xml: string): boolean {
-  return (name === 'w:p' || (name === 'w:sdt' && !hasTag(xml, 'w:tbl'))) && !DRAWINGS.some(drawing => hasTag(xml, drawing))
+  return name === 'w:p' || (name === 'w:sdt' && !hasTag(xml, 'w:tbl'))
 }
 
 function newWatermarkXml(watermark: WatermarkEdit): string {
   return watermark ? watermarkParagraphXml(watermark) : ''
 }
 
-function contentXml(edit: HfEdit, watermarkRuns: string): string {
+function contentXml(edit: HfEdit, drawings: string): string {
   const paragraphs = paragraphsOf(edit)
-  if (watermarkRuns && paragraphs.length === 0) paragraphs.push({ runs: [] })
+  if (drawings && paragraphs.length === 0) paragraphs.push({ runs: [] })
   return paragraphs
     .map(({ runs, ...format }, index) => {
-      const leading = index === 0 ? watermarkRuns : ''
+      const leading = index === 0 ? drawings : ''
       return `<w:p>${mergePPrFormat('', format)}${leading}${runsXml(runs.flatMap(withFields))}</w:p>`
     })
     .join('')

@@ -41,9 +41,11 @@ const gallery = (content: string): string => `<w:sdt><w:sdtPr><w:id/></w:sdtPr><
 
 test('new text takes the place of the old, beside tables and drawings, and keeps the watermark', () => {
   const table = '<w:tbl><w:tr/></w:tbl>'
-  const logo = '<w:p><w:r><w:drawing/></w:r></w:p>'
+  const picture = '<w:r><w:drawing/></w:r>'
+  const logo = `<w:p>${picture}</w:p>`
   const rows: [stored: string, watermark: WatermarkEdit, expected: string][] = [
     [`${table}<w:p>${r('One')}</w:p>${logo}<w:p>${r('Two')}</w:p>`, undefined, `${table}<w:p>^[new]</w:p>${logo}`],
+    [`<w:p>${picture}${r('One')}</w:p>`, undefined, `<w:p>^${picture}[new]</w:p>`],
     [table, undefined, `<w:p>^[new]</w:p>${table}`],
     [gallery(`<w:p>${r('1')}</w:p>`), undefined, '<w:p>^[new]</w:p>'],
     [`<w:p>${DRAFT}${r('No. 5')}</w:p>`, undefined, `<w:p>^${DRAFT}[new]</w:p>`],

@@ -53,7 +53,9 @@ const SHAPE_STYLE = [
   'mso-position-vertical-relative:margin',
 ].join(';')
 
-/** What an element may hold beside the watermark and still count as empty without it. */
+const DRAWINGS = ['w:drawing', 'w:pict', 'w:object']
+
+/** What an element may hold beside a drawing and still count as empty without it. */
 const PROPERTIES = ['w:pPr', 'w:rPr', 'w:sdtPr', 'w:sdtEndPr']
 
 export function watermarkParagraphXml(text: string): string {
@@ -73,18 +75,32 @@ export function watermarkParagraphXml(text: string): string {
   return `<w:p><w:pPr><w:jc w:val="center"/></w:pPr><w:r><w:pict>${SHAPE_TYPE}${shape}</w:pict></w:r></w:p>`
 }
 
-/**
- * Takes the runs that draw a watermark out of paragraphs and content controls, and whatever is empty without them. Text in the
- * same paragraph stays.
- */
-export function takeWatermarks(xml: string): { xml: string; runs: string[] } {
+export interface TakenRuns {
+  /** What is left. */
+  xml: string
+  runs: string[]
+}
+
+export function takeWatermarks(xml: string): TakenRuns {
   if (!xml.includes('<v:textpath')) return { xml, runs: [] }
+  // The shape's type has a text path too, but no text.
+  return takeRuns(xml, ({ name, start, openEnd }) => name === 'v:textpath' && /\sstring\s*=/.test(xml.slice(start, openEnd)))
+}
+
+/** Pictures, shapes and embedded objects, watermarks among them. */
+export function takeDrawings(xml: string): TakenRuns {
+  return takeRuns(xml, ({ name }) => DRAWINGS.includes(name))
+}
+
+/**
+ * Takes the runs that hold such an element out of paragraphs and content controls, and whatever is empty without them. Text in
+ * the same paragraph stays.
+ */
+function takeRuns(xml: string, isWanted: (entry: ElementEntry) => boolean): TakenRuns {
   const entries = scan(xml, true)
   const runs = new Set<ElementEntry>()
   for (const entry of entries) {
-    // The shape's type has a text path too, but no text.
-    if (entry.name !== 'v:textpath' || !/\sstring\s*=/.test(xml.slice(entry.start, entry.openEnd))) continue
-    const run = ancestorsOf(entries, entry).findLast(ancestor => ancestor.name === 'w:r')
+    const run = isWanted(entry) && ancestorsOf(entries, entry).findLast(ancestor => ancestor.name === 'w:r')
     if (run) runs.add(run)
   }
   const removed = Array.from(runs, run => emptyWithout(entries, run))
