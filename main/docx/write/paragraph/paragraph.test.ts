@@ -158,6 +158,7 @@ test('text, breaks, links, comments, changes and fields', () => {
   const box = '<w:r><w:fldChar><w:ffData><w:checkBox><w:checked/></w:checkBox></w:ffData></w:fldChar></w:r>'
   const rows: [runs: DocRun[], expected: string][] = [
     [[{ text: 'a\tb\nc\u0001\f\v' }], `<w:r>${t('a')}<w:tab/>${t('b')}<w:br/>${t('c')}<w:br w:type="page"/><w:br w:type="column"/></w:r>`],
+    [[{ text: 'Donau\u00addampf' }], `<w:r>${t('Donau')}<w:softHyphen/>${t('dampf')}</w:r>`],
     [[{ text: 'constructor\ttoString' }], `<w:r>${t('constructor')}<w:tab/>${t('toString')}</w:r>`],
     [
       [

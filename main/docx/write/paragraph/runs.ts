@@ -15,11 +15,12 @@ const BEGIN = '<w:r><w:fldChar w:fldCharType="begin"/></w:r>'
 const SEPARATE = '<w:r><w:fldChar w:fldCharType="separate"/></w:r>'
 const END = '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
 
-const BREAKS = tableOf<string>({
+const CHARACTER_ELEMENTS = tableOf<string>({
   '\t': '<w:tab/>',
   '\n': '<w:br/>',
   '\f': '<w:br w:type="page"/>',
   '\v': '<w:br w:type="column"/>',
+  '\u00ad': '<w:softHyphen/>',
 })
 const CHECKBOXES = tableOf<number>({ '\u2610': 0, '\u2612': 1 })
 
@@ -169,7 +170,7 @@ function checkboxesXml(run: DocRun, fldBeginXml: string, inHyperlink: boolean): 
 /** One `w:r` with the run's properties; an empty text leaves it with nothing else. */
 function textRunXml(run: DocRun, text: string, inHyperlink: boolean): string {
   const name = textName(run)
-  const content = text.split(/([\t\n\f\v])/).map(piece => BREAKS[piece] ?? (piece && textXml(name, piece)))
+  const content = text.split(/([\t\n\f\v\u00ad])/).map(piece => CHARACTER_ELEMENTS[piece] ?? (piece && textXml(name, piece)))
   return `<w:r>${runPropertiesXml(run, inHyperlink)}${content.join('')}</w:r>`
 }
 
