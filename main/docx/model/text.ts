@@ -82,7 +82,7 @@ export interface CharacterFormat {
 
 /**
  * A stretch of text with one format. In `text` a tab is a tab, a line feed a line break, a form feed a page break, a vertical
- * tab a column break and U+2011 a non-breaking hyphen.
+ * tab a column break, U+2011 a non-breaking hyphen and U+00AD a place where the word may be parted.
  */
 export interface DocRun extends CharacterFormat {
   text: string

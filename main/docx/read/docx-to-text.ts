@@ -22,6 +22,8 @@ import { parseFragment } from './text/parse-fragment'
 import { isBlank } from './text/visible-text'
 
 const MAX_HEADING_MARKS = 6
+/** Where a word may be parted is no matter of the text. */
+const SOFT_HYPHEN = '\u00ad'
 
 /** Blocks whose preview tells of a drawing or an equation, or is all that can be read of a damaged paragraph. */
 const PREVIEWED = ['Chart', 'SmartArt', 'Equation', 'Drawing object', 'Image', 'Paragraph']
@@ -42,6 +44,7 @@ export function runText({ runs = [] }: { runs?: readonly DocRun[] }): string {
     .filter(run => !run.del && !run.noteRef)
     .map(run => run.text)
     .join('')
+    .replaceAll(SOFT_HYPHEN, '')
 }
 
 function linesOf(block: DocBlock, styles: StyleMap): string[] {

@@ -75,6 +75,7 @@ test('drawings become pictures, text boxes, rules or text with pictures', async 
   const rule = '<w:r><w:pict><v:rect style="height:1.5pt" fillcolor="#a0a0a0" o:hr="t"/></w:pict></w:r>'
   for (const [content, expected] of [
     [picture(), { type: 'image', label: 'Image', imageDataUrl: PNG_URL, imageWidthPx: 100 }],
+    [`<w:pPr><w:sectPr/></w:pPr>${picture()}`, { type: 'image', imageDataUrl: PNG_URL }],
     [field('INCLUDEPICTURE x', picture()), { type: 'image', imageDataUrl: PNG_URL }],
     [text('x') + picture(), { type: 'paragraph', runs: [{ text: 'x' }, { text: '', image: { dataUrl: PNG_URL } }] }],
     [picture() + picture(), { type: 'paragraph', runs: [{ image: { dataUrl: PNG_URL } }, { image: { dataUrl: PNG_URL } }] }],

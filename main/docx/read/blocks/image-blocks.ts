@@ -2,6 +2,7 @@
 
 import { firstTag, tagAt } from '../../markup/start-tags'
 import type { DocBlock, ImageBlock, PassthroughBlock } from '../../model'
+import { DRAWING_HOSTS } from '../drawings/drawing-text'
 import { hasPageBreak } from '../text/element-text'
 import { isBlank, plainText } from '../text/visible-text'
 
@@ -34,7 +35,7 @@ export function applyProtectedLeadingBreaks(blocks: readonly DocBlock[]): void {
 }
 
 function headOf(xml: string): string {
-  const starts = ['w:drawing', 'w:pict', 'w:object'].map(name => tagAt(xml, name)).filter(at => at >= 0)
+  const starts = DRAWING_HOSTS.map(name => tagAt(xml, name)).filter(at => at >= 0)
   return starts.length > 0 ? xml.slice(0, Math.min(...starts)) : xml
 }
 

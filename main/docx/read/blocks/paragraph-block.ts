@@ -4,6 +4,7 @@ import { ommlFragmentsOf, ommlToLatex, ommlToMathML } from '../../../office-grap
 import { hasTag } from '../../markup/start-tags'
 import type { BlockBase, BodyElement, BuildContext, DocBlock } from '../../model'
 import { holdsStruckText } from '../../parts/revisions'
+import { DRAWING_HOSTS } from '../drawings/drawing-text'
 import { extractImage } from '../pictures/media'
 import { imageMeta } from '../pictures/picture-meta'
 import { onlyOleFields, onlyXeFields } from '../runs/run-fields'
@@ -26,7 +27,7 @@ export async function buildParagraphBlock(base: BlockBase, element: BodyElement,
   const reading = SPECIAL.test(xml) ? readingOf(base, element, xml, context) : undefined
   const shownXml = reading?.shownXml ?? xml
   if (reading) {
-    if (hasTag(shownXml, 'w:sectPr') && isBlank(plainText(shownXml))) {
+    if (hasTag(shownXml, 'w:sectPr') && isBlank(plainText(shownXml)) && !DRAWING_HOSTS.some(name => hasTag(shownXml, name))) {
       return passthroughBlock(base, 'Section break paragraph', { previewText: '' })
     }
     const block = await fieldBlock(reading)

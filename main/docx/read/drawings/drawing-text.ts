@@ -5,6 +5,9 @@ import { elementsOf } from '../../markup/find'
 import { hasTag, startTags } from '../../markup/start-tags'
 import { hasPageBreak, withoutElements } from '../text/element-text'
 
+/** What may hold a picture: a drawing, one of the older kind (VML), or an embedded object. */
+export const DRAWING_HOSTS = ['w:drawing', 'w:pict', 'w:object']
+
 /** The outermost drawings: one inside another's text box stays in it. */
 export function topLevelDrawings(paragraphXml: string): string[] {
   return elementsOf(paragraphXml, 'w:drawing')

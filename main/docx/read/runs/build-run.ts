@@ -10,6 +10,7 @@ const LINE_BREAK = '\n'
 const PAGE_BREAK = '\f'
 const COLUMN_BREAK = '\v'
 const NO_BREAK_HYPHEN = '\u2011'
+const SOFT_HYPHEN = '\u00ad'
 
 const XML_SPACE = ' \t\r\n'
 
@@ -28,7 +29,7 @@ export function buildRun(run: XNode, link: RunLink | undefined, { context, parag
   const image = withPictures && context.mediaByRid ? runPictureOf(run, context.mediaByRid) : undefined
   if (!text && !image) return undefined
   const format = characterFormatOf(findChild(run, 'w:rPr'), context, paragraph)
-  return withSymbolsDecoded({ text, ...(image && { image }), ...(link && { link }), ...format })
+  return withSymbolsDecoded({ text, ...(image && { image }), ...(link && { link }), ...format, ...symbolFontOf(run) })
 }
 
 export function breakCharacterOf(br: XNode): string {
@@ -56,6 +57,9 @@ function runTextOf(run: XNode, keepsSpace: boolean): string {
         break
       case 'w:noBreakHyphen':
         text += NO_BREAK_HYPHEN
+        break
+      case 'w:softHyphen':
+        text += SOFT_HYPHEN
         break
       case 'w:sym':
         text += symbolOf(attrsOf(child))
@@ -88,7 +92,16 @@ function trimSpaces(text: string): string {
 function symbolOf(symbol: XAttributes): string {
   const code = Number.parseInt(symbol['w:char'] ?? '', 16)
   if (Number.isNaN(code)) return ''
-  return decodeSymbolChar(symbol['w:font'] ?? '', code) ?? String.fromCharCode(SYMBOL_BASE + (code & 255))
+  const isPosition = code <= 255 || (code >= SYMBOL_BASE && code <= SYMBOL_BASE + 255)
+  const shown = decodeSymbolChar(symbol['w:font'] ?? '', code)
+  return shown ?? String.fromCharCode(isPosition ? SYMBOL_BASE + (code & 255) : code)
+}
+
+/** A symbol that has no character of its own shows nothing in the font of the text around it. */
+function symbolFontOf(run: XNode): Pick<DocRun, 'font' | 'fontAscii'> | undefined {
+  const symbol = findChild(run, 'w:sym')
+  const font = symbol && attrsOf(symbol)['w:font']
+  return font && /[\uF000-\uF0FF]/.test(symbolOf(attrsOf(symbol))) ? { font, fontAscii: font } : undefined
 }
 
 /** Letters of a symbol font become the characters that they show, if each of them has one. */

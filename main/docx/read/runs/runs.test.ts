@@ -19,7 +19,8 @@ test('characters of a run', () => {
     ['<w:t xml:space="preserve"> a </w:t>', ' a '],
     ['<w:t>\u00a0a &amp;#65;</w:t>', '\u00a0a &#65;'],
     ['<w:t>a</w:t><w:tab/><w:br/><w:br w:type="page"/><w:br w:type="column"/><w:cr/><w:noBreakHyphen/>', 'a\t\n\f\v\n\u2011'],
-    ['<w:sym w:font="Wingdings" w:char="F0FC"/><w:sym w:font="Unknown" w:char="F041"/>', '\u2713\uf041'],
+    ['<w:sym w:font="Wingdings" w:char="F0FC"/><w:sym w:font="MS Gothic" w:char="2612"/>', '\u2713\u2612'],
+    ['<w:t>Donau</w:t><w:softHyphen/><w:t>dampf</w:t>', 'Donau\u00addampf'],
     [
       '<mc:AlternateContent><mc:Choice Requires="w16se"><w16se:symEx/></mc:Choice><mc:Fallback><w:t>\u{1F431}</w:t></mc:Fallback></mc:AlternateContent>',
       '\u{1F431}',
@@ -27,6 +28,8 @@ test('characters of a run', () => {
   ] as const) {
     expect(runsOf(`<w:r>${content}</w:r>`)).toEqual([{ text: expected }])
   }
+  const arrow = { text: '\uf0e0', font: 'Wingdings', fontAscii: 'Wingdings' }
+  expect(runsOf('<w:r><w:t>a</w:t><w:sym w:font="Wingdings" w:char="F0E0"/></w:r>')).toEqual([{ text: 'a' }, arrow])
   const preserving = { xmlSpacePreserve: true }
   expect(runsOf(text(' a '), preserving)).toEqual([{ text: ' a ' }])
   expect(runsOf('<w:r><w:t xml:space="default"> a </w:t></w:r>', preserving)).toEqual([{ text: 'a' }])

@@ -59,7 +59,7 @@ interface Reading extends RunScope {
 }
 
 /** Beside other content these get a run of their own, since they say what the whole run is. */
-const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference']
+const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference', 'w:sym']
 const PICTURE_CHILDREN = ['w:drawing', 'w:pict', 'w:object', 'mc:AlternateContent']
 
 /** Every run lists the comments over it, so a damaged file must not open thousands at one place. */
@@ -215,7 +215,7 @@ function addMath(omml: string, enclosing: Enclosing, reading: Reading): void {
   if (!reading.field || showsResult(reading.field)) addRun({ text: mathTokens(omml).join(''), math: { omml } }, enclosing, reading)
 }
 
-/** A run cut so that field marks, phonetic guides, notes and, where there are several, pictures stand alone. */
+/** A run cut so that field marks, phonetic guides, notes, symbols and, where there are several, pictures stand alone. */
 function piecesOf(run: XNode, withPictures: boolean): XNode[] {
   const children = childrenOf(run)
   const rPr = findChild(run, 'w:rPr')
