@@ -28,6 +28,16 @@ afterAll(async () => {
 const read = (name: string): string => readFileSync(join(folder, name), 'utf8')
 const pictures = (name: string): string[] => readdirSync(join(folder, name, 'assets')).filter(file => file.endsWith('.png'))
 
+async function open(name: string): Promise<void> {
+  await (await program.page('shell')).evaluate(path => globalThis.ruVadaze.openPath(path), join(folder, name))
+}
+
+let markdownPages = 1
+async function openMarkdown(name: string): Promise<Frame> {
+  await open(name)
+  return program.page('markdown', ++markdownPages)
+}
+
 /** As after a copy in another program. */
 async function pastePicture(page: Frame, colour: string): Promise<void> {
   await page.evaluate(async fill => {
@@ -98,11 +108,10 @@ test('a note keeps its pictures wherever it goes', async () => {
   await vi.waitFor(() => expect(read('visit.pdf').match(/\/Subtype \/Image/g)).toHaveLength(2), { timeout: 20_000 })
   await program.page('pdf')
 
-  const open = (name: string): Promise<void> => shell.evaluate(path => globalThis.ruVadaze.openPath(path), join(folder, name))
   await open('visit.docx')
-  await (await program.page('docs')).getByText('Site visit').first().waitFor()
-  await open('case/visit.md')
-  await expect.poll(async () => shownPictures(await program.page('markdown', 2))).toEqual([120, 120])
+  await (await program.page('docs')).locator('.text').getByText('Site visit').waitFor()
+  const again = await openMarkdown('case/visit.md')
+  await expect.poll(() => shownPictures(again)).toEqual([120, 120])
   expect(program.output()).toBe('')
 }, 120_000)
 
@@ -121,13 +130,10 @@ test('a hostile text runs nothing, loads nothing and leaves the page usable', as
     // Its notes take a renderer minutes.
     Array.from({ length: 20_000 }, (_, number) => `a^[${number}]`).join('\n\n'),
   ]
-  const shell = await program.page('shell')
   writeFileSync(join(folder, 'calm.md'), attacks.slice(0, -1).join('\n\n'))
   writeFileSync(join(folder, 'busy.md'), attacks.join('\n\n'))
-  const open = (name: string): Promise<void> => shell.evaluate(path => globalThis.ruVadaze.openPath(path), join(folder, name))
 
-  await open('calm.md')
-  const calm = await program.page('markdown', 3)
+  const calm = await openMarkdown('calm.md')
   await calm.getByText('cover').waitFor()
   await calm
     .locator('.markdown-preview')
@@ -139,8 +145,7 @@ test('a hostile text runs nothing, loads nothing and leaves the page usable', as
   expect(await calm.evaluate(() => 'ran' in globalThis)).toBe(false)
   await calm.getByRole('button', { name: 'Bold' }).click({ timeout: 5_000 })
 
-  await open('busy.md')
-  const busy = await program.page('markdown', 4)
+  const busy = await openMarkdown('busy.md')
   await busy.getByRole('textbox', { name: 'Text' }).click()
   await program.window.keyboard.type('still here ')
   await expect.poll(() => busy.locator('.cm-content').innerText()).toContain('still here')
