@@ -15,6 +15,11 @@ export function element(name: string, attributes: Attributes = {}, content = '')
   return content ? `${tag}>${content}</${name}>` : `${tag}/>`
 }
 
+/** Properties that say nothing are left out. */
+export function filledElement(name: string, content: string): string {
+  return content && `<${name}>${content}</${name}>`
+}
+
 /** The commonest of all: an element whose one attribute is `w:val`. */
 export function valued(name: string, value: string | number): string {
   return element(name, { 'w:val': value })

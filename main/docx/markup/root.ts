@@ -1,5 +1,7 @@
 // An element, or a whole part, as its root with the places of the root's children: for edits of one child that copy the rest.
 
+import { rawAttr } from './attributes'
+import { element, type Attributes } from './element'
 import { TagCursor } from './tag-cursor'
 
 export interface Place {
@@ -71,6 +73,18 @@ export function appendChildren(xml: string, children: string): string {
 /** An empty tag made a start tag; a start tag stays. */
 export function openTag(tag: string): string {
   return tag.replace(/\s*\/>$/, '>')
+}
+
+/**
+ * The root's start tag of a part that is written anew. Entries kept from the old part need its namespaces, and what it says of
+ * them, so the old tag stays where it declares any.
+ */
+export function rootStartTag(current: string | undefined, name: string, fallback: Attributes, required: Attributes = {}): string {
+  const root = current === undefined ? undefined : readRoot(current)
+  const old = root?.name === name ? openTag(current!.slice(root.start, root.openEnd)) : ''
+  const tag = old.includes('xmlns:') ? old : openTag(element(name, fallback))
+  const missing = Object.keys(required).filter(attribute => rawAttr(tag, attribute) === undefined)
+  return missing.reduce((text, attribute) => `${text.slice(0, -1)} ${attribute}="${required[attribute]}">`, tag)
 }
 
 function insertChild(xml: string, root: Root, order: readonly string[], name: string, fresh: string): string {

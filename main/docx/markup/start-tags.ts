@@ -1,6 +1,7 @@
 // Start tags of one name in a text, for readers that want an attribute or two and no tree.
 
 import { readAttr } from './attributes'
+import { TagCursor } from './tag-cursor'
 
 const patterns = new Map<string, RegExp>()
 
@@ -22,6 +23,12 @@ export function firstTagAttr(xml: string, name: string, attribute: string): stri
     if (value !== undefined) return value
   }
   return undefined
+}
+
+/** The tag that an element begins with. */
+export function startTagOf(element: string): string {
+  const tags = new TagCursor(element)
+  return tags.next() ? tags.text : ''
 }
 
 /** Where the first tag begins, -1 without one. */

@@ -3,9 +3,11 @@
 import type { ZipArchive } from '../../files/zip'
 import { escapeXmlText } from '../../office-graphics/xml'
 import { rawAttr, rawBool, readAttr, wholeAttr } from '../markup/attributes'
-import { XML_DECLARATION, element, sizeXml, valued, type Attributes } from '../markup/element'
+import { XML_DECLARATION, element, filledElement, sizeXml, valued } from '../markup/element'
 import { elementsOf, firstElement } from '../markup/find'
-import { openTag, readRoot } from '../markup/root'
+import { R_NS, W_NS } from '../markup/namespaces'
+import { rootStartTag } from '../markup/root'
+import { startTagOf } from '../markup/start-tags'
 import { present, presentOrNone, type NoteRecord, type NoteRun, type NoteSpacing } from '../model'
 import { itemText, patchParagraphTexts, visibleText } from './item-text'
 
@@ -13,10 +15,7 @@ export type NoteKind = 'footnote' | 'endnote'
 
 export const NOTE_PART_PATH: Record<NoteKind, string> = { footnote: 'word/footnotes.xml', endnote: 'word/endnotes.xml' }
 
-const NOTE_NS: Attributes = {
-  'xmlns:w': 'http://schemas.openxmlformats.org/wordprocessingml/2006/main',
-  'xmlns:r': 'http://schemas.openxmlformats.org/officeDocument/2006/relationships',
-}
+const NOTE_NS = { 'xmlns:w': W_NS, 'xmlns:r': R_NS }
 const SINGLE_SPACING = element('w:pPr', {}, element('w:spacing', { 'w:after': '0', 'w:line': '240', 'w:lineRule': 'auto' }))
 const SUPERSCRIPT = valued('w:vertAlign', 'superscript')
 
@@ -49,18 +48,6 @@ export function buildNotesXml(kind: NoteKind, notes: readonly NoteRecord[], curr
   return `${XML_DECLARATION}\n${rootStartTag(current, `w:${kind}s`, NOTE_NS)}${content.join('')}</w:${kind}s>`
 }
 
-/**
- * The root's start tag of a part that is written anew. Entries kept from the old part need its namespaces, and what it says of
- * them, so the old tag stays where it declares any.
- */
-export function rootStartTag(current: string | undefined, name: string, fallback: Attributes, required: Attributes = {}): string {
-  const root = current === undefined ? undefined : readRoot(current)
-  const old = root?.name === name ? openTag(current!.slice(root.start, root.openEnd)) : ''
-  const tag = old.includes('xmlns:') ? old : openTag(element(name, fallback))
-  const missing = Object.keys(required).filter(attribute => rawAttr(tag, attribute) === undefined)
-  return missing.reduce((text, attribute) => `${text.slice(0, -1)} ${attribute}="${required[attribute]}">`, tag)
-}
-
 interface NoteEntry {
   id: string
   text: string
@@ -78,10 +65,6 @@ function noteEntriesOf(xml: string, kind: NoteKind): NoteEntry[] {
 /** Separators and notices, which every part of notes has beside the notes. */
 function isStructural(entry: string): boolean {
   return (rawAttr(startTagOf(entry), 'w:type') ?? 'normal') !== 'normal'
-}
-
-function startTagOf(xml: string): string {
-  return xml.slice(0, xml.indexOf('>') + 1)
 }
 
 /** Nothing when no run has a format: the plain text says it all. */
@@ -171,6 +154,5 @@ function noteRunXml(run: NoteRun): string {
 }
 
 function textRun(text: string, properties: string): string {
-  const rPr = properties && `<w:rPr>${properties}</w:rPr>`
-  return `<w:r>${rPr}<w:t xml:space="preserve">${escapeXmlText(text)}</w:t></w:r>`
+  return `<w:r>${filledElement('w:rPr', properties)}<w:t xml:space="preserve">${escapeXmlText(text)}</w:t></w:r>`
 }

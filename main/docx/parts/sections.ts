@@ -4,7 +4,7 @@ import { rawAttr, readAttr, removeAttr, setAttr, wholeAttr } from '../markup/att
 import { element, valued } from '../markup/element'
 import { elementsOf } from '../markup/find'
 import { editChild, openTag, readRoot } from '../markup/root'
-import { startTags } from '../markup/start-tags'
+import { startTagOf, startTags } from '../markup/start-tags'
 import { present, type PageBorderProps, type SectionSettings } from '../model'
 
 const SECT_PR_ORDER = [
@@ -185,7 +185,7 @@ function columnsXml(old: string | undefined, { columns, colSpace, colWidths }: S
     return isSame ? old : unequalColumns(colWidths, colSpace ?? DEFAULT_DISTANCE)
   }
   if (old === undefined) return columns > 1 ? element('w:cols', { 'w:num': columns, 'w:space': colSpace ?? NEW_COLUMN_SPACE }) : undefined
-  const startTag = old.slice(0, old.indexOf('>') + 1)
+  const startTag = startTagOf(old)
   if (!startTag.endsWith('/>') && (wholeAttr(old, 'w:num') ?? 1) === columns) return old
   let tag = openTag(removeAttr(startTag, 'w:num')).replace(/\s*>$/, '/>')
   if (columns > 1) tag = tag.replace('<w:cols', `<w:cols w:num="${columns}"`)

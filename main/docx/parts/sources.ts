@@ -2,7 +2,7 @@
 
 import type { ZipArchive } from '../../files/zip'
 import { decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
-import { XML_DECLARATION, element } from '../markup/element'
+import { XML_DECLARATION, element, filledElement } from '../markup/element'
 import { elementsOf, firstElement } from '../markup/find'
 import { openTag, readRoot } from '../markup/root'
 import { present, tableOf, type SourceRecord } from '../model'
@@ -103,7 +103,7 @@ function sourceEntryXml({ tag, type, author, title, year, publisher, url }: Sour
 }
 
 function filled(name: string, text = ''): string {
-  return text && `<${name}>${escapeXmlText(text)}</${name}>`
+  return filledElement(name, escapeXmlText(text))
 }
 
 /** Absent fields say the same as empty ones. */

@@ -6,6 +6,8 @@ import { escapeXmlAttr } from '../../office-graphics/xml'
 import { readAttr, setAttr } from '../markup/attributes'
 import { XML_DECLARATION, element } from '../markup/element'
 import { editFirst, elementsOf, firstElement } from '../markup/find'
+import { A_NS } from '../markup/namespaces'
+import { startTagOf } from '../markup/start-tags'
 import { present, tableOf, type ThemeColorSlot, type ThemeColors, type ThemeFonts } from '../model'
 import { readThemeFontLangEa } from './theme-language'
 
@@ -88,7 +90,7 @@ export function readThemeColors(xml: string): ThemeColors | undefined {
   const scheme = firstElement(xml, 'a:clrScheme')
   if (scheme === undefined) return undefined
   const colors: ThemeColors = {}
-  const name = readAttr(scheme.slice(0, scheme.indexOf('>')), 'name')
+  const name = readAttr(startTagOf(scheme), 'name')
   if (name) colors.name = name
   for (const slot of READ_TAGS) {
     const content = firstElement(scheme, `a:${slot}`) ?? ''
@@ -150,7 +152,7 @@ export function buildThemeXml(fonts: ThemeFonts, colors: ThemeColors): string {
       `<a:effectStyleLst>${'<a:effectStyle><a:effectLst/></a:effectStyle>'.repeat(3)}</a:effectStyleLst>` +
       `<a:bgFillStyleLst>${fill.repeat(3)}</a:bgFillStyleLst>`,
   )
-  const root = { 'xmlns:a': 'http://schemas.openxmlformats.org/drawingml/2006/main', name: 'Office' }
+  const root = { 'xmlns:a': A_NS, name: 'Office' }
   return `${XML_DECLARATION}\n${element('a:theme', root, element('a:themeElements', {}, colorScheme + fontScheme + formatScheme))}`
 }
 

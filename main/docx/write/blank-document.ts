@@ -2,7 +2,7 @@
 
 import { ZipArchive } from '../../files/zip'
 import { XML_DECLARATION, element, sizeXml, valued } from '../markup/element'
-import { A_NS, CONTENT_TYPES_NS, MATH_NS, PIC_NS, RELATIONSHIPS_NS, R_NS, WP_NS, W_NS } from './namespaces'
+import { A_NS, CONTENT_TYPES_NS, MATH_NS, PIC_NS, RELATIONSHIPS_NS, R_NS, WP_NS, W_NS } from '../markup/namespaces'
 import { BLANK_NUMBERING_XML } from './numbering'
 
 /** Spacing of every paragraph that says nothing else. The line height is always 1.15. */
@@ -43,7 +43,6 @@ const TOC_LEVELS = 9
 const FOLLOWED_BY_NORMAL = valued('w:basedOn', 'Normal') + valued('w:next', 'Normal')
 
 const MAIN_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
-const REL_TYPE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
 export async function buildBlankDocx(spacing: BlankSpacing = {}): Promise<Uint8Array> {
   const zip = new ZipArchive()
@@ -75,7 +74,7 @@ function contentTypesXml(): string {
 
 function relationshipsXml(targets: Record<string, string>): string {
   const relationships = Object.entries(targets).map(([type, target], index) =>
-    element('Relationship', { Id: `rId${index + 1}`, Type: `${REL_TYPE}/${type}`, Target: target }),
+    element('Relationship', { Id: `rId${index + 1}`, Type: `${R_NS}/${type}`, Target: target }),
   )
   return DECLARATION + element('Relationships', { xmlns: RELATIONSHIPS_NS }, relationships.join(''))
 }

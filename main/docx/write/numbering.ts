@@ -2,9 +2,9 @@
 
 import { intAttr } from '../markup/attributes'
 import { XML_DECLARATION, element, valued } from '../markup/element'
+import { W_NS } from '../markup/namespaces'
 import { addChildren } from '../markup/root'
 import { startTags } from '../markup/start-tags'
-import { W_NS } from './namespaces'
 
 /** Lengths are twips. */
 export interface ListLevel {

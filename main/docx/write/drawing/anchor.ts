@@ -5,8 +5,8 @@ import type { ImageWrap } from '../../model'
 import { joinXml, splitXmlChildren } from '../../markup/children'
 import { element, type Attributes } from '../../markup/element'
 import { findElements } from '../../markup/find'
+import { WP_NS } from '../../markup/namespaces'
 import { declaredNamespaces } from '../../package'
-import { WP_NS } from '../namespaces'
 
 export interface PositionOffset {
   /** In EMU. */

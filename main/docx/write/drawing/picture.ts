@@ -2,12 +2,12 @@
 
 import type { ImageWrap } from '../../model'
 import { removeAttr, setAttr } from '../../markup/attributes'
-import { element } from '../../markup/element'
+import { element, filledElement, valued } from '../../markup/element'
 import { editFirst, elementsOf } from '../../markup/find'
-import { tagAt } from '../../markup/start-tags'
+import { A_NS, CHART_NS, PIC_NS, R_NS, WP_NS } from '../../markup/namespaces'
+import { startTagOf, tagAt } from '../../markup/start-tags'
 import { EMU_PER_PX } from '../../read/pictures/units'
 import { applyImageWrap, type PositionOffset } from './anchor'
-import { A_NS, CHART_NS, PIC_NS, R_NS, WP_NS } from '../namespaces'
 
 /** A picture's file; the rest only counts for a paragraph of its own. */
 export interface SaveImage {
@@ -70,7 +70,7 @@ export function retargetImageBlip(xml: string, relId: string): string {
   const fillEnd = xml.slice(start).search(/<\/[\w.-]+:blipFill>/)
   const end = fillEnd < 0 ? xml.length : start + fillEnd
   const fill = editFirst(xml.slice(start, end), 'a:blip', blip => {
-    const tag = blip.slice(0, blip.indexOf('>') + 1)
+    const tag = startTagOf(blip)
     return setAttr(removeAttr(tag, 'r:link'), 'r:embed', relId) + withoutSvg(blip.slice(tag.length))
   })
   const uncropped = editFirst(fill, 'a:srcRect', () => '')
@@ -122,5 +122,5 @@ function paragraphPropertiesXml({ align, paraSpacing = {} }: SaveImage): string 
     'w:lineRule': hasLine ? lineRule : undefined,
   }
   const spacingXml = Object.values(spacing).some(value => value !== undefined) ? element('w:spacing', spacing) : ''
-  return element('w:pPr', {}, spacingXml + (align && align !== 'left' ? element('w:jc', { 'w:val': align }) : '')).replace('<w:pPr/>', '')
+  return filledElement('w:pPr', spacingXml + (align && align !== 'left' ? valued('w:jc', align) : ''))
 }

@@ -1,14 +1,13 @@
 // A paragraph that holds one floating text box, with an older form of it for readers that do not know the new one.
 
-import type { ParagraphFormat } from '../../model'
-import type { DocRun } from '../../model'
+import type { DocRun, ParagraphFormat } from '../../model'
 import { joinXml } from '../../markup/children'
-import { element } from '../../markup/element'
+import { element, filledElement } from '../../markup/element'
+import { A_NS, MC_NS, VML_NS, WPS_NS } from '../../markup/namespaces'
 import { EMU_PER_PT } from '../../read/pictures/units'
 import { formatPPrChildren } from '../paragraph/paragraph-format'
 import { runsXml } from '../paragraph/runs'
 import { anchorXml, positionXml } from './anchor'
-import { A_NS, MC_NS, VML_NS, WPS_NS } from '../namespaces'
 
 /** Lengths in EMU, colours as six hexadecimal digits. */
 export interface AnchoredTextbox {
@@ -46,7 +45,7 @@ export function buildAnchoredTextboxParagraphXml(box: AnchoredTextbox): string {
 }
 
 function paragraphXml({ runs, format }: AnchoredTextbox['paragraphs'][number]): string {
-  return `<w:p>${propertiesXml(joinXml(formatPPrChildren(format)))}${runsXml(runs)}</w:p>`
+  return `<w:p>${filledElement('w:pPr', joinXml(formatPPrChildren(format)))}${runsXml(runs)}</w:p>`
 }
 
 function holderPropertiesXml({ holderLineTwips, holderSpacingBeforeTwips, holderPageBreakBefore }: AnchoredTextbox): string {
@@ -57,11 +56,7 @@ function holderPropertiesXml({ holderLineTwips, holderSpacingBeforeTwips, holder
     'w:line': holderLineTwips === undefined ? undefined : Math.round(holderLineTwips),
     'w:lineRule': holderLineTwips === undefined ? undefined : 'exact',
   }
-  return propertiesXml((holderPageBreakBefore ? '<w:pageBreakBefore/>' : '') + (hasSpacing ? element('w:spacing', spacing) : ''))
-}
-
-function propertiesXml(children: string): string {
-  return children && `<w:pPr>${children}</w:pPr>`
+  return filledElement('w:pPr', (holderPageBreakBefore ? '<w:pageBreakBefore/>' : '') + (hasSpacing ? element('w:spacing', spacing) : ''))
 }
 
 function drawingXml(box: AnchoredTextbox, content: string): string {

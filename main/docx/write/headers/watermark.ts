@@ -75,7 +75,7 @@ export function watermarkParagraphXml(text: string): string {
   return `<w:p><w:pPr><w:jc w:val="center"/></w:pPr><w:r><w:pict>${SHAPE_TYPE}${shape}</w:pict></w:r></w:p>`
 }
 
-export interface TakenRuns {
+interface TakenRuns {
   /** What is left. */
   xml: string
   runs: string[]

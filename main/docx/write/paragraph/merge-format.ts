@@ -2,6 +2,7 @@
 
 import { tableOf, type ParagraphAlign, type ParagraphFormat, type TabStop } from '../../model'
 import { intAttr, rawAttr, rawBool } from '../../markup/attributes'
+import { filledElement } from '../../markup/element'
 import { firstTag } from '../../markup/start-tags'
 import { joinXml, mergeInOrder, splitElement } from '../../markup/children'
 import { BORDER_SIDES, PPR_CHILD_ORDER, formatPPrChildren, framePrXml } from './paragraph-format'
@@ -23,7 +24,7 @@ const JC_TO_ALIGN = tableOf<ParagraphAlign>({
 export function mergePPrFormat(pPr: string, format: ParagraphFormat = {}): string {
   const fresh = formatPPrChildren(format)
   const kept = splitElement(pPr, 'w:pPr')
-  if (!kept) return fresh.length > 0 ? `<w:pPr>${joinXml(fresh)}</w:pPr>` : ''
+  if (!kept) return filledElement('w:pPr', joinXml(fresh))
   const governed = [...FORMAT_MANAGED_TAGS]
   if (format.tabStops) governed.push('w:tabs')
   if (format.dropCap || format.frame) governed.push('w:framePr')

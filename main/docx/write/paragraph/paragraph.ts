@@ -2,7 +2,7 @@
 
 import type { ParagraphBlock } from '../../model'
 import { joinXml, sortByOrder, type XmlChild } from '../../markup/children'
-import { valued } from '../../markup/element'
+import { filledElement, valued } from '../../markup/element'
 import { bookmarkEndXml, bookmarkStartXml, placeBookmarkSpans, splitSpanningBookmarks } from '../../parts/bookmarks'
 import { PPR_CHILD_ORDER, clampListLevel, formatPPrChildren, listReferenceXml } from './paragraph-format'
 import { revisionPPrChangeXml } from './property-change'
@@ -41,7 +41,7 @@ function paragraphPropertiesXml(block: ParagraphBlock, context: GenerationContex
   if (block.type === 'listItem' && list) children.push({ name: 'w:numPr', xml: listReferenceXml(list.numId, clampListLevel(list.ilvl)) })
   const change = pPrChange && revisionPPrChangeXml(pPrChange)
   if (change) children.push({ name: 'w:pPrChange', xml: change })
-  return children.length > 0 ? `<w:pPr>${joinXml(sortByOrder(children, PPR_CHILD_ORDER))}</w:pPr>` : ''
+  return filledElement('w:pPr', joinXml(sortByOrder(children, PPR_CHILD_ORDER)))
 }
 
 function defaultStyleId(block: ParagraphBlock, context: GenerationContext): string | undefined {

@@ -4,7 +4,7 @@ import type { CharacterFormat } from '../../model'
 import { escapeXmlAttr } from '../../../office-graphics/xml'
 import { intAttr, rawAttr, rawBool, readAttr, removeAttr, setAttr } from '../../markup/attributes'
 import { joinXml, mergeInOrder, splitElement, splitXmlChildren } from '../../markup/children'
-import { element, sizeXml, valued } from '../../markup/element'
+import { element, filledElement, sizeXml, valued } from '../../markup/element'
 import { editChild } from '../../markup/root'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { shadingXml } from './paragraph-format'
@@ -154,18 +154,13 @@ function isOn(name: string, xml: string): boolean {
 
 /** The whole `w:rPr`, or empty text. */
 export function runPropertiesXml(run: CharacterFormat, inHyperlink: boolean): string {
-  return mergeRPrModel(run.rawRPr, run, inHyperlink)
-}
-
-function mergeRPrModel(rPr: string | undefined, run: CharacterFormat, inHyperlink: boolean): string {
-  const kept = splitElement(rPr, 'w:rPr')
+  const kept = splitElement(run.rawRPr, 'w:rPr')
   if (!kept) {
-    const fresh = RUN_MANAGED_GROUPS.map(group => group.write(run, inHyperlink) ?? '').join('')
-    return fresh && `<w:rPr>${fresh}</w:rPr>`
+    return filledElement('w:rPr', RUN_MANAGED_GROUPS.map(group => group.write(run, inHyperlink) ?? '').join(''))
   }
   const keptOf: Kept = name => kept.children.find(child => child.name === name)?.xml
   const rebuilt = RUN_MANAGED_GROUPS.filter(group => !group.isKept(keptOf, run, inHyperlink))
-  if (rebuilt.length === 0) return rPr!
+  if (rebuilt.length === 0) return run.rawRPr!
   const fresh = rebuilt.flatMap(group => {
     const fonts = group.elements[0] === 'w:rFonts' && (run.font || run.fontAscii) ? keptOf('w:rFonts') : undefined
     return splitXmlChildren(fonts ? mergeRFontsXml(fonts, run) : (group.write(run, inHyperlink) ?? ''))

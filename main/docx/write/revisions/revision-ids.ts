@@ -12,13 +12,14 @@ const REVISION_TAG = tagPattern(
 /** Starts and ends share their ids, which therefore never change. */
 const MOVE_RANGE_TAG = tagPattern('move(?:From|To)Range(?:Start|End)')
 
-/** Ids are 32-bit numbers: longer ones don't count for where new ids begin. The first change keeps its id, later ones get new ones: headers, footers, notes and comments come before the document. */
+/** The first change keeps its id, later ones get new ones. Headers, footers, notes and comments come before the document. */
 export async function uniqueRevisionIds(zip: ZipArchive, mainPath: string): Promise<void> {
   const paths = zip.entries().flatMap(({ path }) => (STORY_PART.test(path) && path !== mainPath ? [path] : []))
   const parts = await Promise.all([...paths, mainPath].map(async path => ({ path, xml: (await zip.text(path)) ?? '' })))
   const idsOf = (pattern: RegExp): string[] =>
     parts.flatMap(({ xml }) => Array.from(xml.matchAll(pattern), ([tag]) => rawAttr(tag, 'w:id') ?? ''))
   const used = new Set(idsOf(MOVE_RANGE_TAG))
+  // Ids are 32-bit numbers: longer ones don't count for where new ids begin.
   let largest = 0
   for (const id of [...used, ...idsOf(REVISION_TAG)]) if (/^\d{1,9}$/.test(id)) largest = Math.max(largest, Number(id))
   for (const { path, xml } of parts) {

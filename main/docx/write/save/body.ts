@@ -5,11 +5,11 @@ import { applySplices } from '../../../office-graphics/xml'
 import type { ParsedDocx } from '../../model'
 import { rawAttr } from '../../markup/attributes'
 import { findElements } from '../../markup/find'
+import { MATH_NS, R_NS } from '../../markup/namespaces'
 import { openTag } from '../../markup/root'
 import { firstTag } from '../../markup/start-tags'
 import { applyPageNumType, applySectionSettings, applySectionStartType, applyTitlePg } from '../../parts/sections'
 import { retargetImageBlip } from '../drawing/picture'
-import { MATH_NS, R_NS } from '../namespaces'
 import { generateParagraphXml } from '../paragraph/paragraph'
 import { blockRevisionXml } from '../revisions/record-block'
 import { DocxSaveError } from './errors'
@@ -18,7 +18,7 @@ import type { SaveMedia } from './media'
 import type { DocxSaveOptions, FinalBlock } from './options'
 import type { PackageEdit } from './package-edit'
 
-export interface BodyTools {
+interface BodyTools {
   edit: PackageEdit
   media: SaveMedia
   references: NewReferences

@@ -5,9 +5,10 @@ import type { CommentRecord } from '../../model'
 import { rawAttr, readAttr, setAttr } from '../../markup/attributes'
 import { XML_DECLARATION, element } from '../../markup/element'
 import { elementsOf, findElements } from '../../markup/find'
+import { MC_NS, W14_NS, W15_NS, W_NS } from '../../markup/namespaces'
+import { rootStartTag } from '../../markup/root'
+import { startTagOf } from '../../markup/start-tags'
 import { patchParagraphTexts } from '../../parts/item-text'
-import { rootStartTag } from '../../parts/notes'
-import { MC_NS, W14_NS, W15_NS, W_NS } from '../namespaces'
 
 type IdentifiedComment = CommentRecord & { paraId: string }
 
@@ -63,10 +64,6 @@ export function dropCommentMarkers(xml: string, keptIds: ReadonlySet<string>): s
 
 function hexId(number: number): string {
   return number.toString(16).toUpperCase().padStart(8, '0')
-}
-
-function startTagOf(xml: string): string {
-  return xml.slice(0, xml.indexOf('>') + 1)
 }
 
 /** A comment that never had an id would lose its replies without it. */

@@ -4,6 +4,7 @@
 import type { ZipArchive } from '../../../files/zip'
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { findElements } from '../../markup/find'
+import { W15_NS } from '../../markup/namespaces'
 import { TagCursor } from '../../markup/tag-cursor'
 import { tableOf } from '../../model'
 import { declaredNamespaces, wordPrefixesOf } from '../../package'
@@ -16,7 +17,6 @@ const EXTENDED_NS = [
   'http://schemas.openxmlformats.org/officeDocument/2006/extended-properties',
   'http://purl.oclc.org/ooxml/officeDocument/extendedProperties',
 ]
-const PEOPLE_NS = 'http://schemas.microsoft.com/office/word/2012/wordml'
 
 /** By part, the elements whose content goes. */
 const EMPTIED = tableOf<[namespaces: string[], name: string][]>({
@@ -72,7 +72,7 @@ function clearElements(xml: string, namespaces: readonly string[], name: string)
 }
 
 function withoutPeople(xml: string): string {
-  const splices = elementsOfNamespaces(xml, [PEOPLE_NS], 'person').map(({ start, end }) => ({ from: start, to: end, insert: '' }))
+  const splices = elementsOfNamespaces(xml, [W15_NS], 'person').map(({ start, end }) => ({ from: start, to: end, insert: '' }))
   return applySplices(xml, splices)
 }
 

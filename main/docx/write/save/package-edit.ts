@@ -3,13 +3,13 @@
 import type { ZipArchive } from '../../../files/zip'
 import { readAttr } from '../../markup/attributes'
 import { XML_DECLARATION, element } from '../../markup/element'
+import { RELATIONSHIPS_NS, R_NS } from '../../markup/namespaces'
 import { appendChildren } from '../../markup/root'
 import { startTags } from '../../markup/start-tags'
 import type { RelationshipMap } from '../../model'
 import { parseRels, partPathOf, relsPathOf } from '../../package'
-import { RELATIONSHIPS_NS } from '../namespaces'
 
-const REL_TYPE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/'
+const REL_TYPE = `${R_NS}/`
 const WORD_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.'
 const TYPES_PATH = '[Content_Types].xml'
 

@@ -2,8 +2,8 @@
 
 import type { DocumentProtection, PasswordHash, WriteProtection } from '../../model'
 import { XML_DECLARATION, element, type Attributes } from '../../markup/element'
+import { W_NS } from '../../markup/namespaces'
 import { editChild } from '../../markup/root'
-import { W_NS } from '../namespaces'
 
 /** Null takes what the document has away; undefined leaves it. */
 export interface SettingsEdits {

@@ -3,10 +3,10 @@
 
 import { escapeXmlAttr } from '../../../office-graphics/xml'
 import { intAttr, rawAttr, readAttr, removeAttr, setAttr } from '../../markup/attributes'
-import { XML_DECLARATION, element, sizeXml, valued } from '../../markup/element'
+import { XML_DECLARATION, element, filledElement, sizeXml, valued } from '../../markup/element'
 import { findElements } from '../../markup/find'
+import { W_NS } from '../../markup/namespaces'
 import { addChildren, editChild, readRoot } from '../../markup/root'
-import { W_NS } from '../namespaces'
 import { PPR_CHILD_ORDER } from '../paragraph/paragraph-format'
 import { RPR_CHILD_ORDER } from '../paragraph/run-properties'
 
@@ -133,8 +133,8 @@ function buildStyleXml({ styleId, name, type, basedOn, pPr = {}, rPr = {} }: Sty
     valued('w:name', name) +
       (basedOn ? valued('w:basedOn', basedOn) : '') +
       '<w:qFormat/>' +
-      wrapped('w:pPr', paragraphProperties) +
-      wrapped('w:rPr', runProperties.filter(Boolean).join('')),
+      filledElement('w:pPr', paragraphProperties) +
+      filledElement('w:rPr', runProperties.filter(Boolean).join('')),
   )
 }
 
@@ -229,10 +229,6 @@ function removeAttrs(tag: string, ...names: string[]): string {
 
 function writtenAlign(align: string): string {
   return align === 'justify' ? 'both' : align
-}
-
-function wrapped(name: string, content: string): string {
-  return content && `<${name}>${content}</${name}>`
 }
 
 function rounded(value: number | undefined): number | undefined {
