@@ -3,7 +3,7 @@
 import type { ZipArchive } from '../../files/zip'
 import { attrsOf, findChildren, xmlParser } from '../../office-graphics/xml'
 
-export interface ContentTypes {
+interface ContentTypes {
   /** Lower-case extension to type. */
   defaults: Map<string, string>
   /** Part name with its leading "/" to type. */
@@ -29,12 +29,6 @@ const IMAGE_MIME: Partial<Record<string, string>> = {
 /** The pending result is kept, so that pictures read side by side wait for one reading. */
 const known = new WeakMap<ZipArchive, Promise<ContentTypes>>()
 
-export function contentTypesOf(zip: ZipArchive): Promise<ContentTypes> {
-  const types = known.get(zip) ?? readContentTypes(zip)
-  known.set(zip, types)
-  return types
-}
-
 /** Nothing for a part that is no picture. */
 export async function imagePartMime(zip: ZipArchive, path: string): Promise<string | undefined> {
   const extension = path.slice(path.lastIndexOf('.') + 1).toLowerCase()
@@ -43,6 +37,12 @@ export async function imagePartMime(zip: ZipArchive, path: string): Promise<stri
   const { defaults, overrides } = await contentTypesOf(zip)
   const type = overrides.get(`/${path}`) ?? defaults.get(extension)
   return type?.startsWith('image/') ? type : undefined
+}
+
+function contentTypesOf(zip: ZipArchive): Promise<ContentTypes> {
+  const types = known.get(zip) ?? readContentTypes(zip)
+  known.set(zip, types)
+  return types
 }
 
 async function readContentTypes(zip: ZipArchive): Promise<ContentTypes> {

@@ -39,7 +39,7 @@ export function documentText({ blocks, styles }: ParsedDocx): string {
     .join('\n')
 }
 
-export function runText({ runs = [] }: { runs?: readonly DocRun[] }): string {
+function runText({ runs = [] }: { runs?: readonly DocRun[] }): string {
   return runs
     .filter(run => !run.del && !run.noteRef)
     .map(run => run.text)

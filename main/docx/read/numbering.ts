@@ -43,7 +43,7 @@ export async function parseNumbering(zip: ZipArchive): Promise<Numbering> {
   return numbering
 }
 
-export function parseNumberingLevel(level: XNode): NumberingLevel {
+function parseNumberingLevel(level: XNode): NumberingLevel {
   const { numFmt = 'decimal', customFormat } = numFmtOfLevel(level)
   const indent = attrsOf(findChild(findChild(level, 'w:pPr') ?? {}, 'w:ind') ?? {})
   const rPr = findChild(level, 'w:rPr') ?? {}
@@ -64,7 +64,7 @@ export function parseNumberingLevel(level: XNode): NumberingLevel {
 }
 
 /** Newer formats stand in a choice, with an older one for those who do not know them. */
-export function numFmtOfLevel(level: XNode): { numFmt?: string; customFormat?: string } {
+function numFmtOfLevel(level: XNode): { numFmt?: string; customFormat?: string } {
   const own = findChild(level, 'w:numFmt')
   if (own) return { numFmt: attrsOf(own)['w:val'] }
   const alternatives = childEndingWith(level, ':AlternateContent') ?? {}

@@ -17,5 +17,5 @@ export {
 } from './tree'
 export { decodeXmlEntities, escapeXmlAttr, escapeXmlText } from './escape'
 export { FONT_TABLE_PART_PATH, parseFontTable, type FontTableEntry } from './font-table'
-export { ATTR_RE, NAME_RE, TAG_RE, tagAttrs } from './raw-tags'
+export { NAME_RE, TAG_RE, tagAttrs } from './raw-tags'
 export { SpliceError, applySplices, type Splice } from './splices'

@@ -6,7 +6,7 @@ export const TAG_RE = /<\/?(?:[^<>"']|"[^"]*"|'[^']*')*>/g
 /** The name in a tag that `TAG_RE` found. */
 export const NAME_RE = /^<\/?\s*([A-Za-z_][\w:.-]*)/
 
-export const ATTR_RE = /([\w:]+)\s*=\s*"([^"]*)"/g
+const ATTR_RE = /([\w:]+)\s*=\s*"([^"]*)"/g
 
 /** The attributes in double quotes, values as written: entities are not decoded. */
 export function tagAttrs(tag: string): Record<string, string> {

@@ -21,7 +21,7 @@ export function applyBalancedDbcsSpacing(groups: readonly (readonly DocRun[])[])
   }
 }
 
-export function wideGlyphFraction(text: string): number {
+function wideGlyphFraction(text: string): number {
   let all = 0
   let wide = 0
   for (const character of text) {

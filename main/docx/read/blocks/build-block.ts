@@ -76,7 +76,7 @@ export async function buildBlock(element: BodyElement, index: number, xml: strin
 }
 
 /** Rows of nested tables count; the cells are those of the first row. */
-export function tableSummary(tableXml: string): Pick<TableBlock, 'label' | 'previewText'> {
+function tableSummary(tableXml: string): Pick<TableBlock, 'label' | 'previewText'> {
   const firstRowEnd = tableXml.indexOf('</w:tr>')
   const rows = startTags(tableXml, 'w:tr').length
   const cells = startTags(firstRowEnd < 0 ? tableXml : tableXml.slice(0, firstRowEnd), 'w:tc').length

@@ -28,6 +28,10 @@ export async function buildDrawingBlock(reading: ParagraphReading): Promise<DocB
   return canvas ?? (await pictureOrBoxBlock(reading)) ?? shapeBlock(base, shownXml)
 }
 
+export function boxText(box: DocTextbox): string {
+  return box.paras.map(paragraph => paragraph.runs.map(run => run.text).join('')).join('\n')
+}
+
 async function chartBlock({ base, xml, shownXml, context }: ParagraphReading): Promise<DocBlock> {
   // Newer kinds of chart come with a picture of themselves for those who do not know them.
   const isNewKind = /\/drawing\/2014\/chartex["']/.test(shownXml)
@@ -106,14 +110,14 @@ function shapeBlock(base: BlockBase, xml: string): DocBlock {
   return passthroughBlock(base, 'Drawing object', { decorative, ...(decorative && ruleDisplayOf(xml)) })
 }
 
-export function isThinRule(drawingXml: string): boolean {
+function isThinRule(drawingXml: string): boolean {
   const extent = firstTag(drawingXml, 'wp:extent')
   const width = intAttr(extent, 'cx') ?? 0
   const height = intAttr(extent, 'cy') ?? Infinity
   return height <= MAX_RULE_HEIGHT_EMU && (height > 0 || width > 0)
 }
 
-export function ruleDisplayOf(drawingXml: string): Pick<PassthroughBlock, 'ruleColorHex' | 'ruleThicknessPx' | 'ruleWidthPx'> {
+function ruleDisplayOf(drawingXml: string): Pick<PassthroughBlock, 'ruleColorHex' | 'ruleThicknessPx' | 'ruleWidthPx'> {
   const line = firstElement(drawingXml, 'a:ln') ?? ''
   const fill = firstTag(firstElement(line, 'a:solidFill') ?? '', 'a:srgbClr')
   const thicknessEmu = intAttr(firstTag(line, 'a:ln'), 'w') ?? 0
@@ -123,10 +127,6 @@ export function ruleDisplayOf(drawingXml: string): Pick<PassthroughBlock, 'ruleC
     ruleThicknessPx: thicknessEmu > 0 ? Math.max(1, emuToPx(thicknessEmu)) : undefined,
     ruleWidthPx: widthEmu > 0 ? emuToPx(widthEmu) : undefined,
   }
-}
-
-export function boxText(box: DocTextbox): string {
-  return box.paras.map(paragraph => paragraph.runs.map(run => run.text).join('')).join('\n')
 }
 
 function hasText(box: DocTextbox): boolean {

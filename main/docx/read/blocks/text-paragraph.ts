@@ -1,7 +1,7 @@
 // One paragraph as a block: its runs and format, its bookmarks and comments, and the tracked changes that concern it as a whole.
 
-import { childrenOf, findChild, nameOf, xmlParser, type XNode } from '../../../office-graphics/xml'
-import { readAttr, rawAttr } from '../../markup/attributes'
+import { XmlError, findChild, xmlParser, type XNode } from '../../../office-graphics/xml'
+import { readAttr } from '../../markup/attributes'
 import { hasTag, startTags } from '../../markup/start-tags'
 import {
   present,
@@ -14,44 +14,27 @@ import {
   type ParagraphBlock,
   type ParagraphFormat,
   type PassthroughBlock,
-  type RunImage,
 } from '../../model'
 import { bookmarkSpanRecorder } from '../../parts/bookmarks'
 import { ownParagraphRevision } from '../../parts/revisions'
 import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
-import { defaultParaVanish } from '../formats/hidden-style'
 import { extractParaFormat, ptabDisplayStops } from '../formats/paragraph-format'
 import { headingLevelOf, listKindOf, listRefOf } from '../formats/paragraph-kind'
-import { onOffOf, valOf } from '../formats/property-values'
-import { revisionInfoOf } from '../formats/table-properties'
+import { valOf } from '../formats/property-values'
+import { revisionInfoOf } from '../formats/revision-marks'
 import { pinRunImages } from '../pictures/pin-pictures'
-import { EMU_PER_PX } from '../pictures/units'
+import { separatePictures } from '../pictures/separate-pictures'
 import { extractRuns } from '../runs/runs'
 import { withoutElements } from '../text/element-text'
 import { rawPPrOf } from '../text/raw-properties'
-import { isBlank, plainText } from '../text/visible-text'
+import { plainText } from '../text/visible-text'
+import { isHiddenParagraph } from './hidden-paragraph'
 
 export interface ParagraphOptions {
   /** Pictures flow with the text, as runs. */
   withPictures?: boolean
   placement?: ImagePlacement
 }
-
-/** A hidden paragraph with one of these still has to be shown or found. */
-const KEEPS_PARAGRAPH = [
-  'w:drawing',
-  'w:pict',
-  'w:object',
-  'w:sectPr',
-  'w:bookmarkStart',
-  'w:commentRangeStart',
-  'w:commentRangeEnd',
-  'w:numPr',
-]
-const VISIBLE_WITHOUT_TEXT = ['w:br', 'w:cr', 'w:tab', 'w:sym', 'w:footnoteReference', 'w:endnoteReference']
-
-/** Pixels between two pictures that must not overlap. */
-const PICTURE_GAP_PX = 2
 
 /** XML that does not parse gives a block that carries it over and shows its text. */
 export function buildTextParagraph(
@@ -64,7 +47,7 @@ export function buildTextParagraph(
   if (typeof paragraph === 'string') return { ...base, type: 'passthrough', label: paragraph, previewText: plainText(xml) }
   const pPr = findChild(paragraph, 'w:pPr')
   const styleId = valOf(pPr ?? {}, 'w:pStyle')
-  if (isHidden(paragraph, pPr, styleId, xml, context)) {
+  if (isHiddenParagraph(paragraph, pPr, styleId, xml, context)) {
     return { ...base, type: 'passthrough', label: 'Hidden paragraph', invisibleMarker: true }
   }
 
@@ -95,7 +78,7 @@ export function buildTextParagraph(
 }
 
 /** Comments that begin, or end, in another paragraph. */
-export function crossParaCommentMarkers(xml: string): Pick<ParagraphBlock, 'commentStarts' | 'commentEnds'> {
+function crossParaCommentMarkers(xml: string): Pick<ParagraphBlock, 'commentStarts' | 'commentEnds'> {
   if (!xml.includes('<w:commentRange')) return {}
   const idsOf = (name: string): string[] => startTags(xml, name).flatMap(tag => readAttr(tag, 'w:id') ?? [])
   const starts = idsOf('w:commentRangeStart')
@@ -113,7 +96,7 @@ function commentsWithoutText(xml: string): Pick<ParagraphBlock, 'commentStarts' 
 }
 
 /** Names that begin with "_" are the system's own and never shown. */
-export function bookmarkNamesOf(xml: string): Pick<ParagraphBlock, 'bookmarks' | 'hiddenBookmarks'> {
+function bookmarkNamesOf(xml: string): Pick<ParagraphBlock, 'bookmarks' | 'hiddenBookmarks'> {
   if (!xml.includes('<w:bookmarkStart')) return {}
   const names = [...new Set(startTags(xml, 'w:bookmarkStart').flatMap(tag => readAttr(tag, 'w:name') ?? []))]
   return {
@@ -126,35 +109,10 @@ export function bookmarkNamesOf(xml: string): Pick<ParagraphBlock, 'bookmarks' |
 function parseParagraph(xml: string): XNode | 'Paragraph' | 'Unknown paragraph' {
   try {
     return xmlParser.parse(xml).find(node => 'w:p' in node) ?? 'Unknown paragraph'
-  } catch {
-    return 'Paragraph'
+  } catch (error) {
+    if (error instanceof XmlError) return 'Paragraph'
+    throw error
   }
-}
-
-function isHidden(paragraph: XNode, pPr: XNode | undefined, styleId: string | undefined, xml: string, { styles }: BuildContext): boolean {
-  const isHiddenByStyle = styleId === undefined ? defaultParaVanish(styles) : styles.get(styleId)?.display?.vanish
-  if (isHiddenByStyle) return staysHidden(xml)
-  const markRPr = findChild(pPr ?? {}, 'w:rPr') ?? {}
-  const isMarkHidden = onOffOf(markRPr, 'w:vanish') === true && onOffOf(markRPr, 'w:specVanish') !== true
-  return isMarkHidden && isBlank(plainText(xml)) && staysHidden(xml) && !showsWithoutText(paragraph)
-}
-
-function staysHidden(xml: string): boolean {
-  const isSwitchedOff = startTags(xml, 'w:vanish').some(tag => ['0', 'false', 'off'].includes(rawAttr(tag, 'w:val') ?? ''))
-  return !isSwitchedOff && !KEEPS_PARAGRAPH.some(name => hasTag(xml, name))
-}
-
-function showsWithoutText(paragraph: XNode): boolean {
-  const waiting = [paragraph]
-  for (let node = waiting.pop(); node; node = waiting.pop()) {
-    for (const child of childrenOf(node)) {
-      const name = nameOf(child)
-      if (name === undefined || name === 'w:pPr' || name === 'w:rPr') continue
-      if (VISIBLE_WITHOUT_TEXT.includes(name)) return true
-      waiting.push(child)
-    }
-  }
-  return false
 }
 
 function kindOf(
@@ -193,25 +151,6 @@ function withPositionalStops(stops: ParagraphFormat['tabStops'], paragraph: XNod
     if (!all.some(other => other.rel === 'margin' && other.pos === stop.pos)) all.push(stop)
   }
   return someOf(all)
-}
-
-/** A picture that must not overlap moves below the first one that it would cover. */
-function separatePictures(runs: readonly DocRun[]): void {
-  const wrapped = runs.flatMap(({ image }) => (image?.wrap && image.wrap !== 'front' && image.wrap !== 'behind' ? [image] : []))
-  const settled = wrapped.filter(image => !image.noOverlap)
-  for (const image of wrapped) {
-    const other = image.noOverlap && settled.find(candidate => overlapVertically(image, candidate))
-    if (!other) continue
-    image.wrap = 'front'
-    image.offsetXEmu = 0
-    image.offsetYEmu = ((other.heightPx ?? 0) + PICTURE_GAP_PX) * EMU_PER_PX
-  }
-}
-
-function overlapVertically(one: RunImage, other: RunImage): boolean {
-  const topOf = (image: RunImage): number => (image.offsetYEmu ?? 0) / EMU_PER_PX
-  const endOf = (image: RunImage): number => topOf(image) + (image.heightPx ?? 0)
-  return topOf(one) < endOf(other) && topOf(other) < endOf(one)
 }
 
 function markChangesOf(pPr: XNode | undefined, context: BuildContext): Pick<ParagraphBlock, 'pPrChangeInfo' | 'paraMarkDel'> {

@@ -4,7 +4,7 @@ import { hexRgb, meanRgb, rgbHex, type Rgb } from '../../../office-graphics/colo
 import { attrsOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
 import type { ThemeColors } from '../../model'
 import { integerOf } from '../formats/property-values'
-import { schemeColorHex, withModifiers } from '../formats/text-fill'
+import { schemeColorHex, withModifiers } from '../formats/scheme-colors'
 
 const PRST_CLR_HEX = new Map([
   ['black', '000000'],

@@ -4,8 +4,8 @@ import { attrsOf, boolProp, findChild, serializeXNode, underlineProp, type XNode
 import { present, presentOrNone, type CharacterFormat, type RunContext, type StyleDisplay } from '../../model'
 import { colorFrom } from './property-color'
 import { filled, intValOf, nonZero, onOffOf, valOf } from './property-values'
+import { revisionInfoOf } from './revision-marks'
 import { capsOf } from './style-display'
-import { revisionInfoOf } from './table-properties'
 import { w14TextFillHex } from './text-fill'
 import { themedRFonts } from './theme-fonts'
 

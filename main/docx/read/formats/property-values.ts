@@ -1,14 +1,9 @@
 // How the values of property elements read. Switches have two readings: `boolProp` takes a missing one for off, this for unset.
 
-import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
-
-const OFF_VALUES = ['0', 'false', 'none', 'off']
+import { attrsOf, boolProp, findChild, type XNode } from '../../../office-graphics/xml'
 
 export function onOffOf(properties: XNode, name: string): boolean | undefined {
-  const property = findChild(properties, name)
-  if (!property) return undefined
-  const value = attrsOf(property)['w:val']
-  return value === undefined || !OFF_VALUES.includes(value.toLowerCase())
+  return findChild(properties, name) && boolProp(properties, name)
 }
 
 export function valOf(properties: XNode, name: string): string | undefined {

@@ -19,7 +19,7 @@ export function shdDisplayFill(shd: XNode | undefined): string | undefined {
   return ratio === undefined ? fill : blendHex(ink ?? '000000', fill ?? 'FFFFFF', ratio)
 }
 
-export function blendHex(ink: string, fill: string, ratio: number): string {
+function blendHex(ink: string, fill: string, ratio: number): string {
   const inkRgb = hexRgb(ink)!
   const [red, green, blue] = hexRgb(fill)!.map((channel, at) => inkRgb[at]! * ratio + channel * (1 - ratio)) as [number, number, number]
   return rgbHex([red, green, blue])

@@ -1,8 +1,7 @@
 // Properties that tables, rows, cells and table styles share, reduced to what is shown.
 
 import { attrsOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
-import { present, type BorderLine, type BorderLines, type CellMargins, type RevisionRecord, type TableLook } from '../../model'
-import { filled } from './property-values'
+import { present, type BorderLine, type BorderLines, type CellMargins, type TableLook } from '../../model'
 
 type Side = keyof BorderLines
 
@@ -69,22 +68,4 @@ export function tableLookOf(tblPr: XNode | undefined): TableLook {
       return [flag, isSet !== isNegated]
     }),
   ) as TableLook
-}
-
-export function rowRevisionOf(trPr: XNode): RevisionRecord | null {
-  return revisionAmong(trPr, { 'w:ins': 'ins', 'w:del': 'del' }) ?? null
-}
-
-/** The first child that stands for a tracked change, by the kinds given for their names. */
-export function revisionAmong(properties: XNode, kinds: Record<string, RevisionRecord['kind']>): RevisionRecord | undefined {
-  for (const name in kinds) {
-    const mark = findChild(properties, name)
-    if (mark) return { kind: kinds[name]!, ...revisionInfoOf(mark) }
-  }
-  return undefined
-}
-
-export function revisionInfoOf(mark: XNode): Omit<RevisionRecord, 'kind'> {
-  const attributes = attrsOf(mark)
-  return present({ author: attributes['w:author'] ?? '', date: filled(attributes['w:date']), id: filled(attributes['w:id']) })
 }

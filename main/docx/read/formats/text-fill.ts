@@ -1,15 +1,10 @@
 // The colour of a text effect that fills letters, for runs that name no plain colour.
 
-import { hexRgb, meanRgb, rgbHex, saturationModulate, schemeSlotOf, shadeRgb, tintRgb, type Rgb } from '../../../office-graphics/colors'
+import { hexRgb, meanRgb, rgbHex, saturationModulate, type Rgb } from '../../../office-graphics/colors'
 import { attrsOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
 import type { ThemeColors } from '../../model'
 import { integerOf } from './property-values'
-
-/** The colour of a scheme name; black and white stand even where the theme names none. */
-export function schemeColorHex(name: string | undefined, themeColors: ThemeColors | undefined): string | undefined {
-  const slot = schemeSlotOf(name)
-  return slot && (themeColors?.[slot] ?? (slot === 'dk1' ? '000000' : slot === 'lt1' ? 'FFFFFF' : undefined))
-}
+import { schemeColorHex, withModifiers } from './scheme-colors'
 
 /** A gradient gives the mean of its stops. */
 export function w14TextFillHex(rPr: XNode, themeColors: ThemeColors | undefined): string | undefined {
@@ -26,7 +21,7 @@ export function w14TextFillHex(rPr: XNode, themeColors: ThemeColors | undefined)
 }
 
 /** Channels may leave 0 to 255, since `w14:lumOff` has no upper bound. */
-export function w14ColorRgb(owner: XNode, themeColors: ThemeColors | undefined): Rgb | undefined {
+function w14ColorRgb(owner: XNode, themeColors: ThemeColors | undefined): Rgb | undefined {
   const plain = findChild(owner, 'w14:srgbClr')
   const color = plain ?? findChild(owner, 'w14:schemeClr')
   if (!color) return undefined
@@ -41,11 +36,4 @@ export function w14ColorRgb(owner: XNode, themeColors: ThemeColors | undefined):
   const tinted = withModifiers(base, name => modifier(`w14:${name}`))
   const saturation = modifier('w14:satMod') ?? 1
   return saturation === 1 ? tinted : saturationModulate(tinted, saturation)
-}
-
-/** Lightness, shade and tint work on red, green and blue alike, in this order whatever the order in the file. */
-export function withModifiers(base: Rgb, modifier: (name: 'lumMod' | 'lumOff' | 'shade' | 'tint') => number | undefined): Rgb {
-  const added = 255 * (modifier('lumOff') ?? 0)
-  const [red, green, blue] = shadeRgb(base, modifier('lumMod') ?? 1)
-  return tintRgb(shadeRgb([red + added, green + added, blue + added], modifier('shade') ?? 1), modifier('tint') ?? 1)
 }

@@ -20,7 +20,7 @@ export function mergeRuns(runs: readonly DocRun[]): DocRun[] {
   return merged
 }
 
-export function sameStyle(one: DocRun, other: DocRun): boolean {
+function sameStyle(one: DocRun, other: DocRun): boolean {
   return (
     (one.rawRPr ?? '') === (other.rawRPr ?? '') &&
     LONE_FIELDS.every(field => one[field] === undefined && other[field] === undefined) &&
@@ -34,6 +34,6 @@ export function sameStyle(one: DocRun, other: DocRun): boolean {
   )
 }
 
-export function sameRevision(one: RevisionInfo | undefined, other: RevisionInfo | undefined): boolean {
+function sameRevision(one: RevisionInfo | undefined, other: RevisionInfo | undefined): boolean {
   return one === other || (one?.author === other?.author && one?.date === other?.date && one?.id === other?.id)
 }

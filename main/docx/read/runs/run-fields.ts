@@ -43,20 +43,6 @@ export function fieldRuns({ instruction, results, begin }: ReadField): DocRun[] 
   return results
 }
 
-/** Nothing for a link with switches that a link record cannot hold. */
-export function convertibleHyperlink(instruction: string): RunLink | undefined {
-  const [, href, tooltip] = HYPERLINK.exec(instruction.trim()) ?? []
-  return href === undefined ? undefined : { href, ...(tooltip && { tooltip }) }
-}
-
-export function checkboxStateOf(begin: XNode | undefined): { checked: boolean } | undefined {
-  const data = findChild(findChild(begin ?? {}, 'w:fldChar') ?? {}, 'w:ffData')
-  const definition = findChild(data ?? {}, 'w:checkBox')
-  if (!definition) return undefined
-  const state = findChild(definition, 'w:checked') ?? findChild(definition, 'w:default')
-  return { checked: state !== undefined && ['1', 'true', 'on'].includes(attrsOf(state)['w:val'] ?? 'on') }
-}
-
 /** Every field embeds or links an object. */
 export function onlyOleFields(paragraphXml: string): boolean {
   const instructions = instructionsOf(paragraphXml)
@@ -74,6 +60,20 @@ export function onlyXeFields(paragraphXml: string): boolean {
     convertibleHyperlink(instruction) !== undefined
   if (instructions.length === 0 || !instructions.every(isKnown)) return false
   return instructions.filter(isCheckbox).length <= (paragraphXml.match(/<w:checkBox[\s/>]/g)?.length ?? 0)
+}
+
+/** Nothing for a link with switches that a link record cannot hold. */
+function convertibleHyperlink(instruction: string): RunLink | undefined {
+  const [, href, tooltip] = HYPERLINK.exec(instruction.trim()) ?? []
+  return href === undefined ? undefined : { href, ...(tooltip && { tooltip }) }
+}
+
+function checkboxStateOf(begin: XNode | undefined): { checked: boolean } | undefined {
+  const data = findChild(findChild(begin ?? {}, 'w:fldChar') ?? {}, 'w:ffData')
+  const definition = findChild(data ?? {}, 'w:checkBox')
+  if (!definition) return undefined
+  const state = findChild(definition, 'w:checked') ?? findChild(definition, 'w:default')
+  return { checked: state !== undefined && ['1', 'true', 'on'].includes(attrsOf(state)['w:val'] ?? 'on') }
 }
 
 /** Nothing where the paragraph holds a simple field, which is always shown as a whole. */

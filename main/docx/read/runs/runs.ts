@@ -16,7 +16,7 @@ import { present, type DocRun, type RevisionInfo, type RunContext, type RunLink 
 import type { ParagraphDefaults } from '../formats/character-format'
 import { defaultParaVanish } from '../formats/hidden-style'
 import { valOf } from '../formats/property-values'
-import { revisionInfoOf } from '../formats/table-properties'
+import { revisionInfoOf } from '../formats/revision-marks'
 import { elementContents } from '../text/element-text'
 import { breakCharacterOf, buildRun, type RunScope } from './build-run'
 import { mergeRuns } from './merge-runs'

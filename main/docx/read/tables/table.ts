@@ -3,8 +3,9 @@
 import { XmlError, attrsOf, boolProp, childrenThroughSdt, deepXmlParser, findChild, type XNode } from '../../../office-graphics/xml'
 import { present, type BuildContext, type CellMargins, type RevisionRecord, type TableCellModel, type TableModel } from '../../model'
 import { positive, valOf } from '../formats/property-values'
+import { rowRevisionOf } from '../formats/revision-marks'
 import { shdDisplayFill } from '../formats/shading'
-import { cellMarginsOf, mergedBorderLinesOf, rowRevisionOf, tableLookOf } from '../formats/table-properties'
+import { cellMarginsOf, mergedBorderLinesOf, tableLookOf } from '../formats/table-properties'
 import { extractCell } from './cell'
 import {
   cellWidthOf,

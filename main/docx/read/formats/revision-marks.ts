@@ -1,0 +1,23 @@
+// Who changed something under change tracking, and when, as the elements of a tracked change say it.
+
+import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
+import { present, type RevisionRecord } from '../../model'
+import { filled } from './property-values'
+
+export function rowRevisionOf(trPr: XNode): RevisionRecord | null {
+  return revisionAmong(trPr, { 'w:ins': 'ins', 'w:del': 'del' }) ?? null
+}
+
+/** The first child that stands for a tracked change, by the kinds given for their names. */
+export function revisionAmong(properties: XNode, kinds: Record<string, RevisionRecord['kind']>): RevisionRecord | undefined {
+  for (const name in kinds) {
+    const mark = findChild(properties, name)
+    if (mark) return { kind: kinds[name]!, ...revisionInfoOf(mark) }
+  }
+  return undefined
+}
+
+export function revisionInfoOf(mark: XNode): Omit<RevisionRecord, 'kind'> {
+  const attributes = attrsOf(mark)
+  return present({ author: attributes['w:author'] ?? '', date: filled(attributes['w:date']), id: filled(attributes['w:id']) })
+}
