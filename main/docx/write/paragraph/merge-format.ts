@@ -5,7 +5,9 @@ import { intAttr, rawAttr, rawBool } from '../../markup/attributes'
 import { filledElement } from '../../markup/element'
 import { firstTag } from '../../markup/start-tags'
 import { joinXml, mergeInOrder, splitElement } from '../../markup/children'
+import { editChild } from '../../markup/root'
 import { BORDER_SIDES, PPR_CHILD_ORDER, formatPPrChildren, framePrXml } from './paragraph-format'
+import { RPR_CHILD_ORDER } from './run-properties'
 
 /** What a format record always governs. Tabs, frames and the mark's size it governs only where it has them. */
 const FORMAT_MANAGED_TAGS = ['w:pageBreakBefore', 'w:pBdr', 'w:shd', 'w:bidi', 'w:spacing', 'w:ind', 'w:jc']
@@ -28,11 +30,14 @@ export function mergePPrFormat(pPr: string, format: ParagraphFormat = {}): strin
   const governed = [...FORMAT_MANAGED_TAGS]
   if (format.tabStops) governed.push('w:tabs')
   if (format.dropCap || format.frame) governed.push('w:framePr')
-  if (format.emptyRunSizeHalfPoints !== undefined) governed.push('w:rPr')
-  const rebuilt = governed.filter(name => !pprGroupUnchanged(name, kept.children.find(child => child.name === name)?.xml, format))
+  if (format.emptyRunSizeHalfPoints) governed.push('w:rPr')
+  const keptOf = (name: string): string | undefined => kept.children.find(child => child.name === name)?.xml
+  const rebuilt = governed.filter(name => !pprGroupUnchanged(name, keptOf(name), format))
   const merged = mergeInOrder(
     kept.children.filter(child => !rebuilt.includes(child.name)),
-    fresh.filter(child => rebuilt.includes(child.name)),
+    fresh
+      .filter(child => rebuilt.includes(child.name))
+      .map(child => (child.name === 'w:rPr' ? { ...child, xml: withMarkSize(keptOf('w:rPr'), child.xml) } : child)),
     PPR_CHILD_ORDER,
   )
   return merged.length > 0 ? `${kept.startTag}${joinXml(merged)}</w:pPr>` : ''
@@ -64,6 +69,12 @@ function pprGroupUnchanged(name: string, kept: string | undefined, format: Parag
     default:
       return false
   }
+}
+
+/** The mark's other properties stay: among them is whether the paragraph as such was inserted or deleted. */
+function withMarkSize(kept = '<w:rPr/>', fresh: string): string {
+  const sizes = splitElement(fresh, 'w:rPr')?.children ?? []
+  return sizes.reduce((xml, size) => editChild(xml, RPR_CHILD_ORDER, size.name, () => size.xml), kept)
 }
 
 function shownAlign(jc: string | undefined, bidi: boolean | undefined): ParagraphFormat['align'] {

@@ -90,6 +90,11 @@ test('properties that say the same stay byte for byte', () => {
     ['<w:pBdr><w:top w:val="single"/><w:bottom w:val="single"/></w:pBdr>', { borders: 'bt' }],
     ['<w:pBdr><w:top w:val="single" w:sz="8"/></w:pBdr>', { borders: 't', borderLines: { t: { szPt: 1 } } }],
     ['<w:pBdr><w:top w:val="nil"/></w:pBdr>', {}],
+    [
+      '<w:rPr><w:ins/><w:b/><w:lang/></w:rPr>',
+      { emptyRunSizeHalfPoints: 20 },
+      '<w:rPr><w:ins/><w:b/><w:sz w:val="20"/><w:szCs w:val="20"/><w:lang/></w:rPr>',
+    ],
     ['<w:numPr/>', { spaceAfter: 5, align: 'center' }, '<w:numPr/><w:spacing w:after="5"/><w:jc w:val="center"/>'],
     ['<w:spacing/><x:own/>', { indentLeft: 5 }, '<w:spacing/><x:own/><w:ind w:left="5"/>'],
   ]
