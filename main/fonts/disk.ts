@@ -1,6 +1,6 @@
 // The one file of this folder that reads and writes the disk. Font files come and go, and may hold anything.
 
-import { closeSync, mkdirSync, openSync, readFileSync, readSync, readdirSync, statSync } from 'node:fs'
+import { closeSync, fstatSync, mkdirSync, openSync, readFileSync, readSync, readdirSync, statSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { errorCode, parseRecord, type JsonRecord } from '../../common'
@@ -62,7 +62,10 @@ export function readFontFile(path: string): Buffer {
 export function inFontFile<Result>(path: string, read: (readAt: ReadAt) => Result): Result {
   const file = openSync(path, 'r')
   try {
+    const { size } = fstatSync(file)
     return read((position, length) => {
+      // Before memory is taken for what a damaged file says.
+      if (position + length > size) throw new FontFileError('short read')
       const bytes = Buffer.alloc(length)
       if (readSync(file, bytes, 0, length, position) < length) throw new FontFileError('short read')
       return bytes

@@ -2,9 +2,8 @@
 
 import { basename, join, sep } from 'node:path'
 import type { Platform } from '../../../common'
-import { fontFiles, inFontFile, listFolder, readFontFile, unlessUnreadable } from '../disk'
+import { fontFiles, inFontFile, listFolder, unlessUnreadable } from '../disk'
 import { norm, styleTokens, wantedTokens } from '../family-key'
-import { extractFace } from '../sfnt'
 import { bestFaces, type FontFolders, type SystemFonts } from '../system'
 import type { SubstScript } from '../text-metrics'
 import { aliasesOf } from './aliases'
@@ -158,8 +157,7 @@ export class FontRegistry {
   private parseFace(path: string, offset: number): ParsedFace | undefined {
     const key = `${path}#${offset}`
     if (!this.parsed.has(key)) {
-      const bytes = (): Uint8Array => extractFace(readFontFile(path), offset)
-      const face = unlessUnreadable(() => inFontFile(path, readAt => parseFace(readAt, offset, bytes)))
+      const face = unlessUnreadable(() => inFontFile(path, readAt => parseFace(readAt, offset)))
       this.parsed.set(key, face)
     }
     return this.parsed.get(key)

@@ -1,32 +1,37 @@
 // How wide texts are in a face: character by character, with kerning but without ligatures, so that a text may break anywhere.
 
+import type { ShapingFont } from '../shaping'
 import { isWideChar, type ResolvedFont } from '../text-metrics'
 import type { ParsedFace } from './parsed-face'
 
-const BOLD = 700
-const REGULAR = 400
+type PairFunction = (left: number, right: number) => number
 
 /** Plain Carlito has less height than the family it stands in for, and its other numbers have the right one. */
 const CARLITO = /^carlito/i
 
-export function measuredFont(face: ParsedFace, family: string, bold: boolean): ResolvedFont {
-  const { winAscent, winDescent, lineGap } = face
-  const advances = instantiateWeight(face, bold) ?? face
+/** `shaping` is the same face for the shaping engine, in the wanted weight. It is asked for kerning and by variable fonts only. */
+export function measuredFont(face: ParsedFace, family: string, shaping: () => ShapingFont | undefined): ResolvedFont {
+  const { unitsPerEm, ascender, descender, lineGap, winAscent, winDescent } = face
+  const varied = (codePoint: number): number => shaping()?.unitsOf(String.fromCodePoint(codePoint), true) ?? face.advance(codePoint)
+  const advance = remembered(face.isVariable ? varied : face.advance)
+  const kerning = face.hasKerning ? kerningOf(shaping, advance) : () => 0
   const glyphIndex = remembered(face.glyphIndex)
   const font: ResolvedFont = {
-    unitsPerEm: face.unitsPerEm,
-    ascender: face.ascender,
-    descender: face.descender,
+    unitsPerEm,
+    ascender,
+    descender,
     charToGlyphIndex: character => glyphIndex(character.codePointAt(0)!),
-    getAdvanceWidth: wrapSafeAdvance(face.unitsPerEm, advances),
+    getAdvanceWidth: wrapSafeAdvance(unitsPerEm, advance, kerning),
   }
   if (CARLITO.test(family) && winAscent !== 0) return { ...font, ascender: winAscent, descender: -winDescent, lineGap: 0 }
   return lineGap > 0 ? { ...font, lineGap } : font
 }
 
-function wrapSafeAdvance(unitsPerEm: number, face: Pick<ParsedFace, 'advance' | 'kerning'>): ResolvedFont['getAdvanceWidth'] {
-  const advance = remembered(face.advance)
-  const kerning = rememberedKerning(face.kerning)
+function wrapSafeAdvance(
+  unitsPerEm: number,
+  advance: (codePoint: number) => number,
+  kerning: PairFunction,
+): ResolvedFont['getAdvanceWidth'] {
   return (text, fontSizePx, options) => {
     let units = 0
     let previous: number | undefined
@@ -40,27 +45,16 @@ function wrapSafeAdvance(unitsPerEm: number, face: Pick<ParsedFace, 'advance' | 
   }
 }
 
-/** A variable face in the wanted weight; nothing when the face is in it already, or in no other. */
-function instantiateWeight(face: ParsedFace, bold: boolean): Pick<ParsedFace, 'advance' | 'kerning'> | undefined {
-  const weights = unlessDamaged(() => face.weights?.(), undefined)
-  const weight = weights && Math.min(Math.max(bold ? BOLD : REGULAR, weights.min), weights.max)
-  if (!weights || weight === undefined || weight === weights.default) return undefined
-  const varied = weights.at(weight)
-  return {
-    advance: codePoint => unlessDamaged(() => varied.advance(codePoint), face.advance(codePoint)),
-    kerning: varied.kerning,
+/** Each pair is shaped once, which takes some hundredths of a millisecond. Wide characters stand in squares, without kerning. */
+function kerningOf(shaping: () => ShapingFont | undefined, advance: (codePoint: number) => number): PairFunction {
+  const ask = (left: number, right: number): number => {
+    const font = isWideChar(left) || isWideChar(right) ? undefined : shaping()
+    return font ? font.unitsOf(String.fromCodePoint(left, right), true) - advance(left) - advance(right) : 0
   }
-}
-
-/** The library takes a tenth of a millisecond for a pair, and texts repeat theirs. Wide characters stand in squares, without kerning. */
-function rememberedKerning(kerning: ParsedFace['kerning']): ParsedFace['kerning'] {
   const byLeft = new Map<number, (right: number) => number>()
   return (left, right) => {
     let withLeft = byLeft.get(left)
-    if (!withLeft) {
-      withLeft = remembered(next => (isWideChar(left) || isWideChar(next) ? 0 : unlessDamaged(() => kerning(left, next), 0) || 0))
-      byLeft.set(left, withLeft)
-    }
+    if (!withLeft) byLeft.set(left, (withLeft = remembered(next => ask(left, next))))
     return withLeft(right)
   }
 }
@@ -71,14 +65,5 @@ function remembered(ask: (codePoint: number) => number): (codePoint: number) => 
     let value = known.get(codePoint)
     if (value === undefined) known.set(codePoint, (value = ask(codePoint)))
     return value
-  }
-}
-
-/** A damaged table shows when the font library first needs it, in any form of error; what other tables tell still holds. */
-function unlessDamaged<Result>(ask: () => Result, otherwise: Result): Result {
-  try {
-    return ask()
-  } catch {
-    return otherwise
   }
 }

@@ -89,13 +89,16 @@ test('a family is found by the names in its files, by the names of the files, by
   expect(['Arial', 'Unheard Of', 'Malgun Gothic', ''].map(family => fonts.familyAvailable(family))).toEqual([true, false, false, false])
 })
 
-test('the shipped Carlito stands in for Calibri, with the height of its windows metrics', () => {
+test('the shipped Carlito stands in for Calibri, with kerning and the height of its windows metrics', async () => {
   const fonts = slideFonts()
   const metrics = fonts.getFontMetrics()
   const style = styleOf('Calibri')
   expect([metrics.displayFamily!(style), metrics.substituted!(style), fonts.familyAvailable('Calibri')]).toEqual(['Carlito', false, true])
   expect(metrics.measure('a', style)).toBeCloseTo((981 / 2048) * 1000)
-  expect(metrics.measure('AV', style)).toBeLessThan(metrics.measure('AV', { ...style, kerning: false }))
+  // Known before the shaping engine is.
+  expect(metrics.measure('AV', style)).toBeGreaterThan(1000)
+  await fonts.ready()
+  expect(metrics.measure('AV', { ...style, kerning: false }) - metrics.measure('AV', style)).toBeCloseTo((89 / 2048) * 1000)
   expect(metrics.metrics({ ...style, fontSizePx: 2048 })).toEqual({ ascent: 1950, descent: 550, lineHeight: 2500 })
   expect(fonts.listPrivateFontFaces()).toEqual([])
 })
@@ -150,4 +153,27 @@ test('added fonts are seen after a reset', () => {
   expect(found(fonts, 'New')[0]).toBe(520)
   fonts.resetFontMetrics()
   expect(found(fonts, 'New')).toEqual([401, 'New'])
+})
+
+test('damaged fonts cost nothing but themselves', () => {
+  const whole = fakeFont({ family: 'Whole', widths: { a: 501 } })
+  const cut = Array.from({ length: whole.length / 8 }, (_, at) => whole.subarray(0, 8 * at))
+  const changed = Array.from({ length: 100 }, (_, at) => {
+    const bytes = Buffer.from(whole)
+    // The directory, and what the tables begin with.
+    bytes.writeUInt32BE(0xffffffff, 4 + 4 * at)
+    return bytes
+  })
+  const sameTable = Buffer.from(whole)
+  for (let record = 12; record < 172; record += 16) sameTable.writeUInt32BE(whole.length - 1, record + 12)
+  const endless = Buffer.concat([Buffer.from('ttcf'), Buffer.alloc(4), Buffer.alloc(4, 0xff), whole])
+  const faces = [...cut, ...changed, sameTable, endless].map((sfnt, at) => ({ typeface: `Font ${at}`, style: 'regular' as const, sfnt }))
+  const fonts = slideFonts({ 'system/whole.ttf': whole, 'system/endless.ttc': endless, 'system/changed.ttf': changed[3]! })
+  fonts.registerEmbeddedFonts(faces)
+  for (const { typeface } of faces) {
+    const [width] = found(fonts, typeface) as [number]
+    expect(width, typeface).toBeGreaterThanOrEqual(0)
+    fonts.getPrivateFontData(`${typeface}|00`)
+  }
+  expect(found(fonts, 'Whole')).toEqual([501, 'Whole'])
 })

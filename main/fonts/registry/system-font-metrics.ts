@@ -1,9 +1,7 @@
 // Measures the texts of slides with the faces that the registry finds, and tells pages which family to draw with.
 
-import { readFontFile, unlessUnreadable } from '../disk'
 import { norm } from '../family-key'
-import { extractFace } from '../sfnt'
-import { complexScriptOf, type PreferredFace, type ShapedWidths } from '../shaping'
+import { complexScriptOf, type PreferredFace, type ShapedWidths, type ShapingFont } from '../shaping'
 import { OpentypeMetrics, type LineMetrics, type ResolvedFont, type TextMetrics, type TextStyle } from '../text-metrics'
 import type { FontMatch, FontRegistry } from './font-registry'
 import { measuredFont } from './measured-font'
@@ -15,6 +13,7 @@ interface MetricsEntry {
   /** The family to draw with. */
   family: string
   match: FontMatch
+  shaping: () => ShapingFont | undefined
 }
 
 const WEIGHT_NAME = /w(\d)$/
@@ -22,6 +21,7 @@ const BOLD_FROM = 600
 
 export class SystemFontMetrics implements TextMetrics {
   private readonly entries = new Map<string, MetricsEntry | undefined>()
+  private isShaping = false
   private readonly plain = new OpentypeMetrics(style => this.entryOf(style)?.font)
 
   constructor(
@@ -54,13 +54,17 @@ export class SystemFontMetrics implements TextMetrics {
   private preferredFace(style: TextStyle): PreferredFace | undefined {
     const entry = this.entryOf(style)
     if (!entry || entry.match.substituted) return undefined
-    const { path, offset } = entry.match
-    return { family: entry.family, bytes: () => unlessUnreadable(() => extractFace(readFontFile(path), offset)) }
+    return { family: entry.family, open: entry.shaping }
   }
 
   private entryOf(style: TextStyle): MetricsEntry | undefined {
     const { fontFamily, bold, italic, substScript = '' } = style
     const key = `${fontFamily}|${bold ? 1 : 0}${italic ? 1 : 0}|${substScript}`
+    if (this.isShaping !== this.shaped.isReady) {
+      // What was measured without the shaping engine had no kerning.
+      this.entries.clear()
+      this.isShaping = this.shaped.isReady
+    }
     if (!this.entries.has(key)) this.entries.set(key, this.resolve(style))
     return this.entries.get(key)
   }
@@ -70,7 +74,9 @@ export class SystemFontMetrics implements TextMetrics {
     if (!match) return undefined
     const family = match.isPrivate ? match.family : this.weightNamed(match, style)
     if (match.isPrivate) this.publish(match, style)
-    return { font: measuredFont(match.font, family, style.bold), family, match }
+    let opened: ShapingFont | undefined
+    const shaping = (): ShapingFont | undefined => (opened ??= this.shaped.openFont(match.path, match.offset, style.bold))
+    return { font: measuredFont(match.font, family, shaping), family, match, shaping }
   }
 
   /** A page finds "Foo W3" under "Foo" only, in its usual weight; so it gets the face itself, under the name with the weight. */

@@ -1,6 +1,6 @@
 export { FontFileError, OPENTYPE, faceOffsets, readTable, readTableDir, type ReadAt } from './tables'
 export { readFaceNames, type FaceNames } from './names'
-export { extractFace } from './extract-face'
+export { extractFace, extractForShaping } from './extract-face'
 export { cmapSubtable, glyphOf } from './character-map'
 export { parseFaceAdvances, widthsIn, type FaceAdvances } from './advance-widths'
 export { parseFaceMetrics, type VerticalMetrics } from './vertical-metrics'

@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { fakeFont } from '../../../test/fakes/font'
 import { ShapedWidths, type PreferredFace } from '.'
+import { loadShaper } from './shaper'
+
+const shaper = await loadShaper()
 
 const ALEF = '\u0627'
 const BET = '\u05d1'
@@ -10,9 +13,9 @@ function face(family: string, alef?: number): PreferredFace & { reads: number } 
   const given = {
     family,
     reads: 0,
-    bytes() {
+    open() {
       given.reads++
-      return fakeFont({ family, widths: alef === undefined ? { a: 500 } : { [ALEF]: alef, '|': 100 } })
+      return shaper(fakeFont({ family, widths: alef === undefined ? { a: 500 } : { [ALEF]: alef, '|': 100 } }), 400)
     },
   }
   return given

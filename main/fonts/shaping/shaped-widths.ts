@@ -2,16 +2,22 @@
 // drawing, that counts.
 
 import { PLATFORM } from '../../../common'
-import { readFontFile, unlessUnreadable } from '../disk'
+import { inFontFile, unlessUnreadable } from '../disk'
 import { MEASURED_PX, type TextToMeasure } from '../page-measuring'
+import { extractForShaping, faceOffsets } from '../sfnt'
 import { SCRIPT_FONTS, SCRIPT_SAMPLES, complexScriptOf, type ComplexScript, type ScriptFont } from './scripts'
 import { loadShaper, type Shaper, type ShapingFont } from './shaper'
 
 /** The face that a text is drawn in, if it knows the script. */
 export interface PreferredFace {
   family: string
-  /** A font file of its own, read when it is needed. */
-  bytes: () => Uint8Array | undefined
+  /** The face itself, opened when it is needed. */
+  open: () => ShapingFont | undefined
+}
+
+interface NamedFont {
+  family: string
+  font: ShapingFont
 }
 
 /** Answers widths at `MEASURED_PX` by key; null for what the page cannot measure yet. */
@@ -21,12 +27,15 @@ export type MeasureInPage = (texts: readonly TextToMeasure[]) => Promise<Readonl
 const LOADING_MS = 3000
 const PAGE_MS = 5000
 
+const BOLD = 700
+const REGULAR = 400
+
 export class ShapedWidths {
   private shaper?: Shaper
   private loading?: Promise<void>
-  private readonly scriptFonts = new Map<ComplexScript, ShapingFont>()
+  private readonly scriptFonts = new Map<ComplexScript, NamedFont>()
   /** Also remembers the faces that do not know a script. */
-  private readonly preferredFonts = new Map<string, ShapingFont | undefined>()
+  private readonly preferredFonts = new Map<string, NamedFont | undefined>()
   private readonly units = new Map<string, number>()
   private readonly measured = new Map<string, number>()
   private readonly pending = new Map<string, TextToMeasure>()
@@ -43,6 +52,16 @@ export class ShapedWidths {
     )
   }
 
+  get isReady(): boolean {
+    return this.shaper !== undefined
+  }
+
+  /** Nothing while the shaping engine is not there, and for a face that cannot be read. */
+  openFont(path: string, offset: number, bold: boolean): ShapingFont | undefined {
+    const { shaper } = this
+    return shaper && openWith(shaper, path, offset, bold)
+  }
+
   /** Never fails, and never takes long. */
   async shapedMetricsReady(): Promise<void> {
     this.initShapedMetrics()
@@ -51,12 +70,13 @@ export class ShapedWidths {
 
   /** The width in pixels; nothing for texts that need no shaping or that no font can shape. */
   shapedMeasure(text: string, fontSizePx: number, bold: boolean, italic: boolean, preferred?: PreferredFace): number | undefined {
-    const font = this.fontFor(text, preferred, bold, italic)
-    if (!font) return undefined
-    const key = `${bold ? 'b' : ''}${italic ? 'i' : ''}|${font.family}|${text}`
+    const found = this.fontFor(text, preferred, bold, italic)
+    if (!found) return undefined
+    const { family, font } = found
+    const key = `${bold ? 'b' : ''}${italic ? 'i' : ''}|${family}|${text}`
     const measured = this.measured.get(key)
     if (measured !== undefined) return (measured / MEASURED_PX) * fontSizePx
-    this.pending.set(key, { key, text, family: font.family, bold, italic })
+    this.pending.set(key, { key, text, family, bold, italic })
     const units = this.units.get(key) ?? font.unitsOf(text)
     this.units.set(key, units)
     return (units / font.unitsPerEm) * fontSizePx
@@ -89,28 +109,33 @@ export class ShapedWidths {
 
   private takeShaper(shaper: Shaper): void {
     for (const { script, path, family } of this.fonts) {
-      const bytes = this.scriptFonts.has(script) ? undefined : unlessUnreadable(() => readFontFile(path))
-      const font = bytes && shaper(bytes, family)
-      if (font?.covers(SCRIPT_SAMPLES[script])) this.scriptFonts.set(script, font)
+      const [offset] = unlessUnreadable(() => inFontFile(path, readAt => faceOffsets(readAt))) ?? []
+      const font = offset === undefined ? undefined : openWith(shaper, path, offset, false)
+      if (font?.covers(SCRIPT_SAMPLES[script])) this.scriptFonts.set(script, { family, font })
     }
     this.shaper = shaper
   }
 
-  private fontFor(text: string, preferred: PreferredFace | undefined, bold: boolean, italic: boolean): ShapingFont | undefined {
+  private fontFor(text: string, preferred: PreferredFace | undefined, bold: boolean, italic: boolean): NamedFont | undefined {
     const script = this.shaper && complexScriptOf(text)
     if (!script) return undefined
     return (preferred && this.preferredFont(script, preferred, `${bold}|${italic}`)) ?? this.scriptFonts.get(script)
   }
 
-  private preferredFont(script: ComplexScript, { family, bytes }: PreferredFace, style: string): ShapingFont | undefined {
+  private preferredFont(script: ComplexScript, { family, open }: PreferredFace, style: string): NamedFont | undefined {
     const key = `${script}|${family}|${style}`
     if (!this.preferredFonts.has(key)) {
-      const file = bytes()
-      const font = file && this.shaper!(file, family)
-      this.preferredFonts.set(key, font?.covers(SCRIPT_SAMPLES[script]) ? font : undefined)
+      const font = open()
+      this.preferredFonts.set(key, font?.covers(SCRIPT_SAMPLES[script]) ? { family, font } : undefined)
     }
     return this.preferredFonts.get(key)
   }
+}
+
+function openWith(shaper: Shaper, path: string, offset: number, bold: boolean): ShapingFont | undefined {
+  const bytes = unlessUnreadable(() => inFontFile(path, readAt => extractForShaping(readAt, offset)))
+  const font = bytes && shaper(bytes, bold ? BOLD : REGULAR)
+  return font && font.unitsPerEm > 0 ? font : undefined
 }
 
 /** Nothing when the time is up. */

@@ -1,42 +1,45 @@
-// The shaping engine, as far as widths need it.
+// The shaping engine. It runs in memory of its own and bounds what a font can ask of it, so fonts out of documents are safe with it.
 
 export interface ShapingFont {
-  family: string
   unitsPerEm: number
-  /** The width of a whole text in units of the font. */
-  unitsOf(text: string): number
+  /** The width of a text in units of the font. A plain text has kerning, but no ligatures and no other forms of its letters. */
+  unitsOf(text: string, isPlain?: boolean): number
   /** Whether the font has a glyph for all of it. */
   covers(text: string): boolean
 }
 
-/** Nothing for bytes that are no font. */
-export type Shaper = (bytes: Uint8Array, family: string) => ShapingFont | undefined
+/** A variable font is taken in the given weight. Bytes that are no font make a font without glyphs. */
+export type Shaper = (bytes: Uint8Array, weight: number) => ShapingFont
+
+const PLAIN = ['-liga', '-clig', '-calt', '-rlig', '-ccmp', '-locl']
 
 export async function loadShaper(): Promise<Shaper> {
-  const { Blob, Buffer, Face, Font, shape } = await import('harfbuzzjs')
-  return (bytes, family) => {
+  const { Blob, Buffer, Face, Feature, Font, Variation, shape } = await import('harfbuzzjs')
+  const plain = PLAIN.map(feature => Feature.fromString(feature)!)
+  const buffer = new Buffer()
+
+  return (bytes, weight) => {
     const face = new Face(new Blob(bytes), 0)
-    if (face.upem === 0) return undefined
     const font = new Font(face)
-    const shaped = (text: string): InstanceType<typeof Buffer> => {
-      const buffer = new Buffer()
+    font.setVariations([new Variation('wght', weight)])
+    const shaped = (text: string, isPlain = false): typeof buffer => {
+      buffer.reset()
       buffer.addText(text)
       buffer.guessSegmentProperties()
-      shape(font, buffer)
+      shape(font, buffer, isPlain ? plain : undefined)
       return buffer
     }
     return {
-      family,
       unitsPerEm: face.upem,
-      unitsOf: text =>
-        shaped(text)
-          .getGlyphPositions()
-          .reduce((sum, { xAdvance }) => sum + xAdvance, 0),
+      unitsOf: (text, isPlain) => {
+        const positions = shaped(text, isPlain).getGlyphPositions()
+        return positions.reduce((sum, { xAdvance }) => sum + xAdvance, 0)
+      },
       // The "codepoint" of a shaped glyph is its number in the font; 0 stands for what is missing.
-      covers: text =>
-        shaped(text)
-          .getGlyphInfos()
-          .every(({ codepoint }) => codepoint !== 0),
+      covers: text => {
+        const glyphs = shaped(text).getGlyphInfos()
+        return glyphs.every(({ codepoint }) => codepoint !== 0)
+      },
     }
   }
 }
