@@ -9,7 +9,8 @@ import { readRoot, rootStartTag } from '../../markup/root'
 import { visibleText } from '../../parts/item-text'
 import { mergePPrFormat } from '../paragraph/merge-format'
 import { fieldXml, runsXml } from '../paragraph/runs'
-import { takeDrawings, takeWatermarks, watermarkParagraphXml } from './watermark'
+import { takeDrawings, takeWatermarks } from './drawing-runs'
+import { watermarkParagraphXml } from './watermark'
 
 export type HfKind = 'header' | 'footer'
 

@@ -137,7 +137,7 @@ function indentXml({ indentLeft, indentRight, indentFirstLine }: ParagraphFormat
 }
 
 /** The file names sides by reading direction. */
-function writtenAlign(align: NonNullable<ParagraphFormat['align']>, bidi: boolean | undefined): string {
+export function writtenAlign(align: string, bidi?: boolean): string {
   if (align === 'justify') return 'both'
   if (bidi && align === 'left') return 'right'
   return bidi && align === 'right' ? 'left' : align

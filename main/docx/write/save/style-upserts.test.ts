@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { applyStyleUpserts, type StyleMerge } from './style-upserts'
+import type { StyleMerge } from './style-merge'
+import { applyStyleUpserts } from './style-upserts'
 
 const NORMAL = '<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/></w:style>'
 const part = (...children: string[]): string => `<w:styles>${children.join('')}</w:styles>`

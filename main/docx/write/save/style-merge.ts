@@ -1,0 +1,149 @@
+// The house style merged into a style that a document has, and into its defaults.
+
+import { escapeXmlAttr } from '../../../office-graphics/xml'
+import { intAttr, removeAttr, setAttr } from '../../markup/attributes'
+import { editChild } from '../../markup/root'
+import { PPR_CHILD_ORDER, writtenAlign } from '../paragraph/paragraph-format'
+import { RPR_CHILD_ORDER } from '../paragraph/run-properties'
+
+/** What the house style sets; all else of a style stays. Lengths are twips. */
+export interface StyleMerge {
+  /** Fonts, sizes and spacing also go into the defaults of the document. */
+  docDefaults?: boolean
+  rPr?: { font?: string; sizeHalfPoints?: number }
+  pPr?: {
+    align?: string
+    spaceBeforeTwips?: number
+    spaceAfterTwips?: number
+    lineTwips?: number
+    /** "auto" when absent. */
+    lineRule?: string
+    /** Negative for a hanging indent. */
+    firstLineIndentTwips?: number
+    leftIndentTwips?: number
+  }
+}
+
+type RunMerge = NonNullable<StyleMerge['rPr']>
+type ParagraphMerge = NonNullable<StyleMerge['pPr']>
+
+/** Children of the part's root, as far as a save adds any. */
+export const STYLES_ORDER = ['w:docDefaults', 'w:latentStyles', 'w:style']
+const DOC_DEFAULTS_ORDER = ['w:rPrDefault', 'w:pPrDefault']
+const STYLE_ORDER = [
+  'name',
+  'aliases',
+  'basedOn',
+  'next',
+  'link',
+  'autoRedefine',
+  'hidden',
+  'uiPriority',
+  'semiHidden',
+  'unhideWhenUsed',
+  'qFormat',
+  'locked',
+  'personal',
+  'personalCompose',
+  'personalReply',
+  'rsid',
+  'pPr',
+  'rPr',
+  'tblPr',
+  'trPr',
+  'tcPr',
+  'tblStylePr',
+].map(name => `w:${name}`)
+
+export function mergeStyleXml(style: string, { rPr, pPr }: StyleMerge): string {
+  let xml = style
+  if (countsParagraph(pPr)) xml = editChild(xml, STYLE_ORDER, 'w:pPr', old => mergePPrXml(old, pPr))
+  if (countsRun(rPr)) xml = editChild(xml, STYLE_ORDER, 'w:rPr', old => mergeRPrXml(old, rPr))
+  return xml
+}
+
+/** Alignment and indents never become defaults: tables and lists would take them too. */
+export function mergeDocDefaultsXml(stylesXml: string, { rPr, pPr = {} }: StyleMerge): string {
+  const { spaceBeforeTwips, spaceAfterTwips, lineTwips, lineRule } = pPr
+  const spacing = { spaceBeforeTwips, spaceAfterTwips, lineTwips, lineRule }
+  if (!countsRun(rPr) && !countsParagraph(spacing)) return stylesXml
+  const editDefault = (defaults: string, name: string, child: string, order: string[], edit: (old: string | undefined) => string): string =>
+    editChild(defaults, DOC_DEFAULTS_ORDER, name, old => editChild(old ?? `<${name}/>`, order, child, edit))
+  return editChild(stylesXml, STYLES_ORDER, 'w:docDefaults', (defaults = '<w:docDefaults/>') => {
+    let xml = defaults
+    if (countsRun(rPr)) xml = editDefault(xml, 'w:rPrDefault', 'w:rPr', ['w:rPr'], old => mergeRPrXml(old, rPr))
+    if (countsParagraph(spacing)) xml = editDefault(xml, 'w:pPrDefault', 'w:pPr', ['w:pPr'], old => mergePPrXml(old, spacing))
+    return xml
+  })
+}
+
+function countsRun(merge: RunMerge | undefined): merge is RunMerge {
+  return Boolean(merge?.font || merge?.sizeHalfPoints)
+}
+
+/** A line rule without a line says nothing. */
+function countsParagraph(merge: ParagraphMerge | undefined): merge is ParagraphMerge {
+  return merge !== undefined && Object.entries(merge).some(([name, value]) => name !== 'lineRule' && value !== undefined)
+}
+
+function mergeRPrXml(rPr = '<w:rPr/>', { font, sizeHalfPoints }: RunMerge): string {
+  let xml = rPr
+  if (font) {
+    xml = editChild(xml, RPR_CHILD_ORDER, 'w:rFonts', (tag = '<w:rFonts/>') => {
+      const fonts = setAttr(setAttr(tag, 'w:ascii', escapeXmlAttr(font)), 'w:hAnsi', escapeXmlAttr(font))
+      return removeAttrs(fonts, 'w:asciiTheme', 'w:hAnsiTheme')
+    })
+  }
+  if (sizeHalfPoints) {
+    for (const name of ['w:sz', 'w:szCs']) {
+      xml = editChild(xml, RPR_CHILD_ORDER, name, (tag = `<${name}/>`) => setAttr(tag, 'w:val', Math.round(sizeHalfPoints)))
+    }
+  }
+  return xml
+}
+
+function mergePPrXml(pPr = '<w:pPr/>', merge: ParagraphMerge): string {
+  const { align } = merge
+  let xml = editChild(pPr, PPR_CHILD_ORDER, 'w:spacing', old => mergeSpacingXml(old, merge))
+  xml = editChild(xml, PPR_CHILD_ORDER, 'w:ind', old => mergeIndentXml(old, merge))
+  if (align) xml = editChild(xml, PPR_CHILD_ORDER, 'w:jc', (tag = '<w:jc/>') => setAttr(tag, 'w:val', escapeXmlAttr(writtenAlign(align))))
+  return xml
+}
+
+function mergeSpacingXml(old: string | undefined, merge: ParagraphMerge): string | undefined {
+  const { spaceBeforeTwips: before, spaceAfterTwips: after, lineTwips: line, lineRule = 'auto' } = merge
+  if (before === undefined && after === undefined && line === undefined) return old
+  let tag = old ?? '<w:spacing/>'
+  if (before !== undefined) tag = removeAttrs(setAttr(tag, 'w:before', Math.round(before)), 'w:beforeLines', 'w:beforeAutospacing')
+  if (after !== undefined) tag = removeAttrs(setAttr(tag, 'w:after', Math.round(after)), 'w:afterLines', 'w:afterAutospacing')
+  return line === undefined ? tag : setAttr(setAttr(tag, 'w:line', Math.round(line)), 'w:lineRule', escapeXmlAttr(lineRule))
+}
+
+/** A hanging indent never reaches out of the left margin: without room for it, it is left out or taken away. */
+function mergeIndentXml(old: string | undefined, merge: ParagraphMerge): string | undefined {
+  const first = rounded(merge.firstLineIndentTwips)
+  const left = rounded(merge.leftIndentTwips)
+  if (!old && !first && !left) return old
+  const covering = left ?? intAttr(old, 'w:left') ?? intAttr(old, 'w:start') ?? 0
+  const isFirstWritten = first !== undefined && (first >= 0 || covering >= -first)
+  if (!isFirstWritten && left === undefined) return old
+  let tag = old ?? '<w:ind/>'
+  if (left !== undefined) {
+    tag = setAttr(removeAttrs(tag, 'w:leftChars', 'w:startChars', 'w:start'), 'w:left', left)
+    const hasRoom = (intAttr(tag, 'w:hanging') ?? 0) <= left && ((intAttr(tag, 'w:hangingChars') ?? 0) <= 0 || left > 0)
+    if (!isFirstWritten && !hasRoom) tag = removeAttrs(tag, 'w:hanging', 'w:hangingChars')
+  }
+  if (!isFirstWritten) return tag
+  tag = removeAttrs(tag, 'w:firstLineChars', 'w:hangingChars')
+  return first < 0
+    ? setAttr(removeAttr(tag, 'w:firstLine'), 'w:hanging', -first)
+    : setAttr(removeAttr(tag, 'w:hanging'), 'w:firstLine', first)
+}
+
+function removeAttrs(tag: string, ...names: string[]): string {
+  return names.reduce(removeAttr, tag)
+}
+
+function rounded(value: number | undefined): number | undefined {
+  return value === undefined ? undefined : Math.round(value)
+}
