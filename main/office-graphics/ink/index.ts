@@ -1,7 +1,6 @@
 export {
   FIRST_LAYER,
   INK_MEDIA_PREFIX,
-  INK_NAME_PREFIX,
   anchoredInkRunXml,
   findInkRuns,
   injectInkRunsIntoParagraph,

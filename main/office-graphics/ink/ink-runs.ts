@@ -3,7 +3,7 @@
 
 import { decodeXmlEntities, escapeXmlAttr } from '../xml'
 
-export const INK_NAME_PREFIX = 'qelmar-ink'
+const INK_NAME_PREFIX = 'qelmar-ink'
 /** Begins the file name of every ink picture in a package. */
 export const INK_MEDIA_PREFIX = 'qelmarink'
 

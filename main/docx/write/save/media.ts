@@ -2,7 +2,7 @@
 
 import { fromBase64 } from '../../../office-graphics/base64'
 import { CHART_WORKBOOK_REL_TYPE, buildChartPartXml, buildChartWorkbookXlsxBase64, type ChartModel } from '../../../office-graphics/charts'
-import { anchoredInkRunXml, type InkPlacement } from '../../../office-graphics/ink'
+import { INK_MEDIA_PREFIX, anchoredInkRunXml, type InkPlacement } from '../../../office-graphics/ink'
 import { readAttr } from '../../markup/attributes'
 import { startTags } from '../../markup/start-tags'
 import { tableOf } from '../../model'
@@ -56,7 +56,7 @@ export class SaveMedia {
   }
 
   inkRun(ink: SaveInk): string {
-    const relId = this.#add(`word/media/qelmarink${++this.#inkCount}.png`, ink.base64, 'image/png')
+    const relId = this.#add(`word/media/${INK_MEDIA_PREFIX}${++this.#inkCount}.png`, ink.base64, 'image/png')
     return anchoredInkRunXml(ink, relId, this.#drawingId(FIRST_PICTURE_ID + 1))
   }
 
