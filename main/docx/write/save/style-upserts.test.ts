@@ -63,4 +63,6 @@ test('any other style replaces the one of its id', () => {
         '<w:pPr><w:spacing w:before="5" w:line="276" w:lineRule="auto"/><w:jc w:val="both"/></w:pPr></w:style>',
     ),
   )
+  const normal = applyStyleUpserts(part(NORMAL), [{ styleId: 'Normal', name: 'Normal', type: 'paragraph' }])
+  expect(normal).toContain('<w:style w:type="paragraph" w:default="1" w:styleId="Normal"')
 })

@@ -5,6 +5,7 @@ import { XML_DECLARATION, element, filledElement, sizeXml, valued } from '../../
 import { findElements } from '../../markup/find'
 import { W_NS } from '../../markup/namespaces'
 import { addChildren, readRoot } from '../../markup/root'
+import { startTagOf } from '../../markup/start-tags'
 import { writtenAlign } from '../paragraph/paragraph-format'
 import { STYLES_ORDER, mergeDocDefaultsXml, mergeStyleXml, type StyleMerge } from './style-merge'
 
@@ -33,7 +34,7 @@ export const NEW_STYLES_XML = `${XML_DECLARATION}\r\n${element('w:styles', { 'xm
 export function applyStyleUpserts(stylesXml: string, upserts: readonly StyleUpsert[]): string {
   return upserts.reduce((xml, upsert) => {
     const merge = upsert.kestroMerge
-    if (!merge) return putStyle(xml, upsert.styleId, () => buildStyleXml(upsert))
+    if (!merge) return putStyle(xml, upsert.styleId, old => buildStyleXml(upsert, old && rawAttr(startTagOf(old), 'w:default')))
     // Prefixes of one's own can't be merged into.
     if (readRoot(xml)?.name !== 'w:styles') return xml
     const merged = merge.docDefaults ? mergeDocDefaultsXml(xml, merge) : xml
@@ -57,7 +58,8 @@ function newStyleXml(stylesXml: string, { styleId, name }: StyleUpsert): string 
   return element('w:style', attributes, `${valued('w:name', name)}<w:qFormat/>`)
 }
 
-function buildStyleXml({ styleId, name, type, basedOn, pPr = {}, rPr = {} }: StyleUpsert): string {
+/** The default style of its type stays that: text without a style would have none. */
+function buildStyleXml({ styleId, name, type, basedOn, pPr = {}, rPr = {} }: StyleUpsert, defaultMark: string | undefined): string {
   const { spaceBeforeTwips, spaceAfterTwips, lineSpacing, align } = pPr
   const hasSpacing = [spaceBeforeTwips, spaceAfterTwips, lineSpacing].some(value => value !== undefined)
   const spacing = {
@@ -79,7 +81,7 @@ function buildStyleXml({ styleId, name, type, basedOn, pPr = {}, rPr = {} }: Sty
   const paragraphProperties = (hasSpacing ? element('w:spacing', spacing) : '') + (align ? valued('w:jc', writtenAlign(align)) : '')
   return element(
     'w:style',
-    { 'w:type': type, 'w:styleId': styleId, 'w:customStyle': '1' },
+    { 'w:type': type, 'w:default': defaultMark, 'w:styleId': styleId, 'w:customStyle': '1' },
     valued('w:name', name) +
       (basedOn ? valued('w:basedOn', basedOn) : '') +
       '<w:qFormat/>' +
