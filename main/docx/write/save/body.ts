@@ -17,6 +17,7 @@ import type { NewReferences } from './header-parts'
 import type { SaveMedia } from './media'
 import type { DocxSaveOptions, FinalBlock } from './options'
 import type { PackageEdit } from './package-edit'
+import { indexOf, withWholeControls } from './split-controls'
 
 interface BodyTools {
   edit: PackageEdit
@@ -40,7 +41,7 @@ export async function writeMainPart(
     pieces.push(textBetween(document, previous, index), xml)
     previous = index
   }
-  for (const [position, block] of blocks.entries()) {
+  for (const [position, block] of withWholeControls(document, blocks).entries()) {
     const sectioned = withReferences(await blockXml(document, block, tools), indexOf(block), options, tools.references)
     add(blockRevisionXml(withInk(sectioned, position, options, tools.media), block.revision), indexOf(block))
   }
@@ -49,12 +50,6 @@ export async function writeMainPart(
   if (hidden.length === 0) pieces.push(lastSectionXml('', undefined, options, tools.references))
   if (hasEmptyBody) pieces.push('</w:body>')
   return withNamespaces(pieces.join('') + documentXml.slice(bodyInnerEnd))
-}
-
-/** The element of the body that the block stands for. */
-function indexOf(block: FinalBlock): number | undefined {
-  if (block.kind === 'generated') return block.block.docxIndex
-  return 'docxIndex' in block ? block.docxIndex : undefined
 }
 
 /** White space and the like, but never the end of one body and the start of another. */

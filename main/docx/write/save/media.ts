@@ -46,7 +46,7 @@ export class SaveMedia {
     const known = this.#relIds.get(key)
     if (known) return known
     const path = `word/media/qelmar${this.#firstImage + this.#relIds.size}.${extension}`
-    const id = this.#add(path, base64, mime)
+    const id = this.#add(path, base64)
     this.#relIds.set(key, id)
     return id
   }
@@ -56,7 +56,7 @@ export class SaveMedia {
   }
 
   inkRun(ink: SaveInk): string {
-    const relId = this.#add(`word/media/${INK_MEDIA_PREFIX}${++this.#inkCount}.png`, ink.base64, 'image/png')
+    const relId = this.#add(`word/media/${INK_MEDIA_PREFIX}${++this.#inkCount}.png`, ink.base64)
     return anchoredInkRunXml(ink, relId, this.#drawingId(FIRST_PICTURE_ID + 1))
   }
 
@@ -73,8 +73,8 @@ export class SaveMedia {
     return chartParagraphXml(extentPx, relId, this.#drawingId(FIRST_CHART_ID))
   }
 
-  #add(path: string, base64: string, mime: string): string {
-    this.#edit.putMedia(path, fromBase64(base64), mime)
+  #add(path: string, base64: string): string {
+    this.#edit.put(path, fromBase64(base64))
     return this.#edit.relate('image', path)
   }
 

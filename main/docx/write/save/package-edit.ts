@@ -6,12 +6,21 @@ import { XML_DECLARATION, element } from '../../markup/element'
 import { RELATIONSHIPS_NS, R_NS } from '../../markup/namespaces'
 import { appendChildren } from '../../markup/root'
 import { startTags } from '../../markup/start-tags'
-import type { RelationshipMap } from '../../model'
+import { tableOf, type RelationshipMap } from '../../model'
 import { parseRels, partPathOf, relsPathOf } from '../../package'
 
 const REL_TYPE = `${R_NS}/`
 const WORD_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.'
 const TYPES_PATH = '[Content_Types].xml'
+
+/** Most packages declare the first two, but not all. */
+const DEFAULT_TYPES = tableOf({
+  xml: 'application/xml',
+  rels: 'application/vnd.openxmlformats-package.relationships+xml',
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  gif: 'image/gif',
+})
 
 /** The order of new parts in the archive. */
 const NEW_PART_ORDER = [
@@ -71,7 +80,10 @@ export class PackageEdit {
     return typeof added === 'string' ? added : this.zip.text(path)
   }
 
-  /** Replaces a part in its place. A new one needs a content type: a word for those of the text, or the whole. */
+  /**
+   * Replaces a part in its place. A new one needs a content type, a word for those of the text or the whole, unless it takes that
+   * of all files with its extension.
+   */
   put(path: string, content: string | Uint8Array, contentType?: string): void {
     this.#written.add(path)
     if (this.zip.has(path)) {
@@ -80,12 +92,7 @@ export class PackageEdit {
     }
     this.#newParts.set(path, content)
     if (contentType) this.#overrides.set(`/${path}`, contentType.includes('/') ? contentType : `${WORD_TYPE}${contentType}+xml`)
-  }
-
-  /** For parts that take the content type of their file extension. */
-  putMedia(path: string, content: Uint8Array, contentType: string): void {
-    this.put(path, content)
-    this.#defaults.set(path.slice(path.lastIndexOf('.') + 1), contentType)
+    else this.#defaults.set(extensionOf(path), DEFAULT_TYPES[extensionOf(path)]!)
   }
 
   /** Replaces a part that the package has, unless this save wrote it. */
@@ -158,6 +165,10 @@ export class PackageEdit {
     )
     return [...defaults, ...overrides].join('')
   }
+}
+
+function extensionOf(path: string): string {
+  return path.slice(path.lastIndexOf('.') + 1)
 }
 
 function rankOf(path: string): number {

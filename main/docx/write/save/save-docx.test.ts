@@ -80,6 +80,22 @@ test('the body is put together from old and new blocks, and its last section sta
   )
 })
 
+test('a content control around several paragraphs stays whole or goes', async () => {
+  const control = (content: string): string => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`
+  const [a, b, c] = ['a', 'b', 'c'].map(p) as [string, string, string]
+  const rows: [body: string, kept: number[], expected: string][] = [
+    [control(a + b + c), [0, 2], control(a + c)],
+    [control(a + b + c), [1, 2], b + c],
+    [control(a + b + c), [0, 1], a + b],
+    [control(a + b), [1, 0], b + a],
+    [control(a + control(b) + c), [0, 2], a + c],
+  ]
+  for (const [body, kept, expected] of rows) {
+    const { main } = await save(body, {}, {}, blocks => kept.map(index => blocks[index]!))
+    expect(main).toContain(`<w:body>${expected}</w:body>`)
+  }
+})
+
 test('a package without a body, properties or relationships gets what new content needs', async () => {
   const main = '<w:document xmlns:w="W"><w:body/></w:document>'
   const { main: saved, relationships } = await save(
@@ -144,7 +160,7 @@ test('pictures, charts and ink become parts with relationships, types and ids of
   ])
   const written = (await text('[Content_Types].xml'))!
   expect(written.match(/Extension="png"/gi)).toHaveLength(1)
-  expect(written).toContain('Extension="gif"')
+  for (const extension of ['gif', 'rels']) expect(written).toContain(`Extension="${extension}"`)
   expect(written).toContain('PartName="/word/charts/chart1.xml"')
   await expect(save('', {}, {}, () => [{ kind: 'image', image: { ...image, mime: 'image/webp' } }])).rejects.toThrow('image/webp')
 })
