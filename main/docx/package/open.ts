@@ -1,9 +1,10 @@
-// The way into every package: size limits first, then the prefixes that the rest of the engine relies on.
+// The way into every package: size limits first, then the prefixes and paths that the rest of the engine relies on.
 
 import { ZipArchive } from '../../files/zip'
 import { DocxPackageError } from './errors'
 import { needsOoxmlNormalization, normalizeOoxmlXml } from './normalize'
 import { resolveMainDocumentPath } from './relationships'
+import { moveToUsualPaths } from './usual-paths'
 
 const MAX_ZIP_PARTS = 10_000
 const MAX_PART_UNCOMPRESSED_BYTES = 536_870_912
@@ -48,20 +49,27 @@ export function assertZipWithinLimits(zip: ZipArchive): void {
 async function openPackage(bytes: Uint8Array): Promise<{ zip: ZipArchive; texts: Map<string, string> }> {
   const zip = ZipArchive.open(bytes)
   assertZipWithinLimits(zip)
+  const texts = await normalizeOoxmlParts(zip)
+  await moveToUsualPaths(zip)
+  return { zip, texts }
+}
+
+/** Answers the texts that it looked at, when nothing had to be rewritten. */
+async function normalizeOoxmlParts(zip: ZipArchive): Promise<Map<string, string>> {
   const texts = new Map<string, string>()
   for (const path of NORMALIZE_GATE_PARTS) {
     const xml = await zip.text(path)
     if (xml === undefined) continue
     if (needsOoxmlNormalization(xml)) {
-      await normalizeOoxmlParts(zip)
-      return { zip, texts: new Map() }
+      await normalizeAllParts(zip)
+      return new Map()
     }
     texts.set(path, xml)
   }
-  return { zip, texts }
+  return texts
 }
 
-async function normalizeOoxmlParts(zip: ZipArchive): Promise<void> {
+async function normalizeAllParts(zip: ZipArchive): Promise<void> {
   for (const { path, isFolder } of zip.entries()) {
     if (isFolder || !/\.(?:xml|rels)$/i.test(path)) continue
     const xml = (await zip.text(path))!

@@ -68,6 +68,37 @@ test('a Strict package is rewritten in every part, a usual one in none', async (
   for (const [path, text] of Object.entries(usual)) expect(await kept.text(path)).toBe(text)
 })
 
+test('parts of other names get the usual ones, with all that leads to them', async () => {
+  const relationship = (id: string, type: string, target: string): string =>
+    `<Relationship Id="${id}" Type="x/${type}" Target="${target}"/>`
+  const rels = (...items: string[]): string => `<Relationships>${items.join('')}</Relationships>`
+  const zip = packageOf({
+    '[Content_Types].xml': '<Types><Override PartName="/word/numbering2.xml" ContentType="n"/></Types>',
+    '_rels/.rels': rels(relationship('r', 'officeDocument', 'word/document2.xml')),
+    'word/document2.xml': '',
+    'word/_rels/document2.xml.rels': rels(relationship('a', 'numbering', 'numbering2.xml'), relationship('b', 'styles', 'styles2.xml')),
+    'word/numbering2.xml': 'lists',
+    'word/_rels/numbering2.xml.rels': 'pictures',
+    'word/styles.xml': 'usual',
+    'word/styles2.xml': 'other',
+  })
+  const opened = await loadDocxZip(await zip.write())
+  const texts = await Promise.all(opened.entries().map(async ({ path }) => [path, await opened.text(path)]))
+  expect(Object.fromEntries(texts)).toEqual({
+    '[Content_Types].xml': '<Types><Override PartName="/word/numbering.xml" ContentType="n"/></Types>',
+    '_rels/.rels': rels(relationship('r', 'officeDocument', 'word/document2.xml')),
+    'word/document2.xml': '',
+    'word/_rels/document2.xml.rels': rels(
+      relationship('a', 'numbering', '/word/numbering.xml'),
+      relationship('b', 'styles', 'styles2.xml'),
+    ),
+    'word/numbering.xml': 'lists',
+    'word/_rels/numbering.xml.rels': 'pictures',
+    'word/styles.xml': 'usual',
+    'word/styles2.xml': 'other',
+  })
+})
+
 test('a package that declares too much is refused before anything is unpacked', () => {
   const zip = new ZipArchive()
   for (let part = 0; part < 10_000; part++) zip.set(`${part}.xml`, '')

@@ -1,0 +1,55 @@
+// Writers may name the parts of a package as they like, and word processors on the web do ("word/styles2.xml"). The engine looks
+// for them, and writes them, under their usual names, so parts of other names are renamed when a package is opened.
+
+import type { ZipArchive } from '../../files/zip'
+import { readAttr, setAttr } from '../markup/attributes'
+import { parseRels, partPathOf, relsPathOf, resolveMainDocumentPath } from './relationships'
+
+/** By the last word of the relationship's type. */
+const USUAL_PATHS = new Map([
+  ['styles', 'word/styles.xml'],
+  ['numbering', 'word/numbering.xml'],
+  ['settings', 'word/settings.xml'],
+  ['fontTable', 'word/fontTable.xml'],
+  ['theme', 'word/theme/theme1.xml'],
+  ['footnotes', 'word/footnotes.xml'],
+  ['endnotes', 'word/endnotes.xml'],
+  ['comments', 'word/comments.xml'],
+  ['commentsExtended', 'word/commentsExtended.xml'],
+  ['people', 'word/people.xml'],
+])
+
+export async function moveToUsualPaths(zip: ZipArchive): Promise<void> {
+  const mainPath = await resolveMainDocumentPath(zip)
+  if (mainPath === undefined) return
+  const relsPath = relsPathOf(mainPath)
+  for (const [id, { target, type, targetMode }] of await parseRels(zip, relsPath)) {
+    const path = partPathOf(target, mainPath)
+    const usual = USUAL_PATHS.get(type.slice(type.lastIndexOf('/') + 1))
+    if (!usual || targetMode === 'External' || path === usual || !zip.has(path) || zip.has(usual)) continue
+    // In another folder, the part's own relationships would lead elsewhere.
+    if (folderOf(path) !== folderOf(usual) && zip.has(relsPathOf(path))) continue
+    await move(zip, path, usual)
+    await move(zip, relsPathOf(path), relsPathOf(usual))
+    await editTags(zip, relsPath, tag => (readAttr(tag, 'Id') === id ? setAttr(tag, 'Target', `/${usual}`) : tag))
+    await editTags(zip, '[Content_Types].xml', tag =>
+      readAttr(tag, 'PartName') === `/${path}` ? setAttr(tag, 'PartName', `/${usual}`) : tag,
+    )
+  }
+}
+
+async function move(zip: ZipArchive, from: string, to: string): Promise<void> {
+  const bytes = await zip.bytes(from)
+  if (!bytes) return
+  zip.set(to, bytes, zip.entries().find(entry => entry.path === from)?.date)
+  zip.remove(from)
+}
+
+async function editTags(zip: ZipArchive, path: string, edit: (tag: string) => string): Promise<void> {
+  const xml = await zip.text(path)
+  if (xml !== undefined) zip.set(path, xml.replace(/<(?:Relationship|Override)\s[^<>]*>/g, edit))
+}
+
+function folderOf(path: string): string {
+  return path.slice(0, path.lastIndexOf('/') + 1)
+}
