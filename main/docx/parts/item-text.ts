@@ -8,12 +8,12 @@ import { findElements } from '../markup/find'
  * with the blank behind its mark, which is no part of its text (`skipsLeadingSpace`).
  */
 export function itemText(item: string, skipsLeadingSpace: boolean): string {
-  const [first = '', ...others] = findElements(item, 'w:p').map(({ start, end }) => visibleText(item.slice(start, end)))
+  const [first = '', ...others] = findElements(item, 'w:p').map(({ start, end }) => decodedTextOf(item.slice(start, end)))
   return [skipsLeadingSpace ? first.trimStart() : first, ...others].join('\n')
 }
 
-export function visibleText(xml: string): string {
-  return textSlices(xml)
+export function decodedTextOf(xml: string): string {
+  return tSlices(xml)
     .map(slice => slice.text)
     .join('')
 }
@@ -45,14 +45,14 @@ interface TextSlice {
 }
 
 /** Every `w:t` with content, in runs, links, field results and text boxes alike. */
-function textSlices(xml: string): TextSlice[] {
+function tSlices(xml: string): TextSlice[] {
   return findElements(xml, 'w:t')
     .filter(({ closeStart, end }) => closeStart < end)
     .map(({ start, openEnd, closeStart, end }) => ({ from: start, to: end, text: decodeXmlEntities(xml.slice(openEnd, closeStart)) }))
 }
 
 function patchOneParagraph(paragraph: string, line: string, skipsLeadingSpace: boolean): Splice[] {
-  const slices = textSlices(paragraph)
+  const slices = tSlices(paragraph)
   const raw = slices.map(slice => slice.text).join('')
   const lead = skipsLeadingSpace ? raw.length - raw.trimStart().length : 0
   const old = raw.slice(lead)

@@ -9,7 +9,7 @@ import { R_NS, W_NS } from '../markup/namespaces'
 import { rootStartTag } from '../markup/root'
 import { startTagOf } from '../markup/start-tags'
 import { present, presentOrNone, type NoteRecord, type NoteRun, type NoteSpacing } from '../model'
-import { itemText, patchParagraphTexts, visibleText } from './item-text'
+import { itemText, patchParagraphTexts, decodedTextOf } from './item-text'
 
 export type NoteKind = 'footnote' | 'endnote'
 
@@ -71,7 +71,7 @@ function isStructural(entry: string): boolean {
 function noteRichParas(entry: string): NoteRun[][] | undefined {
   const paragraphs = elementsOf(entry, 'w:p').map(paragraph =>
     elementsOf(paragraph, 'w:r').flatMap(run => {
-      const text = visibleText(run)
+      const text = decodedTextOf(run)
       return text ? [{ text, ...noteRunFormat(run) }] : []
     }),
   )

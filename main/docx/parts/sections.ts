@@ -33,7 +33,7 @@ const SECT_PR_ORDER = [
 ]
 
 /** US Letter with margins of one inch. */
-const DEFAULT_PAGE = { pageWidth: 12240, pageHeight: 15840, margin: 1440 }
+const DEFAULT_SECTION = { pageWidth: 12240, pageHeight: 15840, margin: 1440 }
 const DEFAULT_DISTANCE = 720
 
 /** What writers take when the caller names no distance: 1.25 cm, and a little more than half of that between columns. */
@@ -49,11 +49,11 @@ export function sectionSettingsFromXml(sectPr: string): SectionSettings {
   const margins = children.get('w:pgMar')
   const columns = children.get('w:cols')
   const borders = children.get('w:pgBorders')
-  const margin = (name: string): number => wholeAttr(margins, name) ?? DEFAULT_PAGE.margin
+  const margin = (name: string): number => wholeAttr(margins, name) ?? DEFAULT_SECTION.margin
   const widths = columnWidths(columns).filter(width => width > 0)
   return present<SectionSettings>({
-    pageWidth: wholeAttr(size, 'w:w') ?? DEFAULT_PAGE.pageWidth,
-    pageHeight: wholeAttr(size, 'w:h') ?? DEFAULT_PAGE.pageHeight,
+    pageWidth: wholeAttr(size, 'w:w') ?? DEFAULT_SECTION.pageWidth,
+    pageHeight: wholeAttr(size, 'w:h') ?? DEFAULT_SECTION.pageHeight,
     orientation: rawAttr(size, 'w:orient') === 'landscape' ? 'landscape' : 'portrait',
     marginTop: margin('w:top'),
     marginRight: margin('w:right'),

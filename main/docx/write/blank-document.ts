@@ -96,7 +96,7 @@ function stylesXml(spacing: BlankSpacing): string {
   const fonts = element('w:rFonts', { 'w:ascii': FONT, 'w:hAnsi': FONT, 'w:cs': FONT })
   const defaults =
     element('w:rPrDefault', {}, element('w:rPr', {}, fonts + sizeXml(SIZE_HALF_POINTS))) +
-    element('w:pPrDefault', {}, element('w:pPr', {}, defaultSpacingXml(spacing)))
+    element('w:pPrDefault', {}, element('w:pPr', {}, blankSpacingXml(spacing)))
   const link = element('w:rPr', {}, valued('w:color', '0563C1') + valued('w:u', 'single'))
   const listParagraph = element('w:pPr', {}, `${element('w:ind', { 'w:left': 720 })}<w:contextualSpacing/>`)
   const styles = [
@@ -109,7 +109,7 @@ function stylesXml(spacing: BlankSpacing): string {
   return DECLARATION + element('w:styles', { 'xmlns:w': W_NS }, element('w:docDefaults', {}, defaults) + styles.join(''))
 }
 
-function defaultSpacingXml({ spaceBeforeTwips = 0, spaceAfterTwips = SPACE_AFTER_TWIPS, lineRule = 'auto' }: BlankSpacing): string {
+function blankSpacingXml({ spaceBeforeTwips = 0, spaceAfterTwips = SPACE_AFTER_TWIPS, lineRule = 'auto' }: BlankSpacing): string {
   return element('w:spacing', {
     'w:before': spaceBeforeTwips > 0 ? Math.round(spaceBeforeTwips) : undefined,
     'w:after': Math.round(spaceAfterTwips),

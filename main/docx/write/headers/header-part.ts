@@ -6,7 +6,7 @@ import { XML_DECLARATION } from '../../markup/element'
 import { OFFICE_NS, OFFICE_WORD_NS, R_NS, VML_NS, W_NS } from '../../markup/namespaces'
 import { hasTag } from '../../markup/start-tags'
 import { readRoot, rootStartTag } from '../../markup/root'
-import { visibleText } from '../../parts/item-text'
+import { decodedTextOf } from '../../parts/item-text'
 import { mergePPrFormat } from '../paragraph/merge-format'
 import { fieldXml, runsXml } from '../paragraph/runs'
 import { takeDrawings, takeWatermarks } from './drawing-runs'
@@ -42,7 +42,7 @@ export function headerFooterPartXml(kind: HfKind, edit: HfEdit, watermark: Water
   const drawings: string[] = []
   const isReplaced = children.map(({ name, xml }) => {
     const { xml: rest, runs } = takeDrawings(xml)
-    if (!isText(name, xml) || (runs.length > 0 && !visibleText(rest).trim())) return false
+    if (!isText(name, xml) || (runs.length > 0 && !decodedTextOf(rest).trim())) return false
     drawings.push(...runs)
     return true
   })

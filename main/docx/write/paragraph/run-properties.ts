@@ -153,7 +153,7 @@ function isOn(name: string, xml: string): boolean {
 }
 
 /** The whole `w:rPr`, or empty text. */
-export function runPropertiesXml(run: CharacterFormat, inHyperlink: boolean): string {
+export function mergeRPrModel(run: CharacterFormat, inHyperlink: boolean): string {
   const kept = splitElement(run.rawRPr, 'w:rPr')
   if (!kept) {
     return filledElement('w:rPr', RUN_MANAGED_GROUPS.map(group => group.write(run, inHyperlink) ?? '').join(''))

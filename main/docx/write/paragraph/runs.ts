@@ -5,7 +5,7 @@ import { tableOf, type DocRun, type RevisionInfo } from '../../model'
 import { element } from '../../markup/element'
 import { openTag } from '../../markup/root'
 import { changeAttributes } from '../../parts/paragraph-mark'
-import { runPropertiesXml } from './run-properties'
+import { mergeRPrModel } from './run-properties'
 
 /** Gives the id of a relationship to an outside address. */
 export type HyperlinkAllocator = (href: string) => string | undefined
@@ -126,18 +126,18 @@ function runFragmentXml(run: DocRun, inHyperlink = false): string {
   if (run.rangeMarkXml !== undefined) return run.rangeMarkXml
   if (run.math) return run.math.omml
   if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`
-  if (run.image) return (text && textRunXml(run, text, inHyperlink)) + `<w:r>${run.image.xml}</w:r>`
+  if (run.image) return (text && generateRunXml(run, text, inHyperlink)) + `<w:r>${run.image.xml}</w:r>`
   if (run.noteRef) return noteReferenceXml(run, run.noteRef)
   if (run.refField !== undefined) {
     const instruction = run.refInstr ?? ` REF ${unquoted(run.refField)} \\h `
-    return BEGIN + instructionXml(instruction) + SEPARATE + textRunXml(run, text, inHyperlink) + END
+    return BEGIN + instructionXml(instruction) + SEPARATE + generateRunXml(run, text, inHyperlink) + END
   }
   if (run.instrField !== undefined) {
     if (run.fldBeginXml !== undefined) return checkboxesXml(run, run.fldBeginXml, inHyperlink)
-    return BEGIN + instructionXml(` ${run.instrField} `) + SEPARATE + textRunXml(run, text, inHyperlink) + END
+    return BEGIN + instructionXml(` ${run.instrField} `) + SEPARATE + generateRunXml(run, text, inHyperlink) + END
   }
   const entry = run.xeTerm === undefined ? '' : BEGIN + instructionXml(` XE "${unquoted(run.xeTerm)}" `) + END
-  return (text && textRunXml(run, text, inHyperlink)) + entry
+  return (text && generateRunXml(run, text, inHyperlink)) + entry
 }
 
 function instructionXml(instruction: string): string {
@@ -157,7 +157,7 @@ function checkboxesXml(run: DocRun, fldBeginXml: string, inHyperlink: boolean): 
     .split(/([\u2610\u2612])/)
     .map(piece => {
       const state = CHECKBOXES[piece]
-      if (state === undefined) return piece && textRunXml(run, piece, inHyperlink)
+      if (state === undefined) return piece && generateRunXml(run, piece, inHyperlink)
       const checked = `<w:checked w:val="${state}"/>`
       const begin = fldBeginXml
         .replaceAll(/<w:checked(?:\s[^<>]*)?\/>/g, '')
@@ -168,10 +168,10 @@ function checkboxesXml(run: DocRun, fldBeginXml: string, inHyperlink: boolean): 
 }
 
 /** One `w:r` with the run's properties; an empty text leaves it with nothing else. */
-function textRunXml(run: DocRun, text: string, inHyperlink: boolean): string {
+function generateRunXml(run: DocRun, text: string, inHyperlink: boolean): string {
   const name = textName(run)
   const content = text.split(/([\t\n\f\v\u00ad])/).map(piece => CHARACTER_ELEMENTS[piece] ?? (piece && textXml(name, piece)))
-  return `<w:r>${runPropertiesXml(run, inHyperlink)}${content.join('')}</w:r>`
+  return `<w:r>${mergeRPrModel(run, inHyperlink)}${content.join('')}</w:r>`
 }
 
 function textName(run: DocRun): string {

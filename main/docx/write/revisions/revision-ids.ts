@@ -5,12 +5,12 @@ import { rawAttr, setAttr } from '../../markup/attributes'
 
 const STORY_PART = /^word\/(?:(?:header|footer)\d*|footnotes|endnotes|comments)\.xml$/
 
-const REVISION_TAG = tagPattern(
+const REVISION_ELEMENT = tagPattern(
   'ins|del|moveFrom|moveTo|pPrChange|rPrChange|sectPrChange|tblPrChange|tblGridChange|trPrChange|tcPrChange|cellIns|cellDel|cellMerge|numberingChange',
 )
 
 /** Starts and ends share their ids, which therefore never change. */
-const MOVE_RANGE_TAG = tagPattern('move(?:From|To)Range(?:Start|End)')
+const MOVE_RANGE = tagPattern('move(?:From|To)Range(?:Start|End)')
 
 /** The first change keeps its id, later ones get new ones. Headers, footers, notes and comments come before the document. */
 export async function uniqueRevisionIds(zip: ZipArchive, mainPath: string): Promise<void> {
@@ -18,12 +18,12 @@ export async function uniqueRevisionIds(zip: ZipArchive, mainPath: string): Prom
   const parts = await Promise.all([...paths, mainPath].map(async path => ({ path, xml: (await zip.text(path)) ?? '' })))
   const idsOf = (pattern: RegExp): string[] =>
     parts.flatMap(({ xml }) => Array.from(xml.matchAll(pattern), ([tag]) => rawAttr(tag, 'w:id') ?? ''))
-  const used = new Set(idsOf(MOVE_RANGE_TAG))
+  const used = new Set(idsOf(MOVE_RANGE))
   // Ids are 32-bit numbers: longer ones don't count for where new ids begin.
   let largest = 0
-  for (const id of [...used, ...idsOf(REVISION_TAG)]) if (/^\d{1,9}$/.test(id)) largest = Math.max(largest, Number(id))
+  for (const id of [...used, ...idsOf(REVISION_ELEMENT)]) if (/^\d{1,9}$/.test(id)) largest = Math.max(largest, Number(id))
   for (const { path, xml } of parts) {
-    const unique = xml.replace(REVISION_TAG, tag => {
+    const unique = xml.replace(REVISION_ELEMENT, tag => {
       const id = rawAttr(tag, 'w:id')
       if (id !== undefined && !used.has(id)) {
         used.add(id)

@@ -74,11 +74,11 @@ async function blockXml(document: ParsedDocx, block: FinalBlock, { edit, media }
       return openXml + generateParagraphXml(block.block, { headingStyleIds, listParagraphStyleId, allocateHyperlinkRel }) + closeXml
     }
     case 'xml':
-      return block.replaceImage ? retargetImageBlip(block.xml, media.imageRelId(block.replaceImage)) : block.xml
+      return block.replaceImage ? retargetImageBlip(block.xml, media.embedImageMedia(block.replaceImage)) : block.xml
     case 'chart':
-      return media.chart(block.chart, block.extentPx)
+      return media.embedChart(block.chart, block.extentPx)
     case 'image':
-      return media.picture(block.image)
+      return media.embedImage(block.image)
   }
 }
 
@@ -109,7 +109,7 @@ function withInk(xml: string, position: number, { inks }: DocxSaveOptions, media
   const clean = stripInkRuns(xml)
   const here = inks.filter(ink => ink.blockIndex === position)
   if (here.length === 0 || !/^<w:p[\s/>]/.test(clean)) return clean
-  return injectInkRunsIntoParagraph(clean, here.map(ink => media.inkRun(ink)).join('')) ?? clean
+  return injectInkRunsIntoParagraph(clean, here.map(ink => media.inkRunXml(ink)).join('')) ?? clean
 }
 
 /** A body without properties for its last section gets them as soon as there is something to say. */

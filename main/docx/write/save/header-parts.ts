@@ -30,12 +30,12 @@ export async function writeHeadersAndFooters(edit: PackageEdit, document: Parsed
   ]
   const references = [await writeDefaultHeader(edit, document, lastSection, options)]
   for (const [kind, type, hf] of edits) {
-    if (hf) references.push(await writePart(edit, kind, hf, undefined, { type, sectPr: lastSection }))
+    if (hf) references.push(await planHeaderFooter(edit, kind, hf, undefined, { type, sectPr: lastSection }))
   }
   const sections = new Map<number, string>()
   for (const { kind, lastBlockIndex, hf } of options.sectionHf ?? []) {
     const sectPr = firstElement(document.blocks[lastBlockIndex]?.originalXml ?? '', 'w:sectPr') ?? ''
-    const reference = await writePart(edit, kind, hf, undefined, { type: 'default', sectPr })
+    const reference = await planHeaderFooter(edit, kind, hf, undefined, { type: 'default', sectPr })
     sections.set(lastBlockIndex, (sections.get(lastBlockIndex) ?? '') + reference)
   }
   return { document: references.join(''), sections }
@@ -47,7 +47,7 @@ async function writeDefaultHeader(edit: PackageEdit, document: ParsedDocx, sectP
   if (header) {
     // A new part would hide the watermark of the header that the section had from the one before.
     const hasPart = referencedPart(edit, 'header', place) !== undefined
-    return writePart(edit, 'header', header, watermark === undefined && !hasPart ? document.watermarkText : watermark, place)
+    return planHeaderFooter(edit, 'header', header, watermark === undefined && !hasPart ? document.watermarkText : watermark, place)
   }
   if (watermark === undefined) return ''
   // A section without a header of its own shows the one before it.
@@ -58,7 +58,7 @@ async function writeDefaultHeader(edit: PackageEdit, document: ParsedDocx, sectP
     edit.put(path, patchWatermarkInPart(stored, watermark))
     return ''
   }
-  return writePart(edit, 'header', { text: document.headerText ?? '' }, watermark, place)
+  return planHeaderFooter(edit, 'header', { text: document.headerText ?? '' }, watermark, place)
 }
 
 interface ReferencePlace {
@@ -67,7 +67,13 @@ interface ReferencePlace {
 }
 
 /** Answers the reference to a new part, or empty text when the section has one already. */
-async function writePart(edit: PackageEdit, kind: HfKind, hf: HfEdit, watermark: WatermarkEdit, place: ReferencePlace): Promise<string> {
+async function planHeaderFooter(
+  edit: PackageEdit,
+  kind: HfKind,
+  hf: HfEdit,
+  watermark: WatermarkEdit,
+  place: ReferencePlace,
+): Promise<string> {
   const stored = referencedPart(edit, kind, place)
   if (stored !== undefined) {
     edit.put(stored, headerFooterPartXml(kind, hf, watermark, await edit.text(stored)), kind)

@@ -34,12 +34,12 @@ export class SaveMedia {
 
   constructor(edit: PackageEdit, documentXml: string) {
     this.#edit = edit
-    this.#firstImage = Math.max(0, ...edit.paths().map(path => Number(MEDIA_NAME.exec(path)?.[1] ?? 0))) + 1
+    this.#firstImage = nextImageSeq(edit.paths())
     this.#drawingIds = new Set(startTags(documentXml, 'wp:docPr').map(tag => readAttr(tag, 'id')))
   }
 
   /** The relationship to the picture's file. One file in a save is one part, however often it is shown. */
-  imageRelId({ mime, base64 }: Pick<SaveImage, 'mime' | 'base64'>): string {
+  embedImageMedia({ mime, base64 }: Pick<SaveImage, 'mime' | 'base64'>): string {
     const extension = IMAGE_EXT[mime]
     if (!extension) throw new DocxSaveError('image-type', `pictures of type ${mime} cannot be saved`)
     const key = `${mime}:${base64}`
@@ -51,17 +51,17 @@ export class SaveMedia {
     return id
   }
 
-  picture(image: SaveImage): string {
-    return pictureParagraphXml(image, this.imageRelId(image), this.#drawingId(FIRST_PICTURE_ID + this.#firstImage))
+  embedImage(image: SaveImage): string {
+    return pictureParagraphXml(image, this.embedImageMedia(image), this.#drawingId(FIRST_PICTURE_ID + this.#firstImage))
   }
 
-  inkRun(ink: SaveInk): string {
+  inkRunXml(ink: SaveInk): string {
     const relId = this.#add(`word/media/${INK_MEDIA_PREFIX}${++this.#inkCount}.png`, ink.base64)
     return anchoredInkRunXml(ink, relId, this.#drawingId(FIRST_PICTURE_ID + 1))
   }
 
   /** The chart comes with a workbook of its data, by which it can be edited. */
-  async chart(chart: ChartModel, extentPx: { w: number; h: number } | undefined): Promise<string> {
+  async embedChart(chart: ChartModel, extentPx: { w: number; h: number } | undefined): Promise<string> {
     let number = 1
     while (chartPaths(number).some(path => this.#edit.has(path))) number++
     const [chartPath, relsPath, workbookPath] = chartPaths(number)
@@ -84,6 +84,10 @@ export class SaveMedia {
     this.#drawingIds.add(String(id))
     return id
   }
+}
+
+function nextImageSeq(paths: readonly string[]): number {
+  return Math.max(0, ...paths.map(path => Number(MEDIA_NAME.exec(path)?.[1] ?? 0))) + 1
 }
 
 function chartPaths(number: number): [chart: string, rels: string, workbook: string] {

@@ -13,7 +13,7 @@ const REPLACEMENTS: Record<string, string> = { author: 'Author', initials: 'A' }
 
 const CORE_NS = 'http://schemas.openxmlformats.org/package/2006/metadata/core-properties'
 const DUBLIN_CORE_NS = 'http://purl.org/dc/elements/1.1/'
-const EXTENDED_NS = [
+const EXTENDED_PROPERTIES_NAMESPACES = [
   'http://schemas.openxmlformats.org/officeDocument/2006/extended-properties',
   'http://purl.oclc.org/ooxml/officeDocument/extendedProperties',
 ]
@@ -25,8 +25,8 @@ const EMPTIED = tableOf<[namespaces: string[], name: string][]>({
     [[CORE_NS], 'lastModifiedBy'],
   ],
   'docProps/app.xml': [
-    [EXTENDED_NS, 'Manager'],
-    [EXTENDED_NS, 'Company'],
+    [EXTENDED_PROPERTIES_NAMESPACES, 'Manager'],
+    [EXTENDED_PROPERTIES_NAMESPACES, 'Company'],
   ],
 })
 
@@ -37,14 +37,17 @@ export async function scrubPersonalMetadata(zip: ZipArchive): Promise<void> {
   for (const { path, isFolder } of zip.entries()) {
     if (isFolder || !/\.xml$/i.test(path) || OWN_DATA.test(path)) continue
     const xml = (await zip.text(path))!
-    const emptied = (EMPTIED[path] ?? []).reduce((text, [namespaces, name]) => clearElements(text, namespaces, name), withoutAuthors(xml))
-    const scrubbed = path === 'word/people.xml' ? withoutPeople(emptied) : emptied
+    const emptied = (EMPTIED[path] ?? []).reduce(
+      (text, [namespaces, name]) => clearQualifiedElements(text, namespaces, name),
+      scrubWordprocessingMetadata(xml),
+    )
+    const scrubbed = path === 'word/people.xml' ? scrubPeopleMetadata(emptied) : emptied
     if (scrubbed !== xml) zip.set(path, scrubbed)
   }
 }
 
 /** Attributes of the text's own namespace, and plain ones. */
-function withoutAuthors(xml: string): string {
+function scrubWordprocessingMetadata(xml: string): string {
   const prefixes = wordPrefixesOf(xml)
   if (prefixes.length === 0) return xml
   const names = ['', ...prefixes.filter(Boolean).map(prefix => `${prefix}:`)].join('|')
@@ -62,7 +65,7 @@ function withoutAuthors(xml: string): string {
   return applySplices(xml, splices)
 }
 
-function clearElements(xml: string, namespaces: readonly string[], name: string): string {
+function clearQualifiedElements(xml: string, namespaces: readonly string[], name: string): string {
   const splices = elementsOfNamespaces(xml, namespaces, name).map(({ openEnd, closeStart }) => ({
     from: openEnd,
     to: closeStart,
@@ -71,7 +74,7 @@ function clearElements(xml: string, namespaces: readonly string[], name: string)
   return applySplices(xml, splices)
 }
 
-function withoutPeople(xml: string): string {
+function scrubPeopleMetadata(xml: string): string {
   const splices = elementsOfNamespaces(xml, [W15_NS], 'person').map(({ start, end }) => ({ from: start, to: end, insert: '' }))
   return applySplices(xml, splices)
 }

@@ -79,7 +79,7 @@ async function withDiagramDrawings(
 
 /** Parts that something else still needs stay, with what they need themselves. */
 async function removeUnreachable(zip: ZipArchive, roots: readonly string[]): Promise<void> {
-  const targets = await relationshipGraph(zip)
+  const targets = await relationshipEdges(zip)
   const candidates = reachedFrom(roots, targets, path => zip.has(path))
   const shared = [...targets].flatMap(([source, paths]) => (candidates.has(source) ? [] : paths.filter(path => candidates.has(path))))
   const retained = reachedFrom(shared, targets, path => candidates.has(path))
@@ -88,6 +88,10 @@ async function removeUnreachable(zip: ZipArchive, roots: readonly string[]): Pro
     zip.remove(path)
     zip.remove(relsPathOf(path))
   }
+  await removeOverrides(zip, removed)
+}
+
+async function removeOverrides(zip: ZipArchive, removed: readonly string[]): Promise<void> {
   const types = await zip.text('[Content_Types].xml')
   if (types === undefined || removed.length === 0) return
   const overrides = (readRoot(types)?.children ?? []).filter(({ start, end }) => {
@@ -99,7 +103,7 @@ async function removeUnreachable(zip: ZipArchive, roots: readonly string[]): Pro
 }
 
 /** By part, the parts that its relationships lead to. The package itself is the empty path. */
-async function relationshipGraph(zip: ZipArchive): Promise<Map<string, string[]>> {
+async function relationshipEdges(zip: ZipArchive): Promise<Map<string, string[]>> {
   const graph = new Map<string, string[]>()
   for (const { path } of zip.entries()) {
     const found = /^(.*?)_rels\/([^/]*)\.rels$/.exec(path)

@@ -89,7 +89,11 @@ async function writeComments(edit: PackageEdit, options: DocxSaveOptions): Promi
     const write = (): string => buildCommentsExtendedXml(comments)
     await editPart(edit, EXTENDED_COMMENTS_PATH, EXTENDED_COMMENTS_TYPE, write, 'commentsExtended')
   }
-  const keptIds = new Set(comments.map(comment => comment.id))
+  await dropStoryCommentMarkers(edit, new Set(comments.map(comment => comment.id)))
+}
+
+/** Comments may stand in notes, headers and footers too. */
+async function dropStoryCommentMarkers(edit: PackageEdit, keptIds: ReadonlySet<string>): Promise<void> {
   for (const path of [...Object.values(NOTE_PART_PATH), ...edit.relatedParts('header', 'footer')]) {
     const stored = await edit.text(path)
     const kept = stored === undefined ? undefined : dropCommentMarkers(stored, keptIds)
@@ -133,9 +137,13 @@ async function writeTheme(edit: PackageEdit, blocks: readonly FinalBlock[], { th
 
 function finishedMainPart(xml: string, { comments, pageColor }: DocxSaveOptions): string {
   const marked = comments ? dropCommentMarkers(xml, new Set(comments.map(comment => comment.id))) : xml
-  if (pageColor === undefined) return marked
-  const background = pageColor ? element('w:background', { 'w:color': pageColor }) : undefined
-  return editChild(marked, ['w:background', 'w:body'], 'w:background', () => background)
+  return pageColor === undefined ? marked : applyPageColor(marked, pageColor)
+}
+
+/** An empty colour takes the background away. */
+function applyPageColor(mainXml: string, color: string): string {
+  const background = color ? element('w:background', { 'w:color': color }) : undefined
+  return editChild(mainXml, ['w:background', 'w:body'], 'w:background', () => background)
 }
 
 async function writeSettings(edit: PackageEdit, options: DocxSaveOptions): Promise<void> {

@@ -33,13 +33,16 @@ export const NEW_STYLES_XML = `${XML_DECLARATION}\r\n${element('w:styles', { 'xm
 
 export function applyStyleUpserts(stylesXml: string, upserts: readonly StyleUpsert[]): string {
   return upserts.reduce((xml, upsert) => {
-    const merge = upsert.kestroMerge
-    if (!merge) return putStyle(xml, upsert.styleId, old => buildStyleXml(upsert, old && rawAttr(startTagOf(old), 'w:default')))
-    // Prefixes of one's own can't be merged into.
-    if (readRoot(xml)?.name !== 'w:styles') return xml
-    const merged = merge.docDefaults ? mergeDocDefaultsXml(xml, merge) : xml
-    return putStyle(merged, upsert.styleId, old => mergeStyleXml(old ?? newStyleXml(merged, upsert), merge))
+    if (upsert.kestroMerge) return applyKestroStyleUpsert(xml, upsert, upsert.kestroMerge)
+    return putStyle(xml, upsert.styleId, old => buildStyleXml(upsert, old && rawAttr(startTagOf(old), 'w:default')))
   }, stylesXml)
+}
+
+/** Parts with prefixes of their own stay as they are. */
+function applyKestroStyleUpsert(stylesXml: string, upsert: StyleUpsert, merge: StyleMerge): string {
+  if (readRoot(stylesXml)?.name !== 'w:styles') return stylesXml
+  const xml = merge.docDefaults ? mergeDocDefaultsXml(stylesXml, merge) : stylesXml
+  return putStyle(xml, upsert.styleId, old => mergeStyleXml(old ?? newStyleXml(xml, upsert), merge))
 }
 
 function putStyle(xml: string, styleId: string, edit: (old: string | undefined) => string): string {
