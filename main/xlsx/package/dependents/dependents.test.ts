@@ -3,6 +3,7 @@ import type { StructuralOp } from '../grid/operations'
 import { PackageEditor } from '../parts/editor'
 import { memorySource } from '../parts/memory-source'
 import { shiftFormulaText } from '../references/formula-references'
+import { SheetMap } from '../references/sheet-names'
 import { toSheetShifts, type ShiftingOp } from '../references/shifts'
 import { shiftDrawingAnchors } from './drawing-anchors'
 import { rewriteFormulas } from './formula-texts'
@@ -120,7 +121,8 @@ test('notes follow their cells, and those of removed cells go', () => {
 })
 
 test('formulas of charts, tables and names follow the sheet that they name, and others keep their text', () => {
-  const rewrite = (formula: string): string => shiftFormulaText(formula, { sheets: new Map([['My Data', toSheetShifts([insertCols(1)])]]) })
+  const rewrite = (formula: string): string =>
+    shiftFormulaText(formula, { sheets: new SheetMap([['My Data', toSheetShifts([insertCols(1)])]]) })
   for (const [part, before, after] of [
     [
       'chart',
@@ -171,7 +173,7 @@ test('a pivot table stays where its cells are, and reads the data that it read',
   )
   const source = (sheet: string, ref: string): string =>
     `<pivotCacheDefinition><worksheetSource ref="${ref}" sheet="${sheet}"/></pivotCacheDefinition>`
-  const context = { sheets: new Map([['Data', shifts]]) }
+  const context = { sheets: new SheetMap([['Data', shifts]]) }
   expect(shiftPivotSource(source('DATA', 'A1:D13'), context)).toBe(source('DATA', 'A2:D14'))
   expect(shiftPivotSource(source('Other', 'A1:D13'), context)).toBe(source('Other', 'A1:D13'))
 })

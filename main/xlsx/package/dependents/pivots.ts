@@ -16,10 +16,8 @@ export function shiftPivotTable(xml: string, shifts: SheetShifts): string {
   return moveRefs(xml, 'location', () => shifts)
 }
 
-/** Caches name their sheet in any capital letters. */
 export function shiftPivotSource(xml: string, { sheets }: ShiftContext): string {
-  const byLowerCase = new Map(Array.from(sheets, ([name, shifts]) => [name.toLowerCase(), shifts]))
-  return moveRefs(xml, 'worksheetSource', tag => byLowerCase.get(decodeXmlEntities(readXmlAttribute(tag, 'sheet') ?? '').toLowerCase()))
+  return moveRefs(xml, 'worksheetSource', tag => sheets.get(decodeXmlEntities(readXmlAttribute(tag, 'sheet') ?? '')))
 }
 
 /** A range of which nothing is left stays: the part cannot be without one. */

@@ -24,7 +24,7 @@ export function applyStructuralOps(xml: string, ops: readonly StructuralOp[], co
 export function shiftWorksheet(xml: string, context: ShiftContext): string {
   const isHome = context.home !== undefined && context.sheets.has(context.home)
   // A sheet without a "!" names no other.
-  if (context.sheets.size === 0 || (!isHome && !xml.includes('!'))) return xml
+  if (context.sheets.names.length === 0 || (!isHome && !xml.includes('!'))) return xml
   return shiftFeatures(shiftCells(xml, context), context)
 }
 

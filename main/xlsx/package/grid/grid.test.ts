@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { SheetMap } from '../references/sheet-names'
 import { toSheetShifts } from '../references/shifts'
 import { applyStructuralOps, shiftWorksheet } from './apply-structural-ops'
 import { isShifting, type StructuralOp } from './operations'
@@ -8,7 +9,7 @@ const apply = (xml: string, ...ops: StructuralOp[]): string =>
   applyStructuralOps(
     xml,
     ops,
-    { home: 'Data', sheets: new Map([['Data', toSheetShifts(ops.filter(isShifting))]]) },
+    { home: 'Data', sheets: new SheetMap([['Data', toSheetShifts(ops.filter(isShifting))]]) },
     (base, delta) => base + (delta.bold ? 1 : 2),
   )
 
@@ -79,7 +80,7 @@ test('cells that share a formula keep their meaning when only some of them, or o
 })
 
 test('formulas of other sheets follow the sheet that they name', () => {
-  const shifts = new Map([['Data', toSheetShifts([{ kind: 'insert-rows', index: 5, count: 1 }])]])
+  const shifts = new SheetMap([['Data', toSheetShifts([{ kind: 'insert-rows', index: 5, count: 1 }])]])
   const other = (formula: string): string =>
     shiftWorksheet(
       sheet(column(formula, 2, 7), '<conditionalFormatting sqref="A9"><cfRule><formula>Data!A9</formula></cfRule></conditionalFormatting>'),

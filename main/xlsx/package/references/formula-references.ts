@@ -2,7 +2,7 @@
 
 import { columnToLetters, lettersToColumn } from './a1'
 import { formulaWords } from './formula-text'
-import { unquoteSheetName } from './sheet-names'
+import { unquoteSheetName, type SheetMap } from './sheet-names'
 import { LAST_INDEX, StructuralShiftError, moveRange, type Axis, type Shift, type SheetShifts } from './shifts'
 
 /** One end of a reference. A whole column has no row, a whole row has no column. */
@@ -43,7 +43,7 @@ export interface ParsedFormula {
 
 /** The shifts of every sheet that has some, and the sheet that the formula itself stands on. */
 export interface ShiftContext {
-  sheets: ReadonlyMap<string, SheetShifts>
+  sheets: SheetMap<SheetShifts>
   /** Undefined where a part belongs to no sheet: there, references without a sheet mean nothing that moves. */
   home?: string
   /** For defined names: a reference without "$" counts from whatever cell uses the name, so it does not move. */

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { columnToLetters, lettersToColumn, toA1Address } from './a1'
 import { moveRefRange, shiftFormulaText, translateSharedFormula } from './formula-references'
 import { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './future-functions'
-import { formatSheetQualifier, formulaReferencesSheet, renameHyperlinkLocation, renameSheetInFormula } from './sheet-names'
+import { SheetMap, formatSheetQualifier, formulaReferencesSheet, renameHyperlinkLocation, renameSheetInFormula } from './sheet-names'
 import { toSheetShifts, type ShiftingOp } from './shifts'
 
 const shift = (formula: string, ops: ShiftingOp[], home: string | undefined = 'Data', edited = 'Data'): string =>
-  shiftFormulaText(formula, { sheets: new Map([[edited, toSheetShifts(ops)]]), home })
+  shiftFormulaText(formula, { sheets: new SheetMap([[edited, toSheetShifts(ops)]]), home })
 
 const rowsIn: ShiftingOp[] = [{ kind: 'insert-rows', index: 4, count: 2 }]
 const rowsOut: ShiftingOp[] = [{ kind: 'remove-rows', index: 4, count: 2 }]
@@ -56,7 +56,7 @@ test('what only looks like a reference stays', () => {
     'Rate5x+_A5+A5.b+Übertrag5',
     "SUM(Sales[Q5])+Sales[[#Totals],[A5]]+Sales[It''s [A5]]",
     "[1]Data!$A$5+'[1]Data'!A5+[1]Data!A5:B6+[Book.xlsx]Data!5:6+[1]!Total5",
-    "Other!A5+'Data sheet'!A5+data!A5+Data:Other!A5+'Data:My Sheet'!A5",
+    "Other!A5+'Data sheet'!A5+Data:Other!A5+'Data:My Sheet'!A5",
     'Data!#REF!+#REF!A5',
   ]) {
     expect(shift(formula, rowsIn), formula).toBe(formula)
@@ -68,7 +68,7 @@ test('a sheet is named, or meant by the place of the formula', () => {
   for (const [formula, home, edited, shifted] of [
     ['A5+Data!A5', 'Other', 'Data', 'A5+Data!A7'],
     ["A5+'My Sheet'!A5:B5", undefined, 'My Sheet', "A5+'My Sheet'!A7:B7"],
-    ["'It''s'!A5", 'Other', "It's", "'It''s'!A7"],
+    ["'It''s'!A5+'IT''S'!A5", 'Other', "It's", "'It''s'!A7+'IT''S'!A7"],
     ['Data!A5:Data!B5+A5:Data!B5', 'Data', 'Data', 'Data!A7:Data!B7+A7:Data!B7'],
   ] as const) {
     expect(shift(formula, rowsIn, home, edited)).toBe(shifted)
@@ -141,7 +141,7 @@ test('inserting rows or columns and removing them again gives the old formula ba
 })
 
 test('a renamed sheet is renamed wherever a formula names it', () => {
-  const renames = new Map([
+  const renames = new SheetMap([
     ['Sheet1', 'Q1 Data'],
     ['A', 'B'],
     ['B', 'A'],
@@ -150,7 +150,7 @@ test('a renamed sheet is renamed wherever a formula names it', () => {
   for (const [formula, renamed] of [
     ['SUM(Sheet1!A1:B2)+Sheet10!A1&"Sheet1!A1"', `SUM('Q1 Data'!A1:B2)+Sheet10!A1&"Sheet1!A1"`],
     ['A!C1+B!C1', 'B!C1+A!C1'],
-    ["'It''s'!A1+sheet1!A1", 'Its!A1+sheet1!A1'],
+    ["'It''s'!A1+sheet1!A1", "Its!A1+'Q1 Data'!A1"],
     ["[1]Sheet1!$A$5+'[1]Sheet1'!A5+T[Sheet1!A1]", "[1]Sheet1!$A$5+'[1]Sheet1'!A5+T[Sheet1!A1]"],
     ['Sheet1!Rate+SUM(Sheet1:Sheet3!A1)+Sheet1!#REF!', `'Q1 Data'!Rate+SUM('Q1 Data:Sheet3'!A1)+'Q1 Data'!#REF!`],
   ] as const) {
@@ -171,7 +171,7 @@ test('a renamed sheet is renamed wherever a formula names it', () => {
     null,
     null,
   ])
-  expect(['Sheet1!A1', '"Sheet1!A1"', '[1]Sheet1!A1', 'Sheet10!A1'].map(formula => formulaReferencesSheet(formula, 'Sheet1'))).toEqual([
+  expect(['SHEET1!A1', '"Sheet1!A1"', '[1]Sheet1!A1', 'Sheet10!A1'].map(formula => formulaReferencesSheet(formula, 'Sheet1'))).toEqual([
     true,
     false,
     false,

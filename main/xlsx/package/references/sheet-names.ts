@@ -2,8 +2,28 @@
 
 import { formulaWords } from './formula-text'
 
+/** Something for each of some sheets. "data" names the sheet "Data": users type names that way, and programs keep them so. */
+export class SheetMap<T> {
+  readonly names: readonly string[]
+  readonly #byKey: ReadonlyMap<string, T>
+
+  constructor(entries: Iterable<readonly [name: string, value: T]>) {
+    const list = [...entries]
+    this.names = list.map(([name]) => name)
+    this.#byKey = new Map(list.map(([name, value]) => [name.toLowerCase(), value]))
+  }
+
+  get(name: string): T | undefined {
+    return this.#byKey.get(name.toLowerCase())
+  }
+
+  has(name: string): boolean {
+    return this.#byKey.has(name.toLowerCase())
+  }
+}
+
 /** From a sheet's name in the saved file to its new one. */
-export type SheetRenames = ReadonlyMap<string, string>
+export type SheetRenames = SheetMap<string>
 
 const BARE_NAME = /^[A-Za-z_][A-Za-z0-9_.]*$/
 /** Bare, these would read as a cell, a truth value or a cell in the other notation. */
@@ -35,7 +55,7 @@ export function renameSheetInFormula(formula: string, renames: SheetRenames): st
 
 export function formulaReferencesSheet(formula: string, name: string): boolean {
   for (const { from, to, kind } of formulaWords(formula)) {
-    if (kind === 'sheet' && sheetsOf(formula.slice(from, to - 1)).includes(name)) return true
+    if (kind === 'sheet' && sheetsOf(formula.slice(from, to - 1).toLowerCase()).includes(name.toLowerCase())) return true
   }
   return false
 }
@@ -43,8 +63,8 @@ export function formulaReferencesSheet(formula: string, name: string): boolean {
 /** A place that a link leads to, such as "'Old Name'!A1". Null when it names none of these sheets. */
 export function renameHyperlinkLocation(location: string, renames: SheetRenames): string | null {
   const found = QUALIFIED.exec(location)
-  const renamed = found && renames.get(unquoteSheetName(found[1]!))
-  return renamed === null || renamed === undefined ? null : `${formatSheetQualifier(renamed)}!${location.slice(found![0].length)}`
+  const renamed = found ? renames.get(unquoteSheetName(found[1]!)) : undefined
+  return renamed === undefined ? null : `${formatSheetQualifier(renamed)}!${location.slice(found![0].length)}`
 }
 
 /** One sheet, or the first and last of a range: no sheet's name holds a ":". */

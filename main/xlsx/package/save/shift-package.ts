@@ -9,6 +9,7 @@ import type { StyleResolver } from '../grid/columns'
 import { isShifting, type StructuralOp } from '../grid/operations'
 import type { PackageEditor } from '../parts/editor'
 import { shiftFormulaText, type ShiftContext } from '../references/formula-references'
+import { SheetMap } from '../references/sheet-names'
 import { toSheetShifts } from '../references/shifts'
 import { searchableName } from '../sheets/sheet-mentions'
 import type { WorkbookChanges } from './workbook-changes'
@@ -25,14 +26,14 @@ export async function changeRowsAndColumns(
   const opsBySheet = new Map<string, StructuralOp[]>()
   for (const { sheetName, ops } of structuralOps) opsBySheet.set(sheetName, [...(opsBySheet.get(sheetName) ?? []), ...ops])
   const shifted = Array.from(opsBySheet, ([name, ops]) => [name, toSheetShifts(ops.filter(isShifting))] as const)
-  const context: ShiftContext = { sheets: new Map(shifted.filter(([, { row, column }]) => row.length + column.length > 0)) }
+  const context: ShiftContext = { sheets: new SheetMap(shifted.filter(([, { row, column }]) => row.length + column.length > 0)) }
 
   for (const [name, ops] of opsBySheet) {
     if (ops.length === 0) continue
     const xml = sheets.change(name, old => applyStructuralOps(old, ops, { ...context, home: name }, resolveStyle))!
     await shiftAnchoredSheetParts(editor, await sheets.pathOf(name), xml, ops)
   }
-  if (context.sheets.size === 0) return workbookXml
+  if (context.sheets.names.length === 0) return workbookXml
   for (const name of sheets.names()) {
     if (!context.sheets.has(name)) sheets.change(name, xml => shiftWorksheet(xml, context))
   }
@@ -45,7 +46,7 @@ async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string
     const part = formulaPartOf(path)
     if ((!part && !isPivotCacheDefinition(path)) || loaded.has(path)) continue
     if (!(await editor.canPatch(path))) {
-      for (const name of context.sheets.keys()) {
+      for (const name of context.sheets.names) {
         if (!(await editor.containsText(path, searchableName(name)))) continue
         throw new Error(`${path} references "${name}" but is too large to rewrite — this structural change cannot be saved.`)
       }

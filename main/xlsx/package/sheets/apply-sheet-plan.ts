@@ -6,7 +6,7 @@ import { CONTENT_TYPES_PATH, WORKSHEET_CONTENT_TYPE, addPartOverride, removePart
 import type { PackageEditor } from '../parts/editor'
 import { WORKBOOK_RELS_PATH } from '../parts/paths'
 import { WORKSHEET_REL_TYPE, addRelationship, removeRelationships } from '../parts/relationships'
-import type { SheetRenames } from '../references/sheet-names'
+import { SheetMap, type SheetRenames } from '../references/sheet-names'
 import { SheetEditError } from './errors'
 import { partsOfRemovedSheets, refuseIfStillRead, type RemovedSheet } from './removed-sheets'
 import { parseSheetElements, resolveWorksheetPath } from './sheet-elements'
@@ -28,18 +28,18 @@ export async function applySheetPlanToPackage(
   if (removedSheets.length > 0) await refuseIfStillRead(editor, workbookXml, removedSheets, removedParts)
   for (const path of removedParts) editor.remove(path)
 
-  const renames = renamesOf(plan)
+  const renames = new SheetMap(renamesOf(plan))
   await renameInParts(editor, renames)
   await listParts(editor, workbookXml, removedSheets, removedParts, added)
   return applySheetPlanToWorkbookXml(renameSheetReferences(workbookXml, 'workbook', renames), plan, added)
 }
 
 async function renameInParts(editor: PackageEditor, renames: SheetRenames): Promise<void> {
-  if (renames.size === 0) return
+  if (renames.names.length === 0) return
   const paths = (await editor.paths()).filter(path => formulaPartOf(path) !== undefined || isPivotCacheDefinition(path))
   for (const path of paths) {
     if (await editor.canPatch(path)) continue
-    for (const name of renames.keys()) {
+    for (const name of renames.names) {
       if (!(await editor.containsText(path, searchableName(name)))) continue
       throw new SheetEditError(`${path} references "${name}" but is too large to rewrite — renaming this sheet cannot be saved.`)
     }

@@ -27,17 +27,15 @@ export function namesInForce(workbookXml: string, removedPositions: ReadonlySet<
   })
 }
 
-/** Pivot caches find their source whatever the capital letters. */
 export function pivotCacheReadsFromSheet(xml: string, name: string): boolean {
   return Array.from(new ElementFinder(xml).all('worksheetSource')).some(({ from, contentFrom }) => {
-    return sheetOfSource(xml.slice(from, contentFrom)) === name.toLowerCase()
+    return sheetOfSource(xml.slice(from, contentFrom)).toLowerCase() === name.toLowerCase()
   })
 }
 
 export function renameSheetInPivotCacheSource(xml: string, renames: SheetRenames): string {
-  const byLowerCase = new Map(Array.from(renames, ([old, name]) => [old.toLowerCase(), name]))
   return changeTags(xml, 'worksheetSource', tag => {
-    const sheet = byLowerCase.get(sheetOfSource(tag) ?? '')
+    const sheet = renames.get(sheetOfSource(tag))
     return sheet === undefined ? tag : setXmlAttributes(tag, { sheet })
   })
 }
@@ -57,9 +55,9 @@ function renameLinks(xml: string, renames: SheetRenames): string {
   })
 }
 
-function sheetOfSource(tag: string): string | undefined {
-  const sheet = readXmlAttribute(tag, 'sheet')
-  return sheet === undefined ? undefined : decodeXmlEntities(sheet).toLowerCase()
+/** Empty for a source that is no sheet. */
+function sheetOfSource(tag: string): string {
+  return decodeXmlEntities(readXmlAttribute(tag, 'sheet') ?? '')
 }
 
 function changeTags(xml: string, name: string, change: (tag: string) => string): string {
