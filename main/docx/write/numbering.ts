@@ -38,7 +38,7 @@ export const BLANK_NUMBERING_XML = `${XML_DECLARATION}\r\n${element(
 )}`
 
 export function applyNumberingEdits(xml: string, { newDefs = [], restartNums = [] }: NumberingEdits): string {
-  const first = Math.max(-1, ...startTags(xml, 'w:abstractNum').map(tag => intAttr(tag, 'w:abstractNumId') ?? -1)) + 1
+  const first = startTags(xml, 'w:abstractNum').reduce((next, tag) => Math.max(next, (intAttr(tag, 'w:abstractNumId') ?? -1) + 1), 0)
   const definitions = newDefs.map(({ kind, levels }, index) => abstractNumXml(first + index, kind, levels))
   const lists = newDefs.map(({ numId }, index) => numXml(numId, first + index))
   const restarts = restartNums.map(({ numId, abstractNumId, startOverrides }) => numXml(numId, abstractNumId, startOverrides))

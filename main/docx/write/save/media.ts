@@ -87,7 +87,7 @@ export class SaveMedia {
 }
 
 function nextImageSeq(paths: readonly string[]): number {
-  return Math.max(0, ...paths.map(path => Number(MEDIA_NAME.exec(path)?.[1] ?? 0))) + 1
+  return paths.reduce((next, path) => Math.max(next, Number(MEDIA_NAME.exec(path)?.[1] ?? 0) + 1), 1)
 }
 
 function chartPaths(number: number): [chart: string, rels: string, workbook: string] {

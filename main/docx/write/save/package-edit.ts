@@ -47,7 +47,7 @@ export class PackageEdit {
   readonly #defaults = new Map<string, string>()
   readonly #overrides = new Map<string, string>()
   readonly #links = new Map<string, string>()
-  #nextRelationship: number
+  #nextRelationship = 1
 
   static async open(zip: ZipArchive, mainPath: string, savedAt: Date): Promise<PackageEdit> {
     return new PackageEdit(zip, mainPath, await parseRels(zip, relsPathOf(mainPath)), savedAt)
@@ -62,8 +62,9 @@ export class PackageEdit {
   ) {
     this.#stored = stored
     this.#savedAt = savedAt
-    const numbers = Array.from(stored.keys(), id => Number(/^rId(\d+)$/.exec(id)?.[1] ?? 0))
-    this.#nextRelationship = Math.max(0, ...numbers) + 1
+    for (const id of stored.keys()) {
+      this.#nextRelationship = Math.max(this.#nextRelationship, Number(/^rId(\d+)$/.exec(id)?.[1] ?? 0) + 1)
+    }
   }
 
   paths(): string[] {

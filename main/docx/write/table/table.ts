@@ -38,7 +38,7 @@ export function generateTableModelXml(table: TableModel): string {
 
 /** In twips. Widths that do not fit the columns give way to shares, and shares to equal ones. */
 function columnWidths({ rows, colWidthsTwips, colWidthsPct }: TableModel): number[] {
-  const count = Math.max(1, colWidthsPct?.length ?? 0, ...rows.map(row => sum(row.map(spanOf))))
+  const count = rows.reduce((most, row) => Math.max(most, sum(row.map(spanOf))), Math.max(1, colWidthsPct?.length ?? 0))
   if (colWidthsTwips?.length === count) return colWidthsTwips.map(width => Math.max(1, Math.round(width)))
   const shares = colWidthsPct?.length === count ? colWidthsPct : Array.from({ length: count }, () => 100 / count)
   const total = sum(shares) || 100
