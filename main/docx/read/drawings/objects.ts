@@ -3,7 +3,8 @@
 import { firstTagAttr } from '../../markup/start-tags'
 import { present, type BuildContext, type PassthroughBlock } from '../../model'
 import { mediaDataUrl } from '../pictures/media'
-import { paragraphAlignOf, vmlSizePx } from '../pictures/picture-meta'
+import { paragraphAlignOf } from '../pictures/picture-meta'
+import { vmlSizePx } from '../pictures/vml-picture'
 
 export async function oleDisplay(
   paragraphXml: string,

@@ -6,6 +6,13 @@ export function onOffOf(properties: XNode, name: string): boolean | undefined {
   return findChild(properties, name) && boolProp(properties, name)
 }
 
+/** For flags of the styles part, where "off" counts as on. */
+export function isSet(owner: XNode, name: string): true | undefined {
+  const property = findChild(owner, name)
+  const value = property && attrsOf(property)['w:val']
+  return property && value !== '0' && value !== 'false' ? true : undefined
+}
+
 export function valOf(properties: XNode, name: string): string | undefined {
   const property = findChild(properties, name)
   return property && attrsOf(property)['w:val']

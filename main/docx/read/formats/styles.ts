@@ -1,11 +1,10 @@
-// The styles part: every style with what it inherits and what its linked style adds, and the defaults of the document.
+// The styles part: every style with what it inherits and what its linked style adds.
 
 import type { ZipArchive } from '../../../files/zip'
 import { attrsOf, findChild, findChildren, xmlParser, type XNode } from '../../../office-graphics/xml'
 import {
   present,
   presentOrNone,
-  tableOf,
   type DocDefaults,
   type ListReference,
   type StyleDisplay,
@@ -14,12 +13,10 @@ import {
   type ThemeColors,
   type ThemeFonts,
 } from '../../model'
-import { lineSpacingOf } from './line-spacing'
-import { colorFrom } from './property-color'
-import { intValOf, nonZero, onOffOf, valOf } from './property-values'
-import { spacingAroundOf, styleDisplayOf } from './style-display'
+import { readDefaults } from './document-defaults'
+import { intValOf, isSet, valOf } from './property-values'
+import { styleDisplayOf } from './style-display'
 import { mergeTableDisplay, tableStyleDisplayOf } from './table-style-display'
-import { themedRFonts, themeLangEaSlotFont } from './theme-fonts'
 
 export interface Styles {
   styles: StyleMap
@@ -36,15 +33,6 @@ interface StyleSource {
   isOutlineOff: boolean
 }
 
-const DEFAULT_EA_FONTS = tableOf<string>({
-  ko: 'Malgun Gothic',
-  'ko-kr': 'Malgun Gothic',
-  ja: 'MS Mincho',
-  'ja-jp': 'MS Mincho',
-  'zh-cn': 'SimSun',
-  'zh-tw': 'PMingLiU',
-  'zh-hk': 'PMingLiU',
-})
 const TYPES = ['paragraph', 'character', 'table'] as const
 
 /** What linked paragraph and character styles take from each other. */
@@ -142,13 +130,6 @@ function numberingOf(pPr: XNode): ListReference | 'none' | undefined {
   return numId ? { numId, ilvl: intValOf(numPr, 'w:ilvl') ?? 0 } : undefined
 }
 
-/** Unlike for toggles, "off" counts as on here. */
-function isSet(owner: XNode, name: string): true | undefined {
-  const property = findChild(owner, name)
-  const value = property && attrsOf(property)['w:val']
-  return property && value !== '0' && value !== 'false' ? true : undefined
-}
-
 function markDefaults(sources: ReadonlyMap<string, StyleSource>): void {
   for (const type of TYPES) {
     const ofType = [...sources.values()].filter(({ info }) => info.type === type)
@@ -202,38 +183,4 @@ function takeRunFormat(to: StyleInfo, from: StyleInfo): void {
   for (const key of RUN_KEYS) if (from.display[key] !== undefined) Object.assign(taken, { [key]: from.display[key] })
   const display = presentOrNone({ ...taken, ...to.display })
   if (display) to.display = display
-}
-
-function readDefaults(docDefaults: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFonts): DocDefaults | undefined {
-  const rPr = findChild(findChild(docDefaults, 'w:rPrDefault') ?? {}, 'w:rPr')
-  const pPr = findChild(findChild(docDefaults, 'w:pPrDefault') ?? {}, 'w:pPr')
-  return presentOrNone<DocDefaults>({
-    ...(rPr && {
-      sizeHalfPoints: nonZero(intValOf(rPr, 'w:sz')),
-      ...defaultFontsOf(rPr, themeFonts),
-      bold: isSet(rPr, 'w:b'),
-      italic: isSet(rPr, 'w:i'),
-      color: colorFrom(rPr, themeColors),
-      lang: valOf(rPr, 'w:lang'),
-    }),
-    ...(pPr && {
-      ...lineSpacingOf(attrsOf(findChild(pPr, 'w:spacing') ?? {})),
-      ...spacingAroundOf(pPr),
-      suppressAutoHyphens: onOffOf(pPr, 'w:suppressAutoHyphens') || undefined,
-    }),
-  })
-}
-
-/** Where no East Asian font is named, the document's language chooses it. */
-function defaultFontsOf(rPr: XNode, themeFonts?: ThemeFonts): DocDefaults {
-  const rFonts = attrsOf(findChild(rPr, 'w:rFonts') ?? {})
-  const fonts = themedRFonts(rFonts, themeFonts)
-  const asciiFont = fonts.ascii ?? fonts.hAnsi
-  if (fonts.eastAsia && !fonts.eaSlotEmpty) return { asciiFont, eastAsiaFont: fonts.eastAsia }
-  const language = attrsOf(findChild(rPr, 'w:lang') ?? {})['w:eastAsia']?.toLowerCase()
-  const usualFont = DEFAULT_EA_FONTS[language ?? '']
-  if (!language || !usualFont) return { asciiFont }
-  const themeFont =
-    fonts.eaSlotEmpty && themeFonts ? themeLangEaSlotFont({ ...themeFonts, eaLang: language }, rFonts['w:eastAsiaTheme']) : undefined
-  return { asciiFont, eastAsiaFont: themeFont ?? usualFont, eaSlotEmpty: fonts.eaSlotEmpty }
 }

@@ -4,15 +4,13 @@ import { intAttr, rawAttr, readAttr } from '../../markup/attributes'
 import { findElements } from '../../markup/find'
 import { firstTag, firstTagAttr, hasTag, startTags } from '../../markup/start-tags'
 import { present, type HfImage, type PictureSource, type RelationshipMap } from '../../model'
-import { positionOf } from '../pictures/anchors'
+import { H_ALIGNS, V_ALIGNS, positionOf } from '../pictures/anchors'
 import { mediaDataUrl } from '../pictures/media'
 import { sidesOf } from '../pictures/picture-meta'
 import { emuToPx, sizePx } from '../pictures/units'
 import { isAbsolute, vmlLengthEmu, vmlStyleOf, type VmlStyle } from '../pictures/vml-style'
 import { paragraphStart } from '../text/element-text'
 
-const H_ALIGNS = ['left', 'center', 'right'] as const
-const V_ALIGNS = ['top', 'center', 'bottom'] as const
 const WRAPS = {
   'wp:wrapNone': 'none',
   'wp:wrapSquare': 'square',

@@ -8,6 +8,10 @@ import { EMU_PER_TWIP } from './units'
 
 const ON_VALUES = ['1', 'true']
 
+/** The alignments that a page can show; "inside" and "outside" need facing pages. */
+export const H_ALIGNS = ['left', 'center', 'right'] as const
+export const V_ALIGNS = ['top', 'center', 'bottom'] as const
+
 export function drawingAnchorMeta(drawingXml: string): AnchorMeta {
   const anchor = firstTag(drawingXml, 'wp:anchor')
   if (!anchor) return {}

@@ -7,18 +7,14 @@ import { firstTag, firstTagAttr, hasTag, startTags, tagAt } from '../../markup/s
 import { present, type ImageCrop, type ImageMeta, type ImageWrap, type PictureBorder } from '../../model'
 import { positive } from '../formats/property-values'
 import { plainText } from '../text/visible-text'
-import { positionOf } from './anchors'
+import { H_ALIGNS, V_ALIGNS, isPageArea, positionOf } from './anchors'
 import { EMU_PER_PT, EMU_PER_TWIP, rotationDeg, sizePx } from './units'
-import { isAbsolute, vmlLengthEmu, vmlStyleOf, type VmlStyle } from './vml-style'
 
 /** A picture whose centre lies beyond half of a usual text width stands on the right. */
 const MIDDLE_EMU = 4680 * EMU_PER_TWIP
 const DEFAULT_BORDER_PT = 0.75
-const TWIPS_PER_PX = 15
 const ON_VALUES = ['1', 'true']
 const SIDE_WRAPS = { 'wp:wrapSquare': 'square', 'wp:wrapTight': 'tight', 'wp:wrapThrough': 'through' } as const
-const H_ALIGNS = ['left', 'center', 'right'] as const
-const V_ALIGNS = ['top', 'center', 'bottom'] as const
 
 export function imageMeta(xml: string): ImageMeta {
   const extent = firstTag(xml, 'wp:extent')
@@ -40,29 +36,6 @@ export function imageMeta(xml: string): ImageMeta {
   })
 }
 
-/** The same for one of the older drawings (VML). */
-export function vmlImageMeta(xml: string): ImageMeta {
-  const style = vmlStyleOf(readAttr(firstTag(xml, 'v:shape'), 'style'))
-  return present<ImageMeta>({
-    imageWidthPx: sizePx(vmlLengthEmu(style, 'width')),
-    imageHeightPx: sizePx(vmlLengthEmu(style, 'height')),
-    imageAlign: paragraphAlignOf(xml),
-    ...(isAbsolute(style) && vmlAnchorMeta(style)),
-    imageCrop: vmlCrop(xml),
-  })
-}
-
-/** The size of an older drawing; an embedded object may say it in twips instead. */
-export function vmlSizePx(xml: string): { widthPx?: number; heightPx?: number } {
-  const style = vmlStyleOf(readAttr(firstTag(xml, 'v:shape'), 'style'))
-  const object = firstTag(xml, 'w:object')
-  const original = (name: string): number | undefined => positive(Math.round((intAttr(object, name) ?? 0) / TWIPS_PER_PX))
-  return {
-    widthPx: sizePx(vmlLengthEmu(style, 'width')) ?? original('w:dxaOrig'),
-    heightPx: sizePx(vmlLengthEmu(style, 'height')) ?? original('w:dyaOrig'),
-  }
-}
-
 /** A border in a colour of the theme, or without one, is not shown. */
 function picBorderOf(xml: string): PictureBorder | undefined {
   const line = firstElement(firstElement(xml, 'pic:spPr') ?? '', 'a:ln')
@@ -71,16 +44,6 @@ function picBorderOf(xml: string): PictureBorder | undefined {
   if (!color || !/^[0-9a-f]{6}$/i.test(color)) return undefined
   const width = positive(intAttr(firstTag(line, 'a:ln'), 'w'))
   return { color: color.toUpperCase(), widthPt: width ? width / EMU_PER_PT : DEFAULT_BORDER_PT }
-}
-
-/** Values with an "f" count 65,536ths. */
-export function vmlCrop(xml: string): ImageCrop | undefined {
-  const image = firstTag(xml, 'v:imagedata')
-  const side = (name: string): number => {
-    const written = /^([+-]?(?:\d+\.?\d*|\.\d+))(f?)$/.exec(rawAttr(image, name)?.trim() ?? '')
-    return written ? Number(written[1]) / (written[2] ? 65_536 : 1) : 0
-  }
-  return cropOf(side('cropleft'), side('croptop'), side('cropright'), side('cropbottom'))
 }
 
 /** The sides of a rectangle tag in hundred-thousandths, as fractions; nothing when all are 0. */
@@ -150,7 +113,7 @@ function anchorMeta(xml: string): ImageMeta {
   const posH = H_ALIGNS.find(align => align === horizontal.align)
   const posV = V_ALIGNS.find(align => align === vertical.align)
   const isOnMargins = horizontal.relativeFrom === 'margin' && vertical.relativeFrom === 'margin'
-  const isBesideText = (horizontal.relativeFrom === 'margin' || horizontal.relativeFrom === 'page') && vertical.align === undefined
+  const isBesideText = isPageArea(horizontal.relativeFrom) && vertical.align === undefined
   return {
     ...wrapDistances(anchor),
     imageNoOverlap: ['0', 'false'].includes(rawAttr(anchor, 'allowOverlap') ?? '') || undefined,
@@ -180,22 +143,7 @@ function wrapOf(xml: string, anchor: string): ImageWrap {
   return `${SIDE_WRAPS[side.name]}-${isRight ? 'right' : 'left'}`
 }
 
-function vmlAnchorMeta(style: VmlStyle): ImageMeta {
-  const isOnPage = ['horizontal', 'vertical'].every(axis => {
-    const reference = style.get(`mso-position-${axis}-relative`)
-    return reference === 'margin' || reference === 'page'
-  })
-  const posH = H_ALIGNS.find(align => align === style.get('mso-position-horizontal'))
-  const posV = V_ALIGNS.find(align => align === style.get('mso-position-vertical'))
-  return {
-    imageWrap: style.get('z-index')?.startsWith('-') ? 'behind' : 'front',
-    imageOffsetXEmu: vmlLengthEmu(style, 'margin-left'),
-    imageOffsetYEmu: vmlLengthEmu(style, 'margin-top'),
-    ...(isOnPage && posH && posV && { imagePosH: posH, imagePosV: posV }),
-  }
-}
-
-function cropOf(l: number, t: number, r: number, b: number): ImageCrop | undefined {
+export function cropOf(l: number, t: number, r: number, b: number): ImageCrop | undefined {
   return l || t || r || b ? { l, t, r, b } : undefined
 }
 

@@ -4,9 +4,10 @@ import { xmlParser } from '../../../office-graphics/xml'
 import type { DocRun, ImageMeta, RelationshipMap, RunImage, SectionSettings } from '../../model'
 import { firstPageTest } from '../text/first-page'
 import { mediaDataUrl, pictureIdsOf, tableBlipMedia } from './media'
-import { imageMeta, vmlImageMeta } from './picture-meta'
+import { imageMeta } from './picture-meta'
 import { pinRunImages } from './pin-pictures'
 import { runPictureOf } from './run-picture'
+import { vmlImageMeta } from './vml-picture'
 
 const position = (axis: 'H' | 'V', from: string, content: string) =>
   `<wp:position${axis} relativeFrom="${from}">${content}</wp:position${axis}>`

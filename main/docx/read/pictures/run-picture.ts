@@ -5,7 +5,8 @@ import { rawAttr, readAttr } from '../../markup/attributes'
 import { firstTag, firstTagAttr, hasTag } from '../../markup/start-tags'
 import { present, type RunImage } from '../../model'
 import { positionOf } from './anchors'
-import { imageMeta, vmlCrop, vmlImageMeta, vmlSizePx } from './picture-meta'
+import { imageMeta } from './picture-meta'
+import { vmlCrop, vmlImageMeta, vmlSizePx } from './vml-picture'
 import { isAbsolute, vmlStyleOf } from './vml-style'
 
 /** Nothing when the run has no picture, or one that the map does not hold. */

@@ -21,6 +21,7 @@ import { elementContents } from '../text/element-text'
 import { breakCharacterOf, buildRun, type RunScope } from './build-run'
 import { mergeRuns } from './merge-runs'
 import { fieldRuns, type ReadField } from './run-fields'
+import { hasOwnMark, piecesOf } from './run-pieces'
 
 export interface RunOptions {
   /** Pictures become runs too, when the context has their media. */
@@ -57,10 +58,6 @@ interface Reading extends RunScope {
   /** Comments without a range, met before the first run. */
   pendingComments: string[]
 }
-
-/** Beside other content these get a run of their own, since they say what the whole run is. */
-const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference', 'w:sym']
-const PICTURE_CHILDREN = ['w:drawing', 'w:pict', 'w:object', 'mc:AlternateContent']
 
 /** Every run lists the comments over it, so a damaged file must not open thousands at one place. */
 const MAX_OPEN_COMMENTS = 100
@@ -213,36 +210,6 @@ function addRun(run: DocRun, { ins, del }: Enclosing, reading: Reading): void {
 
 function addMath(omml: string, enclosing: Enclosing, reading: Reading): void {
   if (!reading.field || showsResult(reading.field)) addRun({ text: mathTokens(omml).join(''), math: { omml } }, enclosing, reading)
-}
-
-/** A run cut so that field marks, phonetic guides, notes, symbols and, where there are several, pictures stand alone. */
-function piecesOf(run: XNode, withPictures: boolean): XNode[] {
-  const children = childrenOf(run)
-  const rPr = findChild(run, 'w:rPr')
-  const content = children.filter(child => child !== rPr)
-  if (content.length < 2) return [run]
-  const endsPiece = withPictures && content.filter(child => PICTURE_CHILDREN.includes(nameOf(child)!)).length > 1
-  if (!endsPiece && !content.some(isLone)) return [run]
-
-  const pieces: XNode[][] = [[]]
-  for (const child of content) {
-    const last = pieces.at(-1)!
-    if (isLone(child)) pieces.push([child], [])
-    else if (endsPiece && PICTURE_CHILDREN.includes(nameOf(child)!)) {
-      last.push(child)
-      pieces.push([])
-    } else last.push(child)
-  }
-  return pieces.filter(piece => piece.length > 0).map(piece => ({ 'w:r': rPr ? [rPr, ...piece] : piece, ':@': attrsOf(run) }))
-}
-
-/** A note with a mark of its own is one with the text of that mark. */
-function isLone(child: XNode): boolean {
-  return LONE_CHILDREN.includes(nameOf(child)!) && !hasOwnMark(child)
-}
-
-function hasOwnMark(reference: XNode): boolean {
-  return !['0', 'false', 'off'].includes(attrsOf(reference)['w:customMarkFollows'] ?? '0')
 }
 
 function noteReferenceOf(run: XNode): DocRun['noteRef'] {

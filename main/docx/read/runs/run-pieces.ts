@@ -1,0 +1,37 @@
+// Runs that hold more than one thing, cut so that each piece becomes a run of the model.
+
+import { attrsOf, childrenOf, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
+
+/** Beside other content these get a run of their own, since they say what the whole run is. */
+const LONE_CHILDREN = ['w:fldChar', 'w:ruby', 'w:footnoteReference', 'w:endnoteReference', 'w:sym']
+const PICTURE_CHILDREN = ['w:drawing', 'w:pict', 'w:object', 'mc:AlternateContent']
+
+/** A run cut so that field marks, phonetic guides, notes, symbols and, where there are several, pictures stand alone. */
+export function piecesOf(run: XNode, withPictures: boolean): XNode[] {
+  const children = childrenOf(run)
+  const rPr = findChild(run, 'w:rPr')
+  const content = children.filter(child => child !== rPr)
+  if (content.length < 2) return [run]
+  const endsPiece = withPictures && content.filter(child => PICTURE_CHILDREN.includes(nameOf(child)!)).length > 1
+  if (!endsPiece && !content.some(isLone)) return [run]
+
+  const pieces: XNode[][] = [[]]
+  for (const child of content) {
+    const last = pieces.at(-1)!
+    if (isLone(child)) pieces.push([child], [])
+    else if (endsPiece && PICTURE_CHILDREN.includes(nameOf(child)!)) {
+      last.push(child)
+      pieces.push([])
+    } else last.push(child)
+  }
+  return pieces.filter(piece => piece.length > 0).map(piece => ({ 'w:r': rPr ? [rPr, ...piece] : piece, ':@': attrsOf(run) }))
+}
+
+/** A note with a mark of its own is one with the text of that mark. */
+function isLone(child: XNode): boolean {
+  return LONE_CHILDREN.includes(nameOf(child)!) && !hasOwnMark(child)
+}
+
+export function hasOwnMark(reference: XNode): boolean {
+  return !['0', 'false', 'off'].includes(attrsOf(reference)['w:customMarkFollows'] ?? '0')
+}
