@@ -49,7 +49,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   page: ['bridge'],
   modules: ['bridge', 'page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/xlsx/contract', 'main/hosts/markdown/sources'],
 
-  bench: ['runtime', 'common', 'main', 'helpers', 'page', 'modules', 'test', 'tools/measure'],
+  bench: ['runtime', 'common', 'main', 'helpers', 'page', 'modules', 'test', 'tools/bundle', 'tools/measure'],
   test: ['runtime', 'common', 'main', 'helpers', 'bridge', 'page', 'modules', 'bench', 'tools'],
   tools: ['runtime', 'common', 'main', 'test'],
 }

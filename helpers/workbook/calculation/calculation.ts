@@ -102,7 +102,8 @@ export class Calculation {
       const formats = await this.#numberFormats(sheet, range)
       for (let row = range.startRow; row <= range.endRow; row++) {
         for (let column = range.startColumn; column <= range.endColumn; column++) {
-          if (this.#engine.isEmpty(sheet, row, column)) continue
+          const content = this.#engine.contentOf(sheet, row, column)
+          if (content === '') continue
           const key = keyOf(sheet, row, column)
           const isStored = this.#kept.has(key) && !inputs.has(key)
           isKept ||= isStored
@@ -111,7 +112,7 @@ export class Calculation {
             row,
             column,
             ...this.#show(sheet, row, column, formats.get(key), inputs.has(key)),
-            isFormula: isStored || this.#engine.isFormula(sheet, row, column),
+            isFormula: isStored || content.startsWith('='),
           })
         }
       }
@@ -231,7 +232,7 @@ export class Calculation {
    */
   #settle(formulas: readonly FormulaCell[]): void {
     this.#takeSingleCells(formulas)
-    const suspects = formulas.filter(cell => this.#isWrong(cell, this.#engine.valueOf(cell.sheet, cell.row, cell.column)))
+    const suspects = formulas.filter(cell => this.#isWrong(cell, cell.sheet))
     if (suspects.length === 0) return
     for (const cell of suspects) this.#keep(cell)
     const right = this.#formulas.sheets.flatMap((_, sheet) => this.#tryOut(suspects.filter(cell => cell.sheet === sheet)))
@@ -267,9 +268,7 @@ export class Calculation {
       else this.#engine.setInput(trial, row, column, elsewhere)
     }
     this.#engine.evaluate()
-    const right = suspects.filter(
-      cell => VOLATILE.test(cell.formula) || !this.#isWrong(cell, this.#engine.valueOf(trial, cell.row, cell.column)),
-    )
+    const right = suspects.filter(cell => VOLATILE.test(cell.formula) || !this.#isWrong(cell, trial))
     for (const { row, column } of suspects) this.#engine.clear(trial, cellAt(row, column))
     return right
   }
@@ -283,11 +282,14 @@ export class Calculation {
     if (around) this.#keep(around)
   }
 
-  #isWrong({ stored, formula }: FormulaCell, value: EngineValue): boolean {
+  /** `sheet` is where the formula was calculated. */
+  #isWrong({ row, column, stored, formula }: FormulaCell, sheet: number): boolean {
     if (stored === null) return false
     if (OTHER_WORKBOOK.test(formula) || (this.#workbook.date1904 && DATE_FUNCTIONS.test(formula))) return true
-    if (ENGINE_FAILURES.includes(String(value))) return value !== stored
-    return this.#hasTrueResults && !isSame(value, stored)
+    const shown = this.#engine.shownText(sheet, row, column)
+    if (ENGINE_FAILURES.includes(shown)) return shown !== stored
+    // Most results can be told by the text that is there, which spares asking for all their digits.
+    return this.#hasTrueResults && !isSame(Number(shown || NaN), stored) && !isSame(this.#engine.valueOf(sheet, row, column), stored)
   }
 
   /** Shows the stored results instead of the formula. */

@@ -9,6 +9,12 @@ import { growStack } from './grow-stack'
 export type EngineValue = string | number | boolean
 
 const EXTRA_STACK_MEBIBYTES = 256
+/**
+ * In bytes. The engine's memory grows in small steps, and at each the garbage collector takes fright at its whole size. What was
+ * taken once and given back is there without a step.
+ */
+const FIRST_MEMORY = 256 * 1024 * 1024
+const ALIGNMENT = 8
 /** All fifteen digits that count. The engine itself shows nine decimals. */
 const EXACT = '0.00000000000000E+0'
 const EXACT_NUMBER = /^-?\d\.\d{14}E[+-]\d+$/
@@ -23,7 +29,8 @@ let isLoaded = false
 function load(): void {
   if (isLoaded) return
   const module = readFileSync(createRequire(import.meta.url).resolve('@ironcalc/wasm/wasm_bg.wasm'))
-  initSync({ module: growStack(module, EXTRA_STACK_MEBIBYTES) })
+  const engine = initSync({ module: growStack(module, EXTRA_STACK_MEBIBYTES) })
+  engine.__wbindgen_free(engine.__wbindgen_malloc(FIRST_MEMORY, ALIGNMENT), FIRST_MEMORY, ALIGNMENT)
   isLoaded = true
 }
 
@@ -85,12 +92,9 @@ export class Engine {
     this.#model.evaluate()
   }
 
-  isEmpty(sheet: number, row: number, column: number): boolean {
-    return this.#model.getCellContent(sheet, row + 1, column + 1) === ''
-  }
-
-  isFormula(sheet: number, row: number, column: number): boolean {
-    return this.#model.getCellContent(sheet, row + 1, column + 1).startsWith('=')
+  /** A formula with its "=", a constant, or nothing. */
+  contentOf(sheet: number, row: number, column: number): string {
+    return this.#model.getCellContent(sheet, row + 1, column + 1)
   }
 
   /** Whether the results of a formula take more cells than its own, or would if others were free. */

@@ -2,7 +2,7 @@
 
 import type { ColumnSpan, WorksheetMetadata, WorksheetSparklineGroup } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, SPARKLINE_TYPES } from '../../../main/xlsx/contract'
-import { readXmlAttribute } from '../../../main/xlsx/package'
+import { readXmlAttribute, tagEnd } from '../../../main/xlsx/package'
 import {
   allText,
   child,
@@ -77,14 +77,14 @@ export async function readComments(pack: WorkbookPackage, relationships: readonl
 }
 
 /** Programs that do not know the used range write "A1". */
-function countColumns({ xml, finder, frame, rows }: Worksheet): number {
+function countColumns({ xml, frame, rows }: Worksheet): number {
   const declared = readArea(child(frame, 'dimension')?.attributes['ref'])
   if (declared && declared.endColumn > 0) return declared.endColumn + 1
   let last = 0
   for (const { element } of rows) {
-    for (const cell of finder.all('c', element.contentFrom, element.contentTo)) {
-      last = Math.max(last, readArea(readXmlAttribute(xml.slice(cell.from, cell.contentFrom), 'r'))?.endColumn ?? 0)
-    }
+    if (!xml.startsWith('<c', element.contentFrom)) continue
+    const cell = xml.lastIndexOf('<c', element.contentTo)
+    last = Math.max(last, readArea(readXmlAttribute(xml.slice(cell, tagEnd(xml, cell)), 'r'))?.endColumn ?? 0)
   }
   return last + 1
 }

@@ -1,0 +1,171 @@
+// A workbook of a million cells: opened, changed in one cell and saved, beside copying it with its changed part packed anew. And
+// 50,000 formulas calculated by the helper, beside the engine alone.
+
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { Model, initSync } from '@ironcalc/wasm'
+import { ZipArchive } from '../main/files/zip'
+import type * as Host from '../main/xlsx/host'
+import { buildForNode, workersBelow } from '../tools/bundle'
+import { buildWorkbookHelper } from '../test/fakes/workbook-helper'
+import { measure, row } from '../tools/measure'
+
+const SHEET = 'xl/worksheets/sheet1.xml'
+const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
+const WORDS = ['contract', 'party', 'amount due', 'paid', 'Lisboa', 'Porto', 'interest']
+
+export async function bench(): Promise<void> {
+  const folder = mkdtempSync(join(tmpdir(), 'bench-workbook-'))
+  const helper = await buildWorkbookHelper()
+  // Built as in the program: translating the saving thread's sources would take as long as saving.
+  await buildForNode({ host: 'main/xlsx/host/index.ts', ...workersBelow('main/xlsx/host') }, dirname(helper))
+  const host = (await import(pathToFileURL(join(dirname(helper), 'host.js')).href)) as typeof Host
+  const client = new host.XlsxSidecarClient(helper)
+  try {
+    await benchSaving(host, client, folder)
+    await benchCalculating(client, folder)
+  } finally {
+    client.stop()
+    rmSync(folder, { recursive: true })
+  }
+}
+
+async function benchSaving({ saveWorkbookViaSidecar }: typeof Host, client: Host.XlsxSidecarClient, folder: string): Promise<void> {
+  const sourcePath = join(folder, 'million.xlsx')
+  writeFileSync(sourcePath, await workbook(100_000, millionCells))
+  const least = await measure(async () => {
+    const zip = ZipArchive.open(readFileSync(sourcePath))
+    zip.set(SHEET, (await zip.bytes(SHEET))!)
+    writeFileSync(join(folder, 'copy.xlsx'), await zip.write())
+  })
+  row('copy, with the changed part packed anew', least)
+
+  const memory = new MemoryWatch(client.binaryPath)
+  const open = await measure(async () => client.close((await client.request('open', { path: sourcePath, locale: 'en' })).sessionId))
+  row('open', open)
+  const { sessionId, sheets } = await client.request('open', { path: sourcePath, locale: 'en' })
+  const range = { startRow: 50_000, endRow: 50_199, startColumn: 0, endColumn: 9 }
+  row('read 2,000 cells', await measure(() => client.request('read_range', { sessionId, sheetId: sheets[0]!.id, range })))
+  const edit = { sheetName: 'Data', row: 50_000, column: 3, writeValue: true, cell: { value: 'changed' } }
+  const order = { sourcePath, targetPath: join(folder, 'saved.xlsx'), changes: { edits: [edit] } }
+  row('save with one changed cell', await measure(() => saveWorkbookViaSidecar(client, order)), least, 2)
+  await client.close(sessionId)
+  console.log(`  ${'most memory of the helper'.padEnd(44)}${memory.close().toFixed(0).padStart(7)} MB  aim 1000`)
+}
+
+async function benchCalculating(client: Host.XlsxSidecarClient, folder: string): Promise<void> {
+  const path = join(folder, 'formulas.xlsx')
+  writeFileSync(path, await workbook(10_000, formulaRow))
+  const reads = [{ sheet: 'Data', range: { startRow: 9_000, endRow: 9_999, startColumn: 0, endColumn: 6 } }]
+  const alone = await measure(async () => fillEngine().free())
+  row('fill the engine alone and calculate', alone)
+  const first = await measure(async () => {
+    const { sessionId } = await client.request('open', { path, locale: 'en' })
+    await client.request('recalc_cells', { path, edits: [], reads })
+    await client.close(sessionId)
+  })
+  row('open and calculate 50,000 formulas', first, alone)
+
+  const model = fillEngine()
+  let value = 0
+  const again = await measure(async () => {
+    model.setUserInput(0, 1, 1, String(value++))
+    model.evaluate()
+  })
+  row('one more input, the engine alone', again)
+  const edits = () => [{ sheet: 'Data', row: 0, column: 0, input: String(value++) }]
+  row('one more input', await measure(() => client.request('recalc_cells', { path, edits: edits(), reads })), again)
+}
+
+/** Ten cells: numbers, texts and a date, some with formats. */
+function millionCells(row_: number): string {
+  const text = (column: string, value: string): string => `<c r="${column}${row_}" t="inlineStr"><is><t>${value}</t></is></c>`
+  const number = (column: string, value: number): string => `<c r="${column}${row_}"><v>${value}</v></c>`
+  return [
+    number('A', row_),
+    text('B', WORDS[row_ % 7]!),
+    number('C', (row_ * 7919) % 100_003),
+    number('D', ((row_ * 31) % 9973) / 100),
+    text('E', `${WORDS[(row_ * 3) % 7]} ${row_ % 1000}`),
+    number('F', 40_000 + (row_ % 5000)),
+    ...['G', 'H', 'I', 'J'].map((column, at) => number(column, (row_ * (at + 3)) % 1009)),
+  ].join('')
+}
+
+const formulasOf = (row_: number): string[] => [
+  `A${row_}*B${row_}`,
+  `C${row_}+${row_ > 1 ? `D${row_ - 1}` : '0'}`,
+  `IF(A${row_}>5,C${row_},B${row_})`,
+  `ROUND(E${row_}/3,2)`,
+  `SUM(A${Math.max(1, row_ - 9)}:A${row_})`,
+]
+
+function formulaRow(row_: number): string {
+  const formulas = formulasOf(row_).map((formula, at) => `<c r="${'CDEFG'[at]}${row_}"><f>${formula.replace('>', '&gt;')}</f></c>`)
+  return `<c r="A${row_}"><v>${row_ % 17}</v></c><c r="B${row_}"><v>${row_ % 23}</v></c>${formulas.join('')}`
+}
+
+function fillEngine(): Model {
+  initSync({ module: readFileSync(createRequire(import.meta.url).resolve('@ironcalc/wasm/wasm_bg.wasm')) })
+  const model = new Model('bench', 'en', 'UTC', 'en')
+  model.pauseEvaluation()
+  for (let row_ = 1; row_ <= 10_000; row_++) {
+    model.setUserInput(0, row_, 1, String(row_ % 17))
+    model.setUserInput(0, row_, 2, String(row_ % 23))
+    for (const [at, formula] of formulasOf(row_).entries()) model.setUserInput(0, row_, at + 3, `=${formula}`)
+  }
+  model.evaluate()
+  return model
+}
+
+async function workbook(rows: number, cells: (row: number) => string): Promise<Uint8Array> {
+  const relationship = (kind: string, target: string): string =>
+    `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${RELATIONSHIPS}/${kind}" Target="${target}"/></Relationships>`
+  const type = (path: string, name: string): string =>
+    `<Override PartName="/xl/${path}.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.${name}+xml"/>`
+  const texts = Array.from({ length: rows }, (_, at) => `<row r="${at + 1}">${cells(at + 1)}</row>`)
+  const zip = new ZipArchive()
+  zip.set(
+    '[Content_Types].xml',
+    `<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>${type('workbook', 'sheet.main')}${type('worksheets/sheet1', 'worksheet')}</Types>`,
+  )
+  zip.set('_rels/.rels', relationship('officeDocument', 'xl/workbook.xml'))
+  zip.set('xl/_rels/workbook.xml.rels', relationship('worksheet', 'worksheets/sheet1.xml'))
+  zip.set(
+    'xl/workbook.xml',
+    `<workbook xmlns="${MAIN}" xmlns:r="${RELATIONSHIPS}"><sheets><sheet name="Data" sheetId="1" r:id="rId1"/></sheets></workbook>`,
+  )
+  zip.set(SHEET, `<worksheet xmlns="${MAIN}"><dimension ref="A1:J${rows}"/><sheetData>${texts.join('')}</sheetData></worksheet>`)
+  return zip.write()
+}
+
+/** The largest share of the machine's memory that any run of a program had while this watched. */
+class MemoryWatch {
+  readonly #program: string
+  readonly #timer: NodeJS.Timeout
+  #most = 0
+
+  constructor(program: string) {
+    this.#program = program
+    this.#timer = setInterval(() => this.#look(), 50)
+  }
+
+  /** In megabytes. */
+  close(): number {
+    this.#look()
+    clearInterval(this.#timer)
+    return this.#most
+  }
+
+  #look(): void {
+    for (const line of execFileSync('ps', ['-eo', 'rss,args'], { encoding: 'utf8' }).split('\n')) {
+      if (line.includes(this.#program)) this.#most = Math.max(this.#most, Number.parseInt(line, 10) / 1000)
+    }
+  }
+}
