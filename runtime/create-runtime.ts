@@ -29,10 +29,10 @@ export function createRuntime({ resources, name, windowSize }: RuntimeOptions): 
   const screen = new LiveScreen({
     resources,
     isHeadless: TEST_MODE === '1',
+    firstWindowSize: windowSize,
     flags: [
       // By this name the desktop knows whose windows they are.
       `--class=${name}`,
-      `--window-size=${windowSize.width},${windowSize.height}`,
       ...(TEST_MODE ? ['--remote-debugging-port=0'] : []),
     ],
   })

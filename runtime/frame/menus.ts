@@ -17,6 +17,8 @@ interface OpenMenus {
   list?: MenuList
   /** The opened button of the bar. */
   button?: HTMLElement
+  /** Then Escape goes back to the bar; a hand on the mouse wants the page. */
+  isByKeyboard: boolean
   /** Told what was chosen, or nothing. */
   done: (key: string | undefined) => void
 }
@@ -77,8 +79,8 @@ function showBar(entries: readonly MenuEntry[]): void {
 function enterBar(): void {
   if (open) return finish()
   if (buttons.length === 0) return
-  begin(chooseInBar)
-  buttons[0]!.focus()
+  begin(chooseInBar, true)
+  waitInBar(buttons[0]!)
 }
 
 function enterMenu(index: number): void {
@@ -109,7 +111,7 @@ export function closeMenus(): void {
   finish()
 }
 
-function begin(done: OpenMenus['done']): OpenMenus {
+function begin(done: OpenMenus['done'], isByKeyboard = false): OpenMenus {
   const focusBefore = document.activeElement
   // Menus must stand inside an open dialog, since all else is out of reach then.
   const place = [...document.querySelectorAll('dialog[open]')].at(-1) ?? document.body
@@ -125,7 +127,7 @@ function begin(done: OpenMenus['done']): OpenMenus {
   layer.addEventListener('contextmenu', event => event.preventDefault())
   place.append(layer)
   bar.classList.add('is-active')
-  return (open = { layer, focusBefore, done })
+  return (open = { layer, focusBefore, isByKeyboard, done })
 }
 
 function finish(key?: string): void {
@@ -148,7 +150,8 @@ function finish(key?: string): void {
 
 function openBarMenu(button: HTMLElement, focus?: 'first'): void {
   const entry = shown[buttons.indexOf(button)]!
-  const menus = open ?? begin(chooseInBar)
+  const menus = open ?? begin(chooseInBar, focus === 'first')
+  menus.layer.classList.remove('is-idle')
   menus.list?.close()
   menus.button?.setAttribute('aria-expanded', 'false')
   menus.button = button
@@ -169,17 +172,23 @@ function openList(entries: readonly MenuEntry[], anchor: Anchor, name?: string):
     layer: menus.layer,
     choose: finish,
     leave: finish,
-    goBack: () => (menus.button ? closeToButton() : finish()),
+    goBack: () => (menus.button && menus.isByKeyboard ? closeToButton(menus.button) : finish()),
     goSideways: step => menus.button && openBarMenu(neighbour(menus.button, step), 'first'),
   }))
 }
 
-function closeToButton(): void {
+function closeToButton(button: HTMLElement): void {
   open!.list?.close()
   open!.list = undefined
-  open!.button!.setAttribute('aria-expanded', 'false')
-  open!.button!.focus()
   open!.button = undefined
+  button.setAttribute('aria-expanded', 'false')
+  waitInBar(button)
+}
+
+/** No menu is open, so a press beside the bar is one into the page. */
+function waitInBar(button: HTMLElement): void {
+  open!.layer.classList.add('is-idle')
+  button.focus()
 }
 
 function onBarKey(event: KeyboardEvent): void {

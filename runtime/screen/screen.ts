@@ -7,7 +7,7 @@ import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
 import { type Browser, type Session, ignoreGone, startBrowser } from '../protocol'
 import { emitter } from '../signal'
-import type { AppWindow, ContextMenuRequest, Page, PageOptions, WindowOptions } from '../types'
+import type { AppWindow, ContextMenuRequest, Page, PageOptions, Size, WindowOptions } from '../types'
 import type { FromPage } from '../wire'
 import { createChannels } from './channels'
 import { type Loopback, openLoopback } from './loopback'
@@ -21,6 +21,8 @@ export interface ScreenOptions {
   resources: string
   /** Without any window, for tests. */
   isHeadless: boolean
+  /** Of the window that opens with the browser, which makes it smaller where the screen is. */
+  firstWindowSize?: Size
   /** More flags for the browser. */
   flags?: readonly string[]
   /** How often a page is asked for a sign of life. */
@@ -195,8 +197,10 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   /** One after the other, since a new window of the browser does not say who wanted it. */
   #open(options: WindowOptions): Promise<AppWindow> {
     const opened = this.#opening.then(async () => {
+      const ready = this.#windows.length === 0 ? this.#options.firstWindowSize : undefined
       const target = await this.#takeEmptyWindow()
       const window = new LiveWindow(++this.#lastId, options, target, this)
+      if (ready?.width !== options.width || ready.height !== options.height) window.setSize(options)
       this.#windows.push(window)
       this.created(window.page)
       this.#applyColorScheme(window)
@@ -229,11 +233,11 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   }
 
   #launch(): void {
-    const { isHeadless, flags = [], signEveryMs = SIGN_EVERY_MS } = this.#options
+    const { isHeadless, firstWindowSize: size, flags = [], signEveryMs = SIGN_EVERY_MS } = this.#options
     const browser = startBrowser({
       profileFolder: this.#profileFolder,
       isHeadless,
-      flags: [`--app=${this.frameAddress}`, ...FLAGS, ...flags],
+      flags: [`--app=${this.frameAddress}`, ...(size ? [`--window-size=${size.width},${size.height}`] : []), ...FLAGS, ...flags],
     })
     this.#browser = browser
     void this.#openLoopback()

@@ -79,7 +79,6 @@ export class LiveWindow implements AppWindow {
     this.contentSize = { width: options.width, height: options.height }
     this.frame = linkFrame(target.session)
     this.#browserWindow = this.#browser.send('Browser.getWindowForTarget', { targetId: target.targetId }).then(({ windowId }) => windowId)
-    this.#setBounds({ width: options.width, height: options.height })
     this.#watch()
     this.page = host.newPage(this, options.page, false)
     this.lastPage = this.page
@@ -113,6 +112,10 @@ export class LiveWindow implements AppWindow {
     this.setKeyboardOwner(view, false)
     if (this.lastPage === view) this.lastPage = this.page
     view.end()
+  }
+
+  setSize({ width, height }: Size): void {
+    this.#setBounds({ width, height })
   }
 
   setTitle(title: string): void {

@@ -84,6 +84,26 @@ test('a menu is chosen from by mouse or keyboard, and the field that had the key
   await expect.poll(() => field.inputValue()).toBe('abcd')
 })
 
+test('Escape leaves a menu that the mouse has opened, and a press into the page leaves the bar', async () => {
+  const field = frame.locator('textarea')
+  await field.fill('')
+  await document.getByRole('menuitem', { name: 'File' }).click()
+  await document.getByRole('menu').waitFor()
+  await document.keyboard.press('Escape')
+  await expect.poll(() => field.evaluate(element => element === element.ownerDocument.activeElement)).toBe(true)
+  await document.keyboard.press('a')
+  await expect.poll(() => field.inputValue()).toBe('a')
+
+  await document.keyboard.press('F10')
+  await focusIn('File')
+  for (const key of ['ArrowDown', 'Escape']) await document.keyboard.press(key)
+  await focusIn('File')
+  await seenByPage()
+  await nextPicture()
+  await document.mouse.click(500, 400)
+  await expect.poll(seenByPage).toEqual(['click'])
+})
+
 test('Paste of a menu brings what the program has put on the clipboard', async () => {
   const clipboard = createClipboard(running.screen)
   const field = frame.locator('textarea')

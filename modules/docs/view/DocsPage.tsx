@@ -43,6 +43,8 @@ export function DocsPage({ api }: { api: DocsApi }) {
     (next: DocsEditor | undefined) => {
       session.setEditor(next)
       setEditor(next)
+      // The user can type at once.
+      next?.view.focus()
     },
     [session],
   )
