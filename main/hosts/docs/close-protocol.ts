@@ -41,7 +41,8 @@ export async function requestDocsClose(context: DocsContext, view: DocsView): Pr
 
 export async function forgetUnsavedWork({ recovery }: DocsContext, view: DocsView): Promise<void> {
   const documents = [view.draftName, ...view.docWritablePaths.keys()]
-  await Promise.all(documents.map(document => recovery.clearRecoveryCopy(document)))
+  const all = { by: view.page.id, askedAt: Infinity }
+  await Promise.all(documents.map(document => recovery.clearRecoveryCopy(document, all)))
 }
 
 async function askToCloseAnyway({ shell }: DocsContext, view: DocsView): Promise<boolean> {

@@ -41,9 +41,9 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
 
     fileRenamed(page, oldPath, newPath) {
       const view = viewOf(context, page)
-      const diskState = view.docWritablePaths.get(oldPath)
+      const file = view.docWritablePaths.get(oldPath) ?? {}
       view.docWritablePaths.delete(oldPath)
-      view.docWritablePaths.set(newPath, diskState)
+      view.docWritablePaths.set(newPath, file)
       view.passwords.renameDocPassword(oldPath, newPath)
       if (view.path === oldPath) view.path = newPath
       void context.recovery.move(oldPath, newPath)

@@ -10,6 +10,12 @@ import { newDraftName } from './recovery-copies'
 /** `unresponsive`: the page has not told in time, so the worst is assumed. */
 export type CloseAnswer = CloseState & { unresponsive?: true }
 
+/** Stays the same record when the file gets another name, so that a save that is under way still finds it. */
+export interface WritableFile {
+  /** As the page last read or wrote it. */
+  diskState?: DiskState
+}
+
 export interface DocsView {
   readonly page: View
   /** The file that the page shows; missing until the first save. */
@@ -20,8 +26,8 @@ export interface DocsView {
   readonly content?: AiDocContent
   /** Names the document among the recovery copies until it has a file. */
   readonly draftName: string
-  /** The files that the page may write, because it has opened or saved them, each as it last lay on disk. */
-  readonly docWritablePaths: Map<string, DiskState | undefined>
+  /** The files that the page may write, because it has opened or saved them. */
+  readonly docWritablePaths: Map<string, WritableFile>
   readonly pdfWritablePaths: Set<string>
   readonly passwords: DocPasswords
   menuState: MenuState

@@ -6,6 +6,7 @@ import { basename } from 'node:path'
 import { CodedError, errorText } from '../../../common'
 import { removeInterruptedWrites } from '../../files'
 import { ZipArchive } from '../../files/zip'
+import { tm } from '../../shell'
 import { readFileStatus, sha256Hex, tFiles } from '../shared'
 import type { OpenReply, PasswordOpenReply } from './channels'
 import type { DocsContext } from './context'
@@ -49,7 +50,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: unkno
   view.path = path
   view.hasDocument = true
   view.passwords.rememberDocPassword(path, password ?? null)
-  view.docWritablePaths.set(path, { ...status, hash })
+  view.docWritablePaths.set(path, { diskState: { ...status, hash } })
   context.shell.documentOpened(view.page, path)
   return { path, name: basename(path), data, hash, encrypted, ...(recovered && { recovered: true }) }
 }
@@ -61,7 +62,7 @@ export async function openWithPassword(context: DocsContext, view: DocsView, pat
   try {
     const result = await loadDocx(context, view, path, password)
     if (result && 'data' in result) return { ok: true, result }
-    return { ok: false, reason: 'error', error: `${basename(path)}: ${tFiles('errUnreadable')}` }
+    return { ok: false, reason: 'error', error: tm('errMissing') }
   } catch (error) {
     if (error instanceof DocxDecryptError) return { ok: false, reason: 'wrong-password', error: tDocs('errWrongPassword') }
     return { ok: false, reason: error instanceof DocsOpenError && error.code === 'damaged' ? 'damaged' : 'error', error: errorText(error) }
@@ -86,9 +87,8 @@ interface OpenedFile {
 
 /** What the last session left unsaved, if the user wants it back. */
 async function recoverDocBytes(context: DocsContext, view: DocsView, file: OpenedFile): Promise<Uint8Array | undefined> {
-  const { recovery, shell, views } = context
-  // The copy belongs to a tab that is still open.
-  if ([...views.values()].some(other => other !== view && other.docWritablePaths.has(file.path))) return undefined
+  const { recovery, shell } = context
+  if (isCopyInUse(context, view, file.path)) return undefined
   const copy = await recovery.read(file.path)
   if (!copy) return undefined
   const ageMs = file.mtimeMs - copy.mtimeMs
@@ -102,6 +102,13 @@ async function recoverDocBytes(context: DocsContext, view: DocsView, file: Opene
   if (await askToRestore(shell.runtime.dialogs, view.page.window, detail)) return bytes
   await recovery.clearRecoveryCopy(file.path)
   return undefined
+}
+
+/** It belongs to a page that is still open: to the one that wrote it or, when it is of an earlier run, to the one that asked about it. */
+function isCopyInUse({ recovery, views }: DocsContext, view: DocsView, path: string): boolean {
+  const writer = recovery.writerOf(path)
+  if (writer !== undefined) return writer !== view.page.id && views.has(writer)
+  return [...views.values()].some(other => other !== view && other.docWritablePaths.has(path))
 }
 
 /** Nothing for a copy that cannot be read any more; it stays on disk. */

@@ -10,6 +10,13 @@ import type { Folders } from '../../../runtime/types'
 import { removeInterruptedWrites, writeFileAtomic } from '../../files'
 import { Turns } from './turns'
 
+/** A save, or the end of a page: what it knows of the document holds no more than what the page had sent by then. */
+export interface Covering {
+  /** The number of the page. */
+  by: number
+  askedAt: number
+}
+
 const DRAFT_FILE = /^(new-[\da-f-]{36})\.docx$/
 
 export function newDraftName(): string {
@@ -22,8 +29,8 @@ export function recoveryCopiesOf({ userData }: Folders): RecoveryCopies {
 
 export class RecoveryCopies {
   readonly #turns = new Turns()
-  /** When the copies of this run were asked for, counted in steps. */
-  readonly #writtenAt = new Map<string, number>()
+  /** Which page has written the copies of this run, and when each was asked for, counted in steps. */
+  readonly #written = new Map<string, Covering>()
   #step = 0
 
   constructor(private readonly folder: string) {}
@@ -43,17 +50,22 @@ export class RecoveryCopies {
    * Of two states the later asked for stays, however long each takes to make. False when `makeBytes` gives nothing, since the work
    * may not be kept any more.
    */
-  write(document: string, makeBytes: () => Promise<Uint8Array | undefined>, askedAt = this.now()): Promise<boolean> {
+  write(document: string, makeBytes: () => Promise<Uint8Array | undefined>, by: number, askedAt = this.now()): Promise<boolean> {
     const copy = this.recoveryPathFor(document)
     return this.#turns.take(copy, async () => {
-      if (!this.#isOlder(copy, askedAt)) return true
+      if ((this.#written.get(copy)?.askedAt ?? 0) > askedAt) return true
       const bytes = await makeBytes()
       if (!bytes) return false
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
       await writeFileAtomic(copy, bytes)
-      this.#writtenAt.set(copy, askedAt)
+      this.#written.set(copy, { by, askedAt })
       return true
     })
+  }
+
+  /** The number of the page that has written the copy in this run. */
+  writerOf(document: string): number | undefined {
+    return this.#written.get(this.recoveryPathFor(document))?.by
   }
 
   /** Nothing when there is none. */
@@ -78,18 +90,22 @@ export class RecoveryCopies {
    * Just before a save replaces the file: should the program end between that and the removal of the copy, the equal times tell that
    * nothing in it is unsaved.
    */
-  async dateLikeFile(document: string, mtimeMs: number, savedAt: number): Promise<void> {
+  async dateLikeFile(document: string, mtimeMs: number, save: Covering): Promise<void> {
     const copy = this.recoveryPathFor(document)
     await this.#turns.take(copy, async () => {
-      if (this.#isOlder(copy, savedAt)) await utimes(copy, mtimeMs / 1000, mtimeMs / 1000).catch(() => undefined)
+      if (this.#isCovered(copy, save)) await utimes(copy, mtimeMs / 1000, mtimeMs / 1000).catch(() => undefined)
     })
   }
 
-  /** Never fails: a copy that stays is offered once too often, no more. */
-  async clearRecoveryCopy(document: string, savedAt = Infinity): Promise<void> {
+  /**
+   * In every case, or only what `covering` holds too: another page may show the same file, and its work stays. Never fails: a copy that
+   * stays is offered once too often, no more.
+   */
+  async clearRecoveryCopy(document: string, covering?: Covering): Promise<void> {
     const copy = this.recoveryPathFor(document)
     const clear = async (): Promise<void> => {
-      if (this.#isOlder(copy, savedAt)) return rm(copy, { force: true })
+      if (!covering || this.#isCovered(copy, covering)) return rm(copy, { force: true })
+      if (this.#written.get(copy)!.by !== covering.by) return undefined
       // Clearly later than the file that was just saved, beside which it would count as outdated.
       const later = new Date(Date.now() + 1_000)
       return utimes(copy, later, later)
@@ -100,11 +116,16 @@ export class RecoveryCopies {
   /** After the document's file was renamed, or got its first name. */
   async move(oldName: string, newName: string): Promise<void> {
     const [from, to] = [this.recoveryPathFor(oldName), this.recoveryPathFor(newName)]
-    await this.#turns.take(from, () =>
-      rename(from, to).catch(error => {
+    await this.#turns.take(from, async () => {
+      try {
+        await rename(from, to)
+        const written = this.#written.get(from)
+        if (written) this.#written.set(to, written)
+        this.#written.delete(from)
+      } catch (error) {
         if (errorCode(error) !== 'ENOENT') console.warn('[docs] a recovery copy could not follow its document:', error)
-      }),
-    )
+      }
+    })
   }
 
   /** Resolves when everything that was asked for is on disk. */
@@ -112,7 +133,9 @@ export class RecoveryCopies {
     return this.#turns.end()
   }
 
-  #isOlder(copy: string, step: number): boolean {
-    return (this.#writtenAt.get(copy) ?? 0) < step
+  /** A copy of an earlier run was offered when the document opened, so whoever has it now has decided on it. */
+  #isCovered(copy: string, { by, askedAt }: Covering): boolean {
+    const written = this.#written.get(copy)
+    return !written || (written.by === by && written.askedAt < askedAt)
   }
 }

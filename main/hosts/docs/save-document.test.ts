@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { documentWith, openDocsDesk, type DocsDesk } from '../../../test/fakes/docs-desk'
 import type { FakePage } from '../../../test/fakes/runtime'
@@ -187,6 +188,38 @@ test('a renamed file is saved under its new name, with its unsaved work', async 
   const again = await desk.openTab(renamed)
   expect(await again.ask('pendingOpen')).toMatchObject({ recovered: true })
   expect(await again.ask('save', renamed, unsaved, true)).toEqual(SAVED)
+})
+
+test('a file that is renamed while it is saved is there once, and its next save asks nothing', async () => {
+  const isBeingWritten = (folder: string): boolean => readdirSync(folder).some(name => name.endsWith('.tmp'))
+  for (const [name, isTime, reply] of [
+    ['before.docx', isBeingWritten, REFUSED],
+    ['after.docx', (folder: string, path: string, bytes: Uint8Array) => readFileSync(path).equals(bytes), SAVED],
+  ] as const) {
+    const { path, tab } = await openFile(name)
+    const [bytes, renamed] = [await documentWith('new'), desk.path(`renamed-${name}`)]
+    const saving = tab.ask('save', path, bytes, false)
+    while (!isTime(dirname(path), path, bytes)) await nextTurn()
+    renameSync(path, renamed)
+    desk.shell.fileRenamed(path, renamed)
+    expect(await saving, name).toEqual(reply)
+    expect(existsSync(path), name).toBe(false)
+    expect(await tab.ask('save', renamed, bytes, true), name).toEqual(SAVED)
+  }
+})
+
+test('what a tab has kept stays when another tab of the same file saves or closes', async () => {
+  const { path, tab } = await openFile('a.docx')
+  const unsaved = await documentWith('unsaved')
+  const others = [await desk.openTab(path), await desk.openTab(path)] as const
+  for (const other of others) await other.ask('pendingOpen')
+  await tab.ask('writeRecovery', path, unsaved)
+  expect(await others[0].ask('save', path, await documentWith('saved'), false)).toEqual(SAVED)
+  for (const other of others) await desk.shell.closeTab(other.id)
+
+  await desk.restart()
+  desk.runtime.answers.message.push(0)
+  expect(await (await desk.openTab(path)).ask('pendingOpen')).toMatchObject({ data: new Uint8Array(unsaved), recovered: true })
 })
 
 test('a save that fails is told in words, loses nothing and leaves nothing behind', async () => {

@@ -7,7 +7,7 @@ import { tm } from '../../shell'
 import { askToOverwrite, diskChangedExternally, readFileStatus, sha256Hex, writeFailureText } from '../shared'
 import type { Ok, SaveAsReply, SaveReply } from './channels'
 import type { DocsContext } from './context'
-import { canDocWrite, type DocsView } from './docs-view'
+import { canDocWrite, type DocsView, type WritableFile } from './docs-view'
 import { encryptDocx, prepareRecoveryDocx } from './encryption'
 import { isSoundDocx } from './open-document'
 import type { DocPasswordSnapshot } from './passwords'
@@ -28,16 +28,19 @@ export async function saveDocument(
   if (!isDocument(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   const save = async (): Promise<SaveReply> => {
-    if (await diskChangedExternally(path, view.docWritablePaths.get(path))) {
+    const file = view.docWritablePaths.get(path)
+    if (!file) return REFUSED
+    if (await diskChangedExternally(path, file.diskState)) {
       if (isAutosave === true || !(await askToOverwrite(context.shell.runtime.dialogs, view.page, tDocs('btnCancel'))))
         return { ok: false, reason: 'external-modified' }
     }
     const snapshot = view.passwords.snapshotDocPassword(path)
     const data = await withPassword(bytes, snapshot)
-    if (!canDocWrite(view, path)) return REFUSED
-    await writeDocument(context, path, data, askedAt)
-    if (!canDocWrite(view, path)) return REFUSED
-    const passwordIntentPending = await settle(context, view, { path, data, snapshot, askedAt })
+    const mayReplace = (): boolean => canDocWrite(view, path)
+    if (!mayReplace()) return REFUSED
+    await writeDocument(context, view, { path, data, askedAt, mayReplace })
+    if (view.isGone) return REFUSED
+    const passwordIntentPending = await settle(context, view, { path, file, data, snapshot, askedAt })
     return { ok: true, passwordIntentPending }
   }
   return context.saves.take(path, save).catch(failedSave)
@@ -92,7 +95,7 @@ export async function writeRecoveryCopy(context: DocsContext, view: DocsView, pa
   const makeBytes = async (): Promise<Uint8Array | undefined> =>
     mayKeep() ? prepareRecoveryDocx(view.passwords, path as string | null, bytes) : undefined
   try {
-    return { ok: await context.recovery.write((path as string | null) ?? view.draftName, makeBytes) }
+    return { ok: await context.recovery.write((path as string | null) ?? view.draftName, makeBytes, view.page.id) }
   } catch (error) {
     console.warn('[docs] unsaved work could not be kept:', error)
     return { ok: false }
@@ -112,41 +115,55 @@ async function writeAs(context: DocsContext, view: DocsView, { path, bytes, sour
     if (view.isGone) return { ok: false }
     const snapshot = view.passwords.snapshotDocPassword(sourcePath)
     const data = await withPassword(bytes, snapshot)
-    await writeDocument(context, path, data, askedAt)
+    await writeDocument(context, view, { path, data, askedAt })
     if (view.isGone) return { ok: false }
-    view.docWritablePaths.set(path, undefined)
+    const file: WritableFile = {}
+    view.docWritablePaths.set(path, file)
+    // From here on it follows a rename.
     view.path = path
-    const passwordIntentPending = await settle(context, view, { path, data, snapshot, askedAt })
-    await context.recovery.clearRecoveryCopy(view.draftName, askedAt)
-    await context.recovery.move(view.draftName, path)
-    return { ok: true, path, passwordIntentPending }
+    const passwordIntentPending = await settle(context, view, { path, file, data, snapshot, askedAt })
+    await context.recovery.clearRecoveryCopy(view.draftName, { by: view.page.id, askedAt })
+    await context.recovery.move(view.draftName, view.path)
+    return { ok: true, path: view.path, passwordIntentPending }
   }
   return context.saves.take(path, save).catch(failedSave)
 }
 
-function writeDocument({ recovery }: DocsContext, path: string, data: Uint8Array, askedAt: number): Promise<void> {
+interface Writing {
+  path: string
+  data: Uint8Array
+  askedAt: number
+  /** Asked last: a file that has been renamed must not come back under its old name. */
+  mayReplace?: () => boolean
+}
+
+function writeDocument({ recovery }: DocsContext, { page }: DocsView, { path, data, askedAt, mayReplace }: Writing): Promise<void> {
   return writeFileAtomic(path, data, {
-    beforeReplace: mtimeMs => recovery.dateLikeFile(path, mtimeMs, askedAt),
-    keepSafe: () => recovery.write(path, async () => data, askedAt),
+    async beforeReplace(mtimeMs) {
+      await recovery.dateLikeFile(path, mtimeMs, { by: page.id, askedAt })
+      if (mayReplace?.() === false) throw new Error(REFUSED.error)
+    },
+    keepSafe: () => recovery.write(path, async () => data, page.id, askedAt),
   })
 }
 
 interface SavedFile {
   path: string
+  file: WritableFile
   data: Uint8Array
   snapshot: DocPasswordSnapshot
   askedAt: number
 }
 
 /** The file is written; all that is known of it follows. True when another password waits for the next save. */
-async function settle({ recovery, shell }: DocsContext, view: DocsView, { path, data, snapshot, askedAt }: SavedFile): Promise<boolean> {
+async function settle({ recovery, shell }: DocsContext, view: DocsView, saved: SavedFile): Promise<boolean> {
+  const { path, file, data, snapshot, askedAt } = saved
   const isPasswordPending = view.passwords.commitDocPasswordSave(snapshot, path)
-  const status = await readFileStatus(path)
-  const hash = await sha256Hex(data)
-  await recovery.clearRecoveryCopy(path, askedAt)
-  if (!canDocWrite(view, path)) return isPasswordPending
-  if (status) view.docWritablePaths.set(path, { ...status, hash })
-  shell.documentOpened(view.page, path)
+  // Renamed by now, it is known by its bytes alone.
+  const status = (await readFileStatus(path)) ?? { mtimeMs: 0, size: data.length }
+  file.diskState = { ...status, hash: await sha256Hex(data) }
+  await recovery.clearRecoveryCopy(path, { by: view.page.id, askedAt })
+  if (canDocWrite(view, path)) shell.documentOpened(view.page, path)
   return isPasswordPending
 }
 
