@@ -2,7 +2,7 @@
 
 import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { BUILD_BRAND } from '../../common'
@@ -64,4 +64,24 @@ test('what is typed is saved in its place, and what was not saved is there after
   await page.getByText('The lessee pays the rent').waitFor()
   await page.getByRole('status').getByText('Unsaved changes').waitFor()
   expect(await savedText()).not.toContain('the rent')
+}, 60_000)
+
+test('a document that the assistant writes has its headings, and its changes are tracked', async () => {
+  const page = await program.page('docs')
+  const content = '<h1>Opinion</h1><p>In short</p><h2>Facts</h2><p>None</p>'
+  await page.evaluate(
+    html => globalThis.desktopApi.createDocument({ type: 'docx', title: 'My opinion', content: html, revisions: true, layout: 'report' }),
+    content,
+  )
+  const written = await program.page('docs', 2)
+  await written.getByText('None').click()
+  await program.window.keyboard.press('End')
+  await program.window.keyboard.type(' so far')
+  await program.window.keyboard.press('Control+s')
+  await written.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  const [saved] = await written.evaluate(() => globalThis.desktopApi.recentFiles())
+  const bytes = new Uint8Array(readFileSync(saved!))
+  expect([basename(saved!), await docxToText(bytes)]).toEqual(['My opinion.docx', '# Opinion\nIn short\n## Facts\nNone so far'])
+  const xml = await (await loadDocxZip(bytes)).text('word/document.xml')
+  expect(xml!.match(/<w:ins .*?<\/w:ins>/g)?.map(inserted => inserted.replace(/<.*?>/g, ''))).toEqual([' so far'])
 }, 60_000)

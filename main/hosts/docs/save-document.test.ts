@@ -194,7 +194,7 @@ test('a file that is renamed while it is saved is there once, and its next save 
   const isBeingWritten = (folder: string): boolean => readdirSync(folder).some(name => name.endsWith('.tmp'))
   for (const [name, isTime, reply] of [
     ['before.docx', isBeingWritten, REFUSED],
-    ['after.docx', (folder: string, path: string, bytes: Uint8Array) => readFileSync(path).equals(bytes), SAVED],
+    ['after.docx', (_: string, path: string, bytes: Uint8Array) => readFileSync(path).equals(bytes), SAVED],
   ] as const) {
     const { path, tab } = await openFile(name)
     const [bytes, renamed] = [await documentWith('new'), desk.path(`renamed-${name}`)]

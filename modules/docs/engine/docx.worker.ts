@@ -6,6 +6,8 @@ import type { EngineAnswer, EngineRequest, OpenAnswer } from './messages'
 import { savedBytes } from './saved-document'
 import { shownDocument } from './shown-document'
 
+const REPORT_SPACING = { spaceAfterTwips: 60 }
+
 const documents = new Map<number, ParsedDocx>()
 let lastDocument = 0
 
@@ -22,7 +24,7 @@ async function run(request: EngineRequest): Promise<unknown> {
     case 'open':
       return open(request.bytes)
     case 'blank':
-      return open(await buildBlankDocx())
+      return open(await buildBlankDocx(request.layout === 'report' ? REPORT_SPACING : undefined))
     case 'save': {
       const document = documents.get(request.document)
       if (!document) throw new Error('the document is closed')

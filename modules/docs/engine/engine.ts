@@ -14,7 +14,8 @@ export interface OpenedDocument {
 
 export interface Engine {
   open(bytes: Uint8Array): Promise<OpenedDocument>
-  blank(): Promise<OpenedDocument>
+  /** A report has less room between its paragraphs. */
+  blank(layout?: 'report'): Promise<OpenedDocument>
 }
 
 export function startEngine(): Engine {
@@ -44,5 +45,5 @@ export function startEngine(): Engine {
       close: () => void ask({ kind: 'close', document }),
     }
   }
-  return { open: bytes => opened({ kind: 'open', bytes }), blank: () => opened({ kind: 'blank' }) }
+  return { open: bytes => opened({ kind: 'open', bytes }), blank: layout => opened({ kind: 'blank', layout }) }
 }

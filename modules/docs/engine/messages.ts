@@ -86,7 +86,7 @@ export interface SavedDocument {
 
 export type EngineRequest =
   | { kind: 'open'; bytes: Uint8Array }
-  | { kind: 'blank' }
+  | { kind: 'blank'; layout?: 'report' }
   /** A document opened later leaves this one as it is. */
   | { kind: 'save'; document: number; saved: SavedDocument }
   | { kind: 'close'; document: number }

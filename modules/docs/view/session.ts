@@ -1,11 +1,14 @@
 // One document from its opening to the end of its tab: where it lies, whether it is saved, and what the program asks about it.
 
+import type { Node } from 'prosemirror-model'
 import type { DocsApi } from '../../../bridge'
 import { errorText } from '../../../common'
 import type { DocsEditor } from '../editing/editor'
+import { fillDocument } from '../editing/written-text'
 import { startEngine, type Engine, type OpenedDocument } from '../engine/engine'
 
 type OpenReply = Awaited<ReturnType<DocsApi['pendingOpen']>>
+type WrittenContent = NonNullable<Awaited<ReturnType<DocsApi['aiContent']>>>
 type OpenedFile = Extract<OpenReply, { data: Uint8Array }>
 
 export type SessionStage =
@@ -49,7 +52,7 @@ export class DocsSession {
   /** As it was a moment ago. */
   #seen: unknown
   /** What the assistant wrote goes into the blank document as soon as that can be edited. */
-  #writtenHtml = ''
+  #written: WrittenContent | undefined
   #givenTitle: string | undefined
 
   constructor(options: SessionOptions) {
@@ -91,9 +94,10 @@ export class DocsSession {
   setEditor(editor: DocsEditor | undefined): void {
     this.#editor = editor
     this.#kept = undefined
-    if (editor && this.#writtenHtml) {
-      editor.view.pasteHTML(this.#writtenHtml)
-      this.#writtenHtml = ''
+    if (editor && this.#written) {
+      fillDocument(editor.view, this.#written.html)
+      if (this.#written.revisions) editor.setRecording(true)
+      this.#written = undefined
     }
     const follow = editor?.subscribe(() => this.#change({ isUnsaved: this.isUnsaved }))
     if (follow) this.#endings.push(follow)
@@ -107,37 +111,26 @@ export class DocsSession {
   async openWithPassword(password: string): Promise<void> {
     const { stage } = this.#state
     if (stage.kind !== 'password') return
-    const reply = await this.#options.api.openWithPassword(stage.path, password)
+    // The file may have another name by now.
+    const reply = await this.#options.api.openWithPassword(this.#state.path ?? stage.path, password)
     if (reply.ok) await this.#open(reply.result)
     else this.#change({ stage: { ...stage, error: reply.error } })
   }
 
   /** One save after the other; true when the document is on disk as it was at the call. */
   save(): Promise<boolean> {
-    return this.#queue(async editor => {
-      const { api } = this.#options
-      const { path } = this.#state
-      const { bytes, doc } = await editor.bytes()
-      const reply = path === null ? await api.saveAsNew(this.#suggestedName(), bytes) : await api.save(path, bytes)
-      if (!reply.ok) {
-        // Without an error the user has decided not to save.
-        if (reply.error) this.#options.showError(reply.error)
-        return false
-      }
-      this.#saved('path' in reply ? (reply as { path: string }).path : path, doc)
-      return reply.passwordIntentPending ? 'again' : true
-    })
+    return this.#queue(editor => this.#saveInPlace(editor))
   }
 
   saveAs(): Promise<boolean> {
     return this.#queue(async editor => {
-      const { path } = this.#state
       const { bytes, doc } = await editor.bytes()
+      const { path } = this.#state
       const reply = await this.#options.api.saveAs(path === null ? this.#suggestedName() : fileName(path), bytes, path)
-      if (reply.ok) this.#saved(reply.path, doc)
-      else if (reply.error) this.#options.showError(reply.error)
-      if (!reply.ok) return false
-      return reply.passwordIntentPending ? 'again' : true
+      if (reply.ok) return this.#saved(doc, reply)
+      // Without an error the user has decided not to save.
+      if (reply.error) this.#options.showError(reply.error)
+      return false
     })
   }
 
@@ -159,10 +152,10 @@ export class DocsSession {
       await api.newBlank()
       const kept = await api.keptWork()
       const written = kept ? null : await api.aiContent()
-      this.#writtenHtml = written?.html ?? ''
+      this.#written = written ?? undefined
       this.#givenTitle = written?.title
       this.#isBornUnsaved = kept !== null || written !== null
-      this.#change({ stage: { kind: 'open', file: await (kept ? this.#engine.open(kept) : this.#engine.blank()) } })
+      this.#change({ stage: { kind: 'open', file: await (kept ? this.#engine.open(kept) : this.#engine.blank(written?.layout)) } })
     } catch (error) {
       this.#change({ stage: { kind: 'failed', message: errorText(error) } })
     }
@@ -179,8 +172,9 @@ export class DocsSession {
       if (!editor) return false
       this.#change({ isSaving: true })
       try {
-        const result = await write(editor)
-        return result === 'again' ? await this.#saveOnce() : result
+        let result = await write(editor)
+        while (result === 'again') result = await this.#saveInPlace(editor)
+        return result
       } catch (error) {
         this.#options.showError(errorText(error))
         return false
@@ -192,18 +186,25 @@ export class DocsSession {
     return this.#saving
   }
 
-  /** The password changed while the document was written. */
-  async #saveOnce(): Promise<boolean> {
+  async #saveInPlace(editor: DocsEditor): Promise<boolean | 'again'> {
+    const { api, showError } = this.#options
+    const { bytes, doc } = await editor.bytes()
     const { path } = this.#state
-    if (!this.#editor || path === null) return false
-    const { bytes } = await this.#editor.bytes()
-    return (await this.#options.api.save(path, bytes)).ok
+    const reply = path === null ? await api.saveAsNew(this.#suggestedName(), bytes) : await api.save(path, bytes)
+    if (reply.ok) return this.#saved(doc, reply)
+    // The file was renamed on the way.
+    if (this.#state.path !== path) return 'again'
+    if (reply.error) showError(reply.error)
+    return false
   }
 
-  #saved(path: string | null, doc: Parameters<DocsEditor['markSaved']>[0]): void {
+  /** "again" when the password changed while the document was written. */
+  #saved(doc: Node, { path, passwordIntentPending }: { path?: string; passwordIntentPending: boolean }): true | 'again' {
     this.#isBornUnsaved = false
-    this.#change({ path })
+    // A save in place tells no path: the file may have got another one meanwhile.
+    if (path !== undefined) this.#change({ path })
     this.#editor?.markSaved(doc)
+    return passwordIntentPending ? 'again' : true
   }
 
   #keepWork(): void {
