@@ -90,8 +90,10 @@ offerDrafts(shell).catch(error => console.error('[main] unsaved documents could 
 
 /** They load while the first window opens, and are there before any page can ask. */
 async function connectServices(): Promise<void> {
-  await installProxy()
-  const { KestroAccount, answerServiceRequests, applyServerUrlSetting } = await import('./service')
+  const [{ KestroAccount, answerServiceRequests, applyServerUrlSetting }] = await Promise.all([
+    import('./service'),
+    installProxy(runtime.desktop.readProxy),
+  ])
   applyServerUrlSetting(shell.settings.path)
   const account = new KestroAccount(runtime)
   answerServiceRequests(runtime, account)

@@ -9,7 +9,8 @@ import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { runProgram } from './run-program'
 import type { Screen } from './screen'
-import { moveToTrash } from './trash'
+import { readSystemProxy } from './system-proxy'
+import { moveToTrash, trashFolderToShow } from './trash'
 import type { Desktop } from './types'
 
 /** Some openers stay until the opened program ends. One that has said nothing for this long has done its work. */
@@ -26,17 +27,25 @@ export function createDesktop(screen: Screen): Desktop {
       await access(path)
       if (process.platform === 'darwin') await runProgram('open', ['-R', path])
       // The file manager of Windows answers 1 when all went well.
-      else if (process.platform === 'win32')
-        spawn('explorer.exe', [`/select,"${path}"`], { windowsVerbatimArguments: true, detached: true }).unref()
+      else if (process.platform === 'win32') startExplorer(`/select,"${path}"`)
       else await showInFileManager(path).catch(() => open(dirname(path)))
     },
     trash: moveToTrash,
+    async openTrash() {
+      if (process.platform === 'win32') startExplorer('shell:RecycleBinFolder')
+      else await open(await trashFolderToShow())
+    },
+    readProxy: readSystemProxy,
     setColorScheme: scheme => screen.setColorScheme(scheme),
     // Asked late: it takes 20 ms, which the start of the program can do without.
     get locale() {
       return new Intl.DateTimeFormat().resolvedOptions().locale
     },
   }
+}
+
+function startExplorer(argument: string): void {
+  spawn('explorer.exe', [argument], { windowsVerbatimArguments: true, detached: true }).unref()
 }
 
 function open(target: string): Promise<void> {

@@ -23,10 +23,17 @@ export async function moveToTrash(path: string): Promise<void> {
   await moveInto(await trashFor(place, dev), place)
 }
 
+/** The folder whose files the user sees as the trash. Windows has none. */
+export async function trashFolderToShow(): Promise<string> {
+  if (process.platform === 'darwin') return join(homedir(), '.Trash')
+  const files = join(homeTrash(), 'files')
+  await mkdir(files, { recursive: true, mode: 0o700 })
+  return files
+}
+
 /** A file stays on its disk: moving it home could take long, or fail half-way. */
 async function trashFor(path: string, device: number): Promise<Trash> {
-  const data = process.env.XDG_DATA_HOME
-  const home = join(data && isAbsolute(data) ? data : join(homedir(), '.local', 'share'), 'Trash')
+  const home = homeTrash()
   await mkdir(home, { recursive: true, mode: 0o700 })
   if ((await lstat(home)).dev === device) return { folder: home }
 
@@ -50,6 +57,11 @@ async function trashFor(path: string, device: number): Promise<Trash> {
   const found = await lstat(folder)
   if (!found.isDirectory() || found.uid !== uid) throw new Error(`The trash of this disk cannot be used: ${folder}`)
   return { folder, top }
+}
+
+function homeTrash(): string {
+  const data = process.env.XDG_DATA_HOME
+  return join(data && isAbsolute(data) ? data : join(homedir(), '.local', 'share'), 'Trash')
 }
 
 async function moveInto({ folder, top }: Trash, path: string): Promise<void> {

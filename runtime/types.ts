@@ -334,6 +334,10 @@ export interface Desktop {
   reveal(path: string): Promise<void>
   /** Resolves only when the file lies in the trash. */
   trash(path: string): Promise<void>
+  /** Shows what lies in the trash. */
+  openTrash(): Promise<void>
+  /** The proxy for secure web addresses in the system's settings, as "host:port". */
+  readProxy(): Promise<string | undefined>
   /** What the pages' style sheets see as the preferred colour scheme. */
   setColorScheme(scheme: 'light' | 'dark' | 'system'): void
   /** A tag such as "pt-PT". */

@@ -203,18 +203,18 @@ export interface PlainEvents {
 }
 
 /** What the program opens, and in which editor. */
-export const DOCUMENT_KINDS: Readonly<Record<string, EditorModule>> = {
-  docx: 'docs',
-  xlsx: 'sheets',
-  xlsm: 'sheets',
-  xls: 'sheets',
-  csv: 'sheets',
-  pptx: 'slides',
-  pdf: 'pdf',
-  md: 'markdown',
-  markdown: 'markdown',
-}
-export const OPENABLE_DOC_RE = endingIn(Object.keys(DOCUMENT_KINDS))
+export const DOCUMENT_KINDS: ReadonlyMap<string, EditorModule> = new Map([
+  ['docx', 'docs'],
+  ['xlsx', 'sheets'],
+  ['xlsm', 'sheets'],
+  ['xls', 'sheets'],
+  ['csv', 'sheets'],
+  ['pptx', 'slides'],
+  ['pdf', 'pdf'],
+  ['md', 'markdown'],
+  ['markdown', 'markdown'],
+])
+export const OPENABLE_DOC_RE = endingIn([...DOCUMENT_KINDS.keys()])
 /** Documents that the program knows but cannot open: the user is told. */
 export const KNOWN_UNSUPPORTED_DOC_RE = endingIn('doc rtf odt ppt pps odp ods xlsb pages key numbers'.split(' '))
 export const MAX_DROPPED_FILES = 20

@@ -13,7 +13,7 @@ export async function openDroppedFiles(shell: Shell, payload: unknown): Promise<
 }
 
 /** Each path once, in the order of the drop; other kinds of files are left out without a word. */
-export function partitionDropPayload(payload: unknown): { supported: string[]; unsupportedExts: string[] } {
+function partitionDropPayload(payload: unknown): { supported: string[]; unsupportedExts: string[] } {
   const texts = Array.isArray(payload) ? payload.filter(item => typeof item === 'string') : []
   const paths = [...new Set(texts.map(text => text.trim()))]
   const extensions = paths.map(path => KNOWN_UNSUPPORTED_DOC_RE.exec(path)?.[1]?.toLowerCase()).filter(found => found !== undefined)

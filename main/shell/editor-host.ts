@@ -90,8 +90,8 @@ export interface ShellMenuItems {
   closeTab: () => MenuItem
   /** The whole Edit menu, for pages that leave undo and redo to the browser. */
   edit: () => MenuItem
-  /** The View menu, with zoom and full screen. */
-  view: () => MenuItem
+  /** The View menu. Only where nothing is lost by it does it offer to load the page again. */
+  view: (page?: { canReload: boolean }) => MenuItem
   /** The Window menu, which stands before Help. */
   window: () => MenuItem
 }

@@ -3,7 +3,7 @@
 import type { EditorModule } from '../../common'
 import type { EditorHost, EditorShell } from './editor-host'
 
-export interface EditorEntry {
+interface EditorEntry {
   /** Whether it can begin a document; menus and the home screen offer nothing else. */
   createsNew: boolean
   load(shell: EditorShell): Promise<EditorHost>

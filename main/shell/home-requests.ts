@@ -1,7 +1,6 @@
 // Answers the home screen: lists of files, actions on files, new documents, settings, and links out of the program.
 
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import { activeBrand, isLang, type EditorModule } from '../../common'
 import type { FileFilter, Page } from '../../runtime/types'
 import { DOCUMENT_KINDS, HOME_CHANNELS, PAGE_CHANNELS, type HomeRequests, type PageRequests } from './channels'
@@ -40,7 +39,7 @@ export function answerHomeRequests(shell: Shell): void {
     [HOME_CHANNELS.deleteFiles]: async (page, paths) => {
       if (isShellPage(shell, page)) await deleteFiles(shell, texts(paths))
     },
-    [HOME_CHANNELS.openTrash]: () => desktop.openPath(join(runtime.program.folders.home, '.local', 'share', 'Trash', 'files')),
+    [HOME_CHANNELS.openTrash]: () => desktop.openTrash(),
 
     [HOME_CHANNELS.newDoc]: newDocument('docs'),
     [HOME_CHANNELS.newSheet]: newDocument('sheets'),
@@ -84,6 +83,7 @@ export function answerHomeRequests(shell: Shell): void {
     [PAGE_CHANNELS.getLanguage]: () => settings.currentLang(),
     [PAGE_CHANNELS.getTheme]: () => settings.currentTheme(),
     [PAGE_CHANNELS.openSettings]: (_, section) => {
+      if (section !== 'account' && section !== 'aiModel') return
       shell.openHomeTab()
       shell.window?.page.push(HOME_CHANNELS.settingsWanted, section)
     },
@@ -115,9 +115,13 @@ function openFilters(): FileFilter[] {
     { name: tm('filterSupported'), extensions: OPEN_DIALOG_EXTENSIONS },
     ...filters.map(([name, kind, older]) => ({
       name: tm(name),
-      extensions: [...Object.keys(DOCUMENT_KINDS).filter(extension => DOCUMENT_KINDS[extension] === kind), ...(older ? [older] : [])],
+      extensions: [...extensionsOf(kind), ...(older ? [older] : [])],
     })),
   ]
+}
+
+function extensionsOf(kind: EditorModule): string[] {
+  return [...DOCUMENT_KINDS].flatMap(([extension, editor]) => (editor === kind ? [extension] : []))
 }
 
 function isShellPage(shell: Shell, page: Page): boolean {

@@ -55,6 +55,7 @@ async function openFirstWindow(shell: Shell, { launchPath }: Launched): Promise<
 
 async function showLaunched(shell: Shell, { launchPath }: Launched): Promise<void> {
   await shell.revealShellWindow()
+  await shell.questionsAnswered()
   if (!launchPath || !(await shell.openDocument(launchPath))) shell.openHomeTab()
 }
 

@@ -1,6 +1,6 @@
 // The menus of the shell, and the parts of which the editors make theirs. All are built afresh, in the language of that moment.
 
-import { getUiLang, type EditorModule } from '../../common'
+import { PLATFORM, getUiLang, type EditorModule } from '../../common'
 import type { MenuItem } from '../../runtime/types'
 import type { TabInfo, TabKind } from './channels'
 import type { ShellMenuItems } from './editor-host'
@@ -95,11 +95,14 @@ function editMenu(): MenuItem {
   }
 }
 
-function viewMenu(): MenuItem {
+function viewMenu({ canReload } = { canReload: false }): MenuItem {
   const labels = appMenuLabels(getUiLang())
   return {
     label: labels.view,
     items: [
+      { label: labels.reload, role: 'reload', isHidden: !canReload },
+      { label: labels.toggleDevTools, role: 'developerTools', shortcut: PLATFORM === 'mac' ? 'Control+Alt+I' : 'Control+Shift+I' },
+      SEPARATOR,
       { label: labels.actualSize, role: 'zoomReset' },
       { label: labels.zoomIn, role: 'zoomIn' },
       { label: labels.zoomOut, role: 'zoomOut' },

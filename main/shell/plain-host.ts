@@ -37,7 +37,7 @@ export function createPlainHost(kind: EditorModule, shell: EditorShell): EditorH
     },
     menu: () => {
       const { open, backToHome, closeTab, edit, view, window } = shell.menuItems
-      return [{ label: tm('menuFile'), items: [open(), {}, backToHome(), {}, closeTab()] }, edit(), view(), window()]
+      return [{ label: tm('menuFile'), items: [open(), {}, backToHome(), {}, closeTab()] }, edit(), view({ canReload: true }), window()]
     },
   }
 }

@@ -8,16 +8,16 @@ import type { RecentFiles } from './recent-files'
 const RECENT_PAGE_DEFAULT = 50
 const RECENT_PAGE_MAX = 200
 /** Only the recent list looks for relatives of an extension; the starred list takes it by the letter. */
-const EXT_FAMILY: Record<string, readonly string[]> = { xlsx: ['xlsx', 'xlsm'] }
+const EXT_FAMILY: ReadonlyMap<string, readonly string[]> = new Map([['xlsx', ['xlsx', 'xlsm']]])
 
-export interface NormalizedQuery {
+interface NormalizedQuery {
   offset: number
   limit: number
   ext?: string
 }
 
 /** A query comes from a page: what is missing or makes no sense gets its default. */
-export function normalizeRecentQuery(query: unknown): NormalizedQuery {
+function normalizeRecentQuery(query: unknown): NormalizedQuery {
   const { offset, limit, ext } = (typeof query === 'object' && query !== null ? query : {}) as Record<string, unknown>
   return {
     offset: isFiniteNumber(offset) ? Math.max(0, Math.floor(offset)) : 0,
@@ -28,7 +28,7 @@ export function normalizeRecentQuery(query: unknown): NormalizedQuery {
 
 export async function readRecentPage(files: RecentFiles, query: unknown): Promise<RecentPage> {
   const { ext, ...range } = normalizeRecentQuery(query)
-  const family = ext === undefined ? undefined : (EXT_FAMILY[ext] ?? [ext])
+  const family = ext === undefined ? undefined : (EXT_FAMILY.get(ext) ?? [ext])
   return pageOf(await readEntries(files.recentPaths(), files), family, range)
 }
 

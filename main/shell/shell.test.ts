@@ -63,7 +63,7 @@ const soon = (check: () => void) => vi.waitFor(check, { interval: 1 })
 const labels = (items: readonly MenuItem[] = []) => items.map(item => item.label ?? '-')
 
 test('a document opens in a tab of its kind, once, and what cannot open is told', async () => {
-  runtime.answers.message.push(0, 0, 0, 0)
+  runtime.answers.message.push(0, 0, 0, 0, 0)
   const brief = file('Brief.DOCX')
   for (const [path, isOpen, warning] of [
     [brief, true],
@@ -73,6 +73,7 @@ test('a document opens in a tab of its kind, once, and what cannot open is told'
     [folder(), false, 'File not found'],
     [file('a.doc'), false, '.doc files are not supported'],
     [file('README'), false, '.README files are not supported'],
+    [file('a.constructor'), false, '.constructor files are not supported'],
   ] as const) {
     expect(await shell.openDocument(path), path).toBe(isOpen)
     expect(warnings()).toEqual(warning ? [warning] : [])
@@ -166,6 +167,8 @@ test('an editor s page renames its own document alone, and deletes and copies no
   expect(await runtime.ask(view, HOME_CHANNELS.renameFile, other, 'x.docx')).toMatchObject({ ok: false })
   expect(readdirSync(folder()).sort()).toEqual(['other.docx', 'own.docx'])
   expect(await runtime.ask(view, HOME_CHANNELS.renameFile, own, 'x.docx')).toMatchObject({ ok: true })
+  await runtime.ask(view, PAGE_CHANNELS.openSettings, 'no such section')
+  expect(shellPage().pushed.filter(({ channel }) => channel === HOME_CHANNELS.settingsWanted)).toEqual([])
 })
 
 test('a copy gets the next free name and comes first', async () => {
@@ -197,6 +200,7 @@ test('lists are paged and filtered; a query that makes no sense gets the default
     ['recents', { ext: 'XLSX' }, 'b.xlsm a.xlsx', 2],
     ['starred', { ext: 'xlsx' }, 'a.xlsx', 1],
     ['recents', { ext: 'md' }, '', 0],
+    ['recents', { ext: 'constructor' }, '', 0],
     ['recents', { offset: 1.5, limit: 2 }, 'c.pdf b.xlsm', 4],
     ['recents', { offset: 9 }, '', 4],
     ['recents', { limit: 0 }, '', 4],
@@ -265,6 +269,20 @@ test('a second start shows its document in the running program', async () => {
   second.emit({ commandLine: [], workingFolder: '/', data: { launchPath: path } })
   await soon(() => expect(tabs()).toEqual(['[a.docx]']))
   second.emit({ commandLine: [], workingFolder: '/', data: {} })
+  await soon(() => expect(tabs()).toEqual(['a.docx']))
+})
+
+test('a second start leaves the tab in sight that the user is asked about', async () => {
+  await shell.openDocument(file('a.docx'))
+  docs.unsaved.add(docs.opened[0]!.view)
+  let answer: (mayClose: boolean) => void = () => undefined
+  docs.answers.push(new Promise(resolve => void (answer = resolve)))
+  shell.closeActiveTab()
+  const second = runtime.program.secondStart as Emitter<SecondStart>
+  second.emit({ commandLine: [], workingFolder: '/', data: {} })
+  await new Promise(resolve => setTimeout(resolve))
+  expect(tabs()).toEqual(['[a.docx]'])
+  answer(false)
   await soon(() => expect(tabs()).toEqual(['a.docx']))
 })
 

@@ -107,6 +107,11 @@ export class Shell implements EditorShell, MenuActions {
     }
   }
 
+  /** Until then the tab that the user is asked about has to stay in sight. */
+  async questionsAnswered(): Promise<void> {
+    await this.current?.tabs.questionsAnswered()
+  }
+
   /** Stops the helpers of the editors. */
   stopEditors(): Promise<void> {
     return this.editors.stop()
@@ -194,14 +199,14 @@ export class Shell implements EditorShell, MenuActions {
 
   /** Loads the document's editor, so that it is there when the window is. */
   prepareFor(path: string): void {
-    const kind = DOCUMENT_KINDS[extensionOf(path)]
+    const kind = DOCUMENT_KINDS.get(extensionOf(path))
     // Opening the document tells of a failure.
     if (kind) this.editors.host(kind).catch(() => undefined)
   }
 
   async openDocument(path: string): Promise<boolean> {
     const extension = extensionOf(path)
-    const kind = DOCUMENT_KINDS[extension]
+    const kind = DOCUMENT_KINDS.get(extension)
     if (!(await isFile(path))) this.messages.showAppWarning(tm('errMissing'), path)
     else if (!kind) this.messages.showAppWarning(tm('errUnsupportedExt', { ext: extension || basename(path) }))
     else return this.showDocument(kind, path)
@@ -342,7 +347,7 @@ export class Shell implements EditorShell, MenuActions {
 }
 
 /** What the open dialog offers: also two older kinds, whose choice is answered with a message. */
-export const OPEN_DIALOG_EXTENSIONS = [...Object.keys(DOCUMENT_KINDS), 'doc', 'ppt']
+export const OPEN_DIALOG_EXTENSIONS = [...DOCUMENT_KINDS.keys(), 'doc', 'ppt']
 
 function extensionOf(path: string): string {
   return extname(path).slice(1).toLowerCase()

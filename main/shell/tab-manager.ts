@@ -158,6 +158,11 @@ export class TabManager {
     return true
   }
 
+  /** Resolves when no question waits for the user any more. */
+  async questionsAnswered(): Promise<void> {
+    while (this.questions.size > 0) await Promise.allSettled(this.questions.values())
+  }
+
   /** A slide show covers the tab bar while this is on. */
   setContentBleed(view: Page, isOn: boolean): void {
     if (isOn) this.bleeding.add(view.id)

@@ -233,6 +233,8 @@ export function fakeRuntime(): FakeRuntime {
         rmSync(path)
         runtime.trashed.push(path)
       },
+      openTrash: async () => undefined,
+      readProxy: async () => undefined,
       setColorScheme: () => undefined,
       locale: 'en-US',
     },

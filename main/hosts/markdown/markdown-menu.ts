@@ -29,5 +29,5 @@ export function buildMarkdownMenu({ menuItems }: EditorShell, view: MarkdownView
     SEPARATOR,
     menuItems.closeTab(),
   ]
-  return [{ label: tm('menuFile'), items }, menuItems.edit(), menuItems.view()]
+  return [{ label: tm('menuFile'), items }, menuItems.edit(), menuItems.view(), menuItems.window()]
 }

@@ -1,4 +1,4 @@
-// The proxy that the user's environment names for the requests of this process.
+// The proxy for the requests of this process: the one that the user's environment names, else that of the system's settings.
 
 /** The first variable with a web address counts; others, such as a SOCKS address, are passed over. */
 const VARIABLES = ['HTTPS_PROXY', 'https_proxy', 'HTTP_PROXY', 'http_proxy', 'ALL_PROXY', 'all_proxy']
@@ -8,7 +8,12 @@ export function proxyAddress(environment: NodeJS.ProcessEnv = process.env): stri
 }
 
 /** Sends all later requests of this process through the proxy, when there is one. */
-export async function installProxy(): Promise<void> {
+export async function installProxy(readSystemProxy: () => Promise<string | undefined>): Promise<void> {
+  if (!proxyAddress()) {
+    const systemProxy = await readSystemProxy()
+    // The tools that this program starts look for it there.
+    if (systemProxy) process.env.HTTPS_PROXY = `http://${systemProxy}`
+  }
   const address = proxyAddress()
   if (!address) return
   try {

@@ -36,7 +36,7 @@ const blockedAddresses = new BlockList()
 for (const [address, prefix] of BLOCKED_RANGES) blockedAddresses.addSubnet(address, prefix, address.includes(':') ? 'ipv6' : 'ipv4')
 
 /** True also for what is no address at all. An IPv4 address in the form of an IPv6 one is judged as what it is. */
-export function isBlockedAddress(address: string): boolean {
+function isBlockedAddress(address: string): boolean {
   const family = isIP(address)
   return family === 0 || blockedAddresses.check(address, family === 6 ? 'ipv6' : 'ipv4')
 }

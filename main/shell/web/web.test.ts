@@ -76,6 +76,20 @@ test('the connection goes to the address that was checked, not to what the name 
   expect(await response.text()).toBe(`host pictures.example:${port}`)
 })
 
+test('the cloud is told that its pictures are wanted for its own site, and nobody else', async () => {
+  for (const [url, referer] of [
+    ['https://cdn.ostrivan.example/a.png', 'https://www.ostrivan.example/'],
+    ['https://ostrivan.example/a.png', 'https://www.ostrivan.example/'],
+    ['https://notostrivan.example/a.png', undefined],
+  ] as const) {
+    const send: Send = async (_url, _addresses, { headers }) => {
+      expect((headers as Record<string, string>).Referer, url).toBe(referer)
+      return new Response('picture')
+    }
+    expect(await (await fetchRemoteImage(url, { resolve: async () => [PUBLIC], send }))?.text()).toBe('picture')
+  }
+})
+
 test('failures that may pass are tried again', async () => {
   for (const [statuses, answered, requests] of [
     [[404], 404, 1],
