@@ -100,6 +100,10 @@ function inOneFile(): Plugin {
   }
 }
 
+/** Of these folders only what is used is carried along: their schemas, and the library for them, take long to load. */
+const WITHOUT_SIDE_EFFECTS = /\/main\/xlsx\/contract\//
+
 function common(input: Record<string, string>): InputOptions {
-  return { cwd: ROOT, input, logLevel: 'warn', transform: { define: { 'process.env.NODE_ENV': '"production"' } } }
+  const treeshake = { moduleSideEffects: [{ test: WITHOUT_SIDE_EFFECTS, sideEffects: false }] }
+  return { cwd: ROOT, input, logLevel: 'warn', treeshake, transform: { define: { 'process.env.NODE_ENV': '"production"' } } }
 }

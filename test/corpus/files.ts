@@ -23,5 +23,9 @@ export function corpusFiles(kind: string, pattern: RegExp): string[] {
 }
 
 export function readCorpusFile(kind: string, name: string): Uint8Array {
-  return new Uint8Array(readFileSync(join(CORPUS, kind, name)))
+  return new Uint8Array(readFileSync(corpusPath(kind, name)))
+}
+
+export function corpusPath(kind: string, name: string): string {
+  return join(CORPUS, kind, name)
 }

@@ -27,7 +27,7 @@ export function readSeries(series: Element, palette: DrawingPalette): ChartSerie
     nameRef: text ? undefined : referenceOf(name),
     numberFormat: formatOf(values),
     categoryFormat: formatOf(labels),
-    color: solidFill(look, palette) ?? (lineColor === 'none' ? undefined : lineColor),
+    color: solidFill(look, palette) ?? (lineColor === 'none' ? solidFill(child(series, 'marker', 'spPr'), palette) : lineColor),
     trendline: valueOf(series, 'trendline', 'trendlineType'),
     valuesRef: referenceOf(values),
     categoriesRef: referenceOf(labels),

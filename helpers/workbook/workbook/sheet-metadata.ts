@@ -15,7 +15,7 @@ import {
   type Relationship,
   type WorkbookPackage,
 } from '../package'
-import { readArea, type Worksheet } from '../sheet'
+import { cellText, readArea, type Worksheet } from '../sheet'
 import { colorOf, type Palette } from '../styles'
 
 /** Part of the record of a sheet that its own part tells. */
@@ -71,7 +71,7 @@ export async function readComments(pack: WorkbookPackage, relationships: readonl
   return children(child(part, 'commentList'), 'comment').flatMap(comment => {
     const area = readArea(comment.attributes['ref'])
     if (!area) return []
-    const text = descendants(child(comment, 'text'), 't').map(allText).join('')
+    const text = cellText(descendants(child(comment, 'text'), 't').map(allText).join(''))
     return [{ row: area.startRow, column: area.startColumn, author: authors[indexOf(comment.attributes['authorId']) ?? -1] ?? '', text }]
   })
 }

@@ -1,7 +1,8 @@
 // Edits of the grid: cells, fills, rows and columns, and the set of sheets.
 
 import { z } from 'zod'
-import { LAST_ROW, cellAreaSchema, cellScalarSchema, columnIndex, hexColorSchema, nonEmptyText, richRunSchema, rowIndex } from './values'
+import { LAST_ROW } from './limits'
+import { cellAreaSchema, cellScalarSchema, columnIndex, hexColorSchema, nonEmptyText, richRunSchema, rowIndex } from './values'
 
 export const BORDER_STYLES = [
   'thin',

@@ -1,7 +1,8 @@
 // Edits of the sheets' features. States give a sheet's complete new set; page setups and links change what they name.
 
 import { z } from 'zod'
-import { LAST_COLUMN, LAST_ROW, cellAreaSchema, columnIndex, index, nonEmptyText, rowIndex } from './values'
+import { LAST_COLUMN, LAST_ROW } from './limits'
+import { cellAreaSchema, columnIndex, index, nonEmptyText, rowIndex } from './values'
 
 /**
  * The most edits of one kind in one save. No real workbook comes near it; a page sends everything at once,

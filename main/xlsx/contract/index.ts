@@ -1,8 +1,5 @@
+export { LAST_ROW, LAST_COLUMN, MAX_RANGE_CELLS, MAX_PATCH_ENTRY_BYTES, SPARKLINE_TYPES } from './limits'
 export {
-  LAST_ROW,
-  LAST_COLUMN,
-  MAX_RANGE_CELLS,
-  MAX_PATCH_ENTRY_BYTES,
   cellScalarSchema,
   type CellScalar,
   cellAreaSchema,
@@ -34,7 +31,6 @@ export {
   type ColumnSpan,
   type WorksheetTable,
   type WorksheetPivotTable,
-  SPARKLINE_TYPES,
   type WorksheetSparklineGroup,
   worksheetMetadataSchema,
   type WorksheetMetadata,

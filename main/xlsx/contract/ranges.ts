@@ -1,7 +1,8 @@
 // Reading cells range by range, reading formula cells, and recalculating over edits that no save has written.
 
 import { z } from 'zod'
-import { MAX_RANGE_CELLS, cellAreaSchema, cellScalarSchema, columnIndex, index, nonEmptyText, richRunSchema, rowIndex } from './values'
+import { MAX_RANGE_CELLS } from './limits'
+import { cellAreaSchema, cellScalarSchema, columnIndex, index, nonEmptyText, richRunSchema, rowIndex } from './values'
 
 const rangeSchema = z.strictObject({ startRow: index, endRow: index, startColumn: index, endColumn: index })
 export type CellRange = z.infer<typeof rangeSchema>

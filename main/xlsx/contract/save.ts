@@ -16,8 +16,9 @@ import {
   workbookSheetProtectionSchema,
   workbookTableAddSchema,
 } from './feature-edits'
+import { SPARKLINE_TYPES } from './limits'
 import { cellScalarSchema, hexColorSchema, index, nonEmptyText, packagePathSchema } from './values'
-import { SPARKLINE_TYPES, type WorkbookFile } from './workbook-file'
+import type { WorkbookFile } from './workbook-file'
 
 /** Cell edits inside one save request; more must come through a transfer. */
 export const MAX_SAVE_EDITS = 1_000_000

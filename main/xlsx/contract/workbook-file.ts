@@ -1,6 +1,7 @@
 // The record of one opened workbook: made by the helper, completed by the host, shown by the page.
 
 import { z } from 'zod'
+import { SPARKLINE_TYPES } from './limits'
 import { cellAreaSchema, hexColorSchema, index, nonEmptyText } from './values'
 import { visualObjectSchema } from './visuals'
 
@@ -107,8 +108,6 @@ const pivotTableSchema = z.strictObject({
   rowGrandTotals: z.boolean().optional(),
 })
 export type WorksheetPivotTable = z.infer<typeof pivotTableSchema>
-
-export const SPARKLINE_TYPES = ['line', 'column', 'stacked'] as const
 
 const sparklineGroupSchema = z.strictObject({
   type: z.enum(SPARKLINE_TYPES),
