@@ -3,7 +3,7 @@
 import { readRoot } from '../markup/children'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
 import { applySplices, type Splice } from '../markup/splices'
-import { movePosition, moveRange, type Axis, type Shift, type SheetShifts } from '../references/shifts'
+import { clampedPosition, movePosition, moveRange, type Axis, type Shift, type SheetShifts } from '../references/shifts'
 
 interface Mark {
   position: number
@@ -31,7 +31,7 @@ export function moveMarks(marks: readonly Mark[], shift: Shift): Mark[] {
   if (shift.kind !== 'swap') return marks.map(mark => moveAnchorMark(mark, shift))
   const [first, last] = marks
   if (!first) return []
-  if (!last) return [{ ...first, position: movePosition(first.position, [shift]) ?? first.position }]
+  if (!last) return [{ ...first, position: clampedPosition(first.position, shift) }]
   const { start, end } = moveRange(first.position, last.position, [shift], Infinity)!
   return [
     { ...first, position: start },
@@ -40,9 +40,8 @@ export function moveMarks(marks: readonly Mark[], shift: Shift): Mark[] {
 }
 
 function moveAnchorMark(mark: Mark, shift: Shift): Mark {
-  const moved = movePosition(mark.position, [shift])
-  if (moved !== null) return { ...mark, position: moved }
-  return { position: shift.kind === 'remove' ? shift.deleted.start : mark.position, isClamped: true }
+  const isRemoved = movePosition(mark.position, [shift]) === null
+  return { position: clampedPosition(mark.position, shift), isClamped: mark.isClamped || isRemoved }
 }
 
 function moveCorners(

@@ -7,6 +7,7 @@ import type { ShiftContext } from '../references/formula-references'
 import { applyColumnOps, columnOutlineLevel, type StyleResolver } from './columns'
 import { applyMergeOps } from './merges'
 import type { StructuralOp } from './operations'
+import { shiftPageBreaks } from './page-breaks'
 import { applyRowAttributes, rowOutlineLevel } from './row-attributes'
 import { shiftCells } from './shift-cells'
 import { shiftFeatures } from './shift-features'
@@ -22,10 +23,11 @@ export function applyStructuralOps(xml: string, ops: readonly StructuralOp[], co
 
 /** Moves cells, and follows with every reference. For a sheet without shifts of its own, only its formulas change. */
 export function shiftWorksheet(xml: string, context: ShiftContext): string {
-  const isHome = context.home !== undefined && context.sheets.has(context.home)
+  const shifts = context.home === undefined ? undefined : context.sheets.get(context.home)
   // A sheet without a "!" names no other.
-  if (context.sheets.names.length === 0 || (!isHome && !xml.includes('!'))) return xml
-  return shiftFeatures(shiftCells(xml, context), context)
+  if (context.sheets.names.length === 0 || (!shifts && !xml.includes('!'))) return xml
+  const sheet = shiftFeatures(shiftCells(xml, context), context)
+  return shifts ? shiftPageBreaks(sheet, shifts) : sheet
 }
 
 /** Programs make room beside the sheet for as many outline levels as it says it has. */

@@ -107,6 +107,8 @@ test('everything beside the cells that names cells moves with them', () => {
     ext(
       `<x14:sparklineGroups><x14:sparklineGroup><x14:colorSeries/><x14:sparklines>${inner}</x14:sparklines></x14:sparklineGroup></x14:sparklineGroups>`,
     )
+  const rule = (sqref: string, formula: string): string =>
+    `<conditionalFormatting sqref="${sqref}"><cfRule><formula>${formula}</formula></cfRule></conditionalFormatting>`
   for (const [op, before, after] of [
     [
       insertRows(0),
@@ -114,6 +116,7 @@ test('everything beside the cells that names cells moves with them', () => {
       '<mergeCells count="1"><mergeCell ref="A2:B3"/></mergeCells>',
     ],
     [removeRows(0, 2), '<mergeCells count="1"><mergeCell ref="A1:B2"/></mergeCells>', ''],
+    [removeRows(0), '<mergeCells count="1"><mergeCell ref="A1:A2"/></mergeCells>', ''],
     [
       insertCols(1),
       '<conditionalFormatting sqref="B2:B5 D1"><cfRule><formula>B2&gt;$D$1</formula></cfRule></conditionalFormatting>',
@@ -140,8 +143,29 @@ test('everything beside the cells that names cells moves with them', () => {
       '<autoFilter ref="A1:C9"><filterColumn colId="2"><filters/></filterColumn></autoFilter>',
     ],
     [insertRows(0), sparks(spark('Data!A1:B1', 'C1')), sparks(spark('Data!A2:B2', 'C2'))],
-    [removeRows(4), sparks(spark('Data!A1:B1', 'C5') + spark('Data!A2', 'C2')), sparks(spark('Data!A2', 'C2'))],
-    [removeRows(4), sparks(spark('Data!A1:B1', 'C5')), ''],
+    [removeRows(4), sparks(spark('Data!A5:B5', 'C5') + spark('Data!A2', 'C2')), sparks(spark('Data!A2', 'C2'))],
+    [removeRows(4), sparks(spark('Data!A5:B5', 'C5')), ''],
+    [removeRows(4), rule('A5', 'B5'), ''],
+    // The formula is that of the first cell, whichever that is.
+    [removeRows(4, 2), rule('A5:A9', '$B5&gt;B$1'), rule('A5:A7', '$B5&gt;B$1')],
+    [moveRows(2, 1, 6), rule('A3:A8 C4', '$B3&gt;$D$3'), rule('A3:A8 C3', '$B3&gt;$D$6')],
+    [
+      insertRows(4),
+      '<rowBreaks count="2" manualBreakCount="1"><brk id="2"/><brk id="4" max="16383" man="1"/></rowBreaks><colBreaks><brk id="4"/></colBreaks>',
+      '<rowBreaks count="2" manualBreakCount="1"><brk id="2"/><brk id="5" max="16383" man="1"/></rowBreaks><colBreaks><brk id="4"/></colBreaks>',
+    ],
+    // A whole page goes, then the one before it.
+    [
+      removeRows(2, 2),
+      '<rowBreaks><brk id="2"/><brk id="4"/></rowBreaks>',
+      '<rowBreaks count="1" manualBreakCount="0"><brk id="2"/></rowBreaks>',
+    ],
+    [removeRows(0, 2), '<rowBreaks><brk id="2"/></rowBreaks>', ''],
+    [
+      removeRows(4),
+      '<protectedRanges><protectedRange name="a" sqref="A5"/><protectedRange name="b" sqref="B5:B9 C7"/></protectedRanges>',
+      '<protectedRanges><protectedRange name="b" sqref="B5:B8 C6"/></protectedRanges>',
+    ],
   ] as const) {
     expect(apply(sheet('', before), op)).toBe(sheet('', after))
   }

@@ -6,7 +6,7 @@ import { ElementFinder } from '../markup/elements'
 import { applySplices } from '../markup/splices'
 import { toRef } from '../references/a1'
 import { moveRefRange } from '../references/formula-references'
-import { StructuralShiftError, toSheetShifts, type ShiftingOp } from '../references/shifts'
+import { StructuralShiftError, toSheetShifts, type SheetShifts, type ShiftingOp } from '../references/shifts'
 import { isMerge, isShifting, type StructuralOp } from './operations'
 
 /** Nothing checks here that areas overlap: the page does not let them. */
@@ -19,7 +19,7 @@ export function applyMergeOps(xml: string, ops: readonly StructuralOp[]): string
   let merges = [...old]
   let shifts: ShiftingOp[] = []
   const moveMerges = (): void => {
-    if (shifts.length > 0) merges = merges.flatMap(merge => moveRefRange(merge, toSheetShifts(shifts)) ?? [])
+    if (shifts.length > 0) merges = merges.flatMap(merge => movedMerge(merge, toSheetShifts(shifts)) ?? [])
     shifts = []
   }
   for (const op of ops) {
@@ -35,6 +35,13 @@ export function applyMergeOps(xml: string, ops: readonly StructuralOp[]): string
   const elements = merges.map(merge => `<mergeCell${attributeText('ref', merge)}/>`).join('')
   const after = merges.length === 0 ? '' : `<mergeCells${attributeText('count', merges.length)}>${elements}</mergeCells>`
   return applySplices(xml, [putChild(root, WORKSHEET_ORDER, 'mergeCells', after)])
+}
+
+/** Null when no two cells are left to merge: readers take a file with such an area for damaged. */
+function movedMerge(merge: string, shifts: SheetShifts): string | null {
+  const moved = moveRefRange(merge, shifts)
+  const [first, last] = moved?.split(':') ?? []
+  return moved !== merge && first === last ? null : moved
 }
 
 function readMerges(xml: string, from: number, to: number): string[] {

@@ -1,38 +1,55 @@
-// Everything of a worksheet beside its cells that names cells: filters, links, validations, conditional formats, and the
-// extensions that hold their younger kinds and the sparklines.
+// Everything of a worksheet beside its cells that names cells: filters, links, protected ranges, validations, conditional formats,
+// and the extensions that hold their younger kinds and the sparklines.
 
+import type { CellArea } from '../../contract'
 import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { readRoot } from '../markup/children'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
 import { applySplices, type Splice } from '../markup/splices'
 import { parseA1Area } from '../references/a1'
-import { moveRefRange, shiftFormulaText, type ShiftContext } from '../references/formula-references'
-import { movePosition, type SheetShifts } from '../references/shifts'
+import { moveRefRange, shiftFormulaText, translateSharedFormula, type ShiftContext } from '../references/formula-references'
+import { movePosition, type Shift, type SheetShifts } from '../references/shifts'
 
 /** Children of a worksheet that are looked into. Merged cells and columns have files of their own. */
-const SHIFTED = new Set(['dimension', 'autoFilter', 'sortState', 'conditionalFormatting', 'dataValidations', 'hyperlinks', 'extLst'])
-/** The attribute that names cells. `isNeeded`: without any cell left, the element goes. */
-const RANGES: Record<string, { attribute: string; isNeeded: boolean }> = {
-  dimension: { attribute: 'ref', isNeeded: false },
-  autoFilter: { attribute: 'ref', isNeeded: false },
-  sortState: { attribute: 'ref', isNeeded: false },
-  sortCondition: { attribute: 'ref', isNeeded: false },
-  hyperlink: { attribute: 'ref', isNeeded: true },
-  dataValidation: { attribute: 'sqref', isNeeded: true },
-  conditionalFormatting: { attribute: 'sqref', isNeeded: true },
-}
-/** Elements whose text is a formula. Those of extensions are prefixed, and their list of cells is a text as well. */
-const FORMULAS = new Set(['f', 'formula', 'formula1', 'formula2'])
-/** An element that loses a part it cannot be without goes as well. */
-const NEEDS: Record<string, string> = {
-  conditionalFormatting: 'sqref',
+const SHIFTED = new Set([
+  'dimension',
+  'protectedRanges',
+  'autoFilter',
+  'sortState',
+  'conditionalFormatting',
+  'dataValidations',
+  'hyperlinks',
+  'extLst',
+])
+/** The attribute that names cells. In extensions that is a child, "xm:sqref". */
+const RANGES: Record<string, string> = {
+  dimension: 'ref',
+  protectedRange: 'sqref',
+  autoFilter: 'ref',
+  sortState: 'ref',
+  sortCondition: 'ref',
+  hyperlink: 'ref',
   dataValidation: 'sqref',
-  sparkline: 'sqref',
-  sparklineGroup: 'sparklines',
+  conditionalFormatting: 'sqref',
 }
+/** Elements that go with the last of their cells. */
+const BOUND_TO_CELLS = new Set(['protectedRange', 'hyperlink', 'dataValidation', 'conditionalFormatting', 'sparkline'])
+/** Elements whose formulas are those of their first cell, and count on from there for every other one. */
+const RULES = new Set(['dataValidation', 'conditionalFormatting'])
+/** Elements whose text is a formula. Those of extensions are prefixed. */
+const FORMULAS = new Set(['f', 'formula', 'formula1', 'formula2'])
 /** An element that only lists others goes with the last of them. */
-const LISTS = new Set(['hyperlinks', 'dataValidations', 'conditionalFormattings', 'sparklines', 'sparklineGroups', 'ext', 'extLst'])
+const LISTS = new Set([
+  'protectedRanges',
+  'hyperlinks',
+  'dataValidations',
+  'conditionalFormattings',
+  'sparklines',
+  'sparklineGroups',
+  'ext',
+  'extLst',
+])
 /** No element that matters lies deeper. */
 const MAX_DEPTH = 12
 
@@ -51,43 +68,80 @@ interface Work {
   context: ShiftContext
   /** Undefined when only other sheets change: then nothing but formulas can. */
   shifts: SheetShifts | undefined
+  /** The cells of the rule that is looked into. */
+  ruleCells?: string
 }
 
 /** Null when the element goes. */
 function shiftElement(element: MarkupElement, work: Work, depth: number): Splice[] | null {
-  const { xml, finder, context, shifts } = work
+  const { xml, finder, shifts } = work
   const name = localName(element)
-  const text = (): string => decodeXmlEntities(xml.slice(element.contentFrom, element.contentTo))
-  if (FORMULAS.has(name)) return replaceText(element, text(), shiftFormulaText(text(), context))
-  if (name === 'sqref') return shifts ? nullOr(moveRanges(text(), shifts), moved => replaceText(element, text(), moved)) : []
+  const text = (part: MarkupElement): string => decodeXmlEntities(xml.slice(part.contentFrom, part.contentTo))
+  if (FORMULAS.has(name)) return replaceText(element, text(element), shiftRuleFormula(text(element), work))
+  if (name === 'sqref') return shifts ? replaceText(element, text(element), moveRanges(text(element), shifts) ?? '') : []
 
   const children = depth < MAX_DEPTH ? Array.from(finder.children(element.contentFrom, element.contentTo)) : []
-  const shifted = children.map(child => shiftElement(child, work, depth + 1))
-  const isGone = (child: string): boolean => children.some((one, at) => localName(one) === child && shifted[at] === null)
-  if (name in NEEDS && isGone(NEEDS[name]!)) return null
+  const tag = xml.slice(element.from, element.contentFrom)
+  const attribute = RANGES[name]
+  const listed = children.find(child => localName(child) === 'sqref')
+  const cells = (attribute && readXmlAttribute(tag, attribute)) ?? (listed && text(listed))
+  const moved = shifts && cells !== undefined ? moveRanges(cells, shifts) : undefined
+  // Looked at first: what the formulas of such an element name no longer matters.
+  if (moved === null && BOUND_TO_CELLS.has(name)) return null
+
+  const inner = RULES.has(name) ? { ...work, ruleCells: cells } : work
+  const shifted = children.map(child => shiftElement(child, inner, depth + 1))
   const left = shifted.filter(splices => splices !== null).length
-  if (LISTS.has(name) && children.length > 0 && left === 0) return null
+  if (left === 0 && children.length > 0 && LISTS.has(name)) return null
+  if (name === 'sparklineGroup' && left < children.length) return null
 
   const splices = children.flatMap((child, at) => shifted[at] ?? [without(child)])
-  const tag = xml.slice(element.from, element.contentFrom)
+  const changes: Record<string, string | number> = {}
   // The bound of a colour scale or data bar may be a formula too.
   const bound = name === 'cfvo' ? readXmlAttribute(tag, 'val') : undefined
   if (bound !== undefined) {
-    const val = shiftFormulaText(decodeXmlEntities(bound), context)
-    if (val !== decodeXmlEntities(bound))
-      splices.push({ from: element.from, to: element.contentFrom, insert: setXmlAttributes(tag, { val }) })
+    const val = shiftRuleFormula(decodeXmlEntities(bound), work)
+    if (val !== decodeXmlEntities(bound)) changes.val = val
   }
-  if (!shifts) return splices
-  const range = RANGES[name]
-  const old = range && readXmlAttribute(tag, range.attribute)
-  const moved = old === undefined ? undefined : moveRanges(old, shifts)
-  if (moved === null && range!.isNeeded) return null
-  const changes: Record<string, string | number> = {}
-  if (moved && moved !== old) changes[range!.attribute] = moved
+  if (attribute && moved && moved !== cells) changes[attribute] = moved
   if (left < children.length && readXmlIndex(tag, 'count') !== undefined) changes.count = left
   if (Object.keys(changes).length > 0) splices.push({ from: element.from, to: element.contentFrom, insert: setXmlAttributes(tag, changes) })
-  if (name === 'autoFilter' && old !== undefined && moved) splices.push(...shiftFilterColumns(children, old, moved, work, shifts))
+  if (shifts && name === 'autoFilter' && cells && moved) splices.push(...shiftFilterColumns(children, cells, moved, work, shifts))
   return splices
+}
+
+/**
+ * The formula of a rule for what is its first cell afterwards. When the old one is removed, or changes places with another, the
+ * formula of a cell that stays tells what the rule says there.
+ */
+function shiftRuleFormula(text: string, { context, shifts, ruleCells }: Work): string {
+  const before = ruleCells === undefined ? undefined : areaAround(ruleCells)
+  const after = before && shifts ? areaAround(moveRanges(ruleCells!, shifts)!) : undefined
+  if (!before || !after || !shifts) return shiftFormulaText(text, context)
+  const row = firstThatStays(before.startRow, shifts.row)
+  const column = firstThatStays(before.startColumn, shifts.column)
+  const there = translateSharedFormula(text, row.old - before.startRow, column.old - before.startColumn) ?? text
+  const moved = shiftFormulaText(there, context)
+  return translateSharedFormula(moved, after.startRow - row.now, after.startColumn - column.now) ?? moved
+}
+
+function firstThatStays(from: number, shifts: readonly Shift[]): { old: number; now: number } {
+  for (let old = from; ; old++) {
+    const now = movePosition(old, shifts)
+    if (now !== null) return { old, now }
+  }
+}
+
+/** The smallest area that holds all ranges of a list. */
+function areaAround(ranges: string): CellArea | undefined {
+  const areas = ranges.split(' ').flatMap(range => parseA1Area(range) ?? [])
+  if (areas.length === 0) return undefined
+  return {
+    startRow: Math.min(...areas.map(area => area.startRow)),
+    startColumn: Math.min(...areas.map(area => area.startColumn)),
+    endRow: Math.max(...areas.map(area => area.endRow)),
+    endColumn: Math.max(...areas.map(area => area.endColumn)),
+  }
 }
 
 /** A filter counts its columns from its first one. */
@@ -115,10 +169,6 @@ function moveRanges(ranges: string, shifts: SheetShifts): string | null {
 
 function replaceText(element: MarkupElement, old: string, text: string): Splice[] {
   return old === text ? [] : [{ from: element.contentFrom, to: element.contentTo, insert: escapeXmlText(text) }]
-}
-
-function nullOr<T, R>(value: T | null, then: (value: T) => R): R | null {
-  return value === null ? null : then(value)
 }
 
 function without(element: MarkupElement): Splice {

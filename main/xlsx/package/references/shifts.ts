@@ -69,6 +69,11 @@ export function movePosition(position: number, shifts: readonly Shift[]): number
   return at
 }
 
+/** Like movePosition, but a removed position ends up at the edge of what is left. */
+export function clampedPosition(position: number, shift: Shift): number {
+  return movePosition(position, [shift]) ?? (shift.kind === 'remove' ? shift.deleted.start : position)
+}
+
 /**
  * Null when nothing is left of the span. It grows with what is inserted inside, and shrinks by what is removed.
  * A move that would tear it apart is refused.
