@@ -111,7 +111,7 @@ class CopySerializer extends DOMSerializer {
 /** Items of one list become one; deeper ones go into a list inside it. */
 function groupLists(parent: ParentNode): void {
   let open: HTMLElement[] = []
-  for (const item of parent.children) {
+  for (const item of Array.from(parent.children)) {
     const [, name, depth] = /^(ul|ol)(\d)$/.exec((item as HTMLElement).dataset.in ?? '') ?? []
     if (!name) {
       open = []

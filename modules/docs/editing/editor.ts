@@ -12,7 +12,7 @@ import type { RevisionInfo } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
 import type { SavedDocument, ShownDocument } from '../engine/messages'
 import { BlockDom } from '../layout/block-dom'
-import { blockView } from '../layout/block-views'
+import { blockView, rowView } from '../layout/block-views'
 import { ListNumbers } from '../layout/list-numbers'
 import { PagedView, type Book } from '../layout/paged-view'
 import { pagesPlugin } from '../layout/pages'
@@ -105,7 +105,7 @@ export class DocsEditor {
     this.isReadOnly = protection?.enforced === true && !mustRecord
     this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1, isRecording: trackRevisions || mustRecord }
     let paged: PagedView | undefined
-    const nodeViews = Object.fromEntries(['paragraph', 'picture', 'kept', 'table'].map(name => [name, blockView]))
+    const nodeViews = { paragraph: blockView, picture: blockView, kept: blockView, table: blockView, table_row: rowView }
     this.view = new EditorView(
       { mount: book.text },
       {

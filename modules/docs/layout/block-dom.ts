@@ -6,6 +6,7 @@ import type { DocumentLook } from '../look/paragraph-look'
 import { spaceBetween, type Neighbour } from '../look/paragraph-look'
 import { paragraphAttrs } from '../model/schema'
 import type { ListNumbers } from './list-numbers'
+import { tablePart } from './table-rows'
 
 export class BlockDom {
   readonly #look: DocumentLook
@@ -33,18 +34,35 @@ export class BlockDom {
     return { look: this.#look.paragraph(paragraphAttrs(node)), styleId, isListItem: list !== null }
   }
 
-  element(doc: Node, index: number): HTMLElement {
+  /** Of a table only the rows from `from` up to `to`, below those that it repeats on every page. */
+  element(doc: Node, index: number, from = 0, to = Infinity): HTMLElement {
     const block = doc.child(index)
-    const element = DOMSerializer.fromSchema(block.type.schema).serializeNode(block) as HTMLElement
+    const part =
+      block.type.name === 'table' && (from > 0 || to < block.childCount) ? tablePart(block, from, to) : { table: block, repeated: 0 }
+    const element = DOMSerializer.fromSchema(block.type.schema).serializeNode(part.table) as HTMLElement
     element.style.marginTop = `${this.spaceAbove(doc, index)}pt`
-    const markers = this.markers(doc, index)
-    if (markers.length > 0) {
-      const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
-      items.forEach((item, at) => (item.dataset.marker = markers[at]))
-    }
+    if (element instanceof HTMLTableElement) for (const row of [...element.rows].slice(0, part.repeated)) row.dataset.repeated = ''
+    this.#setMarkers(element, block, this.markers(doc, index), from, part.repeated)
     for (const paragraph of element.matches('p') ? [element] : element.querySelectorAll('p')) {
       if (!paragraph.lastChild || paragraph.lastChild.nodeName === 'BR') paragraph.append(document.createElement('br'))
     }
     return element
   }
+
+  #setMarkers(element: HTMLElement, block: Node, markers: readonly string[], from: number, repeated: number): void {
+    if (markers.length === 0) return
+    const skipped = from > 0 ? block.children.slice(repeated, from).reduce((count, row) => count + listItemsIn(row), 0) : 0
+    const shown = skipped > 0 ? markers.toSpliced(repeated > 0 ? listItemsIn(block.child(0)) : 0, skipped) : markers
+    const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
+    items.forEach((item, at) => (item.dataset.marker = shown[at]))
+  }
+}
+
+function listItemsIn(row: Node): number {
+  let count = 0
+  row.descendants(node => {
+    if (node.attrs.list) count++
+    return !node.isTextblock
+  })
+  return count
 }

@@ -2,18 +2,30 @@
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
 import type { Decoration, NodeView, NodeViewConstructor } from 'prosemirror-view'
+import { MANY_ROWS } from './table-rows'
 
 /** For every kind of node that can stand at the top level. */
 export const blockView: NodeViewConstructor = (block, view, getPos, marks): NodeView => {
   const at = getPos()
   const isTop = at !== undefined && view.state.doc.resolve(at).depth === 0
   const isNear = (decorations: readonly Decoration[]): boolean => !isTop || decorations.some(({ spec }) => spec.isNear)
-  if (!isNear(marks)) return farView(block, isNear)
-  const { dom, contentDOM } = DOMSerializer.renderSpec(document, block.type.spec.toDOM!(block)) as {
+  return isNear(marks) ? nearView(block, isNear) : farView(block, isNear, 'div')
+}
+
+/** The same for the rows of long tables. */
+export const rowView: NodeViewConstructor = (row, view, getPos, marks): NodeView => {
+  const at = getPos()
+  const isLong = at !== undefined && view.state.doc.resolve(at).parent.childCount > MANY_ROWS
+  const isNear = (decorations: readonly Decoration[]): boolean => !isLong || decorations.some(({ spec }) => spec.isNear)
+  return isNear(marks) ? nearView(row, isNear) : farView(row, isNear, 'tr')
+}
+
+function nearView(node: Node, isNear: (decorations: readonly Decoration[]) => boolean): NodeView {
+  const { dom, contentDOM } = DOMSerializer.renderSpec(document, node.type.spec.toDOM!(node)) as {
     dom: HTMLElement
     contentDOM?: HTMLElement
   }
-  let shown = block
+  let shown = node
   return {
     dom,
     contentDOM,
@@ -22,17 +34,13 @@ export const blockView: NodeViewConstructor = (block, view, getPos, marks): Node
       if (isSame) shown = next
       return isSame
     },
-    ignoreMutation: mutation => mutation.type !== 'selection' && (contentDOM === undefined || isTabWidth(mutation)),
+    // The page layout sets widths of tabs; the document knows nothing of them.
+    ignoreMutation: mutation => mutation.type !== 'selection' && (contentDOM === undefined || mutation.type === 'attributes'),
   }
 }
 
-function farView(block: Node, isNear: (decorations: readonly Decoration[]) => boolean): NodeView {
-  const dom = document.createElement('div')
+function farView(node: Node, isNear: (decorations: readonly Decoration[]) => boolean, name: 'div' | 'tr'): NodeView {
+  const dom = document.createElement(name)
   dom.className = 'far'
-  return { dom, ignoreMutation: () => true, update: (next, decorations) => next === block && !isNear(decorations) }
-}
-
-/** The page layout sets it; the document knows nothing of it. */
-function isTabWidth(mutation: MutationRecord | { type: 'selection' }): boolean {
-  return mutation.type === 'attributes'
+  return { dom, ignoreMutation: () => true, update: (next, decorations) => next === node && !isNear(decorations) }
 }

@@ -213,7 +213,8 @@ export class PagedView {
     this.#sheet.clear()
     this.#doubt = isDone ? undefined : { page: starts.length - 1, until }
     const next = [...starts, ...rest]
-    if (!isSame(next, old)) this.#change({ starts: next })
+    const isWhole = isDone || until !== Infinity
+    if (!isSame(next, old) || isWhole !== pagesOf(this.#view.state).isWhole) this.#change({ starts: next, isWhole })
     this.#tell()
     if (isDone) for (const resolve of this.#waiting.splice(0)) resolve()
     else this.#later(0)
@@ -238,7 +239,7 @@ export class PagedView {
     const { state } = this.#view
     const starts = change.starts ?? pagesOf(state).starts
     const near = change.near ?? this.#visibleRange(state, starts)
-    this.#view.dispatch(state.tr.setMeta(pagesKey, { starts, near } satisfies PagesChange))
+    this.#view.dispatch(state.tr.setMeta(pagesKey, { ...change, starts, near } satisfies PagesChange))
   }
 
   #geometry(): Geometry {
@@ -272,10 +273,10 @@ export class PagedView {
     return this.#nearOf(state, from, to, starts)
   }
 
-  /** One page more on each side, and from there up to one that begins with a block. */
+  /** One page more on each side, and from there up to one that does not begin within a paragraph. */
   #nearOf(state: EditorState, from: number, to: number, starts = pagesOf(state).starts): readonly [number, number] {
     let first = Math.max(0, Math.min(from, starts.length) - 1)
-    while (first > 0 && state.doc.resolve(starts[first]!.at).depth > 0) first--
+    while (first > 0 && isInsideText(state.doc, starts[first]!.at)) first--
     return [first, Math.min(starts.length, to + 2)]
   }
 
@@ -398,6 +399,11 @@ export class PagedView {
 function nextFrame(before: PageFrame | undefined, part: PageFrame['part']): PageFrame {
   if (before?.part.index === part.index) return { part, pageOfSection: before.pageOfSection + 1, number: before.number + 1 }
   return { part, pageOfSection: 0, number: part.section.pageNumberStart ?? (before?.number ?? 0) + 1 }
+}
+
+/** Such a page cannot be the first near one: the text before it would be missing above the line. */
+function isInsideText(doc: Node, at: number): boolean {
+  return doc.resolve(at).parent.isTextblock
 }
 
 function isInterrupted(end: number): boolean {

@@ -8,6 +8,7 @@ import { Decoration, DecorationSet } from 'prosemirror-view'
 import type { BlockDom } from './block-dom'
 import type { BlockMarkers } from './list-numbers'
 import type { PageStart } from './sheet'
+import { MANY_ROWS, headerRows } from './table-rows'
 
 /** A place of the document, which moves along with its text. */
 export interface PagePlace {
@@ -18,13 +19,17 @@ export interface PagePlace {
 export interface Pages {
   /** The first is the start of the document. */
   starts: readonly PagePlace[]
+  /** The last page is known. */
+  isWhole: boolean
   /** Pages whose blocks are real: from the first, up to but without the second. */
   near: readonly [from: number, to: number]
   decorations: DecorationSet
   markers: BlockMarkers
 }
 
-export type PagesChange = Partial<Pick<Pages, 'starts' | 'near'>>
+export type PagesChange = Partial<Pick<Pages, 'starts' | 'near' | 'isWhole'>>
+
+const BLOCKS_OF_A_PAGE = 60
 
 export const pagesKey = new PluginKey<Pages>('pages')
 
@@ -45,14 +50,20 @@ export function pagesPlugin(
   return new Plugin<Pages>({
     key: pagesKey,
     state: {
-      init: (_, { doc }) => decorated(doc, { starts: [{ at: 0, isForced: true }], near: [0, 1], markers: markersOf(doc) }),
+      init: (_, { doc }) => decorated(doc, { starts: [{ at: 0, isForced: true }], isWhole: false, near: [0, 1], markers: markersOf(doc) }),
       apply(tr: Transaction, pages: Pages) {
         const change = tr.getMeta(pagesKey) as PagesChange | undefined
         if (!change && !tr.docChanged) return pages
         const starts = change?.starts ?? movedStarts(tr, pages.starts)
         const near = change?.near ?? pages.near
+        const isWhole = change?.isWhole ?? pages.isWhole
         const markers = markersOf(tr.doc)
-        return decorated(tr.doc, { starts, near: [Math.min(near[0], starts.length - 1), Math.min(near[1], starts.length)], markers })
+        return decorated(tr.doc, {
+          starts,
+          isWhole,
+          near: [Math.min(near[0], starts.length - 1), Math.min(near[1], starts.length)],
+          markers,
+        })
       },
     },
     props: { decorations: state => pagesOf(state).decorations },
@@ -86,13 +97,15 @@ export function startOfPlace(doc: Node, { at, isForced }: PagePlace): PageStart 
 
 function decorationsOf(
   doc: Node,
-  { starts, near: [from, to] }: Omit<Pages, 'decorations'>,
+  { starts, isWhole, near: [from, to] }: Omit<Pages, 'decorations'>,
   blocks: BlockDom,
   shiftOf: (doc: Node, block: number) => string,
 ): DecorationSet {
   const first = doc.resolve(starts[from]!.at).index(0)
   const end = to < starts.length ? doc.resolve(starts[to]!.at) : undefined
-  const last = end ? (end.depth === 0 ? end.index(0) - 1 : end.index(0)) : doc.childCount - 1
+  // Where no page is known to end, the next few blocks are more than fits on one.
+  const rest = isWhole ? doc.childCount : doc.resolve(starts.at(-1)!.at).index(0) + BLOCKS_OF_A_PAGE
+  const last = end ? (end.depth === 0 ? end.index(0) - 1 : end.index(0)) : Math.min(rest, doc.childCount) - 1
   const decorations: Decoration[] = []
   let at = 0
   for (let index = 0; index <= last; index++) {
@@ -100,8 +113,10 @@ function decorationsOf(
     if (index >= first) decorateBlock(decorations, doc, index, at, blocks, starts, shiftOf(doc, index))
     at += block.nodeSize
   }
+  const near = [starts[from]!.at, starts[to]?.at ?? doc.content.size] as const
+  for (let index = first; index <= last; index++) decorateRows(decorations, doc, index, near)
   for (let page = from; page < to; page++) {
-    if (page > 0) decorations.push(...gapBefore(doc, starts[page]!, page))
+    if (page > 0) decorations.push(...gapBefore(doc, starts[page]!, page, blocks))
   }
   return DecorationSet.create(doc, decorations)
 }
@@ -132,23 +147,46 @@ function decorateBlock(
   })
 }
 
+/** Of long tables only the rows of near pages are real. */
+function decorateRows(decorations: Decoration[], doc: Node, index: number, [from, to]: readonly [number, number]): void {
+  const table = doc.child(index)
+  if (table.type.name !== 'table' || table.childCount <= MANY_ROWS) return
+  let at = placeOfStart(doc, { block: index, offset: 0, isForced: true }).at + 1
+  for (const row of table.children) {
+    if (at >= from && at < to) decorations.push(Decoration.node(at, at + row.nodeSize, {}, { isNear: true }))
+    at += row.nodeSize
+  }
+}
+
 /** What is left of the page above and the edges of both; the view gives it its height. */
-function gapBefore(doc: Node, { at }: PagePlace, page: number): Decoration[] {
+function gapBefore(doc: Node, { at }: PagePlace, page: number, blocks: BlockDom): Decoration[] {
   const place = doc.resolve(at)
   if (place.depth === 0) return [gapWidget(at, page, () => make('div'))]
   const node = place.node(1)
   if (node.isTextblock) return [gapWidget(at, page, () => make('span'))]
   if (place.depth > 1) return []
-  const width = node.firstChild!.children.reduce((sum, cell) => sum + (cell.attrs.colspan as number), 0)
-  return [
-    gapWidget(at, page, () => {
-      const row = make('tr')
-      const cell = document.createElement('td')
-      cell.colSpan = width
-      row.append(cell)
-      return row
+  const width = (node.attrs.columns as number[]).length || node.firstChild!.childCount
+  const gap = gapWidget(at, page, () => {
+    const row = make('tr')
+    const cell = document.createElement('td')
+    cell.colSpan = width
+    row.append(cell)
+    return row
+  })
+  const repeated = Array.from({ length: Math.min(place.index(1), headerRows(node)) }, (_, row) =>
+    Decoration.widget(at, () => repeatedRow(blocks, doc, place.index(0), row), {
+      side: -1,
+      key: `header-${page}-${row}`,
+      ignoreSelection: true,
     }),
-  ]
+  )
+  return [gap, ...repeated]
+}
+
+function repeatedRow(blocks: BlockDom, doc: Node, index: number, row: number): HTMLElement {
+  const element = (blocks.element(doc, index, 0, row + 1) as HTMLTableElement).rows[row]!
+  element.contentEditable = 'false'
+  return element
 }
 
 function gapWidget(at: number, page: number, toDOM: () => HTMLElement): Decoration {

@@ -68,7 +68,7 @@ function elementsOf(doc: Node, start: PageStart, next: PageStart, blocks: BlockD
   const last = next.offset > 0 ? next.block : next.block - 1
   const elements: HTMLElement[] = []
   for (let index = start.block; index <= Math.min(last, doc.childCount - 1); index++) {
-    const element = blocks.element(doc, index)
+    const element = blocks.element(doc, index, index === start.block ? start.offset : 0, index === next.block ? next.offset : undefined)
     if (index === start.block) prepareStart(element, start)
     elements.push(element)
   }

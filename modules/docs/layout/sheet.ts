@@ -3,6 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { BlockDom } from './block-dom'
+import { rowToBegin } from './table-rows'
 import { layOutTabs } from './tabs'
 
 /** `offset` is a place inside the block: of a paragraph's content, or a row of a table. 0 for the block's start. */
@@ -25,6 +26,8 @@ export interface PageRequest {
 }
 
 const COLUMN_GAP = 10_000
+const BLOCKS_AT_ONCE = 8
+const ROWS_AT_ONCE = 40
 
 export class Sheet {
   readonly #element: HTMLElement
@@ -46,20 +49,28 @@ export class Sheet {
     const isNext = (rect: DOMRect): boolean => rect.left - left > COLUMN_GAP / 2
     const isOver = (element: HTMLElement): boolean => [...element.getClientRects()].some(isNext)
     const elements: HTMLElement[] = []
+    const isFull = (): boolean => elements.length > 0 && isOver(elements.at(-1)!)
     // A few at once: each look at the layout costs as much as the elements before it.
-    for (let at = start.block; at < end && !(elements.length > 0 && isOver(elements.at(-1)!));) {
+    for (let at = start.block; at < end && !isFull();) {
       const fresh: HTMLElement[] = []
-      for (let count = 0; count < 8 && at < end; count++, at++) {
-        const element = this.#blocks.element(doc, at)
-        if (at === start.block) prepareStart(element, start)
-        fresh.push(element)
+      let isLong = false
+      for (let count = 0; count < BLOCKS_AT_ONCE && at < end && !isLong; count++, at++) {
+        isLong = doc.child(at).childCount > ROWS_AT_ONCE && doc.child(at).type.name === 'table'
+        fresh.push(this.#blockElement(doc, at, start, ROWS_AT_ONCE))
       }
       elements.push(...fresh)
       sheet.append(...fresh)
       for (const element of fresh) layOutTabs(element, this.#defaultTabTwips)
+      // A long table begins with some of its rows and gets more until the page is full.
+      const [table, from] = [doc.child(at - 1), at - 1 === start.block ? start.offset : 0]
+      for (let rows = ROWS_AT_ONCE * 2; isLong && from + rows / 2 < table.childCount && !isFull(); rows *= 2) {
+        const longer = this.#blockElement(doc, at - 1, start, rows)
+        elements.pop()!.replaceWith(longer)
+        elements.push(longer)
+      }
     }
     for (let room = 0; ; sheet.style.height = `${heightPx - room}px`) {
-      const next = this.#firstOnNext(elements, start, end, isNext)
+      const next = firstOnNext(doc, elements, start, end, isNext)
       const needed = Math.min(notesPx(start, next), heightPx / 2)
       if (needed <= room) return next
       room = needed
@@ -70,31 +81,41 @@ export class Sheet {
     this.#element.replaceChildren()
   }
 
-  #firstOnNext(elements: readonly HTMLElement[], start: PageStart, end: number, isNext: (rect: DOMRect) => boolean): PageStart {
-    const index = elements.findIndex(element => [...element.getClientRects()].some(isNext))
-    if (index < 0) return { block: end, offset: 0, isForced: true }
-    const element = elements[index]!
-    const block = start.block + index
-    const isWhole = isNext(element.getClientRects()[0]!)
-    const isForced = isWhole && isForcedBefore(element, elements[index - 1])
-    if (isWhole && index > 0) return { block, offset: 0, isForced }
-    const offset = element instanceof HTMLTableElement ? firstRow(element, start, index, isNext) : firstPlace(element, isNext)
-    if (offset) return { block, offset: offset.at, isForced: offset.isForced }
-    // Not to be split: on the next page, or, where it began this one, alone on it.
-    return { block: index === 0 ? block + 1 : block, offset: 0, isForced: false }
+  #blockElement(doc: Node, index: number, start: PageStart, rows: number): HTMLElement {
+    const from = index === start.block && doc.child(index).type.name === 'table' ? start.offset : 0
+    const element = this.#blocks.element(doc, index, from, from + rows)
+    if (index === start.block) prepareStart(element, start)
+    return element
   }
 }
 
-/** Takes away what stands on earlier pages. The rows that a table repeats stay on top of every page. */
+function firstOnNext(
+  doc: Node,
+  elements: readonly HTMLElement[],
+  start: PageStart,
+  end: number,
+  isNext: (rect: DOMRect) => boolean,
+): PageStart {
+  const index = elements.findIndex(element => [...element.getClientRects()].some(isNext))
+  if (index < 0) return { block: end, offset: 0, isForced: true }
+  const element = elements[index]!
+  const block = start.block + index
+  const isWhole = isNext(element.getClientRects()[0]!)
+  const isForced = isWhole && isForcedBefore(element, elements[index - 1])
+  if (isWhole && index > 0) return { block, offset: 0, isForced }
+  const offset =
+    element instanceof HTMLTableElement
+      ? firstRow(element, doc.child(block), index === 0 ? start.offset : undefined, isNext)
+      : firstPlace(element, isNext)
+  if (offset) return { block, offset: offset.at, isForced: offset.isForced }
+  // Not to be split: on the next page, or, where it began this one, alone on it.
+  return { block: index === 0 ? block + 1 : block, offset: 0, isForced: false }
+}
+
+/** Takes away what stands on earlier pages; of a table that is left out from the start. */
 export function prepareStart(element: HTMLElement, { offset, isForced }: PageStart): void {
   if (!isForced) element.style.marginTop = '0'
-  if (offset === 0) return
-  if (element instanceof HTMLTableElement) {
-    const rows = [...element.rows]
-    const headers = rows.findIndex(row => !('header' in row.dataset))
-    rows.slice(Math.max(0, headers), offset).forEach(row => row.remove())
-    return
-  }
+  if (offset === 0 || element instanceof HTMLTableElement) return
   element.style.textIndent = '0'
   delete element.dataset.marker
   delete element.dataset.list
@@ -165,26 +186,18 @@ function firstPlace(element: HTMLElement, isNext: (rect: DOMRect) => boolean): {
   return leaf.at + from === 0 ? undefined : { at: leaf.at + from, isForced: isForced && from === 0 }
 }
 
+/** `from` is the first row of a table with which the page begins. */
 function firstRow(
-  table: HTMLTableElement,
-  start: PageStart,
-  index: number,
+  element: HTMLTableElement,
+  table: Node,
+  from: number | undefined,
   isNext: (rect: DOMRect) => boolean,
 ): { at: number; isForced: boolean } | undefined {
-  const rows = [...table.rows]
+  const rows = [...element.rows].filter(row => !('repeated' in row.dataset))
   const row = rows.findIndex(one => isNext(one.getBoundingClientRect()))
-  if (row < 0) return undefined
-  const repeated =
-    index === 0 && start.offset > 0
-      ? Math.max(
-          0,
-          rows.findIndex(one => !('header' in one.dataset)),
-        )
-      : 0
-  // One row always stays, however high it is.
-  const at = Math.max(row, repeated + (index === 0 ? 1 : 0))
-  if (at >= rows.length || at === 0) return undefined
-  return { at: index === 0 && start.offset > 0 ? start.offset + at - repeated : at, isForced: false }
+  // One row always stays, however high it is; else the whole table goes to the next page.
+  const at = from === undefined ? rowToBegin(table, row, 0) : rowToBegin(table, from + Math.max(1, row), from)
+  return row < 0 || at === 0 || at >= table.childCount ? undefined : { at, isForced: false }
 }
 
 function isForcedBefore(element: HTMLElement, previous: HTMLElement | undefined): boolean {
