@@ -214,6 +214,8 @@ test('what a tab has kept stays when another tab of the same file saves or close
   const others = [await desk.openTab(path), await desk.openTab(path)] as const
   for (const other of others) await other.ask('pendingOpen')
   await tab.ask('writeRecovery', path, unsaved)
+  const earlier = Date.now() / 1000 - 10
+  utimesSync(join(desk.runtime.program.folders.userData, 'docs-autosave', desk.kept('docs-autosave')[0]!), earlier, earlier)
   expect(await others[0].ask('save', path, await documentWith('saved'), false)).toEqual(SAVED)
   for (const other of others) await desk.shell.closeTab(other.id)
 

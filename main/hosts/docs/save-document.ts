@@ -4,7 +4,7 @@
 import { rm } from 'node:fs/promises'
 import { uniquePathIn, writeFileAtomic } from '../../files'
 import { tm } from '../../shell'
-import { askToOverwrite, diskChangedExternally, readFileStatus, sha256Hex, writeFailureText } from '../shared'
+import { askToOverwrite, diskChangedExternally, readFileStatus, writeFailureText, writtenState } from '../shared'
 import type { Ok, SaveAsReply, SaveReply } from './channels'
 import type { DocsContext } from './context'
 import { canDocWrite, type DocsView, type WritableFile } from './docs-view'
@@ -159,9 +159,7 @@ interface SavedFile {
 async function settle({ recovery, shell }: DocsContext, view: DocsView, saved: SavedFile): Promise<boolean> {
   const { path, file, data, snapshot, askedAt } = saved
   const isPasswordPending = view.passwords.commitDocPasswordSave(snapshot, path)
-  // Renamed by now, it is known by its bytes alone.
-  const status = (await readFileStatus(path)) ?? { mtimeMs: 0, size: data.length }
-  file.diskState = { ...status, hash: await sha256Hex(data) }
+  file.diskState = await writtenState(path, data)
   await recovery.clearRecoveryCopy(path, { by: view.page.id, askedAt })
   if (canDocWrite(view, path)) shell.documentOpened(view.page, path)
   return isPasswordPending

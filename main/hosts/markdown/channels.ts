@@ -4,7 +4,7 @@ export interface MarkdownDocument {
   path: string
   /** Line ends are as in the file. */
   text: string
-  /** The text is not what lies on disk: the last save was cut short, or the file is in another encoding than it will be saved in. */
+  /** The text is not what lies on disk: the last save was cut short. */
   isUnsaved: boolean
 }
 

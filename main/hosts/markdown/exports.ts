@@ -3,7 +3,6 @@
 import { readFile } from 'node:fs/promises'
 import { errorText } from '../../../common'
 import { writeFileAtomic } from '../../files'
-import { tm } from '../../shell'
 import { openGeneratedFile, writeFailureText } from '../shared'
 import { IMAGE_SCHEME, type ExportResult, type MarkdownDocxExportRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
@@ -25,8 +24,7 @@ export async function exportDocx({ shell, conversions }: MarkdownContext, reques
       await shell.openDocument(path)
       return path
     }
-    const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
-    const path = await shell.saveDialog({ startPath: `${name}.docx`, filters })
+    const path = await shell.saveDialog({ startPath: `${name}.docx`, filters: [{ name: 'Word', extensions: ['docx'] }] })
     if (path) await writeFileAtomic(path, bytes)
     return path
   })

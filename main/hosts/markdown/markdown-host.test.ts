@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, readdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMarkdownHost } from '.'
 import { getUiLang, setUiLang } from '../../../common'
@@ -114,6 +115,23 @@ test('a file that another program has changed is not replaced unasked', async ()
   const unread = (await shell.openTab('markdown', { path: at('notes.md') })) as FakePage
   runtime.answers.message.push(1)
   expect(await save(unread, '')).toEqual({ ok: true, canceled: true })
+})
+
+test('a file that is renamed while it is saved is there once, with the new text', async () => {
+  for (const [name, isTime] of [
+    ['before.md', () => readdirSync(at('.')).some(other => other.endsWith('.tmp'))],
+    ['after.md', () => read('after.md') === 'new'],
+  ] as const) {
+    const [path, renamed] = [file(name, 'old'), at(`renamed-${name}`)]
+    const page = await openPage(path)
+    const saving = save(page, 'new')
+    while (!isTime()) await nextTurn()
+    renameSync(path, renamed)
+    shell.fileRenamed(path, renamed)
+    expect(await saving, name).toEqual({ ok: true, path: renamed })
+    expect([existsSync(path), readFileSync(renamed, 'utf8')], name).toEqual([false, 'new'])
+    expect(await save(page, 'newer'), name).toEqual({ ok: true, path: renamed })
+  }
 })
 
 test('a save that fails keeps the document unsaved and leaves nothing behind', async () => {

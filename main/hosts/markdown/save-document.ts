@@ -3,7 +3,7 @@
 import { existsSync } from 'node:fs'
 import { rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { askToOverwrite, diskChangedExternally, readFileStatus, sha256Hex, writeFailureText } from '../shared'
+import { askToOverwrite, diskChangedExternally, writeFailureText, writtenState } from '../shared'
 import {
   pendingOwnedAssetsForDocument,
   prepareAssetsForSaveAs,
@@ -37,10 +37,14 @@ export async function saveMarkdown(context: MarkdownContext, view: MarkdownView,
       throw error
     }
   } catch (error) {
+    if (error instanceof FileRenamed) return saveMarkdown(context, view, request)
     console.error('[markdown] a document could not be saved:', error)
     return { ok: false, error: writeFailureText(error) }
   }
 }
+
+/** While the text was on its way: a second file of the old name must not appear. */
+class FileRenamed extends Error {}
 
 interface SaveTarget {
   path: string
@@ -109,25 +113,30 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
   const isMoving = oldPath !== undefined && dirname(resolve(oldPath)) !== dirname(resolve(path))
   const plan = isMoving ? await prepareAssetsForSaveAs(oldPath, path, saved.text, sources) : undefined
   const text = plan?.text ?? saved.text
+  const checkName = (): void => {
+    if (path === oldPath && view.path !== path) throw new FileRenamed()
+  }
   try {
-    await context.unfinished.write(path, text)
+    await context.unfinished.write(path, text, checkName)
   } catch (error) {
     if (plan) await rollbackPreparedSaveAsAssets(plan).catch(() => undefined)
     throw error
   }
-  await context.unfinished.forget(path)
-  view.path = path
+  if (path !== oldPath) view.path = path
   view.isDirty = false
-  view.diskState = await stateAfter(path, text)
+  await context.unfinished.forget(path)
+  // The file may have got another name as soon as it was written.
+  const savedPath = view.path ?? path
+  view.diskState = await writtenState(savedPath, Buffer.from(text))
 
   const isSameFile = oldPath !== undefined && resolve(oldPath) === resolve(path)
-  await settleImages(context, { path, text, sources: plan?.imageSources ?? sources, pendingNames: namesToSettle() })
+  await settleImages(context, { path: savedPath, text, sources: plan?.imageSources ?? sources, pendingNames: namesToSettle() })
   if (saved.isSaveAs && oldPath !== undefined && !isSameFile) {
     const { errors } = await resolvePendingOwnedAssets(oldPath, context.discarded, pendingNames)
     if (errors.length > 0) console.warn('[markdown] source asset reconciliation incomplete:', errors)
   }
   if (path !== oldPath) context.shell.documentOpened(view.page, path)
-  return { ok: true, path, ...(plan && plan.rewrites.length > 0 && { imageRewrites: plan.rewrites }) }
+  return { ok: true, path: view.path ?? path, ...(plan && plan.rewrites.length > 0 && { imageRewrites: plan.rewrites }) }
 
   function namesToSettle(): readonly string[] {
     if (plan) return plan.created.map(({ name }) => name)
@@ -143,11 +152,6 @@ async function settleImages(
   await discarded.restore(path, sources).catch(error => console.warn('[markdown] a picture could not be brought back:', error))
   const { errors } = await reconcileOwnedAssets(path, { text, imageSources: sources, pendingNames }, discarded)
   if (errors.length > 0) console.warn('[markdown] asset reconciliation incomplete:', errors)
-}
-
-async function stateAfter(path: string, text: string): Promise<MarkdownView['diskState']> {
-  const status = await readFileStatus(path)
-  return status && { ...status, hash: await sha256Hex(Buffer.from(text)) }
 }
 
 function isTexts(value: unknown): value is string[] {

@@ -10,14 +10,15 @@ import { writeFileAtomic } from '../../files'
 export class UnfinishedSaves {
   constructor(private readonly folder: string) {}
 
-  async write(path: string, text: string): Promise<void> {
+  /** `beforeReplace` may still keep the file from being replaced, by a failure. */
+  async write(path: string, text: string, beforeReplace: () => void): Promise<void> {
     let isKept = false
     const keepSafe = async (): Promise<void> => {
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
       await writeFileAtomic(this.placeOf(path), text)
       isKept = true
     }
-    await writeFileAtomic(path, text, { keepSafe })
+    await writeFileAtomic(path, text, { keepSafe, beforeReplace: async () => beforeReplace() })
     if (isKept) await rm(this.placeOf(path), { force: true })
   }
 

@@ -18,6 +18,12 @@ export async function readFileStatus(path: string): Promise<Pick<DiskState, 'mti
   )
 }
 
+/** After the bytes were written there. A file that has been renamed since is known by its bytes alone. */
+export async function writtenState(path: string, bytes: Uint8Array): Promise<DiskState> {
+  const status = (await readFileStatus(path)) ?? { mtimeMs: 0, size: bytes.length }
+  return { ...status, hash: await sha256Hex(bytes) }
+}
+
 /** Without a known state, or without the file, there is nothing that a save would destroy. */
 export async function diskChangedExternally(path: string, known: DiskState | undefined): Promise<boolean> {
   const status = await readFileStatus(path)

@@ -1,6 +1,6 @@
 export { answerAttachmentRequests, type ParseFileToText } from './attachments'
 export { sha256Hex } from './digest'
-export { diskChangedExternally, readFileStatus, type DiskState } from './disk-state'
+export { diskChangedExternally, readFileStatus, writtenState, type DiskState } from './disk-state'
 export { EDITOR_CHANNELS } from './editor-channels'
 export { tFiles } from './file-texts'
 export { openGeneratedFile } from './generated-file'

@@ -2,8 +2,11 @@
 
 import { escapedAt, positionInRanges, type TextRange } from './ranges'
 
-const FENCE = /^ {0,3}(`{3,}|~{3,})(.*)$/s
-const INDENTED = /^(?: {4}|\t)/
+const FENCE = /^[ \t]*(`{3,}|~{3,})(.*)$/s
+const ITEM = /^[ \t]*(?:[-+*]|\d{1,9}[.)])[ \t]+/
+/** Most lines begin with none of these, and a text may have a million of them. */
+const TELLING_START = /[\s`~*+\d-]/
+const CODE_INDENT = 4
 
 /** In order, without overlaps. */
 export function markdownCodeRanges(text: string): TextRange[] {
@@ -20,23 +23,37 @@ interface OpenFence {
 function codeBlocks(text: string): TextRange[] {
   const blocks: TextRange[] = []
   let fence: OpenFence | undefined
+  /** Where the text of the innermost list item begins: what stands below it is code only when it is indented further. */
+  let itemIndent = 0
   for (let start = 0; start < text.length;) {
     const lineFeed = text.indexOf('\n', start)
     const end = lineFeed < 0 ? text.length : lineFeed + 1
-    // Most lines begin with neither, and a text may have a million of them.
-    const line = ' \t`~'.includes(text[start]!) ? text.slice(start, lineFeed < 0 ? end : lineFeed).replace(/\r$/, '') : ''
-    const [, run = '', rest = ''] = FENCE.exec(line) ?? []
+    const line = TELLING_START.test(text[start]!) ? text.slice(start, lineFeed < 0 ? end : lineFeed).replace(/\r$/, '') : ''
+    const indent = widthOf(/^[ \t]*/.exec(line)![0])
+    const isIndented = indent >= itemIndent + CODE_INDENT
+    const [, run = '', rest = ''] = (!isIndented && FENCE.exec(line)) || []
     if (fence) {
       if (run[0] === fence.mark && run.length >= fence.length && /^[ \t]*$/.test(rest)) {
         blocks.push({ start: fence.start, end })
         fence = undefined
       }
     } else if (run && !(run[0] === '`' && rest.includes('`'))) fence = { start, mark: run[0]!, length: run.length }
-    else if (INDENTED.test(line)) blocks.push({ start, end })
+    else if (isIndented) blocks.push({ start, end })
+    else if (line.trim() || !/\s/.test(text[start]!)) {
+      const [item] = ITEM.exec(line) ?? []
+      if (item || indent < itemIndent) itemIndent = item ? widthOf(item) : 0
+    }
     start = end
   }
   if (fence) blocks.push({ start: fence.start, end: text.length })
   return blocks
+}
+
+/** In columns: a tab reaches to the next multiple of four. */
+function widthOf(start: string): number {
+  let width = 0
+  for (const character of start) width += character === '\t' ? 4 - (width % 4) : 1
+  return width
 }
 
 function codeSpans(text: string, blocks: readonly TextRange[]): TextRange[] {

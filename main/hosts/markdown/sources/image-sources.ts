@@ -1,10 +1,11 @@
-// Which pictures a Markdown text shows: inline ones and HTML tags, outside code. The search is careful rather than complete: what it
+// Which pictures a Markdown text shows: inline, by reference and as HTML tags, outside code. The search is careful rather than complete: what it
 // cannot read with certainty makes the result ambiguous, and then no picture is deleted.
 
 import { markdownCodeRanges } from './code-ranges'
 import { encodeHtmlAttributeReplacement, htmlImageSourceRanges, type HtmlImageSource } from './html-images'
 import { imageDestinationRanges, type FoundSource } from './markdown-images'
 import { positionInRanges } from './ranges'
+import { definitionRanges } from './reference-images'
 
 /** The place of the source as written, and the source as the document means it. */
 export type ImageSourceRange = FoundSource & Partial<Pick<HtmlImageSource, 'htmlQuote'>>
@@ -19,7 +20,8 @@ export function scanImageSources(text: string): ImageSourceScan {
   const code = markdownCodeRanges(text)
   const html = htmlImageSourceRanges(text, code)
   const markdown = imageDestinationRanges(text)
-  const found: ImageSourceRange[] = [...html.ranges, ...markdown.ranges.filter(({ start }) => !positionInRanges(code, start))]
+  const written = [...markdown.ranges, ...definitionRanges(text, markdown.labels)].filter(({ start }) => !positionInRanges(code, start))
+  const found: ImageSourceRange[] = [...html.ranges, ...written]
   const scan: ImageSourceScan = { ranges: [], isAmbiguous: html.isAmbiguous || !markdown.isComplete }
   let lastEnd = 0
   for (const range of found.sort((a, b) => a.start - b.start || a.end - b.end)) {

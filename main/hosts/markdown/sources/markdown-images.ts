@@ -1,6 +1,6 @@
-// Inline pictures, as in ![alt](address "title"). Those by reference are not found here.
+// Inline pictures, as in ![alt](address "title"), and the labels of those that are shown by reference.
 
-import { escapedAt, type TextRange } from './ranges'
+import { escapedAt, withoutEscapes, type TextRange } from './ranges'
 
 export interface FoundSource extends TextRange {
   /** As the document means it, without its escapes. */
@@ -8,7 +8,6 @@ export interface FoundSource extends TextRange {
 }
 
 const SPACE = /\s/
-const ESCAPED = /\\([\\()[\]<> ])/g
 const CLOSING: Record<string, string> = { '"': '"', "'": "'", ')': '(' }
 
 /** How far openings without an end may be followed in vain, in all: a text made of nothing else would take minutes. */
@@ -16,12 +15,15 @@ const MAX_VAIN_STEPS = 50_000_000
 
 export interface ImageDestinations {
   ranges: FoundSource[]
+  /** In ![alt][label]; where there is none the alternative text is the label. */
+  labels: string[]
   /** False when the search was given up. */
   isComplete: boolean
 }
 
 export function imageDestinationRanges(text: string): ImageDestinations {
   const ranges: FoundSource[] = []
+  const labels: string[] = []
   const altEnds = findAltEnds(text)
   let vainSteps = 0
   for (let start = text.indexOf('!['); start >= 0;) {
@@ -36,17 +38,22 @@ export function imageDestinationRanges(text: string): ImageDestinations {
         if (closing === undefined) {
           next = start + 1
           vainSteps += text.length - opening
-          if (vainSteps > MAX_VAIN_STEPS) return { ranges, isComplete: false }
+          if (vainSteps > MAX_VAIN_STEPS) return { ranges, labels, isComplete: false }
         } else {
           next = closing + 1
           const found = destinationIn(text, opening + 1, closing)
           if (found) ranges.push(found)
         }
-      }
+      } else labels.push(labelAt(text, next) || text.slice(start + 2, altEnd))
     }
     start = text.indexOf('![', next)
   }
-  return { ranges, isComplete: true }
+  return { ranges, labels, isComplete: true }
+}
+
+/** Empty when no label begins here. */
+function labelAt(text: string, at: number): string {
+  return text[at] === '[' ? text.slice(at + 1, Math.max(at + 1, text.indexOf(']', at))) : ''
 }
 
 /** From the bracket that opens a picture's alternative text to the one that closes it. */
@@ -96,7 +103,7 @@ function destinationIn(text: string, from: number, to: number): FoundSource | un
     end = titleStart(text, start, end) ?? end
     trim()
   }
-  return start < end ? { start, end, source: text.slice(start, end).replace(ESCAPED, '$1') } : undefined
+  return start < end ? { start, end, source: withoutEscapes(text.slice(start, end)) } : undefined
 }
 
 /** A title closes the text, white space stands before it, and its own closing character is not in it unless escaped. */

@@ -19,6 +19,11 @@ export function positionInRanges(ranges: readonly TextRange[], position: number)
   return undefined
 }
 
+/** A destination as the document means it. */
+export function withoutEscapes(destination: string): string {
+  return destination.replace(/\\([\\()[\]<> ])/g, '$1')
+}
+
 /** After an odd number of backslashes a character stands for itself. */
 export function escapedAt(text: string, position: number): boolean {
   let first = position

@@ -12,6 +12,8 @@ test('pictures are found by what the document means', () => {
     [String.raw`![a \] b [c]](x.png)`, ['x.png']],
     [String.raw`\![a](x.png) ![b][1] ![c]`, []],
     ['![a]() ![b](  )', []],
+    ['![a][1] ![b][] ![C  d]\n\n[1]: <x y.png> "t"\n> [B]:\n  b.png\n[c D]: c.png\n[b]: later.png', ['x y.png', 'b.png', 'c.png']],
+    ['![a][1] [b][2] [^1]\n\n[2]: contract.docx\n[^1]: note.png\n[3]: other.png', []],
     // Nothing closes the first one.
     ['![a](x ![b](y.png)', ['y.png']],
     ['![a ![b](y.png)', ['y.png']],
@@ -38,6 +40,11 @@ test('what is code shows no picture', () => {
     [`    ${image}`, false],
     [`\t${image}`, false],
     [`   ${image}`, true],
+    [`- a\n    - ${image}`, true],
+    [`1. a\n\n    ${image}`, true],
+    [`- a\n\n      ${image}`, false],
+    [`1. a\n\n    ~~~\n    ${image}\n    ~~~`, false],
+    [`- a\n\nb\n\n    ${image}`, false],
   ] as const)
     expect(extractMarkdownImageSources(text), text).toEqual(isFound ? ['x.png'] : [])
 })
@@ -64,6 +71,7 @@ test('new sources take the place of the old ones, in the same quotes', () => {
     ['![a](old.png "t") `![a](old.png)`', `![a](a'b "c".png "t") \`![a](old.png)\``],
     ["<img src='old.png'>", `<img src='a&#39;b "c".png'>`],
     ['<img src="old.png">', `<img src="a'b &quot;c&quot;.png">`],
+    ['![a][b]\n\n[b]: old.png "t"', `![a][b]\n\n[b]: a'b "c".png "t"`],
     ['<img src=old.png>', '<img src=a&#39;b&#32;&#34;c&#34;.png>'],
     ['![a](other.png)', '![a](other.png)'],
   ] as const)
@@ -79,6 +87,10 @@ test('texts made to keep the search busy are read in time', () => {
     ['`a``', false],
     ['\\', false],
     ['![](a "', true],
+    ['![a][', false],
+    ['[a]:\n', false],
+    ['![a]\n[', false],
+    ['- ', false],
   ] as const) {
     expect(scanImageSources(part.repeat(100_000)).isAmbiguous, part).toBe(isAmbiguous)
   }
