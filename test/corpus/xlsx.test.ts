@@ -38,7 +38,7 @@ const FACTS: Record<string, Fact> = {
     ({ ranges }) => ranges[0]!.cells.find(({ arrayRef }) => arrayRef),
     { row: 1, column: 7, value: 0, formula: 'B2:D4 + E2:G4', arrayRef: 'H2:J4' },
   ],
-  'characters-beyond-bmp.xlsx': [workbook => [...String(values(1)(workbook)[0])].slice(0, 3).join(''), '𝝊𝝋𝝌'],
+  'characters-beyond-bmp.xlsx': [workbook => String(values(1)(workbook)[0]).slice(0, 6), '𝝊𝝋𝝌'],
   'chart-combined.xlsx': [visuals, ['area+bar']],
   'chart-sheet-and-pivot.xlsx': [
     ({ visuals: all, sheets }) => [sheets.find(({ id }) => id === all[0]!.sheetId)!.name, all[0]!.chart!.series[0]!.categoryGroups],
