@@ -92,7 +92,7 @@ offerDrafts(shell).catch(error => console.error('[main] unsaved documents could 
 async function connectServices(): Promise<void> {
   const [{ KestroAccount, answerServiceRequests, applyServerUrlSetting }] = await Promise.all([
     import('./service'),
-    installProxy(runtime.desktop.readProxy),
+    installProxy(() => runtime.desktop.readProxy()),
   ])
   applyServerUrlSetting(shell.settings.path)
   const account = new KestroAccount(runtime)

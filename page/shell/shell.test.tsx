@@ -103,6 +103,40 @@ test('the oldest files come first only once all are there', async () => {
   expect(names()[0]).toBe('Annex II to the framework agreement on the supply of medical equipment, as amended on 12 March 119.docx')
 })
 
+test('the next files come although the list was loaded again while they were on their way', async () => {
+  const watched = new Set<() => void>()
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      report: () => void
+      constructor(tell: (seen: { isIntersecting: boolean }[]) => void) {
+        this.report = () => tell([{ isIntersecting: true }])
+      }
+      observe() {
+        watched.add(this.report)
+      }
+      disconnect() {
+        watched.delete(this.report)
+      }
+    },
+  )
+  await openShell(80)
+  await waitFor(() => expect(names()).toHaveLength(50))
+  const { recents } = ruVadaze
+  let answerLate: () => void = () => undefined
+  vi.spyOn(ruVadaze, 'recents').mockImplementationOnce(async query => {
+    await new Promise<void>(resolve => (answerLate = resolve))
+    return recents(query)
+  })
+  for (const report of watched) report()
+  const before = [...watched]
+  fireEvent.focus(window)
+  await waitFor(() => expect([...watched]).not.toEqual(before))
+  answerLate()
+  for (const report of watched) report()
+  await waitFor(() => expect(names()).toHaveLength(80))
+})
+
 test('an answer that a later choice has overtaken is dropped', async () => {
   await openShell(12)
   const late: ((page: RecentPage) => void)[] = []
@@ -136,8 +170,11 @@ test('moving several files ends with the first that cannot be moved, and the lis
   await waitFor(() => expect(names()).toEqual([second, third, fourth]))
 })
 
-test('deleting the shown project leads back to the list', async () => {
+test('deleting the shown project leads back to the list, whose question is still the same', async () => {
+  const random = vi.spyOn(Math, 'random').mockReturnValue(0)
   await openShell(3)
+  const greeting = screen.getByRole('heading', { level: 1 }).textContent
+  random.mockReturnValue(0.99)
   fireEvent.click(screen.getByRole('button', { name: /^Corporate/ }))
   await screen.findByRole('heading', { name: /^Folder files/ })
   fireEvent.click(screen.getByRole('button', { name: 'More actions for Corporate' }))
@@ -146,6 +183,7 @@ test('deleting the shown project leads back to the list', async () => {
   fireEvent.click(within(dialog).getByRole('button', { name: 'Delete' }))
   await screen.findByRole('heading', { name: /^Recent/ })
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Corporate/ })).toBe(null))
+  expect(screen.getByRole('heading', { level: 1 }).textContent).toBe(greeting)
 })
 
 test('another language holds at once, everywhere', async () => {

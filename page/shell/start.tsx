@@ -19,7 +19,7 @@ ruVadaze.onThemeChanged(applyTheme)
 installScreenTips(document)
 
 createRoot(document.getElementById('root')!).render(
-  <LocaleProvider initial={isLang(query.lang) ? query.lang : 'zh'} onLangSet={lang => void ruVadaze.setLanguage(lang)}>
+  <LocaleProvider initial={isLang(query.lang) ? query.lang : 'zh'}>
     <AppFrame creates={(query.creates ?? '').split(',') as EditorModule[]} />
   </LocaleProvider>,
 )

@@ -1,7 +1,7 @@
 // The language of the page: one provider at its root, read by every component through `useStrings` or `useI18n`.
 
 import { DirectionProvider } from '@base-ui/react/direction-provider'
-import { createContext, useCallback, useContext, useLayoutEffect, useMemo, useState, type ReactNode } from 'react'
+import { createContext, useContext, useLayoutEffect, useMemo, useState, type ReactNode } from 'react'
 import {
   brandProductName,
   createI18n,
@@ -15,7 +15,7 @@ import {
 
 export interface Locale {
   lang: Lang
-  /** Every text of the page changes at once. */
+  /** Every text of the page changes at once. Nothing is stored. */
   setLang: (lang: Lang) => void
 }
 
@@ -23,20 +23,11 @@ export const LocaleContext = createContext<Locale>({ lang: 'zh', setLang: () => 
 
 export interface LocaleProviderProps {
   initial: Lang
-  /** Hears of a language that was set here, to store it. */
-  onLangSet?: (lang: Lang) => void
   children: ReactNode
 }
 
-export function LocaleProvider({ initial, onLangSet, children }: LocaleProviderProps) {
-  const [lang, setOwnLang] = useState(initial)
-  const setLang = useCallback(
-    (next: Lang) => {
-      setOwnLang(next)
-      onLangSet?.(next)
-    },
-    [onLangSet],
-  )
+export function LocaleProvider({ initial, children }: LocaleProviderProps) {
+  const [lang, setLang] = useState(initial)
   const direction = directionOf(lang)
   useLayoutEffect(() => {
     setUiLang(lang)
@@ -44,7 +35,7 @@ export function LocaleProvider({ initial, onLangSet, children }: LocaleProviderP
     document.documentElement.lang = htmlLang(lang)
     document.documentElement.dir = direction
   }, [lang, direction])
-  const locale = useMemo(() => ({ lang, setLang }), [lang, setLang])
+  const locale = useMemo(() => ({ lang, setLang }), [lang])
   return (
     <LocaleContext value={locale}>
       <DirectionProvider direction={direction}>{children}</DirectionProvider>

@@ -79,12 +79,12 @@ export function FileTable(props: FileTableProps) {
           />
         ))}
       </div>
-      {loadMore && <LoadingMarker key={entries.length} onNear={loadMore} />}
+      {loadMore && <LoadingMarker onNear={loadMore} />}
     </>
   )
 }
 
-/** Made anew for every length, so that it reports again while it stays within reach. */
+/** The watch begins anew with every `onNear`, so that it reports again while the marker stays within reach. */
 function LoadingMarker({ onNear }: { onNear: () => void }) {
   const marker = useRef<HTMLDivElement>(null)
   useEffect(() => {

@@ -1,15 +1,15 @@
-// The first line of the home screen: a greeting by the hour and a question that stays for the screen's life.
+// The first line of the home screen: a greeting by the hour, and a question.
 
-import { useState } from 'react'
 import type { Lang } from '../../../common'
 import { useI18n } from '../../strings'
 
 const QUESTIONS = ['greetAsk1', 'greetAsk2', 'greetAsk3', 'greetAsk4', 'greetAsk5', 'greetAsk6'] as const
 const IDEOGRAPHIC: readonly Lang[] = ['zh', 'zh-TW', 'ja']
 
-export function Greeting() {
+type Question = (typeof QUESTIONS)[number]
+
+export function Greeting({ question }: { question: Question }) {
   const { t, lang } = useI18n()
-  const [question] = useState(() => QUESTIONS[Math.floor(Math.random() * QUESTIONS.length)]!)
   return (
     <h1 className="home-greeting">
       {t(greetingAt())}
@@ -17,6 +17,10 @@ export function Greeting() {
       {t(question)}
     </h1>
   )
+}
+
+export function anyQuestion(): Question {
+  return QUESTIONS[Math.floor(Math.random() * QUESTIONS.length)]!
 }
 
 export function greetingAt(hour = new Date().getHours()): 'greetMorning' | 'greetAfternoon' | 'greetEvening' {

@@ -13,7 +13,7 @@ import { FileArea } from './FileArea'
 import { fileCommands } from './file-commands'
 import { FileMenu } from './FileMenu'
 import type { RowHandlers } from './FileRow'
-import { Greeting } from './Greeting'
+import { Greeting, anyQuestion } from './Greeting'
 import { ProjectPanel } from './ProjectPanel'
 import { QuickCards } from './QuickCards'
 import { FILTERS, SECTIONS, type TypeId } from './sections'
@@ -41,6 +41,7 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
   const [menu, setMenu] = useState<OpenMenu>()
   const [renamingPath, setRenamingPath] = useState<string>()
   const [deleting, setDeleting] = useState<readonly string[]>()
+  const [question] = useState(anyQuestion)
   const [version, setVersion] = useState(0)
   const refresh = useCallback(() => setVersion(known => known + 1), [])
   useEffect(() => {
@@ -80,7 +81,6 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
     commands.removeFromList(paths)
   }
   const move = (paths: readonly string[], targetId: string): void => {
-    setSelected(NOTHING)
     projectFiles.drop(paths)
     commands.move(paths, targetId)
   }
@@ -89,11 +89,15 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
   const entries = order === 'oldest' ? newestFirst?.toReversed() : newestFirst
   const selectedPaths = (entries ?? []).map(entry => entry.path).filter(path => selected.has(path))
   const otherProjects = projects.filter(({ id }) => id !== projectId)
+  const moveSelected = (targetId: string): void => {
+    setSelected(NOTHING)
+    move(selectedPaths, targetId)
+  }
   const selectionBar = selectedPaths.length > 0 && (
     <SelectionBar
       count={selectedPaths.length}
       onRemove={projectId === undefined ? () => removeFromList(selectedPaths) : undefined}
-      move={projectId === undefined ? undefined : { targets: otherProjects, onMove: targetId => move(selectedPaths, targetId) }}
+      move={projectId === undefined ? undefined : { targets: otherProjects, onMove: moveSelected }}
       onDelete={() => setDeleting(selectedPaths)}
       onCancel={() => setSelected(NOTHING)}
     />
@@ -129,7 +133,7 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
           {projectId === undefined && Screen && <Screen />}
           {projectId === undefined && !Screen && (
             <>
-              <Greeting />
+              <Greeting question={question} />
               <section aria-label={t('secQuickStart')}>
                 <QuickCards creates={creates} />
               </section>

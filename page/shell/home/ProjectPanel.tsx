@@ -56,16 +56,14 @@ export function ProjectPanel({ projects, selectedId, onSelect, onRefresh }: Proj
         {projects.map(({ id, name, fileCount, isDefault }) => {
           const isSelected = id === selectedId
           const choose = (): void => onSelect(isSelected ? undefined : id)
+          const onKeyDown = (event: KeyboardEvent): void => {
+            if (event.key !== 'Enter' && event.key !== ' ') return
+            event.preventDefault()
+            choose()
+          }
           return (
             <li key={id} className="project">
-              <div
-                className="side-entry"
-                role="button"
-                tabIndex={0}
-                aria-pressed={isSelected}
-                onClick={choose}
-                onKeyDown={(event: KeyboardEvent) => event.key === 'Enter' && choose()}
-              >
+              <div className="side-entry" role="button" tabIndex={0} aria-pressed={isSelected} onClick={choose} onKeyDown={onKeyDown}>
                 {isSelected ? <FolderOpen aria-hidden /> : <Folder aria-hidden />}
                 {id === renamingId ? (
                   <NameField label={t('rename')} initial={name} onEnd={newName => rename(id, newName)} />

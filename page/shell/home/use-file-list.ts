@@ -32,11 +32,11 @@ export function useFileList(list: ListId, filter: TypeId, order: FileOrder, vers
   const [loaded, setLoaded] = useState<Loaded>()
   const [counts, setCounts] = useState<FileList['counts']>({})
   const latestLoad = useRef(0)
-  const isLoadingMore = useRef(false)
+  /** The load whose next page is on its way. */
+  const loadingMoreOf = useRef<number>(undefined)
   const of = `${list} ${filter}`
   const shown = loaded?.of === of ? loaded : undefined
-  const length = shown?.entries.length ?? 0
-  const hasMore = shown !== undefined && length < shown.total
+  const hasMore = shown !== undefined && isPart(shown)
   const ext = filter === 'all' ? undefined : filter
 
   const load = useEffectEvent(() => {
@@ -44,7 +44,7 @@ export function useFileList(list: ListId, filter: TypeId, order: FileOrder, vers
     const isLatest = (): boolean => turn === latestLoad.current
     const count = (id: ListId, total: number): void => setCounts(known => ({ ...known, [id]: total }))
     const other = list === 'recent' ? 'starred' : 'recent'
-    void ask(list, { offset: 0, limit: Math.max(PAGE_SIZE, length), ext }).then(page => {
+    void ask(list, { offset: 0, limit: Math.max(PAGE_SIZE, shown?.entries.length ?? 0), ext }).then(page => {
       if (!page || !isLatest()) return
       setLoaded({ ...page, of })
       count(list, page.total)
@@ -53,16 +53,17 @@ export function useFileList(list: ListId, filter: TypeId, order: FileOrder, vers
   })
   useEffect(() => load(), [list, filter, version])
 
+  // New with every answer, so that whoever still wants more asks again.
   const loadMore = useCallback(() => {
-    if (isLoadingMore.current || !hasMore) return
-    isLoadingMore.current = true
     const turn = latestLoad.current
-    void ask(list, { offset: length, limit: PAGE_SIZE, ext }).then(page => {
-      isLoadingMore.current = false
-      if (page && turn === latestLoad.current)
-        setLoaded(known => known && { ...known, entries: joined(known.entries, page.entries), total: page.total })
+    if (!shown || !isPart(shown) || loadingMoreOf.current === turn) return
+    loadingMoreOf.current = turn
+    void ask(list, { offset: shown.entries.length, limit: PAGE_SIZE, ext }).then(page => {
+      if (turn !== latestLoad.current) return
+      loadingMoreOf.current = undefined
+      if (page) setLoaded(known => known && { ...known, entries: joined(known.entries, page.entries), total: page.total })
     })
-  }, [list, ext, length, hasMore])
+  }, [list, ext, shown])
 
   // The oldest files come last, so all have to be there before they can stand first.
   useEffect(() => {
@@ -70,6 +71,10 @@ export function useFileList(list: ListId, filter: TypeId, order: FileOrder, vers
   }, [order, loadMore])
 
   return { entries: shown?.entries, total: shown?.total ?? 0, totalAll: shown?.totalAll ?? 0, hasMore, counts, loadMore }
+}
+
+function isPart({ entries, total }: Loaded): boolean {
+  return entries.length < total
 }
 
 /** Nothing when the request fails: the list then stays as it is until the next load. */
