@@ -299,13 +299,12 @@ export class ProjectStore {
 
   private readIndex(): ProjectIndex {
     const index = readStateFile(this.indexPath) as Partial<ProjectIndex> | undefined
-    if (Array.isArray(index?.projects) && index.fileMap) return index as ProjectIndex
-    return isStateFileDamaged(this.indexPath) ? this.rebuildIndex() : { projects: [], fileMap: {} }
+    return Array.isArray(index?.projects) && index.fileMap ? (index as ProjectIndex) : this.rebuildIndex()
   }
 
-  /** Every project also describes itself in its folder. */
+  /** For an index that is missing or damaged: every project also describes itself in its folder. */
   private rebuildIndex(): ProjectIndex {
-    const ids = readdirSync(this.baseDir).filter(isStoreId)
+    const ids = existsSync(this.baseDir) ? readdirSync(this.baseDir).filter(isStoreId) : []
     const projects = ids.map(id => this.readProject(id)).filter(project => project !== undefined)
     projects.sort((a, b) => Number(b.id === DEFAULT_ID) - Number(a.id === DEFAULT_ID) || (a.createdAt < b.createdAt ? -1 : 1))
     return {

@@ -122,10 +122,12 @@ test('a deleted project gives its files back and keeps its chats in the trash', 
   expect(readdirSync(join(folder, 'projects/.trash', trashed!, 'chats'))).toHaveLength(1)
 })
 
-test('projects outlive a damaged index, and the damaged file is kept', () => {
+test('projects outlive a lost or damaged index, and the damaged file is kept', () => {
   const path = file('a.docx')
   const { id } = store.createProject('Case')
   store.moveFileToProject(path, id)
+  rmSync(join(folder, 'projects/index.json'))
+  expect(store.listProjectsSummary().map(project => project.name)).toEqual(['Default Project', 'Case'])
   writeFileSync(join(folder, 'projects/index.json'), '{"projects": [')
   expect(store.resolveProjectForFile(path)).toBe(id)
   store.createProject('Another')
