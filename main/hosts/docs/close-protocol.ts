@@ -1,6 +1,6 @@
 // Only the page knows whether its document has unsaved changes: it is asked before its tab goes.
 
-import { tm } from '../../shell'
+import { askToSave, tFiles } from '../shared'
 import { DOCS_EVENTS, type CloseState } from './channels'
 import type { DocsContext } from './context'
 import type { DocsView } from './docs-view'
@@ -31,7 +31,7 @@ export async function requestDocsClose(context: DocsContext, view: DocsView): Pr
     return view.isLost
   }
   if (autoSave && (await view.closeSave.ask())) return true
-  const answer = await askToSave(context, view)
+  const answer = await askToSave(context.shell.runtime.dialogs, view.page)
   if (answer === 'drop') {
     view.page.push(DOCS_EVENTS.givenUp)
     await forgetUnsavedWork(context, view)
@@ -50,21 +50,9 @@ async function askToCloseAnyway({ shell }: DocsContext, view: DocsView): Promise
     type: 'warning',
     message: tDocs('closeNoReplyMsg'),
     detail: tDocs('closeNoReplyDetail'),
-    buttons: [tDocs('btnCloseAnyway'), tDocs('btnCancel')],
+    buttons: [tDocs('btnCloseAnyway'), tFiles('btnCancel')],
     defaultButton: 1,
     cancelButton: 1,
   })
   return answer === 0
-}
-
-async function askToSave({ shell }: DocsContext, view: DocsView): Promise<'save' | 'drop' | 'stay'> {
-  const answer = await shell.runtime.dialogs.message(view.page.window, {
-    type: 'warning',
-    message: tDocs('closeUnsavedMsg'),
-    detail: tDocs('closeUnsavedDetail'),
-    buttons: [tm('menuSave'), tDocs('btnDontSave'), tDocs('btnCancel')],
-    defaultButton: 0,
-    cancelButton: 2,
-  })
-  return (['save', 'drop', 'stay'] as const)[answer] ?? 'stay'
 }

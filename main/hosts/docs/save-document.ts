@@ -31,7 +31,7 @@ export async function saveDocument(
     const file = view.docWritablePaths.get(path)
     if (!file) return REFUSED
     if (await diskChangedExternally(path, file.diskState)) {
-      if (isAutosave === true || !(await askToOverwrite(context.shell.runtime.dialogs, view.page, tDocs('btnCancel'))))
+      if (isAutosave === true || !(await askToOverwrite(context.shell.runtime.dialogs, view.page)))
         return { ok: false, reason: 'external-modified' }
     }
     const snapshot = view.passwords.snapshotDocPassword(path)

@@ -77,7 +77,7 @@ export interface MarkdownRequests {
 
 /** Messages of the page that want no answer. */
 export const MARKDOWN_MESSAGES = {
-  /** Sent after every save too: the user may have typed meanwhile. */
+  /** Sent whenever it changes; a page that has just loaded has none. */
   dirtyState: 'markdown:dirty-state',
   closeSaved: 'markdown:close-saved',
 } as const

@@ -1,22 +1,15 @@
 // A tab with unsaved changes asks before it closes.
 
+import { askToSave } from '../shared'
 import { resolvePendingOwnedAssets } from './assets'
 import type { MarkdownContext, MarkdownView } from './context'
-import { tMarkdown } from './texts'
 
 /** True when the page may go. */
 export async function requestMarkdownClose(context: MarkdownContext, view: MarkdownView): Promise<boolean> {
   if (!view.isDirty || view.page.isDestroyed) return true
-  const answer = await context.shell.runtime.dialogs.message(view.page.window, {
-    type: 'warning',
-    message: tMarkdown('closeUnsavedMsg'),
-    detail: tMarkdown('closeUnsavedDetail'),
-    buttons: [tMarkdown('btnSave'), tMarkdown('btnDontSave'), tMarkdown('btnCancel')],
-    defaultButton: 0,
-    cancelButton: 2,
-  })
-  if (answer === 0) return view.closeSave.ask()
-  if (answer !== 1) return false
+  const answer = await askToSave(context.shell.runtime.dialogs, view.page)
+  if (answer === 'save') return view.closeSave.ask()
+  if (answer === 'stay') return false
   if (view.path !== undefined) await giveUpChanges(context, view.path)
   return true
 }

@@ -24,6 +24,7 @@ export interface MarkdownView {
   path?: string
   /** Of that file, as the page knows it. */
   diskState?: DiskState
+  /** As the page told it last. */
   isDirty: boolean
   readonly closeSave: PageQuestion<boolean>
 }

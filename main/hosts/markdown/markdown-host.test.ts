@@ -190,6 +190,18 @@ test('closing asks; changes that are dropped take their pictures with them', asy
   expect(existsSync(at('assets/image.png'))).toBe(false)
 })
 
+test('what is typed while a save is settled is not lost with the tab', async () => {
+  const page = await openPage(file('notes.md', ''))
+  runtime.tell(page, MARKDOWN_MESSAGES.dirtyState, true)
+  await save(page, 'a')
+  runtime.answers.message.push(2)
+  await shell.closeTab(shell.tabOfView(page)!.id)
+  expect([page.isDestroyed, runtime.shown.message.length]).toEqual([false, 1])
+  runtime.tell(page, MARKDOWN_MESSAGES.dirtyState, false)
+  await shell.closeTab(shell.tabOfView(page)!.id)
+  expect([page.isDestroyed, runtime.shown.message.length]).toEqual([true, 1])
+})
+
 test('a page sees the pictures below the folder of its document and no others', async () => {
   const page = await openPage(file('case/notes.md'))
   for (const name of ['case/a/b/c.PNG', 'outside.png', 'case/secret.txt', 'case/a b.svg']) file(name, name)

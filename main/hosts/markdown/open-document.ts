@@ -9,6 +9,8 @@ import type { MarkdownContext, MarkdownView } from './context'
 /** Nothing for a document without a file. */
 export async function openMarkdown({ unfinished }: MarkdownContext, view: MarkdownView): Promise<MarkdownDocument | null> {
   const { path } = view
+  // The page has loaded, maybe anew after a crash.
+  view.isDirty = false
   if (path === undefined) return null
   // Looked at before it is read: a change that comes in between is noticed at the next save.
   const status = await readFileStatus(path)

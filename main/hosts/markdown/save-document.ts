@@ -77,7 +77,7 @@ async function mayReplace({ shell }: MarkdownContext, { page, path, diskState }:
   // A file that the page has never read holds the work of others.
   const isKnown = diskState !== undefined || !existsSync(path!)
   if (isKnown && !(await diskChangedExternally(path!, diskState))) return true
-  return askToOverwrite(shell.runtime.dialogs, page, tMarkdown('btnCancel'))
+  return askToOverwrite(shell.runtime.dialogs, page)
 }
 
 /** Two documents of one name never meet: the place is taken by an empty file. */
@@ -123,7 +123,6 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
     throw error
   }
   if (path !== oldPath) view.path = path
-  view.isDirty = false
   await context.unfinished.forget(path)
   // The file may have got another name as soon as it was written.
   const savedPath = view.path ?? path

@@ -14,13 +14,26 @@ const WRITE_FAILURES: Readonly<Record<string, FileTextKey>> = {
   EROFS: 'errNoAccess',
 }
 
+/** Before a page with unsaved changes goes. */
+export async function askToSave(dialogs: Dialogs, page: Page): Promise<'save' | 'drop' | 'stay'> {
+  const answer = await dialogs.message(page.window, {
+    type: 'warning',
+    message: tFiles('closeUnsavedMsg'),
+    detail: tFiles('closeUnsavedDetail'),
+    buttons: [tFiles('btnSave'), tFiles('btnDontSave'), tFiles('btnCancel')],
+    defaultButton: 0,
+    cancelButton: 2,
+  })
+  return (['save', 'drop', 'stay'] as const)[answer] ?? 'stay'
+}
+
 /** Another program has changed the file since the page read it. */
-export async function askToOverwrite(dialogs: Dialogs, page: Page, cancelLabel: string): Promise<boolean> {
+export async function askToOverwrite(dialogs: Dialogs, page: Page): Promise<boolean> {
   const answer = await dialogs.message(page.window, {
     type: 'warning',
     message: tFiles('extModifiedMsg'),
     detail: tFiles('extModifiedDetail'),
-    buttons: [tFiles('btnOverwrite'), cancelLabel],
+    buttons: [tFiles('btnOverwrite'), tFiles('btnCancel')],
     defaultButton: 0,
     cancelButton: 1,
   })

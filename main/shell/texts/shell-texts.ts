@@ -547,7 +547,7 @@ const TEXTS: StringTables<ShellTextKey> = {
     untitledMarkdown: 'Markdown sem título',
     untitledPdf: 'PDF sem título',
     dlgOpenTitle: 'Abrir arquivo',
-    filterSupported: 'Arquivos compatíveis',
+    filterSupported: 'Arquivos Compatíveis',
     filterWord: 'Documentos do Word',
     filterExcel: 'Pastas de trabalho do Excel',
     filterPpt: 'Apresentações do PowerPoint',

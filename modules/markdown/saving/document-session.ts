@@ -86,8 +86,6 @@ export class DocumentSession {
       .catch((error: unknown) => ({ ok: false as const, error: errorText(error) }))
     if (!reply.ok) this.events.saveFailed(reply.error)
     if (reply.ok && 'path' in reply) this.savedAs(doc, reply.path, reply.imageRewrites ?? [])
-    // The host takes the document for saved, but the user may have typed meanwhile.
-    this.api.reportDirtyState(this.isDirty)
     return reply.ok && 'path' in reply
   }
 

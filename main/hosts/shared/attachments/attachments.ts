@@ -3,7 +3,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { errorText } from '../../../../common'
-import { tm } from '../../../shell'
 import type { AttachmentBatch, AttachmentMeta, AttachmentTextReply, ImageReply } from './channels'
 import { tFiles } from '../file-texts'
 
@@ -44,7 +43,7 @@ async function statAttachment(path: string): Promise<AttachmentMeta | string> {
   const ext = extensionOf(path)
   const isImage = ATTACHMENT_IMAGE_MIME.has(ext)
   const refusal = (text: string): string => `${name}: ${text}`
-  if (!ATTACHMENT_EXTS.includes(ext)) return refusal(tm('errUnsupportedExt', { ext }))
+  if (!ATTACHMENT_EXTS.includes(ext)) return refusal(tFiles('errUnsupportedExt', { ext }))
   const status = await stat(path).catch(() => undefined)
   if (!status) return refusal(tFiles('errUnreadable'))
   if (!status.isFile()) return refusal(tFiles('errNotFile'))
@@ -86,7 +85,7 @@ export class AttachmentTexts {
   async #extractAttachmentText(path: string): Promise<string> {
     const ext = extensionOf(path)
     if (ATTACHMENT_IMAGE_MIME.has(ext)) throw new Error(tFiles('errImageNoText'))
-    if (!this.parseFileToText || !ATTACHMENT_EXTS.includes(ext)) throw new Error(tm('errUnsupportedExt', { ext }))
+    if (!this.parseFileToText || !ATTACHMENT_EXTS.includes(ext)) throw new Error(tFiles('errUnsupportedExt', { ext }))
     const { mtimeMs, size } = await stat(path)
     const stamp = `${mtimeMs}:${size}`
     const known = this.#texts.get(path)
