@@ -113,6 +113,8 @@ export class KestroAccount {
       const replaced = await this.tokens.loadStoredToken()
       await this.tokens.saveToken(token, server)
       if (replaced && replaced.token !== token) void revokeTokenAt(replaced.server ?? server, replaced.token)
+      // It may tell of another user.
+      clearProfile(this.#folder)
       const check: ProfileCheck = user ? { status: 'ok', user } : await this.fetchProfile()
       signal.throwIfAborted()
       // The token stays, so that the user is found signed in once the service answers again.

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BUILD_BRAND, setApiBaseUrlOverride } from '../../common'
@@ -203,7 +203,9 @@ test('the user is known while the service cannot tell who he is', async () => {
     service.routes.set('GET /api/user', (_, response) => response.writeHead(answer.status).end('<html>'))
     expect(await ask(ACCOUNT.authStatus), String(answer.status)).toEqual(status)
   }
-  rmSync(join(runtime.program.folders.userData, 'kestro-profile.json'))
+  // Somebody else signs in, and the service does not say who.
+  service.routes.set('POST /api/device/token', (_, response) => answerJson(response, { access_token: 'kestro_device_other' }))
+  expect(await ask(ACCOUNT.login)).toEqual(SIGNED_OUT)
   expect(await ask(ACCOUNT.authStatus)).toEqual({ loggedIn: false, offline: true })
 })
 

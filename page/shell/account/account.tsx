@@ -38,7 +38,7 @@ export function AccountProvider({ children }: { children: ReactNode }) {
     () => kestroAccount.onLoginEvent(event => setSignIn(known => known && stateAfter(known, event))),
     [],
   )
-  const isWaiting = signIn !== undefined && !signIn.error
+  const isWaiting = signIn !== undefined && !signIn.error && !signIn.deviceLimit
   const account = useMemo(() => {
     const requestSignIn = (): void => {
       setSignIn({})

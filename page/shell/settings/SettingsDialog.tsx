@@ -19,12 +19,14 @@ export interface PaneProps {
 interface Section {
   id: SettingsSection | 'general' | 'about'
   title: ShellKey
+  /** Above the pane, when it is another than in the list. */
+  heading?: ShellKey
   icon: LucideIcon
   pane: ComponentType<PaneProps>
 }
 
 const SECTIONS: readonly Section[] = [
-  { id: 'account', title: 'setSecAccount', icon: CircleUserRound, pane: AccountPane },
+  { id: 'account', title: 'setSecAccount', heading: 'ktAccount', icon: CircleUserRound, pane: AccountPane },
   { id: 'aiModel', title: 'setSecAiModel', icon: Sparkles, pane: AiModelPane },
   { id: 'general', title: 'setSecGeneral', icon: SlidersHorizontal, pane: GeneralPane },
   { id: 'about', title: 'setSecAbout', icon: Info, pane: AboutPane },
@@ -58,7 +60,7 @@ export function SettingsDialog({ first = 'account', onClose }: SettingsDialogPro
           ))}
         </nav>
         <div className="settings-pane">
-          <h3>{t(current.title)}</h3>
+          <h3>{t(current.heading ?? current.title)}</h3>
           <Pane onClose={onClose} />
         </div>
       </div>
