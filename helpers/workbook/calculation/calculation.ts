@@ -309,8 +309,13 @@ export class Calculation {
 }
 
 function isSame(value: EngineValue, stored: CellScalar): boolean {
-  if (typeof value !== 'number' || typeof stored !== 'number') return value === stored
-  return Math.abs(value - stored) <= Math.max(Math.abs(value), Math.abs(stored)) * 1e-9 + 1e-12
+  if (typeof value === 'number' && typeof stored === 'number') {
+    return Math.abs(value - stored) <= Math.max(Math.abs(value), Math.abs(stored)) * 1e-9 + 1e-12
+  }
+  if (typeof value !== 'string' || typeof stored !== 'string' || value === stored) return value === stored
+  // The engine writes numbers into texts with one more digit.
+  const rounded = (text: string): string => text.replace(/\d+\.\d{12,}/g, number => Number(number).toPrecision(12))
+  return rounded(value) === rounded(stored)
 }
 
 function defineNames(workbook: OpenWorkbook, engine: Engine): FormulaContext['names'] {

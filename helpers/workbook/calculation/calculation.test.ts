@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest'
+import type { SidecarRecalcEdit } from '../../../main/xlsx/contract'
+import { relationships, withWorkbookFile, type TestWorkbook } from '../test-workbook'
+import { Calculation } from './calculation'
+import { prepareFormula, withIntersections } from './prepare-formula'
+
+const cell = (address: string, formula: string, stored?: string | number) =>
+  `<c r="${address}"${typeof stored === 'string' ? ' t="str"' : ''}><f>${formula}</f>${stored === undefined ? '' : `<v>${stored}</v>`}</c>`
+const input = (address: string, text: string): SidecarRecalcEdit => ({
+  sheet: 'A',
+  row: Number(address.slice(1)) - 1,
+  column: address.charCodeAt(0) - 65,
+  input: text,
+})
+
+/** What the cells of the first row show, after each list of inputs in turn. */
+function show(workbook: TestWorkbook, ...inputs: SidecarRecalcEdit[][]): Promise<{ shown: string[]; cached?: boolean }[]> {
+  return withWorkbookFile(workbook, async path => {
+    const calculation = await Calculation.open({ path, locale: 'en' })
+    const answers: { shown: string[]; cached?: boolean }[] = []
+    for (const edits of inputs) {
+      const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 9 }
+      const { cells, cached } = await calculation.recalculate({ edits, reads: [{ sheet: 'A', range }] })
+      answers.push({ shown: cells.map(({ formatted }) => formatted), ...(cached && { cached }) })
+    }
+    calculation.close()
+    return answers
+  })
+}
+
+test('formulas are written so that the engine knows them', () => {
+  const sales = {
+    name: 'Sales',
+    sheet: 'My data',
+    range: { startRow: 1, startColumn: 1, endRow: 9, endColumn: 3 },
+    headerRows: 1,
+    totalsRows: 1,
+    columns: ['Q1', "it's [x]", 'c'],
+  }
+  const context = {
+    sheets: ['A', 'Jan', 'Feb', 'My data'],
+    tables: [sales],
+    names: [
+      { name: 'Left', formula: 'A!XFD1*2' },
+      { name: 'Twice', formula: 'Left+Left' },
+      { name: 'Loop', formula: 'Loop+1' },
+      { name: 'Left', sheet: 'Jan', formula: '7' },
+    ],
+  }
+  for (const [formula, prepared] of [
+    ['SUM(Sales[Q1])', "SUM('My data'!$B$3:$B$9)"],
+    ['sales[[#Totals],[c]]+Sales[[Q1]:[c]]', "'My data'!$D$10+'My data'!$B$3:$D$9"],
+    ["Sales[it''s '[x']]", "'My data'!$C$3:$C$9"],
+    ['Sales[[#This Row],[Q1]]+Sales[@c]', "'My data'!$B$5+'My data'!$D$5"],
+    ['Sales[#All]&"Sales[Q1]"', `'My data'!$B$2:$D$10&"Sales[Q1]"`],
+    ['Sales[gone]+[1]Jan!A1', 'Sales[gone]+[1]Jan!A1'],
+    ['Left', '(A!D5*2)'],
+    ['Jan!Left', '(7)'],
+    ['Twice+Left(B1,2)', '((A!D5*2)+(A!D5*2))+Left(B1,2)'],
+    ['SUM(Jan:Feb!A1:B2)', 'SUM(Jan!A1:B2,Feb!A1:B2)'],
+    ['_xlfn.CONCAT(A1)', 'CONCAT(A1)'],
+  ] as const)
+    expect(prepareFormula(formula, context, 'A', 4, 4), formula).toBe(`=${prepared}`)
+  expect(prepareFormula('Loop', context, 'A', 4, 4).length).toBeLessThan(1000)
+
+  for (const [formula, outside, everywhere] of [
+    ['=A1:A9*2+SUM(B1:B9)', '=A5*2+SUM(B1:B9)', '=A5*2+SUM(B5)'],
+    ['=A1:Z1', '=E1', '=E1'],
+    ['=B:B&A1:B2&A7:A9', '=B5&#VALUE!&#VALUE!', '=B5&#VALUE!&#VALUE!'],
+  ] as const) {
+    expect(withIntersections(formula, 4, 4, false)).toBe(outside)
+    expect(withIntersections(formula, 4, 4, true)).toBe(everywhere)
+  }
+})
+
+test('inputs lie over the workbook until they are gone', async () => {
+  const workbook = {
+    sheets: {
+      A: `<row r="1"><c r="A1"><v>2</v></c><c r="B1" s="1"><f>A1/4</f><v>0.5</v></c>${cell('C1', 'B1&amp;"x"', '0.5x')}</row>`,
+    },
+    styles: '<cellXfs><xf/><xf numFmtId="10"/></cellXfs>',
+  }
+  expect(
+    await show(workbook, [], [input('A1', '3'), input('D1', '1/2/2024'), input('E1', '12:30')], [input('B1', '=A1*(1+2)%')], []),
+  ).toEqual([
+    { shown: ['2', '50.00%', '0.5x'] },
+    { shown: ['3', '75.00%', '0.75x', '1/2/2024', '0.520833333'] },
+    { shown: ['2', '6.00%', '0.06x'] },
+    { shown: ['2', '50.00%', '0.5x'] },
+  ])
+})
+
+test('what the engine cannot calculate keeps its result, and others are calculated from that', async () => {
+  const sheet = `<row r="1"><c r="A1"><v>1</v></c>${cell('B1', 'NOSUCH(A1)', 40)}${cell('C1', 'B1+A1', 41)}${cell('D1', "'[other.xlsx]S'!A1", 5)}${cell('E1', 'SUM(A1:B1 A1:A2)', 6)}${cell('F1', 'A1+1', 99)}</row>`
+  expect(await show({ sheets: { A: sheet } }, [], [input('A1', '2')])).toEqual([
+    { shown: ['1', '40', '41', '5', '6', '99'], cached: true },
+    { shown: ['2', '40', '42', '5', '6', '99'], cached: true },
+  ])
+  // Nobody believes results of a workbook that asks to be calculated.
+  const [{ shown }] = (await show({ sheets: { A: sheet }, workbook: '<calcPr fullCalcOnLoad="1"/>' }, [])) as [{ shown: string[] }]
+  expect(shown).toEqual(['1', '40', '41', '5', '6', '2'])
+})
+
+test('arrays, old and new, and formulas of a workbook that counts from 1904', async () => {
+  const values = '<row r="2"><c r="A2"><v>1</v></c><c r="B2"><v>2</v></c><c r="C2"><v>3</v></c></row>'
+  const array = '<c r="A1"><f t="array" ref="A1:C1">A2:C2*2</f><v>2</v></c><c r="B1"><v>4</v></c><c r="C1"><v>6</v></c>'
+  expect(await show({ sheets: { A: `<row r="1">${array}</row>${values}` } }, [], [input('B2', '5')], [input('B1', 'x')])).toEqual([
+    { shown: ['2', '4', '6'] },
+    { shown: ['2', '10', '6'] },
+    // An input into the middle of an array: the rest keeps its results.
+    { shown: ['2', 'x', '6'], cached: true },
+  ])
+  const spill = '<c r="A1" cm="1"><f t="array" ref="A1:B1">_xlfn._xlws.FILTER(A2:C2,A2:C2&gt;1)</f><v>2</v></c><c r="B1"><v>3</v></c>'
+  const metadata =
+    '<metadata><metadataTypes><metadataType name="XLDAPR"/></metadataTypes><cellMetadata><bk><rc t="1" v="0"/></bk></cellMetadata></metadata>'
+  const parts = { 'xl/metadata.xml': metadata, 'xl/worksheets/_rels/sheet1.xml.rels': relationships() }
+  expect(await show({ sheets: { A: `<row r="1">${spill}</row>${values}` }, parts }, [], [input('A2', '9')])).toEqual([
+    { shown: ['2', '3'] },
+    { shown: ['9', '2', '3'] },
+  ])
+  const years = `<row r="1"><c r="A1"><v>0</v></c>${cell('B1', 'YEAR(A1)', 1904)}${cell('C1', 'A1+1', 1)}</row>`
+  expect(await show({ sheets: { A: years }, workbook: '<workbookPr date1904="1"/>' }, [])).toEqual([
+    { shown: ['0', '1904', '1'], cached: true },
+  ])
+})

@@ -1,0 +1,192 @@
+import { expect, test } from 'vitest'
+import type { WorkbookRangeResult } from '../../../main/xlsx/contract'
+import { sidecarOpenResultSchema, workbookRangeResultSchema } from '../../../main/xlsx/contract'
+import { openTestWorkbook, relationships, type TestWorkbook } from '../test-workbook'
+
+const ID = '0a1b2c3d-0000-4000-8000-000000000000'
+const ALL = { startRow: 0, endRow: 99, startColumn: 0, endColumn: 99 }
+
+/** Every answer is checked as the program that asks would check it. */
+async function readSheet(workbook: TestWorkbook, sheetId = '1', range = ALL): Promise<WorkbookRangeResult> {
+  const opened = await openTestWorkbook(workbook)
+  return workbookRangeResultSchema.parse(await opened.readRange({ sessionId: ID, sheetId, range }))
+}
+async function describe(workbook: TestWorkbook) {
+  const opened = await openTestWorkbook(workbook)
+  return sidecarOpenResultSchema.parse(await opened.describe(ID, { path: 'book.xlsx', locale: 'en' }))
+}
+
+test('cells hold what their kind says', async () => {
+  const plain = { bold: false, italic: false, underline: false, strikethrough: false }
+  const sharedStrings =
+    '<si><t>one_x000B_&amp;_x005F_x000B_</t></si><si/><si><r><t xml:space="preserve">a </t></r><r><rPr><b/><sz val="9"/><color rgb="FF112233"/></rPr><t>b</t></r><rPh sb="0" eb="1"><t>x</t></rPh></si>'
+  for (const [cell, record] of [
+    ['<c r="A1"><v>1.5E3</v></c>', { value: 1500 }],
+    ['<c r="A1" t="s"><v>0</v></c>', { value: 'one\u000B&_x000B_' }],
+    ['<c r="A1" t="s"><v>1</v></c>', { value: '' }],
+    ['<c r="A1" t="s"><v>9</v></c>', { value: '' }],
+    [
+      '<c r="A1" t="s"><v>2</v></c>',
+      {
+        value: 'a b',
+        rich: [
+          { text: 'a ', ...plain },
+          { text: 'b', ...plain, bold: true, size: 9, color: '#112233' },
+        ],
+      },
+    ],
+    ['<c r="A1" t="inlineStr"><is><t>x\r\ny</t></is></c>', { value: 'x\ny' }],
+    ['<c r="A1" t="b"><v>1</v></c>', { value: true }],
+    ['<c r="A1" t="e"><v>#N/A</v></c>', { value: '#N/A' }],
+    ['<c r="A1" t="d"><v>2023-03-15T12:00:00</v></c>', { value: 45000.5 }],
+    ['<c r="A1" t="str"><f>_xlfn.CONCAT("_xlfn.",B1)</f><v>t</v></c>', { value: 't', formula: 'CONCAT("_xlfn.",B1)' }],
+    ['<c r="A1"><f t="array" ref="A1:A2">B1:B2*2</f><v>2</v></c>', { value: 2, formula: 'B1:B2*2', arrayRef: 'A1:A2' }],
+    ['<c r="A1" cm="1"><f t="array" ref="A1:A2">B1:B2*2</f><v>2</v></c>', { value: 2, formula: 'B1:B2*2' }],
+    ['<c r="A1"><f t="dataTable" ref="A1:A2" r1="B1"/><v>2</v></c>', { value: 2 }],
+    ['<c r="A1" s="1"/>', { value: null, styleIndex: 1 }],
+    ['<c r="A1" s="7"><v>1</v></c>', { value: 1 }],
+    ['<c><v>1</v></c>', { value: 1 }],
+  ] as const) {
+    const workbook = {
+      sheets: { A: `<row r="1">${cell}</row>` },
+      sharedStrings,
+      styles: '<cellXfs><xf/><xf/></cellXfs>',
+      parts: {
+        'xl/metadata.xml':
+          '<metadata><metadataTypes><metadataType name="XLDAPR"/></metadataTypes><cellMetadata><bk><rc t="1" v="0"/></bk></cellMetadata></metadata>',
+      },
+    }
+    expect((await readSheet(workbook)).cells, cell).toEqual([{ row: 0, column: 0, ...record }])
+  }
+})
+
+test('a formula that many cells share reads in each as its own', async () => {
+  const rows = [
+    '<row r="2"><c r="B2"><f t="shared" si="0" ref="B2:B4">A1+$C$1</f></c></row>',
+    '<row r="3"><c r="B3"><f t="shared" si="0"/></c></row>',
+    // The number of a group may come again.
+    '<row r="4"><c r="B4"><f t="shared" si="0" ref="B4:B5">SUM(A:A)</f></c></row><row r="5"><c r="B5"><f t="shared" si="0"/></c></row>',
+  ].join('')
+  const opened = await openTestWorkbook({ sheets: { A: rows } })
+  const { cells, truncated } = await opened.readFormulaCells({ sessionId: ID, sheetId: '1' })
+  expect(cells.map(({ formula }) => formula)).toEqual(['A1+$C$1', 'A2+$C$1', 'SUM(A:A)', 'SUM(A:A)'])
+  expect(truncated).toBe(false)
+})
+
+test('a range tells what touches it, and what belongs to the whole sheet', async () => {
+  const after = [
+    '<sheetProtection sheet="1" password="CC1A"/><protectedRanges><protectedRange name="open" sqref="A1 B2"/></protectedRanges><autoFilter ref="A1:B9"/>',
+    '<mergeCells><mergeCell ref="A1:B1"/><mergeCell ref="A50:B51"/></mergeCells>',
+    '<conditionalFormatting sqref="A1:A9"><cfRule type="dataBar" priority="1"><dataBar><cfvo type="min"/><cfvo type="num" val="9"/><color rgb="FF638EC6"/></dataBar><extLst><ext><x14:id>{1}</x14:id></ext></extLst></cfRule></conditionalFormatting>',
+    '<dataValidations><dataValidation type="list" sqref="C1:C9" showDropDown="1"><formula1>"a,b"</formula1></dataValidation></dataValidations>',
+    '<hyperlinks><hyperlink ref="A1:A2" r:id="l" location="B1"/><hyperlink ref="C3" location="Other!A1"/></hyperlinks>',
+    '<pageSetup paperSize="300" scale="80" orientation="landscape"/><rowBreaks><brk id="5"/></rowBreaks>',
+    '<extLst><ext><x14:conditionalFormattings><x14:conditionalFormatting><x14:cfRule id="{1}"><x14:dataBar gradient="0"><x14:negativeFillColor rgb="FFFF0000"/></x14:dataBar></x14:cfRule></x14:conditionalFormatting></x14:conditionalFormattings>',
+    '<x14:dataValidations><x14:dataValidation type="list"><x14:formula1><xm:f>Other!A1:A3</xm:f></x14:formula1><xm:sqref>A3</xm:sqref></x14:dataValidation></x14:dataValidations></ext></extLst>',
+  ].join('')
+  const rels = relationships(['l', 'hyperlink', 'https://example.org/?a=1'])
+  const workbook = {
+    sheets: { A: `<sheetData><row r="3" ht="30" customHeight="1" hidden="1"/></sheetData>${after}` },
+    parts: { 'xl/worksheets/_rels/sheet1.xml.rels': rels },
+  }
+  const area = (startRow: number, startColumn: number, endRow: number, endColumn: number) => ({ startRow, startColumn, endRow, endColumn })
+  const found = await readSheet(workbook, '1', { startRow: 0, endRow: 9, startColumn: 0, endColumn: 1 })
+  expect(found).toMatchObject({
+    rows: [{ row: 2, height: 30, customHeight: true, hidden: true }],
+    merges: [area(0, 0, 0, 1)],
+    hyperlinks: [0, 1].map(row => ({ row, column: 0, target: 'https://example.org/?a=1#B1' })),
+    conditionalRules: [
+      {
+        ruleType: 'dataBar',
+        colors: ['#638EC6'],
+        cfvos: [{ kind: 'min' }, { kind: 'num', value: '9' }],
+        gradient: false,
+        negativeColor: '#FF0000',
+      },
+    ],
+    dataValidations: [{ ranges: [area(2, 0, 2, 0)], formulas: ['Other!A1:A3'] }],
+    autoFilter: area(0, 0, 8, 1),
+    sheetProtection: { protected: true, hasPassword: true },
+    protectedRanges: [{ name: 'open', sqref: 'A1 B2', hasPassword: false }],
+    rowBreaks: [5],
+    pageSetup: { scale: 80, orientation: 'landscape' },
+  })
+  expect(found.pageSetup).not.toHaveProperty('paperSize')
+})
+
+test('formats are resolved to what a cell shows', async () => {
+  const styles = [
+    '<numFmts><numFmt numFmtId="164" formatCode="0.0&quot; kg&quot;"/></numFmts>',
+    '<fonts><font><sz val="11"/><name val="Arial"/></font><font><b/><i val="0"/><u val="none"/><color theme="4" tint="0.5"/><name val="x"/><scheme val="minor"/></font></fonts>',
+    '<fills><fill/><fill><patternFill patternType="solid"><fgColor indexed="10"/></patternFill></fill><fill><patternFill patternType="mediumGray"><fgColor rgb="FF000000"/></patternFill></fill></fills>',
+    '<borders><border/><border diagonalUp="1"><start style="thin"><color auto="1"/></start><diagonal style="hair"/></border></borders>',
+    '<cellXfs><xf/><xf numFmtId="164" fontId="1" fillId="1" borderId="1"><alignment horizontal="center" textRotation="255" indent="2" wrapText="1"/></xf><xf numFmtId="14" fillId="2"/></cellXfs>',
+    '<dxfs><dxf><font><color rgb="FF9C0006"/></font><fill><patternFill><bgColor rgb="FFFFC7CE"/></patternFill></fill></dxf></dxfs>',
+  ].join('')
+  const theme =
+    '<a:theme><a:themeElements><a:clrScheme><a:accent1><a:srgbClr val="404080"/></a:accent1></a:clrScheme><a:fontScheme><a:majorFont><a:latin typeface="Head"/></a:majorFont><a:minorFont><a:latin typeface="Body"/></a:minorFont></a:fontScheme></a:themeElements></a:theme>'
+  const rels = relationships(['rId1', 'worksheet', 'worksheets/sheet1.xml'], ['f', 'styles', 'styles.xml'], ['t', 'theme', 'theme.xml'])
+  const found = await describe({ sheets: { A: '' }, styles, parts: { 'xl/theme.xml': theme, 'xl/_rels/workbook.xml.rels': rels } })
+  expect(found.styles[1]).toEqual({
+    fontFamily: 'Body',
+    fontScheme: 'minor',
+    bold: true,
+    italic: false,
+    underline: false,
+    strikethrough: false,
+    fontColor: '#9595CA',
+    fontColorTheme: 4,
+    fontColorTint: 0.5,
+    fillColor: '#FF0000',
+    borderLeft: { style: 'thin' },
+    borderDiagonal: { style: 'hair' },
+    diagonalUp: true,
+    diagonalDown: false,
+    horizontalAlignment: 'center',
+    textRotation: 255,
+    indent: 2,
+    wrapText: true,
+    numberFormat: '0.0" kg"',
+  })
+  expect(found.styles[2]).toMatchObject({ fillColor: '#808080', numberFormat: 'm/d/yyyy' })
+  expect(found.dxfStyles[0]).toMatchObject({ fontColor: '#9C0006', fillColor: '#FFC7CE' })
+  expect(found).toMatchObject({ normalFontName: 'Arial', themeFonts: { major: 'Head', minor: 'Body' } })
+  expect(found.themeColors?.[4]).toBe('#404080')
+})
+
+test('lists that are longer than a record may hold do not keep a workbook from opening', async () => {
+  const sparkline = (at: number) => `<x14:sparkline><xm:f>A!B${at}:F${at}</xm:f><xm:sqref>A${at}</xm:sqref></x14:sparkline>`
+  const group = (count: number) =>
+    `<x14:sparklineGroup><x14:sparklines>${Array.from({ length: count }, (_, at) => sparkline(at + 1)).join('')}</x14:sparklines></x14:sparklineGroup>`
+  const extensions = `<sheetData/><extLst><ext><x14:sparklineGroups>${group(600)}${group(1).repeat(150)}</x14:sparklineGroups></ext></extLst>`
+  const { sheets } = await describe({ sheets: { A: extensions } })
+  expect(sheets[0]!.sparklines.slice(0, 3).map(({ cells }) => cells.length)).toEqual([500, 100, 1])
+  expect(sheets[0]!.sparklines).toHaveLength(100)
+})
+
+test('names, tables and layout', async () => {
+  const table =
+    '<table displayName="Sales" ref="A1:B4" totalsRowCount="1"><tableColumns><tableColumn name="a_x000a_b"/><tableColumn name="c"/></tableColumns><tableStyleInfo name="TableStyleMedium2" showRowStripes="1"/></table>'
+  const sheet =
+    '<sheetPr><tabColor rgb="FF00FF00"/></sheetPr><dimension ref="A1"/><sheetViews><sheetView showGridLines="0" rightToLeft="1"><pane xSplit="1" ySplit="2" state="frozen"/></sheetView></sheetViews><cols><col min="2" max="16384" width="12" style="1"/></cols><sheetData><row r="2"><c r="A2"/><c r="D2"/></row></sheetData>'
+  const names =
+    '<definedNames><definedName name="Rate">A!$A$1</definedName><definedName name="secret" hidden="1">1</definedName><definedName name="_xlnm.Print_Area" localSheetId="0">A!$A$1:$B$2</definedName></definedNames>'
+  const parts = {
+    'xl/tables/table1.xml': table,
+    'xl/worksheets/_rels/sheet1.xml.rels': relationships(['t', 'table', '/xl/tables/table1.xml']),
+  }
+  const found = await describe({ sheets: { A: sheet }, workbook: names, styles: '<cellXfs><xf/><xf/></cellXfs>', parts })
+  expect(found.definedNames).toEqual([{ name: 'Rate', formula: 'A!$A$1' }])
+  expect(found.sheets[0]).toMatchObject({
+    rowCount: 2,
+    columnCount: 4,
+    columnWidths: [{ startColumn: 1, endColumn: 16_383, width: 12, hidden: false, styleIndex: 1 }],
+    freeze: { frozenColumns: 1, frozenRows: 2 },
+    tabColor: '#00FF00',
+    showGridLines: false,
+    rightToLeft: true,
+    printArea: 'A!$A$1:$B$2',
+    hasScopedDefinedNames: true,
+    tables: [{ name: 'Sales', columns: ['a\nb', 'c'], totalsRowCount: 1, headerFill: '#4F81BD', stripeFill: '#DCE6F2' }],
+  })
+})
