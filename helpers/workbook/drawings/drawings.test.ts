@@ -1,0 +1,141 @@
+import { expect, test } from 'vitest'
+import { sidecarOpenResultSchema, type VisualObject } from '../../../main/xlsx/contract'
+import { openTestWorkbook, relationships } from '../test-workbook'
+
+const ID = '0a1b2c3d-0000-4000-8000-000000000000'
+const EMU_OF_COLUMN = 64 * 9525
+const EMU_OF_ROW = 15 * 12_700
+
+async function readVisuals(drawing: string, parts: Record<string, string> = {}): Promise<VisualObject[]> {
+  const opened = await openTestWorkbook({
+    sheets: { A: '<sheetData/><drawing r:id="d"/>' },
+    parts: {
+      'xl/worksheets/_rels/sheet1.xml.rels': relationships(['d', 'drawing', '../drawings/drawing1.xml']),
+      'xl/drawings/drawing1.xml': `<xdr:wsDr>${drawing}</xdr:wsDr>`,
+      'xl/drawings/_rels/drawing1.xml.rels': relationships(
+        ['c', 'chart', '../charts/chart1.xml'],
+        ['p', 'image', '../media/image1.png'],
+        ['o', 'image', 'https://example.org/x.png'],
+      ),
+      'xl/media/image1.png': 'x',
+      ...parts,
+    },
+  })
+  return sidecarOpenResultSchema.parse(await opened.describe(ID, { path: 'book.xlsx', locale: 'en' })).visuals
+}
+
+const marker = (name: string, column: number, row: number): string =>
+  `<xdr:${name}><xdr:col>${column}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`
+const anchored = (content: string): string =>
+  `<xdr:twoCellAnchor>${marker('from', 0, 0)}${marker('to', 4, 4)}${content}</xdr:twoCellAnchor>`
+const frame = (x: number, y: number, width: number, height: number): string =>
+  `<a:off x="${x}" y="${y}"/><a:ext cx="${width}" cy="${height}"/>`
+const shape = (properties: string, text = ''): string =>
+  `<xdr:sp><xdr:nvSpPr><xdr:cNvPr id="1" name="S"/></xdr:nvSpPr><xdr:spPr>${properties}</xdr:spPr>${text}</xdr:sp>`
+const picture = (relationship: string): string => `<xdr:pic><xdr:blipFill><a:blip r:${relationship}/></xdr:blipFill><xdr:spPr/></xdr:pic>`
+
+test('objects are found by the place of their anchor, alternatives counted too', async () => {
+  const alternatives = `<mc:AlternateContent><mc:Choice Requires="a14">${anchored(shape('<a:prstGeom prst="star5"/>'))}</mc:Choice><mc:Fallback>${anchored(shape(''))}</mc:Fallback></mc:AlternateContent>`
+  const found = await readVisuals(alternatives + anchored(picture('embed="p"')) + anchored(picture('link="o"')))
+  expect(found.map(({ kind, shapeType, mediaPath, drawingIndex }) => [kind, shapeType ?? mediaPath, drawingIndex])).toEqual([
+    ['shape', 'star5', 0],
+    ['image', 'xl/media/image1.png', 2],
+    // A picture from outside is never loaded.
+    ['image', undefined, 3],
+  ])
+})
+
+test('measures become cells: of anchors without an end, and of members of a group', async () => {
+  const size = `<xdr:ext cx="${EMU_OF_COLUMN * 2}" cy="${EMU_OF_ROW * 3 + 5}"/>`
+  const member = shape(`<a:xfrm>${frame(150, 100, 50, 50)}</a:xfrm>`)
+  const group = `<xdr:grpSp><xdr:grpSpPr><a:xfrm>${frame(0, 0, 1, 1)}<a:chOff x="100" y="100"/><a:chExt cx="100" cy="100"/></a:xfrm></xdr:grpSpPr>${member}</xdr:grpSp>`
+  const found = await readVisuals(
+    `<xdr:oneCellAnchor>${marker('from', 1, 1)}${size}${picture('embed="p"')}</xdr:oneCellAnchor>${anchored(group)}`,
+  )
+  expect(found[0]!.anchor).toMatchObject({ fromRow: 1, fromColumn: 1, toRow: 4, toColumn: 3, toRowOffset: 5, toColumnOffset: 0 })
+  expect(found[1]!.anchor).toMatchObject({ fromRow: 0, fromColumn: 2, toRow: 2, toColumn: 4 })
+  expect(found[1]).not.toHaveProperty('drawingIndex')
+})
+
+test('shapes show fills, lines and text', async () => {
+  const gradient =
+    '<a:gradFill><a:gsLst><a:gs pos="0"><a:srgbClr val="FF0000"/></a:gs><a:gs pos="100000"><a:schemeClr val="tx1"/></a:gs></a:gsLst><a:lin ang="5400000"/></a:gradFill>'
+  const outline =
+    '<a:custGeom><a:pathLst><a:path w="10" h="10"><a:moveTo><a:pt x="0" y="0"/></a:moveTo><a:lnTo><a:pt x="10" y="5"/></a:lnTo></a:path></a:pathLst></a:custGeom>'
+  const text =
+    '<xdr:txBody><a:bodyPr anchor="ctr"/><a:p><a:pPr algn="ctr"/><a:r><a:rPr b="1" sz="1200"/><a:t>One</a:t></a:r><a:br/><a:r><a:t>two</a:t></a:r></a:p></xdr:txBody>'
+  const [found] = await readVisuals(
+    anchored(
+      shape(
+        `<a:xfrm rot="2700000" flipH="1">${frame(0, 0, 7, 9)}</a:xfrm>${outline}${gradient}<a:ln w="25400"><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill></a:ln>`,
+        text,
+      ),
+    ),
+  )
+  expect(found).toMatchObject({
+    name: 'S',
+    rotation: 45,
+    flipH: true,
+    frameWidth: 7,
+    frameHeight: 9,
+    customPath: { width: 1, height: 1, d: 'M 0 0 L 1 0.5' },
+    fillGradient: {
+      angle: 90,
+      stops: [
+        { position: 0, color: '#FF0000' },
+        { position: 1, color: '#000000' },
+      ],
+    },
+    lineColor: '#00FF00',
+    lineWidth: 2,
+    textAnchor: 'ctr',
+    text: 'One\ntwo',
+    paragraphs: [{ align: 'ctr', runs: [{ text: 'One', bold: true, size: 12 }, { text: '\n' }, { text: 'two' }] }],
+  })
+})
+
+test('charts tell what their part keeps, whatever positions it claims', async () => {
+  const points = (...values: [index: number, value: string][]): string =>
+    values.map(([index, value]) => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`).join('')
+  const series = [
+    '<c:ser><c:tx><c:strRef><c:f>A!B1</c:f></c:strRef></c:tx><c:spPr><a:solidFill><a:srgbClr val="112233"/></a:solidFill></c:spPr>',
+    '<c:dPt><c:idx val="1"/><c:spPr><a:solidFill><a:srgbClr val="445566"/></a:solidFill></c:spPr></c:dPt>',
+    `<c:cat><c:strRef><c:f>A!A2:A4</c:f><c:strCache>${points([0, 'x'], [2, 'z'])}</c:strCache></c:strRef></c:cat>`,
+    `<c:val><c:numRef><c:f>A!B2:B4</c:f><c:numCache><c:formatCode>0.0</c:formatCode><c:ptCount val="4000000000"/>${points([0, '1'], [2, '3'], [999_999_999, '9'])}</c:numCache></c:numRef></c:val></c:ser>`,
+  ].join('')
+  const plot = `<c:barChart><c:barDir val="bar"/><c:grouping val="stacked"/>${series}<c:dLbls><c:dLblPos val="inEnd"/><c:showVal val="1"/></c:dLbls><c:gapWidth val="50"/></c:barChart>`
+  const axes =
+    '<c:catAx><c:axPos val="l"/></c:catAx><c:valAx><c:scaling><c:orientation val="maxMin"/><c:max val="9"/></c:scaling><c:axPos val="b"/><c:majorGridlines/><c:title><c:tx><c:rich><a:p><a:r><a:t>Euro</a:t></a:r></a:p></c:rich></c:tx></c:title></c:valAx>'
+  const chart = `<c:chartSpace><c:chart><c:plotArea>${plot}${axes}</c:plotArea><c:legend><c:legendPos val="t"/></c:legend></c:chart></c:chartSpace>`
+  const graphic = '<xdr:graphicFrame><a:graphic><a:graphicData><c:chart r:id="c"/></a:graphicData></a:graphic></xdr:graphicFrame>'
+  const [found] = await readVisuals(anchored(graphic), { 'xl/charts/chart1.xml': chart })
+  expect(found).toMatchObject({ kind: 'chart', chartPath: 'xl/charts/chart1.xml' })
+  expect(found!.chart).toEqual({
+    chartTypes: ['bar'],
+    barDirection: 'bar',
+    title: '',
+    series: [
+      {
+        name: '',
+        nameRef: 'A!B1',
+        categories: ['x', '', 'z'],
+        values: [1, 0, 3],
+        numberFormat: '0.0',
+        color: '#112233',
+        valuesRef: 'A!B2:B4',
+        categoriesRef: 'A!A2:A4',
+        pointColors: [{ index: 1, color: '#445566' }],
+      },
+    ],
+    legend: 'top',
+    axisTitles: { category: null, value: 'Euro' },
+    dataLabels: 'value',
+    dataLabelPosition: 'inside-end',
+    grouping: 'stacked',
+    gridlines: true,
+    valueAxis: { max: 9 },
+    gapWidthPct: 50,
+    xAxis: { title: 'Euro', max: 9, majorGridlines: true, hidden: false, reversed: true },
+    yAxis: { majorGridlines: false, hidden: false, reversed: false },
+  })
+})
