@@ -14,6 +14,7 @@ export interface DrawingContext {
   grid: SheetGrid
 }
 
+const CONTENTS = ['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp']
 const ANCHORS = ['twoCellAnchor', 'oneCellAnchor', 'absoluteAnchor']
 const MEDIA_TYPES: Record<string, string> = {
   png: 'image/png',
@@ -40,7 +41,7 @@ export async function readDrawing(path: string, context: DrawingContext): Promis
   const visuals: VisualObject[] = []
   for (const [index, { element, isFallback }] of readElements(xml, ANCHORS).entries()) {
     const anchor = isFallback ? undefined : readAnchor(element, context.grid)
-    const content = element.children.find(({ name }) => ['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp'].includes(name))
+    const content = element.children.find(({ name }) => CONTENTS.includes(name))
     if (!anchor || !content) continue
     const found = await readContent(content, anchor, `${path}#${index}`, { ...context, relationships })
     const place = found.length === 1 && content.name !== 'grpSp' && index <= LAST_INDEX && DRAWING_PATH.test(path)
@@ -102,7 +103,7 @@ async function readGroup(
   const transform = child(group, 'grpSpPr', 'xfrm')
   const inner = frameOf(child(transform, 'chOff'), child(transform, 'chExt')) ?? frameOf(child(transform, 'off'), child(transform, 'ext'))
   const members: VisualObject[] = []
-  for (const [index, member] of group.children.entries()) {
+  for (const [index, member] of group.children.filter(({ name }) => CONTENTS.includes(name)).entries()) {
     const own = child(member, 'grpSpPr', 'xfrm') ?? child(member, 'spPr', 'xfrm') ?? child(member, 'xfrm')
     const frame = frameOf(child(own, 'off'), child(own, 'ext'))
     if (!frame || !inner || inner.width === 0 || inner.height === 0) continue
