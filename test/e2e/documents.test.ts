@@ -13,7 +13,7 @@ let program: StartedProgram
 
 beforeAll(async () => {
   buildIfStale()
-  for (const name of ['brief.docx', 'table.csv']) writeFileSync(join(userData, name), 'text')
+  for (const name of ['brief.docx', 'table.csv', 'notes.md']) writeFileSync(join(userData, name), 'text')
   program = await startProgram({ userData, env, arguments: ['brief.docx'] })
 }, 60_000)
 
@@ -37,9 +37,23 @@ test('a second start hands its document to the running program and ends', async 
   await sheet.getByText('table.csv').waitFor()
 })
 
+test('a file dropped on the home screen or on a document opens', async () => {
+  const window = await program.window.context().newCDPSession(program.window)
+  const drop = async (name: string): Promise<void> => {
+    const data = { items: [], files: [join(userData, name)], dragOperationsMask: 1 }
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await window.send('Input.dispatchDragEvent', { type, x: 600, y: 500, data })
+  }
+  await drop('notes.md')
+  await expect.poll(tabs).toEqual(['brief.docx', 'table.csv', '[notes.md]'])
+  await (await program.page('shell')).evaluate(() => globalThis.ruVadazeTabs.activate('home'))
+  await drop('table.csv')
+  await expect.poll(tabs).toEqual(['brief.docx', '[table.csv]', 'notes.md'])
+})
+
 test('a missing document is told, and the tabs stay', async () => {
   await startAgain({ userData, env, arguments: ['gone.docx'] })
   await program.window.getByRole('alertdialog').getByText('File not found').waitFor()
   await program.window.getByRole('button', { name: 'OK' }).click()
-  expect(await tabs()).toEqual(['brief.docx', 'table.csv'])
+  expect(await tabs()).toEqual(['brief.docx', 'table.csv', 'notes.md'])
 })
