@@ -184,7 +184,3 @@ export interface AiRequests {
 }
 
 export const AI_EVENTS = { streamChunk: 'ai:stream-chunk' } as const
-
-export interface AiEvents {
-  [AI_EVENTS.streamChunk]: AiStreamChunk
-}

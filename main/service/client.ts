@@ -52,7 +52,7 @@ export async function revokeTokenAt(server: string, token: string): Promise<void
   }
 }
 
-export async function fetchWithTimeout(url: string, options: RequestInit, timeoutMs = RESPONSE_TIMEOUT_MS): Promise<Response> {
+async function fetchWithTimeout(url: string, options: RequestInit, timeoutMs = RESPONSE_TIMEOUT_MS): Promise<Response> {
   const headers = new Headers(NO_CACHE_HEADERS)
   new Headers(options.headers).forEach((value, name) => headers.set(name, value))
   const deadline = new AbortController()

@@ -7,7 +7,7 @@ const SETTING_KEY = 'kestroServerUrl'
 const PROBE_TIMEOUT_MS = 6000
 
 /** Scheme and host; empty for a text that is no web address. */
-export function normalizeServerUrl(typed: string): string {
+function normalizeServerUrl(typed: string): string {
   const address = typed.trim()
   const url = safeExternalUrl(/^[a-z][a-z\d+.-]*:\/\//i.test(address) ? address : `https://${address}`)
   if (!url) return ''

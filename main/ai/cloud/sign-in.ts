@@ -21,7 +21,7 @@ export type LoginProgress =
   | { phase: 'error'; error: string }
 
 /** Its message is a short reason. */
-export class LoginFlowError extends CodedError<'login'> {
+class LoginFlowError extends CodedError<'login'> {
   constructor(reason: string) {
     super('login', reason)
   }

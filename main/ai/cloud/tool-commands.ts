@@ -86,7 +86,7 @@ export async function vrxGenerateImage(tool: CloudTool, options: ImageOptions): 
 }
 
 /** Addresses of the cloud's file store open only for its tool. Any other, and one that cannot be resolved, stays. */
-export async function vrxResolveDownloadUrl(tool: CloudTool, url: string): Promise<string> {
+async function vrxResolveDownloadUrl(tool: CloudTool, url: string): Promise<string> {
   if (!url.includes('/api/files/')) return url
   try {
     const value = await tool.runVrx(['download', freeText(url)], SEARCH_TIMEOUT_MS)
@@ -97,7 +97,7 @@ export async function vrxResolveDownloadUrl(tool: CloudTool, url: string): Promi
   }
 }
 
-export async function vrxUpload(tool: CloudTool, path: string): Promise<string> {
+async function vrxUpload(tool: CloudTool, path: string): Promise<string> {
   const value = await tool.runVrx(['upload', freeText(path)], GENERATE_TIMEOUT_MS)
   const data = recordOf(recordOf(value).data)
   const url = textOf(data.file_wrapper_url) || textOf(recordOf(value).url) || textOf(data.url)

@@ -48,7 +48,7 @@ export function chatAnthropic(
   return askOnce(request, watchdog, answerOf, 'Claude returned an empty response')
 }
 
-export function anthropicMessages(messages: readonly AgentMessage[]): object[] {
+function anthropicMessages(messages: readonly AgentMessage[]): object[] {
   return messages.map(message => {
     switch (message.role) {
       case 'user':

@@ -49,7 +49,7 @@ export function chatGemini(
   return askOnce(request, watchdog, answerOf, 'Gemini returned an empty response')
 }
 
-export function geminiContents(messages: readonly AgentMessage[]): object[] {
+function geminiContents(messages: readonly AgentMessage[]): object[] {
   return messages.map(message => {
     switch (message.role) {
       case 'user': {

@@ -72,11 +72,11 @@ export function modelHasFixedSampling(model: string): boolean {
 }
 
 /** Such models think worse when they do not get back what they thought before. */
-export function modelEchoesReasoning(model: string): boolean {
+function modelEchoesReasoning(model: string): boolean {
   return ECHOES_REASONING.test(model)
 }
 
-export function openAiMessages(system: string, messages: readonly AgentMessage[], echoesReasoning: boolean): object[] {
+function openAiMessages(system: string, messages: readonly AgentMessage[], echoesReasoning: boolean): object[] {
   return [{ role: 'system', content: system }, ...messages.flatMap(message => openAiMessage(message, echoesReasoning))]
 }
 

@@ -7,11 +7,11 @@ import { chatAnthropic, streamAnthropic } from './anthropic'
 import { chatGemini, streamGemini } from './gemini'
 import { chatOpenAiCompatible, modelHasFixedSampling, streamOpenAiCompatible, type OpenAiOptions } from './openai-compatible'
 
-export type AiEndpoint =
+type AiEndpoint =
   | { protocol: 'anthropic' | 'gemini'; baseUrl: string }
   | ({ protocol: 'openai-compatible'; baseUrl: string } & OpenAiOptions)
 
-export interface AiProviderAdapter {
+interface AiProviderAdapter {
   /** A sign-in to the service or to the cloud, or a key that the user types. */
   auth: 'device-token' | 'vrx-login' | 'api-key'
   /** Takes images in the user's messages. */
@@ -56,7 +56,7 @@ const AI_PROVIDER_ADAPTERS: Record<string, AiProviderAdapter> = {
   },
 }
 
-export function getProviderAdapter(provider: string): AiProviderAdapter {
+function getProviderAdapter(provider: string): AiProviderAdapter {
   const adapter = Object.hasOwn(AI_PROVIDER_ADAPTERS, provider) ? AI_PROVIDER_ADAPTERS[provider] : undefined
   if (!adapter) throw new CodedError('not-set-up', `Unknown provider: ${provider}`)
   return adapter
@@ -103,7 +103,7 @@ export async function chatForProvider(
 }
 
 /** A model that sees no pictures answers to the text alone. */
-export function withoutUnsupportedImages(provider: string, messages: readonly AgentMessage[]): readonly AgentMessage[] {
+function withoutUnsupportedImages(provider: string, messages: readonly AgentMessage[]): readonly AgentMessage[] {
   if (getProviderAdapter(provider).vision) return messages
   return messages.map(message => (message.role === 'user' ? { role: 'user', text: message.text } : message))
 }

@@ -10,7 +10,7 @@ const RETIRED_MODELS: Record<string, Record<string, string>> = {
   deepseek: { 'deepseek-chat': 'deepseek-v4-flash', 'deepseek-reasoner': 'deepseek-v4-flash' },
 }
 
-export function defaultAiSettings(): AiSettings {
+function defaultAiSettings(): AiSettings {
   const providers = AI_PROVIDERS.map(({ id, defaultModel, needsBaseUrl }): [string, ProviderConfig] => [
     id,
     { apiKey: '', model: defaultModel, ...(needsBaseUrl && { baseUrl: '' }) },

@@ -11,7 +11,7 @@ export function throwIfCreditsNotice(body: string): void {
 }
 
 /** The first notice among the texts of a JSON value, however deep. */
-export function creditsNoticeText(value: unknown): string | undefined {
+function creditsNoticeText(value: unknown): string | undefined {
   const waiting = [value]
   while (waiting.length > 0) {
     const next = waiting.pop()

@@ -20,7 +20,7 @@ export function parseToolInput(text: string): ToolInput {
 }
 
 /** A quote ends a text only where JSON can go on after it. */
-export function repairUnescapedQuotes(json: string): string {
+function repairUnescapedQuotes(json: string): string {
   let repaired = ''
   let isInText = false
   for (let at = 0; at < json.length; at++) {

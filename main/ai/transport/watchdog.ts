@@ -3,9 +3,9 @@
 import { AiTimeoutError } from './failures'
 
 /** Until the headers of a streamed reply. */
-export const AI_CONNECT_TIMEOUT_MS = 60_000
+const AI_CONNECT_TIMEOUT_MS = 60_000
 /** Between two pieces of a reply. */
-export const AI_IDLE_TIMEOUT_MS = 180_000
+const AI_IDLE_TIMEOUT_MS = 180_000
 /** Until the headers of a whole reply, which the model writes first. */
 export const AI_CHAT_RESPONSE_TIMEOUT_MS = 180_000
 

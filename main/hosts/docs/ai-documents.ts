@@ -40,7 +40,7 @@ export async function createAiDocument(
   }
 }
 
-export function sanitizeAiDocFileBase(title: unknown): string {
+function sanitizeAiDocFileBase(title: unknown): string {
   const text = typeof title === 'string' ? title : ''
   const base = text.replace(UNSAFE_SIGNS, '_').trim().slice(0, TITLE_MAX).trim()
   return base === '' || base === '.' || base === '..' ? 'Untitled' : base

@@ -1,6 +1,5 @@
 // What the parts of the host share.
 
-import type { Page } from '../../../runtime/types'
 import type { EditorShell } from '../../shell'
 import type { DocsView } from './docs-view'
 import type { Originals } from './originals'
@@ -15,10 +14,4 @@ export interface DocsContext {
   readonly saves: Turns
   /** The living pages, by their numbers. */
   readonly views: Map<number, DocsView>
-}
-
-export function viewOf({ views }: DocsContext, page: Page): DocsView {
-  const view = views.get(page.id)
-  if (!view) throw new Error('this page shows no document')
-  return view
 }

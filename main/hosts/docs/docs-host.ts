@@ -2,10 +2,10 @@
 
 import { join } from 'node:path'
 import type { EditorHost, EditorShell } from '../../shell'
-import { EDITOR_CHANNELS } from '../shared'
+import { EDITOR_CHANNELS, viewOf } from '../shared'
 import { DOCS_CHANNELS, DOCS_EVENTS, DOCS_MESSAGES } from './channels'
 import { docsQueryDirty, forgetUnsavedWork, requestDocsClose } from './close-protocol'
-import { viewOf, type DocsContext } from './context'
+import type { DocsContext } from './context'
 import { buildDocsMenu } from './docs-menu'
 import { createDocsView } from './docs-view'
 import { Originals } from './originals'

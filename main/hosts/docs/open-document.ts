@@ -16,7 +16,7 @@ import { askToRestore } from './restore-question'
 import { tDocs } from './texts'
 
 /** The message is a sentence for the user. */
-export class DocsOpenError extends CodedError<'unreadable' | 'damaged' | 'not-a-docx'> {}
+class DocsOpenError extends CodedError<'unreadable' | 'damaged' | 'not-a-docx'> {}
 
 const ZIP_SIGNATURE = Buffer.from('PK\u0003\u0004')
 /** Times of one moment differ by less after they have gone through the system's own numbers. */

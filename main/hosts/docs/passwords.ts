@@ -1,6 +1,6 @@
 // What one page knows of its documents' passwords. They are kept in memory only, and never logged.
 
-export interface DocPasswordIntent {
+interface DocPasswordIntent {
   /** Null: the document is to be saved without one. */
   password: string | null
   /** Rises with every intent of any page. */

@@ -2,11 +2,11 @@
 
 import type { Page } from '../../../runtime/types'
 import { tm } from '../../shell'
-import { answerAttachmentRequests, type ParseFileToText } from '../shared'
+import { answerAttachmentRequests, textArgument, viewOf, type ParseFileToText } from '../shared'
 import { createAiDocument } from './ai-documents'
 import { DOCS_CHANNELS as DOCS, DOCS_MESSAGES, type DocsMessages, type DocsRequests, type FontMetrics, type OpenReply } from './channels'
 import { readCloseState } from './close-protocol'
-import { viewOf, type DocsContext } from './context'
+import type { DocsContext } from './context'
 import { readMenuState } from './docs-menu'
 import { canDocWrite, type DocsView } from './docs-view'
 import { MAX_PASSWORD_LENGTH } from './encryption'
@@ -78,14 +78,14 @@ export function answerDocsRequests(context: DocsContext, { parseFileToText, fami
     [DOCS.saveMergedPdf]: (page, name, pdfs, path) => saveMergedPdf(context, view(page), name, pdfs, path),
 
     [DOCS.newWindow]: async (_, path) => {
-      await shell.openTab('docs', path ? { path: textOf(path) } : {})
+      await shell.openTab('docs', path ? { path: textArgument(path) } : {})
     },
     [DOCS.listWindows]: () =>
       shell
         .tabs()
         .filter(({ kind }) => kind === 'docs')
         .map(({ id, title, active }) => ({ id, title, focused: active })),
-    [DOCS.focusWindow]: (_, id) => shell.activateTab(textOf(id)),
+    [DOCS.focusWindow]: (_, id) => shell.activateTab(textArgument(id)),
   })
 
   channels.listen<DocsMessages>({
@@ -111,9 +111,4 @@ function setPassword(view: DocsView, path: unknown, password: unknown): boolean 
   if (view.isGone || (password !== null && !isPassword) || (path !== null && !canDocWrite(view, path))) return false
   view.passwords.setDocPassword(path as string | null, password as string | null)
   return true
-}
-
-function textOf(value: unknown): string {
-  if (typeof value !== 'string') throw new Error('invalid arguments')
-  return value
 }

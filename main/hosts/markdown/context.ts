@@ -1,6 +1,6 @@
 // What the parts of the host share.
 
-import type { Page, View } from '../../../runtime/types'
+import type { View } from '../../../runtime/types'
 import type { EditorShell } from '../../shell'
 import { PageQuestion, type DiskState } from '../shared'
 import type { DiscardedImages } from './assets'
@@ -39,10 +39,4 @@ export function createMarkdownView(page: View, path: string | undefined): Markdo
     whenGone: false,
   })
   return { page, path, isDirty: false, closeSave }
-}
-
-export function viewOf({ views }: MarkdownContext, page: Page): MarkdownView {
-  const view = views.get(page.id)
-  if (!view) throw new Error('this page shows no document')
-  return view
 }

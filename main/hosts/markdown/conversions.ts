@@ -54,7 +54,7 @@ export async function createMarkdownConversionSession(root: string, options: Ses
 }
 
 /** Answers the folders that it removed. */
-export async function cleanupStaleMarkdownConversions(
+async function cleanupStaleMarkdownConversions(
   root: string,
   { now = Date.now(), timeToLiveMs = MARKDOWN_CONVERSION_TTL_MS }: SessionOptions = {},
 ): Promise<string[]> {

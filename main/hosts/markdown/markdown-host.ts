@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { EditorHost, EditorShell } from '../../shell'
-import { EDITOR_CHANNELS, answerAttachmentRequests, type ParseFileToText } from '../shared'
+import { EDITOR_CHANNELS, answerAttachmentRequests, viewOf, type ParseFileToText } from '../shared'
 import { DiscardedImages, renameOwnedAssetDocument } from './assets'
 import {
   IMAGE_SCHEME,
@@ -13,7 +13,7 @@ import {
   type MarkdownRequests,
 } from './channels'
 import { requestMarkdownClose } from './close-question'
-import { createMarkdownView, viewOf, type MarkdownContext } from './context'
+import { createMarkdownView, type MarkdownContext } from './context'
 import { MarkdownConversions } from './conversions'
 import { exportDocx, exportPdf, printMarkdown } from './exports'
 import { buildMarkdownMenu } from './markdown-menu'

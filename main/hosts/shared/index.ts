@@ -4,5 +4,6 @@ export { diskChangedExternally, readFileStatus, writtenState, type DiskState } f
 export { EDITOR_CHANNELS } from './editor-channels'
 export { tFiles } from './file-texts'
 export { openGeneratedFile } from './generated-file'
+export { textArgument, viewOf } from './page-requests'
 export { PageQuestion, type QuestionOptions } from './page-question'
 export { askToOverwrite, askToSave, writeFailureText } from './save-questions'

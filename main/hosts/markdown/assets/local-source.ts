@@ -8,7 +8,7 @@ import { isSafeAssetName } from './names'
 const NOT_LOCAL = /[\0?#]|^[/\\]|^[a-z]:[/\\]|^[a-z][a-z\d+.-]*:/i
 
 /** The relative path, decoded; nothing for addresses, absolute paths and what cannot be decoded. */
-export function decodeLocalSource(source: string): string | undefined {
+function decodeLocalSource(source: string): string | undefined {
   const trimmed = source.trim()
   if (!trimmed || NOT_LOCAL.test(trimmed)) return undefined
   try {

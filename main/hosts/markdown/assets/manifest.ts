@@ -92,7 +92,7 @@ export async function writeManifestUnlocked(documentPath: string, manifest: Asse
   await rm(join(folder, LEGACY_ASSET_MANIFEST_FILENAME), { force: true }).catch(() => undefined)
 }
 
-export function emptyManifest(): AssetManifest {
+function emptyManifest(): AssetManifest {
   return { version: 1, files: [], documents: {}, pending: {} }
 }
 

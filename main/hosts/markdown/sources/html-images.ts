@@ -52,7 +52,7 @@ export function encodeHtmlAttributeReplacement(text: string, quote: HtmlImageSou
 }
 
 /** Knows numbers and six names; others stay as they are written, and the result says that there were some. */
-export function decodeCharacterReferences(text: string): { text: string; isCertain: boolean } {
+function decodeCharacterReferences(text: string): { text: string; isCertain: boolean } {
   let isCertain = true
   const decoded = text.replace(REFERENCE, (whole, body: string) => {
     const name = body.toLowerCase()

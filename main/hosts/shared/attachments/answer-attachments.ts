@@ -2,6 +2,8 @@
 
 import { tm, type EditorShell } from '../../../shell'
 import { tFiles } from '../file-texts'
+import { textArgument } from '../page-requests'
+import { writeFailureText } from '../save-questions'
 import { ATTACHMENT_EXTS, AttachmentTexts, collectAttachments, readAttachedImage, type ParseFileToText } from './attachments'
 import { ATTACHMENT_CHANNELS as ATTACHMENTS, type AttachmentRequests } from './channels'
 import { PastedImages } from './pasted-images'
@@ -22,20 +24,19 @@ export function answerAttachmentRequests(shell: EditorShell, parseFileToText?: P
     },
     [ATTACHMENTS.add]: (_, paths) => collectAttachments(textsOf(paths)),
     [ATTACHMENTS.addPastedImage]: async (_, bytes, extension) => {
-      const path = await pastedImages.savePastedImage(bytes, extension)
-      return path ? collectAttachments([path]) : { accepted: [], rejected: [tFiles('errNotImage')] }
+      try {
+        const path = await pastedImages.savePastedImage(bytes, extension)
+        return path ? await collectAttachments([path]) : { accepted: [], rejected: [tFiles('errNotImage')] }
+      } catch (error) {
+        return { accepted: [], rejected: [writeFailureText(error)] }
+      }
     },
-    [ATTACHMENTS.read]: (_, path, offset, maxChars) => texts.read(textOf(path), offset, maxChars),
-    [ATTACHMENTS.readImage]: (_, path) => readAttachedImage(textOf(path)),
+    [ATTACHMENTS.read]: (_, path, offset, maxChars) => texts.read(textArgument(path), offset, maxChars),
+    [ATTACHMENTS.readImage]: (_, path) => readAttachedImage(textArgument(path)),
   })
-}
-
-function textOf(value: unknown): string {
-  if (typeof value !== 'string') throw new Error('invalid arguments')
-  return value
 }
 
 function textsOf(values: unknown): string[] {
   if (!Array.isArray(values)) throw new Error('invalid arguments')
-  return values.map(textOf)
+  return values.map(textArgument)
 }
