@@ -1,115 +1,23 @@
-// Starts the program. This is the one place that knows everybody: it makes the parts and connects them. What the first window does
-// not need is loaded when it is first used.
+// The program's first lines.
 
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { activeBrand, safeExternalUrl, setDevelopmentApiBaseUrl } from '../common'
-import { createRuntime } from '../runtime'
-import type { Program } from '../runtime/types'
-import { AI_CHANNELS } from './ai/channels'
-import { ProjectStore, answerProjectRequests } from './projects'
-import { PROJECT_CHANNELS } from './projects/channels'
-import { KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS } from './service/channels'
-import {
-  SHELL_SIZE,
-  Shell,
-  answerHomeRequests,
-  answerTabRequests,
-  createPlainHost,
-  fetchRemoteImage,
-  installContextMenu,
-  installProxy,
-  launch,
-  openLinksOutside,
-  type EditorEntries,
-} from './shell'
-import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
-
-/** For files that the user gives to the assistant. */
-const parseFileToText = async (path: string) => (await import('./ai')).parseFileToText(path)
-
-const EDITORS: EditorEntries = {
-  docs: {
-    createsNew: true,
-    load: async shell => {
-      const { createDocsHost } = await import('./hosts/docs')
-      return createDocsHost(shell, { parseFileToText })
-    },
-  },
-  sheets: { createsNew: false, load: async shell => createPlainHost('sheets', shell) },
-  slides: { createsNew: false, load: async shell => createPlainHost('slides', shell) },
-  markdown: {
-    createsNew: true,
-    load: async shell => (await import('./hosts/markdown')).createMarkdownHost(shell, { parseFileToText }),
-  },
-  pdf: { createsNew: false, load: async shell => createPlainHost('pdf', shell) },
-}
-
-const runtime = createRuntime({
-  resources: fileURLToPath(new URL('../resources', import.meta.url)),
-  name: activeBrand().productName,
-  windowSize: SHELL_SIZE,
-})
-const { program } = runtime
-program.setUserDataFolder(userDataFolder(program))
-if (!program.isPackaged) setDevelopmentApiBaseUrl(process.env.KESTRO_API_BASE_URL ?? '')
-
-const projects = new ProjectStore(program.folders.userData)
-const shell = new Shell({
-  runtime,
-  editors: EDITORS,
-  projects,
-  channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS, AI_CHANNELS, KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS]
-    .flatMap<string>(Object.values)
-    .concat(DROP_OPEN_CHANNEL),
-})
-answerHomeRequests(shell)
-answerTabRequests(shell)
-answerProjectRequests(runtime, projects)
-void connectServices()
-installContextMenu(runtime)
-openLinksOutside(runtime)
-
-program.askBeforeQuit(() => shell.askBeforeClosing())
-program.quitting.listen(() => void shell.stopEditors())
-program.allWindowsClosed.listen(() => void program.quit())
-
-// Whatever fails unforeseen, the documents in the other tabs are worth more than a clean end.
-process.on('uncaughtException', error => console.error('[main] not foreseen:', error))
+import { activeBrand } from '../common'
+import { begin } from '../runtime/begin'
+import { SHELL_SIZE } from './shell/window-size'
 
 try {
-  const isFirst = await launch(shell)
-  if (!isFirst) process.exit()
+  const { productName, userDataDirName } = activeBrand()
+  const beginning = await begin({
+    resources: fileURLToPath(new URL('../resources', import.meta.url)),
+    name: productName,
+    windowSize: SHELL_SIZE,
+    userDataFolder: (appData, isPackaged) =>
+      isPackaged ? join(appData, userDataDirName) : process.env.DOVETRAIL_USER_DATA || join(appData, `${userDataDirName} Dev`),
+  })
+  const { startSuite } = await import('./suite')
+  await startSuite(beginning)
 } catch (error) {
   console.error('The program cannot start:', error)
   process.exit(1)
-}
-
-const { offerDrafts } = await import('./hosts/docs')
-offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
-
-/** They load while the first window opens, and are there before any page can ask. */
-async function connectServices(): Promise<void> {
-  const [{ KestroAccount, answerServiceRequests, applyServerUrlSetting }] = await Promise.all([
-    import('./service'),
-    installProxy(() => runtime.desktop.readProxy()),
-  ])
-  applyServerUrlSetting(shell.settings.path)
-  const account = new KestroAccount(runtime)
-  answerServiceRequests(runtime, account)
-
-  const { answerAiRequests, createAiHost } = await import('./ai')
-  const service = { token: () => account.tokens.loadToken(), refused: (token: string) => void account.tokens.endSession(token) }
-  answerAiRequests(createAiHost({ runtime, service, openUrl, fetchRemoteImage: url => fetchRemoteImage(url) }))
-}
-
-function openUrl(url: string): void {
-  const safeUrl = safeExternalUrl(url)
-  if (safeUrl) void runtime.desktop.openUrl(safeUrl)
-}
-
-function userDataFolder({ isPackaged, folders }: Program): string {
-  const name = activeBrand().userDataDirName
-  if (isPackaged) return join(folders.appData, name)
-  return process.env.DOVETRAIL_USER_DATA || join(folders.appData, `${name} Dev`)
 }

@@ -1,5 +1,6 @@
 // Puts the parts of the runtime together.
 
+import type { Beginning } from './begin'
 import { createClipboard } from './clipboard'
 import { createDesktop } from './desktop'
 import { createDialogs } from './dialogs'
@@ -8,35 +9,13 @@ import { createPrinting } from './printing'
 import { createProgram } from './program'
 import { LiveScreen } from './screen'
 import { createSecrets, systemKeyring } from './secrets'
-import type { Runtime, Size } from './types'
+import type { Runtime } from './types'
 
-export interface RuntimeOptions {
-  /** What is shipped beside the program. */
-  resources: string
-  /** As the user knows it: in the keyring, for one. */
-  name: string
-  /** Of the window that opens first, so that it does not change before the user's eyes. */
-  windowSize: Size
-}
-
-/**
- * "1" runs the program without a display, "window" with one. Both open a port by which tests steer the pages; it gives full
- * control to every program of the machine.
- */
-const TEST_MODE = process.env.DOVETRAIL_TEST
-
-export function createRuntime({ resources, name, windowSize }: RuntimeOptions): Runtime {
-  const screen = new LiveScreen({
-    resources,
-    isHeadless: TEST_MODE === '1',
-    firstWindowSize: windowSize,
-    flags: [
-      // By this name the desktop knows whose windows they are.
-      `--class=${name}`,
-      ...(TEST_MODE ? ['--remote-debugging-port=0'] : []),
-    ],
-  })
-  const program = createProgram(screen, resources)
+/** `beginning` is what `begin` has answered. */
+export function createRuntime(beginning: Beginning): Runtime {
+  const { name, launch, browser } = beginning
+  const screen = new LiveScreen({ ...launch, browser })
+  const program = createProgram(screen, beginning)
   const texts = () => program.texts
   const dialogs = createDialogs(screen, { texts, folders: program.folders })
   const desktop = createDesktop(screen)
@@ -54,7 +33,7 @@ export function createRuntime({ resources, name, windowSize }: RuntimeOptions): 
     windows: screen.windows,
     menus: createMenus(screen, {
       texts,
-      resources: () => resources,
+      resources: () => launch.resources,
       isBlocked: window => dialogs.isOpen(window),
       quit: () => program.quit(),
     }),

@@ -17,7 +17,7 @@ test.runIf(process.platform === 'linux')('the folders of the user bear the names
       ['', join(home, 'Documents')],
     ] as const) {
       writeFileSync(join(config, 'user-dirs.dirs'), text)
-      expect(findFolders('', () => '')).toMatchObject({ documents, downloads: join(home, 'Downloads'), appData: config })
+      expect(findFolders('', '')).toMatchObject({ documents, downloads: join(home, 'Downloads'), appData: config })
     }
   } finally {
     vi.unstubAllEnvs()

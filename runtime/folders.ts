@@ -5,14 +5,11 @@ import { homedir, tmpdir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
 import type { Folders } from './types'
 
-/** `userData` can be read once it has been chosen. */
-export function findFolders(resources: string, userData: () => string): Folders {
+export function findFolders(resources: string, userData: string): Folders {
   const home = homedir()
   return {
-    appData: appDataFolder(home),
-    get userData() {
-      return userData()
-    },
+    appData: appDataFolder(),
+    userData,
     documents: userFolder(home, 'DOCUMENTS', 'Documents'),
     downloads: userFolder(home, 'DOWNLOAD', 'Downloads'),
     temporary: tmpdir(),
@@ -21,7 +18,9 @@ export function findFolders(resources: string, userData: () => string): Folders 
   }
 }
 
-function appDataFolder(home: string): string {
+/** Where programs keep what belongs to their user. */
+export function appDataFolder(): string {
+  const home = homedir()
   if (process.platform === 'win32') return process.env.APPDATA ?? join(home, 'AppData', 'Roaming')
   if (process.platform === 'darwin') return join(home, 'Library', 'Application Support')
   return configFolder(home)

@@ -1,2 +1,2 @@
-export { createRuntime, type RuntimeOptions } from './create-runtime'
+export { createRuntime } from './create-runtime'
 export type * from './types'

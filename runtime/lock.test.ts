@@ -9,8 +9,9 @@ let folder: string
 let locks: Lock[]
 let received: unknown[]
 
-const newLock = (): Lock => {
-  const lock = createLock(data => void received.push(data))
+const newLock = (place = folder): Lock => {
+  const lock = createLock(place)
+  lock.received.listen(data => void received.push(data))
   locks.push(lock)
   return lock
 }
@@ -30,12 +31,12 @@ test('the first start holds the lock of its folder, later ones hand it their dat
   // The second folder is too deep for a socket.
   for (const place of [folder, join(folder, 'a'.repeat(120))]) {
     received = []
-    const first = newLock()
-    expect(await first.take(place, 'first')).toBe(true)
-    expect(await newLock().take(place, { path: '/cases/ж.docx' })).toBe(false)
+    const first = newLock(place)
+    expect(await first.take('first')).toBe(true)
+    expect(await newLock(place).take({ path: '/cases/ж.docx' })).toBe(false)
     expect(received).toEqual([{ path: '/cases/ж.docx' }])
     first.release()
-    expect(await newLock().take(place, 'third')).toBe(true)
+    expect(await newLock(place).take('third')).toBe(true)
   }
 })
 
@@ -44,16 +45,16 @@ test('of many starts after a crash exactly one gets the lock', async () => {
   const script = `require('node:net').createServer().listen(${JSON.stringify(path)}, () => process.kill(process.pid, 'SIGKILL'))`
   await new Promise(resolve => spawn(process.execPath, ['-e', script]).once('exit', resolve))
   expect(existsSync(path)).toBe(true)
-  const results = await Promise.all(Array.from({ length: 8 }, (_, index) => newLock().take(folder, index)))
+  const results = await Promise.all(Array.from({ length: 8 }, (_, index) => newLock().take(index)))
   expect(results.filter(Boolean)).toHaveLength(1)
   expect(received).toHaveLength(7)
 })
 
 test('a start that meets an ending program waits for its end', async () => {
   const ending = newLock()
-  await ending.take(folder, '')
+  await ending.take('')
   ending.refuse()
-  const next = newLock().take(folder, 'next')
+  const next = newLock().take('next')
   setTimeout(() => ending.release(), 50)
   expect(await next).toBe(true)
   expect(received).toEqual([])
@@ -61,9 +62,9 @@ test('a start that meets an ending program waits for its end', async () => {
 
 test('a start that dies while it speaks does no harm', async () => {
   const lock = newLock()
-  await lock.take(folder, '')
+  await lock.take('')
   const script = `require('node:net').createConnection(${JSON.stringify(join(folder, 'lock'))}).write('{"data":', () => process.exit())`
   await new Promise(resolve => spawn(process.execPath, ['-e', script]).once('exit', resolve))
-  expect(await newLock().take(folder, 'whole')).toBe(false)
+  expect(await newLock().take('whole')).toBe(false)
   expect(received).toEqual(['whole'])
 })

@@ -6,10 +6,16 @@ import { createConnection, createServer, type Server, type Socket } from 'node:n
 import { tmpdir, userInfo } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { emitter } from './signal'
+import type { Signal } from './types'
 
 export interface Lock {
+  /** Holds it at once if nobody does. Later starts that come now are heard after `take`. */
+  claim(): Promise<boolean>
   /** True when it is held from now on; false when the running program has taken over `data`. */
-  take(folder: string, data: unknown): Promise<boolean>
+  take(data: unknown): Promise<boolean>
+  /** What later starts hand over. */
+  readonly received: Signal<unknown>
   /** The program ends: later starts wait until the lock is free instead of handing over their data. */
   refuse(): void
   release(): void
@@ -28,13 +34,21 @@ const ATTEMPT_PAUSE_MS = 150
 const MOST_BYTES = 4_000_000
 const TAKEN = 'taken'
 
-export function createLock(received: (data: unknown) => void): Lock {
+export function createLock(folder: string): Lock {
+  const received = emitter<unknown>()
+  const early: Socket[] = []
   let server: Server | undefined
+  let isTaken = false
   let isRefusing = false
 
-  const serve = (socket: Socket): void => {
+  const connected = (socket: Socket): void => {
     // The other program may end before it has read the answer.
     socket.on('error', () => socket.destroy())
+    if (isTaken) serve(socket)
+    else early.push(socket)
+  }
+
+  const serve = (socket: Socket): void => {
     if (isRefusing) return void socket.destroy()
     let text = ''
     socket.setEncoding('utf8').on('data', (part: string) => {
@@ -45,20 +59,28 @@ export function createLock(received: (data: unknown) => void): Lock {
       const message = parse(text)
       if (!message) return socket.destroy()
       socket.end(TAKEN)
-      received(message.data)
+      received.emit(message.data)
     })
   }
 
+  const claim = async (): Promise<boolean> => {
+    // It keeps no program alive that has nothing else to do.
+    server ??= (await listen(socketPath(folder), connected))?.unref()
+    return server !== undefined
+  }
+
   return {
-    async take(folder, data) {
-      const path = socketPath(folder)
+    received,
+    claim,
+    async take(data) {
       for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-        const held = await listen(path, serve)
-        if (held) {
-          // It keeps no program alive that has nothing else to do.
-          server = held.unref()
+        if (await claim()) {
+          isTaken = true
+          // Whoever has taken the lock listens first.
+          setImmediate(() => early.splice(0).forEach(serve))
           return true
         }
+        const path = socketPath(folder)
         const before = identityOf(path)
         const answer = await handOver(path, JSON.stringify({ data }))
         if (answer === 'taken') return false
@@ -71,6 +93,7 @@ export function createLock(received: (data: unknown) => void): Lock {
     release: () => {
       server?.close()
       server = undefined
+      isTaken = false
     },
   }
 }

@@ -34,11 +34,13 @@ test('the program ends when all consent, and at once when the system says so', a
 function run(script: string): Promise<{ code: number | null; lines: string[] }> {
   const here = dirname(fileURLToPath(import.meta.url))
   const whole = `
+    import { createLock } from ${JSON.stringify(pathToFileURL(join(here, 'lock.ts')).href)}
     import { createProgram } from ${JSON.stringify(pathToFileURL(join(here, 'program.ts')).href)}
     const signal = { listen: () => () => undefined }
     const screen = { allWindowsClosed: signal, lost: signal, start: () => undefined, end: async () => console.log('screen ended') }
-    const program = createProgram(screen, ${JSON.stringify(join(here, '..', 'build', 'resources'))})
-    program.setUserDataFolder(${JSON.stringify(folder)} + '/' + process.pid)
+    const userData = ${JSON.stringify(folder)} + '/' + process.pid
+    const launch = { resources: ${JSON.stringify(join(here, '..', 'build', 'resources'))} }
+    const program = createProgram(screen, { userData, lock: createLock(userData), launch })
     program.quitting.listen(() => console.log('quitting'))
     await program.start()
     setInterval(() => undefined, 1000)

@@ -2,12 +2,12 @@
 
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Beginning } from './begin'
 import { findFolders } from './folders'
-import { createLock } from './lock'
 import type { Screen } from './screen'
 import { emitter } from './signal'
 import { ENGLISH, type RuntimeTexts } from './texts'
-import type { Program, SecondStart } from './types'
+import type { Program, SecondStart, Signal } from './types'
 
 export interface OwnProgram extends Program {
   readonly texts: RuntimeTexts
@@ -18,21 +18,13 @@ const LAST_WORK_MS = 1_000
 
 const SIGNALS = { SIGHUP: 1, SIGINT: 2, SIGTERM: 15 } as const
 
-export function createProgram(screen: Screen, resources: string): OwnProgram {
+export function createProgram(screen: Screen, { isPackaged, userData, lock, launch: { resources } }: Beginning): OwnProgram {
   const questions: (() => Promise<boolean>)[] = []
-  const secondStart = emitter<SecondStart>()
   const quitting = emitter()
-  const lock = createLock(data => secondStart.emit(data as SecondStart))
   const commandLine = process.argv.slice(2)
   const workingFolder = process.cwd()
-  let userData = ''
   let texts = ENGLISH
   let isQuitting = false
-
-  const folders = findFolders(resources, () => {
-    if (!userData) throw new Error('the user-data folder has not been chosen yet')
-    return userData
-  })
 
   const mayQuit = async (): Promise<boolean> => {
     for (const question of questions) if (!(await question())) return false
@@ -60,16 +52,16 @@ export function createProgram(screen: Screen, resources: string): OwnProgram {
   /** Nobody is left to ask. */
   const endNow = (exitCode: number): void => {
     quitting.emit()
+    lock.release()
     process.exit(exitCode)
   }
 
   return {
-    isPackaged: process.env.DOVETRAIL_DEVELOPMENT !== '1',
+    isPackaged,
     version: readVersion(resources),
     commandLine,
     workingFolder,
-    folders,
-    setUserDataFolder: path => void (userData = path),
+    folders: findFolders(resources, userData),
     get texts() {
       return texts
     },
@@ -82,10 +74,10 @@ export function createProgram(screen: Screen, resources: string): OwnProgram {
         console.error(reason)
         endNow(1)
       })
-      screen.start(join(folders.userData, 'browser'))
+      screen.start()
     },
-    takeLock: data => lock.take(folders.userData, { commandLine, workingFolder, data } satisfies SecondStart),
-    secondStart,
+    takeLock: data => lock.take({ commandLine, workingFolder, data } satisfies SecondStart),
+    secondStart: lock.received as Signal<SecondStart>,
     askBeforeQuit: question => void questions.push(question),
     quitting,
     allWindowsClosed: screen.allWindowsClosed,

@@ -32,8 +32,6 @@ export interface Program {
   readonly commandLine: readonly string[]
   readonly workingFolder: string
   readonly folders: Folders
-  /** Must be chosen before anything reads it. */
-  setUserDataFolder(path: string): void
   /** What the runtime's own menus and dialogs say, in the user's language. English until it is given; may be given again. */
   setTexts(texts: RuntimeTexts): void
 

@@ -6,6 +6,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'common/service-input': [],
   runtime: [],
   'runtime/types': ['runtime'],
+  // Entered by itself, because the browser starts before the rest of the program is loaded.
+  'runtime/begin': ['runtime'],
   'runtime/bridge': ['runtime'],
 
   // Engines: bytes, text and records in, new ones out. No disk, network or clock.
@@ -23,7 +25,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/xlsx/package': ['main/xlsx/contract', 'main/files/zip', 'main/office-graphics'],
   'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/package', 'main/files/zip', 'main/office-graphics'],
 
-  // Hosts: they answer requests. They do not import each other; `main/start` hands each what it needs of the others. The editors'
+  // Hosts: they answer requests. They do not import each other; `main/suite` hands each what it needs of the others. The editors'
   // hosts see the shell's index, which holds their contract; the shell knows none of them.
   'main/files': [],
   'main/xlsx/host': ['runtime', 'main/shell', 'main/files', 'main/xlsx/contract', 'main/xlsx/package', 'main/xlsx/features'],
@@ -34,7 +36,9 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Entered by itself, because the start of the program does without it.
   'main/shell/printing': ['runtime'],
   'main/projects': ['runtime', 'main/files'],
+  'main/shell/window-size': [],
   'main/start': ['runtime', 'main'],
+  'main/suite': ['runtime', 'main'],
   helpers: [
     'main/files/zip',
     'main/office-graphics',

@@ -16,6 +16,7 @@ import { RecentFiles } from './recent-files'
 import { HOME_ID, TabManager, homeTab, type EditorTab } from './tab-manager'
 import { runtimeTexts, tm, type TextKey } from './texts'
 import { UserSettings } from './user-settings'
+import { SHELL_SIZE } from './window-size'
 
 export interface ShellParts {
   runtime: Runtime
@@ -39,8 +40,6 @@ const UNTITLED: Record<EditorModule, { title: TextKey; extension: string }> = {
   markdown: { title: 'untitledMarkdown', extension: 'md' },
   pdf: { title: 'untitledPdf', extension: 'pdf' },
 }
-
-export const SHELL_SIZE = { width: 1360, height: 900 }
 
 export class Shell implements EditorShell, MenuActions {
   readonly runtime: Runtime

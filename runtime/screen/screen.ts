@@ -2,38 +2,26 @@
 
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
 import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
-import { type Browser, type Session, ignoreGone, startBrowser } from '../protocol'
+import { type Browser, type Session, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
-import type { AppWindow, ContextMenuRequest, Page, PageOptions, Size, WindowOptions } from '../types'
+import type { AppWindow, ContextMenuRequest, Page, PageOptions, WindowOptions } from '../types'
 import type { FromPage } from '../wire'
 import { createChannels } from './channels'
+import { type LaunchOptions, frameAddress, launchBrowser } from '../launch'
 import { type Loopback, openLoopback } from './loopback'
 import { LivePage, type PageHost } from './page'
 import { type AskUser, createServer } from './serve'
 import type { Screen } from './types'
 import { type FrameTarget, LiveWindow, type WindowHost } from './window'
 
-export interface ScreenOptions {
-  /** The folder with pages and bridge scripts. */
-  resources: string
-  /** Without any window, for tests. */
-  isHeadless: boolean
-  /** Of the window that opens with the browser, which makes it smaller where the screen is. */
-  firstWindowSize?: Size
-  /** More flags for the browser. */
-  flags?: readonly string[]
+export interface ScreenOptions extends LaunchOptions {
+  /** When it has been started already. */
+  browser?: Browser
   /** How often a page is asked for a sign of life. */
   signEveryMs?: number
 }
-
-const FLAGS = [
-  '--site-per-process',
-  // Nothing in the browser reaches the network by itself.
-  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
-]
 
 const GRANTED = ['clipboard-read', 'clipboard-write', 'loopback-network']
 
@@ -58,7 +46,6 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     pageCreated: emitter<Page>(),
   }
   readonly schemes
-  /** A file, so that the browser loads it while it starts, before anybody could serve it. */
   readonly frameAddress: string
   shortcuts: readonly string[] = []
   /** Dialogs stand on the screen, so they are put in afterwards. */
@@ -70,7 +57,6 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   readonly #missedSigns = new Map<LivePage, number>()
   readonly #emptyTargets: FrameTarget[] = []
   #targetArrived: ((target: FrameTarget) => void) | undefined
-  #profileFolder = ''
   #browser: Browser | undefined
   #ending: Promise<unknown> | undefined
   #signs: NodeJS.Timeout | undefined
@@ -80,7 +66,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
 
   constructor(options: ScreenOptions) {
     this.#options = options
-    this.frameAddress = pathToFileURL(join(options.resources, 'pages/frame/index.html')).href
+    this.frameAddress = frameAddress(options.resources)
     this.schemes = createServer({
       resources: options.resources,
       loopback: () => this.#openLoopback(),
@@ -91,9 +77,8 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     })
   }
 
-  start(profileFolder: string): void {
-    this.#profileFolder = profileFolder
-    this.#launch()
+  start(): void {
+    this.#use(this.#options.browser ?? launchBrowser(this.#options))
   }
 
   async end(): Promise<void> {
@@ -214,7 +199,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   async #takeEmptyWindow(): Promise<FrameTarget> {
     if (!this.#browser) {
       await this.#ending
-      this.#launch()
+      this.#use(launchBrowser(this.#options))
     }
     const arrived = this.#emptyTargets.shift()
     if (arrived) return arrived
@@ -232,13 +217,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return (this.#loopback ??= openLoopback())
   }
 
-  #launch(): void {
-    const { isHeadless, firstWindowSize: size, flags = [], signEveryMs = SIGN_EVERY_MS } = this.#options
-    const browser = startBrowser({
-      profileFolder: this.#profileFolder,
-      isHeadless,
-      flags: [`--app=${this.frameAddress}`, ...(size ? [`--window-size=${size.width},${size.height}`] : []), ...FLAGS, ...flags],
-    })
+  #use(browser: Browser): void {
     this.#browser = browser
     void this.#openLoopback()
     const { session } = browser
@@ -247,7 +226,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     session.send('Browser.setDownloadBehavior', { behavior: 'deny' }).catch(ignoreGone)
     for (const name of GRANTED) session.send('Browser.setPermission', { permission: { name }, setting: 'granted' }).catch(ignoreGone)
     clearInterval(this.#signs)
-    this.#signs = setInterval(() => this.#askForSigns(), signEveryMs).unref()
+    this.#signs = setInterval(() => this.#askForSigns(), this.#options.signEveryMs ?? SIGN_EVERY_MS).unref()
     void browser.ended.then(reason => {
       if (this.#browser !== browser) return
       this.#browser = undefined

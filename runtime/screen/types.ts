@@ -9,8 +9,8 @@ export interface Screen {
   readonly schemes: Schemes
   readonly guards: Guards
 
-  /** Starts the browser and comes back at once; windows may be opened from now on. `profileFolder` is the browser's own. */
-  start(profileFolder: string): void
+  /** Starts the browser and comes back at once; windows may be opened from now on. */
+  start(): void
   /** Ends the browser and every page at once, without asking. */
   end(): Promise<void>
   /** The browser has ended by itself, for this reason; nothing works any more. */

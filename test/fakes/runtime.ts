@@ -166,7 +166,6 @@ export function fakeRuntime(): FakeRuntime {
       commandLine: [],
       workingFolder: root,
       folders,
-      setUserDataFolder: path => void (folders.userData = path),
       setTexts: () => undefined,
       start: async () => undefined,
       takeLock: async () => true,

@@ -34,11 +34,12 @@ export async function startScreen(options: Partial<ScreenOptions> = {}): Promise
   const profile = mkdtempSync(join(tmpdir(), 'runtime-test-'))
   const screen = new LiveScreen({
     resources: await (resources ??= buildTestPages()),
+    profileFolder: profile,
     isHeadless: true,
     flags: ['--remote-debugging-port=0'],
     ...options,
   })
-  screen.start(profile)
+  screen.start()
   let attached: Promise<Browser> | undefined
   const port = (): Promise<number> => untilThere(() => readPort(profile), 'the browser does not answer')
   const steer = (): Promise<Browser> => (attached ??= port().then(attach))

@@ -1,0 +1,111 @@
+// The one place that knows everybody: it makes the parts and connects them. What the first window does not need is loaded when it is
+// first used.
+
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { safeExternalUrl, setDevelopmentApiBaseUrl } from '../common'
+import { createRuntime } from '../runtime'
+import type { Beginning } from '../runtime/begin'
+import type { Runtime } from '../runtime/types'
+import { AI_CHANNELS } from './ai/channels'
+import type { SystemFonts } from './fonts/system'
+import { ProjectStore, answerProjectRequests } from './projects'
+import { PROJECT_CHANNELS } from './projects/channels'
+import { KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS } from './service/channels'
+import {
+  Shell,
+  answerHomeRequests,
+  answerTabRequests,
+  createPlainHost,
+  fetchRemoteImage,
+  installContextMenu,
+  installProxy,
+  launch,
+  openLinksOutside,
+  type EditorEntries,
+} from './shell'
+import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
+
+/** For files that the user gives to the assistant. */
+const parseFileToText = async (path: string) => (await import('./ai')).parseFileToText(path)
+
+/** Resolves when the first window is open. */
+export async function startSuite(beginning: Beginning): Promise<void> {
+  const runtime = createRuntime(beginning)
+  const { program } = runtime
+  if (!program.isPackaged) setDevelopmentApiBaseUrl(process.env.KESTRO_API_BASE_URL ?? '')
+
+  const projects = new ProjectStore(program.folders.userData)
+  const shell = new Shell({
+    runtime,
+    editors: editors(program.folders.userData),
+    projects,
+    channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS, AI_CHANNELS, KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS]
+      .flatMap<string>(Object.values)
+      .concat(DROP_OPEN_CHANNEL),
+  })
+  answerHomeRequests(shell)
+  answerTabRequests(shell)
+  answerProjectRequests(runtime, projects)
+  void connectServices(runtime, shell)
+  installContextMenu(runtime)
+  openLinksOutside(runtime)
+
+  program.askBeforeQuit(() => shell.askBeforeClosing())
+  program.quitting.listen(() => void shell.stopEditors())
+  program.allWindowsClosed.listen(() => void program.quit())
+
+  // Whatever fails unforeseen, the documents in the other tabs are worth more than a clean end.
+  process.on('uncaughtException', error => console.error('[main] not foreseen:', error))
+
+  const isFirst = await launch(shell)
+  if (!isFirst) process.exit()
+  const { offerDrafts } = await import('./hosts/docs')
+  offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
+}
+
+function editors(userData: string): EditorEntries {
+  let installedFonts: Promise<SystemFonts> | undefined
+  const familyVerticalMetrics = async (family: string) => {
+    installedFonts ??= import('./fonts/system').then(({ SystemFonts, fontFolders }) => {
+      const cacheFolder = join(userData, 'font-metrics')
+      return new SystemFonts({ folders: fontFolders(homedir()).installed, cacheFolder })
+    })
+    return (await installedFonts).familyVerticalMetrics(family)
+  }
+  return {
+    docs: {
+      createsNew: true,
+      load: async shell => (await import('./hosts/docs')).createDocsHost(shell, { parseFileToText, familyVerticalMetrics }),
+    },
+    sheets: { createsNew: false, load: async shell => createPlainHost('sheets', shell) },
+    slides: { createsNew: false, load: async shell => createPlainHost('slides', shell) },
+    markdown: {
+      createsNew: true,
+      load: async shell => (await import('./hosts/markdown')).createMarkdownHost(shell, { parseFileToText }),
+    },
+    pdf: { createsNew: false, load: async shell => createPlainHost('pdf', shell) },
+  }
+}
+
+/** They load while the first window opens, and are there before any page can ask. */
+async function connectServices(runtime: Runtime, shell: Shell): Promise<void> {
+  const [{ KestroAccount, answerServiceRequests, applyServerUrlSetting }] = await Promise.all([
+    import('./service'),
+    installProxy(() => runtime.desktop.readProxy()),
+  ])
+  applyServerUrlSetting(shell.settings.path)
+  const account = new KestroAccount(runtime)
+  answerServiceRequests(runtime, account)
+
+  const { answerAiRequests, createAiHost } = await import('./ai')
+  const service = { token: () => account.tokens.loadToken(), refused: (token: string) => void account.tokens.endSession(token) }
+  answerAiRequests(
+    createAiHost({ runtime, service, openUrl: url => openUrl(runtime, url), fetchRemoteImage: url => fetchRemoteImage(url) }),
+  )
+}
+
+function openUrl(runtime: Runtime, url: string): void {
+  const safeUrl = safeExternalUrl(url)
+  if (safeUrl) void runtime.desktop.openUrl(safeUrl)
+}

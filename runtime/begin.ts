@@ -1,0 +1,55 @@
+// The first moments of the program. Its browser needs longest to start, so that is done before the rest of the program is loaded.
+
+import { join } from 'node:path'
+import { appDataFolder } from './folders'
+import { type Lock, createLock } from './lock'
+import type { Browser } from './protocol'
+import { type LaunchOptions, launchBrowser } from './launch'
+import type { Size } from './types'
+
+export interface RuntimeOptions {
+  /** What is shipped beside the program. */
+  resources: string
+  /** As the user knows it: in the keyring, for one. */
+  name: string
+  /** Of the window that opens first, so that it does not change before the user's eyes. */
+  windowSize: Size
+  /** Where the program keeps what belongs to its user, in the system's folder for that or elsewhere. */
+  userDataFolder(appData: string, isPackaged: boolean): string
+}
+
+/** What `createRuntime` goes on with. */
+export interface Beginning {
+  name: string
+  isPackaged: boolean
+  userData: string
+  lock: Lock
+  launch: LaunchOptions
+  /** None when another copy of the program runs already. */
+  browser?: Browser
+}
+
+/**
+ * "1" runs the program without a display, "window" with one. Both open a port by which tests steer the pages; it gives full
+ * control to every program of the machine.
+ */
+const TEST_MODE = process.env.DOVETRAIL_TEST
+
+export async function begin({ resources, name, windowSize, userDataFolder }: RuntimeOptions): Promise<Beginning> {
+  const isPackaged = process.env.DOVETRAIL_DEVELOPMENT !== '1'
+  const userData = userDataFolder(appDataFolder(), isPackaged)
+  const lock = createLock(userData)
+  const launch: LaunchOptions = {
+    resources,
+    profileFolder: join(userData, 'browser'),
+    isHeadless: TEST_MODE === '1',
+    firstWindowSize: windowSize,
+    flags: [
+      // By this name the desktop knows whose windows they are.
+      `--class=${name}`,
+      ...(TEST_MODE ? ['--remote-debugging-port=0'] : []),
+    ],
+  }
+  const browser = (await lock.claim()) ? launchBrowser(launch) : undefined
+  return { name, isPackaged, userData, lock, launch, browser }
+}

@@ -1,0 +1,37 @@
+// Starts the browser. The frame document of its first window is a file, which it loads while it starts, before anybody could serve it.
+
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { type Browser, startBrowser } from './protocol'
+import type { Size } from './types'
+
+export interface LaunchOptions {
+  /** The folder with pages and bridge scripts. */
+  resources: string
+  /** The browser's own. */
+  profileFolder: string
+  /** Without any window, for tests. */
+  isHeadless: boolean
+  /** Of the window that opens with the browser, which makes it smaller where the screen is. */
+  firstWindowSize?: Size
+  /** More flags for the browser. */
+  flags?: readonly string[]
+}
+
+const FLAGS = [
+  '--site-per-process',
+  // Nothing in the browser reaches the network by itself.
+  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
+]
+
+export function launchBrowser({ resources, profileFolder, isHeadless, firstWindowSize: size, flags = [] }: LaunchOptions): Browser {
+  return startBrowser({
+    profileFolder,
+    isHeadless,
+    flags: [`--app=${frameAddress(resources)}`, ...(size ? [`--window-size=${size.width},${size.height}`] : []), ...FLAGS, ...flags],
+  })
+}
+
+export function frameAddress(resources: string): string {
+  return pathToFileURL(join(resources, 'pages/frame/index.html')).href
+}
