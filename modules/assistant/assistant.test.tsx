@@ -52,15 +52,17 @@ function program(answers: readonly (readonly Piece[])[], { records = [] as Parti
     appendChat: vi.fn(async () => undefined),
     clearChat: vi.fn(async () => undefined),
     rebindChat: vi.fn(async () => ({ projectId: 'p', chatId: 'saved' })),
-    pickAttachments: async () => ({ accepted: ['a.pdf', 'b.png', 'locked.pdf'].map(attachment), rejected: [] }),
+    pickAttachments: async () => ({ accepted: ['a.pdf', 'b.png', 'locked.pdf', 'older/a.pdf'].map(attachment), rejected: [] }),
     readAttachment: async (path: string) =>
-      path === '/locked.pdf' ? { ok: false as const, error: 'It has a password' } : { ok: true as const, text: 'Exhibit', totalChars: 7 },
+      path === '/locked.pdf'
+        ? { ok: false as const, error: 'It has a password' }
+        : { ok: true as const, text: `Of ${path}`, totalChars: 99 },
     readImage: async () => ({ ok: true as const, base64: 'QQ==', mime: 'image/png' }),
   }
   return { api, requests, listeners }
 }
 
-const attachment = (name: string) => ({ path: `/${name}`, name, ext: name.split('.')[1]!, sizeBytes: 1 })
+const attachment = (path: string) => ({ path: `/${path}`, name: path.split('/').at(-1)!, ext: path.split('.')[1]!, sizeBytes: 1 })
 
 function show(api: ReturnType<typeof program>['api'], document: Partial<AssistantDocument> = {}) {
   const panel = (path: string | null) => (
@@ -169,6 +171,7 @@ test('an answer can be stopped, and closing the panel stops it too', async () =>
 test('attached files reach the model; one that cannot be read is told, and the next question goes on without it', async () => {
   const { api, requests } = program([
     [say('Seen'), DONE],
+    [{ type: 'tool-call', toolCall: { id: '1', name: 'read_text', input: { name: 'a.pdf (2)', from: 0 } } }, DONE],
     [say('Now'), DONE],
   ])
   show(api)
@@ -181,19 +184,20 @@ test('attached files reach the model; one that cannot be read is told, and the n
   await screen.findByText('Seen')
   expect(requests[0]!.messages[0]).toEqual({
     role: 'user',
-    text: expect.stringMatching(/^Compare\n\n[^]*Exhibit[^]*cannot be read. locked.pdf: It has a password/),
+    text: expect.stringMatching(/^Compare\n\n[^]*Of \/a.pdf[^]*cannot be read. locked.pdf: It has a password/),
     images: [{ base64: 'QQ==', mime: 'image/png' }],
   })
 
   fireEvent.click(screen.getByRole('button', { name: 'Attach files' }))
   fireEvent.click(await screen.findByRole('button', { name: 'Remove locked.pdf' }))
   await ask('Now?')
-  await waitFor(() => expect(requests).toHaveLength(2))
+  await waitFor(() => expect(requests).toHaveLength(3))
   expect(requests[1]!.messages.at(-1)).toEqual({
     role: 'user',
-    text: expect.stringContaining('"a.pdf" has 7 characters.'),
+    text: expect.stringMatching(/"a.pdf" has 99 characters[^]*"a.pdf \(2\)" has 99 characters/),
     images: [{ base64: 'QQ==', mime: 'image/png' }],
   })
+  expect(requests[2]!.messages.at(-1)).toMatchObject({ results: [{ output: expect.stringContaining('Of /older/a.pdf') }] })
 })
 
 test('what was said before is there again, moves with the first save, and can be deleted', async () => {

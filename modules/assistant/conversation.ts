@@ -166,11 +166,11 @@ export class Conversation {
     const { document, lang, labels } = this.surroundings
     const settings = await this.api.getAiSettings()
     const system = instructions(lang, await startOf(document.name, () => document.readText()), this.#mark)
-    const messages = await this.#history.of(this.#state.messages)
     this.#sources.set(
       document.name,
       sourceOf(() => document.readText()),
     )
+    const messages = await this.#history.of(this.#state.messages)
     const tools = [readTextTool(labels.readingText, this.#sources), this.#searchTool(labels.searchingWeb), ...(document.tools ?? [])]
 
     for (let round = 1; !this.#isStopped; round++) {

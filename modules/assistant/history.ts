@@ -33,6 +33,8 @@ const MOST_CHARS = 200_000
 export class History {
   /** Files are read once. */
   readonly #questions = new Map<number, Said>()
+  /** By which the model knows each attached text, by its path. */
+  readonly #names = new Map<string, string>()
 
   /** Every attached text is added to the sources, where the model can read on. */
   constructor(
@@ -89,8 +91,17 @@ export class History {
       },
     }
     const start = await source.read(0, SLICE_CHARS)
-    this.sources.set(name, source)
-    return givenText('The attached file', { name, ...start }, this.mark)
+    const ownName = this.#names.get(path) ?? this.#freeName(name)
+    this.#names.set(path, ownName)
+    this.sources.set(ownName, source)
+    return givenText('The attached file', { name: ownName, ...start }, this.mark)
+  }
+
+  /** Versions of one document often have the same name in different folders. */
+  #freeName(name: string): string {
+    let free = name
+    for (let number = 2; this.sources.has(free); number++) free = `${name} (${number})`
+    return free
   }
 }
 
