@@ -92,6 +92,8 @@ export interface ShellMenuItems {
   edit: () => MenuItem
   /** The View menu. Only where nothing is lost by it does it offer to load the page again. */
   view: (page?: { canReload: boolean }) => MenuItem
+  /** For editors with a View menu of their own. */
+  developerTools: () => MenuItem
   /** The Window menu, which stands before Help. */
   window: () => MenuItem
 }

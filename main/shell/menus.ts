@@ -47,6 +47,7 @@ export function shellMenuItems(actions: MenuActions): ShellMenuItems {
     closeTab: () => ({ label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab() }),
     edit: editMenu,
     view: viewMenu,
+    developerTools: developerToolsItem,
     window: windowMenu,
   }
 }
@@ -101,7 +102,7 @@ function viewMenu({ canReload } = { canReload: false }): MenuItem {
     label: labels.view,
     items: [
       { label: labels.reload, role: 'reload', isHidden: !canReload },
-      { label: labels.toggleDevTools, role: 'developerTools', shortcut: PLATFORM === 'mac' ? 'Control+Alt+I' : 'Control+Shift+I' },
+      developerToolsItem(),
       SEPARATOR,
       { label: labels.actualSize, role: 'zoomReset' },
       { label: labels.zoomIn, role: 'zoomIn' },
@@ -110,6 +111,11 @@ function viewMenu({ canReload } = { canReload: false }): MenuItem {
       { label: labels.fullscreen, role: 'fullScreen' },
     ],
   }
+}
+
+function developerToolsItem(): MenuItem {
+  const { toggleDevTools } = appMenuLabels(getUiLang())
+  return { label: toggleDevTools, role: 'developerTools', shortcut: PLATFORM === 'mac' ? 'Control+Alt+I' : 'Control+Shift+I' }
 }
 
 function windowMenu(): MenuItem {

@@ -69,6 +69,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       ...command('toggle-dark', tDocs('menuDarkMode'), { isChecked: darkCanvas }),
       SEPARATOR,
       { label: tDocs('menuFullscreen'), role: 'fullScreen' },
+      ...(shell.runtime.program.isPackaged ? [] : [shell.menuItems.developerTools()]),
     ]),
     menu(tDocs('menuInsert'), [
       ...command('insert-table', tDocs('menuInsertTable')),
