@@ -35,11 +35,10 @@ const DRAWING_PATH = /^xl\/drawings\/[\w./-]+\.xml$/
 
 /** An object is found again by the place of its anchor; members of a group have none of their own. */
 export async function readDrawing(path: string, context: DrawingContext): Promise<VisualObject[]> {
-  const xml = await context.pack.text(path)
-  if (xml === undefined) return []
+  const anchors = (await context.pack.parsed(path, xml => readElements(xml, ANCHORS))) ?? []
   const relationships = await context.pack.relationships(path)
   const visuals: VisualObject[] = []
-  for (const [index, { element, isFallback }] of readElements(xml, ANCHORS).entries()) {
+  for (const [index, { element, isFallback }] of anchors.entries()) {
     const anchor = isFallback ? undefined : readAnchor(element, context.grid)
     const content = element.children.find(({ name }) => CONTENTS.includes(name))
     if (!anchor || !content) continue
@@ -72,8 +71,7 @@ async function readContent(
   if (content.name === 'graphicFrame') {
     const reference = child(content, 'graphic', 'graphicData', 'chart')?.attributes[':id']
     const chartPath = targetOf(reference, context)
-    const chartXml = chartPath === undefined ? undefined : await context.pack.text(chartPath)
-    const chart = chartXml === undefined ? undefined : readChart(chartXml, context.theme)
+    const chart = chartPath === undefined ? undefined : await context.pack.parsed(chartPath, xml => readChart(xml, context.theme))
     return chart ? [{ ...base, kind: 'chart', chart, chartPath }] : []
   }
   const frame = child(content, 'spPr', 'xfrm')

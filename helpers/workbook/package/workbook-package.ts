@@ -76,15 +76,19 @@ export class WorkbookPackage {
     return new TextDecoder(encoding).decode(bytes)
   }
 
-  /** Undefined when the part is missing. */
-  async element(path: string): Promise<Element | undefined> {
+  /** Undefined when the part is missing. A failure names the part. */
+  async parsed<T>(path: string, parse: (xml: string) => T): Promise<T | undefined> {
     const xml = await this.text(path)
     if (xml === undefined) return undefined
     try {
-      return readElement(xml)
+      return parse(xml)
     } catch (cause) {
       throw damaged(cause, path)
     }
+  }
+
+  async element(path: string): Promise<Element | undefined> {
+    return this.parsed(path, readElement)
   }
 
   /** The same for parts that a workbook can do without. */

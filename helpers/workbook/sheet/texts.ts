@@ -3,7 +3,7 @@
 import { decodeXmlEntities } from '../../../main/office-graphics/xml'
 import type { RichRun } from '../../../main/xlsx/contract'
 import { ElementFinder } from '../../../main/xlsx/package'
-import { allText, child, children, isOn, numberOf, readElement, valueOf, type Element } from '../package'
+import { allText, child, children, damaged, isOn, numberOf, readElement, valueOf, type Element } from '../package'
 import { colorOf, type Palette } from '../styles'
 
 export interface CellText {
@@ -41,11 +41,19 @@ export class SharedTexts {
 export function readTextItem(xml: string, palette: Palette): CellText {
   const plain = PLAIN_ITEM.exec(xml)?.[1]
   if (plain !== undefined) return { text: cellText(decodeXmlEntities(plain)) }
-  const item = readElement(xml)
+  const item = readItem(xml)
   const runs = children(item, 'r')
   if (runs.length === 0) return { text: cellText(allText(child(item, 't'))) }
   const rich = runs.map(run => readRun(run, palette)).filter(({ text }) => text !== '')
   return { text: cellText(rich.map(({ text }) => text).join('')), ...(rich.length > 0 && { rich }) }
+}
+
+function readItem(xml: string): Element | undefined {
+  try {
+    return readElement(xml)
+  } catch (cause) {
+    throw damaged(cause)
+  }
 }
 
 /** Characters that XML forbids stand in a form of their own. */

@@ -183,13 +183,9 @@ export class OpenWorkbook {
   }
 
   async #load(path: string): Promise<Worksheet> {
-    const text = await this.pack.text(path)
-    if (text === undefined) throw damaged(`${path} is missing`)
-    try {
-      return readWorksheet(text)
-    } catch (cause) {
-      throw damaged(cause, path)
-    }
+    const sheet = await this.pack.parsed(path, readWorksheet)
+    if (!sheet) throw damaged(`${path} is missing`)
+    return sheet
   }
 
   #place(sheetId: string): SheetPlace {
