@@ -1,6 +1,7 @@
 """Keeps one connection to a running office program: a path comes in on a line, what that document shows goes out as JSON.
 
-Of a text that is its text, of a workbook the values of its cells, all calculated anew."""
+Of a text that is its text, of a workbook the values of its cells, all calculated anew. After a tab a change of rows or columns may
+follow: then the program makes it, and tells where everything in the workbook points to now."""
 
 import json
 import os
@@ -15,6 +16,15 @@ from com.sun.star.beans import PropertyValue
 
 OFFICE = "{urn:oasis:names:tc:opendocument:xmlns:office:1.0}"
 TEXT = "{urn:oasis:names:tc:opendocument:xmlns:text:1.0}"
+TABLE = "{urn:oasis:names:tc:opendocument:xmlns:table:1.0}"
+CALCEXT = "{urn:org:documentfoundation:names:experimental:calc:xmlns:calcext:1.0}"
+ABOUT_CELL = (
+    "formula",
+    "number-matrix-columns-spanned",
+    "number-matrix-rows-spanned",
+    "number-columns-spanned",
+    "number-rows-spanned",
+)
 MARKS = {TEXT + "tab": "\t", TEXT + "line-break": "\n"}
 DUBLIN_CORE = "{http://purl.org/dc/elements/1.1/}"
 SKIPPED = (OFFICE + "annotation", OFFICE + "binary-data", DUBLIN_CORE + "creator", DUBLIN_CORE + "date")
@@ -64,6 +74,47 @@ def cells_of(desktop, path):
         document.close(True)
 
 
+def references_of(desktop, path, out, sheet, *changes):
+    """Formulas, merged cells, validations, conditional formats, names and tables by their places."""
+    document = opened(desktop, path)
+    try:
+        for kind, index, count in zip(changes[::3], changes[1::3], changes[2::3]):
+            lines = document.Sheets.getByName(sheet)
+            lines = lines.Rows if kind.endswith("rows") else lines.Columns
+            (lines.insertByIndex if kind.startswith("insert") else lines.removeByIndex)(int(index), int(count))
+        export = settings(FilterName="OpenDocument Spreadsheet Flat XML", Overwrite=True)
+        document.storeToURL(uno.systemPathToFileUrl(out), export)
+    finally:
+        document.close(True)
+    root = ElementTree.parse(out).getroot().find(OFFICE + "body").find(OFFICE + "spreadsheet")
+    found = {}
+    validations = {}
+    for rule in root.iter(TABLE + "content-validation"):
+        validations[rule.get(TABLE + "name")] = rule.get(TABLE + "condition")
+    for name in (*root.iter(TABLE + "named-range"), *root.iter(TABLE + "named-expression")):
+        found["name " + name.get(TABLE + "name")] = name.get(TABLE + "cell-range-address") or name.get(TABLE + "expression")
+    for table in root.iter(TABLE + "database-range"):
+        found["table " + table.get(TABLE + "name")] = table.get(TABLE + "target-range-address")
+    for table in root.iter(TABLE + "table"):
+        name = table.get(TABLE + "name")
+        for rules in table.iter(CALCEXT + "conditional-format"):
+            for rule in rules:
+                found["format " + name] = f"{rule.get(CALCEXT + 'value')} from {rule.get(CALCEXT + 'base-cell-address')}"
+        row = 0
+        for line in table.iter(TABLE + "table-row"):
+            column = 0
+            for cell in line:
+                about = [cell.get(TABLE + attribute) or "" for attribute in ABOUT_CELL]
+                validation = cell.get(TABLE + "content-validation-name")
+                repeated = int(cell.get(TABLE + "number-columns-repeated", "1"))
+                if (any(about) or validation) and row < 60:
+                    for at in range(min(repeated, 60)):
+                        found[f"{name}!R{row + 1}C{column + at + 1}"] = " ".join(filter(None, about + [validations.get(validation)]))
+                column += repeated
+            row += int(line.get(TABLE + "number-rows-repeated", "1"))
+    return found
+
+
 def text_of(desktop, path, out):
     document = opened(desktop, path)
     try:
@@ -108,9 +159,11 @@ context = connect(sys.argv[1])
 desktop = context.ServiceManager.createInstanceWithContext("com.sun.star.frame.Desktop", context)
 with tempfile.TemporaryDirectory() as folder:
     for line in sys.stdin:
-        path = line.rstrip("\n")
+        path, *change = line.rstrip("\n").split("\t")
         try:
-            if path.endswith((".xlsx", ".xlsm", ".xls")):
+            if change:
+                answer = {"references": references_of(desktop, path, os.path.join(folder, "cells.fods"), *change)}
+            elif path.endswith((".xlsx", ".xlsm", ".xls")):
                 answer = {"cells": cells_of(desktop, path)}
             else:
                 answer = {"text": text_of(desktop, path, os.path.join(folder, "text.fodt"))}

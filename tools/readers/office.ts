@@ -12,6 +12,15 @@ const BRIDGE = fileURLToPath(new URL('office.py', import.meta.url))
 /** Errors are null. */
 export type OfficeCells = Record<string, (string | number | null)[][]>
 
+/** By place: "Data!R2C3" for a cell, "name Rates" for a name. */
+export type OfficeReferences = Record<string, string>
+
+interface Answer {
+  text?: string
+  cells?: OfficeCells
+  references?: OfficeReferences
+}
+
 export class Office {
   readonly #folder = mkdtempSync(join(tmpdir(), 'verify-'))
   readonly #program: ChildProcess
@@ -39,14 +48,24 @@ export class Office {
     return (await this.#ask(bytes, extension)).cells!
   }
 
-  async #ask(bytes: Uint8Array, extension: string): Promise<{ text?: string; cells?: OfficeCells }> {
+  /** Where formulas, names, rules and tables point to after the program itself has inserted or removed rows or columns. */
+  async referencesOf(
+    bytes: Uint8Array,
+    sheetName: string,
+    changes: readonly { kind: string; index: number; count: number }[],
+  ): Promise<OfficeReferences> {
+    const asked = [sheetName, ...changes.flatMap(({ kind, index, count }) => [kind, index, count])]
+    return (await this.#ask(bytes, 'xlsx', asked)).references!
+  }
+
+  async #ask(bytes: Uint8Array, extension: string, change: readonly (string | number)[] = []): Promise<Answer> {
     const path = join(this.#folder, `${++this.#count}.${extension}`)
     writeFileSync(path, bytes)
-    this.#bridge.stdin!.write(`${path}\n`)
+    this.#bridge.stdin!.write(`${[path, ...change].join('\t')}\n`)
     const answer = await this.#answers.next()
     rmSync(path)
     if (answer.done) throw new Error('the office program has ended')
-    const { error, ...shown } = JSON.parse(answer.value) as { text?: string; cells?: OfficeCells; error?: string }
+    const { error, ...shown } = JSON.parse(answer.value) as Answer & { error?: string }
     if (error !== undefined) throw new Error(error)
     return shown
   }

@@ -2,9 +2,10 @@
 // after. A removed row counts as one whose cells were emptied.
 
 import { ZipArchive } from '../../main/files/zip'
-import { parseSheetElements, planCellEditsToXlsx, type StructuralOp, type WorkbookChanges } from '../../main/xlsx/package'
+import { parseSheetElements, type StructuralOp, type WorkbookChanges } from '../../main/xlsx/package'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import type { Office, OfficeCells } from '../readers/office'
+import { changedWorkbook, workbookOf } from '../readers/xlsx'
 
 const LEFT_OUT = [
   // The office program breaks down on it, and takes minutes for the other.
@@ -24,9 +25,6 @@ const POSITIONS = ['EverythingTests!R1192C10']
 /** What the user is told instead: formulas would point at nothing, or a table would need another column. */
 const REFUSALS = /deletion aborted|is not supported/
 const MOST_TOLD = 5
-const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
-const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
-const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
 
 type Shift = Extract<StructuralOp, { index: number }>
 
@@ -55,9 +53,9 @@ async function problemsOf(name: string, bytes: Uint8Array, office: Office): Prom
     ]
     for (const shift of shifts) {
       const before = shift.kind.startsWith('remove')
-        ? await office.cellsOf(await saved(bytes, { edits: emptied(sheetName, rows, shift) }), 'xlsx')
+        ? await office.cellsOf(await changedWorkbook(bytes, { edits: emptied(sheetName, rows, shift) }), 'xlsx')
         : original
-      const after = await saved(bytes, { edits: [], structuralOps: [{ sheetName, ops: [shift] }] }).catch((error: Error) => error)
+      const after = await changedWorkbook(bytes, { edits: [], structuralOps: [{ sheetName, ops: [shift] }] }).catch((error: Error) => error)
       if (after instanceof Error && REFUSALS.test(after.message)) continue
       if (after instanceof Error) throw after
       const found = differences(before, await office.cellsOf(after, 'xlsx'), sheetName, shift)
@@ -65,21 +63,6 @@ async function problemsOf(name: string, bytes: Uint8Array, office: Office): Prom
     }
   }
   return problems
-}
-
-async function saved(bytes: Uint8Array, changes: WorkbookChanges): Promise<Uint8Array> {
-  const zip = ZipArchive.open(bytes)
-  const plan = await planCellEditsToXlsx(
-    {
-      paths: async () => zip.entries().map(({ path }) => path),
-      has: async path => zip.has(path),
-      readText: async path => (await zip.text(path))!,
-    },
-    changes,
-  )
-  for (const path of plan.removedEntries) zip.remove(path)
-  for (const [path, text] of [...plan.replaced, ...plan.added]) zip.set(path, text)
-  return zip.write()
 }
 
 function emptied(sheetName: string, rows: readonly unknown[][], { kind, index }: Shift): WorkbookChanges['edits'] {
@@ -115,19 +98,7 @@ function isSame(a: string | number | null, b: string | number | null): boolean {
 }
 
 /** References of every kind. Texts, names and columns of tables that look like cells are among them. */
-async function generatedWorkbook(): Promise<Uint8Array> {
-  const cell = (address: string, content: string | number): string => {
-    if (typeof content === 'number') return `<c r="${address}"><v>${content}</v></c>`
-    if (content.startsWith('<f')) return `<c r="${address}">${content}</c>`
-    if (content.startsWith('=')) return `<c r="${address}"><f>${content.slice(1).replaceAll('&', '&amp;').replaceAll('>', '&gt;')}</f></c>`
-    return `<c r="${address}" t="inlineStr"><is><t>${content}</t></is></c>`
-  }
-  const sheet = (rows: readonly (readonly (string | number)[])[], after = ''): string => {
-    const texts = rows.map(
-      (cells, row) => `<row r="${row + 1}">${cells.map((one, column) => cell(`${'ABCDEFGHIJ'[column]}${row + 1}`, one)).join('')}</row>`,
-    )
-    return `<worksheet xmlns="${MAIN}" xmlns:r="${RELATIONSHIPS}"><sheetData>${texts.join('')}</sheetData>${after}</worksheet>`
-  }
+function generatedWorkbook(): Promise<Uint8Array> {
   const shared = (column: string, index: number, formula: string, at: number): string =>
     at === 1 ? `<f t="shared" si="${index}" ref="${column}2:${column}10">${formula}</f>` : `<f t="shared" si="${index}"/>`
   const data = Array.from({ length: 9 }, (_, at) => [
@@ -137,7 +108,7 @@ async function generatedWorkbook(): Promise<Uint8Array> {
     shared('D', 1, '$A2*B$2', at + 1),
     `=SUM(Data!A$2:A${at + 2})`,
   ])
-  const total = [
+  const totals = [
     '=SUM(Data!A:A)+SUM(Data!2:3)',
     "=SUM('Other sheet'!A1:B9)",
     '=YTD2024*2+Rates',
@@ -151,40 +122,14 @@ async function generatedWorkbook(): Promise<Uint8Array> {
     at === 0 ? '<f t="shared" si="0" ref="A1:A9">Data!A2</f>' : '<f t="shared" si="0"/>',
     at === 0 ? '<f t="array" ref="B1">SUM(Data!A2:A10*Data!B2:B10)</f>' : `=$A$${at + 1}`,
   ])
-  const tables = `<tableParts count="1"><tablePart r:id="rId1"/></tableParts>`
   const sales = [['Q1', 'Q2'], ...Array.from({ length: 6 }, (_, at) => [at + 1, at * 2])]
-  const names = { YTD2024: 'Data!$A$6', Rates: 'Data!$B$2+Data!$B$9' }
-  const sheets = {
-    Data: sheet([['a', 'b', 'c', 'd', 'e'], ...data]),
-    Totals: sheet(total.map(formula => [formula])),
-    'Other sheet': sheet(other),
-    Sales: sheet(sales, tables),
-  }
-  const relationship = (id: number, kind: string, target: string): string =>
-    `<Relationship Id="rId${id}" Type="${RELATIONSHIPS}/${kind}" Target="${target}"/>`
-  const relationships = (...all: string[]): string => `<Relationships xmlns="${PACKAGE}/relationships">${all.join('')}</Relationships>`
-  const override = (path: string, type: string): string =>
-    `<Override PartName="/xl/${path}.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.${type}+xml"/>`
-  const numbers = Object.keys(sheets).map((_, at) => at + 1)
-
-  const zip = new ZipArchive()
-  zip.set(
-    '[Content_Types].xml',
-    `<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>${override('workbook', 'sheet.main')}${override('tables/table1', 'table')}${numbers.map(at => override(`worksheets/sheet${at}`, 'worksheet')).join('')}</Types>`,
+  return workbookOf(
+    {
+      Data: { rows: [['a', 'b', 'c', 'd', 'e'], ...data] },
+      Totals: { rows: totals.map(formula => [formula]) },
+      'Other sheet': { rows: other },
+      Sales: { rows: sales, table: { name: 'Sales', ref: 'A1:B7', columns: ['Q1', 'Q2'] } },
+    },
+    { YTD2024: 'Data!$A$6', Rates: 'Data!$B$2+Data!$B$9' },
   )
-  zip.set('_rels/.rels', relationships(relationship(1, 'officeDocument', 'xl/workbook.xml')))
-  zip.set('xl/_rels/workbook.xml.rels', relationships(...numbers.map(at => relationship(at, 'worksheet', `worksheets/sheet${at}.xml`))))
-  zip.set('xl/worksheets/_rels/sheet4.xml.rels', relationships(relationship(1, 'table', '../tables/table1.xml')))
-  zip.set(
-    'xl/tables/table1.xml',
-    `<table xmlns="${MAIN}" id="1" name="Sales" displayName="Sales" ref="A1:B7"><autoFilter ref="A1:B7"/><tableColumns count="2"><tableColumn id="1" name="Q1"/><tableColumn id="2" name="Q2"/></tableColumns></table>`,
-  )
-  const places = Object.keys(sheets).map((name, at) => `<sheet name="${name}" sheetId="${at + 1}" r:id="rId${at + 1}"/>`)
-  const defined = Object.entries(names).map(([name, formula]) => `<definedName name="${name}">${formula}</definedName>`)
-  zip.set(
-    'xl/workbook.xml',
-    `<workbook xmlns="${MAIN}" xmlns:r="${RELATIONSHIPS}"><sheets>${places.join('')}</sheets><definedNames>${defined.join('')}</definedNames></workbook>`,
-  )
-  for (const [at, xml] of Object.values(sheets).entries()) zip.set(`xl/worksheets/sheet${at + 1}.xml`, xml)
-  return zip.write()
 }
