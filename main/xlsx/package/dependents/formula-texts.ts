@@ -23,15 +23,15 @@ export function formulaPartOf(path: string): FormulaPart | undefined {
   return path.startsWith('xl/tables/') ? 'table' : undefined
 }
 
-/** Every formula with text, decoded, and the start tag of its element. */
-export function* formulaTexts(xml: string, part: FormulaPart): Generator<{ text: string; tag: string; from: number; to: number }> {
+/** Every formula that names a sheet, decoded. */
+export function* formulaTexts(xml: string, part: FormulaPart): Generator<{ text: string; from: number; to: number }> {
   // Without a "!" no formula names a sheet, and nobody asks for any other here.
   if (!xml.includes('!')) return
   const finder = new ElementFinder(xml)
   for (const name of elementNames(xml, part)) {
-    for (const { from, contentFrom, contentTo } of finder.all(name)) {
+    for (const { contentFrom, contentTo } of finder.all(name)) {
       const text = xml.slice(contentFrom, contentTo)
-      if (text.includes('!')) yield { text: decodeXmlEntities(text), tag: xml.slice(from, contentFrom), from: contentFrom, to: contentTo }
+      if (text.includes('!')) yield { text: decodeXmlEntities(text), from: contentFrom, to: contentTo }
     }
   }
 }

@@ -79,6 +79,8 @@ export function clampedPosition(position: number, shift: Shift): number {
  * A move that would tear it apart is refused.
  */
 export function moveRange(start: number, end: number, shifts: readonly Shift[], last: number): Span | null {
+  // All rows are all rows, whatever is inserted or removed: "A1:A1048576" is another way to write "A:A".
+  if (start === 0 && end === last) return { start, end }
   let span = { start, end }
   for (const shift of shifts) {
     if (shift.kind === 'insert') span = { start: pushed(span.start, shift), end: pushed(span.end, shift) }
