@@ -13,12 +13,14 @@ export class DiscardedImages {
   /** Where each file is now, by the path that it had. */
   private readonly places = new Map<string, string>()
   private count = 0
+  /** What an earlier run has left after a crash goes before the first file comes. */
+  private emptied?: Promise<void>
 
   constructor(private readonly folder: string) {}
 
   async discard(path: string): Promise<void> {
-    // What an earlier run has left after a crash.
-    if (this.count === 0) await this.clear()
+    this.emptied ??= this.clear()
+    await this.emptied
     await mkdir(this.folder, { recursive: true, mode: 0o700 })
     const place = join(this.folder, String(++this.count))
     await copyFile(path, place)
@@ -34,7 +36,6 @@ export class DiscardedImages {
       const path = join(assetsDirFor(documentPath), name)
       const place = this.places.get(path)
       if (place === undefined) continue
-      this.places.delete(path)
       try {
         await copyFile(place, path, constants.COPYFILE_EXCL)
       } catch (error) {
@@ -42,6 +43,7 @@ export class DiscardedImages {
         if (errorCode(error) === 'EEXIST') continue
         throw error
       }
+      this.places.delete(path)
       await addOwnedRecord(documentPath, { name, sha256: await sha256File(path) })
     }
   }
