@@ -5,9 +5,12 @@ import { DROP_OPEN_CHANNEL, KNOWN_UNSUPPORTED_DOC_RE, MAX_DROPPED_FILES, OPENABL
 
 /** Leaves alone what the page has handled itself, and what is not a file. */
 export function openDroppedFiles(page: Window, link: PageLink): void {
-  page.addEventListener('dragover', event => {
+  const accept = (event: DragEvent): void => {
     if (!event.defaultPrevented && carriesFiles(event)) event.preventDefault()
-  })
+  }
+  // A file that is let go just when it reaches another element has not been over it yet.
+  page.addEventListener('dragenter', accept)
+  page.addEventListener('dragover', accept)
   page.addEventListener('drop', event => {
     if (event.defaultPrevented || !carriesFiles(event)) return
     // In every case, or the page would give way to the dropped file.

@@ -31,7 +31,7 @@ export function watchWindow(content: HTMLElement): void {
   // A click on the close button asks first; the main process answers at once and asks the pages at leisure.
   window.addEventListener('beforeunload', event => event.preventDefault())
   // A file that falls beside its target must not replace this document.
-  for (const name of ['dragover', 'drop'] as const) window.addEventListener(name, event => event.preventDefault())
+  for (const name of ['dragenter', 'dragover', 'drop'] as const) window.addEventListener(name, event => event.preventDefault())
 
   let place = placeOnScreen()
   let isMoving = false

@@ -39,15 +39,15 @@ test('a second start hands its document to the running program and ends', async 
 
 test('a file dropped on the home screen or on a document opens', async () => {
   const window = await program.window.context().newCDPSession(program.window)
-  const drop = async (name: string): Promise<void> => {
+  const drop = async (name: string, ...before: ('dragEnter' | 'dragOver')[]): Promise<void> => {
     const data = { items: [], files: [join(userData, name)], dragOperationsMask: 1 }
-    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-      await window.send('Input.dispatchDragEvent', { type, x: 600, y: 500, data })
+    for (const type of [...before, 'drop'] as const) await window.send('Input.dispatchDragEvent', { type, x: 600, y: 500, data })
   }
-  await drop('notes.md')
+  await drop('notes.md', 'dragEnter', 'dragOver')
   await expect.poll(tabs).toEqual(['brief.docx', 'table.csv', '[notes.md]'])
   await (await program.page('shell')).evaluate(() => globalThis.ruVadazeTabs.activate('home'))
-  await drop('table.csv')
+  // A quick hand lets go before the file has been over anything.
+  await drop('table.csv', 'dragEnter')
   await expect.poll(tabs).toEqual(['brief.docx', '[table.csv]', 'notes.md'])
 })
 
