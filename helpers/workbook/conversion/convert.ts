@@ -28,7 +28,8 @@ function readOld(file: Uint8Array): { workbook: OldWorkbook.WorkBook; formats: O
       cellHTML: false,
       dense: true,
     })
-    if (workbook.SheetNames.length === 0) throw new Error('no sheets')
+    const { SheetNames: names, Sheets: sheets } = workbook
+    if (names.length === 0 || names.some(name => !sheets[name])) throw new Error('sheets are missing')
     return { workbook, formats: readOldFormats(file) }
   } catch (cause) {
     // The reader has no errors of its own, only texts.

@@ -26,7 +26,9 @@ export class Thread {
 
   /** `name` is that of a file "<name>.worker.ts" below the helper's folder. */
   constructor(name: string, resourceLimits: ResourceLimits) {
-    this.#worker = new Worker(new URL(`./${name}.worker.js`, import.meta.url), { resourceLimits })
+    this.#worker = new Worker(new URL(`./${name}.worker.js`, import.meta.url), { resourceLimits, stdout: true })
+    // Some libraries talk while they read, and the program's own output is for answers.
+    this.#worker.stdout.pipe(process.stderr)
     this.#worker.on('message', (answer: ThreadAnswer) => {
       const job = this.#jobs.shift()
       this.#isBusy = false
