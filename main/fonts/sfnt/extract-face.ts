@@ -18,7 +18,7 @@ const UNSHAPED =
   'glyf,loca,gvar,CFF ,CFF2,VORG,sbix,COLR,CPAL,CBDT,CBLC,EBDT,EBLC,EBSC,SVG ,cvt ,cvar,fpgm,prep,gasp,hdmx,VDMX,LTSH,PCLT,DSIG,post,meta,name'.split(
     ',',
   )
-const SHAPING_MAX = 2 ** 26
+const SHAPING_MAX = 2 ** 24
 
 /** A file with one face is answered as it is. Nothing is computed anew: callers compare the results of two look-ups byte for byte. */
 export function extractFace(file: Uint8Array, offset: number): Uint8Array {
