@@ -107,6 +107,18 @@ test('tables grow and move as a whole; what would cut them is refused', () => {
   expect(() => shiftTablePart('<table/>', [insertRows(0)])).toThrow('An Excel table part has no readable ref — aborted.')
 })
 
+test('the formula of a table column stays that of the first row of data', () => {
+  const table = (ref: string, formula: string): string =>
+    `<table ref="${ref}"><tableColumn><calculatedColumnFormula>${formula}</calculatedColumnFormula></tableColumn></table>`
+  for (const [op, ref, formula] of [
+    [insertRows(0), 'A3:C10', 'B4*$F$2+Data!$B$3+T[Q3]'],
+    [removeRows(2), 'A2:C8', 'B3*$F$1+Data!$B$3+T[Q3]'],
+    [moveRows(2, 1, 5), 'A2:C9', 'B3*$F$1+Data!$B$3+T[Q3]'],
+  ] as const) {
+    expect(shiftTablePart(table('A2:C9', 'B3*$F$1+Data!$B$3+T[Q3]'), [op])).toBe(table(ref, formula))
+  }
+})
+
 test('notes follow their cells, and those of removed cells go', () => {
   const box = (row: number, anchor: string): string =>
     `<v:shape><x:ClientData ObjectType="Note"><x:Anchor>${anchor}</x:Anchor><x:Row>${row}</x:Row><x:Column>1</x:Column></x:ClientData></v:shape>`

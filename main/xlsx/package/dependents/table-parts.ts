@@ -1,11 +1,14 @@
 // Tables of a sheet. What would cut through their header, totals or columns is refused: those are told in the table as well.
 
+import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder } from '../markup/elements'
 import { applySplices } from '../markup/splices'
-import { parseA1Area } from '../references/a1'
+import { parseA1Area, toRef } from '../references/a1'
 import { moveRefRange } from '../references/formula-references'
-import { StructuralShiftError, axisOf, moveRange, toSheetShifts, toShift, type Shift } from '../references/shifts'
+import { shiftRuleFormula } from '../references/rule-formulas'
+import { SheetMap } from '../references/sheet-names'
+import { StructuralShiftError, axisOf, moveRange, toSheetShifts, toShift, type SheetShifts, type Shift } from '../references/shifts'
 import { isMerge, isShifting, type StructuralOp } from '../grid/operations'
 
 interface Table {
@@ -30,7 +33,24 @@ export function shiftTablePart(xml: string, ops: readonly StructuralOp[]): strin
     else assertTableColumnShiftSupported(table, toShift(op))
     part = moveRanges(part, toSheetShifts([op]))
   }
-  return part
+  return ops.some(isShifting) ? shiftColumnFormulas(part, parseTablePart(xml), toSheetShifts(ops.filter(isShifting))) : part
+}
+
+/**
+ * What a column gives to new cells, told for the first row of data. Formulas that name a sheet are left to whoever follows that
+ * sheet through the package.
+ */
+function shiftColumnFormulas(xml: string, before: Table, shifts: SheetShifts): string {
+  const { startRow, startColumn, endRow, endColumn, headerRows, totalsRows } = before
+  const data = toRef({ startRow: startRow + headerRows, startColumn, endRow: endRow - totalsRows, endColumn })
+  const context = { home: '', sheets: new SheetMap([['', shifts]]) }
+  const formulas = Array.from(new ElementFinder(xml).all('calculatedColumnFormula'))
+  const splices = formulas.flatMap(({ contentFrom, contentTo }) => {
+    const old = decodeXmlEntities(xml.slice(contentFrom, contentTo))
+    const formula = shiftRuleFormula(old, data, context)
+    return formula === old ? [] : [{ from: contentFrom, to: contentTo, insert: escapeXmlText(formula) }]
+  })
+  return applySplices(xml, splices)
 }
 
 function parseTablePart(xml: string): Table {
@@ -46,7 +66,7 @@ function parseTablePart(xml: string): Table {
   }
 }
 
-function moveRanges(xml: string, shifts: Parameters<typeof moveRefRange>[1]): string {
+function moveRanges(xml: string, shifts: SheetShifts): string {
   const finder = new ElementFinder(xml)
   const splices = RANGED.flatMap(name =>
     Array.from(finder.all(name)).flatMap(({ from, contentFrom }) => {

@@ -49,6 +49,7 @@ test('changes that would lose or tear something are refused', () => {
       'A range partially overlaps the moved rows',
     ],
     [sheet(f('A1', '<f t="shared" ref="A1:A9" si="0">B1</f>')), moveRows(2, 1, 4), 'A shared formula anchor overlaps the moved rows'],
+    [sheet(f('A1', '<f t="array" ref="A1:A3">B1:B3</f>')), removeRows(0), 'Deletion would remove a shared formula anchor'],
     ['<worksheet/>', insertRows(0), 'Worksheet has no sheetData element.'],
   ] as const) {
     expect(() => apply(xml, op), message).toThrow(message)

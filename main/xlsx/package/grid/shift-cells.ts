@@ -114,12 +114,22 @@ class CellShifter {
     }
     const text = decodeXmlEntities(old)
     const isShared = group !== undefined && isAnchor(this.#xml, element)
-    if (!newPlace) return isShared ? this.#groups.addAnchor(group, text, place, undefined) : undefined
+    if (!newPlace) {
+      if (!isShared) this.#refuseTornArray(element)
+      return isShared ? this.#groups.addAnchor(group, text, place, undefined) : undefined
+    }
     const moved = isShared ? this.#groups.addAnchor(group, text, place, newPlace)! : shiftFormulaText(text, this.#context)
     const tag = this.#xml.slice(element.from, element.contentFrom)
     const newTag = this.#moveFormulaRanges(tag)
     if (moved === text && newTag === tag) return undefined
     return newTag + (moved === text ? old : escapeXmlText(moved)) + this.#xml.slice(element.contentTo, element.to)
+  }
+
+  /** The other cells of an array have no formula of their own: without the first they would keep their last results for good. */
+  #refuseTornArray(element: MarkupElement): void {
+    const range = readXmlAttribute(this.#xml.slice(element.from, element.contentFrom), 'ref')
+    if (range === undefined || moveRefRange(range, this.#shifts) === null) return
+    throw new StructuralShiftError('Deletion would remove a shared formula anchor — aborted.')
   }
 
   /** The area that a shared or array formula fills, and the input cells of a what-if table. */

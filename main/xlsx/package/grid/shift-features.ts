@@ -1,15 +1,15 @@
 // Everything of a worksheet beside its cells that names cells: filters, links, protected ranges, validations, conditional formats,
 // and the extensions that hold their younger kinds and the sparklines.
 
-import type { CellArea } from '../../contract'
 import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { readRoot } from '../markup/children'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
 import { applySplices, type Splice } from '../markup/splices'
 import { parseA1Area } from '../references/a1'
-import { moveRefRange, shiftFormulaText, translateSharedFormula, type ShiftContext } from '../references/formula-references'
-import { movePosition, type Shift, type SheetShifts } from '../references/shifts'
+import { moveRefRanges, shiftFormulaText, type ShiftContext } from '../references/formula-references'
+import { shiftRuleFormula } from '../references/rule-formulas'
+import { movePosition, type SheetShifts } from '../references/shifts'
 
 /** Children of a worksheet that are looked into. Merged cells and columns have files of their own. */
 const SHIFTED = new Set([
@@ -74,33 +74,35 @@ interface Work {
 
 /** Null when the element goes. */
 function shiftElement(element: MarkupElement, work: Work, depth: number): Splice[] | null {
-  const { xml, finder, shifts } = work
+  const { xml, finder, context, shifts, ruleCells } = work
   const name = localName(element)
+  const shifted = (formula: string): string =>
+    ruleCells === undefined ? shiftFormulaText(formula, context) : shiftRuleFormula(formula, ruleCells, context)
   const text = (part: MarkupElement): string => decodeXmlEntities(xml.slice(part.contentFrom, part.contentTo))
-  if (FORMULAS.has(name)) return replaceText(element, text(element), shiftRuleFormula(text(element), work))
-  if (name === 'sqref') return shifts ? replaceText(element, text(element), moveRanges(text(element), shifts) ?? '') : []
+  if (FORMULAS.has(name)) return replaceText(element, text(element), shifted(text(element)))
+  if (name === 'sqref') return shifts ? replaceText(element, text(element), moveRefRanges(text(element), shifts) ?? '') : []
 
   const children = depth < MAX_DEPTH ? Array.from(finder.children(element.contentFrom, element.contentTo)) : []
   const tag = xml.slice(element.from, element.contentFrom)
   const attribute = RANGES[name]
   const listed = children.find(child => localName(child) === 'sqref')
   const cells = (attribute && readXmlAttribute(tag, attribute)) ?? (listed && text(listed))
-  const moved = shifts && cells !== undefined ? moveRanges(cells, shifts) : undefined
+  const moved = shifts && cells !== undefined ? moveRefRanges(cells, shifts) : undefined
   // Looked at first: what the formulas of such an element name no longer matters.
   if (moved === null && BOUND_TO_CELLS.has(name)) return null
 
   const inner = RULES.has(name) ? { ...work, ruleCells: cells } : work
-  const shifted = children.map(child => shiftElement(child, inner, depth + 1))
-  const left = shifted.filter(splices => splices !== null).length
+  const changed = children.map(child => shiftElement(child, inner, depth + 1))
+  const left = changed.filter(splices => splices !== null).length
   if (left === 0 && children.length > 0 && LISTS.has(name)) return null
   if (name === 'sparklineGroup' && left < children.length) return null
 
-  const splices = children.flatMap((child, at) => shifted[at] ?? [without(child)])
+  const splices = children.flatMap((child, at) => changed[at] ?? [without(child)])
   const changes: Record<string, string | number> = {}
   // The bound of a colour scale or data bar may be a formula too.
   const bound = name === 'cfvo' ? readXmlAttribute(tag, 'val') : undefined
   if (bound !== undefined) {
-    const val = shiftRuleFormula(decodeXmlEntities(bound), work)
+    const val = shifted(decodeXmlEntities(bound))
     if (val !== decodeXmlEntities(bound)) changes.val = val
   }
   if (attribute && moved && moved !== cells) changes[attribute] = moved
@@ -108,40 +110,6 @@ function shiftElement(element: MarkupElement, work: Work, depth: number): Splice
   if (Object.keys(changes).length > 0) splices.push({ from: element.from, to: element.contentFrom, insert: setXmlAttributes(tag, changes) })
   if (shifts && name === 'autoFilter' && cells && moved) splices.push(...shiftFilterColumns(children, cells, moved, work, shifts))
   return splices
-}
-
-/**
- * The formula of a rule for what is its first cell afterwards. When the old one is removed, or changes places with another, the
- * formula of a cell that stays tells what the rule says there.
- */
-function shiftRuleFormula(text: string, { context, shifts, ruleCells }: Work): string {
-  const before = ruleCells === undefined ? undefined : areaAround(ruleCells)
-  const after = before && shifts ? areaAround(moveRanges(ruleCells!, shifts)!) : undefined
-  if (!before || !after || !shifts) return shiftFormulaText(text, context)
-  const row = firstThatStays(before.startRow, shifts.row)
-  const column = firstThatStays(before.startColumn, shifts.column)
-  const there = translateSharedFormula(text, row.old - before.startRow, column.old - before.startColumn) ?? text
-  const moved = shiftFormulaText(there, context)
-  return translateSharedFormula(moved, after.startRow - row.now, after.startColumn - column.now) ?? moved
-}
-
-function firstThatStays(from: number, shifts: readonly Shift[]): { old: number; now: number } {
-  for (let old = from; ; old++) {
-    const now = movePosition(old, shifts)
-    if (now !== null) return { old, now }
-  }
-}
-
-/** The smallest area that holds all ranges of a list. */
-function areaAround(ranges: string): CellArea | undefined {
-  const areas = ranges.split(' ').flatMap(range => parseA1Area(range) ?? [])
-  if (areas.length === 0) return undefined
-  return {
-    startRow: Math.min(...areas.map(area => area.startRow)),
-    startColumn: Math.min(...areas.map(area => area.startColumn)),
-    endRow: Math.max(...areas.map(area => area.endRow)),
-    endColumn: Math.max(...areas.map(area => area.endColumn)),
-  }
 }
 
 /** A filter counts its columns from its first one. */
@@ -159,12 +127,6 @@ function shiftFilterColumns(children: readonly MarkupElement[], old: string, mov
       ? []
       : [{ from: child.from, to: child.contentFrom, insert: setXmlAttributes(tag, { colId: column - newStart }) }]
   })
-}
-
-/** Ranges joined by spaces. Null when none is left. */
-function moveRanges(ranges: string, shifts: SheetShifts): string | null {
-  const moved = ranges.split(' ').flatMap(range => moveRefRange(range, shifts) ?? [])
-  return moved.length === 0 ? null : moved.join(' ')
 }
 
 function replaceText(element: MarkupElement, old: string, text: string): Splice[] {

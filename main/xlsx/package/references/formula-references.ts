@@ -17,8 +17,10 @@ interface Corner {
 const CELL = String.raw`\$?[A-Za-z]{1,3}\$?\d{1,7}`
 const COLUMN = String.raw`\$?[A-Za-z]{1,3}`
 const ROW = String.raw`\$?\d{1,7}`
+/** The one function that would be a cell if a user puts a space before its parenthesis. */
+const LOG10_CALL = String.raw`[Ll][Oo][Gg]10\s*\(`
 /** Users type addresses in small letters too. What goes on after the last digit is a longer name, or a function. */
-const CELLS = new RegExp(`(?:${CELL}:${CELL}|${CELL}|${COLUMN}:${COLUMN}|${ROW}:${ROW})(?![\\p{L}\\p{N}_.$\\\\?(!])`, 'uy')
+const CELLS = new RegExp(`(?!${LOG10_CALL})(?:${CELL}:${CELL}|${CELL}|${COLUMN}:${COLUMN}|${ROW}:${ROW})(?![\\p{L}\\p{N}_.$\\\\?(!])`, 'uy')
 const CORNER = /^(?:(\$?)([A-Za-z]{1,3}))?(?:(\$?)(\d{1,7}))?$/
 
 const NO_EDGE = { row: Infinity, column: Infinity }
@@ -77,6 +79,12 @@ export function moveRefRange(reference: string, shifts: SheetShifts): string | n
   if (!corners) return reference
   const moved = moveCorners(corners, shifts)
   return moved && writeCorners(moved)
+}
+
+/** For ranges joined by spaces. Null when none is left. */
+export function moveRefRanges(references: string, shifts: SheetShifts): string | null {
+  const moved = references.split(' ').flatMap(reference => moveRefRange(reference, shifts) ?? [])
+  return moved.length === 0 ? null : moved.join(' ')
 }
 
 /** Null when a reference would leave the sheet. */

@@ -51,7 +51,7 @@ test('references move with their cells', () => {
 test('what only looks like a reference stays', () => {
   for (const formula of [
     '"B5"&"say ""B5"""',
-    'LOG10(A1)',
+    'LOG10(A1)+Log10 (A1)',
     'YTD2024+XFE5+A1048577+A0',
     'Rate5x+_A5+A5.b+Übertrag5',
     "SUM(Sales[Q5])+Sales[[#Totals],[A5]]+Sales[It''s [A5]]",

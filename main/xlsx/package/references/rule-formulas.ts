@@ -1,0 +1,42 @@
+// Formulas that are written once for a range: those of rules, and those that a table gives to the cells of a column. They are told
+// for the first cell, and count on from there for every other one.
+
+import type { CellArea } from '../../contract'
+import { parseA1Area } from './a1'
+import { moveRefRanges, shiftFormulaText, translateSharedFormula, type ShiftContext } from './formula-references'
+import { movePosition, type Shift } from './shifts'
+
+/**
+ * `cells` are ranges joined by spaces, before the change and on the sheet that is the context's home. When their first cell is
+ * removed or changes places with another, the formula of a cell that stays tells what holds for the new first one.
+ */
+export function shiftRuleFormula(formula: string, cells: string, context: ShiftContext): string {
+  const shifts = context.home === undefined ? undefined : context.sheets.get(context.home)
+  const before = areaAround(cells)
+  const after = shifts && areaAround(moveRefRanges(cells, shifts) ?? '')
+  if (!shifts || !before || !after) return shiftFormulaText(formula, context)
+  const row = firstThatStays(before.startRow, shifts.row)
+  const column = firstThatStays(before.startColumn, shifts.column)
+  const there = translateSharedFormula(formula, row.old - before.startRow, column.old - before.startColumn) ?? formula
+  const moved = shiftFormulaText(there, context)
+  return translateSharedFormula(moved, after.startRow - row.now, after.startColumn - column.now) ?? moved
+}
+
+function firstThatStays(from: number, shifts: readonly Shift[]): { old: number; now: number } {
+  for (let old = from; ; old++) {
+    const now = movePosition(old, shifts)
+    if (now !== null) return { old, now }
+  }
+}
+
+/** The smallest area that holds all ranges. */
+function areaAround(ranges: string): CellArea | undefined {
+  const areas = ranges.split(' ').flatMap(range => parseA1Area(range) ?? [])
+  if (areas.length === 0) return undefined
+  return {
+    startRow: Math.min(...areas.map(area => area.startRow)),
+    startColumn: Math.min(...areas.map(area => area.startColumn)),
+    endRow: Math.max(...areas.map(area => area.endRow)),
+    endColumn: Math.max(...areas.map(area => area.endColumn)),
+  }
+}
