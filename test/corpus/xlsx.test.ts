@@ -4,8 +4,8 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { SidecarOpenResult, WorkbookCellRecord, WorkbookRangeResult } from '../../main/xlsx/contract'
-import { XlsxSidecarClient } from '../../main/xlsx/host'
+import type { ArchiveEntry, SidecarOpenResult, WorkbookCellRecord, WorkbookRangeResult } from '../../main/xlsx/contract'
+import { XlsxSidecarClient, saveWorkbookViaSidecar } from '../../main/xlsx/host'
 import { formatValue } from '../../main/xlsx/number-format'
 import { buildWorkbookHelper } from '../fakes/workbook-helper'
 import { corpusFiles, corpusPath } from './files'
@@ -213,6 +213,21 @@ test.runIf(files.length > 0)('cells show what the program that wrote them showed
   }
 })
 
+test.runIf(files.length > 0)('saved with one changed cell, a workbook keeps every other part as it was stored', async () => {
+  const saved = ['macros.xlsm', 'pivot-table.xlsx', 'threaded-comments.xlsx'].map(async file => {
+    const [sourcePath, targetPath] = [corpusPath('xlsx', file), join(folder, file)]
+    const { sheets } = await client.request('open', { path: sourcePath, locale: 'en' })
+    const edit = { sheetName: sheets[0]!.name, row: 1, column: 0, writeValue: true, cell: { value: 'x\u000By' } }
+    const { touchedEntries } = await saveWorkbookViaSidecar(client, { sourcePath, targetPath, changes: { edits: [edit] } })
+    expect(touchedEntries, file).toEqual(['xl/workbook.xml', 'xl/worksheets/sheet1.xml'])
+    const [before, after] = await Promise.all([sourcePath, targetPath].map(path => client.request('archive_manifest', { path })))
+    const untouched = (entries: readonly ArchiveEntry[]): ArchiveEntry[] => entries.filter(({ name }) => !touchedEntries.includes(name))
+    expect(untouched(after!.entries), file).toEqual(untouched(before!.entries))
+    expect((await openWorkbook(targetPath)).ranges[0]!.cells.find(({ row, column }) => row === 1 && column === 0)?.value).toBe('x\u000By')
+  })
+  await Promise.all(saved)
+})
+
 test.runIf(files.length > 0)('calculated anew without a change, formulas give the results that they had', async () => {
   for (const file of [
     'formula-reference-results.xlsx',
@@ -242,6 +257,10 @@ async function open(file: string): Promise<Opened> {
     await client.convertWorkbook({ path, targetPath })
     path = targetPath
   }
+  return openWorkbook(path)
+}
+
+async function openWorkbook(path: string): Promise<Opened> {
   const workbook = await client.request('open', { path, locale: 'en' })
   const { sessionId, sheets } = workbook
   const range = { startRow: 0, endRow: 499, startColumn: 0, endColumn: 99 }
