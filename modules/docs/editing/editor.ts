@@ -1,7 +1,6 @@
 // The editor of one document: its state, its view on pages, and what the page's controls need to know of it.
 
 import { dropCursor } from 'prosemirror-dropcursor'
-import { gapCursor } from 'prosemirror-gapcursor'
 import { history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
 import type { Node } from 'prosemirror-model'
@@ -27,6 +26,7 @@ import type { PrintSource } from '../layout/printable'
 import { clipboardPlugin } from './clipboard'
 import { findPlugin } from './find'
 import { keyBindings } from './key-bindings'
+import { lineKeys } from './line-keys'
 import { Lists, type ListSort } from './lists'
 import { pictureHandle } from './picture-handle'
 import { recorded } from './tracked-changes'
@@ -86,10 +86,10 @@ export class DocsEditor {
       doc,
       plugins: [
         keymap(keyBindings(this.look)),
+        lineKeys(),
         history({ depth: UNDO_STEPS }),
         tableEditing(),
         dropCursor({ class: 'drop-cursor' }),
-        gapCursor(),
         pagesPlugin(
           this.blocks,
           doc => numbers.of(doc),
@@ -125,7 +125,9 @@ export class DocsEditor {
           const before = this.view.state
           const tr = this.#snapshot.isRecording ? recorded(given, before, this.#change()) : given
           const { state: applied, transactions } = before.applyTransaction(tr)
-          this.view.updateState(paged && tr.scrolledIntoView ? paged.withNearSelection(applied) : applied)
+          // While the pointer selects, the browser needs the elements that it began with.
+          const followsSelection = tr.scrolledIntoView || (tr.selectionSet && !tr.getMeta('pointer'))
+          this.view.updateState(paged && followsSelection ? paged.withNearSelection(applied) : applied)
           paged?.update(transactions, before)
           if (tr.scrolledIntoView) paged?.scrollToSelection()
           this.#changed({ state: this.view.state })

@@ -1,6 +1,6 @@
 // Which keys do what. Those that the program's menus name come from there (see view/actions.ts).
 
-import { baseKeymap, chainCommands, joinForward, selectNodeForward } from 'prosemirror-commands'
+import { baseKeymap, chainCommands, createParagraphNear, joinForward, selectNodeForward } from 'prosemirror-commands'
 import { redo, undo } from 'prosemirror-history'
 import type { Command } from 'prosemirror-state'
 import type { DocumentLook } from '../look/paragraph-look'
@@ -21,7 +21,8 @@ export function keyBindings(look: DocumentLook): Record<string, Command> {
     'Mod-e': setAlignment('center', look),
     'Mod-r': setAlignment('right', look),
     'Mod-j': setAlignment('justify', look),
-    Enter: newParagraph,
+    // Beside a selected picture or table there may be no place to write yet.
+    Enter: chainCommands(createParagraphNear, newParagraph),
     'Shift-Enter': insertInline('break', { kind: 'line' }),
     'Mod-Enter': insertPageBreak,
     Backspace: eraseBackward,

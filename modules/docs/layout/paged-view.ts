@@ -121,12 +121,17 @@ export class PagedView {
     return this.#notes
   }
 
-  /** Adds what makes the selection's page real, when the view is to scroll there. */
+  /** Adds what makes the selection's page real, and its neighbours, to which the next key may lead. */
   withNearSelection(state: EditorState): EditorState {
     const { starts, near } = pagesOf(state)
     const page = pageAt(starts, state.selection.head)
-    if (page >= near[0] && page < near[1]) return state
-    const change: PagesChange = { near: this.#nearOf(state, page, page) }
+    const isCovered = (page > near[0] || near[0] === 0) && (page < near[1] - 1 || near[1] === starts.length) && page < near[1]
+    if (isCovered) return state
+    const [from, to] = this.#visiblePages()
+    const isClose = page >= from - 2 && page <= to + 2
+    const change: PagesChange = {
+      near: isClose ? this.#nearOf(state, Math.min(from, page), Math.max(to, page)) : this.#nearOf(state, page, page),
+    }
     return state.apply(state.tr.setMeta(pagesKey, change))
   }
 

@@ -4,7 +4,6 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { DocsEditor } from '../editing/editor'
 import type { OpenedDocument } from '../engine/engine'
 import 'prosemirror-view/style/prosemirror.css'
-import 'prosemirror-gapcursor/style/gapcursor.css'
 import '../document.css'
 import '../editor.css'
 

@@ -1,0 +1,75 @@
+// Keys across the gap between two pages that share a paragraph. The browser sees something there that is not text: it would stop at it,
+// or look for a line behind it and go to the end of the document.
+
+import { Plugin, TextSelection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { pagesOf } from '../layout/pages'
+
+/** Two places stand on one line when they are this close. */
+const LINE_TOLERANCE_PX = 4
+
+export function lineKeys(): Plugin {
+  return new Plugin({
+    props: {
+      handleKeyDown(view, event) {
+        if (event.altKey || event.metaKey) return false
+        if (event.key === 'ArrowDown' || event.key === 'ArrowUp') return !event.ctrlKey && moveLine(view, event)
+        return ['ArrowLeft', 'ArrowRight', 'Backspace', 'Delete'].includes(event.key) && moveCharacter(view, event)
+      },
+    },
+  })
+}
+
+function select(view: EditorView, head: number, isExtended: boolean): void {
+  const { doc, selection, tr } = view.state
+  view.dispatch(tr.setSelection(TextSelection.create(doc, isExtended ? selection.anchor : head, head)).scrollIntoView())
+}
+
+function moveLine(view: EditorView, { key, shiftKey }: KeyboardEvent): boolean {
+  const { head, from, to } = view.state.selection
+  // A selection that is given up is left at its edge.
+  const start = shiftKey ? head : key === 'ArrowDown' ? to : from
+  const place = acrossGap(view, start, key === 'ArrowDown' ? 1 : -1)
+  if (place === undefined) return false
+  const { left } = view.coordsAtPos(start)
+  // Only what is seen can be asked for its text, so the view goes there first.
+  select(view, place, shiftKey)
+  const line = view.coordsAtPos(place)
+  const found = view.posAtCoords({ left, top: (line.top + line.bottom) / 2 })
+  if (found) select(view, found.pos, shiftKey)
+  return true
+}
+
+/** With the cursor right at the gap: one character or word back or on, or its removal. */
+function moveCharacter(view: EditorView, { key, shiftKey, ctrlKey }: KeyboardEvent): boolean {
+  const { selection, tr } = view.state
+  const { $head, head, empty } = selection
+  const isAtGap = $head.depth === 1 && $head.parentOffset > 0 && pagesOf(view.state).starts.some(({ at }) => at === head)
+  if (!isAtGap) return false
+  const isRemoval = key === 'Backspace' || key === 'Delete'
+  if (!empty && (isRemoval || !shiftKey)) return false
+  const isRightToLeft = getComputedStyle(view.domAtPos(head).node.parentElement!).direction === 'rtl'
+  const isBack = key === 'Backspace' || key === (isRightToLeft ? 'ArrowRight' : 'ArrowLeft')
+  const text = isBack
+    ? $head.parent.textBetween(0, $head.parentOffset, undefined, '\uFFFC')
+    : $head.parent.textBetween($head.parentOffset, $head.parent.content.size, undefined, '\uFFFC')
+  const unit = isBack ? (ctrlKey ? /\S*\s*$/u : /.$/su) : ctrlKey ? /^\s*\S*/u : /^./su
+  const length = unit.exec(text)?.[0].length ?? 0
+  const target = isBack ? head - length : head + length
+  if (isRemoval) view.dispatch(tr.delete(Math.min(head, target), Math.max(head, target)).scrollIntoView())
+  else select(view, target, shiftKey)
+  return true
+}
+
+/** A place on the line beyond the gap, when `from` stands on the line before it. */
+function acrossGap(view: EditorView, from: number, direction: 1 | -1): number | undefined {
+  const place = view.state.doc.resolve(from)
+  if (place.depth !== 1 || !place.parent.isTextblock) return undefined
+  const isOnLineOf = (at: number, side: 1 | -1): boolean =>
+    Math.abs(view.coordsAtPos(from, 1).top - view.coordsAtPos(at, side).top) < LINE_TOLERANCE_PX
+  const isBeyond = (at: number): boolean => (direction > 0 ? at > from : at <= from)
+  const start = pagesOf(view.state).starts.find(({ at }) => at > place.start() && at < place.end() && isBeyond(at))
+  if (!start) return undefined
+  if (direction > 0) return isOnLineOf(start.at - 1, -1) ? start.at : undefined
+  return isOnLineOf(start.at, 1) ? start.at - 1 : undefined
+}
