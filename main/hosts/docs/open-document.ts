@@ -85,30 +85,40 @@ interface OpenedFile {
   mtimeMs: number
 }
 
-/** What the last session left unsaved, if the user wants it back. */
+/** What was left unsaved, if the user wants it back. */
 async function recoverDocBytes(context: DocsContext, view: DocsView, file: OpenedFile): Promise<Uint8Array | undefined> {
-  const { recovery, shell } = context
-  if (isCopyInUse(context, view, file.path)) return undefined
-  const copy = await recovery.read(file.path)
-  if (!copy) return undefined
-  const ageMs = file.mtimeMs - copy.mtimeMs
-  if (file.isSound && Math.abs(ageMs) < SAME_TIME_MS) {
-    await recovery.clearRecoveryCopy(file.path)
-    return undefined
+  const { recovery, views } = context
+  const owner = recovery.ownerOf(file.path)
+  // The work of another page that is still open is not offered here.
+  const isInUse = owner !== undefined && owner !== view.page.id && views.has(owner)
+  for (const name of isInUse ? [view.draftName] : [view.draftName, file.path]) {
+    const copy = await recovery.read(name)
+    if (!copy) continue
+    recovery.handTo(view.page.id, name)
+    return offerCopy(context, view, { ...file, ...copy, name, fileTimeMs: file.mtimeMs })
   }
-  const bytes = await plainBytesOf(copy.bytes, file.password)
-  if (!bytes) return undefined
-  const detail = file.isSound && ageMs > 0 ? 'autosaveOlderBody' : 'autosaveFoundBody'
-  if (await askToRestore(shell.runtime.dialogs, view.page.window, detail)) return bytes
-  await recovery.clearRecoveryCopy(file.path)
   return undefined
 }
 
-/** It belongs to a page that is still open: to the one that wrote it or, when it is of an earlier run, to the one that asked about it. */
-function isCopyInUse({ recovery, views }: DocsContext, view: DocsView, path: string): boolean {
-  const writer = recovery.writerOf(path)
-  if (writer !== undefined) return writer !== view.page.id && views.has(writer)
-  return [...views.values()].some(other => other !== view && other.docWritablePaths.has(path))
+interface OfferedCopy extends OpenedFile {
+  /** Of the copy. */
+  name: string
+  bytes: Uint8Array
+  fileTimeMs: number
+}
+
+async function offerCopy({ recovery, shell }: DocsContext, view: DocsView, copy: OfferedCopy): Promise<Uint8Array | undefined> {
+  const ageMs = copy.fileTimeMs - copy.mtimeMs
+  if (copy.isSound && Math.abs(ageMs) < SAME_TIME_MS) {
+    await recovery.clearRecoveryCopy(copy.name)
+    return undefined
+  }
+  const bytes = await plainBytesOf(copy.bytes, copy.password)
+  if (!bytes) return undefined
+  const detail = copy.isSound && ageMs > 0 ? 'autosaveOlderBody' : 'autosaveFoundBody'
+  if (await askToRestore(shell.runtime.dialogs, view.page.window, detail)) return bytes
+  await recovery.clearRecoveryCopy(copy.name)
+  return undefined
 }
 
 /** Nothing for a copy that cannot be read any more; it stays on disk. */

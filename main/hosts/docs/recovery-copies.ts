@@ -1,6 +1,6 @@
 // Work that is not saved yet, kept in the program's own folder: at most one copy for each document, offered when that is opened
 // again. A copy goes only when the file on disk holds at least as much, or when the user gives the changes up. A document is named by
-// the path of its file, one without a file by a name of its own.
+// the path of its file, one without a file by a name of its own. Each copy belongs to one page, and no other touches it.
 
 import { createHash, randomUUID } from 'node:crypto'
 import { mkdir, readFile, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
@@ -10,10 +10,11 @@ import type { Folders } from '../../../runtime/types'
 import { removeInterruptedWrites, writeFileAtomic } from '../../files'
 import { Turns } from './turns'
 
-/** A save, or the end of a page: what it knows of the document holds no more than what the page had sent by then. */
-export interface Covering {
+/** Work of one page up to a moment: what a copy holds, what a save has written, or what the user gives up. */
+export interface PageWork {
   /** The number of the page. */
   by: number
+  /** Counted in steps. */
   askedAt: number
 }
 
@@ -29,8 +30,8 @@ export function recoveryCopiesOf({ userData }: Folders): RecoveryCopies {
 
 export class RecoveryCopies {
   readonly #turns = new Turns()
-  /** Which page has written the copies of this run, and when each was asked for, counted in steps. */
-  readonly #written = new Map<string, Covering>()
+  /** What the copies hold; nothing for those of an earlier run that nobody has been asked about. */
+  readonly #held = new Map<string, PageWork>()
   #step = 0
 
   constructor(private readonly folder: string) {}
@@ -53,19 +54,24 @@ export class RecoveryCopies {
   write(document: string, makeBytes: () => Promise<Uint8Array | undefined>, by: number, askedAt = this.now()): Promise<boolean> {
     const copy = this.recoveryPathFor(document)
     return this.#turns.take(copy, async () => {
-      if ((this.#written.get(copy)?.askedAt ?? 0) > askedAt) return true
+      if ((this.#held.get(copy)?.askedAt ?? 0) > askedAt) return true
       const bytes = await makeBytes()
       if (!bytes) return false
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
       await writeFileAtomic(copy, bytes)
-      this.#written.set(copy, { by, askedAt })
+      this.#held.set(copy, { by, askedAt })
       return true
     })
   }
 
-  /** The number of the page that has written the copy in this run. */
-  writerOf(document: string): number | undefined {
-    return this.#written.get(this.recoveryPathFor(document))?.by
+  /** The number of the page to which the copy belongs. */
+  ownerOf(document: string): number | undefined {
+    return this.#held.get(this.recoveryPathFor(document))?.by
+  }
+
+  /** The copy is offered to the user of this page. */
+  handTo(page: number, document: string): void {
+    this.#held.set(this.recoveryPathFor(document), { by: page, askedAt: this.now() })
   }
 
   /** Nothing when there is none. */
@@ -90,22 +96,22 @@ export class RecoveryCopies {
    * Just before a save replaces the file: should the program end between that and the removal of the copy, the equal times tell that
    * nothing in it is unsaved.
    */
-  async dateLikeFile(document: string, mtimeMs: number, save: Covering): Promise<void> {
+  async dateLikeFile(document: string, mtimeMs: number, save: PageWork): Promise<void> {
     const copy = this.recoveryPathFor(document)
     await this.#turns.take(copy, async () => {
       if (this.#isCovered(copy, save)) await utimes(copy, mtimeMs / 1000, mtimeMs / 1000).catch(() => undefined)
     })
   }
 
-  /**
-   * In every case, or only what `covering` holds too: another page may show the same file, and its work stays. Never fails: a copy that
-   * stays is offered once too often, no more.
-   */
-  async clearRecoveryCopy(document: string, covering?: Covering): Promise<void> {
+  /** In every case, or when `done` covers it. Never fails: a copy that stays is offered once too often, no more. */
+  async clearRecoveryCopy(document: string, done?: PageWork): Promise<void> {
     const copy = this.recoveryPathFor(document)
     const clear = async (): Promise<void> => {
-      if (!covering || this.#isCovered(copy, covering)) return rm(copy, { force: true })
-      if (this.#written.get(copy)!.by !== covering.by) return undefined
+      if (!done || this.#isCovered(copy, done)) {
+        await rm(copy, { force: true })
+        return void this.#held.delete(copy)
+      }
+      if (this.#held.get(copy)!.by !== done.by) return undefined
       // Clearly later than the file that was just saved, beside which it would count as outdated.
       const later = new Date(Date.now() + 1_000)
       return utimes(copy, later, later)
@@ -119,9 +125,9 @@ export class RecoveryCopies {
     await this.#turns.take(from, async () => {
       try {
         await rename(from, to)
-        const written = this.#written.get(from)
-        if (written) this.#written.set(to, written)
-        this.#written.delete(from)
+        const held = this.#held.get(from)
+        if (held) this.#held.set(to, held)
+        this.#held.delete(from)
       } catch (error) {
         if (errorCode(error) !== 'ENOENT') console.warn('[docs] a recovery copy could not follow its document:', error)
       }
@@ -133,9 +139,8 @@ export class RecoveryCopies {
     return this.#turns.end()
   }
 
-  /** A copy of an earlier run was offered when the document opened, so whoever has it now has decided on it. */
-  #isCovered(copy: string, { by, askedAt }: Covering): boolean {
-    const written = this.#written.get(copy)
-    return !written || (written.by === by && written.askedAt < askedAt)
+  #isCovered(copy: string, { by, askedAt }: PageWork): boolean {
+    const held = this.#held.get(copy)
+    return !held || (held.by === by && held.askedAt < askedAt)
   }
 }

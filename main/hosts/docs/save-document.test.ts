@@ -224,6 +224,27 @@ test('what a tab has kept stays when another tab of the same file saves or close
   expect(await (await desk.openTab(path)).ask('pendingOpen')).toMatchObject({ data: new Uint8Array(unsaved), recovered: true })
 })
 
+test('two tabs of one file each keep their own work', async () => {
+  const { path, tab } = await openFile('a.docx')
+  const [one, other] = await Promise.all(['one', 'other'].map(documentWith))
+  const second = await desk.openTab(path)
+  await second.ask('pendingOpen')
+  await tab.ask('writeRecovery', path, one!)
+  await second.ask('writeRecovery', path, other!)
+  // Its page has crashed and loads again.
+  desk.runtime.answers.message.push(0)
+  expect(await second.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(other!) })
+
+  await desk.restart()
+  desk.runtime.answers.message.push(0, 0)
+  await offerDrafts(desk.shell)
+  expect(await desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).ask('keptWork')).toEqual(new Uint8Array(other!))
+  const again = await desk.openTab(path)
+  expect(await again.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(one!), recovered: true })
+  expect(await again.ask('save', path, one!, false)).toEqual(SAVED)
+  expect(desk.kept('docs-autosave')).toHaveLength(1)
+})
+
 test('a save that fails is told in words, loses nothing and leaves nothing behind', async () => {
   const folder = desk.path('client')
   mkdirSync(folder)

@@ -92,14 +92,23 @@ export async function saveDocumentAsNew(
 export async function writeRecoveryCopy(context: DocsContext, view: DocsView, path: unknown, bytes: unknown): Promise<Ok> {
   const mayKeep = (): boolean => (path === null ? !view.isGone && !view.path : canDocWrite(view, path))
   if (!mayKeep() || !isDocument(bytes)) return { ok: false }
+  const name = copyNameOf(context, view, path as string | null)
+  // Apart from its file nobody could be asked for the password.
+  if (path !== null && name !== path && view.passwords.docPasswordFor(path as string)) return { ok: false }
   const makeBytes = async (): Promise<Uint8Array | undefined> =>
     mayKeep() ? prepareRecoveryDocx(view.passwords, path as string | null, bytes) : undefined
   try {
-    return { ok: await context.recovery.write((path as string | null) ?? view.draftName, makeBytes, view.page.id) }
+    return { ok: await context.recovery.write(name, makeBytes, view.page.id) }
   } catch (error) {
     console.warn('[docs] unsaved work could not be kept:', error)
     return { ok: false }
   }
+}
+
+/** Where another page keeps its work on the same file already, this one keeps its own like that of a new document. */
+function copyNameOf({ recovery }: DocsContext, { page, draftName }: DocsView, path: string | null): string {
+  if (path === null || recovery.ownerOf(draftName) !== undefined) return draftName
+  return (recovery.ownerOf(path) ?? page.id) === page.id ? path : draftName
 }
 
 interface NewFile {
@@ -122,7 +131,6 @@ async function writeAs(context: DocsContext, view: DocsView, { path, bytes, sour
     // From here on it follows a rename.
     view.path = path
     const passwordIntentPending = await settle(context, view, { path, file, data, snapshot, askedAt })
-    await context.recovery.clearRecoveryCopy(view.draftName, { by: view.page.id, askedAt })
     await context.recovery.move(view.draftName, view.path)
     return { ok: true, path: view.path, passwordIntentPending }
   }
@@ -160,7 +168,7 @@ async function settle({ recovery, shell }: DocsContext, view: DocsView, saved: S
   const { path, file, data, snapshot, askedAt } = saved
   const isPasswordPending = view.passwords.commitDocPasswordSave(snapshot, path)
   file.diskState = await writtenState(path, data)
-  await recovery.clearRecoveryCopy(path, { by: view.page.id, askedAt })
+  for (const name of [path, view.draftName]) await recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
   if (canDocWrite(view, path)) shell.documentOpened(view.page, path)
   return isPasswordPending
 }
