@@ -148,6 +148,16 @@ test('formulas of charts, tables and names follow the sheet that they name, and 
       `<workbook><definedName name="x">'My Data'!C2&gt;1</definedName></workbook>`,
     ],
     [
+      'drawing',
+      `<xdr:wsDr><xdr:sp macro="" textlink="'My Data'!$B$2"/><xdr:sp textlink=""/><xdr:sp textlink="$B$2"/></xdr:wsDr>`,
+      `<xdr:wsDr><xdr:sp macro="" textlink="&apos;My Data&apos;!$C$2"/><xdr:sp textlink=""/><xdr:sp textlink="$B$2"/></xdr:wsDr>`,
+    ],
+    [
+      'control',
+      `<formControlPr fmlaLink="$B$1" fmlaRange='&apos;My Data&apos;!$B$1'/>`,
+      `<formControlPr fmlaLink="$B$1" fmlaRange='&apos;My Data&apos;!$C$1'/>`,
+    ],
+    [
       'table',
       "<table><calculatedColumnFormula>'My Data'!B2+B2</calculatedColumnFormula></table>",
       "<table><calculatedColumnFormula>'My Data'!C2+B2</calculatedColumnFormula></table>",
@@ -162,11 +172,21 @@ test('the parts of a sheet are found through its relationships', async () => {
   const sheet = '<worksheet><sheetData/><drawing r:id="rId1"/></worksheet>'
   const editor = (entries: Record<string, string>): PackageEditor => new PackageEditor(memorySource(entries))
   const rels = (id: string): string =>
-    `<Relationships><Relationship Id="${id}" Type="x/drawing" Target="/xl/drawings/drawing1.xml"/></Relationships>`
-  const parts = { 'xl/worksheets/_rels/sheet1.xml.rels': rels('rId1'), 'xl/drawings/drawing1.xml': drawing([1, 0], [2, 0]) }
+    `<Relationships><Relationship Id="${id}" Type="x/drawing" Target="/xl/drawings/drawing1.xml"/><Relationship Type="x/ctrlProp" Target="../ctrlProps/1.xml"/></Relationships>`
+  const control = (cell: string): string => `<formControlPr fmlaLink="${cell}"/>`
+  const parts = {
+    'xl/worksheets/_rels/sheet1.xml.rels': rels('rId1'),
+    'xl/drawings/drawing1.xml': drawing([1, 0], [2, 0]),
+    'xl/ctrlProps/1.xml': control('$B$1'),
+  }
   const full = editor(parts)
   await shiftAnchoredSheetParts(full, path, sheet, [insertRows(0)])
-  expect(full.toPlan().replaced).toEqual(new Map([['xl/drawings/drawing1.xml', drawing([2, 0], [3, 0])]]))
+  expect(full.toPlan().replaced).toEqual(
+    new Map([
+      ['xl/drawings/drawing1.xml', drawing([2, 0], [3, 0])],
+      ['xl/ctrlProps/1.xml', control('$B$2')],
+    ]),
+  )
 
   await expect(shiftAnchoredSheetParts(editor({}), path, sheet, [insertRows(0)])).rejects.toThrow(
     'has anchored parts but xl/worksheets/_rels/sheet1.xml.rels is missing',

@@ -1,54 +1,82 @@
-// The formulas of a part, wherever they stand in it: cells, rules and extensions of worksheets, series of charts, calculated
-// columns of tables, defined names.
+// The formulas of a part, wherever they stand in it: cells, rules and extensions of worksheets, series of charts, columns of tables,
+// defined names, and the cells that shapes show and controls change.
 
-import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
-import { readRoot } from '../markup/children'
+import { decodeXmlEntities, escapeXmlAttr, escapeXmlText } from '../../../office-graphics/xml'
+import { findXmlAttribute } from '../markup/attributes'
 import { ElementFinder } from '../markup/elements'
-import { TextSplicer } from '../markup/splices'
+import { applySplices, type Splice } from '../markup/splices'
 
-export type FormulaPart = 'worksheet' | 'chart' | 'table' | 'workbook'
+export type FormulaPart = 'worksheet' | 'chart' | 'table' | 'workbook' | 'drawing' | 'control'
 
-const FORMULA_ELEMENTS: Record<FormulaPart, readonly string[]> = {
+/** Elements, and after a "@" the attribute that is the formula. Some programs write charts and drawings without a prefix. */
+const FORMULA_PLACES: Record<FormulaPart, readonly string[]> = {
   worksheet: ['f', 'formula', 'formula1', 'formula2', 'xm:f'],
-  chart: ['c:f', 'c15:f', 'c15:sqref', 'cx:f'],
+  chart: ['c:f', 'f', 'c15:f', 'c15:sqref', 'cx:f'],
   table: ['calculatedColumnFormula', 'totalsRowFormula'],
   workbook: ['definedName'],
+  drawing: ['xdr:sp@textlink', 'sp@textlink', 'x:FmlaLink', 'x:FmlaRange', 'x:FmlaPict', 'x:FmlaTxbx', 'x:FmlaGroup'],
+  control: ['formControlPr@fmlaLink', 'formControlPr@fmlaRange', 'formControlPr@fmlaTxbx', 'formControlPr@fmlaGroup'],
+}
+const FOLDERS: readonly [RegExp, FormulaPart][] = [
+  [/^xl\/worksheets\/.*\.xml$/, 'worksheet'],
+  [/^xl\/charts\/.*\.xml$/, 'chart'],
+  [/^xl\/tables\/.*\.xml$/, 'table'],
+  [/^xl\/drawings\/.*\.(?:xml|vml)$/, 'drawing'],
+  [/^xl\/ctrlProps\/.*\.xml$/, 'control'],
+]
+
+interface FormulaText {
+  /** Decoded. */
+  text: string
+  from: number
+  to: number
+  isAttribute: boolean
 }
 
 /** Undefined for parts that hold no formulas. */
 export function formulaPartOf(path: string): FormulaPart | undefined {
-  if (!path.endsWith('.xml')) return undefined
-  if (path.startsWith('xl/worksheets/')) return 'worksheet'
-  if (path.startsWith('xl/charts/')) return 'chart'
-  return path.startsWith('xl/tables/') ? 'table' : undefined
+  return FOLDERS.find(([folder]) => folder.test(path))?.[1]
 }
 
-/** Every formula that names a sheet, decoded. */
-export function* formulaTexts(xml: string, part: FormulaPart): Generator<{ text: string; from: number; to: number }> {
-  // Without a "!" no formula names a sheet, and nobody asks for any other here.
-  if (!xml.includes('!')) return
-  const finder = new ElementFinder(xml)
-  for (const name of elementNames(xml, part)) {
-    for (const { contentFrom, contentTo } of finder.all(name)) {
-      const text = xml.slice(contentFrom, contentTo)
-      if (text.includes('!')) yield { text: decodeXmlEntities(text), from: contentFrom, to: contentTo }
-    }
-  }
+/** Every formula with a "!": without it none names a sheet, and in large worksheets few have one. */
+export function* formulasNamingSheets(xml: string, part: FormulaPart): Generator<FormulaText> {
+  if (xml.includes('!')) yield* formulasOf(xml, part, '!')
 }
 
 /** Rewrites the formulas that name a sheet. The text of every other one stays as it was written. */
 export function rewriteFormulas(xml: string, part: FormulaPart, rewrite: (formula: string) => string): string {
-  const changes = Array.from(formulaTexts(xml, part)).flatMap(({ text, from, to }) => {
-    const rewritten = rewrite(text)
-    return rewritten === text ? [] : [{ from, to, insert: escapeXmlText(rewritten) }]
-  })
-  const splicer = new TextSplicer(xml)
-  for (const { from, to, insert } of changes.toSorted((a, b) => a.from - b.from)) splicer.replace(from, to, insert)
-  return splicer.finish()
+  return withRewritten(xml, formulasNamingSheets(xml, part), rewrite)
 }
 
-/** Some programs write charts without a prefix. */
-function elementNames(xml: string, part: FormulaPart): readonly string[] {
-  const names = FORMULA_ELEMENTS[part]
-  return part === 'chart' && readRoot(xml)?.name === 'chartSpace' ? ['f', ...names] : names
+/** Rewrites every formula, for parts that belong to one sheet: there, a cell without a sheet's name is one of that sheet. */
+export function rewriteAllFormulas(xml: string, part: FormulaPart, rewrite: (formula: string) => string): string {
+  return withRewritten(xml, formulasOf(xml, part, ''), rewrite)
+}
+
+function withRewritten(xml: string, formulas: Iterable<FormulaText>, rewrite: (formula: string) => string): string {
+  const changes: Splice[] = []
+  for (const { text, from, to, isAttribute } of formulas) {
+    const rewritten = rewrite(text)
+    if (rewritten !== text) changes.push({ from, to, insert: isAttribute ? escapeAttribute(rewritten) : escapeXmlText(rewritten) })
+  }
+  return applySplices(xml, changes)
+}
+
+/** For either kind of quotes around the value. */
+function escapeAttribute(formula: string): string {
+  return escapeXmlAttr(formula).replaceAll("'", '&apos;')
+}
+
+/** Those whose text holds `mark`. */
+function* formulasOf(xml: string, part: FormulaPart, mark: string): Generator<FormulaText> {
+  const finder = new ElementFinder(xml)
+  for (const [name, attribute] of FORMULA_PLACES[part].map(place => place.split('@'))) {
+    for (const { from: start, contentFrom, contentTo } of finder.all(name!)) {
+      const value = attribute === undefined ? undefined : findXmlAttribute(xml.slice(start, contentFrom), attribute)
+      if (attribute !== undefined && !value) continue
+      const [from, to] = value ? [start + value.from, start + value.to] : [contentFrom, contentTo]
+      const text = xml.slice(from, to)
+      if (text.includes(mark)) yield { text: decodeXmlEntities(text), from, to, isAttribute: value !== undefined }
+    }
+  }
 }

@@ -7,8 +7,11 @@ import { ElementFinder } from '../markup/elements'
 import type { PackageEditor } from '../parts/editor'
 import { relsPathFor, resolveRelTarget } from '../parts/paths'
 import { parseRelationships, relationshipIdOf, relationshipKind } from '../parts/relationships'
+import { shiftFormulaText } from '../references/formula-references'
+import { SheetMap } from '../references/sheet-names'
 import { StructuralShiftError, toSheetShifts, type SheetShifts } from '../references/shifts'
 import { shiftDrawingAnchors } from './drawing-anchors'
+import { rewriteAllFormulas, type FormulaPart } from './formula-texts'
 import { shiftNoteShapes, shiftNotes } from './notes'
 import { shiftPivotTable } from './pivots'
 import { shiftTablePart } from './table-parts'
@@ -16,11 +19,12 @@ import { shiftTablePart } from './table-parts'
 type PartShift = (xml: string, ops: readonly StructuralOp[], shifts: SheetShifts) => string
 
 const SHIFTED_KINDS: Record<string, PartShift> = {
-  drawing: (xml, _, shifts) => shiftDrawingAnchors(xml, shifts),
+  drawing: (xml, _, shifts) => shiftOwnFormulas(shiftDrawingAnchors(xml, shifts), 'drawing', shifts),
   table: shiftTablePart,
   comments: (xml, _, shifts) => shiftNotes(xml, 'comment', shifts),
   threadedComment: (xml, _, shifts) => shiftNotes(xml, 'threadedComment', shifts),
-  vmlDrawing: (xml, _, shifts) => shiftNoteShapes(xml, shifts),
+  vmlDrawing: (xml, _, shifts) => shiftOwnFormulas(shiftNoteShapes(xml, shifts), 'drawing', shifts),
+  ctrlProp: (xml, _, shifts) => shiftOwnFormulas(xml, 'control', shifts),
   pivotTable: (xml, _, shifts) => shiftPivotTable(xml, shifts),
 }
 
@@ -54,6 +58,12 @@ export async function shiftAnchoredSheetParts(
     const shifted = shift(old, ops, shifts)
     if (shifted !== old) editor.write(path, shifted)
   }
+}
+
+/** Formulas that name the sheet are left to whoever follows it through the package. */
+function shiftOwnFormulas(xml: string, part: FormulaPart, shifts: SheetShifts): string {
+  const context = { home: '', sheets: new SheetMap([['', shifts]]) }
+  return rewriteAllFormulas(xml, part, formula => shiftFormulaText(formula, context))
 }
 
 function anchoredParts(xml: string): { id: string; kind: 'drawing' | 'table' }[] {

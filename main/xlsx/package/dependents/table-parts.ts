@@ -3,9 +3,9 @@
 import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder } from '../markup/elements'
-import { applySplices } from '../markup/splices'
+import { applySplices, type Splice } from '../markup/splices'
 import { parseA1Area, toRef } from '../references/a1'
-import { moveRefRange } from '../references/formula-references'
+import { moveRefRange, shiftFormulaText } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'
 import { SheetMap } from '../references/sheet-names'
 import { StructuralShiftError, axisOf, moveRange, toSheetShifts, toShift, type SheetShifts, type Shift } from '../references/shifts'
@@ -37,20 +37,24 @@ export function shiftTablePart(xml: string, ops: readonly StructuralOp[]): strin
 }
 
 /**
- * What a column gives to new cells, told for the first row of data. Formulas that name a sheet are left to whoever follows that
- * sheet through the package.
+ * What a column gives to new cells, told for the first row of data, and to the totals row. Formulas that name a sheet are left to
+ * whoever follows that sheet through the package.
  */
 function shiftColumnFormulas(xml: string, before: Table, shifts: SheetShifts): string {
   const { startRow, startColumn, endRow, endColumn, headerRows, totalsRows } = before
   const data = toRef({ startRow: startRow + headerRows, startColumn, endRow: endRow - totalsRows, endColumn })
   const context = { home: '', sheets: new SheetMap([['', shifts]]) }
-  const formulas = Array.from(new ElementFinder(xml).all('calculatedColumnFormula'))
-  const splices = formulas.flatMap(({ contentFrom, contentTo }) => {
-    const old = decodeXmlEntities(xml.slice(contentFrom, contentTo))
-    const formula = shiftRuleFormula(old, data, context)
-    return formula === old ? [] : [{ from: contentFrom, to: contentTo, insert: escapeXmlText(formula) }]
-  })
-  return applySplices(xml, splices)
+  const finder = new ElementFinder(xml)
+  const rewritten = (name: string, rewrite: (formula: string) => string): Splice[] =>
+    Array.from(finder.all(name)).flatMap(({ contentFrom, contentTo }) => {
+      const old = decodeXmlEntities(xml.slice(contentFrom, contentTo))
+      const formula = rewrite(old)
+      return formula === old ? [] : [{ from: contentFrom, to: contentTo, insert: escapeXmlText(formula) }]
+    })
+  return applySplices(xml, [
+    ...rewritten('calculatedColumnFormula', formula => shiftRuleFormula(formula, data, context)),
+    ...rewritten('totalsRowFormula', formula => shiftFormulaText(formula, context)),
+  ])
 }
 
 function parseTablePart(xml: string): Table {

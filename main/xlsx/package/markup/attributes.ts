@@ -8,9 +8,16 @@ const ATTRIBUTE = /\s([^\s=/>]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 const NEXT_ATTRIBUTE = new RegExp(ATTRIBUTE)
 
 export function readXmlAttribute(tag: string, name: string): string | undefined {
+  const found = findXmlAttribute(tag, name)
+  return found && tag.slice(found.from, found.to)
+}
+
+/** Where an attribute's value stands, without its quotes. */
+export function findXmlAttribute(tag: string, name: string): { from: number; to: number } | undefined {
   NEXT_ATTRIBUTE.lastIndex = 0
   for (let found = NEXT_ATTRIBUTE.exec(tag); found; found = NEXT_ATTRIBUTE.exec(tag)) {
-    if (found[1] === name) return found[2] ?? found[3]!
+    const to = NEXT_ATTRIBUTE.lastIndex - 1
+    if (found[1] === name) return { from: to - (found[2] ?? found[3]!).length, to }
   }
   return undefined
 }

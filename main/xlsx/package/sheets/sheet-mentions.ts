@@ -1,14 +1,14 @@
 // Where the parts of a package name a sheet, and the same with its new name.
 
 import { decodeXmlEntities } from '../../../office-graphics/xml'
-import { formulaTexts, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
+import { formulasNamingSheets, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder } from '../markup/elements'
 import { applySplices, type Splice } from '../markup/splices'
 import { formulaReferencesSheet, renameHyperlinkLocation, renameSheetInFormula, type SheetRenames } from '../references/sheet-names'
 
 export function partReferencesSheet(xml: string, part: FormulaPart, name: string): boolean {
-  for (const { text } of formulaTexts(xml, part)) {
+  for (const { text } of formulasNamingSheets(xml, part)) {
     if (formulaReferencesSheet(text, name)) return true
   }
   return false
