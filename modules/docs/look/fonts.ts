@@ -1,5 +1,7 @@
 // Fonts that documents name, and what stands in for them where they are not installed.
 
+import { lineHeights } from './font-heights'
+
 /** Fonts of the same widths, so that lines break alike; then of a similar look. */
 const SUBSTITUTES: Record<string, string[]> = {
   calibri: ['Carlito'],
@@ -34,11 +36,11 @@ export function fontStack(families: readonly (string | undefined)[]): string | u
   return [...new Set(all)].map(family => `'${family.replaceAll(/['\\\n]/g, '')}'`).join(',') + `,${generic}`
 }
 
-/** The height of a plain line in sizes of the font, as the browser finds it; each family is measured once. */
+/** The height of a plain line in sizes of the font; where the program does not know the font, as the browser finds it. */
 export function lineRatios(page: Document): (family: string) => number {
   const known = new Map<string, number>()
   return family => {
-    const ratio = known.get(family) ?? measure(page, family)
+    const ratio = known.get(family) ?? lineHeights.get(family) ?? measure(page, family)
     known.set(family, ratio)
     return ratio
   }

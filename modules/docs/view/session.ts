@@ -6,6 +6,7 @@ import { errorText } from '../../../common'
 import type { DocsEditor } from '../editing/editor'
 import { fillDocument } from '../editing/written-text'
 import { startEngine, type Engine, type OpenedDocument } from '../engine/engine'
+import { withFontHeights } from '../look/font-heights'
 
 type OpenReply = Awaited<ReturnType<DocsApi['pendingOpen']>>
 type WrittenContent = NonNullable<Awaited<ReturnType<DocsApi['aiContent']>>>
@@ -57,7 +58,7 @@ export class DocsSession {
 
   constructor(options: SessionOptions) {
     this.#options = options
-    this.#engine = options.engine ?? startEngine()
+    this.#engine = options.engine ?? withFontHeights(startEngine(), options.api.fontMetrics)
   }
 
   get state(): SessionState {

@@ -1,0 +1,37 @@
+// Lines of a document stand as high as the installed font wants, which the page learns from the main process.
+
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { docxBytes } from '../fakes/docx'
+import { fakeFont } from '../fakes/font'
+import { startProgram, type StartedProgram } from '../fakes/program'
+
+const userData = mkdtempSync(join(tmpdir(), 'fonts-test-'))
+const path = join(userData, 'lease.docx')
+const fonts = join(userData, '.local/share/fonts/tall')
+const TEXT = '<w:p><w:r><w:rPr><w:rFonts w:ascii="Tall"/><w:sz w:val="30"/></w:rPr><w:t>The lessee</w:t></w:r></w:p><w:sectPr/>'
+const FONT_TABLE = '<w:fonts xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:font w:name="Tall"/></w:fonts>'
+let program: StartedProgram
+
+beforeAll(async () => {
+  buildIfStale()
+  mkdirSync(fonts, { recursive: true })
+  // A browser by itself goes by the first three numbers.
+  writeFileSync(join(fonts, 'tall.ttf'), fakeFont({ family: 'Tall', heights: { hhea: [800, -200, 0], win: [1200, 300] } }))
+  writeFileSync(path, await docxBytes(TEXT, { 'word/fontTable.xml': FONT_TABLE }))
+  program = await startProgram({ userData })
+}, 60_000)
+
+afterAll(async () => {
+  await program?.stop()
+  await vi.waitFor(() => rmSync(userData, { recursive: true, force: true }), { timeout: 5_000 })
+})
+
+test('lines stand as high as the installed font wants', async () => {
+  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
+  const text = (await program.page('docs')).getByText('The lessee')
+  expect(await text.evaluate(element => getComputedStyle(element).lineHeight)).toBe('30px')
+})
