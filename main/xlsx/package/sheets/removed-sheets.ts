@@ -168,7 +168,7 @@ function refuseNames(workbookXml: string, sheets: readonly RemovedSheet[], table
     throw new SheetEditError(`A workbook defined name references "${name}" — deleting it is not allowed.`)
   }
   for (const table of tables) {
-    if (names.some(formula => formula.toLowerCase().includes(table.name.toLowerCase())))
+    if (names.some(formula => formula.toLowerCase().includes(`${table.name.toLowerCase()}[`)))
       refuseUsedTable('A workbook defined name uses', table)
   }
 }

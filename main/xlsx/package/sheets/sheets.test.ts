@@ -82,6 +82,12 @@ test('new sheets, empty or copied, get numbers that nobody has', async () => {
   expect(saved.replaced.get('[Content_Types].xml')).toContain('/xl/worksheets/sheet9.xml')
 })
 
+test('the active tab is never a hidden one', async () => {
+  const entries = testWorkbook({ Data: {}, Other: {} }, '<bookViews><workbookView/></bookViews>')
+  const saved = await save(entries, { hiddenChanges: [{ sheetName: 'Data', hidden: true }], order: ['Data', 'Other'] })
+  expect(saved.replaced.get('xl/workbook.xml')).toContain('<workbookView activeTab="1"/>')
+})
+
 test('a removed sheet takes along what only it uses, and its names', async () => {
   const entries = testWorkbook(
     {
@@ -119,6 +125,7 @@ test('a removed sheet takes along what only it uses, and its names', async () =>
 test('what would break the workbook is refused before anything is written', async () => {
   const book = (other: string, extra: Record<string, string> = {}, rels?: string, workbook = ''): Record<string, string> =>
     testWorkbook({ Data: { rels }, Other: { rows: other } }, workbook, extra)
+  const nameFor = (formula: string): string => `<definedNames><definedName name="x">${formula}</definedName></definedNames>`
   const removal = { removals: ['Data'], order: ['Other'] }
   const table = { 'xl/tables/table1.xml': '<table displayName="Sales"/>' }
   for (const [entries, sheetPlan, message] of [
@@ -129,11 +136,7 @@ test('what would break the workbook is refused before anything is written', asyn
       removal,
       'A chart reads its data from "Data"',
     ],
-    [
-      book('', {}, undefined, '<definedNames><definedName name="x">Data!A1</definedName></definedNames>'),
-      removal,
-      'A workbook defined name references "Data"',
-    ],
+    [book('', {}, undefined, nameFor('Data!A1')), removal, 'A workbook defined name references "Data"'],
     [
       book('', { 'pivotCache/pivotCacheDefinition1.xml': '<p><worksheetSource sheet="data"/></p>' }),
       removal,
@@ -144,6 +147,12 @@ test('what would break the workbook is refused before anything is written', asyn
       removal,
       `Another sheet's formulas use table "Sales" on "Data"`,
     ],
+    [
+      book('', table, relationships(['rId1', 'table', '../tables/table1.xml']), nameFor('SUM(sales[Amount])')),
+      removal,
+      `A workbook defined name uses table "Sales" on "Data"`,
+    ],
+    [book('', table, relationships(['rId1', 'table', '../tables/table1.xml']), nameFor('Other!Sales')), removal, undefined],
     [book('', {}, relationships(['rId1', 'pivotTable', 'x'])), removal, 'carries a pivot table'],
     [book('', {}, relationships(['rId1', 'slicer', 'x'])), removal, 'carries a part this build cannot delete safely'],
     [book(''), { removals: ['Data', 'Other'] }, 'A workbook needs at least one visible sheet.'],

@@ -37,14 +37,17 @@ export function applySheetPlanToWorkbookXml(workbookXml: string, plan: SheetPlan
   if (plan.order.length !== final.size || new Set(order).size !== final.size) {
     throw new SheetEditError('The sheet order does not match the final sheet set.')
   }
-  const firstShown = order.findIndex(({ hidden }) => !hidden)
-  if (firstShown < 0) throw new SheetEditError('A workbook needs at least one visible sheet.')
+  if (order.every(({ hidden }) => hidden)) throw new SheetEditError('A workbook needs at least one visible sheet.')
 
   const positions = saved.map(({ name }) => (plan.removals.includes(name) ? undefined : plan.order.indexOf(renames.get(name) ?? name)))
   return applySplices(workbookXml, [
     { from: list.contentFrom, to: list.contentTo, insert: order.map(({ xml }) => xml).join('') },
     ...moveScopedNames(workbookXml, positions),
-    ...moveActiveTab(workbookXml, positions, firstShown),
+    ...moveActiveTab(
+      workbookXml,
+      positions,
+      order.map(({ hidden }) => !hidden),
+    ),
   ])
 }
 
@@ -66,14 +69,15 @@ function moveScopedNames(workbookXml: string, positions: readonly (number | unde
   return changes.flatMap(change => change ?? [])
 }
 
-/** Each window has an active tab, and a first one that it shows. */
-function moveActiveTab(workbookXml: string, positions: readonly (number | undefined)[], firstShown: number): Splice[] {
-  const count = positions.filter(position => position !== undefined).length
+/** Each window has an active tab, which cannot be a hidden one, and a first one that it shows. */
+function moveActiveTab(workbookXml: string, positions: readonly (number | undefined)[], isShown: readonly boolean[]): Splice[] {
   return Array.from(new ElementFinder(workbookXml).all('workbookView')).flatMap(({ from, contentFrom }) => {
     const tag = workbookXml.slice(from, contentFrom)
     const active = readXmlIndex(tag, 'activeTab')
-    const changes: Record<string, number | null> = active === undefined ? {} : { activeTab: positions[active] ?? firstShown }
-    if ((readXmlIndex(tag, 'firstSheet') ?? 0) >= Math.max(1, count)) changes.firstSheet = null
+    const moved = active === undefined ? 0 : (positions[active] ?? -1)
+    const activeTab = isShown[moved] ? moved : isShown.indexOf(true)
+    const changes: Record<string, number | null> = activeTab === (active ?? 0) ? {} : { activeTab }
+    if ((readXmlIndex(tag, 'firstSheet') ?? 0) >= isShown.length) changes.firstSheet = null
     return Object.keys(changes).length === 0 ? [] : [{ from, to: contentFrom, insert: setXmlAttributes(tag, changes) }]
   })
 }
