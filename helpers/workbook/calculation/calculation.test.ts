@@ -59,6 +59,9 @@ test('formulas are written so that the engine knows them', () => {
     ['Twice+Left(B1,2)', '((A!D5*2)+(A!D5*2))+Left(B1,2)'],
     ['SUM(Jan:Feb!A1:B2)', 'SUM(Jan!A1:B2,Feb!A1:B2)'],
     ['_xlfn.CONCAT(A1)', 'CONCAT(A1)'],
+    ['SUM(--(A1:A3=1),--B1)-A1--B1&"(--"', 'SUM(1*(A1:A3=1),1*B1)-A1--B1&"(--"'],
+    ['Round(ROUND(A1,1)*2,B1)&"ROUND(1,2)"', 'ROUND((ROUND((A1)*(1+1E-14),1)*2)*(1+1E-14),B1)&"ROUND(1,2)"'],
+    ['HYPERLINK("a,b",HYPERLINK(A1)&"(")&MAX(1,2)', '((A1)&"(")&MAX(1,2)'],
   ] as const)
     expect(prepareFormula(formula, context, 'A', 4, 4), formula).toBe(`=${prepared}`)
   expect(prepareFormula('Loop', context, 'A', 4, 4).length).toBeLessThan(1000)

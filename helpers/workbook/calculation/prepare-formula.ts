@@ -6,6 +6,7 @@ import {
   parseFormula,
   toA1Address,
   withoutFutureFunctionMarkers,
+  type FormulaWord,
   type ParsedFormula,
 } from '../../../main/xlsx/package'
 import { withoutNames, type CalculationName } from './formula-names'
@@ -18,6 +19,8 @@ export interface FormulaContext {
   names: readonly CalculationName[]
 }
 
+/** Not after a value, where the first one subtracts, nor after signs that bind more than a product. */
+const TWO_MINUSES = /(^|[=(,;+*&<>{]\s*)--/g
 const SHEET_RANGE = /(?:'((?:[^']|'')+)'|([^\s'!(),;+\-*/^&=<>{}"]+))!$/u
 
 /** `formula` comes without its "=" and goes with it. */
@@ -28,7 +31,7 @@ export function prepareFormula(
   row: number,
   column: number,
 ): string {
-  const plain = withoutFutureFunctionMarkers(formula)
+  const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withoutFutureFunctionMarkers(formula))))
   const ranged = withoutTableReferences(plain, tables, sheet, row, column)
   return `=${withoutSheetRanges(withoutNames(ranged, names, sheet, row, column), sheets)}`
 }
@@ -75,6 +78,55 @@ function cellOf(corners: ParsedFormula['references'][number]['corners'], row: nu
   const isLine = start.row === undefined || start.column === undefined || start.row === end.row || start.column === end.column
   const [atRow, atColumn] = [place(start.row, end.row, row), place(start.column, end.column, column)]
   return isLine && atRow !== undefined && atColumn !== undefined ? toA1Address(atRow, atColumn) : undefined
+}
+
+/** The engine takes "--" for nothing, though it makes numbers of truth values. Where it stands, multiplying by one does the same. */
+function withNumbersForTruth(formula: string): string {
+  if (!formula.includes('--')) return formula
+  const pieces = formula.split(/("(?:[^"]|"")*"|'(?:[^']|'')*')/)
+  return pieces.map((piece, at) => (at % 2 === 0 ? piece.replace(TWO_MINUSES, '$11*') : piece)).join('')
+}
+
+/** The engine knows no HYPERLINK. Its result is the text that it shows, or the address without one. */
+function withoutLinks(formula: string): string {
+  return rewriteCalls(formula, 'HYPERLINK', given => `(${given.at(-1)})`)
+}
+
+/** 1.005 rounds to 1.01, though its last binary digits say a little less. The engine looks at fifteen digits, so it is told by the next. */
+function withDecimalRounding(formula: string): string {
+  return rewriteCalls(formula, 'ROUND', ([number, ...places]) => `ROUND((${number})*(1+1E-14),${places.join(',')})`)
+}
+
+/** From the last call to the first, so that those inside of others come before them. */
+function rewriteCalls(formula: string, name: string, write: (given: string[]) => string): string {
+  if (!formula.toUpperCase().includes(`${name}(`)) return formula
+  let text = formula
+  for (let before = formula.length; ;) {
+    const words = [...formulaWords(text)]
+    const at = words.findLastIndex(({ from, to }) => from < before && text[to] === '(' && text.slice(from, to).toUpperCase() === name)
+    if (at < 0) return text
+    const { from, to } = words[at]!
+    before = from
+    const call = readCall(text, to, words.slice(at + 1))
+    if (call) text = text.slice(0, from) + write(call.given) + text.slice(call.to)
+  }
+}
+
+/** What a function is given, and where its call ends. Undefined without a closing parenthesis. */
+function readCall(formula: string, open: number, words: readonly FormulaWord[]): { given: string[]; to: number } | undefined {
+  const given: string[] = []
+  let depth = 0
+  let start = open + 1
+  for (const { from, kind } of words) {
+    if (kind !== 'mark') continue
+    const mark = formula[from]!
+    if (mark === ',' && depth === 1) {
+      given.push(formula.slice(start, from))
+      start = from + 1
+    } else if (mark === '(' || mark === '{') depth++
+    else if (mark !== ',' && --depth === 0) return { given: [...given, formula.slice(start, from)], to: from + 1 }
+  }
+  return undefined
 }
 
 /** "Jan:Mar!A1" becomes a list of cells, which is the same to the functions that take it. */
