@@ -57,7 +57,11 @@ test('edits count after the changes of rows, which every part of the workbook fo
     { 'xl/charts/chart1.xml': '<c:chartSpace><c:f>Data!A3</c:f></c:chartSpace>' },
   )
   const insert = (sheetName: string, index: number) => ({ sheetName, ops: [{ kind: 'insert-rows' as const, index, count: 1 }] })
-  const saved = await save(entries, { structuralOps: [insert('Data', 0), insert('Third', 4)], edits: [edit('Data', 0), edit('Other', 1)] })
+  const merge = { kind: 'merge-cells' as const, range: { startRow: 4, startColumn: 0, endRow: 5, endColumn: 0 } }
+  const saved = await save(entries, {
+    structuralOps: [insert('Data', 0), insert('Third', 4), { sheetName: 'Other', ops: [merge] }],
+    edits: [edit('Data', 0), edit('Other', 1)],
+  })
   expect(saved.replaced.get(SHEET)).toContain('<row r="1"><c r="A1"><v>1</v></c></row><row r="4"><c r="A4"><f>A3</f></c></row>')
   expect(saved.replaced.get('xl/worksheets/sheet2.xml')).toContain('<f>Data!A4+Third!A10</f>')
   expect(saved.replaced.get('xl/workbook.xml')).toContain('>Data!$A$4+Data!$A3<')

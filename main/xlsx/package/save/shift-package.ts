@@ -28,15 +28,13 @@ export async function changeRowsAndColumns(
   const shifted = Array.from(opsBySheet, ([name, ops]) => [name, toSheetShifts(ops.filter(isShifting))] as const)
   const context: ShiftContext = { sheets: new SheetMap(shifted.filter(([, { row, column }]) => row.length + column.length > 0)) }
 
-  for (const [name, ops] of opsBySheet) {
-    if (ops.length === 0) continue
+  // Each sheet once, whether it changes by itself or only names others: a second time would move its references again.
+  for (const name of sheets.names()) {
+    const ops = opsBySheet.get(name) ?? []
     const xml = sheets.change(name, old => applyStructuralOps(old, ops, { ...context, home: name }, resolveStyle))!
     await shiftAnchoredSheetParts(editor, await sheets.pathOf(name), xml, ops)
   }
   if (context.sheets.names.length === 0) return workbookXml
-  for (const name of sheets.names()) {
-    if (!context.sheets.has(name)) sheets.change(name, xml => shiftWorksheet(xml, context))
-  }
   await shiftOtherParts(editor, sheets.paths(), context)
   return rewriteFormulas(workbookXml, 'workbook', formula => shiftFormulaText(formula, { ...context, onlyFixed: true }))
 }
