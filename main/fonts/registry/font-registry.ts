@@ -96,18 +96,11 @@ export class FontRegistry {
       return words.includes('bold') === request.bold && words.includes('italic') === request.italic
     }
     return (
-      this.firstInstalled(installed.filter(isWanted), family) ??
+      this.firstParsed(installed.filter(isWanted), family) ??
       this.tryFileNames(family, request, stylesOf(request)) ??
-      this.firstInstalled(installed, family) ??
+      this.firstParsed(installed, family) ??
       this.tryFileNames(family, request, SUFFIXES.regular) ??
       this.loadBest(this.cloud.get(key) ?? [], key, request, family)
-    )
-  }
-
-  private firstInstalled(faces: readonly { path: string; offset: number }[], family: string): FontMatch | undefined {
-    return this.firstParsed(
-      faces.map(({ path, offset }) => ({ path, offset, display: this.facesOf(path).find(face => face.offset === offset)?.display ?? '' })),
-      family,
     )
   }
 
@@ -146,10 +139,12 @@ export class FontRegistry {
     return this.firstParsed(rankFaces(faces, wantKey, request, norm(request.fontFamily)), family)
   }
 
-  private firstParsed(faces: readonly { path: string; offset: number; display: string }[], family: string): FontMatch | undefined {
-    for (const { path, offset, display } of faces) {
+  private firstParsed(faces: readonly { path: string; offset: number }[], family: string): FontMatch | undefined {
+    for (const { path, offset } of faces) {
       const font = this.parseFace(path, offset)
-      if (font) return { font, family: display || family, path, offset, isPrivate: this.isPrivate(path) }
+      if (!font) continue
+      const named = this.facesOf(path).find(face => face.offset === offset)?.display
+      return { font, family: named || family, path, offset, isPrivate: this.isPrivate(path) }
     }
     return undefined
   }
@@ -170,8 +165,8 @@ export class FontRegistry {
   }
 
   private isPrivate(path: string): boolean {
-    const { store, folders } = this.sources
-    return [store, ...folders.hidden, ...folders.cloudCaches].some(folder => path.startsWith(folder + sep))
+    const { shipped, store, folders } = this.sources
+    return [shipped, store, ...folders.hidden, ...folders.cloudCaches].some(folder => path.startsWith(folder + sep))
   }
 
   private buildIndex(): Map<string, string> {

@@ -100,7 +100,7 @@ test('the shipped Carlito stands in for Calibri, with kerning and the height of 
   await fonts.ready()
   expect(metrics.measure('AV', { ...style, kerning: false }) - metrics.measure('AV', style)).toBeCloseTo((89 / 2048) * 1000)
   expect(metrics.metrics({ ...style, fontSizePx: 2048 })).toEqual({ ascent: 1950, descent: 550, lineHeight: 2500 })
-  expect(fonts.listPrivateFontFaces()).toEqual([])
+  expect(fonts.listPrivateFontFaces().map(({ id }) => id)).toEqual(['Carlito|00'])
 })
 
 test('fonts that pages do not find by name are handed to them, in the style that they really have', () => {
