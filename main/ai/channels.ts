@@ -16,6 +16,9 @@ export interface ProviderConfig {
   baseUrl?: string
 }
 
+/** Stands for a stored key in what pages get and give back: they show foreign documents and never hold the key itself. */
+export const STORED_KEY = '••••••••••••'
+
 export interface AgentImage {
   base64: string
   mime: string

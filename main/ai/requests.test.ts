@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { startFakeProvider, type FakeProvider, type Mishap } from '../../test/fakes/ai-provider'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { getUiLang, setApiBaseUrlOverride, setUiLang } from '../../common'
-import { AI_CHANNELS as AI, type AiSettings, type AiStreamChunk } from './channels'
+import { AI_CHANNELS as AI, STORED_KEY, type AiSettings, type AiStreamChunk } from './channels'
 import { CloudSignIn, CloudTool } from './cloud'
 import { answerAiRequests } from './requests'
 import { AiSettingsStore } from './settings'
@@ -152,12 +152,26 @@ test('pages of this brand have the legal service, whatever the file says; keys a
   expect(await runtime.ask(page, AI.getSettings)).toMatchObject({
     provider: 'kestro',
     vrxToolsEnabled: false,
-    providers: { ostrivan: { apiKey: 'top-secret' } },
+    providers: { ostrivan: { apiKey: STORED_KEY } },
   })
   const file = readFileSync(join(runtime.program.folders.userData, 'ai-settings.json'), 'utf8')
   expect(JSON.parse(file)).toMatchObject({ provider: 'ostrivan', vrxToolsEnabled: true })
   expect(file).not.toContain('top-secret')
   await expect(runtime.ask(page, AI.setSettings, { provider: 'x' })).rejects.toThrow('settings are missing')
+})
+
+test('a page answers with a stored key that it never sees, and only at the address that the key is for', async () => {
+  await runtime.ask(page, AI.setSettings, settings('custom', { apiKey: 'top-secret' }))
+  const given = (await runtime.ask(page, AI.getSettings)) as AiSettings
+  expect(JSON.stringify(given)).not.toContain('top-secret')
+  // Saved as it was given, the key stays.
+  await runtime.ask(page, AI.setSettings, given)
+  provider.say({ text: ['Hello'] })
+  for (const baseUrl of [provider.server.url, 'https://elsewhere.example']) {
+    await runtime.ask(page, AI.stream, turn({ provider: 'custom', providers: { custom: { ...given.providers.custom!, baseUrl } } }))
+  }
+  expect(provider.server.requests.map(({ headers }) => headers.authorization)).toEqual(['Bearer top-secret'])
+  expect(chunks().at(-1)).toMatchObject({ type: 'error', errorCode: 'not-set-up' })
 })
 
 test('pictures from outside come as bytes, or not at all', async () => {

@@ -5,6 +5,7 @@ import { AI_CHANNELS as AI, type AgentImage, type AiChatRequest, type AiRequests
 import { vrxGenerateImage, vrxLoginInfo } from './cloud'
 import { areCloudToolsOn, readSettings, type AiHost } from './host'
 import { imageSearch, webSearch, type SearchServices } from './search'
+import { withoutKeys } from './settings'
 import { readBytes } from './transport'
 import { AiTurns } from './turns'
 
@@ -18,7 +19,7 @@ export function answerAiRequests(host: AiHost): void {
   const turns = new AiTurns(host)
   host.runtime.channels.answer<AiRequests>({
     [AI.readiness]: () => turns.readiness(),
-    [AI.getSettings]: () => readSettings(host),
+    [AI.getSettings]: async () => withoutKeys(await readSettings(host)),
     [AI.setSettings]: (_, settings) => host.settings.write(checkedSettings(settings)),
     [AI.stream]: (page, request) => turns.stream(page, { ...(request as AiStreamRequest), settings: settingsIn(request) }),
     [AI.cancelStream]: (_, requestId) => turns.cancel(textOf(requestId)),

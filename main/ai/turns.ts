@@ -15,6 +15,7 @@ import {
 import { readSettings, type AiHost } from './host'
 import { authText, kestroAiFailure, kestroProviderPatch } from './kestro-route'
 import { chatForProvider, streamForProvider } from './protocols'
+import { resolveAiSettings, withStoredKey } from './settings'
 import { tAi } from './texts'
 import { aiErrorCode, isAiOverloadedError } from './transport'
 
@@ -105,8 +106,9 @@ export class AiTurns {
 }
 
 /** The provider's configuration with the key that a sign-in gives. */
-async function readyConfig({ provider, providers }: AiSettings, { tool, service }: AiHost): Promise<ProviderConfig | undefined> {
-  const config = providers[provider]
+async function readyConfig({ provider, providers }: AiSettings, host: AiHost): Promise<ProviderConfig | undefined> {
+  const { tool, service } = host
+  const config = withStoredKey(providers[provider], resolveAiSettings(await host.settings.read()).providers[provider])
   if (provider === 'kestro') {
     const patch = await kestroProviderPatch(service)
     return patch ? { ...config, ...patch } : config

@@ -1,7 +1,7 @@
 // The user's choice of a provider: what a stored record, old or incomplete, stands for.
 
 import { AI_PROVIDERS, metaOf } from '../../../common'
-import type { AiSettings, ProviderConfig } from '../channels'
+import { STORED_KEY, type AiSettings, type ProviderConfig } from '../channels'
 
 /** As it lies in the file; older versions wrote one flat configuration without providers. */
 export type StoredAiSettings = Partial<AiSettings & ProviderConfig>
@@ -44,6 +44,18 @@ export function activeProvider({ provider, providers }: AiSettings): string {
 
 export function cloudToolsEnabled({ vrxToolsEnabled }: StoredAiSettings): boolean {
   return vrxToolsEnabled !== false
+}
+
+/** The settings as a page may see them. */
+export function withoutKeys(settings: AiSettings): AiSettings {
+  const providers = Object.entries(settings.providers).map(([id, config]) => [id, { ...config, apiKey: config.apiKey && STORED_KEY }])
+  return { ...settings, providers: Object.fromEntries(providers) as AiSettings['providers'] }
+}
+
+/** Puts the stored key back. It goes only to the address that it was stored with. */
+export function withStoredKey<Config extends ProviderConfig | undefined>(config: Config, stored: ProviderConfig | undefined): Config {
+  if (config?.apiKey !== STORED_KEY) return config
+  return { ...config, apiKey: stored && (stored.baseUrl ?? '') === (config.baseUrl ?? '').trim() ? stored.apiKey : '' }
 }
 
 function cleanConfig(id: string, config: ProviderConfig): ProviderConfig {

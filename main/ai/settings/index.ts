@@ -1,2 +1,2 @@
-export { activeProvider, cloudToolsEnabled, resolveAiSettings } from './ai-settings'
+export { activeProvider, cloudToolsEnabled, resolveAiSettings, withStoredKey, withoutKeys } from './ai-settings'
 export { AiSettingsStore } from './settings-store'

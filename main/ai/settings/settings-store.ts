@@ -3,7 +3,7 @@
 import { join } from 'node:path'
 import { readStateFile, writeStateFile, type SecretKeeper } from '../../files'
 import type { AiSettings, ProviderConfig } from '../channels'
-import type { StoredAiSettings } from './ai-settings'
+import { resolveAiSettings, withStoredKey, type StoredAiSettings } from './ai-settings'
 
 /** Older versions wrote keys as they are; no provider's key begins like this. */
 const ENCRYPTED = 'encrypted:'
@@ -27,6 +27,25 @@ export class AiSettingsStore {
   /** Empty when there is no file or it cannot be read. */
   async read(): Promise<StoredAiSettings> {
     await this.#writing
+    return this.#readNow()
+  }
+
+  /** Keys that the page was not given stay as they are. */
+  write(settings: AiSettings): Promise<void> {
+    const write = async () => {
+      const stored = resolveAiSettings(await this.#readNow()).providers
+      const providers = await eachConfig(settings.providers, async (id, config) => ({
+        ...config,
+        apiKey: await this.#seal(id, withStoredKey(config, stored[id]).apiKey),
+      }))
+      writeStateFile(this.#path, { ...settings, providers })
+    }
+    const written = this.#writing.then(write)
+    this.#writing = written.catch(() => undefined)
+    return written
+  }
+
+  async #readNow(): Promise<StoredAiSettings> {
     const stored = recordOf(readStateFile(this.#path)) as StoredAiSettings
     const opened: StoredAiSettings = { ...stored }
     if (typeof stored.apiKey === 'string') opened.apiKey = await this.#open('', stored.apiKey)
@@ -37,19 +56,6 @@ export class AiSettingsStore {
       })
     }
     return opened
-  }
-
-  write(settings: AiSettings): Promise<void> {
-    const write = async () => {
-      const providers = await eachConfig(settings.providers, async (id, config) => ({
-        ...config,
-        apiKey: await this.#seal(id, config.apiKey),
-      }))
-      writeStateFile(this.#path, { ...settings, providers })
-    }
-    const written = this.#writing.then(write)
-    this.#writing = written.catch(() => undefined)
-    return written
   }
 
   async #seal(id: string, apiKey: string): Promise<string> {

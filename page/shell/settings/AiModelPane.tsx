@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import { errorText } from '../../../common'
-import type { AiSettings, ProviderConfig } from '../../../main/ai/channels'
+import { STORED_KEY, type AiSettings, type ProviderConfig } from '../../../main/ai/channels'
 import { useI18n } from '../../strings'
 import { Button, Dropdown, TextField, showMessage } from '../../ui'
 import { SettingsRow } from './SettingsRow'
@@ -68,7 +68,8 @@ export function AiModelPane() {
             label={t('setAiAddress')}
             value={config.baseUrl ?? ''}
             hint={provider.defaultBaseUrl}
-            onSet={baseUrl => configure({ baseUrl })}
+            // A stored key is for the address that it was stored with: another one wants it typed again.
+            onSet={baseUrl => configure({ baseUrl, ...(config.apiKey === STORED_KEY && { apiKey: '' }) })}
           />
         </>
       )}
