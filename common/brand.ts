@@ -108,10 +108,6 @@ export function activeBrand(): Brand {
   return address ? { ...BUILD_BRAND, apiBaseUrl: address, webAppUrl: address } : BUILD_BRAND
 }
 
-export function activeBrandId(): string {
-  return BUILD_BRAND.id
-}
-
 /** The service's address that applies while the user has set no other. */
 export function defaultApiBaseUrl(): string {
   return developmentAddress || BUILD_BRAND.apiBaseUrl

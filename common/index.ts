@@ -1,10 +1,9 @@
 export { CodedError, errorCode, errorText } from './errors'
 export { PLATFORM, type Platform } from './platform'
-export { HTML_LANGS, LANGS, htmlLang, isLang, normalizeLang, type Lang } from './languages'
+export { LANGS, htmlLang, isLang, normalizeLang, type Lang } from './languages'
 export {
   BUILD_BRAND,
   activeBrand,
-  activeBrandId,
   brandLangOf,
   brandParams,
   brandProductName,
@@ -17,7 +16,7 @@ export {
   type BrandLang,
   type EditorModule,
 } from './brand'
-export { chordToWin, macShortcutsToWin } from './shortcuts'
+export { macShortcutsToWin } from './shortcuts'
 export { createI18n, format, getUiLang, setUiLang, type StringTables, type TextParams, type Translator } from './i18n'
 export { AI_PROVIDERS, KESTRO_MODEL_ID, metaOf, type AiProviderMeta } from './ai-providers'
 export { listOf, parseRecord, recordOf, textOf, type JsonRecord } from './json-fields'

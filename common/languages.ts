@@ -25,7 +25,7 @@ export const LANGS = [
 
 export type Lang = (typeof LANGS)[number]
 
-export const HTML_LANGS: Record<Lang, string> = {
+const HTML_LANGS: Record<Lang, string> = {
   zh: 'zh-CN',
   en: 'en-US',
   ja: 'ja-JP',

@@ -17,7 +17,7 @@ export function macShortcutsToWin(text: string, platform = PLATFORM): string {
 }
 
 /** `chordToWin('⇧⌘', 'Z')` is "Ctrl+Shift+Z". */
-export function chordToWin(modifiers: string, key: string): string {
+function chordToWin(modifiers: string, key: string): string {
   const words = [/[⌘⌃]/.test(modifiers) && 'Ctrl', modifiers.includes('⌥') && 'Alt', modifiers.includes('⇧') && 'Shift'].filter(Boolean)
   if (key === '+') return `${words.join('+')}+`
   return [...words, ...(key ? [MAC_KEY_NAMES[key] ?? key] : [])].join('+')

@@ -144,14 +144,6 @@ export function MenuLine() {
   return <Parts.Separator className="ui-menu-line" />
 }
 
-export function MenuHeading({ children }: { children: ReactNode }) {
-  return (
-    <div className="ui-menu-heading" role="presentation">
-      {children}
-    </div>
-  )
-}
-
 function pointAt({ x, y }: { x: number; y: number }): { getBoundingClientRect: () => DOMRect } {
   return { getBoundingClientRect: () => new DOMRect(x, y, 0, 0) }
 }

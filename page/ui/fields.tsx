@@ -1,4 +1,4 @@
-// Text fields, check boxes and switches: the browser's own controls in the program's dress.
+// Text fields and check boxes: the browser's own controls in the program's dress.
 
 import type { ComponentProps } from 'react'
 import { withClass } from './Button'
@@ -28,8 +28,4 @@ export function Checkbox({ isMixed = false, className, ...rest }: CheckboxProps)
       {...rest}
     />
   )
-}
-
-export function Switch({ className, ...rest }: Omit<ComponentProps<'input'>, 'type' | 'role'>) {
-  return <input type="checkbox" role="switch" className={withClass('ui-switch', className)} {...rest} />
 }

@@ -2,7 +2,7 @@ import './tokens.css'
 import './base.css'
 
 export { Button, IconButton, type ButtonProps, type IconButtonProps } from './Button'
-export { TextField, TextArea, Checkbox, Switch, type CheckboxProps } from './fields'
+export { TextField, TextArea, Checkbox, type CheckboxProps } from './fields'
 export { Dropdown, type DropdownOption, type DropdownProps } from './Dropdown'
 export { TabList, type TabListProps } from './TabList'
 export {
@@ -12,7 +12,6 @@ export {
   MenuChoice,
   MenuSwitch,
   MenuLine,
-  MenuHeading,
   Submenu,
   type MenuProps,
   type MenuItemProps,
@@ -26,4 +25,4 @@ export { applyTheme } from './theme'
 export { Spinner } from './Spinner'
 export { FileBadge, KindIcon } from './FileBadge'
 export { installScreenTips } from './screen-tips'
-export { installPopoverDismiss, useDismissablePopover, subscribeChromePressed, type DismissOptions } from './popover-dismissal'
+export { installPopoverDismiss, useDismissablePopover } from './popover-dismissal'

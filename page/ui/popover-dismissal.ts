@@ -2,7 +2,7 @@
 
 import { useEffect, useEffectEvent } from 'react'
 
-export interface DismissOptions {
+interface DismissOptions {
   /** What counts as inside: as a rule the popover and what opened it. Without it every press closes. */
   inside?: () => readonly (Element | null | undefined)[]
 }
@@ -59,14 +59,14 @@ export function useCloseOnScroll(isOpen: boolean, close: () => void): void {
 }
 
 /** Hears of presses in other pages of the window and of its moves. Answers nothing where no bridge tells of them. */
-export function subscribeChromePressed(handler: () => void): (() => void) | undefined {
+function subscribeChromePressed(handler: () => void): (() => void) | undefined {
   const page = globalThis as unknown as Record<string, { onChromePressed?: (handler: () => void) => () => void } | undefined>
   const source = PRESS_SOURCES.map(name => page[name]).find(object => typeof object?.onChromePressed === 'function')
   return source?.onChromePressed?.(handler)
 }
 
 /** While any popover is open, the window's title band takes presses instead of moving the window. */
-export function bumpOpenPopovers(delta: number): void {
+function bumpOpenPopovers(delta: number): void {
   openPopovers = Math.max(0, openPopovers + delta)
   document.documentElement.classList.toggle('dovetrail-popover-open', openPopovers > 0)
 }
