@@ -1,7 +1,7 @@
 // What every editor's page may ask, whatever it edits: the language, the theme, and that pop-overs of other pages close.
 
 import { isLang, type Lang } from '../../common'
-import { PAGE_CHANNELS as PAGE, TABS_CHANNELS, type PageRequests, type Theme } from '../../main/shell/channels'
+import { PAGE_CHANNELS as PAGE, TABS_CHANNELS, isTheme, type PageRequests, type Theme } from '../../main/shell/channels'
 import type { PageLink } from '../../runtime/bridge'
 import { asking } from './ask'
 
@@ -23,5 +23,5 @@ export function editorPageOperations(link: PageLink) {
 }
 
 function themeOf(value: unknown): Theme {
-  return value === 'light' || value === 'dark' ? value : 'system'
+  return isTheme(value) ? value : 'system'
 }

@@ -5,6 +5,7 @@ import { AI_CHANNELS as AI, type AiRequests, type AiSettings } from '../../main/
 import {
   HOME_CHANNELS as HOME,
   PAGE_CHANNELS,
+  isTheme,
   type HomeRequests,
   type NewDocumentOptions,
   type RecentEntry,
@@ -94,8 +95,4 @@ function recentPage(answer: unknown): RecentPage {
 
 function renameResult(answer: unknown): RenameResult {
   return (answer ?? { ok: false, error: 'Rename failed' }) as RenameResult
-}
-
-function isTheme(value: unknown): value is Theme {
-  return value === 'light' || value === 'dark' || value === 'system'
 }

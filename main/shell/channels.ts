@@ -219,6 +219,10 @@ export const OPENABLE_DOC_RE = endingIn([...DOCUMENT_KINDS.keys()])
 export const KNOWN_UNSUPPORTED_DOC_RE = endingIn('doc rtf odt ppt pps odp ods xlsb pages key numbers'.split(' '))
 export const MAX_DROPPED_FILES = 20
 
+export function isTheme(value: unknown): value is Theme {
+  return value === 'light' || value === 'dark' || value === 'system'
+}
+
 function endingIn(extensions: readonly string[]): RegExp {
   return new RegExp(`\\.(${extensions.join('|')})$`, 'i')
 }

@@ -2,13 +2,14 @@
 
 import { existsSync } from 'node:fs'
 import { activeBrand, isLang, type EditorModule } from '../../common'
-import type { FileFilter, Page } from '../../runtime/types'
-import { DOCUMENT_KINDS, HOME_CHANNELS, PAGE_CHANNELS, type HomeRequests, type PageRequests } from './channels'
+import type { Page } from '../../runtime/types'
+import { HOME_CHANNELS, PAGE_CHANNELS, isTheme, type HomeRequests, type PageRequests } from './channels'
 import { deleteFiles, duplicateFile, renameFile } from './file-actions'
+import { openFilters } from './file-dialogs'
 import { readEntries, readRecentPage, readStarredPage } from './recent-pages'
-import { OPEN_DIALOG_EXTENSIONS, type Shell } from './shell'
-import { tm, type TextKey } from './texts'
-import { isTheme, isUsableSaveDir } from './user-settings'
+import type { Shell } from './shell'
+import { tm } from './texts'
+import { isUsableSaveDir } from './user-settings'
 
 export function answerHomeRequests(shell: Shell): void {
   const { runtime, recent, settings } = shell
@@ -100,28 +101,6 @@ async function pickDefaultSaveDir(shell: Shell): Promise<string | null> {
   }
   shell.settings.persistDefaultSaveDir(folder)
   return folder
-}
-
-/** One filter for everything, then one for each kind. */
-function openFilters(): FileFilter[] {
-  const filters: [TextKey, EditorModule, string?][] = [
-    ['filterWord', 'docs', 'doc'],
-    ['filterExcel', 'sheets'],
-    ['filterPpt', 'slides', 'ppt'],
-    ['filterPdf', 'pdf'],
-    ['filterMarkdown', 'markdown'],
-  ]
-  return [
-    { name: tm('filterSupported'), extensions: OPEN_DIALOG_EXTENSIONS },
-    ...filters.map(([name, kind, older]) => ({
-      name: tm(name),
-      extensions: [...extensionsOf(kind), ...(older ? [older] : [])],
-    })),
-  ]
-}
-
-function extensionsOf(kind: EditorModule): string[] {
-  return [...DOCUMENT_KINDS].flatMap(([extension, editor]) => (editor === kind ? [extension] : []))
 }
 
 function isShellPage(shell: Shell, page: Page): boolean {

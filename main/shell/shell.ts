@@ -8,7 +8,7 @@ import { uniquePathIn } from '../files'
 import { DOCUMENT_KINDS, TABS_CHANNELS, type ShellEvents, type ShellPageQuery, type TabInfo } from './channels'
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems } from './editor-host'
 import { Editors, type EditorEntries } from './editors'
-import { FileDialogs } from './file-dialogs'
+import { FileDialogs, openFilters } from './file-dialogs'
 import { homeMenu, shellMenuItems, type MenuActions } from './menus'
 import { Messages } from './messages'
 import { watchForFailures } from './page-failures'
@@ -328,8 +328,8 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   openFileViaDialog(): void {
-    const filters = [{ name: tm('filterSupported'), extensions: OPEN_DIALOG_EXTENSIONS }]
-    this.browse({ filters }).catch(error => this.showError(tm('errOpenFailed'), error))
+    const [allDocuments] = openFilters()
+    this.browse({ filters: [allDocuments] }).catch(error => this.showError(tm('errOpenFailed'), error))
   }
 
   defaultSaveDir(): Promise<string> {
@@ -344,9 +344,6 @@ export class Shell implements EditorShell, MenuActions {
     return this.recent.readRecentFiles()
   }
 }
-
-/** What the open dialog offers: also two older kinds, whose choice is answered with a message. */
-export const OPEN_DIALOG_EXTENSIONS = [...DOCUMENT_KINDS.keys(), 'doc', 'ppt']
 
 function extensionOf(path: string): string {
   return extname(path).slice(1).toLowerCase()

@@ -5,7 +5,7 @@ import { access, mkdir } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { activeBrand, errorText, isLang, normalizeLang, setUiLang, type Lang } from '../../common'
 import { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting } from '../files'
-import type { Theme } from './channels'
+import { isTheme, type Theme } from './channels'
 import { tm } from './texts'
 
 /** Language and theme are read once. A change that cannot be stored fails and changes nothing, so that it can be tried again. */
@@ -80,10 +80,6 @@ export class UserSettings {
       throw new Error(tm('errSettingNotSaved', { reason: errorText(error) }), { cause: error })
     }
   }
-}
-
-export function isTheme(value: unknown): value is Theme {
-  return value === 'light' || value === 'dark' || value === 'system'
 }
 
 /** Creates the folder when it is missing. */
