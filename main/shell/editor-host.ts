@@ -59,7 +59,7 @@ export interface EditorShell {
   /** A slide show covers the tab bar. */
   setContentBleed(view: View, isOn: boolean): void
 
-  /** The page shows this file from now on: it was opened, or saved under its first or a new name. */
+  /** The page shows this file: it was opened, or saved. It becomes the most recent one. */
   documentOpened(view: Page, path: string): void
   /** The host itself has given the file a new name. */
   documentRenamed(view: Page, oldPath: string, newPath: string): void

@@ -80,6 +80,8 @@ test('a document opens in a tab of its kind, once, and what cannot open is told'
   }
   expect(tabs()).toEqual(['[Brief.DOCX]', 'a.csv'])
   expect(await recent()).toEqual(['Brief.DOCX', 'a.csv'])
+  shell.documentOpened(sheets.opened[0]!.view, join(folder(), 'a.csv'))
+  expect(await recent()).toEqual(['a.csv', 'Brief.DOCX'])
 })
 
 test('a new document joins the project that it was begun in, and no other file does', async () => {

@@ -116,6 +116,7 @@ export class TabManager {
   }
 
   setTabFile(tab: EditorTab, path: string): void {
+    if (tab.filePath === path) return
     tab.filePath = path
     tab.title = basename(path)
     this.events.listChanged()

@@ -134,7 +134,7 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
     const { errors } = await resolvePendingOwnedAssets(oldPath, context.discarded, pendingNames)
     if (errors.length > 0) console.warn('[markdown] source asset reconciliation incomplete:', errors)
   }
-  if (path !== oldPath) context.shell.documentOpened(view.page, path)
+  context.shell.documentOpened(view.page, path)
   return { ok: true, path: view.path ?? path, ...(plan && plan.rewrites.length > 0 && { imageRewrites: plan.rewrites }) }
 
   function namesToSettle(): readonly string[] {
