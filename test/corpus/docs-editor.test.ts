@@ -2,37 +2,10 @@ import type { Node } from 'prosemirror-model'
 import { EditorState } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { parseDocx, type ParsedDocx } from '../../main/docx'
+import { openInEditor, savedFrom } from './docs-editor-files'
 import { corpusFiles, readCorpusFile } from './files'
-import { savedBytes } from '../../modules/docs/engine/saved-document'
-import { shownDocument } from '../../modules/docs/engine/shown-document'
-import { documentLook } from '../../modules/docs/look/paragraph-look'
-import { readDocument, withRevision, type Originals } from '../../modules/docs/model/read-document'
+import { withRevision } from '../../modules/docs/model/read-document'
 import { runsOf } from '../../modules/docs/model/runs'
-import { documentSchema } from '../../modules/docs/model/schema'
-import { savedBlocks } from '../../modules/docs/model/write-document'
-
-interface Opened {
-  file: ParsedDocx
-  doc: Node
-  originals: Originals
-}
-
-async function open(bytes: Uint8Array): Promise<Opened> {
-  const file = await parseDocx(bytes)
-  // What the worker sends is copied on its way.
-  const shown = structuredClone(shownDocument(file))
-  const draw = (): HTMLElement => document.createElement('div')
-  const schema = documentSchema(
-    documentLook(shown, () => 1.2),
-    { block: draw, piece: draw },
-  )
-  return { file, ...readDocument(shown, schema) }
-}
-
-async function save({ file, originals }: Opened, doc: Node): Promise<Uint8Array> {
-  const blocks = savedBlocks(doc, { originals, styleHasList: () => false })
-  return savedBytes({ ...file, removePersonalInfo: false }, structuredClone({ blocks }))
-}
 
 /** The places of all paragraphs that can be typed into. */
 function paragraphsOf(doc: Node): number[] {
@@ -46,10 +19,10 @@ function paragraphsOf(doc: Node): number[] {
 
 test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s comes back as it was but for what is changed', async name => {
   const bytes = readCorpusFile('docx', name)
-  const opened = await open(bytes)
+  const opened = await openInEditor(bytes)
   const { doc, file } = opened
   doc.check()
-  expect(await save(opened, doc)).toBe(bytes)
+  expect(await savedFrom(opened, doc)).toBe(bytes)
   doc.forEach(node => {
     const block = file.blocks[Number(node.attrs.source)]!
     if (node.type.name === 'paragraph' && 'runs' in block) {
@@ -62,7 +35,7 @@ test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s comes ba
   const changed = [...new Set([places[0], inTables[0], inTables.at(-1)])].filter(at => at !== undefined)
   const { tr } = EditorState.create({ doc })
   for (const at of changed.toReversed()) tr.insertText('Fairchild & Sons ', at + 1)
-  const saved = await parseDocx(await save(opened, tr.doc))
+  const saved = await parseDocx(await savedFrom(opened, tr.doc))
   const before = new Set(paragraphTexts(file))
   expect(paragraphTexts(saved).filter(text => !before.has(text))).toHaveLength(changed.length)
   expect(saved.blocks.map(block => block.type)).toEqual(file.blocks.map(block => block.type))

@@ -147,6 +147,8 @@ class Writer {
     const covers: { column: number; cell: Node; source?: Source }[] = []
     for (let column = 0; column < map.width; column++) {
       const offset = map.map[index * map.width + column]!
+      // A row that ends before the others.
+      if (offset === 0) continue
       const { top, left } = map.findCell(offset)
       if (top === index || left !== column) continue
       const cell = table.nodeAt(offset)!

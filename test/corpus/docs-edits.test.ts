@@ -1,0 +1,80 @@
+// Random edits of real documents: what the editor shows after them is what is read from the saved file.
+
+import type { Node } from 'prosemirror-model'
+import { EditorState, TextSelection, type Command } from 'prosemirror-state'
+import { deleteRow, splitCell, tableEditing } from 'prosemirror-tables'
+import { expect, test } from 'vitest'
+import { addRow, addTableColumn, deleteTableColumn, insertTable } from '../../modules/docs/editing/tables'
+import { eraseBackward, insertPageBreak, newParagraph, tabForward } from '../../modules/docs/editing/keys'
+import { Lists } from '../../modules/docs/editing/lists'
+import { setParagraphFormat, setStyle } from '../../modules/docs/editing/paragraph-format'
+import { recorded, settleChanges } from '../../modules/docs/editing/tracked-changes'
+import { toggleText } from '../../modules/docs/editing/text-format'
+import { CHANGE, after } from '../fakes/docs-document'
+import { openInEditor, savedFrom, type EditedFile } from './docs-editor-files'
+import { corpusFiles, readCorpusFile } from './files'
+
+const EDITS = 14
+const ROUNDS = 3
+
+const type: Command = (state, dispatch) => {
+  dispatch!(state.tr.insertText('new'))
+  return true
+}
+const recording =
+  (command: Command): Command =>
+  (state, dispatch, view) =>
+    command(state, tr => dispatch!(recorded(tr, state, CHANGE)), view)
+
+function commandsFor({ look, shown }: EditedFile): Command[] {
+  const lists = new Lists(shown)
+  return [
+    ...[type, newParagraph, eraseBackward, insertPageBreak, tabForward, settleChanges(true), setStyle('Heading1')],
+    ...[type, newParagraph, eraseBackward].map(recording),
+    ...[toggleText('bold', look), setParagraphFormat({ align: 'center' }), lists.toggle('bullet')],
+    ...[insertTable(2, 3, 9000), addRow('after'), addRow('before'), deleteRow, addTableColumn('after'), deleteTableColumn, splitCell],
+  ]
+}
+
+/** Numbers that look random and are the same in every run. */
+function numbersFrom(seed: number): (below: number) => number {
+  let last = seed * 7919
+  return below => (last = (last * 1_103_515_245 + 12_345) & 0x7fffffff) % below
+}
+
+/** Selects up to five characters somewhere, or over several paragraphs. */
+function selectAnywhere({ doc, tr }: EditorState, random: (below: number) => number): typeof tr {
+  const places: number[] = []
+  doc.descendants((node, at) => {
+    if (node.isTextblock && !node.attrs.isLocked) places.push(at)
+    return !node.isTextblock && !node.attrs.isLocked && !node.attrs.isGap
+  })
+  const index = random(places.length)
+  const at = places[index]! + 1
+  const size = doc.nodeAt(at - 1)!.content.size
+  const from = at + random(size + 1)
+  const to = random(4) === 0 ? places[Math.min(places.length - 1, index + random(4))]! + 1 : Math.min(at + size, from + random(5))
+  return tr.setSelection(TextSelection.between(doc.resolve(from), doc.resolve(Math.max(from, to))))
+}
+
+function textOf(doc: Node): string {
+  return doc.textBetween(0, doc.content.size, '\n', ({ attrs, type: { spec } }) => attrs.fields?.text ?? spec.leafText?.(doc) ?? '')
+}
+
+test.each(corpusFiles('docx', /^(?:content-controls|numbering|tracked|table-(?!huge)|footnotes|sections|right).*\.docx$/))(
+  '%s',
+  async name => {
+    const file = await openInEditor(readCorpusFile('docx', name))
+    const commands = commandsFor(file)
+    for (let round = 1; round <= ROUNDS; round++) {
+      const random = numbersFrom(round)
+      let state = EditorState.create({ doc: file.doc, plugins: [tableEditing()] })
+      for (let edit = 0; edit < EDITS; edit++) state = after(state.apply(selectAnywhere(state, random)), commands[random(commands.length)]!)
+      state.doc.check()
+      const again = await openInEditor(await savedFrom(file, state.doc))
+      // A table at the end of a cell gets the paragraph that must follow it, and rows of unequal length are filled up.
+      const words = (doc: Node): string => textOf(doc).replace(/\n+/g, '\n')
+      expect(words(again.doc), `round ${round}`).toBe(words(state.doc))
+    }
+  },
+)
