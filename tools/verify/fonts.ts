@@ -23,7 +23,8 @@ const LATIN = [
 const CYRILLIC = ['Договор купли-продажи', 'Угода ГТУ: «Київ»']
 
 const TEXTS: Record<string, readonly string[]> = {
-  Calibri: [...LATIN, ...CYRILLIC],
+  // The last ones are drawn with other fonts, since its own has no such letters.
+  Calibri: [...LATIN, ...CYRILLIC, 'عقد بيع', 'किराया', 'สัญญาเช่า', 'חוזה'],
   'Liberation Sans': [...LATIN, ...CYRILLIC],
   'Times New Roman': [...LATIN, ...CYRILLIC],
   'Noto Serif': [...LATIN, ...CYRILLIC],

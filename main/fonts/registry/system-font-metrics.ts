@@ -1,7 +1,15 @@
 // Measures the texts of slides with the faces that the registry finds, and tells pages which family to draw with.
 
 import { norm } from '../family-key'
-import { complexScriptOf, type PreferredFace, type ShapedWidths, type ShapingFont } from '../shaping'
+import {
+  SCRIPT_FAMILIES,
+  complexScriptOf,
+  type ComplexScript,
+  type PossibleFace,
+  type ShapedStyle,
+  type ShapedWidths,
+  type ShapingFont,
+} from '../shaping'
 import { OpentypeMetrics, type LineMetrics, type ResolvedFont, type TextMetrics, type TextStyle } from '../text-metrics'
 import type { FontMatch, FontRegistry } from './font-registry'
 import { measuredFont } from './measured-font'
@@ -37,24 +45,28 @@ export class SystemFontMetrics implements TextMetrics {
   }
 
   measure(text: string, style: TextStyle): number {
-    const { fontSizePx, bold, italic } = style
-    const width = complexScriptOf(text) && this.shaped.shapedMeasure(text, fontSizePx, bold, italic, this.preferredFace(style))
-    return width ?? this.plain.measure(text, style)
+    const shaped = complexScriptOf(text) && this.shaped.shapedMeasure(text, style.fontSizePx, this.shapedStyle(style))
+    return shaped ?? this.plain.measure(text, style)
   }
 
   displayFamily(style: TextStyle, text = ''): string {
-    const shaped = complexScriptOf(text) && this.shaped.shapedFamily(text, this.preferredFace(style), style.bold, style.italic)
-    return shaped ?? this.entryOf(style)?.family ?? style.fontFamily
+    return this.shaped.shapedFamily(text, this.shapedStyle(style)) ?? this.entryOf(style)?.family ?? style.fontFamily
   }
 
   substituted(style: TextStyle): boolean {
     return this.entryOf(style)?.match.substituted === true
   }
 
-  private preferredFace(style: TextStyle): PreferredFace | undefined {
-    const entry = this.entryOf(style)
-    if (!entry || entry.match.substituted) return undefined
-    return { family: entry.family, open: entry.shaping }
+  private shapedStyle(style: TextStyle): ShapedStyle {
+    return { bold: style.bold, italic: style.italic, faces: script => this.facesFor(style, script) }
+  }
+
+  /** The text's own face, then those that the systems have for the script. */
+  private *facesFor(style: TextStyle, script: ComplexScript): Generator<PossibleFace> {
+    for (const fontFamily of [style.fontFamily, ...SCRIPT_FAMILIES[script]]) {
+      const entry = this.entryOf({ ...style, fontFamily })
+      if (entry && !entry.match.substituted) yield { family: entry.family, open: entry.shaping }
+    }
   }
 
   private entryOf(style: TextStyle): MetricsEntry | undefined {

@@ -1,3 +1,3 @@
-export { ShapedWidths, type MeasureInPage, type PreferredFace } from './shaped-widths'
-export { complexScriptOf } from './scripts'
+export { ShapedWidths, type MeasureInPage, type PossibleFace, type ShapedStyle } from './shaped-widths'
+export { SCRIPT_FAMILIES, complexScriptOf, type ComplexScript } from './scripts'
 export type { ShapingFont } from './shaper'

@@ -1,7 +1,5 @@
 // Scripts whose letters change with their neighbours, so that their widths cannot be summed.
 
-import type { Platform } from '../../../common'
-
 export type ComplexScript = 'arabic' | 'hebrew' | 'thai' | 'devanagari' | 'emoji'
 
 /** In the order in which they are looked for: a text belongs to the first of which it has a letter. */
@@ -23,29 +21,20 @@ export const SCRIPT_SAMPLES: Record<ComplexScript, string> = {
   emoji: '\u{1f600}',
 }
 
-export interface ScriptFont {
-  script: ComplexScript
-  path: string
-  family: string
+/** For texts whose own font does not know their script: what the systems have for it, of which the first that is installed counts. */
+export const SCRIPT_FAMILIES: Record<ComplexScript, readonly string[]> = {
+  arabic: ['Geeza Pro', 'Tahoma', 'Noto Sans Arabic', 'Noto Naskh Arabic', 'DejaVu Sans'],
+  hebrew: ['Tahoma', 'Noto Sans Hebrew', 'DejaVu Sans'],
+  thai: ['Thonburi', 'Leelawadee UI', 'Noto Sans Thai', 'Loma', 'Garuda'],
+  devanagari: ['Devanagari MT', 'Nirmala UI', 'Noto Sans Devanagari', 'Lohit Devanagari'],
+  // Its fonts have no letters, and the text around an emoji has some.
+  emoji: [],
 }
 
-/** For texts whose own font does not know their script. */
-export const SCRIPT_FONTS: Record<Platform, readonly ScriptFont[]> = {
-  mac: [
-    { script: 'arabic', path: '/System/Library/Fonts/GeezaPro.ttc', family: 'Geeza Pro' },
-    { script: 'hebrew', path: '/System/Library/Fonts/Supplemental/Tahoma.ttf', family: 'Tahoma' },
-    { script: 'thai', path: '/System/Library/Fonts/Supplemental/Thonburi.ttc', family: 'Thonburi' },
-    { script: 'devanagari', path: '/System/Library/Fonts/Supplemental/DevanagariMT.ttc', family: 'Devanagari MT' },
-  ],
-  windows: [
-    { script: 'arabic', path: 'C:\\Windows\\Fonts\\tahoma.ttf', family: 'Tahoma' },
-    { script: 'hebrew', path: 'C:\\Windows\\Fonts\\tahoma.ttf', family: 'Tahoma' },
-    { script: 'thai', path: 'C:\\Windows\\Fonts\\leelawui.ttf', family: 'Leelawadee UI' },
-    { script: 'devanagari', path: 'C:\\Windows\\Fonts\\Nirmala.ttf', family: 'Nirmala UI' },
-  ],
-  linux: [],
-}
+/** Settles most texts at once: this is asked for every word that is measured. */
+const BEYOND_CYRILLIC = /[\u0590-\uffff]/
 
 export function complexScriptOf(text: string): ComplexScript | undefined {
+  if (!BEYOND_CYRILLIC.test(text)) return undefined
   return SCRIPTS.find(({ letters }) => letters.test(text))?.script
 }

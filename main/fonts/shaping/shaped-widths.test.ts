@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { fakeFont } from '../../../test/fakes/font'
-import { ShapedWidths, type PreferredFace } from '.'
+import { ShapedWidths, type PossibleFace, type ShapedStyle } from '.'
 import { loadShaper } from './shaper'
 
 const shaper = await loadShaper()
@@ -9,7 +9,7 @@ const ALEF = '\u0627'
 const BET = '\u05d1'
 
 /** A face with an alef of this width, or without one. */
-function face(family: string, alef?: number): PreferredFace & { reads: number } {
+function face(family: string, alef?: number): PossibleFace & { reads: number } {
   const given = {
     family,
     reads: 0,
@@ -21,25 +21,25 @@ function face(family: string, alef?: number): PreferredFace & { reads: number } 
   return given
 }
 
-test('texts are shaped with the face that draws them, if it knows their script', async () => {
-  const widths = new ShapedWidths([])
+const style = (...faces: PossibleFace[]): ShapedStyle => ({ bold: false, italic: false, faces: () => faces })
+
+test('texts are shaped with the first face that knows their script', async () => {
+  const widths = new ShapedWidths()
   const known = face('Known', 300)
   const unknown = face('Unknown')
-  expect(widths.shapedMeasure(ALEF, 10, false, false, known)).toBeUndefined()
+  expect(widths.shapedMeasure(ALEF, 10, style(known))).toBeUndefined()
   await widths.shapedMetricsReady()
-  expect(widths.shapedMeasure(ALEF + ALEF, 10, false, false, known)).toBeCloseTo(6)
-  expect(widths.shapedFamily(ALEF, known, false, false)).toBe('Known')
-  for (const text of ['Latin', BET, ALEF])
-    expect(widths.shapedMeasure(text, 10, false, false, text === ALEF ? unknown : undefined)).toBeUndefined()
-  widths.shapedFamily(ALEF, unknown, false, false)
-  expect(unknown.reads).toBe(1)
+  expect(widths.shapedMeasure(ALEF + ALEF, 10, style(unknown, known))).toBeCloseTo(6)
+  expect(widths.shapedFamily(ALEF, style(unknown, known))).toBe('Known')
+  for (const text of ['Latin', BET]) expect(widths.shapedMeasure(text, 10, style(unknown))).toBeUndefined()
+  expect(unknown.reads).toBe(2)
 })
 
 test('what a page has measured counts from then on; what it could not measure is asked again', async () => {
-  const widths = new ShapedWidths([])
+  const widths = new ShapedWidths()
   await widths.shapedMetricsReady()
   const known = face('Known', 300)
-  const measure = (text: string, bold = false) => widths.shapedMeasure(text, 12, bold, false, known)
+  const measure = (text: string, bold = false) => widths.shapedMeasure(text, 12, { ...style(known), bold })
   const asked: string[][] = []
   const page = (answer: (text: string) => unknown) => (texts: readonly { key: string; text: string }[]) => {
     asked.push(texts.map(({ text }) => text))
@@ -64,8 +64,8 @@ test('what a page has measured counts from then on; what it could not measure is
 
 test('without the shaping engine texts have no shaped width', async () => {
   const warning = vi.spyOn(console, 'warn').mockImplementation(() => undefined)
-  const widths = new ShapedWidths([], () => Promise.reject(new Error('no engine')))
+  const widths = new ShapedWidths(() => Promise.reject(new Error('no engine')))
   await widths.shapedMetricsReady()
   warning.mockRestore()
-  expect(widths.shapedMeasure(ALEF, 10, false, false, face('Known', 300))).toBeUndefined()
+  expect(widths.shapedMeasure(ALEF, 10, style(face('Known', 300)))).toBeUndefined()
 })

@@ -1,27 +1,33 @@
 // Widths of texts in scripts that need shaping. At first the shaping engine tells them; once a page has measured a text with its own
 // drawing, that counts.
 
-import { PLATFORM } from '../../../common'
 import { inFontFile, unlessUnreadable } from '../disk'
 import { MEASURED_PX, type TextToMeasure } from '../page-measuring'
-import { extractForShaping, faceOffsets } from '../sfnt'
-import { SCRIPT_FONTS, SCRIPT_SAMPLES, complexScriptOf, type ComplexScript, type ScriptFont } from './scripts'
+import { extractForShaping } from '../sfnt'
+import { SCRIPT_SAMPLES, complexScriptOf, type ComplexScript } from './scripts'
 import { loadShaper, type Shaper, type ShapingFont } from './shaper'
 
-/** The face that a text is drawn in, if it knows the script. */
-export interface PreferredFace {
+/** A face that may draw a text, if it knows the script. */
+export interface PossibleFace {
   family: string
-  /** The face itself, opened when it is needed. */
+  /** Opens the face when it is needed. */
   open: () => ShapingFont | undefined
 }
+
+export interface ShapedStyle {
+  bold: boolean
+  italic: boolean
+  /** The best first. */
+  faces: (script: ComplexScript) => Iterable<PossibleFace>
+}
+
+/** Answers widths at `MEASURED_PX` by key; null for what the page cannot measure yet. */
+export type MeasureInPage = (texts: readonly TextToMeasure[]) => Promise<Readonly<Record<string, unknown>>>
 
 interface NamedFont {
   family: string
   font: ShapingFont
 }
-
-/** Answers widths at `MEASURED_PX` by key; null for what the page cannot measure yet. */
-export type MeasureInPage = (texts: readonly TextToMeasure[]) => Promise<Readonly<Record<string, unknown>>>
 
 /** The opening of a presentation waits that long, and is measured without shaping if it must. */
 const LOADING_MS = 3000
@@ -33,33 +39,23 @@ const REGULAR = 400
 export class ShapedWidths {
   private shaper?: Shaper
   private loading?: Promise<void>
-  private readonly scriptFonts = new Map<ComplexScript, NamedFont>()
-  /** Also remembers the faces that do not know a script. */
-  private readonly preferredFonts = new Map<string, NamedFont | undefined>()
+  /** By script, family and style; nothing for faces that do not know the script. */
+  private readonly fonts = new Map<string, NamedFont | undefined>()
   private readonly units = new Map<string, number>()
   private readonly measured = new Map<string, number>()
   private readonly pending = new Map<string, TextToMeasure>()
 
-  constructor(
-    private readonly fonts: readonly ScriptFont[] = SCRIPT_FONTS[PLATFORM],
-    private readonly load = loadShaper,
-  ) {}
+  constructor(private readonly load = loadShaper) {}
 
   initShapedMetrics(): void {
     this.loading ??= this.load().then(
-      shaper => this.takeShaper(shaper),
-      error => console.warn('[fonts] texts of complex scripts are measured without shaping:', error),
+      shaper => void (this.shaper = shaper),
+      error => console.warn('[fonts] texts are measured without kerning and shaping:', error),
     )
   }
 
   get isReady(): boolean {
     return this.shaper !== undefined
-  }
-
-  /** Nothing while the shaping engine is not there, and for a face that cannot be read. */
-  openFont(path: string, offset: number, bold: boolean): ShapingFont | undefined {
-    const { shaper } = this
-    return shaper && openWith(shaper, path, offset, bold)
   }
 
   /** Never fails, and never takes long. */
@@ -68,12 +64,20 @@ export class ShapedWidths {
     await within(LOADING_MS, this.loading!)
   }
 
+  /** Nothing while the shaping engine is not there, and for a face that cannot be read. */
+  openFont(path: string, offset: number, bold: boolean): ShapingFont | undefined {
+    const bytes = this.shaper && unlessUnreadable(() => inFontFile(path, readAt => extractForShaping(readAt, offset)))
+    const font = bytes && this.shaper!(bytes, bold ? BOLD : REGULAR)
+    return font && font.unitsPerEm > 0 ? font : undefined
+  }
+
   /** The width in pixels; nothing for texts that need no shaping or that no font can shape. */
-  shapedMeasure(text: string, fontSizePx: number, bold: boolean, italic: boolean, preferred?: PreferredFace): number | undefined {
-    const found = this.fontFor(text, preferred, bold, italic)
+  shapedMeasure(text: string, fontSizePx: number, style: ShapedStyle): number | undefined {
+    const found = this.fontFor(text, style)
     if (!found) return undefined
     const { family, font } = found
-    const key = `${bold ? 'b' : ''}${italic ? 'i' : ''}|${family}|${text}`
+    const { bold, italic } = style
+    const key = `${styleKey(style)}|${family}|${text}`
     const measured = this.measured.get(key)
     if (measured !== undefined) return (measured / MEASURED_PX) * fontSizePx
     this.pending.set(key, { key, text, family, bold, italic })
@@ -83,8 +87,8 @@ export class ShapedWidths {
   }
 
   /** The family that the text is measured in, to draw it with. */
-  shapedFamily(text: string, preferred: PreferredFace | undefined, bold: boolean, italic: boolean): string | undefined {
-    return this.fontFor(text, preferred, bold, italic)?.family
+  shapedFamily(text: string, style: ShapedStyle): string | undefined {
+    return this.fontFor(text, style)?.family
   }
 
   /** Has a page measure what was only shaped so far; true when something new is known. */
@@ -107,35 +111,24 @@ export class ShapedWidths {
     return isNew
   }
 
-  private takeShaper(shaper: Shaper): void {
-    for (const { script, path, family } of this.fonts) {
-      const [offset] = unlessUnreadable(() => inFontFile(path, readAt => faceOffsets(readAt))) ?? []
-      const font = offset === undefined ? undefined : openWith(shaper, path, offset, false)
-      if (font?.covers(SCRIPT_SAMPLES[script])) this.scriptFonts.set(script, { family, font })
-    }
-    this.shaper = shaper
-  }
-
-  private fontFor(text: string, preferred: PreferredFace | undefined, bold: boolean, italic: boolean): NamedFont | undefined {
+  private fontFor(text: string, style: ShapedStyle): NamedFont | undefined {
     const script = this.shaper && complexScriptOf(text)
     if (!script) return undefined
-    return (preferred && this.preferredFont(script, preferred, `${bold}|${italic}`)) ?? this.scriptFonts.get(script)
-  }
-
-  private preferredFont(script: ComplexScript, { family, open }: PreferredFace, style: string): NamedFont | undefined {
-    const key = `${script}|${family}|${style}`
-    if (!this.preferredFonts.has(key)) {
-      const font = open()
-      this.preferredFonts.set(key, font?.covers(SCRIPT_SAMPLES[script]) ? { family, font } : undefined)
+    for (const { family, open } of style.faces(script)) {
+      const key = `${script}|${family}|${styleKey(style)}`
+      if (!this.fonts.has(key)) {
+        const font = open()
+        this.fonts.set(key, font?.covers(SCRIPT_SAMPLES[script]) ? { family, font } : undefined)
+      }
+      const found = this.fonts.get(key)
+      if (found) return found
     }
-    return this.preferredFonts.get(key)
+    return undefined
   }
 }
 
-function openWith(shaper: Shaper, path: string, offset: number, bold: boolean): ShapingFont | undefined {
-  const bytes = unlessUnreadable(() => inFontFile(path, readAt => extractForShaping(readAt, offset)))
-  const font = bytes && shaper(bytes, bold ? BOLD : REGULAR)
-  return font && font.unitsPerEm > 0 ? font : undefined
+function styleKey({ bold, italic }: ShapedStyle): string {
+  return `${bold ? 'b' : ''}${italic ? 'i' : ''}`
 }
 
 /** Nothing when the time is up. */
