@@ -1,21 +1,8 @@
 // How high a face stands above and below its line: the three sets of numbers that fonts carry for it. Which one counts is for the
 // caller to say.
 
+import type { VerticalMetrics } from '../channels'
 import { readTable, readTableDir, type ReadAt } from './tables'
-
-/** In units of the font. The fields that may be null are missing in faces without the table that holds them. */
-export interface VerticalMetrics {
-  unitsPerEm: number
-  hheaAscender: number
-  hheaDescender: number
-  hheaLineGap: number
-  typoAscender: number | null
-  typoDescender: number | null
-  typoLineGap: number | null
-  winAscent: number | null
-  winDescent: number | null
-  useTypoMetrics: boolean
-}
 
 const TABLE_MAX = 512
 const USE_TYPO_METRICS = 1 << 7

@@ -1,8 +1,8 @@
 // The vertical metrics that were asked for, kept on disk: later runs answer them without looking for fonts at all.
 
 import { recordOf } from '../../../common'
+import type { VerticalMetrics } from '../channels'
 import { fileStamp, readJsonFile, unlessUnreadable, writeFontFileSync, type FileStamp } from '../disk'
-import type { VerticalMetrics } from '../sfnt'
 import type { FaceReference } from './font-index'
 
 interface Entry extends FileStamp {

@@ -2,9 +2,10 @@
 
 import { join } from 'node:path'
 import { workerCaller } from '../../files'
+import type { VerticalMetrics } from '../channels'
 import { fileStamp, inFontFile, readFontFile, unlessUnreadable } from '../disk'
 import { norm, styleTokens, wantedTokens } from '../family-key'
-import { OPENTYPE, extractFace, parseFaceAdvances, parseFaceMetrics, widthsIn, type FaceAdvances, type VerticalMetrics } from '../sfnt'
+import { OPENTYPE, extractFace, parseFaceAdvances, parseFaceMetrics, widthsIn, type FaceAdvances } from '../sfnt'
 import { covers } from './coverage'
 import { bestFaces, bestFirst, faceKey, indexFonts, type FaceReference, type FontIndex } from './font-index'
 import type { ScanJobs } from './font-scan.worker'

@@ -1,5 +1,7 @@
 // What the page of the docs editor asks of its host, and what the host tells it.
 
+import type { VerticalMetrics } from '../../fonts/channels'
+
 /** A document's bytes, ready for the engine: decrypted, and the autosaved ones when the user restored them. */
 export interface DocsOpenResult {
   path: string
@@ -72,20 +74,6 @@ export interface PickedImage {
   base64: string
   mime: string
   name: string
-}
-
-/** In units of the font; the last six are missing in faces without the table that holds them. */
-export interface FontMetrics {
-  unitsPerEm: number
-  hheaAscender: number
-  hheaDescender: number
-  hheaLineGap: number
-  typoAscender: number | null
-  typoDescender: number | null
-  typoLineGap: number | null
-  winAscent: number | null
-  winDescent: number | null
-  useTypoMetrics: boolean
 }
 
 /**
@@ -196,7 +184,7 @@ export const DOCS_CHANNELS = {
 
 export interface DocsRequests {
   /** Nothing when the family is not installed. */
-  [DOCS_CHANNELS.fontMetrics]: (family: string) => FontMetrics | null
+  [DOCS_CHANNELS.fontMetrics]: (family: string) => VerticalMetrics | null
 
   /** The document that the tab shows, asked whenever the page loads; fails with a sentence for the user. Nothing for one without a file. */
   [DOCS_CHANNELS.pendingOpen]: () => OpenReply

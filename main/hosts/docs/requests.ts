@@ -1,10 +1,11 @@
 // Answers the pages of the editor. Their arguments have not been checked before they come here.
 
 import type { Page } from '../../../runtime/types'
+import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
 import { answerAttachmentRequests, textArgument, viewOf, type ParseFileToText } from '../shared'
 import { createAiDocument } from './ai-documents'
-import { DOCS_CHANNELS as DOCS, DOCS_MESSAGES, type DocsMessages, type DocsRequests, type FontMetrics, type OpenReply } from './channels'
+import { DOCS_CHANNELS as DOCS, DOCS_MESSAGES, type DocsMessages, type DocsRequests, type OpenReply } from './channels'
 import { readCloseState } from './close-protocol'
 import type { DocsContext } from './context'
 import { readMenuState } from './docs-menu'
@@ -22,7 +23,7 @@ export interface DocsHostParts {
   /** Without it no attachment has a text. */
   parseFileToText?: ParseFileToText
   /** Without it the page goes by what it measures itself. */
-  familyVerticalMetrics?: (family: string) => Promise<FontMetrics | null> | FontMetrics | null
+  familyVerticalMetrics?: (family: string) => Promise<VerticalMetrics | null> | VerticalMetrics | null
 }
 
 export function answerDocsRequests(context: DocsContext, { parseFileToText, familyVerticalMetrics }: DocsHostParts): void {

@@ -1,10 +1,10 @@
 // How high lines of a font are where it is installed. The program knows that from the font's file; it is asked before a document is
 // laid out, so that no line changes its height afterwards.
 
-import type { FontMetrics } from '../../../main/hosts/docs/channels'
+import type { VerticalMetrics } from '../../../main/fonts/channels'
 import type { Engine, OpenedDocument } from '../engine/engine'
 
-type AskFontMetrics = (family: string) => Promise<FontMetrics | null>
+type AskFontMetrics = (family: string) => Promise<VerticalMetrics | null>
 
 /** What comes later serves the next document; this one goes by what the browser measures. */
 const PATIENCE_MS = 150
@@ -34,7 +34,7 @@ async function learn(family: string, ask: AskFontMetrics): Promise<void> {
 }
 
 /** As word processors reckon it: the gap between lines counts only as far as the height that keeps letters whole leaves room for it. */
-export function lineHeightOf(metrics: FontMetrics): number {
+export function lineHeightOf(metrics: VerticalMetrics): number {
   const { unitsPerEm, hheaAscender, hheaDescender, hheaLineGap, typoAscender, typoDescender, typoLineGap, winAscent, winDescent } = metrics
   const plain = hheaAscender - hheaDescender
   if (metrics.useTypoMetrics && typoAscender !== null && typoDescender !== null) {
