@@ -80,13 +80,13 @@ export function readJsonFile(path: string): JsonRecord {
   return parseRecord(unlessUnreadable(() => readFileSync(path, 'utf8')) ?? '')
 }
 
-/** For small files, and where the caller cannot wait. */
+/** Where the caller cannot wait. */
 export function writeFontFileSync(path: string, content: Uint8Array | string): void {
   mkdirSync(dirname(path), { recursive: true })
   writeFileAtomicSync(path, content)
 }
 
-export async function writeFontFile(path: string, content: Uint8Array): Promise<void> {
+export async function writeFontFile(path: string, content: Uint8Array | string): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
   await writeFileAtomic(path, content)
 }

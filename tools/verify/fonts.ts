@@ -46,7 +46,7 @@ const STYLES = [
 
 export async function verify(): Promise<string[]> {
   const areInstalled = (): boolean => spawnSync('dpkg-query', ['-W', ...PACKAGES]).status === 0
-  if (!installSystemPackages(PACKAGES, areInstalled)) throw new Error(`install ${PACKAGES.join(', ')} first`)
+  if (!installSystemPackages(PACKAGES, areInstalled)) return [`these packages are needed: ${PACKAGES.join(', ')}`]
   const { installed, ...folders } = fontFolders(homedir())
   const fonts = new SlideFonts({
     installed: new SystemFonts({ folders: installed }),

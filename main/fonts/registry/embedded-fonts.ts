@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { ownTemporaryFolder } from '../../files'
-import { readFontFile, unlessUnreadable, writeFontFileSync } from '../disk'
+import { readFontFile, unlessUnreadable, writeFontFile } from '../disk'
 import { norm } from '../family-key'
 import type { FaceStyle } from './face-records'
 
@@ -18,22 +18,21 @@ const FOLDER = 'dovetrail-embedded-fonts'
 const DIGEST_LETTERS = 32
 
 export class EmbeddedFonts {
-  /** By family, then by style. */
-  private readonly files = new Map<string, Map<string, string>>()
+  /** By family and style. */
+  private readonly files = new Map<string, string>()
 
   constructor(private readonly temporaryFolder: string) {}
 
   /** True when there is a new one. The first face of a family and style serves all later presentations. */
-  registerEmbeddedFonts(faces: readonly EmbeddedFace[]): boolean {
+  async registerEmbeddedFonts(faces: readonly EmbeddedFace[]): Promise<boolean> {
     let isNew = false
     for (const { typeface, style, sfnt } of faces) {
-      const key = norm(typeface)
-      const styles = this.files.get(key) ?? new Map<string, string>()
-      const styleKey = embeddedStyleKey({ bold: style.startsWith('bold'), italic: /italic/i.test(style) })
-      // A full disk costs the looks of some text, not the presentation.
-      const path = key === '' || styles.has(styleKey) ? undefined : unlessUnreadable(() => this.keep(sfnt))
-      if (path === undefined) continue
-      this.files.set(key, styles.set(styleKey, path))
+      const familyKey = norm(typeface)
+      const key = faceKey(familyKey, { bold: style.startsWith('bold'), italic: /italic/i.test(style) })
+      const path = familyKey === '' || this.files.has(key) ? undefined : await this.keep(sfnt)
+      // Another presentation may have brought it meanwhile.
+      if (path === undefined || this.files.has(key)) continue
+      this.files.set(key, path)
       isNew = true
     }
     return isNew
@@ -41,27 +40,33 @@ export class EmbeddedFonts {
 
   /** The files that may serve a style, the best first. */
   filesFor(familyKey: string, { bold, italic }: FaceStyle): string[] {
-    const styles = this.files.get(familyKey)
-    const keys = [
+    const styles = [
       { bold, italic },
       { bold, italic: false },
       { bold: false, italic },
       { bold: false, italic: false },
-    ].map(embeddedStyleKey)
-    return [...new Set(keys)].flatMap(key => styles?.get(key) ?? [])
+    ]
+    const keys = new Set(styles.map(style => faceKey(familyKey, style)))
+    return [...keys].flatMap(key => this.files.get(key) ?? [])
   }
 
   /** The folder lies beside those of other users and outlives the program, so what is found there must prove that it is ours. */
-  private keep(sfnt: Uint8Array): string {
-    const path = join(ownTemporaryFolder(this.temporaryFolder, FOLDER), `${digestOf(sfnt).slice(0, DIGEST_LETTERS)}.ttf`)
-    const old = unlessUnreadable(() => readFontFile(path))
-    if (!old || digestOf(old) !== digestOf(sfnt)) writeFontFileSync(path, sfnt)
-    return path
+  private async keep(sfnt: Uint8Array): Promise<string | undefined> {
+    try {
+      const path = join(ownTemporaryFolder(this.temporaryFolder, FOLDER), `${digestOf(sfnt).slice(0, DIGEST_LETTERS)}.ttf`)
+      const old = unlessUnreadable(() => readFontFile(path))
+      if (!old || digestOf(old) !== digestOf(sfnt)) await writeFontFile(path, sfnt)
+      return path
+    } catch (error) {
+      // A full disk costs the looks of some text, not the presentation.
+      console.warn('[fonts] a font of a presentation could not be kept:', error)
+      return undefined
+    }
   }
 }
 
-function embeddedStyleKey({ bold, italic }: FaceStyle): string {
-  return `${bold ? 1 : 0}${italic ? 1 : 0}`
+function faceKey(familyKey: string, { bold, italic }: FaceStyle): string {
+  return `${familyKey}|${bold ? 1 : 0}${italic ? 1 : 0}`
 }
 
 function digestOf(bytes: Uint8Array): string {

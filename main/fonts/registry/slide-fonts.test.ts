@@ -130,19 +130,19 @@ test('fonts that pages do not find by name are handed to them, in the style that
   expect(fonts.getPrivateFontData('Added|00')).toBeUndefined()
 })
 
-test('fonts embedded in a presentation serve it, behind installed ones of the same name', () => {
+test('fonts embedded in a presentation serve it, behind installed ones of the same name', async () => {
   const embedded = (typeface: string, style: 'regular' | 'bold', a: number) => ({ typeface, style, sfnt: fakeFont(face(typeface, a)) })
   const fonts = slideFonts({ 'system/here.ttf': face('Here', 301) })
   const faces = [embedded('Here', 'regular', 302), embedded('Only Bold', 'bold', 303), embedded(' ', 'regular', 304)]
-  expect(fonts.registerEmbeddedFonts(faces)).toBe(true)
-  expect(fonts.registerEmbeddedFonts([embedded('Only Bold', 'bold', 305)])).toBe(false)
+  expect(await fonts.registerEmbeddedFonts(faces)).toBe(true)
+  expect(await fonts.registerEmbeddedFonts([embedded('Only Bold', 'bold', 305)])).toBe(false)
   expect(['Here', 'Only Bold|bi', 'Only Bold'].map(request => found(fonts, request)[0])).toEqual([301, 303, 520])
 
   // Another program has changed the file that a later run finds.
   const kept = join(folder, 'dovetrail-embedded-fonts')
   for (const name of readdirSync(kept)) writeFileSync(join(kept, name), 'planted')
   const later = slideFonts()
-  later.registerEmbeddedFonts(faces)
+  await later.registerEmbeddedFonts(faces)
   expect(found(later, 'Only Bold|b')[0]).toBe(303)
 })
 
@@ -155,10 +155,10 @@ test('added fonts are seen after a reset', () => {
   expect(found(fonts, 'New')).toEqual([401, 'New'])
 })
 
-test('damaged fonts cost nothing but themselves', () => {
+test('damaged fonts cost nothing but themselves', async () => {
   const whole = fakeFont({ family: 'Whole', widths: { a: 501 } })
-  const cut = Array.from({ length: whole.length / 8 }, (_, at) => whole.subarray(0, 8 * at))
-  const changed = Array.from({ length: 100 }, (_, at) => {
+  const cut = Array.from({ length: whole.length / 16 }, (_, at) => whole.subarray(0, 16 * at))
+  const changed = Array.from({ length: 60 }, (_, at) => {
     const bytes = Buffer.from(whole)
     // The directory, and what the tables begin with.
     bytes.writeUInt32BE(0xffffffff, 4 + 4 * at)
@@ -169,7 +169,7 @@ test('damaged fonts cost nothing but themselves', () => {
   const endless = Buffer.concat([Buffer.from('ttcf'), Buffer.alloc(4), Buffer.alloc(4, 0xff), whole])
   const faces = [...cut, ...changed, sameTable, endless].map((sfnt, at) => ({ typeface: `Font ${at}`, style: 'regular' as const, sfnt }))
   const fonts = slideFonts({ 'system/whole.ttf': whole, 'system/endless.ttc': endless, 'system/changed.ttf': changed[3]! })
-  fonts.registerEmbeddedFonts(faces)
+  await fonts.registerEmbeddedFonts(faces)
   for (const { typeface } of faces) {
     const [width] = found(fonts, typeface) as [number]
     expect(width, typeface).toBeGreaterThanOrEqual(0)

@@ -47,7 +47,7 @@ export class SlideFonts {
   }
 
   /** True when there is a new one, so that the metrics must be reset. */
-  registerEmbeddedFonts(faces: readonly EmbeddedFace[]): boolean {
+  registerEmbeddedFonts(faces: readonly EmbeddedFace[]): Promise<boolean> {
     return this.embedded.registerEmbeddedFonts(faces)
   }
 

@@ -2,7 +2,7 @@
 
 import { recordOf } from '../../../common'
 import type { VerticalMetrics } from '../channels'
-import { fileStamp, readJsonFile, unlessUnreadable, writeFontFileSync, type FileStamp } from '../disk'
+import { fileStamp, readJsonFile, unlessUnreadable, writeFontFile, type FileStamp } from '../disk'
 import type { FaceReference } from './font-index'
 
 interface Entry extends FileStamp {
@@ -14,6 +14,8 @@ interface Entry extends FileStamp {
 
 export class MetricsCache {
   private entries?: Map<string, Entry>
+  private writes: Promise<void> = Promise.resolve()
+  private isWriteAhead = false
 
   /** Without a file the cache lasts as long as the process. */
   constructor(private readonly file: string | undefined) {}
@@ -25,13 +27,14 @@ export class MetricsCache {
     return entry && now?.mtimeMs === entry.mtimeMs && now.size === entry.size ? entry.m : undefined
   }
 
-  set(key: string, { path, offset }: FaceReference, { mtimeMs, size }: FileStamp, m: VerticalMetrics | null): void {
+  /** Resolves when the change is kept. */
+  set(key: string, { path, offset }: FaceReference, { mtimeMs, size }: FileStamp, m: VerticalMetrics | null): Promise<void> {
     this.load().set(key, { path, offset, mtimeMs, size, m })
-    this.save()
+    return this.save()
   }
 
-  remove(key: string): void {
-    if (this.load().delete(key)) this.save()
+  async remove(key: string): Promise<void> {
+    if (this.load().delete(key)) await this.save()
   }
 
   private load(): Map<string, Entry> {
@@ -39,11 +42,17 @@ export class MetricsCache {
     return this.entries
   }
 
-  private save(): void {
+  /** Documents ask for many fonts at once; changes that wait for a write go with it. */
+  private save(): Promise<void> {
     const { file } = this
-    if (file === undefined) return
-    // Without the file the metrics are read again next time.
-    unlessUnreadable(() => writeFontFileSync(file, JSON.stringify(Object.fromEntries(this.load()))))
+    if (file === undefined || this.isWriteAhead) return this.writes
+    this.isWriteAhead = true
+    this.writes = this.writes.then(() => {
+      this.isWriteAhead = false
+      const text = JSON.stringify(Object.fromEntries(this.load()))
+      return writeFontFile(file, text).catch(error => console.warn('[fonts] the heights of fonts are not kept:', error))
+    })
+    return this.writes
   }
 }
 

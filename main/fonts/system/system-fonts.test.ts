@@ -117,8 +117,8 @@ test('vertical metrics tell what the face has', async () => {
   )
   install('bare.ttf', fakeFont({ family: 'Bare', tables: { 'OS/2': undefined } }))
   install('none.ttf', fakeFont({ family: 'None', tables: { hhea: undefined } }))
+  // The fonts are looked for in a thread.
   const fonts = systemFonts()
-  expect(fonts.isFamilyInstalled('Full')).toBe(true)
   const full = { unitsPerEm: 1000, hheaAscender: 900, hheaDescender: -300, hheaLineGap: 50 }
   expect(await fonts.familyVerticalMetrics('Full')).toEqual({
     ...full,
@@ -142,7 +142,11 @@ test('vertical metrics tell what the face has', async () => {
 test('later runs open only font files that have changed', async () => {
   const file = install('a.ttf', fakeFont({ family: 'Foo', heights: { hhea: [800, -200, 0] } }))
   utimesSync(file, 1, 1)
-  const ascender = async () => (await systemFonts().familyVerticalMetrics('Foo'))?.hheaAscender
+  const ascender = async () => {
+    const fonts = systemFonts()
+    fonts.getFontIndex()
+    return (await fonts.familyVerticalMetrics('Foo'))?.hheaAscender
+  }
   expect(await ascender()).toBe(800)
 
   // Nobody can tell but by opening it.

@@ -100,7 +100,7 @@ export class SystemFonts {
     const [face] = bestFaces(this.getFontIndex(), family, [])
     if (face) return this.readVerticalMetrics(key, face)
     this.missing.add(key)
-    this.metrics.remove(key)
+    await this.metrics.remove(key)
     return null
   }
 
@@ -113,12 +113,12 @@ export class SystemFonts {
     }
   }
 
-  private readVerticalMetrics(key: string, face: FaceReference): VerticalMetrics | null {
+  private async readVerticalMetrics(key: string, face: FaceReference): Promise<VerticalMetrics | null> {
     const read = unlessUnreadable(() => {
       const stamp = fileStamp(face.path)
       return { stamp, metrics: inFontFile(face.path, readAt => parseFaceMetrics(readAt, face.offset)) }
     })
-    if (read) this.metrics.set(key, face, read.stamp, read.metrics)
+    if (read) await this.metrics.set(key, face, read.stamp, read.metrics)
     return read?.metrics ?? null
   }
 
