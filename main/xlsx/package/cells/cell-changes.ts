@@ -54,6 +54,8 @@ export class CellChanges {
   readonly isEmpty: boolean
   /** Around every cell that may be new. */
   readonly area: CellArea
+  /** No row below changes. */
+  readonly lastRow: number
 
   constructor({ fills, edits, formulaValues }: SheetCellChanges, stylesheet?: StylesheetEditor) {
     refuseHugeFills(fills)
@@ -67,6 +69,8 @@ export class CellChanges {
       else rowOf(this.#edits, edit.row).set(edit.column, [edit])
     }
     for (const { row, column, value } of formulaValues) rowOf(this.#formulaValues, row).set(column, value)
+    const rows = [this.#edits, this.#formulaValues].flatMap(changed => [...changed.keys()])
+    this.lastRow = rows.reduce((last, row) => Math.max(last, row), this.#bands.at(-1)?.end ?? -1)
   }
 
   /** The rows that may get new cells, ascending. */

@@ -3,6 +3,7 @@
 import type { CellArea } from '../../contract'
 import { attributeText, readXmlAttribute } from '../markup/attributes'
 import { WORKSHEET_ORDER, putChild, readRoot } from '../markup/children'
+import { ElementFinder } from '../markup/elements'
 import { applySplices } from '../markup/splices'
 import { parseA1Area, toA1Address, toRef } from '../references/a1'
 import { usedArea } from './positions'
@@ -11,11 +12,14 @@ import { usedArea } from './positions'
  * Grows the dimension over all cells, if those that may be new lie outside of it. It never shrinks: nobody minds a larger one.
  */
 export function updateDimension(xml: string, changed: CellArea): string {
-  const root = readRoot(xml)
-  const element = root?.children.find(child => child.name === 'dimension')
+  if (changed.startRow > changed.endRow) return xml
+  // Most changes lie inside of it, and it stands before the rows, of which there may be a great many.
+  const head = xml.slice(0, xml.indexOf('<sheetData'))
+  const element = new ElementFinder(head).next('dimension')
   const old = element && parseA1Area(readXmlAttribute(xml.slice(element.from, element.contentFrom), 'ref') ?? '')
-  const isCovered = changed.startRow > changed.endRow || (old && toRef(union(old, changed)) === toRef(old))
-  const used = root && !isCovered ? usedArea(xml) : undefined
+  if (old && toRef(union(old, changed)) === toRef(old)) return xml
+  const root = readRoot(xml)
+  const used = root && usedArea(xml)
   if (!root || !used) return xml
   const area = old ? union(old, used) : { ...used, startRow: 0, startColumn: 0 }
   const isCell = area.startRow === area.endRow && area.startColumn === area.endColumn

@@ -28,6 +28,7 @@ export function transformWorksheetCells(xml: string, changes: CellChanges): stri
     if (!next.done && next.value === row) next = created.next()
     const rowChanges = changes.at(row)
     if (rowChanges) spliceRow(xml, finder, element, rowChanges, splicer)
+    if (row >= changes.lastRow) break
   }
   const rows = newRowsBefore(Infinity)
   if (rows !== '') {
