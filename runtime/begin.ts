@@ -15,7 +15,7 @@ export interface RuntimeOptions {
   /** Of the window that opens first, so that it does not change before the user's eyes. */
   windowSize: Size
   /** Where the program keeps what belongs to its user, in the system's folder for that or elsewhere. */
-  userDataFolder(appData: string, isPackaged: boolean): string
+  userDataFolder: (appData: string, isPackaged: boolean) => string
 }
 
 /** What `createRuntime` goes on with. */

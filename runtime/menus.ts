@@ -151,7 +151,7 @@ function entriesOf(items: readonly MenuItem[], pictureOf: (icon: string) => stri
       if (item.isHeading) return { label: item.label, isHeading: true }
       let key = `${path}/${item.label}`
       while (commands.has(key)) key += "'"
-      const shortcut = item.shortcut ?? (item.role && ROLE_SHORTCUTS[item.role])
+      const shortcut = item.shortcut ?? usualShortcut(item.role, commands)
       commands.set(key, { item, chord: shortcut && !item.isDisabled ? chordOf(shortcut) : undefined })
       return {
         key,
@@ -167,6 +167,13 @@ function entriesOf(items: readonly MenuItem[], pictureOf: (icon: string) => stri
   // Hidden items leave separators behind that part nothing.
   const isLine = (entry: MenuEntry | undefined): boolean => entry === undefined || entry.label === undefined
   return entries.filter((entry, at) => !isLine(entry) || (!isLine(entries[at - 1]) && entries.slice(at).some(later => !isLine(later))))
+}
+
+/** Nothing when an earlier item has the key: it does that one's work. */
+function usualShortcut(role: MenuRole | undefined, commands: Commands): string | undefined {
+  const shortcut = role && ROLE_SHORTCUTS[role]
+  const isTaken = shortcut && [...commands.values()].some(({ chord }) => chord === chordOf(shortcut))
+  return isTaken ? undefined : shortcut
 }
 
 /** Alt with the first letter of a menu opens it, unless an item or an earlier menu has that key. */

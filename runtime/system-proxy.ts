@@ -4,7 +4,7 @@ import { runProgram } from './run-program'
 
 interface Source {
   command: readonly [string, ...string[]]
-  proxyIn(settings: string): string | undefined
+  proxyIn: (settings: string) => string | undefined
 }
 
 const SOURCES: Partial<Record<NodeJS.Platform, Source>> = {

@@ -205,6 +205,14 @@ test('a menu that changes while it is open does what the new one says', async ()
   await document.keyboard.press('Escape')
 })
 
+test('a menu shows a key only beside the item that it works for', async () => {
+  menus.setApplicationMenu([{ label: 'File', items: [item('Close', { shortcut: 'Control+W' }), { label: 'Close Window', role: 'close' }] }])
+  await document.getByRole('menuitem', { name: 'File' }).click()
+  expect(await document.getByRole('menu').innerText()).toMatch(/^Close\s+Ctrl\+W\s+Close Window$/)
+  await document.keyboard.press('Escape')
+  menus.setApplicationMenu(BAR)
+})
+
 test('assistive technology is told of ticks, headings, shortcuts and what is disabled', async () => {
   menus.popup(window, [
     { label: 'View', isHeading: true },
