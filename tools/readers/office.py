@@ -1,7 +1,7 @@
 """Keeps one connection to a running office program: a path comes in on a line, what that document shows goes out as JSON.
 
-Of a text that is its text, of a workbook the values of its cells, all calculated anew. After a tab a change of rows or columns may
-follow: then the program makes it, and tells where everything in the workbook points to now."""
+Of a text that is its text, of a workbook the values of its cells, all calculated anew. With "references" after a tab it is where
+everything in the workbook points to, once the program has made the changes of rows and columns that follow."""
 
 import json
 import os
@@ -74,11 +74,11 @@ def cells_of(desktop, path):
         document.close(True)
 
 
-def references_of(desktop, path, out, sheet, *changes):
+def references_of(desktop, path, out, *changes):
     """Formulas, merged cells, validations, conditional formats, names and tables by their places."""
     document = opened(desktop, path)
     try:
-        for kind, index, count in zip(changes[::3], changes[1::3], changes[2::3]):
+        for sheet, kind, index, count in zip(*(changes[at::4] for at in range(4))):
             lines = document.Sheets.getByName(sheet)
             lines = lines.Rows if kind.endswith("rows") else lines.Columns
             (lines.insertByIndex if kind.startswith("insert") else lines.removeByIndex)(int(index), int(count))
@@ -159,10 +159,10 @@ context = connect(sys.argv[1])
 desktop = context.ServiceManager.createInstanceWithContext("com.sun.star.frame.Desktop", context)
 with tempfile.TemporaryDirectory() as folder:
     for line in sys.stdin:
-        path, *change = line.rstrip("\n").split("\t")
+        path, *question = line.rstrip("\n").split("\t")
         try:
-            if change:
-                answer = {"references": references_of(desktop, path, os.path.join(folder, "cells.fods"), *change)}
+            if question:
+                answer = {"references": references_of(desktop, path, os.path.join(folder, "cells.fods"), *question[1:])}
             elif path.endswith((".xlsx", ".xlsm", ".xls")):
                 answer = {"cells": cells_of(desktop, path)}
             else:

@@ -15,6 +15,13 @@ export type OfficeCells = Record<string, (string | number | null)[][]>
 /** By place: "Data!R2C3" for a cell, "name Rates" for a name. */
 export type OfficeReferences = Record<string, string>
 
+export interface LineChange {
+  sheetName: string
+  kind: 'insert-rows' | 'remove-rows' | 'insert-cols' | 'remove-cols'
+  index: number
+  count: number
+}
+
 interface Answer {
   text?: string
   cells?: OfficeCells
@@ -49,19 +56,15 @@ export class Office {
   }
 
   /** Where formulas, names, rules and tables point to after the program itself has inserted or removed rows or columns. */
-  async referencesOf(
-    bytes: Uint8Array,
-    sheetName: string,
-    changes: readonly { kind: string; index: number; count: number }[],
-  ): Promise<OfficeReferences> {
-    const asked = [sheetName, ...changes.flatMap(({ kind, index, count }) => [kind, index, count])]
-    return (await this.#ask(bytes, 'xlsx', asked)).references!
+  async referencesOf(bytes: Uint8Array, changes: readonly LineChange[] = []): Promise<OfficeReferences> {
+    const asked = changes.flatMap(({ sheetName, kind, index, count }) => [sheetName, kind, index, count])
+    return (await this.#ask(bytes, 'xlsx', ['references', ...asked])).references!
   }
 
-  async #ask(bytes: Uint8Array, extension: string, change: readonly (string | number)[] = []): Promise<Answer> {
+  async #ask(bytes: Uint8Array, extension: string, question: readonly (string | number)[] = []): Promise<Answer> {
     const path = join(this.#folder, `${++this.#count}.${extension}`)
     writeFileSync(path, bytes)
-    this.#bridge.stdin!.write(`${[path, ...change].join('\t')}\n`)
+    this.#bridge.stdin!.write(`${[path, ...question].join('\t')}\n`)
     const answer = await this.#answers.next()
     rmSync(path)
     if (answer.done) throw new Error('the office program has ended')

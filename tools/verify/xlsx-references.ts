@@ -2,16 +2,14 @@
 // office program of others leaves it, which makes the same changes. Rows that are moved keep all results.
 
 import type { StructuralOp } from '../../main/xlsx/package'
-import type { Office } from '../readers/office'
+import type { LineChange, Office } from '../readers/office'
 import { NUMBER_COLUMNS, RANDOM_SHEETS, ROWS, Random, randomWorkbook } from '../readers/random-workbook'
 import { changedWorkbook } from '../readers/xlsx'
 
 const ROUNDS = 80
 const MOST_TOLD = 8
 
-type Shift = Extract<StructuralOp, { index: number }>
-type Lines = Exclude<Shift, { kind: 'move-rows' }>
-type Move = Extract<Shift, { kind: 'move-rows' }>
+type Move = Extract<StructuralOp, { kind: 'move-rows' }>
 
 export async function verify(office: Office): Promise<string[]> {
   const problems: string[] = []
@@ -24,16 +22,19 @@ export async function verify(office: Office): Promise<string[]> {
 
 async function problemsOfLines(office: Office, random: Random): Promise<string[]> {
   const bytes = await randomWorkbook(random, 'any')
-  const sheetName = random.pick(RANDOM_SHEETS)
-  const ops = Array.from({ length: 1 + random.below(2) }, (): Lines => {
+  const changes = Array.from({ length: 1 + random.below(3) }, (): LineChange => {
     const kind = random.pick(['insert-rows', 'insert-cols', 'remove-rows', 'remove-cols'] as const)
-    return { kind, index: random.below(kind.endsWith('rows') ? ROWS : NUMBER_COLUMNS + 1), count: 1 + random.below(3) }
+    const index = random.below(kind.endsWith('rows') ? ROWS : NUMBER_COLUMNS + 1)
+    return { sheetName: random.pick(RANDOM_SHEETS), kind, index, count: 1 + random.below(3) }
   })
-  const told = `${ops.map(({ kind, index, count }) => `${kind} ${index} ${count}`).join(', ')} of ${sheetName}`
-  const theirs = await office.referencesOf(bytes, sheetName, ops)
-  const changed = await changedWorkbook(bytes, { edits: [], structuralOps: [{ sheetName, ops }] }).catch((error: Error) => error)
+  const told = changes.map(({ sheetName, kind, index, count }) => `${kind} ${index} ${count} of ${sheetName}`).join(', ')
+  const theirs = await office.referencesOf(bytes, changes)
+  // Every sheet changes in some way, which must not move its references once more.
+  const sizes = RANDOM_SHEETS.map(sheetName => ({ sheetName, ops: [{ kind: 'set-row-size', start: 0, end: 0, size: 20 }] as const }))
+  const structuralOps = [...changes.map(({ sheetName, ...op }) => ({ sheetName, ops: [op] })), ...sizes]
+  const changed = await changedWorkbook(bytes, { edits: [], structuralOps }).catch((error: Error) => error)
   if (changed instanceof Error) return JSON.stringify(theirs).includes('#REF!') ? [] : [`${told}: ${changed.message}`]
-  const ours = await office.referencesOf(changed, sheetName, [])
+  const ours = await office.referencesOf(changed)
   return [...new Set([...Object.keys(ours), ...Object.keys(theirs)])].flatMap(place => {
     const [our, their] = [ours[place], theirs[place]]
     return our === their || isTheirWay(our, their) ? [] : [`${told}: ${place} is ${our} instead of ${their}`]
