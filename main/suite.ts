@@ -65,18 +65,23 @@ export async function startSuite(beginning: Beginning): Promise<void> {
 }
 
 function editors(userData: string): EditorEntries {
-  let installedFonts: Promise<SystemFonts> | undefined
-  const familyVerticalMetrics = async (family: string) => {
-    installedFonts ??= import('./fonts/system').then(({ SystemFonts, fontFolders }) => {
+  let fonts: Promise<SystemFonts> | undefined
+  const installedFonts = () => {
+    fonts ??= import('./fonts/system').then(({ SystemFonts, fontFolders }) => {
       const cacheFolder = join(userData, 'font-metrics')
       return new SystemFonts({ folders: fontFolders(homedir()).installed, cacheFolder })
     })
-    return (await installedFonts).familyVerticalMetrics(family)
+    return fonts
   }
   return {
     docs: {
       createsNew: true,
-      load: async shell => (await import('./hosts/docs')).createDocsHost(shell, { parseFileToText, familyVerticalMetrics }),
+      load: async shell => {
+        // They are found while the page loads.
+        void installedFonts().then(found => found.prepare())
+        const familyVerticalMetrics = async (family: string) => (await installedFonts()).familyVerticalMetrics(family)
+        return (await import('./hosts/docs')).createDocsHost(shell, { parseFileToText, familyVerticalMetrics })
+      },
     },
     sheets: { createsNew: false, load: async shell => createPlainHost('sheets', shell) },
     slides: { createsNew: false, load: async shell => createPlainHost('slides', shell) },
