@@ -19,14 +19,14 @@ export const BORDER_STYLES = [
   'mediumDashDotDot',
   'slantDashDot',
 ] as const
-export const editableBorderStyleSchema = z.enum(BORDER_STYLES)
+const editableBorderStyleSchema = z.enum(BORDER_STYLES)
 
 /** Null removes the edge. */
-export const styleEditBorderSchema = z.strictObject({ style: editableBorderStyleSchema, color: hexColorSchema.optional() }).nullable()
+const styleEditBorderSchema = z.strictObject({ style: editableBorderStyleSchema, color: hexColorSchema.optional() }).nullable()
 export type StyleEditBorder = z.infer<typeof styleEditBorderSchema>
 
 /** A change of a cell's format: what is absent stays as it is. */
-export const workbookStyleEditSchema = z.strictObject({
+const workbookStyleEditSchema = z.strictObject({
   bold: z.boolean().optional(),
   italic: z.boolean().optional(),
   underline: z.boolean().optional(),

@@ -28,7 +28,7 @@ export const workbookDvStateSchema = z.strictObject({
 export type WorkbookDvState = z.infer<typeof workbookDvStateSchema>
 
 const section = z.string().max(255).optional()
-export const headerFooterPartsSchema = z.strictObject({ left: section, center: section, right: section })
+const headerFooterPartsSchema = z.strictObject({ left: section, center: section, right: section })
 export type HeaderFooterParts = z.infer<typeof headerFooterPartsSchema>
 
 export const workbookPageSetupStateSchema = z
@@ -75,9 +75,9 @@ export const workbookHyperlinkEditSchema = z.strictObject({
 })
 export type WorkbookHyperlinkEdit = z.infer<typeof workbookHyperlinkEditSchema>
 
-export const customFilterOperatorSchema = z.enum(['equal', 'notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual'])
+const customFilterOperatorSchema = z.enum(['equal', 'notEqual', 'greaterThan', 'greaterThanOrEqual', 'lessThan', 'lessThanOrEqual'])
 
-export const filterColumnStateSchema = z
+const filterColumnStateSchema = z
   .strictObject({
     /** Counted from the first column of the filter's range. */
     colId: columnIndex,

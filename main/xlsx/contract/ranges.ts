@@ -15,7 +15,7 @@ export const workbookRangeRequestSchema = z
   })
 export type WorkbookRangeRequest = z.infer<typeof workbookRangeRequestSchema>
 
-export const workbookCellRecordSchema = z.strictObject({
+const workbookCellRecordSchema = z.strictObject({
   row: index,
   column: index,
   /** Of a formula cell: its stored result. */
@@ -42,7 +42,7 @@ const rowRecordSchema = z.strictObject({
 export type WorkbookRowRecord = z.infer<typeof rowRecordSchema>
 
 /** The helper's reading of one conditional formatting rule. */
-export const conditionalRuleSchema = z.strictObject({
+const conditionalRuleSchema = z.strictObject({
   ranges: z.array(cellAreaSchema),
   ruleType: z.string(),
   operator: z.string().optional(),

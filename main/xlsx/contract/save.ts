@@ -55,7 +55,7 @@ const sparklineAdditionSchema = z.strictObject({
 })
 export type WorkbookSparklineAdd = z.infer<typeof sparklineAdditionSchema>
 
-export const workbookThemeStateSchema = z.strictObject({
+const workbookThemeStateSchema = z.strictObject({
   colors: z
     .strictObject({
       name: z.string().min(1).max(64),

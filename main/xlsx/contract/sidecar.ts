@@ -75,7 +75,7 @@ export type SidecarReplyLine =
   | { version: typeof PROTOCOL_VERSION; requestId: string; ok: true; result: unknown }
   | { version: typeof PROTOCOL_VERSION; requestId: string; ok: false; error: { message: string } }
 
-export const archiveEntrySchema = z.object({
+const archiveEntrySchema = z.object({
   name: z.string(),
   /** Of the unpacked bytes. */
   crc32: z.number(),
@@ -84,18 +84,18 @@ export const archiveEntrySchema = z.object({
 })
 export type ArchiveEntry = z.infer<typeof archiveEntrySchema>
 
-export const manifestResultSchema = z.object({ entries: z.array(archiveEntrySchema) })
-export const readEntriesResultSchema = z.object({ entries: z.array(z.object({ name: z.string(), path: z.string() })) })
-export const scanEntriesResultSchema = z.object({ matches: z.array(z.string()) })
+const manifestResultSchema = z.object({ entries: z.array(archiveEntrySchema) })
+const readEntriesResultSchema = z.object({ entries: z.array(z.object({ name: z.string(), path: z.string() })) })
+const scanEntriesResultSchema = z.object({ matches: z.array(z.string()) })
 
-export const saveArchiveResultSchema = z.object({
+const saveArchiveResultSchema = z.object({
   /** The source as the helper read it during this save. */
   beforeEntries: z.array(archiveEntrySchema),
   afterEntries: z.array(archiveEntrySchema),
 })
 export type SaveArchiveResult = z.infer<typeof saveArchiveResultSchema>
 
-export const sidecarRecalcResultSchema = z.strictObject({
+const sidecarRecalcResultSchema = z.strictObject({
   cells: z.array(z.strictObject({ sheet: z.string(), ...recalculatedCellFields })),
   /** The stored results were answered where the engine could not compute. */
   cached: z.boolean().optional(),

@@ -3,7 +3,7 @@
 import { z } from 'zod'
 import { drawingAnchorSchema, drawingPathSchema, index, nonEmptyText } from './values'
 
-export const chartAxisInfoSchema = z.strictObject({
+const chartAxisInfoSchema = z.strictObject({
   title: z.string().optional(),
   min: z.number().optional(),
   max: z.number().optional(),
@@ -16,7 +16,7 @@ export const chartAxisInfoSchema = z.strictObject({
 })
 export type ChartAxisInfo = z.infer<typeof chartAxisInfoSchema>
 
-export const chartSeriesSchema = z.strictObject({
+const chartSeriesSchema = z.strictObject({
   name: z.string(),
   /** The cell that holds the name, when the part carries no text for it. */
   nameRef: z.string().optional(),
@@ -48,7 +48,7 @@ export const LEGEND_PLACES = ['none', 'right', 'bottom', 'top', 'left'] as const
 export const DATA_LABELS = ['none', 'value', 'percent', 'category-percent'] as const
 export const DATA_LABEL_POSITIONS = ['center', 'inside-end', 'outside-end'] as const
 
-export const chartInfoSchema = z.strictObject({
+const chartInfoSchema = z.strictObject({
   chartTypes: z.array(z.string()),
   barDirection: z.string().optional(),
   title: z.string(),

@@ -5,13 +5,13 @@ import { SPARKLINE_TYPES } from './limits'
 import { cellAreaSchema, hexColorSchema, index, nonEmptyText } from './values'
 import { visualObjectSchema } from './visuals'
 
-export const borderEdgeSchema = z.strictObject({ style: nonEmptyText, color: z.string().optional() })
+const borderEdgeSchema = z.strictObject({ style: nonEmptyText, color: z.string().optional() })
 export type BorderEdge = z.infer<typeof borderEdgeSchema>
 
 const tint = z.number().min(-1).max(1).optional()
 
 /** One resolved format. A colour taken from the theme keeps its slot and tint, so that a new theme can recolour it. */
-export const cellStyleSchema = z.strictObject({
+const cellStyleSchema = z.strictObject({
   fontFamily: z.string().optional(),
   fontSize: z.number().positive().optional(),
   bold: z.boolean(),
@@ -119,7 +119,7 @@ export type WorksheetSparklineGroup = z.infer<typeof sparklineGroupSchema>
 
 const formulaOfName = z.string().min(1).max(2000).optional()
 
-export const worksheetMetadataSchema = z.strictObject({
+const worksheetMetadataSchema = z.strictObject({
   id: nonEmptyText,
   name: nonEmptyText,
   rowCount: z.int().positive(),

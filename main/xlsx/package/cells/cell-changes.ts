@@ -23,7 +23,7 @@ export interface FormulaValue {
   value: CellScalar
 }
 
-export interface SheetCellChanges {
+interface SheetCellChanges {
   fills: readonly BulkConstantFill[]
   /** Applied after the fills, those of one cell in their order. */
   edits: readonly CellEdit[]

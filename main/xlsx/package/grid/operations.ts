@@ -7,7 +7,7 @@ import type { ShiftingOp } from '../references/shifts'
 type WithoutSheet<T> = T extends unknown ? Omit<T, 'sheetId'> : never
 
 export type StructuralOp = WithoutSheet<WorkbookStructuralOp>
-export type MergeOp = Extract<StructuralOp, { range: unknown }>
+type MergeOp = Extract<StructuralOp, { range: unknown }>
 /** Changes a span of rows or columns without moving anything. */
 export type AttributeOp = Extract<StructuralOp, { start: number }>
 

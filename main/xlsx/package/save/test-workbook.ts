@@ -1,6 +1,6 @@
 // A small workbook package for tests, from the rows of its sheets.
 
-export interface TestSheet {
+interface TestSheet {
   rows?: string
   /** After the rows. */
   after?: string
