@@ -75,8 +75,8 @@ export function writeFileAtomicSync(target: string, content: Uint8Array | string
   }
 }
 
-/** Scanners and synchronising programs hold a file for a moment only. */
-async function renamePatiently(from: string, to: string): Promise<void> {
+/** Tries again for a while: scanners and synchronising programs hold a file for a moment only. */
+export async function renamePatiently(from: string, to: string): Promise<void> {
   for (let attempt = 0; ; attempt++) {
     try {
       return await rename(from, to)

@@ -2,11 +2,11 @@
 // takes the target's place once it proved to differ in nothing but what was planned. Until then the user's file is untouched.
 
 import { randomUUID } from 'node:crypto'
-import { chmod, mkdtemp, open, realpath, rename, rm, stat, writeFile, type FileHandle } from 'node:fs/promises'
+import { chmod, mkdtemp, open, realpath, rm, stat, writeFile, type FileHandle } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { errorCode } from '../../../common'
+import { renamePatiently } from '../../files'
 import type { EntryContent } from '../contract'
 import { planCellEditsToXlsx, type PackagePlan, type WorkbookChanges } from '../package'
 import { createSidecarEntrySource } from './entry-source'
@@ -24,9 +24,6 @@ export type WorkbookSaveOutcome = Pick<PackagePlan, 'touchedEntries' | 'removedE
 
 /** Some file systems cannot flush, and some files may not be opened for it. */
 const TOLERATED_FLUSH_CODES = ['EPERM', 'EACCES', 'EBUSY', 'EINVAL', 'ENOSYS']
-const RETRYABLE_RENAME_CODES = ['EPERM', 'EACCES', 'EBUSY']
-const RENAME_RETRIES = 4
-const FIRST_RETRY_MS = 50
 /** In characters. A part of hundreds of megabytes is never held as bytes as well. */
 const TEXT_PIECE_LENGTH = 1_048_576
 
@@ -99,15 +96,7 @@ async function promoteFileAtomically(temporaryPath: string, targetPath: string):
   const old = await stat(targetPath).catch(() => undefined)
   await syncFileBestEffort(temporaryPath)
   if (old) await chmod(temporaryPath, old.mode & 0o777)
-  for (let attempt = 0; ; attempt++) {
-    try {
-      return await rename(temporaryPath, targetPath)
-    } catch (error) {
-      // Scanners and synchronising programs hold a file for a moment only.
-      if (attempt === RENAME_RETRIES || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
-      await wait(FIRST_RETRY_MS * 2 ** attempt)
-    }
-  }
+  await renamePatiently(temporaryPath, targetPath)
 }
 
 async function syncFileBestEffort(path: string): Promise<void> {
