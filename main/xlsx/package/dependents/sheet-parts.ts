@@ -7,8 +7,7 @@ import { ElementFinder } from '../markup/elements'
 import type { PackageEditor } from '../parts/editor'
 import { relsPathFor, resolveRelTarget } from '../parts/paths'
 import { parseRelationships, relationshipIdOf, relationshipKind } from '../parts/relationships'
-import { shiftFormulaText } from '../references/formula-references'
-import { SheetMap } from '../references/sheet-names'
+import { contextOfOwnPart, shiftFormulaText } from '../references/formula-references'
 import { StructuralShiftError, toSheetShifts, type SheetShifts } from '../references/shifts'
 import { shiftDrawingAnchors } from './drawing-anchors'
 import { rewriteAllFormulas, type FormulaPart } from './formula-texts'
@@ -60,10 +59,8 @@ export async function shiftAnchoredSheetParts(
   }
 }
 
-/** Formulas that name the sheet are left to whoever follows it through the package. */
 function shiftOwnFormulas(xml: string, part: FormulaPart, shifts: SheetShifts): string {
-  const context = { home: '', sheets: new SheetMap([['', shifts]]) }
-  return rewriteAllFormulas(xml, part, formula => shiftFormulaText(formula, context))
+  return rewriteAllFormulas(xml, part, formula => shiftFormulaText(formula, contextOfOwnPart(shifts)))
 }
 
 function anchoredParts(xml: string): { id: string; kind: 'drawing' | 'table' }[] {

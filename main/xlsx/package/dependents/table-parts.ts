@@ -5,9 +5,8 @@ import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attr
 import { ElementFinder } from '../markup/elements'
 import { applySplices, type Splice } from '../markup/splices'
 import { parseA1Area, toRef } from '../references/a1'
-import { moveRefRange, shiftFormulaText } from '../references/formula-references'
+import { contextOfOwnPart, moveRefRange, shiftFormulaText } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'
-import { SheetMap } from '../references/sheet-names'
 import { StructuralShiftError, axisOf, moveRange, toSheetShifts, toShift, type SheetShifts, type Shift } from '../references/shifts'
 import { isMerge, isShifting, type StructuralOp } from '../grid/operations'
 
@@ -36,14 +35,11 @@ export function shiftTablePart(xml: string, ops: readonly StructuralOp[]): strin
   return ops.some(isShifting) ? shiftColumnFormulas(part, parseTablePart(xml), toSheetShifts(ops.filter(isShifting))) : part
 }
 
-/**
- * What a column gives to new cells, told for the first row of data, and to the totals row. Formulas that name a sheet are left to
- * whoever follows that sheet through the package.
- */
+/** What a column gives to new cells, told for the first row of data, and to the totals row. */
 function shiftColumnFormulas(xml: string, before: Table, shifts: SheetShifts): string {
   const { startRow, startColumn, endRow, endColumn, headerRows, totalsRows } = before
   const data = toRef({ startRow: startRow + headerRows, startColumn, endRow: endRow - totalsRows, endColumn })
-  const context = { home: '', sheets: new SheetMap([['', shifts]]) }
+  const context = contextOfOwnPart(shifts)
   const finder = new ElementFinder(xml)
   const rewritten = (name: string, rewrite: (formula: string) => string): Splice[] =>
     Array.from(finder.all(name)).flatMap(({ contentFrom, contentTo }) => {

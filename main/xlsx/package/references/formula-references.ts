@@ -2,7 +2,7 @@
 
 import { columnToLetters, lettersToColumn } from './a1'
 import { formulaWords } from './formula-text'
-import { unquoteSheetName, type SheetMap } from './sheet-names'
+import { SheetMap, unquoteSheetName } from './sheet-names'
 import { LAST_INDEX, StructuralShiftError, moveRange, type Axis, type Shift, type SheetShifts } from './shifts'
 
 /** One end of a reference. A whole column has no row, a whole row has no column. */
@@ -50,6 +50,14 @@ export interface ShiftContext {
   home?: string
   /** For defined names: a reference without "$" counts from whatever cell uses the name, so it does not move. */
   onlyFixed?: boolean
+}
+
+/**
+ * For a part that belongs to one sheet: moves its references without a sheet's name. Those with one are left to whoever follows their
+ * sheet through the whole package.
+ */
+export function contextOfOwnPart(shifts: SheetShifts): ShiftContext {
+  return { home: '', sheets: new SheetMap([['', shifts]]) }
 }
 
 export function shiftFormulaText(text: string, context: ShiftContext): string {
