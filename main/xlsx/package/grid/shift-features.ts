@@ -34,7 +34,7 @@ const RANGES: Record<string, string> = {
   conditionalFormatting: 'sqref',
 }
 /** Elements that go with the last of their cells. */
-const BOUND_TO_CELLS = new Set(['protectedRange', 'hyperlink', 'dataValidation', 'conditionalFormatting', 'sparkline'])
+const BOUND_TO_CELLS = new Set(['protectedRange', 'autoFilter', 'hyperlink', 'dataValidation', 'conditionalFormatting', 'sparkline'])
 /** Elements whose formulas are those of their first cell, and count on from there for every other one. */
 const RULES = new Set(['dataValidation', 'conditionalFormatting'])
 /** Elements whose text is a formula. Those of extensions are prefixed. */

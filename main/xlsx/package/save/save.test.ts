@@ -70,6 +70,22 @@ test('edits count after the changes of rows, which every part of the workbook fo
   expect(saved.replaced.has('xl/worksheets/sheet3.xml')).toBe(false)
 })
 
+test('a filter goes with all of its rows', async () => {
+  const filter = '<autoFilter ref="A2:B3"/>'
+  const name = `<definedName name="_xlnm._FilterDatabase" localSheetId="0" hidden="1">'My Data'!$A$2:$B$3</definedName>`
+  const entries = testWorkbook(
+    { 'My Data': { after: filter } },
+    `<definedNames><definedName name="x">1</definedName>${name}</definedNames>`,
+  )
+  const remove = (count: number) => [{ sheetName: 'My Data', ops: [{ kind: 'remove-rows' as const, index: 1, count }] }]
+  const all = await save(entries, { structuralOps: remove(2) })
+  expect(all.replaced.get(SHEET)).toBe('<worksheet><sheetData></sheetData></worksheet>')
+  expect(all.replaced.get('xl/workbook.xml')).toContain('<definedNames><definedName name="x">1</definedName></definedNames>')
+  const one = await save(entries, { structuralOps: remove(1) })
+  expect(one.replaced.get(SHEET)).toContain('"A2:B2"')
+  expect(one.replaced.get('xl/workbook.xml')).toContain('!$A$2:$B$2<')
+})
+
 test('a new sheet takes edits at once, and a missing stylesheet is made', async () => {
   const sheetPlan = { renames: [], additions: [{ name: 'New' }], removals: [], orderChanged: false, order: ['Data', 'New'] }
   const saved = await save(testWorkbook({ Data: {} }), { sheetPlan, edits: [edit('New', 0, { style: { bold: true } })] })

@@ -1,15 +1,20 @@
 // Changes of rows and columns, through the whole package: the sheets themselves, the parts anchored to them, and every formula
 // elsewhere that names them.
 
+import { decodeXmlEntities } from '../../../office-graphics/xml'
 import { formulaPartOf, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
 import { isPivotCacheDefinition, shiftPivotSource } from '../dependents/pivots'
 import { shiftAnchoredSheetParts } from '../dependents/sheet-parts'
 import { applyStructuralOps, shiftWorksheet } from '../grid/apply-structural-ops'
 import type { StyleResolver } from '../grid/columns'
 import { isShifting, type StructuralOp } from '../grid/operations'
+import { readXmlAttribute } from '../markup/attributes'
+import { readRoot } from '../markup/children'
+import { ElementFinder } from '../markup/elements'
+import { applySplices } from '../markup/splices'
 import type { PackageEditor } from '../parts/editor'
-import { shiftFormulaText, type ShiftContext } from '../references/formula-references'
-import { SheetMap } from '../references/sheet-names'
+import { moveRefRange, shiftFormulaText, type ShiftContext } from '../references/formula-references'
+import { SheetMap, unquoteSheetName } from '../references/sheet-names'
 import { toSheetShifts } from '../references/shifts'
 import { searchableName } from '../sheets/sheet-mentions'
 import type { WorkbookChanges } from './workbook-changes'
@@ -36,7 +41,26 @@ export async function changeRowsAndColumns(
   }
   if (context.sheets.names.length === 0) return workbookXml
   await shiftOtherParts(editor, sheets.paths(), context)
-  return rewriteFormulas(workbookXml, 'workbook', formula => shiftFormulaText(formula, { ...context, onlyFixed: true }))
+  const names = withoutRemovedFilters(workbookXml, context)
+  return rewriteFormulas(names, 'workbook', formula => shiftFormulaText(formula, { ...context, onlyFixed: true }))
+}
+
+/** A filter has a hidden name. Nobody could tell why that one keeps its rows from being removed. */
+function withoutRemovedFilters(workbookXml: string, { sheets }: ShiftContext): string {
+  const section = readRoot(workbookXml)?.children.find(child => child.name === 'definedNames')
+  if (!section) return workbookXml
+  const names = Array.from(new ElementFinder(workbookXml).all('definedName', section.contentFrom, section.contentTo))
+  const removed = names.filter(({ from, contentFrom, contentTo }) => {
+    if (readXmlAttribute(workbookXml.slice(from, contentFrom), 'name') !== '_xlnm._FilterDatabase') return false
+    const [sheet, range] = decodeXmlEntities(workbookXml.slice(contentFrom, contentTo)).split('!')
+    const shifts = sheets.get(unquoteSheetName(sheet!))
+    return shifts !== undefined && range !== undefined && moveRefRange(range, shifts) === null
+  })
+  const gone = removed.length > 0 && removed.length === names.length ? [section] : removed
+  return applySplices(
+    workbookXml,
+    gone.map(({ from, to }) => ({ from, to, insert: '' })),
+  )
 }
 
 async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string>, context: ShiftContext): Promise<void> {
