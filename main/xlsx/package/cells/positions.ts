@@ -7,6 +7,8 @@ import { TextSplicer, type Splice } from '../markup/splices'
 import { parseA1, toA1Address } from '../references/a1'
 
 const USUAL_CELL = '<c r="'
+/** Nearly every sheet begins like this, which spares a search through all of it. */
+const USUAL_START = /<sheetData>\s*<row\s[^<>]*\br="\d+"[^<>]*>\s*<c\s[^<>]*\br="[A-Z]+\d+"/
 
 /** Undefined for a row without a number. */
 export function rowIndexOf(xml: string, row: MarkupElement): number | undefined {
@@ -41,6 +43,7 @@ export function addressSplice(xml: string, cell: MarkupElement, address: string)
  * Written out, they stay right when something is inserted or removed between them.
  */
 export function withExplicitPositions(xml: string): string {
+  if (USUAL_START.test(xml)) return xml
   const finder = new ElementFinder(xml)
   const data = finder.next('sheetData')
   const firstRow = data && finder.next('row', data.contentFrom, data.contentTo)
