@@ -63,6 +63,7 @@ export const workbookCellEditSchema = z
     writeValue: z.boolean(),
     /** Of a formula: its computed value. */
     value: cellScalarSchema,
+    /** Names the sheets as they are called after this save. */
     formula: z.string().min(1).max(8192).optional(),
     style: workbookStyleEditSchema.optional(),
     /** The runs of `value`. */

@@ -2,6 +2,7 @@
 // everything else counts in the sheets as the user sees them; the set of sheets late, so that all work under the saved names.
 
 import { CellChanges, type FormulaValue } from '../cells/cell-changes'
+import type { CellEdit } from '../cells/cell-text'
 import { updateDimension } from '../cells/dimension'
 import { materializeEditedSharedFormulaGroups } from '../cells/shared-formulas'
 import { transformWorksheetCells } from '../cells/splice-cells'
@@ -9,9 +10,10 @@ import { CONTENT_TYPES_PATH, removePartOverrides } from '../parts/content-types'
 import { PackageEditor, type PackageEntrySource, type PackagePlan } from '../parts/editor'
 import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, relsPathFor, resolveRelTarget } from '../parts/paths'
 import { parseRelationships, relationshipKind, removeRelationships } from '../parts/relationships'
+import { SheetMap, renameSheetInFormula } from '../references/sheet-names'
 import { allocateAddedSheets, seedAddedSheets } from '../sheets/added-sheets'
 import { applySheetPlanToPackage } from '../sheets/apply-sheet-plan'
-import { renamesOf, type AddedSheet } from '../sheets/sheet-plan'
+import { renamesOf, standInsOf, type AddedSheet, type SheetPlan } from '../sheets/sheet-plan'
 import { addDefaultStylesheet, stylesheetPath } from '../styles/default-stylesheet'
 import { StylesheetEditor } from '../styles/stylesheet'
 import { ensureFullCalcOnLoad } from './full-calculation'
@@ -93,7 +95,7 @@ async function openStylesheet(
 }
 
 function changeCells(sheets: WorkingSheets, changes: WorkbookChanges, styles: StylesheetEditor | undefined): void {
-  const edits = groupBySheet(changes.edits)
+  const edits = groupBySheet(changes.sheetPlan ? withStandIns(changes.edits, changes.sheetPlan) : changes.edits)
   const fills = groupBySheet(changes.bulkConstantFills ?? [])
   const values = groupBySheet(changes.formulaValues ?? [])
   for (const name of sheets.names()) {
@@ -104,6 +106,16 @@ function changeCells(sheets: WorkingSheets, changes: WorkbookChanges, styles: St
       updateDimension(transformWorksheetCells(materializeEditedSharedFormulaGroups(xml, cells), cells), cells.area),
     )
   }
+}
+
+/** The sheets that formulas name are renamed later, but those of new formulas have their new names already. */
+function withStandIns(edits: readonly CellEdit[], plan: SheetPlan): readonly CellEdit[] {
+  const standIns = new SheetMap(standInsOf(plan))
+  if (standIns.names.length === 0) return edits
+  return edits.map(edit => {
+    const { formula } = edit.cell
+    return formula ? { ...edit, cell: { ...edit.cell, formula: renameSheetInFormula(formula, standIns) } } : edit
+  })
 }
 
 async function changeSheets(

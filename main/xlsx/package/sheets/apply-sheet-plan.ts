@@ -11,7 +11,7 @@ import { SheetEditError } from './errors'
 import { partsOfRemovedSheets, refuseIfStillRead, type RemovedSheet } from './removed-sheets'
 import { parseSheetElements, resolveWorksheetPath } from './sheet-elements'
 import { renameSheetInPivotCacheSource, renameSheetReferences, searchableName } from './sheet-mentions'
-import { renamesOf, validateSheetPlan, type AddedSheet, type SheetPlan } from './sheet-plan'
+import { renamesOf, standInsOf, validateSheetPlan, type AddedSheet, type SheetPlan } from './sheet-plan'
 import { applySheetPlanToWorkbookXml } from './workbook-sheets'
 
 /** Answers the new workbook part, which the save goes on changing. */
@@ -28,7 +28,8 @@ export async function applySheetPlanToPackage(
   if (removedSheets.length > 0) await refuseIfStillRead(editor, workbookXml, removedSheets, removedParts)
   for (const path of removedParts) editor.remove(path)
 
-  const renames = new SheetMap(renamesOf(plan))
+  const fromStandIns = standInsOf(plan).map(([name, standIn]) => [standIn, name] as const)
+  const renames = new SheetMap([...renamesOf(plan), ...fromStandIns])
   await renameInParts(editor, renames)
   await listParts(editor, workbookXml, removedSheets, removedParts, added)
   return applySheetPlanToWorkbookXml(renameSheetReferences(workbookXml, 'workbook', renames), plan, added)

@@ -1,5 +1,6 @@
 // What a save does to the set of sheets, and which names it may end with.
 
+import { SheetMap } from '../references/sheet-names'
 import { SheetEditError } from './errors'
 import { parseSheetElements } from './sheet-elements'
 
@@ -36,6 +37,15 @@ function validateSheetName(name: string): void {
 /** From saved names to final ones. */
 export function renamesOf(plan: SheetPlan): Map<string, string> {
   return new Map(plan.renames.map(({ sheetName, newName }) => [sheetName, newName]))
+}
+
+/**
+ * Names that a sheet takes over from one that is renamed or removed, each with a stand-in that no sheet can have. The file names
+ * sheets as they were called, new formulas as they are called now. Until the old references are renamed, new ones carry stand-ins.
+ */
+export function standInsOf(plan: SheetPlan): [name: string, standIn: string][] {
+  const given = new SheetMap([...plan.renames.map(({ sheetName }) => sheetName), ...plan.removals].map(name => [name, true]))
+  return plan.order.filter(name => given.has(name)).map(name => [name, `?${name}`])
 }
 
 export function validateSheetPlan(workbookXml: string, plan: SheetPlan): void {

@@ -53,6 +53,23 @@ test('sheets are renamed everywhere, also when they swap their names', async () 
   expect(sheetsIn(swapped)).toBe('<sheet name="Other" sheetId="1" r:id="rId1"/><sheet name="Q1 Data" sheetId="2" r:id="rId2"/>')
 })
 
+test('new formulas mean the sheets as they are called now, old ones as they were called', async () => {
+  const entries = testWorkbook({ Data: {}, Gone: {}, Other: { rows: formulaRow('A1', 'Data!B1') } })
+  const changes = {
+    renames: [{ sheetName: 'Data', newName: 'Old data' }],
+    additions: [{ name: 'Data' }, { name: 'Gone' }],
+    removals: ['Gone'],
+    order: ['Old data', 'Data', 'Gone', 'Other'],
+  }
+  const formula = "=Data!A1+'Old data'!A1+SUM(Data:Gone!A1)"
+  const edit = { sheetName: 'Other', row: 1, column: 0, writeValue: true, cell: { value: null, formula } }
+  const saved = await planCellEditsToXlsx(memorySource(entries), { edits: [edit], sheetPlan: plan(changes) })
+  expect([...saved.replaced.get('xl/worksheets/sheet3.xml')!.matchAll(/<f>(.*?)<\/f>/g)].map(([, text]) => text)).toEqual([
+    "'Old data'!B1",
+    "Data!A1+'Old data'!A1+SUM(Data:Gone!A1)",
+  ])
+})
+
 test('new sheets, empty or copied, get numbers that nobody has', async () => {
   const view = '<sheetViews><sheetView tabSelected="1" workbookViewId="0"/></sheetViews>'
   const entries = testWorkbook({
