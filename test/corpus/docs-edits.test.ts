@@ -29,10 +29,24 @@ const recording =
 function commandsFor({ look, shown }: EditedFile): Command[] {
   const lists = new Lists(shown)
   return [
-    ...[type, newParagraph, eraseBackward, insertPageBreak, tabForward, settleChanges(true), setStyle('Heading1')],
+    type,
+    newParagraph,
+    eraseBackward,
+    insertPageBreak,
+    tabForward,
+    settleChanges(true),
+    setStyle('Heading1'),
     ...[type, newParagraph, eraseBackward].map(recording),
-    ...[toggleText('bold', look), setParagraphFormat({ align: 'center' }), lists.toggle('bullet')],
-    ...[insertTable(2, 3, 9000), addRow('after'), addRow('before'), deleteRow, addTableColumn('after'), deleteTableColumn, splitCell],
+    toggleText('bold', look),
+    setParagraphFormat({ align: 'center' }),
+    lists.toggle('bullet'),
+    insertTable(2, 3, 9000),
+    addRow('after'),
+    addRow('before'),
+    deleteRow,
+    addTableColumn('after'),
+    deleteTableColumn,
+    splitCell,
   ]
 }
 

@@ -120,7 +120,7 @@ const FACTS: Record<string, Fact> = {
     visuals,
     ['image/jpeg', 'image/x-emf', 'image/png', 'image/x-emf', 'Sheet with various pictures\n(jpeg, png, wmf, emf and pict)', 'image/x-wmf'],
   ],
-  'pictures.xls': [sheetNames, ['Sheet1', 'Sheet2', 'Sheet3']],
+  'pictures.xls': [visuals, ['image/jpeg', 'image/png', 'image/x-wmf', 'image/x-emf']],
   'pivot-table.xlsx': [
     ({ sheets }) => sheets.map(({ pivotTables }) => pivotTables.map(({ outputRef }) => outputRef).join()),
     ['', 'A3:D7', 'A3:B6'],
@@ -164,7 +164,11 @@ const FACTS: Record<string, Fact> = {
   'version-5.xls': [values(1), ['Sample Excel Worksheet - Numbers and their Squares']],
   'xlookup.xlsx': [formulas(1), [['XLOOKUP(B2,B5:B14,C5:D14)', 'Dianne Pugh']]],
   'broken/backslash-part-names.xlsx': [values(3), ['Key ID', 'Key', 'English']],
-  'broken/bad-formula-token.xls': [values(2), ['RR_Definition', 'UI Section']],
+  'broken/bad-formula-token.xls': [
+    ({ ranges, styles }) =>
+      ranges[0]!.cells.slice(0, 1).map(({ value, styleIndex }) => [value, styles[styleIndex!]!.fillColor, styles[styleIndex!]!.bold]),
+    [['RR_Definition', '#FFCC00', true]],
+  ],
   'broken/duplicate-part-names.xlsx': [sheetNames, ['v1']],
   'broken/empty-root-relations.xlsx': [values(3), ['test', 'DOCTYPE', 'XXE']],
   'broken/external-schema-address.xlsx': [values(2), ['/Test/Test', 'Column1']],

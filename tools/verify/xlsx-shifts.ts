@@ -23,7 +23,7 @@ const LEFT_OUT = [
 /** This one tells its own row. */
 const POSITIONS = ['EverythingTests!R1192C10']
 /** What the user is told instead: formulas would point at nothing, or a table would need another column. */
-const REFUSALS = /deletion aborted|is not supported/
+const REFUSALS = /aborted|is not supported/
 const MOST_TOLD = 5
 
 type Shift = Extract<StructuralOp, { index: number }>

@@ -1,4 +1,4 @@
-// An old binary workbook as a new one: values, formulas, formats, merged cells, links, notes and names. Pictures, charts and rules
+// An old binary workbook as a new one: values, formulas, formats, merged cells, links, notes, names and pictures. Charts and rules
 // stay behind.
 
 import { readFile, writeFile } from 'node:fs/promises'

@@ -1,7 +1,8 @@
-// How cells look in the old binary format: fonts, fills, borders and alignments, and which cell, row and column has which. The
-// reader of values leaves all this out.
+// What the reader of values leaves out of the old binary format: fonts, fills, borders and alignments, which cell, row and column
+// has which, and pictures.
 
 import * as CFB from 'cfb'
+import { readOldPictures, readPicturePlaces, type OldPicture, type OldPicturePlace } from './old-pictures'
 
 export interface OldFont {
   name: string
@@ -37,6 +38,7 @@ export interface OldSheet {
   columns: { first: number; last: number; width: number; hidden: boolean; level: number; collapsed: boolean; format: number }[]
   defaultRowHeight?: number
   defaultColumnWidth?: number
+  pictures: OldPicturePlace[]
   view: { gridLines: boolean; headings: boolean; rightToLeft: boolean; frozen?: { columns: number; rows: number } }
 }
 
@@ -46,6 +48,7 @@ export interface OldFormats {
   numberFormats: Map<number, string>
   /** Colours from the eighth on, six digits each. */
   palette: string[]
+  pictures: (OldPicture | undefined)[]
   /** By name of the sheet. */
   sheets: Map<string, OldSheet>
 }
@@ -53,6 +56,8 @@ export interface OldFormats {
 const VERSION_8 = 0x0600
 const [BOF, EOF, BOUND_SHEET, FONT, FORMAT, XF, PALETTE] = [0x809, 0x0a, 0x85, 0x31, 0x41e, 0xe0, 0x92]
 const [ROW, COLUMNS, DEFAULT_ROW, DEFAULT_COLUMN, WINDOW, PANE] = [0x208, 0x7d, 0x225, 0x55, 0x23e, 0x41]
+/** Long contents go on in records of their own. */
+const [ALL_PICTURES, DRAWING, CONTINUED] = [0xeb, 0xec, 0x3c]
 const [MULTIPLE_BLANKS, MULTIPLE_NUMBERS] = [0xbe, 0xbd]
 /** All begin with row, column and format. */
 const SINGLE_CELLS = new Set([0x06, 0x201, 0x203, 0x204, 0x205, 0x27e, 0xfd, 0xd6])
@@ -66,21 +71,25 @@ export function readOldFormats(file: Uint8Array): OldFormats | undefined {
   const stream = Buffer.from(content as Uint8Array)
   if (stream.length < 8 || stream.readUInt16LE(4) !== VERSION_8) return undefined
 
-  const found: OldFormats = { fonts: [], formats: [], numberFormats: new Map(), palette: [], sheets: new Map() }
+  const found: OldFormats = { fonts: [], formats: [], numberFormats: new Map(), palette: [], pictures: [], sheets: new Map() }
+  const drawings: Buffer[] = []
   for (const { type, data } of recordsFrom(stream, 0)) {
-    if (type === FONT) found.fonts.push(readFont(data))
+    if (type === ALL_PICTURES) drawings.push(data)
+    else if (type === FONT) found.fonts.push(readFont(data))
     else if (type === XF) found.formats.push(readFormat(data))
     else if (type === FORMAT) found.numberFormats.set(data.readUInt16LE(0), readText(data, 2, 2))
     else if (type === PALETTE)
       found.palette = Array.from({ length: data.readUInt16LE(0) }, (_, at) => data.toString('hex', 2 + at * 4, 5 + at * 4).toUpperCase())
     else if (type === BOUND_SHEET) found.sheets.set(readText(data, 6, 1), readSheet(stream, data.readUInt32LE(0)))
   }
+  found.pictures = readOldPictures(Buffer.concat(drawings))
   return found
 }
 
 /** The records of one part of the stream. Charts inside of a sheet are parts of their own. */
 function* recordsFrom(stream: Buffer, from: number): Generator<{ type: number; data: Buffer }> {
   let depth = 0
+  let last = 0
   for (let at = from; at + 4 <= stream.length;) {
     const type = stream.readUInt16LE(at)
     const end = at + 4 + stream.readUInt16LE(at + 2)
@@ -88,7 +97,8 @@ function* recordsFrom(stream: Buffer, from: number): Generator<{ type: number; d
     at = end
     if (type === BOF) depth++
     else if (type === EOF && --depth <= 0) return
-    else if (depth === 1) yield { type, data }
+    else if (depth === 1) yield { type: type === CONTINUED && last === ALL_PICTURES ? last : type, data }
+    if (type !== CONTINUED) last = type
   }
 }
 
@@ -132,15 +142,23 @@ function readFormat(data: Buffer): OldFormat {
 }
 
 function readSheet(stream: Buffer, from: number): OldSheet {
-  const sheet: OldSheet = { cells: new Map(), rows: new Map(), columns: [], view: { gridLines: true, headings: true, rightToLeft: false } }
+  const sheet: OldSheet = {
+    pictures: [],
+    cells: new Map(),
+    rows: new Map(),
+    columns: [],
+    view: { gridLines: true, headings: true, rightToLeft: false },
+  }
   let isFrozen = false
+  const drawings: Buffer[] = []
   const setFormat = (row: number, column: number, format: number): void => {
     const cells = sheet.cells.get(row)
     if (cells) cells.set(column, format)
     else sheet.cells.set(row, new Map([[column, format]]))
   }
   for (const { type, data } of recordsFrom(stream, from)) {
-    if (SINGLE_CELLS.has(type)) setFormat(data.readUInt16LE(0), data.readUInt16LE(2), data.readUInt16LE(4))
+    if (type === DRAWING) drawings.push(data)
+    else if (SINGLE_CELLS.has(type)) setFormat(data.readUInt16LE(0), data.readUInt16LE(2), data.readUInt16LE(4))
     else if (type === MULTIPLE_BLANKS || type === MULTIPLE_NUMBERS) {
       const size = type === MULTIPLE_BLANKS ? 2 : 6
       const [row, first] = [data.readUInt16LE(0), data.readUInt16LE(2)]
@@ -174,6 +192,7 @@ function readSheet(stream: Buffer, from: number): OldSheet {
       sheet.view = { gridLines: (look & 2) !== 0, headings: (look & 4) !== 0, rightToLeft: (look & 0x40) !== 0 }
     } else if (type === PANE && isFrozen) sheet.view.frozen = { columns: data.readUInt16LE(0), rows: data.readUInt16LE(2) }
   }
+  sheet.pictures = readPicturePlaces(Buffer.concat(drawings))
   return sheet
 }
 

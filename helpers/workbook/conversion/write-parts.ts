@@ -4,6 +4,7 @@ import type { CellObject, WorkBook, WorkSheet } from '@e965/xlsx'
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
 import { escapeCellText, toA1Address, withFutureFunctionMarkers, withoutFutureFunctionMarkers } from '../../../main/xlsx/package'
 import type { OldFormats, OldSheet } from './old-formats'
+import { writeDrawing } from './write-drawing'
 import { writeNotes, type Note } from './write-notes'
 import { writeStyles } from './write-styles'
 
@@ -12,6 +13,7 @@ const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
+const DRAWING_TYPE = 'application/vnd.openxmlformats-officedocument.drawing+xml'
 const VISIBILITY = ['', ' state="hidden"', ' state="veryHidden"']
 
 interface SheetParts {
@@ -21,15 +23,23 @@ interface SheetParts {
   notes: Note[]
 }
 
-export function writeParts(workbook: WorkBook, formats: OldFormats | undefined): Map<string, string> {
-  const parts = new Map<string, string>()
+export function writeParts(workbook: WorkBook, formats: OldFormats | undefined): Map<string, string | Uint8Array> {
+  const parts = new Map<string, string | Uint8Array>()
   const overrides: [string, string][] = [
     ['/xl/workbook.xml', 'sheet.main'],
     ['/xl/styles.xml', 'styles'],
   ]
   const codes = collectFormats(workbook, formats)
+  const pictures = (formats?.pictures ?? []).flatMap((picture, at) => (picture ? [{ ...picture, at: at + 1 }] : []))
+  for (const { at, extension, bytes } of pictures) parts.set(`xl/media/image${at}.${extension}`, bytes)
+  const pictureRelationships = relationshipsXml(
+    pictures.map(({ at, extension }) => relationship(`rId${at}`, 'image', `../media/image${at}.${extension}`)),
+  )
   for (const [index, name] of workbook.SheetNames.entries()) {
-    const { xml, links, notes } = writeSheet(workbook.Sheets[name]!, formats?.sheets.get(name), codes)
+    const old = formats?.sheets.get(name)
+    const places = old?.pictures.filter(({ picture }) => formats?.pictures[picture]) ?? []
+    const hasPictures = places.length > 0
+    const { xml, links, notes } = writeSheet(workbook.Sheets[name]!, old, codes, hasPictures)
     const number = index + 1
     parts.set(`xl/worksheets/sheet${number}.xml`, xml)
     overrides.push([`/xl/worksheets/sheet${number}.xml`, 'worksheet'])
@@ -41,6 +51,12 @@ export function writeParts(workbook: WorkBook, formats: OldFormats | undefined):
       overrides.push([`/xl/comments${number}.xml`, 'comments'])
       targets.push(relationship('rIdNotes', 'comments', `../comments${number}.xml`))
       targets.push(relationship('rIdBoxes', 'vmlDrawing', `../drawings/vmlDrawing${number}.vml`))
+    }
+    if (hasPictures) {
+      parts.set(`xl/drawings/drawing${number}.xml`, writeDrawing(places, old!))
+      parts.set(`xl/drawings/_rels/drawing${number}.xml.rels`, pictureRelationships)
+      overrides.push([`/xl/drawings/drawing${number}.xml`, DRAWING_TYPE])
+      targets.push(relationship('rIdPictures', 'drawing', `../drawings/drawing${number}.xml`))
     }
     if (targets.length > 0) parts.set(`xl/worksheets/_rels/sheet${number}.xml.rels`, relationshipsXml(targets))
   }
@@ -73,7 +89,7 @@ function writeWorkbook({ SheetNames, Workbook: settings }: WorkBook): string {
 }
 
 /** The order of the elements is that of the schema. */
-function writeSheet(sheet: WorkSheet, old: OldSheet | undefined, codes: readonly string[]): SheetParts {
+function writeSheet(sheet: WorkSheet, old: OldSheet | undefined, codes: readonly string[], hasPictures: boolean): SheetParts {
   const links: string[] = []
   const notes: Note[] = []
   const hyperlinks: string[] = []
@@ -114,6 +130,7 @@ function writeSheet(sheet: WorkSheet, old: OldSheet | undefined, codes: readonly
     merges.length > 0 ? `<mergeCells count="${merges.length}">${merges.join('')}</mergeCells>` : '',
     hyperlinks.length > 0 ? `<hyperlinks>${hyperlinks.join('')}</hyperlinks>` : '',
     `<pageMargins left="${left}" right="${right}" top="${top}" bottom="${bottom}" header="${header}" footer="${footer}"/>`,
+    hasPictures ? '<drawing r:id="rIdPictures"/>' : '',
     notes.length > 0 ? '<legacyDrawing r:id="rIdBoxes"/>' : '',
     '</worksheet>',
   ].join('')
@@ -234,15 +251,20 @@ function plainFormats(codes: readonly string[]): OldFormats {
     formats: codes.map((_, at) => ({ ...plain, numberFormat: at === 0 ? 0 : 163 + at })),
     numberFormats: new Map(codes.slice(1).map((code, at) => [164 + at, code])),
     palette: [],
+    pictures: [],
     sheets: new Map(),
   }
 }
 
 function contentTypes(overrides: readonly [string, string][]): string {
-  const texts = overrides.map(([name, type]) => `<Override PartName="${name}" ContentType="${TYPE}.${type}+xml"/>`)
+  const texts = overrides.map(
+    ([name, type]) => `<Override PartName="${name}" ContentType="${type.includes('/') ? type : `${TYPE}.${type}+xml`}"/>`,
+  )
   const defaults = [
     `<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>`,
     `<Default Extension="xml" ContentType="application/xml"/>`,
+    ...['png', 'jpeg', 'tiff'].map(extension => `<Default Extension="${extension}" ContentType="image/${extension}"/>`),
+    ...['emf', 'wmf'].map(extension => `<Default Extension="${extension}" ContentType="image/x-${extension}"/>`),
     `<Default Extension="vml" ContentType="application/vnd.openxmlformats-officedocument.vmlDrawing"/>`,
   ]
   return `${DECLARATION}<Types xmlns="${PACKAGE}/content-types">${defaults.join('')}${texts.join('')}</Types>`
