@@ -2,6 +2,18 @@
 
 const STYLE_WORD = /semibold|extrabold|bold|italic|oblique|light|thin|medium|heavy|black|regular|w\d/g
 const REGULARISH = ['regular', 'medium', 'w3', 'w4']
+/** In hundreds, as style sheets count them. */
+const WEIGHTS: Readonly<Record<string, number>> = {
+  thin: 1,
+  light: 3,
+  regular: 4,
+  medium: 5,
+  semibold: 6,
+  bold: 7,
+  extrabold: 8,
+  heavy: 9,
+  black: 9,
+}
 
 /** "Times New Roman", "times-new_roman" and "TimesNewRoman" are one name. */
 export function norm(name: string): string {
@@ -25,6 +37,21 @@ export function styleScore(have: readonly string[], want: readonly string[]): nu
   return 4 * hits - extras + bonus
 }
 
+/**
+ * From 0 to below 1, for faces of equal score: how far a face is from the wish. The slant counts more than the weight, since a page can
+ * make a face bold but not upright.
+ */
+export function styleDistance(have: readonly string[], want: readonly string[]): number {
+  const isSlantWanted = have.includes('italic') === want.includes('italic')
+  return (isSlantWanted ? 0 : 0.5) + Math.abs(weightOf(have) - weightOf(want)) / 20
+}
+
 export function wantedTokens({ bold = false, italic = false }: { bold?: boolean; italic?: boolean }): string[] {
   return [...(bold ? ['bold'] : []), ...(italic ? ['italic'] : [])]
+}
+
+/** The last word tells it: before it stand those that the family has in its name. */
+function weightOf(words: readonly string[]): number {
+  const weights = words.map(word => WEIGHTS[word] ?? Number(/^w(\d)$/.exec(word)?.[1]))
+  return weights.findLast(weight => !Number.isNaN(weight)) ?? WEIGHTS.regular!
 }

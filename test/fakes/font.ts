@@ -9,6 +9,8 @@ export interface FakeFace {
   /** Widths in units of the font, of which 1000 make the size. */
   widths?: Record<string, number>
   weight?: number
+  /** In whole degrees; below 0 for letters that lean forward. */
+  slant?: number
   heights?: { hhea?: [number, number, number]; typo?: [number, number, number]; win?: [number, number]; useTypo?: boolean }
   /** Further tables, or other bytes for one of the usual ones; nothing leaves it out. */
   tables?: Record<string, Buffer | undefined>
@@ -64,6 +66,7 @@ function tablesOf({
   ps,
   widths = { a: 500 },
   weight = 400,
+  slant = 0,
   heights = {},
   tables,
 }: FakeFace) {
@@ -90,7 +93,7 @@ function tablesOf({
     loca: Buffer.alloc(2 * (advances.length + 1)),
     maxp: Buffer.concat([uint32(0x00010000), uint16(advances.length), Buffer.alloc(26)]),
     name: names,
-    post: Buffer.concat([uint32(0x00030000), Buffer.alloc(28)]),
+    post: Buffer.concat([uint32(0x00030000, slant << 16), Buffer.alloc(24)]),
     ...tables,
   }
   return Object.entries(all).flatMap(([tag, bytes]) => (bytes ? [{ tag, bytes }] : []))

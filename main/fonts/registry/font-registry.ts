@@ -4,7 +4,7 @@ import { basename, join, sep } from 'node:path'
 import type { Platform } from '../../../common'
 import { fontFiles, inFontFile, listFolder, unlessUnreadable } from '../disk'
 import { norm, styleTokens, wantedTokens } from '../family-key'
-import { bestFaces, type FontFolders, type SystemFonts } from '../system'
+import { SystemFonts, bestFaces, type FontFolders } from '../system'
 import type { SubstScript } from '../text-metrics'
 import { aliasesOf } from './aliases'
 import type { EmbeddedFonts } from './embedded-fonts'
@@ -58,7 +58,12 @@ export class FontRegistry {
   private readonly faceDirs = new Map<string, FaceRecord[]>()
   private readonly parsed = new Map<string, ParsedFace | undefined>()
 
-  constructor(private readonly sources: FontSources) {}
+  /** The installed fonts, and those in the store. */
+  private readonly named: readonly SystemFonts[]
+
+  constructor(private readonly sources: FontSources) {
+    this.named = [sources.installed, new SystemFonts({ folders: [sources.store] })]
+  }
 
   /** Nothing when neither the family nor any that could stand in for it is there. */
   resolve(request: FontRequest): FontMatch | undefined {
@@ -84,21 +89,21 @@ export class FontRegistry {
   }
 
   /**
-   * Installed faces are found by the names in them. Files of other sources are found by their own names, and so are aliases that name
-   * a file. A face of another style serves when there is none better.
+   * Faces that are installed or in the store are found by the names in them. Files of other sources are found by their own names, and
+   * so are aliases that name a file. A face of another style serves when there is none better.
    */
   private tryFamily(family: string, request: FontRequest): FontMatch | undefined {
     const key = norm(family)
     if (key === '') return undefined
-    const installed = bestFaces(this.sources.installed.getFontIndex(), key, wantedTokens(request))
+    const named = this.named.flatMap(fonts => bestFaces(fonts.getFontIndex(), key, wantedTokens(request)))
     const isWanted = ({ style }: { style: string }): boolean => {
       const words = styleTokens(style)
       return words.includes('bold') === request.bold && words.includes('italic') === request.italic
     }
     return (
-      this.firstParsed(installed.filter(isWanted), family) ??
+      this.firstParsed(named.filter(isWanted), family) ??
       this.tryFileNames(family, request, stylesOf(request)) ??
-      this.firstParsed(installed, family) ??
+      this.firstParsed(named, family) ??
       this.tryFileNames(family, request, SUFFIXES.regular) ??
       this.loadBest(this.cloud.get(key) ?? [], key, request, family)
     )
@@ -171,10 +176,10 @@ export class FontRegistry {
 
   private buildIndex(): Map<string, string> {
     if (this.index) return this.index
-    const { installed, folders, shipped, store } = this.sources
+    const { folders, shipped } = this.sources
     const index = new Map(SHIPPED.map(name => [norm(name), join(shipped, `${name}.ttf`)]))
-    const others = [store, ...folders.hidden].flatMap(folder => fontFiles(folder, FOLDER_DEPTH).map(({ path }) => path))
-    for (const path of [...installed.getFontIndex().paths, ...others]) {
+    const hidden = folders.hidden.flatMap(folder => fontFiles(folder, FOLDER_DEPTH).map(({ path }) => path))
+    for (const path of [...this.named.flatMap(fonts => fonts.getFontIndex().paths), ...hidden]) {
       const key = stemKey(path)
       if (!index.has(key)) index.set(key, path)
     }

@@ -9,11 +9,11 @@ type PairFunction = (left: number, right: number) => number
 /** Plain Carlito has less height than the family it stands in for, and its other numbers have the right one. */
 const CARLITO = /^carlito/i
 
-/** `shaping` is the same face for the shaping engine, in the wanted weight. It is asked for kerning and by variable fonts only. */
+/** `shaping` is the same face for the shaping engine, in the wanted weight. It is asked for kerning, and for the widths of faces with several weights. */
 export function measuredFont(face: ParsedFace, family: string, shaping: () => ShapingFont | undefined): ResolvedFont {
   const { unitsPerEm, ascender, descender, lineGap, winAscent, winDescent } = face
   const varied = (codePoint: number): number => shaping()?.unitsOf(String.fromCodePoint(codePoint), true) ?? face.advance(codePoint)
-  const advance = remembered(face.isVariable ? varied : face.advance)
+  const advance = remembered(face.hasWeights ? varied : face.advance)
   const kerning = face.hasKerning ? kerningOf(shaping, advance) : () => 0
   const glyphIndex = remembered(face.glyphIndex)
   const font: ResolvedFont = {

@@ -1,6 +1,6 @@
 // One face, as far as the layout of slides needs it, read from its tables.
 
-import { glyphOf, parseFaceAdvances, parseFaceMetrics, readTableDir, type ReadAt } from '../sfnt'
+import { glyphOf, hasWeightAxis, parseFaceAdvances, parseFaceMetrics, readTableDir, type ReadAt } from '../sfnt'
 
 export interface ParsedFace {
   /** All in units of the font. */
@@ -15,8 +15,8 @@ export interface ParsedFace {
   weightClass?: number
   isSlanted: boolean
   hasKerning: boolean
-  /** The widths can be told for other weights too. */
-  isVariable: boolean
+  /** The face can be drawn in other weights too, and tells its widths for them. */
+  hasWeights: boolean
   /** 0 when the face has no glyph for the code point. */
   glyphIndex: (codePoint: number) => number
   advance: (codePoint: number) => number
@@ -41,7 +41,7 @@ export function parseFace(readAt: ReadAt, offset: number): ParsedFace | undefine
     ...(os2 && { weightClass: readAt(os2.off + 4, 2).readUInt16BE() }),
     isSlanted: post !== undefined && readAt(post.off + 4, 4).readInt32BE() !== 0,
     hasKerning: ['GPOS', 'kern', 'kerx'].some(tag => tables.has(tag)),
-    isVariable: tables.has('fvar') && tables.has('HVAR'),
+    hasWeights: tables.has('HVAR') && hasWeightAxis(readAt, tables),
     glyphIndex,
     advance: codePoint => (widths ? widths.advances[Math.min(glyphIndex(codePoint), widths.advances.length - 1)]! : 0),
   }

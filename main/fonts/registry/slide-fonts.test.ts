@@ -10,6 +10,8 @@ import { SlideFonts } from '.'
 
 const RESOURCES = fileURLToPath(new URL('../../../resources', import.meta.url))
 const GAP = '|'
+/** A table "fvar" with the one axis that matters here. */
+const WEIGHT_AXIS = Buffer.concat([Buffer.from([0, 1, 0, 0, 0, 16, 0, 2, 0, 1, 0, 20, 0, 0, 0, 4]), Buffer.from('wght'), Buffer.alloc(16)])
 
 let folder: string
 
@@ -110,20 +112,28 @@ test('fonts that pages do not find by name are handed to them, in the style that
     'userData/fonts/Added-bold.ttf': face('Added', 202, bold),
     'office/plain.ttf': face('Plain', 211),
     'office/Heavy.ttf': face('Heavy', 221, { weight: 700 }),
+    'userData/fonts/Slanted.ttf': face('Slanted', 241),
+    'userData/fonts/Slanted-Italic.ttf': face('Slanted', 242, { subfamily: 'Italic', slant: -12 }),
+    'userData/fonts/One.ttc': [face('One', 251), face('Two', 252)],
+    'userData/fonts/Many.ttf': face('Many', 261, { tables: { fvar: WEIGHT_AXIS, HVAR: Buffer.alloc(20) } }),
     'cloud/4/CloudFonts/Cloudy/123.ttf': face('Cloudy', 231),
     'cloud/4/CloudFonts/Cloudy/456.ttf': face('Cloudy', 232, bold),
     'cloud/4/CloudFonts/Cloudy/789.ttf': face('Cloudy Semibold', 233),
   })
-  const requests = ['Added', 'Added|b', 'Plain|b', 'Heavy|b', 'Cloudy|b', 'Cloudy Semibold']
-  expect(requests.map(request => found(fonts, request)[0])).toEqual([201, 202, 211, 221, 232, 233])
-  expect(fonts.listPrivateFontFaces().map(({ id }) => id)).toEqual([
-    'Added|00',
-    'Added|10',
-    'Plain|00',
-    'Heavy|10',
-    'Cloudy|10',
-    'Cloudy Semibold|00',
-  ])
+  const faces = [
+    ['Added', 201, 'Added|00'],
+    ['Added|b', 202, 'Added|10'],
+    ['Plain|b', 211, 'Plain|00'],
+    ['Heavy|b', 221, 'Heavy|10'],
+    ['Slanted|bi', 242, 'Slanted|01'],
+    ['Two', 252, 'Two|00'],
+    // Serves for all weights, but not for the slant.
+    ['Many|bi', 261, 'Many|10'],
+    ['Cloudy|b', 232, 'Cloudy|10'],
+    ['Cloudy Semibold', 233, 'Cloudy Semibold|00'],
+  ] as const
+  expect(faces.map(([request]) => found(fonts, request)[0])).toEqual(faces.map(([, width]) => width))
+  expect(fonts.listPrivateFontFaces().map(({ id }) => id)).toEqual(faces.map(([, , id]) => id))
   expect(fonts.getPrivateFontData('Added|00')).toEqual(fakeFont(storeFace))
   expect(fonts.getPrivateFontData('Other|00')).toBeUndefined()
   rmSync(join(folder, 'userData'), { recursive: true })

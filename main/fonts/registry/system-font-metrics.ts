@@ -101,16 +101,19 @@ export class SystemFontMetrics implements TextMetrics {
   }
 
   /**
-   * Where the family has no face of the style, the regular one is published as what it is: the page makes it bold or slanted itself,
-   * which it would not do to a face that claims to be so.
+   * Where the family has no face of the style, the one that stands in is published as what it is: the page makes it bold or slanted
+   * itself, which it would not do to a face that claims to be so.
    */
-  private publish(match: FontMatch, style: TextStyle): void {
+  private publish({ font, family, path, offset }: FontMatch, style: TextStyle): void {
     const { bold, italic } = style
-    const base = bold || italic ? this.registry.resolve({ ...style, bold: false, italic: false }) : undefined
-    const isOwnFace = !base || base.path !== match.path || base.offset !== match.offset || isOfStyle(match.font, style)
-    const published = isOwnFace ? { ...match, bold, italic } : { ...base, bold: false, italic: false }
-    const { family, path, offset } = published
-    this.privateFaces.publish({ family, bold: published.bold, italic: published.italic, path, offset })
+    const isSame = (face?: FontMatch): boolean => face?.path === path && face.offset === offset
+    const plainer = [
+      { bold: false, italic: false },
+      { bold: false, italic },
+      { bold, italic: false },
+    ]
+    const own = isOfStyle(font, style) ? style : (plainer.find(other => isSame(this.registry.resolve({ ...style, ...other }))) ?? style)
+    this.privateFaces.publish({ family, bold: own.bold || (bold && font.hasWeights), italic: own.italic, path, offset })
   }
 }
 

@@ -1,6 +1,6 @@
 // The installed faces by their names.
 
-import { norm, styleScore, styleTokens } from '../family-key'
+import { norm, styleDistance, styleScore, styleTokens } from '../family-key'
 import type { ScannedFile } from './scan'
 
 export interface FaceReference {
@@ -48,13 +48,11 @@ export function bestFaces({ byFamily }: FontIndex, family: string, want: readonl
   return bestFirst(byFamily.get(norm(family)) ?? [], want)
 }
 
-/** Of equally good faces those come first that are slanted as wanted, since a page can make a face bold but not upright. */
 export function bestFirst(faces: readonly FaceReference[], want: readonly string[]): FaceReference[] {
   const scores = new Map(
     faces.map(face => {
       const have = styleTokens(face.style)
-      const isSlantWanted = have.includes('italic') === want.includes('italic')
-      return [face, styleScore(have, want) + (isSlantWanted ? 0.5 : 0)]
+      return [face, styleScore(have, want) - styleDistance(have, want)]
     }),
   )
   return faces.toSorted((a, b) => scores.get(b)! - scores.get(a)!)

@@ -45,8 +45,17 @@ test('a face is found by its PostScript name, else by its family and the style w
   for (const [at, bytes] of faces.entries()) install(`${at}.ttf`, bytes)
   // Names its family too, has the same style words, and is listed earlier.
   install('!.ttf', fakeFont({ family: 'Foo Condensed', designFamily: 'Foo', subfamily: 'Bold', ps: 'Narrow' }))
+  // A family without a bold or a slanted face.
+  for (const [at, weight] of ['Black', 'Light', 'Medium', 'Regular', 'Semibold'].entries()) {
+    const bytes = fakeFont({ family: 'Upright', subfamily: weight, ps: `U${weight}` })
+    faces.push(bytes)
+    install(`upright-${at}.ttf`, bytes)
+  }
   const fonts = systemFonts()
   for (const [psName, family, face] of [
+    ['Upright-Italic', 'Upright', 7],
+    ['Upright-Bold', 'Upright', 8],
+    ['', 'Upright', 7],
     ['FI', 'Unknown', 2],
     ['Foo-Bold', 'Foo', 1],
     ['Foo-BoldItalic', 'foo', 3],
