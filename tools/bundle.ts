@@ -13,7 +13,6 @@ const EXTERNAL = [
   '@ironcalc/wasm',
   '@jsquash/jpeg',
   '@napi-rs/keyring',
-  'fontkit',
   'harfbuzzjs',
   'officecrypto-tool',
   'pdfjs-dist',
