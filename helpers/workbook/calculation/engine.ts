@@ -2,7 +2,7 @@
 
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { Model, initSync } from '@ironcalc/wasm'
+import { Model, getAllTimezones, initSync } from '@ironcalc/wasm'
 import type { CellArea } from '../../../main/xlsx/contract'
 import { growStack } from './grow-stack'
 
@@ -46,7 +46,8 @@ export class Engine {
 
   constructor(sheetNames: readonly string[]) {
     load()
-    this.#model = new Model('workbook', 'en', Intl.DateTimeFormat().resolvedOptions().timeZone, 'en')
+    const here = Intl.DateTimeFormat().resolvedOptions().timeZone
+    this.#model = new Model('workbook', 'en', getAllTimezones().includes(here) ? here : 'UTC', 'en')
     this.#model.pauseEvaluation()
     for (const [sheet, name] of sheetNames.entries()) {
       if (sheet > 0) this.#model.newSheet()
