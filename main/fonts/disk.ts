@@ -31,13 +31,13 @@ export function unlessUnreadable<Result>(work: () => Result): Result | undefined
   }
 }
 
-/** Empty for a folder that cannot be listed. Links count as what they point to. */
+/** Its files and folders; empty for one that cannot be listed. Links count as what they point to. */
 export function listFolder(folder: string): FolderEntry[] {
   const names = unlessUnreadable(() => readdirSync(folder)) ?? []
   return names.flatMap(name => {
     const path = join(folder, name)
     const status = unlessUnreadable(() => statSync(path))
-    return status ? [{ name, path, isFolder: status.isDirectory(), mtimeMs: status.mtimeMs, size: status.size }] : []
+    return status?.isFile() || status?.isDirectory() ? [{ name, path, isFolder: status.isDirectory(), mtimeMs: status.mtimeMs, size: status.size }] : []
   })
 }
 

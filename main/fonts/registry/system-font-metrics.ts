@@ -86,8 +86,7 @@ export class SystemFontMetrics implements TextMetrics {
     if (!match) return undefined
     const family = match.isPrivate ? match.family : this.weightNamed(match, style)
     if (match.isPrivate) this.publish(match, style)
-    let opened: ShapingFont | undefined
-    const shaping = (): ShapingFont | undefined => (opened ??= this.shaped.openFont(match.path, match.offset, style.bold))
+    const shaping = once(() => this.shaped.openFont(match.path, match.offset, style.bold))
     return { font: measuredFont(match.font, family, shaping), family, match, shaping }
   }
 
@@ -119,4 +118,10 @@ export class SystemFontMetrics implements TextMetrics {
 
 function isOfStyle({ weightClass, isSlanted }: ParsedFace, { bold, italic }: TextStyle): boolean {
   return weightClass !== undefined && weightClass >= BOLD_FROM === bold && isSlanted === italic
+}
+
+/** Also for what could not be made: a font that cannot be read is not tried again for every pair of letters. */
+function once<Value>(make: () => Value): () => Value {
+  let made: { value: Value } | undefined
+  return () => (made ??= { value: make() }).value
 }
