@@ -104,6 +104,23 @@ test('what the engine cannot calculate keeps its result, and others are calculat
   expect(shown).toEqual(['1', '40', '41', '5', '6', '2'])
 })
 
+test('zeros that a program stored for want of results are not believed', async () => {
+  const zeros = Array.from({ length: 12 }, (_, at) => cell(`A${at + 2}`, `B1+${at}`, 0)).map(
+    (text, at) => `<row r="${at + 2}">${text}</row>`,
+  )
+  const sheet = `<row r="1">${cell('A1', 'SUM(A2:A3)', 0)}<c r="B1"><v>5</v></c></row>${zeros.join('')}`
+  expect(await show({ sheets: { A: sheet } }, [])).toEqual([{ shown: ['11', '5'] }])
+})
+
+test('a formula that takes one cell of a range does so again when an input is taken back', async () => {
+  const sheet = `<row r="1"><c r="A1"><v>3</v></c>${cell('B1', 'A1:A2*2', 6)}</row><row r="2"><c r="A2"><v>4</v></c><c r="B2"><v>1</v></c></row>`
+  expect(await show({ sheets: { A: sheet } }, [], [input('B1', '1')], [input('A1', '5')])).toEqual([
+    { shown: ['3', '6'] },
+    { shown: ['3', '1'] },
+    { shown: ['5', '10'] },
+  ])
+})
+
 test('arrays, old and new, and formulas of a workbook that counts from 1904', async () => {
   const values = '<row r="2"><c r="A2"><v>1</v></c><c r="B2"><v>2</v></c><c r="C2"><v>3</v></c></row>'
   const array = '<c r="A1"><f t="array" ref="A1:C1">A2:C2*2</f><v>2</v></c><c r="B1"><v>4</v></c><c r="C1"><v>6</v></c>'

@@ -40,6 +40,8 @@ const DATE_FUNCTIONS =
   /\b(?:DATE|DATEVALUE|DAY|DAYS360|EDATE|EOMONTH|ISOWEEKNUM|MONTH|NETWORKDAYS|NOW|TODAY|WEEKDAY|WEEKNUM|WORKDAY|YEAR|YEARFRAC|TEXT\([^"]*"[^"]*[dmy])(?:\.INTL)?\(?/i
 /** The name of a sheet on which formulas are tried. */
 const TRIAL_SHEET = 'Trial of formulas'
+/** Some programs store a zero for each formula. When so many are wrong, it is the workbook and not the engine. */
+const MOST_WRONG = 1 / 3
 const MOST_INPUTS = 2_000_000
 const TIME = /^(\d{1,2}):(\d{2})(?::(\d{2}))?\s*([AP]M)?$/i
 
@@ -51,9 +53,10 @@ export class Calculation {
   readonly #locale: string
   /** Formula cells that show their stored result, because the engine cannot calculate them. */
   readonly #kept = new Set<string>()
+  readonly #formulaCells = new Map<string, FormulaCell>()
   #arrays: readonly FormulaCell[] = []
-  /** False when the workbook asks to be calculated before anybody believes it. */
-  readonly #hasTrueResults: boolean
+  /** False when the workbook asks to be calculated before anybody believes it, or when its results are plainly old. */
+  #hasTrueResults: boolean
   /** The inputs that lie over the workbook now. */
   #inputs = new Map<string, TypedInput>()
 
@@ -167,13 +170,14 @@ export class Calculation {
 
   /** Gives a cell back what the workbook has in it. */
   async #restore(sheet: number, row: number, column: number): Promise<void> {
+    const key = keyOf(sheet, row, column)
     this.#engine.clear(sheet, cellAt(row, column))
+    const formula = this.#formulaCells.get(key)
+    if (formula && !this.#kept.has(key)) return this.#enter(formula)
     const worksheet = await this.#workbook.worksheet(this.#workbook.sheets[sheet]!)
     for (const sheetRow of rowsBetween(worksheet, row, row)) {
       for (const cell of readCells(worksheet, sheetRow, this.#context)) {
-        if (cell.column !== column || cell.value === null) continue
-        const isKept = cell.formula === undefined || this.#kept.has(keyOf(sheet, row, column))
-        this.#engine.setInput(sheet, row, column, isKept ? constantInput(cell.value) : this.#prepare(cell, sheet))
+        if (cell.column === column && cell.value !== null) this.#engine.setInput(sheet, row, column, constantInput(cell.value))
       }
     }
   }
@@ -182,7 +186,10 @@ export class Calculation {
     const formulas: FormulaCell[] = []
     for (const [sheet, place] of this.#workbook.sheets.entries()) this.#fillSheet(await this.#workbook.worksheet(place), sheet, formulas)
     this.#engine.forget()
-    for (const cell of formulas) this.#enter(cell)
+    for (const cell of formulas) {
+      this.#formulaCells.set(keyOf(cell.sheet, cell.row, cell.column), cell)
+      this.#enter(cell)
+    }
     this.#arrays = formulas.filter(({ array, spills }) => array && !spills)
     this.#engine.evaluate()
     this.#settle(formulas)
@@ -235,7 +242,13 @@ export class Calculation {
     const suspects = formulas.filter(cell => this.#isWrong(cell, cell.sheet))
     if (suspects.length === 0) return
     for (const cell of suspects) this.#keep(cell)
-    const right = this.#formulas.sheets.flatMap((_, sheet) => this.#tryOut(suspects.filter(cell => cell.sheet === sheet)))
+    let right = this.#tryOut(suspects)
+    const found = new Set(right)
+    const wrong = suspects.filter(cell => !found.has(cell))
+    if (wrong.length > formulas.length * MOST_WRONG && wrong.every(({ stored }) => stored === 0)) {
+      this.#hasTrueResults = false
+      right = this.#tryOut(suspects)
+    }
     for (const cell of right) this.#release(cell)
     this.#engine.evaluate()
     const circular = right.filter(({ sheet, row, column }) => ENGINE_FAILURES.includes(this.#engine.shownText(sheet, row, column)))
@@ -257,39 +270,43 @@ export class Calculation {
     }
   }
 
-  /** Those that are right when everything else is as stored. */
+  /** Those that are right when everything else is as stored. They are tried at their own places, so one sheet after the other. */
   #tryOut(suspects: readonly FormulaCell[]): FormulaCell[] {
-    if (suspects.length === 0) return []
     const trial = this.#formulas.sheets.length
-    const name = this.#formulas.sheets[suspects[0]!.sheet]!
-    for (const { row, column, formula, array } of suspects) {
-      const elsewhere = `=${withQualifiers(formula.slice(1), name)}`
-      if (array) this.#engine.setArray(trial, row, column, 1, 1, elsewhere)
-      else this.#engine.setInput(trial, row, column, elsewhere)
-    }
-    this.#engine.evaluate()
-    const right = suspects.filter(cell => VOLATILE.test(cell.formula) || !this.#isWrong(cell, trial))
-    for (const { row, column } of suspects) this.#engine.clear(trial, cellAt(row, column))
-    return right
+    return this.#formulas.sheets.flatMap((name, sheet) => {
+      const tried = suspects.filter(cell => cell.sheet === sheet)
+      if (tried.length === 0) return []
+      for (const { row, column, formula, array } of tried) {
+        const elsewhere = `=${withQualifiers(formula.slice(1), name)}`
+        if (array) this.#engine.setArray(trial, row, column, 1, 1, elsewhere)
+        else this.#engine.setInput(trial, row, column, elsewhere)
+      }
+      this.#engine.evaluate()
+      const right = tried.filter(cell => VOLATILE.test(cell.formula) || !this.#isWrong(cell, trial))
+      for (const { row, column } of tried) this.#engine.clear(trial, cellAt(row, column))
+      return right
+    })
   }
 
   /** An input into the middle of an array formula: its other cells keep their results. */
   #breakArray(sheet: number, row: number, column: number): void {
-    const around = this.#arrays.find(
-      cell =>
-        cell.sheet === sheet && overlap(cell.array!.area, cellAt(row, column)) && !this.#kept.has(keyOf(sheet, cell.row, cell.column)),
-    )
-    if (around) this.#keep(around)
+    const around = this.#arrays.find(cell => cell.sheet === sheet && overlap(cell.array!.area, cellAt(row, column)))
+    if (around && !this.#kept.has(keyOf(sheet, around.row, around.column))) this.#keep(around)
   }
 
   /** `sheet` is where the formula was calculated. */
-  #isWrong({ row, column, stored, formula }: FormulaCell, sheet: number): boolean {
+  #isWrong(cell: FormulaCell, sheet: number): boolean {
+    const { row, column, stored } = cell
     if (stored === null) return false
-    if (OTHER_WORKBOOK.test(formula) || (this.#workbook.date1904 && DATE_FUNCTIONS.test(formula))) return true
+    if (this.#isBeyondEngine(cell)) return true
     const shown = this.#engine.shownText(sheet, row, column)
     if (ENGINE_FAILURES.includes(shown)) return shown !== stored
     // Most results can be told by the text that is there, which spares asking for all their digits.
     return this.#hasTrueResults && !isSame(Number(shown || NaN), stored) && !isSame(this.#engine.valueOf(sheet, row, column), stored)
+  }
+
+  #isBeyondEngine({ formula }: FormulaCell): boolean {
+    return OTHER_WORKBOOK.test(formula) || (this.#workbook.date1904 && DATE_FUNCTIONS.test(formula))
   }
 
   /** Shows the stored results instead of the formula. */
