@@ -37,7 +37,9 @@ export function listFolder(folder: string): FolderEntry[] {
   return names.flatMap(name => {
     const path = join(folder, name)
     const status = unlessUnreadable(() => statSync(path))
-    return status?.isFile() || status?.isDirectory() ? [{ name, path, isFolder: status.isDirectory(), mtimeMs: status.mtimeMs, size: status.size }] : []
+    return status?.isFile() || status?.isDirectory()
+      ? [{ name, path, isFolder: status.isDirectory(), mtimeMs: status.mtimeMs, size: status.size }]
+      : []
   })
 }
 

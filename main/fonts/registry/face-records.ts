@@ -3,6 +3,7 @@
 import { inFontFile, unlessUnreadable } from '../disk'
 import { norm } from '../family-key'
 import { faceOffsets, readFaceNames } from '../sfnt'
+import { styleText } from '../style-words'
 
 export interface FaceRecord {
   /** Where the face begins in its file. */
@@ -11,7 +12,6 @@ export interface FaceRecord {
   display: string
   famKeys: readonly string[]
   subfamilies: readonly string[]
-  /** All family names and then all style names as one key, in which style words are looked for. */
   styleText: string
 }
 
@@ -41,7 +41,7 @@ export function readFaceDir(path: string): FaceRecord[] {
           display: families.find(name => PRINTABLE.test(name)) ?? families[0] ?? '',
           famKeys: families.map(norm),
           subfamilies,
-          styleText: norm([...families, ...subfamilies].join(' ')),
+          styleText: styleText({ families, subfamilies }),
         }
       }),
     ),

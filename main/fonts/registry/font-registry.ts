@@ -3,8 +3,9 @@
 import { basename, join, sep } from 'node:path'
 import type { Platform } from '../../../common'
 import { fontFiles, inFontFile, listFolder, unlessUnreadable } from '../disk'
-import { norm, styleTokens, wantedTokens } from '../family-key'
-import { SystemFonts, bestFaces, type FontFolders } from '../system'
+import { norm } from '../family-key'
+import { styleTokens, wantedTokens } from '../style-words'
+import { SystemFonts, bestFaces, type FaceReference, type FontFolders } from '../system'
 import type { SubstScript } from '../text-metrics'
 import { aliasesOf } from './aliases'
 import type { EmbeddedFonts } from './embedded-fonts'
@@ -69,13 +70,13 @@ export class FontRegistry {
   resolve(request: FontRequest): FontMatch | undefined {
     const { platform } = this.sources
     const { fontFamily, substScript } = request
-    const substitutes = substitutesFor(fontFamily, substScript, platform).flatMap(family => [family, ...aliasesOf(family, platform)])
     const found =
       this.tryFamily(fontFamily, request) ??
       this.tryEmbedded(request) ??
       this.tryFamilies(aliasesOf(fontFamily, platform), request) ??
       this.tryCloudPrefix(request)
     if (found) return found
+    const substitutes = substitutesFor(fontFamily, substScript, platform).flatMap(family => [family, ...aliasesOf(family, platform)])
     const substitute = this.tryFamilies(substitutes, request)
     return substitute && { ...substitute, substituted: true }
   }
@@ -96,8 +97,8 @@ export class FontRegistry {
     const key = norm(family)
     if (key === '') return undefined
     const named = this.named.flatMap(fonts => bestFaces(fonts.getFontIndex(), key, wantedTokens(request)))
-    const isWanted = ({ style }: { style: string }): boolean => {
-      const words = styleTokens(style)
+    const isWanted = (face: FaceReference): boolean => {
+      const words = styleTokens(face.styleText)
       return words.includes('bold') === request.bold && words.includes('italic') === request.italic
     }
     return (

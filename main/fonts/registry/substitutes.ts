@@ -47,14 +47,14 @@ export function substitutesFor(family: string, substScript?: SubstScript, platfo
 }
 
 /** Never "sc": names of simplified Chinese families tell it less surely than the text does. */
-export function classifyCjkScript(family: string): 'ja' | 'ko' | 'tc' | undefined {
+function classifyCjkScript(family: string): 'ja' | 'ko' | 'tc' | undefined {
   const name = family.normalize('NFKC')
   if (JA_RE.test(name)) return 'ja'
   if (KO_RE.test(name)) return 'ko'
   return TC_RE.test(name) ? 'tc' : undefined
 }
 
-export function classifyFamily(family: string): 'mono' | 'serif' | 'sans' {
+function classifyFamily(family: string): 'mono' | 'serif' | 'sans' {
   if (MONO_RE.test(family)) return 'mono'
   return SERIF_RE.test(family) ? 'serif' : 'sans'
 }

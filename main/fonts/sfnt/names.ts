@@ -19,7 +19,7 @@ export function readFaceNames(readAt: ReadAt, faceOffset: number): FaceNames | u
   return table && table.length >= 6 ? parseNames(table) : undefined
 }
 
-export function parseNames(table: Buffer): FaceNames {
+function parseNames(table: Buffer): FaceNames {
   const names: FaceNames = { ps: [], families: [], subfamilies: [] }
   const count = table.readUInt16BE(2)
   const strings = table.readUInt16BE(4)

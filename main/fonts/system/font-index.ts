@@ -1,14 +1,14 @@
 // The installed faces by their names.
 
-import { norm, styleDistance, styleScore, styleTokens } from '../family-key'
+import { norm } from '../family-key'
+import { styleDistance, styleScore, styleText, styleTokens } from '../style-words'
 import type { ScannedFile } from './scan'
 
 export interface FaceReference {
   path: string
   /** Where the face begins in its file. */
   offset: number
-  /** All family names and then all style names as one key, in which style words are looked for. */
-  style: string
+  styleText: string
 }
 
 export interface FontIndex {
@@ -27,7 +27,7 @@ export function indexFonts(files: readonly ScannedFile[]): FontIndex {
   const byFamily = new Map<string, { own: FaceReference[]; others: FaceReference[] }>()
   for (const { path, faces } of files) {
     for (const { offset, ps, families, subfamilies } of faces) {
-      const face = { path, offset, style: norm([...families, ...subfamilies].join(' ')) }
+      const face = { path, offset, styleText: styleText({ families, subfamilies }) }
       for (const key of ps.map(norm)) if (!byPs.has(key)) byPs.set(key, face)
       for (const [place, key] of [...new Set(families.map(norm))].entries()) {
         const family = byFamily.get(key) ?? { own: [], others: [] }
@@ -51,7 +51,7 @@ export function bestFaces({ byFamily }: FontIndex, family: string, want: readonl
 export function bestFirst(faces: readonly FaceReference[], want: readonly string[]): FaceReference[] {
   const scores = new Map(
     faces.map(face => {
-      const have = styleTokens(face.style)
+      const have = styleTokens(face.styleText)
       return [face, styleScore(have, want) - styleDistance(have, want)]
     }),
   )

@@ -35,18 +35,18 @@ export function isWideChar(codePoint: number): boolean {
 }
 
 /** In sizes of the font. */
-export function charAdvanceEm(codePoint: number): number {
-  const isSymbol =
-    codePoint >= 0x1f000 || isWithin(codePoint, 0x2600, 0x27bf) || isWithin(codePoint, 0x25a0, 0x25ff) || codePoint === 0x203b
-  if (isWideChar(codePoint) || isSymbol) return 1
-  return ADVANCES.get(codePoint) ?? OTHER_ADVANCE
-}
-
 export function clusterAdvanceEm(cluster: string): number {
   if (cluster.length > 1 && EMOJI_JOIN.test(cluster)) return 1
   let advance = 0
   for (const character of cluster) advance += ZERO_WIDTH.test(character) ? 0 : charAdvanceEm(character.codePointAt(0)!)
   return advance
+}
+
+function charAdvanceEm(codePoint: number): number {
+  const isSymbol =
+    codePoint >= 0x1f000 || isWithin(codePoint, 0x2600, 0x27bf) || isWithin(codePoint, 0x25a0, 0x25ff) || codePoint === 0x203b
+  if (isWideChar(codePoint) || isSymbol) return 1
+  return ADVANCES.get(codePoint) ?? OTHER_ADVANCE
 }
 
 function isWithin(codePoint: number, from: number, to: number): boolean {

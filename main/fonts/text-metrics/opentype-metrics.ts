@@ -16,7 +16,7 @@ export interface ResolvedFont {
   getAdvanceWidth(text: string, fontSizePx: number, options: { kerning: boolean }): number
 }
 
-export type FontResolver = (style: TextStyle) => ResolvedFont | undefined
+type FontResolver = (style: TextStyle) => ResolvedFont | undefined
 
 export class OpentypeMetrics implements TextMetrics {
   constructor(
