@@ -190,3 +190,30 @@ test('names, tables and layout', async () => {
     tables: [{ name: 'Sales', columns: ['a\nb', 'c'], totalsRowCount: 1, headerFill: '#4F81BD', stripeFill: '#DCE6F2' }],
   })
 })
+
+test('pictures in cells are found by way of metadata, values and relationships', async () => {
+  const rels = relationships(
+    ['rId1', 'worksheet', 'worksheets/sheet1.xml'],
+    ['m', 'sheetMetadata', 'metadata.xml'],
+    ['v', 'rdRichValue', 'richData/rdrichvalue.xml'],
+    ['s', 'rdRichValueStructure', 'richData/rdrichvaluestructure.xml'],
+    ['l', 'richValueRel', 'richData/richValueRel.xml'],
+  )
+  const opened = await openTestWorkbook({
+    sheets: { A: '<row r="2"><c r="B2" t="e" vm="1"><v>#VALUE!</v></c><c r="C2" vm="9"/></row>' },
+    parts: {
+      'xl/_rels/workbook.xml.rels': rels,
+      'xl/metadata.xml':
+        '<metadata><futureMetadata name="XLRICHVALUE"><bk><extLst><ext><xlrd:rvb i="1"/></ext></extLst></bk></futureMetadata><valueMetadata><bk><rc t="1" v="0"/></bk></valueMetadata></metadata>',
+      'xl/richData/rdrichvalue.xml': '<rvData><rv s="1"><v>x</v></rv><rv s="0"><v>0</v><v>5</v></rv></rvData>',
+      'xl/richData/rdrichvaluestructure.xml': '<rvStructures><s t="_localImage"/><s t="_other"/></rvStructures>',
+      'xl/richData/richValueRel.xml': '<richValueRels><rel r:id="p"/></richValueRels>',
+      'xl/richData/_rels/richValueRel.xml.rels': relationships(['p', 'image', '../media/image1.png']),
+      'xl/media/image1.png': 'PNG',
+    },
+  })
+  const { sheets } = sidecarOpenResultSchema.parse(await opened.describe(ID, { path: 'book.xlsx', locale: 'en' }))
+  const [image] = sheets[0]!.cellImages
+  expect(image).toMatchObject({ row: 1, column: 1 })
+  expect(await opened.readMedia({ sessionId: ID, visualId: image!.id })).toEqual({ mediaType: 'image/png', base64: btoa('PNG') })
+})
