@@ -41,7 +41,11 @@ async function typeIn(folder: string, name: string, pages: number): Promise<Time
   await page.locator('.text p').first().waitFor()
   const firstPage = await page.evaluate(() => performance.now())
   await page.locator('.docs-status', { hasText: / of \d/ }).waitFor()
-  await page.locator('.text p').nth(2).click()
+  const canvas = page.locator('.docs-canvas')
+  // In the middle, where blocks lie on both sides.
+  await canvas.evaluate(element => element.scrollTo(0, element.scrollHeight / 2 - element.clientHeight))
+  await page.waitForTimeout(200)
+  await canvas.click()
   const key = await measureKeys(program.window, page)
   const count = await pageCount(page)
   await program.stop()

@@ -127,7 +127,9 @@ export class DocsEditor {
           const { state: applied, transactions } = before.applyTransaction(tr)
           // While the pointer selects, the browser needs the elements that it began with.
           const followsSelection = tr.scrolledIntoView || (tr.selectionSet && !tr.getMeta('pointer'))
-          this.view.updateState(paged && followsSelection ? paged.withNearSelection(applied) : applied)
+          const next = paged && followsSelection ? paged.withNearSelection(applied) : applied
+          paged?.prepareSelection(next)
+          this.view.updateState(next)
           paged?.update(transactions, before)
           if (tr.scrolledIntoView) paged?.scrollToSelection()
           this.#changed({ state: this.view.state })

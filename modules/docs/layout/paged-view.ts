@@ -135,6 +135,14 @@ export class PagedView {
     return state.apply(state.tr.setMeta(pagesKey, change))
   }
 
+  /** To be told before the browser gets the selection. */
+  prepareSelection(state: EditorState): void {
+    const { selection, doc } = state
+    const { starts, near } = pagesOf(state)
+    const [from, to] = [starts[near[0]]?.at ?? 0, starts[near[1]]?.at ?? doc.content.size]
+    this.#view.dom.toggleAttribute('data-wide', !selection.empty && (selection.from < from || selection.to > to))
+  }
+
   /** Puts the cursor's line into the middle part of what is seen, when it is outside. */
   scrollToSelection(): void {
     const { canvas } = this.#book

@@ -4,6 +4,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type EditorState, type Transaction } from 'prosemirror-state'
+import { ReplaceStep } from 'prosemirror-transform'
 import { Decoration, DecorationSet } from 'prosemirror-view'
 import type { BlockDom } from './block-dom'
 import type { BlockMarkers } from './list-numbers'
@@ -58,6 +59,9 @@ export function pagesPlugin(
         const near = change?.near ?? pages.near
         const isWhole = change?.isWhole ?? pages.isWhole
         const markers = markersOf(tr.doc)
+        if (!change && markers === pages.markers && starts.length === pages.starts.length && isTyping(tr)) {
+          return { ...pages, starts, decorations: pages.decorations.map(tr.mapping, tr.doc) }
+        }
         return decorated(tr.doc, {
           starts,
           isWhole,
@@ -68,6 +72,19 @@ export function pagesPlugin(
     },
     props: { decorations: state => pagesOf(state).decorations },
   })
+}
+
+/** Text put into one paragraph or taken out of it: nothing around it looks different. */
+function isTyping({ steps, docs }: Transaction): boolean {
+  const [step] = steps
+  if (steps.length !== 1 || !(step instanceof ReplaceStep)) return false
+  const { from, to, slice } = step
+  return (
+    slice.openStart === 0 &&
+    slice.openEnd === 0 &&
+    docs[0]!.resolve(from).sameParent(docs[0]!.resolve(to)) &&
+    (slice.content.firstChild?.isInline ?? true)
+  )
 }
 
 /** A page that lost all of its text ends where it begins; the next layout takes it away. */
