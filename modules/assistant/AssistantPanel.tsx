@@ -28,6 +28,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
   )
   const [isClearing, setClearing] = useState(false)
   const openSettings = (): void => void api.openAssistantSettings()
+  const isToldAlready = messages.at(-1)?.failure?.code === 'not-set-up'
 
   return (
     <section className="assistant" aria-label={t('title')}>
@@ -46,7 +47,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
             onOpenSettings={openSettings}
           />
         ))}
-        {readiness?.ready === false && !isWriting && (
+        {readiness?.ready === false && !isWriting && !isToldAlready && (
           <div className="assistant-card">
             <h3>{t('notSetUp')}</h3>
             <p>{readiness.reason}</p>
@@ -124,9 +125,16 @@ interface MessageListProps {
 function MessageList({ isWriting, version, children }: MessageListProps) {
   const list = useRef<HTMLDivElement>(null)
   const isAtEnd = useRef(true)
-  useLayoutEffect(() => {
+  const showEnd = (): void => {
     if (isAtEnd.current) list.current!.scrollTop = list.current!.scrollHeight
-  }, [version])
+  }
+  useLayoutEffect(showEnd, [version])
+  // Attached files and a long question take room from the conversation.
+  useEffect(() => {
+    const observer = new ResizeObserver(showEnd)
+    observer.observe(list.current!)
+    return () => observer.disconnect()
+  }, [])
   const onScroll = ({ currentTarget: { scrollTop, clientHeight, scrollHeight } }: UIEvent): void => {
     isAtEnd.current = scrollTop + clientHeight > scrollHeight - 24
   }

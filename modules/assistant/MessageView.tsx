@@ -70,7 +70,7 @@ function Answer({ message, onRetry, onOpenSettings }: MessageViewProps) {
       )}
       {state === 'stopped' && <p className="assistant-note">{t('stopped')}</p>}
       {state === 'cut-off' && <p className="assistant-note">{t('cutOff')}</p>}
-      {failure && <Failure {...failure} t={t} onOpenSettings={onOpenSettings} />}
+      {failure && <Failure {...failure} isInAnswer={text !== ''} t={t} onOpenSettings={onOpenSettings} />}
       {!isWriting && (
         <div className="assistant-actions">
           {text && <CopyButton text={text} t={t} />}
@@ -86,13 +86,21 @@ function Answer({ message, onRetry, onOpenSettings }: MessageViewProps) {
   )
 }
 
+interface FailureProps extends NonNullable<ChatMessage['failure']> {
+  /** A part of the answer has come. */
+  isInAnswer: boolean
+  t: T
+  onOpenSettings: () => void
+}
+
 /** A known kind of failure has words of its own; of any other what the provider said is shown. */
-function Failure({ code, text, t, onOpenSettings }: NonNullable<ChatMessage['failure']> & { t: T; onOpenSettings: () => void }) {
+function Failure({ code, text, isInAnswer, t, onOpenSettings }: FailureProps) {
   const known = code && FAILURES[code]
+  const isWhole = code === 'not-set-up' || (isInAnswer && text !== '')
   return (
     <div className="assistant-failure" role="alert">
-      <p>{known ? t(known) : code === 'not-set-up' ? text : t('failed')}</p>
-      {!known && code !== 'not-set-up' && text && (
+      <p dir="auto">{known ? t(known) : isWhole ? text : t('failed')}</p>
+      {!known && !isWhole && text && (
         <p className="assistant-detail" dir="auto">
           {text}
         </p>

@@ -217,6 +217,14 @@ test('what was said before is there again, moves with the first save, and can be
   expect(screen.queryByText('Earlier')).toBe(null)
 })
 
+test('a question that was left without an answer can be asked again', async () => {
+  const { api, requests } = program([[say('Yes'), DONE]], { records: [{ role: 'user', text: 'Is it valid?' }] })
+  show(api)
+  fireEvent.click(await screen.findByRole('button', { name: 'Try again' }))
+  await screen.findByText('Yes')
+  expect(requests[0]!.messages).toEqual([{ role: 'user', text: 'Is it valid?' }])
+})
+
 test('of a conversation that has grown too long, the model gets the newest part, from a question on', async () => {
   const records = [
     { role: 'user', text: 'Oldest' },
@@ -232,7 +240,7 @@ test('of a conversation that has grown too long, the model gets the newest part,
 })
 
 test('while there is no provider, the panel says what is missing and leads to it', async () => {
-  const { api } = program([], { ready: false })
+  const { api } = program([[fail('not-set-up', 'Sign in first.')]], { ready: false })
   show(api)
   await screen.findByText('Sign in first.')
   fireEvent.click(screen.getByRole('button', { name: 'Open settings' }))
@@ -240,4 +248,8 @@ test('while there is no provider, the panel says what is missing and leads to it
   api.assistantReadiness.mockResolvedValue({ ready: true })
   fireEvent.focus(window)
   await screen.findByRole('button', { name: 'Summarise this document' })
+
+  api.assistantReadiness.mockResolvedValue({ ready: false, reason: 'Sign in first.' })
+  await ask('Hello?')
+  expect(await screen.findAllByText('Sign in first.')).toHaveLength(1)
 })

@@ -87,6 +87,8 @@ export class Conversation {
     void this.checkReadiness()
     const records = await this.api.loadChat(await this.#chat)
     const messages = records.map(record => this.#fromRecord(record))
+    // The program ended, or the document was closed, before the answer came: it can be asked for again.
+    if (messages.at(-1)?.role === 'user') messages.push({ id: ++this.#lastId, role: 'assistant', text: '', failure: { text: '' } })
     this.#change({ messages: [...messages, ...this.#state.messages] })
   }
 
