@@ -71,6 +71,7 @@ export function FindBar({ initialText, matches, onQuery, onNext, onPrevious, onR
           placeholder={t('replaceWith')}
           value={replacement}
           onChange={event => setReplacement(event.target.value)}
+          onKeyDown={event => event.key === 'Enter' && !hasNone && onReplace(replacement)}
         />
         <Button size="small" disabled={hasNone} onClick={() => onReplace(replacement)}>
           {t('replace')}

@@ -66,9 +66,9 @@ export class Preview {
     for (const section of this.sections.filter(({ isFilled }) => isFilled)) this.fill(section)
   }
 
-  /** The line of the source at the top of the screen, counted from 0, with its fraction. */
-  lineAtTop(): number {
-    const { top } = this.scroller.getBoundingClientRect()
+  /** The line of the source so far below the top of the screen, counted from 0, with its fraction. */
+  lineAt(offsetPx: number): number {
+    const top = this.scroller.getBoundingClientRect().top + offsetPx
     const isBelow = (element: Element): boolean => element.getBoundingClientRect().bottom > top
     let line = 0
     for (const section of this.sections) {
@@ -86,26 +86,26 @@ export class Preview {
     return line
   }
 
-  scrollToLine(line: number): void {
+  /** Puts the line so far below the top of the screen. */
+  scrollToLine(line: number, offsetPx: number): void {
     let start = 0
     for (const section of this.sections) {
       const lines = linesOf(section.blocks)
-      if (start + lines > line) {
-        let blockStart = start
-        const found = this.blockAt(section, (_, block) => {
-          if (blockStart + block.lines > line) return true
-          blockStart += block.lines
-          return false
-        })
-        const { element, lines: inside } = found ?? { element: section.element, lines }
-        const box = element.getBoundingClientRect()
-        const part = (line - blockStart) / Math.max(1, inside)
-        this.scroller.scrollTop += box.top + box.height * part - this.scroller.getBoundingClientRect().top
-        return
+      if (start + lines <= line && section !== this.sections.at(-1)) {
+        start += lines
+        continue
       }
-      start += lines
+      if (!section.isFilled) this.fill(section)
+      const found = this.blockAt(section, (_, block) => {
+        if (start + block.lines > line || block === section.blocks.at(-1)) return true
+        start += block.lines
+        return false
+      })!
+      const box = found.element.getBoundingClientRect()
+      const part = Math.min(1, (line - start) / Math.max(1, found.lines))
+      this.scroller.scrollTop += box.top + box.height * part - this.scroller.getBoundingClientRect().top - offsetPx
+      return
     }
-    this.scroller.scrollTop = this.scroller.scrollHeight
   }
 
   /** Fills sections until one holds the element: far ones are empty. */

@@ -72,10 +72,11 @@ export function toggleLines(kind: LineKind): StateCommand {
   }
 }
 
-/** "[text](address)", with the part selected that the user has to write. */
+/** "[text](address)" of the selected text or the word at the cursor, with the part selected that the user has to write. */
 export function insertLink(placeholder: string): StateCommand {
   return ({ state, dispatch }) => {
-    const { from, to } = state.selection.main
+    const { main } = state.selection
+    const { from, to } = main.empty ? (state.wordAt(main.head) ?? main) : main
     const selected = state.sliceDoc(from, to)
     const isAddress = /^(?:https?:\/\/|mailto:)\S+$/.test(selected)
     const text = isAddress || !selected ? placeholder : selected
@@ -154,7 +155,7 @@ function editLines(edit: (line: Line, changes: ChangeSpec[]) => void): StateComm
 }
 
 /** The cursor stays behind a mark that is written in front of it. */
-function withChanges(state: EditorState, changes: ChangeSpec[]): TransactionSpec {
+export function withChanges(state: EditorState, changes: ChangeSpec[]): TransactionSpec {
   const set = state.changes(changes)
   return { changes: set, selection: state.selection.map(set, 1), userEvent: 'input.format', scrollIntoView: true }
 }

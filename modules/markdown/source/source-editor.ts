@@ -1,7 +1,7 @@
 // The editor of the source text.
 
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
-import { markdown, markdownLanguage } from '@codemirror/lang-markdown'
+import { deleteMarkupBackward, markdown, markdownLanguage } from '@codemirror/lang-markdown'
 import { HighlightStyle, syntaxHighlighting } from '@codemirror/language'
 import { closeSearchPanel, findNext, findPrevious, openSearchPanel, search, type SearchQuery } from '@codemirror/search'
 import { EditorState, RangeSetBuilder, Transaction, type Extension } from '@codemirror/state'
@@ -18,6 +18,7 @@ import {
 } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 import { insertLink, toggleMark } from './formats'
+import { continueBlock, nestItems, unnestItems } from './lists'
 
 export interface SourceEditorOptions {
   parent: HTMLElement
@@ -33,6 +34,8 @@ export interface SourceEditorOptions {
 /** Colouring a longer text would cost more than the rest of a key. */
 const MAX_COLOURED = 2_000_000
 const UNDO_DEPTH = 1000
+/** The page's find bar may lie over the first lines. */
+const FIND_BAR_ROOM_PX = 150
 
 const COLOURS = HighlightStyle.define([
   { tag: tags.heading, color: 'var(--color-accent)', fontWeight: 'var(--weight-strong)' },
@@ -65,7 +68,8 @@ const LOOK = EditorView.theme({
   '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground': {
     background: 'light-dark(#bfd6f5, #34567f)',
   },
-  '.cm-panels': { display: 'none' },
+  // The editor keeps what it scrolls to clear of its panels, so they need a place, though an empty one.
+  '.cm-panels.cm-panels-bottom': { border: '0' },
   '.cm-searchMatch': { backgroundColor: 'light-dark(#ffe9a8, #5a4a12)' },
   '.cm-searchMatch.cm-searchMatch-selected': { backgroundColor: 'light-dark(#ffc94d, #8a6d10)' },
 })
@@ -90,7 +94,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
   const nonce = document.querySelector<HTMLMetaElement>('meta[property="csp-nonce"]')?.nonce
   return [
     nonce ? EditorView.cspNonce.of(nonce) : [],
-    text.length <= MAX_COLOURED ? [markdown({ base: markdownLanguage }), syntaxHighlighting(COLOURS)] : [],
+    text.length <= MAX_COLOURED ? [markdown({ base: markdownLanguage, addKeymap: false }), syntaxHighlighting(COLOURS)] : [],
     history({ minDepth: UNDO_DEPTH }),
     drawSelection(),
     dropCursor(),
@@ -98,7 +102,10 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
     ownDirections,
     EditorView.perLineTextDirection.of(true),
     EditorView.contentAttributes.of({ 'aria-label': options.label, spellcheck: 'true' }),
-    search({ createPanel: () => findPanel(options) }),
+    search({
+      createPanel: () => findPanel(options),
+      scrollToMatch: match => EditorView.scrollIntoView(match, { yMargin: FIND_BAR_ROOM_PX }),
+    }),
     keymap.of([
       { key: 'Mod-b', run: toggleMark('**') },
       { key: 'Mod-i', run: toggleMark('*') },
@@ -106,6 +113,9 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
       { key: 'Mod-f', run: openSearchPanel },
       { key: 'F3', run: findNext, shift: findPrevious },
       { key: 'Escape', run: closeSearchPanel },
+      { key: 'Enter', run: continueBlock },
+      { key: 'Backspace', run: deleteMarkupBackward },
+      { key: 'Tab', run: nestItems, shift: unnestItems },
       ...defaultKeymap,
       ...historyKeymap,
       indentWithTab,

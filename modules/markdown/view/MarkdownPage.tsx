@@ -141,7 +141,7 @@ function OpenFindBar({ workbench }: { workbench: Workbench }) {
   const onQuery = useCallback(
     (next: FindQuery) => {
       query.current = next
-      run()
+      run(findHere)
     },
     [run],
   )
@@ -160,6 +160,12 @@ function OpenFindBar({ workbench }: { workbench: Workbench }) {
       }}
     />
   )
+}
+
+/** The first match from the cursor on: that which is selected, while the user goes on writing what to look for. */
+const findHere: Command = view => {
+  view.dispatch({ selection: { anchor: view.state.selection.main.from } })
+  return findNext(view)
 }
 
 /** What is selected is what most want to look for. */

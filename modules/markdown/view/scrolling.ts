@@ -1,4 +1,5 @@
-// Source and preview scroll in step: the line at the top of the one stands at the top of the other. The one that the user touches leads.
+// Source and preview scroll in step: the same line stands at the same height in both. That height goes down the screen while the user
+// goes through the text, so that its end shows in both too. The one that the user touches leads.
 
 import { EditorView } from '@codemirror/view'
 import type { Preview } from '../preview/preview'
@@ -6,36 +7,52 @@ import type { Preview } from '../preview/preview'
 const TOUCHES = ['wheel', 'pointerdown', 'keydown', 'focusin', 'touchstart'] as const
 
 export function scrollInStep(source: EditorView, preview: Preview, previewScroller: HTMLElement): void {
+  const text = previewScroller.firstElementChild!
   let leader = source.scrollDOM
   let isWaiting = false
   const follow = (): void => {
     isWaiting = false
     if (previewScroller.clientHeight === 0 || source.scrollDOM.clientHeight === 0) return
-    if (leader === previewScroller) scrollSource(source, preview.lineAtTop())
-    else preview.scrollToLine(lineAtTop(source))
+    if (leader === previewScroller) {
+      const offset = offsetOf(leader, text)
+      scrollSource(source, preview.lineAt(offset), offset)
+    } else {
+      const offset = offsetOf(leader, source.contentDOM)
+      preview.scrollToLine(lineAt(source, offset), offset)
+    }
+  }
+  const followSoon = (): void => {
+    if (!isWaiting) requestAnimationFrame(follow)
+    isWaiting = true
   }
   for (const scroller of [source.scrollDOM, previewScroller]) {
     for (const touch of TOUCHES) scroller.addEventListener(touch, () => void (leader = scroller), { passive: true, capture: true })
-    scroller.addEventListener('scroll', () => {
-      if (scroller !== leader || isWaiting) return
-      isWaiting = true
-      requestAnimationFrame(follow)
-    })
+    scroller.addEventListener('scroll', () => scroller === leader && followSoon())
   }
+  // Far sections of the preview get their true heights only after it has come to them.
+  new ResizeObserver(() => leader !== previewScroller && followSoon()).observe(text)
+}
+
+/** From where the text begins on the unscrolled screen to where it ends on the other: there is room around it. */
+function offsetOf({ scrollTop, scrollHeight, clientHeight }: HTMLElement, text: Element): number {
+  const { paddingBlockStart, paddingBlockEnd } = getComputedStyle(text)
+  const start = Number.parseFloat(paddingBlockStart)
+  const end = clientHeight - Number.parseFloat(paddingBlockEnd)
+  return start + (end - start) * Math.min(1, scrollTop / Math.max(1, scrollHeight - clientHeight))
 }
 
 /** Counted from 0, with its fraction. */
-function lineAtTop(source: EditorView): number {
-  const top = source.scrollDOM.getBoundingClientRect().top - source.documentTop
-  const block = source.lineBlockAtHeight(Math.max(0, top))
+function lineAt(source: EditorView, offsetPx: number): number {
+  const height = source.scrollDOM.getBoundingClientRect().top + offsetPx - source.documentTop
+  const block = source.lineBlockAtHeight(Math.max(0, height))
   const line = source.state.doc.lineAt(block.from).number - 1
-  return line + Math.min(1, Math.max(0, (top - block.top) / Math.max(1, block.height)))
+  return line + Math.min(1, Math.max(0, (height - block.top) / Math.max(1, block.height)))
 }
 
 /** The editor knows the heights of lines only near the screen: it scrolls by itself, looking again on its way. */
-function scrollSource(source: EditorView, line: number): void {
+function scrollSource(source: EditorView, line: number, offsetPx: number): void {
   const { doc } = source.state
   const { from } = doc.line(Math.min(doc.lines, Math.floor(line) + 1))
   const hidden = source.lineBlockAt(from).height * (line % 1)
-  source.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin: -hidden }) })
+  source.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin: offsetPx - hidden }) })
 }

@@ -1,0 +1,47 @@
+import { markdown, markdownLanguage } from '@codemirror/lang-markdown'
+import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state'
+import { expect, test } from 'vitest'
+import { continueBlock, nestItems, unnestItems } from './lists'
+
+/** "|" stands at the cursor. Nothing when the command leaves the key to others. */
+function run(command: StateCommand, marked: string): string | undefined {
+  let state = EditorState.create({
+    doc: marked.replace('|', ''),
+    selection: EditorSelection.cursor(marked.indexOf('|')),
+    extensions: markdown({ base: markdownLanguage }),
+  })
+  if (!command({ state, dispatch: transaction => void (state = transaction.state) })) return undefined
+  const { head } = state.selection.main
+  return `${state.sliceDoc(0, head)}|${state.sliceDoc(head)}`
+}
+
+test('Enter goes on with a list, and ends it from an empty item', () => {
+  for (const [before, after] of [
+    ['- a|', '- a\n- |'],
+    ['1. a|\n2. b', '1. a\n2. |\n3. b'],
+    ['- a\n- |', '- a\n\n|'],
+    ['- a\n- b\n- |\n- c', '- a\n- b\n\n|\n- c'],
+    ['- a\n  - b\n  - |', '- a\n  - b\n- |'],
+    ['- [x] a|', '- [x] a\n- [ ] |'],
+    ['> a|', '> a\n> |'],
+    ['> a\n>\n> |', '> a\n\n|'],
+    ['a|', undefined],
+  ] as const)
+    expect(run(continueBlock, before), before).toBe(after)
+})
+
+test('Tab moves items to another level, with what belongs to them and the right numbers', () => {
+  for (const [command, before, after] of [
+    [nestItems, '- a\n- |b', '- a\n  - |b'],
+    [nestItems, '1. a\n2. b|\n   - c\n\n   d\n3. e', '1. a\n   1. b|\n      - c\n\n      d\n2. e'],
+    [nestItems, '10. a\n    1. b\n11. c|', '10. a\n    1. b\n    2. c|'],
+    [nestItems, '- [ ] a\n- [ ] |', '- [ ] a\n  - [ ] |'],
+    [nestItems, '- a|', '- a|'],
+    [nestItems, '- a\n  - b|', '- a\n  - b|'],
+    [nestItems, 'a|', undefined],
+    [unnestItems, '1. a\n   1. b\n   2. c|\n   3. d\n2. e', '1. a\n   1. b\n2. c|\n   1. d\n3. e'],
+    [unnestItems, '- a\n    - b|', '- a\n- b|'],
+    [unnestItems, 'x\n- a|', 'x\n- a|'],
+  ] as const)
+    expect(run(command, before), before).toBe(after)
+})

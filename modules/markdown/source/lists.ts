@@ -1,0 +1,121 @@
+// What Enter and Tab do in a list: items go on, end, and move to another level with all that belongs to them.
+
+import { insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown'
+import { ChangeSet, type ChangeSpec, type Line, type StateCommand, type Text } from '@codemirror/state'
+import { withChanges } from './formats'
+
+const ITEM = /^( *)([-*+]|(\d{1,9})([.)]))( {1,4})(?=\S|$)/
+/** Nobody writes a longer list by hand. */
+const MOST_LINES = 2000
+
+const goOn = insertNewlineContinueMarkupCommand({ nonTightLists: false })
+
+/** The next item, the next line of a quote, or out of both from an empty one. */
+export const continueBlock: StateCommand = ({ state, dispatch }) =>
+  goOn({
+    state,
+    dispatch(transaction) {
+      const { newDoc, newSelection, changes } = transaction
+      const { head } = newSelection.main
+      const line = newDoc.lineAt(head)
+      const isOut = newDoc.lines === state.doc.lines && line.text === '' && line.number > 1
+      if (!isOut || isBlank(newDoc.line(line.number - 1)) || newSelection.ranges.length > 1) return dispatch(transaction)
+      // Text just below an item would still belong to it.
+      const emptyLine = ChangeSet.of({ from: head, insert: '\n' }, newDoc.length)
+      dispatch(
+        state.update({ changes: changes.compose(emptyLine), selection: { anchor: head + 1 }, userEvent: 'input', scrollIntoView: true }),
+      )
+    },
+  })
+
+/** Makes the selected items part of the one before them. */
+export const nestItems: StateCommand = moveItems((item, above) => {
+  const before = above.find(({ indent }) => indent <= item.indent)
+  return before && before.textIndent > item.indent ? before.textIndent : item.indent
+})
+
+/** Puts the selected items beside the one that they are part of. */
+export const unnestItems: StateCommand = moveItems((item, above) => above.find(({ indent }) => indent < item.indent)?.indent ?? 0)
+
+interface Item {
+  indent: number
+  /** Where its text begins, and so what belongs to it. */
+  textIndent: number
+  sign: string
+  /** Only in numbered lists. */
+  number?: number
+}
+
+function itemOf({ text }: Line): Item | undefined {
+  const found = ITEM.exec(text)
+  if (!found) return undefined
+  const [all, spaces = '', marker = '', number, sign = marker] = found
+  return { indent: spaces.length, textIndent: all.length, sign, ...(number && { number: Number(number) }) }
+}
+
+/** `indentOf` gets the items above, the nearest first. */
+function moveItems(indentOf: (item: Item, above: readonly Item[]) => number): StateCommand {
+  return ({ state, dispatch }) => {
+    const { doc } = state
+    const { from, to } = state.selection.main
+    const first = doc.lineAt(from)
+    const item = itemOf(first)
+    if (!item) return false
+    const list = listAround(doc, first.number)
+    const above = list.filter(({ number }) => number < first.number).flatMap(line => itemOf(line) ?? [])
+    const shift = indentOf(item, above.toReversed()) - item.indent
+    const selectedLast = doc.lineAt(to).number
+    const behind = list.find(line => line.number > selectedLast && !isBlank(line) && indentOfText(line) <= item.indent)
+    const isMoved = ({ number }: Line): boolean => number >= first.number && number < (behind?.number ?? Infinity)
+    if (shift !== 0) dispatch(state.update(withChanges(state, movedLines(list, isMoved, shift))))
+    return true
+  }
+}
+
+/** Numbers follow each other again from the moved items on. */
+function movedLines(list: readonly Line[], isMoved: (line: Line) => boolean, shift: number): ChangeSpec[] {
+  const changes: ChangeSpec[] = []
+  const levels: Item[] = []
+  let isBehind = false
+  for (const line of list) {
+    const moved = isMoved(line)
+    isBehind ||= moved
+    if (moved && !isBlank(line)) {
+      if (shift > 0) changes.push({ from: line.from, insert: ' '.repeat(shift) })
+      else changes.push({ from: line.from, to: line.from + Math.min(-shift, indentOfText(line)) })
+    }
+    const item = itemOf(line)
+    if (!item) continue
+    const indent = item.indent + (moved ? shift : 0)
+    while (levels.length > 0 && levels.at(-1)!.indent > indent) levels.pop()
+    const before = levels.at(-1)
+    const isNext = before !== undefined && indent < before.textIndent && before.sign === item.sign
+    if (before && indent < before.textIndent) levels.pop()
+    // A list of its own may begin with any number.
+    const first = moved || indent > 0 ? 1 : item.number
+    const number = item.number === undefined || !isBehind ? item.number : isNext ? before.number! + 1 : first
+    levels.push({ ...item, indent, textIndent: indent + item.textIndent - item.indent, ...(number !== undefined && { number }) })
+    if (number === item.number) continue
+    const from = line.from + item.indent
+    changes.push({ from, to: from + String(item.number).length, insert: String(number) })
+  }
+  return changes
+}
+
+/** All lines down to the first that belongs to no item. */
+function listAround(doc: Text, number: number): Line[] {
+  const belongs = (line: Line): boolean => isBlank(line) || indentOfText(line) > 0 || itemOf(line) !== undefined
+  const lines = [doc.line(number)]
+  for (let above = number - 1; above > 0 && number - above < MOST_LINES && belongs(doc.line(above)); above--) lines.unshift(doc.line(above))
+  for (let below = number + 1; below <= doc.lines && below - number < MOST_LINES && belongs(doc.line(below)); below++)
+    lines.push(doc.line(below))
+  return lines
+}
+
+function isBlank({ text }: Line): boolean {
+  return text.trim() === ''
+}
+
+function indentOfText({ text }: Line): number {
+  return text.length - text.trimStart().length
+}
