@@ -127,6 +127,8 @@ test('font files of the user keep apart by family and by the style that their fa
     'arialbd.ttf': fakeFont(face('Arial', 'Bold')),
     'arialbi.dat': fakeFont(face('Arial', 'Bold Italic')),
     'Boldonse.otf': fakeFont(face('Boldonse', 'Regular')),
+    'Corporate1.otf': fakeFont(face('Corporate', 'Light Italic')),
+    'Corporate2.otf': fakeFont(face('Corporate', 'Demi Italic')),
     'Some-Oblique.TTF': fakeFont(face('../So:me', '')),
     'two.TTC': fakeCollection([face('One', 'Bold'), face('Two', 'Bold')]),
     'web.woff': Buffer.from('wOFF'),
@@ -135,12 +137,14 @@ test('font files of the user keep apart by family and by the style that their fa
   for (const [name, bytes] of Object.entries(files)) writeFileSync(join(picked, name), bytes)
   const paths = [...Object.keys(files), 'missing.ttf', 'arial.ttf'].map(name => join(picked, name))
   const { fonts, store } = openStore()
-  expect(await store.installLocalFontFiles(paths)).toEqual(['Arial', 'Boldonse', '../So:me', 'One', 'Two'])
+  expect(await store.installLocalFontFiles(paths)).toEqual(['Arial', 'Boldonse', 'Corporate', '../So:me', 'One', 'Two'])
   expect(readdirSync(fonts.store).toSorted()).toEqual([
     'Arial-Bold.ttf',
     'Arial-BoldItalic.ttf',
     'Arial.ttf',
     'Boldonse.otf',
+    'Corporate-DemiItalic.otf',
+    'Corporate-LightItalic.otf',
     'One-Bold.ttc',
     'Some-Italic.ttf',
   ])

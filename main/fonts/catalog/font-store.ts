@@ -106,10 +106,15 @@ export class FontStore {
   }
 }
 
-/** What all faces of the file have in common; the file's own name tells it where the faces do not. */
+/**
+ * What all faces of the file have in common; the file's own name tells it where the faces do not. Other words of the style keep "Light"
+ * and "Demi" of one family apart.
+ */
 function styleTag(faces: readonly FaceRecord[], path: string): string {
   const styles = faces.map(({ subfamilies }) => styleTokens(subfamilies.join(' ')))
   const words = styles.some(style => style.length > 0) ? styles : [styleTokens(path.replace(/^.*[\\/]/, ''))]
   const [isBold, isItalic] = ['bold', 'italic'].map(word => words.every(style => style.includes(word)))
-  return isBold || isItalic ? `-${isBold ? 'Bold' : ''}${isItalic ? 'Italic' : ''}` : ''
+  const others = faces[0]?.subfamilies[0]?.replace(/regular|bold|italic|oblique|[^a-z]/gi, '') ?? ''
+  const tag = `${others}${isBold ? 'Bold' : ''}${isItalic ? 'Italic' : ''}`
+  return tag && `-${tag}`
 }

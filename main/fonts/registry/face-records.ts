@@ -10,6 +10,7 @@ export interface FaceRecord {
   offset: number
   /** The family name to draw with; empty when the face has none. */
   display: string
+  families: readonly string[]
   famKeys: readonly string[]
   subfamilies: readonly string[]
   styleText: string
@@ -39,6 +40,7 @@ export function readFaceDir(path: string): FaceRecord[] {
         return {
           offset,
           display: families.find(name => PRINTABLE.test(name)) ?? families[0] ?? '',
+          families,
           famKeys: families.map(norm),
           subfamilies,
           styleText: styleText({ families, subfamilies }),
@@ -47,6 +49,11 @@ export function readFaceDir(path: string): FaceRecord[] {
     ),
   )
   return read ?? []
+}
+
+/** The name under which a page is handed a face: the one that was asked for, since faces of several weights may share the first one. */
+export function handedName({ families, display }: FaceRecord, asked: string): string {
+  return families.find(name => PRINTABLE.test(name) && norm(name) === norm(asked)) ?? display
 }
 
 /** `wantKey` led to these faces; `origKey` is the family that was asked for. Equal faces keep their order. */

@@ -9,7 +9,7 @@ import { SystemFonts, bestFaces, type FaceReference, type FontFolders } from '..
 import type { SubstScript } from '../text-metrics'
 import { aliasesOf } from './aliases'
 import type { EmbeddedFonts } from './embedded-fonts'
-import { rankFaces, readFaceDir, type FaceRecord, type FaceStyle } from './face-records'
+import { handedName, rankFaces, readFaceDir, type FaceRecord, type FaceStyle } from './face-records'
 import { parseFace, type ParsedFace } from './parsed-face'
 import { substitutesFor } from './substitutes'
 
@@ -125,7 +125,7 @@ export class FontRegistry {
     const key = norm(request.fontFamily)
     for (const path of this.sources.embedded.filesFor(key, request)) {
       const match = this.loadBest([path], key, request, request.fontFamily)
-      if (match) return { ...match, isPrivate: true }
+      if (match) return match
     }
     return undefined
   }
@@ -149,8 +149,10 @@ export class FontRegistry {
     for (const { path, offset } of faces) {
       const font = this.parseFace(path, offset)
       if (!font) continue
-      const named = this.facesOf(path).find(face => face.offset === offset)?.display
-      return { font, family: named || family, path, offset, isPrivate: this.isPrivate(path) }
+      const face = this.facesOf(path).find(other => other.offset === offset)
+      const isPrivate = this.isPrivate(path)
+      const name = face && (isPrivate ? handedName(face, family) : face.display)
+      return { font, family: name || family, path, offset, isPrivate }
     }
     return undefined
   }
@@ -171,8 +173,8 @@ export class FontRegistry {
   }
 
   private isPrivate(path: string): boolean {
-    const { shipped, store, folders } = this.sources
-    return [shipped, store, ...folders.hidden, ...folders.cloudCaches].some(folder => path.startsWith(folder + sep))
+    const { installed, folders } = this.sources
+    return !installed.getFontIndex().paths.has(path) || folders.hidden.some(folder => path.startsWith(folder + sep))
   }
 
   private buildIndex(): Map<string, string> {
@@ -180,7 +182,7 @@ export class FontRegistry {
     const { folders, shipped } = this.sources
     const index = new Map(SHIPPED.map(name => [norm(name), join(shipped, `${name}.ttf`)]))
     const hidden = folders.hidden.flatMap(folder => fontFiles(folder, FOLDER_DEPTH).map(({ path }) => path))
-    for (const path of [...this.named.flatMap(fonts => fonts.getFontIndex().paths), ...hidden]) {
+    for (const path of [...this.named.flatMap(fonts => [...fonts.getFontIndex().paths]), ...hidden]) {
       const key = stemKey(path)
       if (!index.has(key)) index.set(key, path)
     }

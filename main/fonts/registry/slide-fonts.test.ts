@@ -114,6 +114,8 @@ test('fonts that pages do not find by name are handed to them, in the style that
     'office/Heavy.ttf': face('Heavy', 221, { weight: 700 }),
     'userData/fonts/Slanted.ttf': face('Slanted', 241),
     'userData/fonts/Slanted-Italic.ttf': face('Slanted', 242, { subfamily: 'Italic', slant: -12 }),
+    'userData/fonts/Corporate.ttf': face('Corporate', 281),
+    'userData/fonts/Corporate-Light.ttf': face('Corporate', 282, { subfamily: 'Light', designFamily: 'Corporate Light' }),
     'userData/fonts/One.ttc': [face('One', 251), face('Two', 252)],
     'userData/fonts/Many.ttf': face('Many', 261, { tables: { fvar: WEIGHT_AXIS, HVAR: Buffer.alloc(20) } }),
     'cloud/4/CloudFonts/Cloudy/123.ttf': face('Cloudy', 231),
@@ -126,6 +128,8 @@ test('fonts that pages do not find by name are handed to them, in the style that
     ['Plain|b', 211, 'Plain|00'],
     ['Heavy|b', 221, 'Heavy|10'],
     ['Slanted|bi', 242, 'Slanted|01'],
+    ['Corporate', 281, 'Corporate|00'],
+    ['Corporate Light', 282, 'Corporate Light|00'],
     ['Two', 252, 'Two|00'],
     // Serves for all weights, but not for the slant.
     ['Many|bi', 261, 'Many|10'],

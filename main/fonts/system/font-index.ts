@@ -13,7 +13,7 @@ export interface FaceReference {
 
 export interface FontIndex {
   /** Of every font file, also of those without names. */
-  paths: readonly string[]
+  paths: ReadonlySet<string>
   byPs: ReadonlyMap<string, FaceReference>
   byFamily: ReadonlyMap<string, readonly FaceReference[]>
 }
@@ -37,7 +37,7 @@ export function indexFonts(files: readonly ScannedFile[]): FontIndex {
     }
   }
   return {
-    paths: files.map(({ path }) => path),
+    paths: new Set(files.map(({ path }) => path)),
     byPs,
     byFamily: new Map([...byFamily].map(([key, { own, others }]) => [key, [...own, ...others]])),
   }
