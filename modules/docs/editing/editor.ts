@@ -28,6 +28,7 @@ import { findPlugin } from './find'
 import { keyBindings } from './key-bindings'
 import { lineKeys } from './line-keys'
 import { Lists, type ListSort } from './lists'
+import { navigation } from './navigation'
 import { pictureHandle } from './picture-handle'
 import { recorded } from './tracked-changes'
 
@@ -87,6 +88,7 @@ export class DocsEditor {
       plugins: [
         keymap(keyBindings(this.look)),
         lineKeys(),
+        navigation(this.shown),
         history({ depth: UNDO_STEPS }),
         tableEditing(),
         dropCursor({ class: 'drop-cursor' }),
@@ -119,7 +121,13 @@ export class DocsEditor {
           beforeinput: () => paged?.bringSelectionNear(),
           compositionstart: () => paged?.bringSelectionNear(),
         },
-        attributes: { class: 'text', spellcheck: 'true' },
+        attributes: {
+          class: 'text',
+          role: 'textbox',
+          'aria-multiline': 'true',
+          'aria-label': document.title,
+          lang: this.shown.docDefaults?.lang ?? '',
+        },
         editable: () => !this.isReadOnly,
         dispatchTransaction: given => {
           const before = this.view.state
