@@ -16,7 +16,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/fonts': ['main/files'],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],
-  // Entered by itself, because it does without the font library.
+  // Entered by itself, because documents need no more of the fonts, and no shaping engine.
   'main/fonts/system': ['main/files', 'main/fonts'],
   'main/hosts/markdown/sources': [],
   'main/docx': ['main/files/zip', 'main/office-graphics'],

@@ -26,7 +26,7 @@ const MAX_FACES = 4096
 const PRINTABLE = /^[ -~]+$/
 
 const WANTED_WORDS = {
-  bolditalic: ['bolditalic'],
+  bolditalic: ['bolditalic', 'boldoblique'],
   bold: ['bold', 'w6'],
   italic: ['italic', 'oblique'],
   regular: ['regular', 'w3', 'medium'],

@@ -1,8 +1,8 @@
 // Finds for a family and a style the one face that pages will draw with, under whatever name and in whatever place it is installed.
 
-import { basename, join, sep } from 'node:path'
+import { sep } from 'node:path'
 import type { Platform } from '../../../common'
-import { fontFiles, inFontFile, listFolder, unlessUnreadable } from '../disk'
+import { fontFiles, inFontFile, unlessUnreadable } from '../disk'
 import { norm } from '../family-key'
 import { styleTokens, wantedTokens } from '../style-words'
 import { SystemFonts, bestFaces, type FaceReference, type FontFolders } from '../system'
@@ -10,6 +10,7 @@ import type { SubstScript } from '../text-metrics'
 import { aliasesOf } from './aliases'
 import type { EmbeddedFonts } from './embedded-fonts'
 import { handedName, rankFaces, readFaceDir, type FaceRecord, type FaceStyle } from './face-records'
+import { filesByFolder, filesByName, nameEndings } from './font-files'
 import { parseFace, type ParsedFace } from './parsed-face'
 import { substitutesFor } from './substitutes'
 
@@ -41,29 +42,23 @@ export interface FontMatch {
   substituted?: true
 }
 
-const SHIPPED = ['Carlito-Regular', 'Carlito-Bold', 'Carlito-Italic', 'Carlito-BoldItalic']
-const FOLDER_DEPTH = 2
-const SUFFIXES = {
-  boldItalic: ['bolditalic', 'bi', 'bold italic', 'w7', 'w6'],
-  bold: ['bold', 'bd', 'b', 'w7', 'w6'],
-  italic: ['italic', 'it', 'i', 'oblique'],
-  regular: ['', 'regular', 'w4', 'w3'],
+interface FontFiles {
+  byName: ReadonlyMap<string, string>
+  byFolder: ReadonlyMap<string, readonly string[]>
 }
+
+const FOLDER_DEPTH = 2
 
 /** Folders are listed once, at the first question; a new registry sees what has been added since. */
 export class FontRegistry {
-  /** Files by their names without ending. */
-  private index?: Map<string, string>
-  /** Files by the name of the family's folder. */
-  private readonly cloud = new Map<string, string[]>()
+  private listed?: FontFiles
   private readonly faceDirs = new Map<string, FaceRecord[]>()
   private readonly parsed = new Map<string, ParsedFace | undefined>()
-
-  /** The installed fonts, and those in the store. */
+  /** The installed fonts, and those that come with the program or were added in it. */
   private readonly named: readonly SystemFonts[]
 
   constructor(private readonly sources: FontSources) {
-    this.named = [sources.installed, new SystemFonts({ folders: [sources.store] })]
+    this.named = [sources.installed, new SystemFonts({ folders: [sources.shipped, sources.store] })]
   }
 
   /** Nothing when neither the family nor any that could stand in for it is there. */
@@ -90,8 +85,8 @@ export class FontRegistry {
   }
 
   /**
-   * Faces that are installed or in the store are found by the names in them. Files of other sources are found by their own names, and
-   * so are aliases that name a file. A face of another style serves when there is none better.
+   * Most faces are found by the names in them. Files of other programs are found by their own names, and so are aliases that name a
+   * file. A face of another style serves when there is none better.
    */
   private tryFamily(family: string, request: FontRequest): FontMatch | undefined {
     const key = norm(family)
@@ -103,28 +98,25 @@ export class FontRegistry {
     }
     return (
       this.firstParsed(named.filter(isWanted), family) ??
-      this.tryFileNames(family, request, stylesOf(request)) ??
+      this.tryFileNames(family, request, nameEndings(request.fontFamily, request)) ??
       this.firstParsed(named, family) ??
-      this.tryFileNames(family, request, SUFFIXES.regular) ??
-      this.loadBest(this.cloud.get(key) ?? [], key, request, family)
+      this.tryFileNames(family, request, nameEndings('', { bold: false, italic: false })) ??
+      this.loadBest(this.files.byFolder.get(key) ?? [], request, family)
     )
   }
 
   private tryFileNames(family: string, request: FontRequest, endings: readonly string[]): FontMatch | undefined {
-    const key = norm(family)
-    const index = this.buildIndex()
-    for (const suffix of endings) {
-      const path = index.get(key + norm(suffix))
-      const match = path === undefined ? undefined : this.loadBest([path], key, request, family)
+    for (const ending of endings) {
+      const path = this.files.byName.get(norm(family) + ending)
+      const match = path === undefined ? undefined : this.loadBest([path], request, family)
       if (match) return match
     }
     return undefined
   }
 
   private tryEmbedded(request: FontRequest): FontMatch | undefined {
-    const key = norm(request.fontFamily)
-    for (const path of this.sources.embedded.filesFor(key, request)) {
-      const match = this.loadBest([path], key, request, request.fontFamily)
+    for (const path of this.sources.embedded.filesFor(norm(request.fontFamily), request)) {
+      const match = this.loadBest([path], request, request.fontFamily)
       if (match) return match
     }
     return undefined
@@ -133,16 +125,17 @@ export class FontRegistry {
   /** "Foo Semibold" may lie in the folder of the family "Foo". */
   private tryCloudPrefix(request: FontRequest): FontMatch | undefined {
     const key = norm(request.fontFamily)
-    const folders = [...this.cloud.keys()].filter(folder => key.startsWith(folder))
-    const paths = this.cloud.get(folders.toSorted((a, b) => b.length - a.length)[0] ?? '') ?? []
+    const { byFolder } = this.files
+    const folders = [...byFolder.keys()].filter(folder => key.startsWith(folder))
+    const paths = byFolder.get(folders.toSorted((a, b) => b.length - a.length)[0] ?? '') ?? []
     const isThere = paths.some(path => this.facesOf(path).some(({ famKeys }) => famKeys.includes(key)))
-    return isThere ? this.loadBest(paths, key, request, request.fontFamily) : undefined
+    return isThere ? this.loadBest(paths, request, request.fontFamily) : undefined
   }
 
   /** The best face of some files together, since styles of a family may lie in files without telling names. */
-  private loadBest(paths: readonly string[], wantKey: string, request: FontRequest, family: string): FontMatch | undefined {
+  private loadBest(paths: readonly string[], request: FontRequest, family: string): FontMatch | undefined {
     const faces = paths.flatMap(path => this.facesOf(path).map(face => ({ ...face, path })))
-    return this.firstParsed(rankFaces(faces, wantKey, request, norm(request.fontFamily)), family)
+    return this.firstParsed(rankFaces(faces, norm(family), request, norm(request.fontFamily)), family)
   }
 
   private firstParsed(faces: readonly { path: string; offset: number }[], family: string): FontMatch | undefined {
@@ -177,36 +170,17 @@ export class FontRegistry {
     return !installed.getFontIndex().paths.has(path) || folders.hidden.some(folder => path.startsWith(folder + sep))
   }
 
-  private buildIndex(): Map<string, string> {
-    if (this.index) return this.index
-    const { folders, shipped } = this.sources
-    const index = new Map(SHIPPED.map(name => [norm(name), join(shipped, `${name}.ttf`)]))
-    const hidden = folders.hidden.flatMap(folder => fontFiles(folder, FOLDER_DEPTH).map(({ path }) => path))
-    for (const path of [...this.named.flatMap(fonts => [...fonts.getFontIndex().paths]), ...hidden]) {
-      const key = stemKey(path)
-      if (!index.has(key)) index.set(key, path)
-    }
-    const roots = folders.cloudCaches.flatMap(listFolder).map(({ path }) => join(path, 'CloudFonts'))
-    for (const { name, path } of roots.flatMap(listFolder)) {
-      const files = fontFiles(path, 0).map(file => file.path)
-      if (files.length > 0) this.cloud.set(norm(name), [...(this.cloud.get(norm(name)) ?? []), ...files])
-    }
-    this.index = index
-    return index
+  private get files(): FontFiles {
+    this.listed ??= this.listFiles()
+    return this.listed
   }
-}
 
-/** "Inter[wght].ttf", a font of many weights, is found like "Inter.ttf". */
-function stemKey(path: string): string {
-  return norm(
-    basename(path)
-      .replace(/\.[^.]+$/, '')
-      .replace(/\[[^\]]*\]$/, ''),
-  )
-}
-
-/** Endings of file names that tell the style. */
-function stylesOf({ fontFamily, bold, italic }: FontRequest): string[] {
-  const weight = /w\d$/.exec(norm(fontFamily)) ?? []
-  return [...weight, ...SUFFIXES[bold ? (italic ? 'boldItalic' : 'bold') : italic ? 'italic' : 'regular']]
+  private listFiles(): FontFiles {
+    const { folders } = this.sources
+    const paths = [
+      ...this.named.flatMap(fonts => [...fonts.getFontIndex().paths]),
+      ...folders.hidden.flatMap(folder => fontFiles(folder, FOLDER_DEPTH).map(({ path }) => path)),
+    ]
+    return { byName: filesByName(paths), byFolder: filesByFolder(folders.cloudCaches) }
+  }
 }

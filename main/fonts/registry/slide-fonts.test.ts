@@ -120,6 +120,7 @@ test('fonts that pages do not find by name are handed to them, in the style that
     'userData/fonts/Many.ttf': face('Many', 261, { tables: { fvar: WEIGHT_AXIS, HVAR: Buffer.alloc(20) } }),
     'cloud/4/CloudFonts/Cloudy/123.ttf': face('Cloudy', 231),
     'cloud/4/CloudFonts/Cloudy/456.ttf': face('Cloudy', 232, bold),
+    'cloud/4/CloudFonts/Cloudy/567.ttf': face('Cloudy', 234, { ...bold, subfamily: 'Bold Oblique', slant: -12 }),
     'cloud/4/CloudFonts/Cloudy/789.ttf': face('Cloudy Semibold', 233),
   })
   const faces = [
@@ -134,6 +135,7 @@ test('fonts that pages do not find by name are handed to them, in the style that
     // Serves for all weights, but not for the slant.
     ['Many|bi', 261, 'Many|10'],
     ['Cloudy|b', 232, 'Cloudy|10'],
+    ['Cloudy|bi', 234, 'Cloudy|11'],
     ['Cloudy Semibold', 233, 'Cloudy Semibold|00'],
   ] as const
   expect(faces.map(([request]) => found(fonts, request)[0])).toEqual(faces.map(([, width]) => width))
