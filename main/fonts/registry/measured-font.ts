@@ -9,7 +9,7 @@ type PairFunction = (left: number, right: number) => number
 /** Plain Carlito has less height than the family it stands in for, and its other numbers have the right one. */
 const CARLITO = /^carlito/i
 
-/** `shaping` is the same face for the shaping engine, in the wanted weight. It is asked for kerning, and for the widths of faces with several weights. */
+/** `shaping` is the same face for the shaping engine, in the wanted weight. It tells kerning, and widths where a face has many weights. */
 export function measuredFont(face: ParsedFace, family: string, shaping: () => ShapingFont | undefined): ResolvedFont {
   const { unitsPerEm, ascender, descender, lineGap, winAscent, winDescent } = face
   const varied = (codePoint: number): number => shaping()?.unitsOf(String.fromCodePoint(codePoint), true) ?? face.advance(codePoint)
