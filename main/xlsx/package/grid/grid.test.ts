@@ -149,6 +149,7 @@ test('everything beside the cells that names cells moves with them', () => {
     [removeRows(4), rule('A5', 'B5'), ''],
     // The formula is that of the first cell, whichever that is.
     [removeRows(4, 2), rule('A5:A9', '$B5&gt;B$1'), rule('A5:A7', '$B5&gt;B$1')],
+    [removeRows(2), rule('A3:A9', 'A3=A2'), rule('A3:A8', 'A3=A2')],
     [insertRows(0), rule('A1:A1048576', '$B1&gt;1'), rule('A1:A1048576', '$B1&gt;1')],
     [moveRows(2, 1, 6), rule('A3:A8 C4', '$B3&gt;$D$3'), rule('A3:A8 C3', '$B3&gt;$D$6')],
     [

@@ -4,7 +4,7 @@
 import type { CellArea } from '../../contract'
 import { parseA1Area } from './a1'
 import { moveRefRanges, shiftFormulaText, translateSharedFormula, type ShiftContext } from './formula-references'
-import { movePosition, type Shift } from './shifts'
+import { StructuralShiftError, movePosition, type Shift } from './shifts'
 
 /**
  * `cells` are ranges joined by spaces, before the change and on the sheet that is the context's home. When their first cell is
@@ -15,15 +15,28 @@ export function shiftRuleFormula(formula: string, cells: string, context: ShiftC
   const before = areaAround(cells)
   const after = shifts && areaAround(moveRefRanges(cells, shifts) ?? '')
   if (!shifts || !before || !after) return shiftFormulaText(formula, context)
-  const row = firstThatStays(before.startRow, shifts.row)
-  const column = firstThatStays(before.startColumn, shifts.column)
-  const there = translateSharedFormula(formula, row.old - before.startRow, column.old - before.startColumn) ?? formula
-  const moved = shiftFormulaText(there, context)
-  return translateSharedFormula(moved, after.startRow - row.now, after.startColumn - column.now) ?? moved
+  const toldBy = (row: Place, column: Place): string => {
+    const there = translateSharedFormula(formula, row.old - before.startRow, column.old - before.startColumn) ?? formula
+    const moved = shiftFormulaText(there, context)
+    return translateSharedFormula(moved, after.startRow - row.now, after.startColumn - column.now) ?? moved
+  }
+  try {
+    return toldBy(placeThatStays(before.startRow, 1, shifts.row), placeThatStays(before.startColumn, 1, shifts.column))
+  } catch (error) {
+    // A rule that compares each row with the one above loses that one only beside the removed rows.
+    if (!(error instanceof StructuralShiftError)) throw error
+    return toldBy(placeThatStays(before.endRow, -1, shifts.row), placeThatStays(before.endColumn, -1, shifts.column))
+  }
 }
 
-function firstThatStays(from: number, shifts: readonly Shift[]): { old: number; now: number } {
-  for (let old = from; ; old++) {
+interface Place {
+  old: number
+  now: number
+}
+
+/** The next row or column that is not removed. There is one: the range has cells left. */
+function placeThatStays(from: number, step: 1 | -1, shifts: readonly Shift[]): Place {
+  for (let old = from; ; old += step) {
     const now = movePosition(old, shifts)
     if (now !== null) return { old, now }
   }
