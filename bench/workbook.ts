@@ -12,12 +12,10 @@ import { ZipArchive } from '../main/files/zip'
 import type * as Host from '../main/xlsx/host'
 import { buildForNode, workersBelow } from '../tools/bundle'
 import { buildWorkbookHelper } from '../test/fakes/workbook-helper'
+import { buildXlsx } from '../test/fakes/xlsx'
 import { measure, row } from '../tools/measure'
 
 const SHEET = 'xl/worksheets/sheet1.xml'
-const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
-const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
-const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
 const WORDS = ['contract', 'party', 'amount due', 'paid', 'Lisboa', 'Porto', 'interest']
 
 export async function bench(): Promise<void> {
@@ -124,25 +122,9 @@ function fillEngine(): Model {
   return model
 }
 
-async function workbook(rows: number, cells: (row: number) => string): Promise<Uint8Array> {
-  const relationship = (kind: string, target: string): string =>
-    `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${RELATIONSHIPS}/${kind}" Target="${target}"/></Relationships>`
-  const type = (path: string, name: string): string =>
-    `<Override PartName="/xl/${path}.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.${name}+xml"/>`
+function workbook(rows: number, cells: (row: number) => string): Promise<Uint8Array> {
   const texts = Array.from({ length: rows }, (_, at) => `<row r="${at + 1}">${cells(at + 1)}</row>`)
-  const zip = new ZipArchive()
-  zip.set(
-    '[Content_Types].xml',
-    `<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>${type('workbook', 'sheet.main')}${type('worksheets/sheet1', 'worksheet')}</Types>`,
-  )
-  zip.set('_rels/.rels', relationship('officeDocument', 'xl/workbook.xml'))
-  zip.set('xl/_rels/workbook.xml.rels', relationship('worksheet', 'worksheets/sheet1.xml'))
-  zip.set(
-    'xl/workbook.xml',
-    `<workbook xmlns="${MAIN}" xmlns:r="${RELATIONSHIPS}"><sheets><sheet name="Data" sheetId="1" r:id="rId1"/></sheets></workbook>`,
-  )
-  zip.set(SHEET, `<worksheet xmlns="${MAIN}"><dimension ref="A1:J${rows}"/><sheetData>${texts.join('')}</sheetData></worksheet>`)
-  return zip.write()
+  return buildXlsx({ sheets: { Data: `<dimension ref="A1:J${rows}"/><sheetData>${texts.join('')}</sheetData>` } })
 }
 
 /** The largest share of the machine's memory that any run of a program had while this watched. */

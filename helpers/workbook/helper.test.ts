@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
 import { lineReader, type SidecarReplyLine } from '../../main/xlsx/contract'
 import { buildWorkbookHelper } from '../../test/fakes/workbook-helper'
-import { withWorkbookFile } from './test-workbook'
+import { withXlsxFile } from '../../test/fakes/xlsx'
 
 let helper: ChildProcess
 let folder: string
@@ -73,7 +73,7 @@ test('a new package differs from the old one only in what was asked for', async 
 
 test('requests are cancelled at once, sessions end, and failures name their reason', async () => {
   const rows = Array.from({ length: 60_000 }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><f>A${at + 2}+1</f></c></row>`).join('')
-  await withWorkbookFile({ sheets: { A: rows } }, async path => {
+  await withXlsxFile({ sheets: { A: rows } }, async path => {
     const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 }
     const recalculation = { path, edits: [], reads: [{ sheet: 'A', range }] }
     const calculations = [ask('recalc_cells', recalculation, 'first'), ask('recalc_cells', recalculation, 'second')]

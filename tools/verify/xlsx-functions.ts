@@ -1,19 +1,12 @@
 // The helper calculates functions of every kind as an office program of others does.
 
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { ZipArchive } from '../../main/files/zip'
+import { readFileSync } from 'node:fs'
 import { escapeXmlText } from '../../main/office-graphics/xml'
 import { XlsxSidecarClient } from '../../main/xlsx/host'
 import { withFutureFunctionMarkers } from '../../main/xlsx/package'
 import { buildWorkbookHelper } from '../../test/fakes/workbook-helper'
+import { withXlsxFile } from '../../test/fakes/xlsx'
 import type { Office } from '../readers/office'
-
-const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
-const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
-const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
-const SHEET_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 
 /** Numbers, their multiples, regions, payments and their days: columns A, B, C, E and F. */
 const REGIONS = ['north', 'south', 'north', 'east', 'south', 'north', 'west', 'north', 'south', 'east']
@@ -64,24 +57,24 @@ const FORMULAS = String.raw`
   .split(/\s*\|\s*/)
 
 export async function verify(office: Office): Promise<string[]> {
-  const folder = mkdtempSync(join(tmpdir(), 'verify-functions-'))
   const client = new XlsxSidecarClient(await buildWorkbookHelper())
   try {
-    const path = join(folder, 'functions.xlsx')
-    writeFileSync(path, await workbook())
-    const expected = (await office.cellsOf(readFileSync(path), 'xlsx'))['A']!
-    const range = { startRow: 0, endRow: FORMULAS.length - 1, startColumn: 7, endColumn: 7 }
-    const { cells } = await client.request('recalc_cells', { path, edits: [], reads: [{ sheet: 'A', range }] })
-    return FORMULAS.flatMap((formula, row) => {
-      const cell = cells.find(one => one.row === row)
-      const truth = ['FALSE', 'TRUE'].indexOf(cell?.formatted ?? '')
-      const found = cell?.number ?? (truth >= 0 ? truth : (cell?.formatted ?? ''))
-      return isSame(expected[row]![7]!, found) ? [] : [`${formula}: ${found} instead of ${expected[row]![7]}`]
-    })
+    return await withXlsxFile({ sheets: { A: rows() } }, path => problemsOf(path, client, office))
   } finally {
     client.stop()
-    rmSync(folder, { recursive: true })
   }
+}
+
+async function problemsOf(path: string, client: XlsxSidecarClient, office: Office): Promise<string[]> {
+  const expected = (await office.cellsOf(readFileSync(path), 'xlsx'))['A']!
+  const range = { startRow: 0, endRow: FORMULAS.length - 1, startColumn: 7, endColumn: 7 }
+  const { cells } = await client.request('recalc_cells', { path, edits: [], reads: [{ sheet: 'A', range }] })
+  return FORMULAS.flatMap((formula, row) => {
+    const cell = cells.find(one => one.row === row)
+    const truth = ['FALSE', 'TRUE'].indexOf(cell?.formatted ?? '')
+    const found = cell?.number ?? (truth >= 0 ? truth : (cell?.formatted ?? ''))
+    return isSame(expected[row]![7]!, found) ? [] : [`${formula}: ${found} instead of ${expected[row]![7]}`]
+  })
 }
 
 /** Errors are null to the office program. */
@@ -91,33 +84,16 @@ function isSame(expected: string | number | null, found: string | number): boole
   return Math.abs(expected - found) <= Math.abs(expected) * 1e-7 + 1e-9
 }
 
-async function workbook(): Promise<Uint8Array> {
+function rows(): string {
   const number = (column: string, row: number, value: number | undefined): string =>
     value === undefined ? '' : `<c r="${column}${row}"><v>${value}</v></c>`
-  const rows = FORMULAS.map((formula, at) => {
+  const texts = FORMULAS.map((formula, at) => {
     const row = at + 1
     const region = REGIONS[at]
-    const data = region
-      ? `${number('A', row, row)}${number('B', row, row * 10 + (at % 3))}<c r="C${row}" t="inlineStr"><is><t>${region}</t></is></c>`
-      : ''
+    const text = region ? `<c r="C${row}" t="inlineStr"><is><t>${region}</t></is></c>` : ''
+    const data = region ? `${number('A', row, row)}${number('B', row, row * 10 + (at % 3))}${text}` : ''
     const stored = escapeXmlText(withFutureFunctionMarkers(formula))
     return `<row r="${row}">${data}${number('E', row, PAYMENTS[at])}${number('F', row, DAYS[at])}<c r="H${row}"><f>${stored}</f></c></row>`
   })
-  const relationship = (kind: string, target: string): string =>
-    `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${RELATIONSHIPS}/${kind}" Target="${target}"/></Relationships>`
-  const override = (path: string, type: string): string => `<Override PartName="/xl/${path}.xml" ContentType="${SHEET_TYPE}.${type}+xml"/>`
-  const rels = '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>'
-  const zip = new ZipArchive()
-  zip.set(
-    '[Content_Types].xml',
-    `<Types xmlns="${PACKAGE}/content-types">${rels}${override('workbook', 'sheet.main')}${override('sheet', 'worksheet')}</Types>`,
-  )
-  zip.set('_rels/.rels', relationship('officeDocument', 'xl/workbook.xml'))
-  zip.set('xl/_rels/workbook.xml.rels', relationship('worksheet', 'sheet.xml'))
-  zip.set(
-    'xl/workbook.xml',
-    `<workbook xmlns="${MAIN}" xmlns:r="${RELATIONSHIPS}"><sheets><sheet name="A" sheetId="1" r:id="rId1"/></sheets></workbook>`,
-  )
-  zip.set('xl/sheet.xml', `<worksheet xmlns="${MAIN}"><sheetData>${rows.join('')}</sheetData></worksheet>`)
-  return zip.write()
+  return texts.join('')
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SidecarRecalcEdit } from '../../../main/xlsx/contract'
-import { relationships, withWorkbookFile, type TestWorkbook } from '../test-workbook'
+import { withXlsxFile, type XlsxTexts } from '../../../test/fakes/xlsx'
 import { Calculation } from './calculation'
 import { prepareFormula, withIntersections } from './prepare-formula'
 
@@ -14,8 +14,8 @@ const input = (address: string, text: string): SidecarRecalcEdit => ({
 })
 
 /** What the cells of the first row show, after each list of inputs in turn. */
-function show(workbook: TestWorkbook, ...inputs: SidecarRecalcEdit[][]): Promise<{ shown: string[]; cached?: boolean }[]> {
-  return withWorkbookFile(workbook, async path => {
+function show(workbook: XlsxTexts, ...inputs: SidecarRecalcEdit[][]): Promise<{ shown: string[]; cached?: boolean }[]> {
+  return withXlsxFile(workbook, async path => {
     const calculation = await Calculation.open({ path, locale: 'en' })
     const answers: { shown: string[]; cached?: boolean }[] = []
     for (const edits of inputs) {
@@ -133,8 +133,9 @@ test('arrays, old and new, and formulas of a workbook that counts from 1904', as
   const spill = '<c r="A1" cm="1"><f t="array" ref="A1:B1">_xlfn._xlws.FILTER(A2:C2,A2:C2&gt;1)</f><v>2</v></c><c r="B1"><v>3</v></c>'
   const metadata =
     '<metadata><metadataTypes><metadataType name="XLDAPR"/></metadataTypes><cellMetadata><bk><rc t="1" v="0"/></bk></cellMetadata></metadata>'
-  const parts = { 'xl/metadata.xml': metadata, 'xl/worksheets/_rels/sheet1.xml.rels': relationships() }
-  expect(await show({ sheets: { A: `<row r="1">${spill}</row>${values}` }, parts }, [], [input('A2', '9')])).toEqual([
+  const related = [['m', 'sheetMetadata', 'metadata.xml']] as const
+  const parts = { 'xl/metadata.xml': metadata }
+  expect(await show({ sheets: { A: `<row r="1">${spill}</row>${values}` }, related, parts }, [], [input('A2', '9')])).toEqual([
     { shown: ['2', '3'] },
     { shown: ['9', '2', '3'] },
   ])

@@ -1,18 +1,19 @@
 import { expect, test } from 'vitest'
 import { sidecarOpenResultSchema, type VisualObject } from '../../../main/xlsx/contract'
-import { openTestWorkbook, relationships } from '../test-workbook'
+import { relationshipsXml, withXlsxFile } from '../../../test/fakes/xlsx'
+import { OpenWorkbook } from '../workbook'
 
 const ID = '0a1b2c3d-0000-4000-8000-000000000000'
 const EMU_OF_COLUMN = 64 * 9525
 const EMU_OF_ROW = 15 * 12_700
 
 async function readVisuals(drawing: string, parts: Record<string, string> = {}): Promise<VisualObject[]> {
-  const opened = await openTestWorkbook({
+  const texts = {
     sheets: { A: '<sheetData/><drawing r:id="d"/>' },
     parts: {
-      'xl/worksheets/_rels/sheet1.xml.rels': relationships(['d', 'drawing', '../drawings/drawing1.xml']),
+      'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['d', 'drawing', '../drawings/drawing1.xml']),
       'xl/drawings/drawing1.xml': `<xdr:wsDr>${drawing}</xdr:wsDr>`,
-      'xl/drawings/_rels/drawing1.xml.rels': relationships(
+      'xl/drawings/_rels/drawing1.xml.rels': relationshipsXml(
         ['c', 'chart', '../charts/chart1.xml'],
         ['p', 'image', '../media/image1.png'],
         ['o', 'image', 'https://example.org/x.png'],
@@ -20,7 +21,8 @@ async function readVisuals(drawing: string, parts: Record<string, string> = {}):
       'xl/media/image1.png': 'x',
       ...parts,
     },
-  })
+  }
+  const opened = await withXlsxFile(texts, path => OpenWorkbook.open({ path, locale: 'en' }))
   return sidecarOpenResultSchema.parse(await opened.describe(ID, { path: 'book.xlsx', locale: 'en' })).visuals
 }
 

@@ -1,18 +1,21 @@
 import { expect, test } from 'vitest'
 import type { WorkbookRangeResult } from '../../../main/xlsx/contract'
 import { sidecarOpenResultSchema, workbookRangeResultSchema } from '../../../main/xlsx/contract'
-import { openTestWorkbook, relationships, type TestWorkbook } from '../test-workbook'
+import { relationshipsXml, withXlsxFile, type XlsxTexts } from '../../../test/fakes/xlsx'
+import { OpenWorkbook } from '.'
 
 const ID = '0a1b2c3d-0000-4000-8000-000000000000'
 const ALL = { startRow: 0, endRow: 99, startColumn: 0, endColumn: 99 }
 
+const openTexts = (texts: XlsxTexts): Promise<OpenWorkbook> => withXlsxFile(texts, path => OpenWorkbook.open({ path, locale: 'en' }))
+
 /** Every answer is checked as the program that asks would check it. */
-async function readSheet(workbook: TestWorkbook, sheetId = '1', range = ALL): Promise<WorkbookRangeResult> {
-  const opened = await openTestWorkbook(workbook)
+async function readSheet(workbook: XlsxTexts, sheetId = '1', range = ALL): Promise<WorkbookRangeResult> {
+  const opened = await openTexts(workbook)
   return workbookRangeResultSchema.parse(await opened.readRange({ sessionId: ID, sheetId, range }))
 }
-async function describe(workbook: TestWorkbook) {
-  const opened = await openTestWorkbook(workbook)
+async function describe(workbook: XlsxTexts) {
+  const opened = await openTexts(workbook)
   return sidecarOpenResultSchema.parse(await opened.describe(ID, { path: 'book.xlsx', locale: 'en' }))
 }
 
@@ -51,6 +54,7 @@ test('cells hold what their kind says', async () => {
       sheets: { A: `<row r="1">${cell}</row>` },
       sharedStrings,
       styles: '<cellXfs><xf/><xf/></cellXfs>',
+      related: [['m', 'sheetMetadata', 'metadata.xml']] as const,
       parts: {
         'xl/metadata.xml':
           '<metadata><metadataTypes><metadataType name="XLDAPR"/></metadataTypes><cellMetadata><bk><rc t="1" v="0"/></bk></cellMetadata></metadata>',
@@ -67,7 +71,7 @@ test('a formula that many cells share reads in each as its own', async () => {
     // The number of a group may come again.
     '<row r="4"><c r="B4"><f t="shared" si="0" ref="B4:B5">SUM(A:A)</f></c></row><row r="5"><c r="B5"><f t="shared" si="0"/></c></row>',
   ].join('')
-  const opened = await openTestWorkbook({ sheets: { A: rows } })
+  const opened = await openTexts({ sheets: { A: rows } })
   const { cells, truncated } = await opened.readFormulaCells({ sessionId: ID, sheetId: '1' })
   expect(cells.map(({ formula }) => formula)).toEqual(['A1+$C$1', 'A2+$C$1', 'SUM(A:A)', 'SUM(A:A)'])
   expect(truncated).toBe(false)
@@ -84,7 +88,7 @@ test('a range tells what touches it, and what belongs to the whole sheet', async
     '<extLst><ext><x14:conditionalFormattings><x14:conditionalFormatting><x14:cfRule id="{1}"><x14:dataBar gradient="0"><x14:negativeFillColor rgb="FFFF0000"/></x14:dataBar></x14:cfRule></x14:conditionalFormatting></x14:conditionalFormattings>',
     '<x14:dataValidations><x14:dataValidation type="list"><x14:formula1><xm:f>Other!A1:A3</xm:f></x14:formula1><xm:sqref>A3</xm:sqref></x14:dataValidation></x14:dataValidations></ext></extLst>',
   ].join('')
-  const rels = relationships(['l', 'hyperlink', 'https://example.org/?a=1'])
+  const rels = relationshipsXml(['l', 'hyperlink', 'https://example.org/?a=1'])
   const workbook = {
     sheets: { A: `<sheetData><row r="3" ht="30" customHeight="1" hidden="1"/></sheetData>${after}` },
     parts: { 'xl/worksheets/_rels/sheet1.xml.rels': rels },
@@ -125,8 +129,7 @@ test('formats are resolved to what a cell shows', async () => {
   ].join('')
   const theme =
     '<a:theme><a:themeElements><a:clrScheme><a:accent1><a:srgbClr val="404080"/></a:accent1></a:clrScheme><a:fontScheme><a:majorFont><a:latin typeface="Head"/></a:majorFont><a:minorFont><a:latin typeface="Body"/></a:minorFont></a:fontScheme></a:themeElements></a:theme>'
-  const rels = relationships(['rId1', 'worksheet', 'worksheets/sheet1.xml'], ['f', 'styles', 'styles.xml'], ['t', 'theme', 'theme.xml'])
-  const found = await describe({ sheets: { A: '' }, styles, parts: { 'xl/theme.xml': theme, 'xl/_rels/workbook.xml.rels': rels } })
+  const found = await describe({ sheets: { A: '' }, styles, related: [['t', 'theme', 'theme.xml']], parts: { 'xl/theme.xml': theme } })
   expect(found.styles[1]).toEqual({
     fontFamily: 'Body',
     fontScheme: 'minor',
@@ -173,7 +176,7 @@ test('names, tables and layout', async () => {
     '<definedNames><definedName name="Rate">A!$A$1</definedName><definedName name="secret" hidden="1">1</definedName><definedName name="_xlnm.Print_Area" localSheetId="0">A!$A$1:$B$2</definedName></definedNames>'
   const parts = {
     'xl/tables/table1.xml': table,
-    'xl/worksheets/_rels/sheet1.xml.rels': relationships(['t', 'table', '/xl/tables/table1.xml']),
+    'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['t', 'table', '/xl/tables/table1.xml']),
   }
   const found = await describe({ sheets: { A: sheet }, workbook: names, styles: '<cellXfs><xf/><xf/></cellXfs>', parts })
   expect(found.definedNames).toEqual([{ name: 'Rate', formula: 'A!$A$1' }])
@@ -192,23 +195,21 @@ test('names, tables and layout', async () => {
 })
 
 test('pictures in cells are found by way of metadata, values and relationships', async () => {
-  const rels = relationships(
-    ['rId1', 'worksheet', 'worksheets/sheet1.xml'],
-    ['m', 'sheetMetadata', 'metadata.xml'],
-    ['v', 'rdRichValue', 'richData/rdrichvalue.xml'],
-    ['s', 'rdRichValueStructure', 'richData/rdrichvaluestructure.xml'],
-    ['l', 'richValueRel', 'richData/richValueRel.xml'],
-  )
-  const opened = await openTestWorkbook({
+  const opened = await openTexts({
     sheets: { A: '<row r="2"><c r="B2" t="e" vm="1"><v>#VALUE!</v></c><c r="C2" vm="9"/></row>' },
+    related: [
+      ['m', 'sheetMetadata', 'metadata.xml'],
+      ['v', 'rdRichValue', 'richData/rdrichvalue.xml'],
+      ['s', 'rdRichValueStructure', 'richData/rdrichvaluestructure.xml'],
+      ['l', 'richValueRel', 'richData/richValueRel.xml'],
+    ],
     parts: {
-      'xl/_rels/workbook.xml.rels': rels,
       'xl/metadata.xml':
         '<metadata><futureMetadata name="XLRICHVALUE"><bk><extLst><ext><xlrd:rvb i="1"/></ext></extLst></bk></futureMetadata><valueMetadata><bk><rc t="1" v="0"/></bk></valueMetadata></metadata>',
       'xl/richData/rdrichvalue.xml': '<rvData><rv s="1"><v>x</v></rv><rv s="0"><v>0</v><v>5</v></rv></rvData>',
       'xl/richData/rdrichvaluestructure.xml': '<rvStructures><s t="_localImage"/><s t="_other"/></rvStructures>',
       'xl/richData/richValueRel.xml': '<richValueRels><rel r:id="p"/></richValueRels>',
-      'xl/richData/_rels/richValueRel.xml.rels': relationships(['p', 'image', '../media/image1.png']),
+      'xl/richData/_rels/richValueRel.xml.rels': relationshipsXml(['p', 'image', '../media/image1.png']),
       'xl/media/image1.png': 'PNG',
     },
   })
