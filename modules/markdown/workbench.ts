@@ -33,7 +33,8 @@ export interface WorkbenchState {
   path?: string
   words: number
   characters: number
-  isFinding: boolean
+  /** Counts how often the user has asked for the find bar; 0 while it is closed. */
+  finding: number
   /** The text is too much for the renderer. */
   isStuck: boolean
   isExporting: boolean
@@ -41,7 +42,7 @@ export interface WorkbenchState {
 
 export class Workbench {
   readonly view: EditorView
-  state: WorkbenchState = { words: 0, characters: 0, isFinding: false, isStuck: false, isExporting: false }
+  state: WorkbenchState = { words: 0, characters: 0, finding: 0, isStuck: false, isExporting: false }
   private readonly listeners = new Set<() => void>()
   private readonly renderer: Renderer
   private readonly preview: Preview
@@ -78,7 +79,8 @@ export class Workbench {
         this.setState({ characters: state.doc.length })
       },
       takeFiles: files => this.takePictures(files),
-      findBarChanged: isFinding => this.setState({ isFinding }),
+      find: () => this.find(),
+      findClosed: () => this.setState({ finding: 0 }),
     }
     this.view = createSourceEditor(this.editorOptions)
     this.session = new DocumentSession(api, this.view, {
@@ -134,8 +136,14 @@ export class Workbench {
     this.view.focus()
   }
 
-  toggleFind(): void {
-    ;(this.state.isFinding ? closeSearchPanel : openSearchPanel)(this.view)
+  /** Begins anew when the find bar is open already. */
+  find(): void {
+    openSearchPanel(this.view)
+    this.setState({ finding: this.state.finding + 1 })
+  }
+
+  endFind(): void {
+    closeSearchPanel(this.view)
   }
 
   async pickPicture(): Promise<void> {

@@ -12,7 +12,7 @@ import {
   type SaveImage,
   type TableCellModel,
 } from '../../../main/docx'
-import { CODE_FORMAT, formulaRun, inlineRuns, noteId, type Inline } from './inline-runs'
+import { CODE_FORMAT, TASK_BOXES, formulaRun, inlineRuns, noteId, type Inline } from './inline-runs'
 
 /** By their sources; those that cannot be read are missing. */
 export type Pictures = ReadonlyMap<string, SaveImage>
@@ -156,19 +156,22 @@ class BlockWriter {
   private paragraph(runs: DocRun[], fields: Partial<ParagraphBlock> = {}, format: ParagraphFormat = {}): void {
     const list = this.lists.at(-1)
     const isItem = list?.isNewItem === true && fields.type === undefined
+    // The box of a task stands where others have their bullets.
+    const isTask = isItem && TASK_BOXES.includes(runs[0]?.text ?? '')
     if (list) list.isNewItem = false
     const indentLeft = (isItem ? 0 : this.lists.length * INDENT_TWIPS) + this.quotes * QUOTE_TWIPS
+    const hasOwnIndent = isTask || indentLeft > 0
     const block: ParagraphBlock = {
       id: '',
       docxIndex: -1,
       originalXml: '',
-      type: isItem ? 'listItem' : 'paragraph',
-      ...(isItem && { list: list.reference }),
-      runs,
+      type: isItem && !isTask ? 'listItem' : 'paragraph',
+      ...(isItem && (isTask ? { styleId: 'ListParagraph' } : { list: list.reference })),
+      runs: isTask ? taskRuns(runs) : runs,
       ...fields,
       format: {
-        ...(indentLeft > 0 && { indentLeft: isItem ? indentLeft + (list.reference.ilvl + 1) * INDENT_TWIPS : indentLeft }),
-        ...(isItem && indentLeft > 0 && { indentFirstLine: -360 }),
+        ...(hasOwnIndent && { indentLeft: isItem ? indentLeft + (list.reference.ilvl + 1) * INDENT_TWIPS : indentLeft }),
+        ...(isItem && hasOwnIndent && { indentFirstLine: -360 }),
         ...(this.quotes > 0 && { borders: 'l', borderStyle: { szEighths: 18, spacePt: 8, color: GREY } }),
         ...format,
       },
@@ -191,6 +194,11 @@ class BlockWriter {
     // Without a paragraph between them two tables are one.
     this.blocks.push({ kind: 'xml', xml: `${xml}<w:p/>` })
   }
+}
+
+/** The text begins where that of a list does, also in its further lines. */
+function taskRuns([box, first, ...others]: readonly DocRun[]): DocRun[] {
+  return [{ ...box!, text: `${box!.text}\t` }, ...(first ? [{ ...first, text: first.text.trimStart() }] : []), ...others]
 }
 
 function cellOf(token: Token, children: readonly Token[]): TableCellModel {

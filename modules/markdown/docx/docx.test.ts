@@ -33,7 +33,7 @@ function outline(block: DocBlock): string {
 test('a text keeps its structure in Word', async () => {
   for (const [text, expected] of [
     ['# A\n\ntext **b** [c](https://x.example) [d](other.md)', ['#A', 'text **b** [c] d']],
-    ['- a\n  1. b\n  2. c\n- [x] d', ['- a', '  1. b', '  1. c', '- ☑ d']],
+    ['- a\n  1. b\n  2. c\n- [x] d', ['- a', '  1. b', '  1. c', '☒\td']],
     ['a ![x](a.png) b ![y](gone.png)', ['a ', 'picture', ' b y']],
     ['| A | B |\n|---|---|\n| 1 | **2** |', ['A | B\n1 | 2', '']],
     ['x $a^2$ y[^1]\n\n[^1]: The note.', ['x formula ynote 1']],

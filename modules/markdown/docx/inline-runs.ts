@@ -14,6 +14,9 @@ type Format = Pick<
 
 export const CODE_FORMAT: Format = { font: 'Consolas', fontAscii: 'Consolas' }
 
+/** Open and done. A box with a tick would be drawn as a picture by many programs; Word's own boxes have crosses too. */
+export const TASK_BOXES: readonly string[] = ['☐', '☒']
+
 /** What tags mean, whether they were written as such or as marks. */
 const FORMATS: Readonly<Record<string, Format>> = {
   strong: { bold: true },
@@ -67,7 +70,7 @@ export function inlineRuns(tokens: readonly Token[], base: Format = {}): Inline[
     if (slash) end(tag)
     else if (tag === 'br') runs.push({ text: '\n' })
     else if (tag === 'img') runs.push({ picture: attributeOf(html, 'src'), text: attributeOf(html, 'alt') })
-    else if (tag === 'input') runs.push({ text: /\schecked/i.test(html) ? '☑' : '☐' })
+    else if (tag === 'input') runs.push({ text: /\schecked/i.test(html) ? '☒' : '☐' })
     else begin(tag, tag === 'a' ? linkTo(attributeOf(html, 'href')) : FORMATS[tag])
   }
 }

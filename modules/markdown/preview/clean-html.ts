@@ -49,6 +49,7 @@ function showOwnPicture(image: HTMLImageElement, addressOf: CleanOptions['addres
 
 /** Boxes show the state of a task; other fields have no meaning here. */
 function lockBox(input: HTMLInputElement): void {
-  if (input.type === 'checkbox') input.disabled = true
-  else input.remove()
+  if (input.type !== 'checkbox') return input.remove()
+  input.disabled = true
+  input.className = 'ui-checkbox'
 }

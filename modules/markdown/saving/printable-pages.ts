@@ -1,6 +1,7 @@
 // The preview as a document of its own, for the printer: its styles and fonts stand in it.
 
 import mathFont from '@fontsource/noto-sans-math/files/noto-sans-math-latin-400-normal.woff2?url'
+import boxStyles from '../../../page/ui/fields.css?inline'
 import tokens from '../../../page/ui/tokens.css?inline'
 import textStyles from '../text.css?inline'
 import printStyles from './print.css?inline'
@@ -13,7 +14,7 @@ export async function printablePages(title: string, body: string): Promise<strin
   const head = document.createElement('head')
   head.innerHTML = `<meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${POLICY}"><title></title>`
   head.querySelector('title')!.textContent = title
-  const styles = [tokens, textStyles, printStyles, font].join('\n')
+  const styles = [tokens, boxStyles, textStyles, printStyles, font].join('\n')
   const { lang, dir } = document.documentElement
   return `<!doctype html><html lang="${lang}" dir="${dir}" data-theme="light">${head.outerHTML}<style>${styles}</style><body><article class="markdown-text">${body}</article></body></html>`
 }

@@ -38,9 +38,12 @@ test('Tab moves items to another level, with what belongs to them and the right 
     [nestItems, '- [ ] a\n- [ ] |', '- [ ] a\n  - [ ] |'],
     [nestItems, '- a|', '- a|'],
     [nestItems, '- a\n  - b|', '- a\n  - b|'],
-    [nestItems, 'a|', undefined],
+    [nestItems, '- a\n\nb|', '- a\n\n  b|'],
+    [nestItems, 'a|', 'a|'],
+    [nestItems, '```\na|\n```', undefined],
     [unnestItems, '1. a\n   1. b\n   2. c|\n   3. d\n2. e', '1. a\n   1. b\n2. c|\n   1. d\n3. e'],
     [unnestItems, '- a\n    - b|', '- a\n- b|'],
+    [unnestItems, '- a\n\n  b|', '- a\n\nb|'],
     [unnestItems, 'x\n- a|', 'x\n- a|'],
   ] as const)
     expect(run(command, before), before).toBe(after)

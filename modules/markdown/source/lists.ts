@@ -1,10 +1,12 @@
 // What Enter and Tab do in a list: items go on, end, and move to another level with all that belongs to them.
 
 import { insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown'
-import { ChangeSet, type ChangeSpec, type Line, type StateCommand, type Text } from '@codemirror/state'
+import { syntaxTree } from '@codemirror/language'
+import { ChangeSet, type ChangeSpec, type EditorState, type Line, type StateCommand, type Text } from '@codemirror/state'
 import { withChanges } from './formats'
 
 const ITEM = /^( *)([-*+]|(\d{1,9})([.)]))( {1,4})(?=\S|$)/
+const CODE = /^(?:FencedCode|CodeBlock|HTMLBlock)$/
 /** Nobody writes a longer list by hand. */
 const MOST_LINES = 2000
 
@@ -28,13 +30,13 @@ export const continueBlock: StateCommand = ({ state, dispatch }) =>
     },
   })
 
-/** Makes the selected items part of the one before them. */
+/** Makes the selected items, or the text below a list, part of the item before. Indented in any other way a text would become code. */
 export const nestItems: StateCommand = moveItems((item, above) => {
   const before = above.find(({ indent }) => indent <= item.indent)
   return before && before.textIndent > item.indent ? before.textIndent : item.indent
 })
 
-/** Puts the selected items beside the one that they are part of. */
+/** Puts what is selected beside the item that it is part of. */
 export const unnestItems: StateCommand = moveItems((item, above) => above.find(({ indent }) => indent < item.indent)?.indent ?? 0)
 
 interface Item {
@@ -54,13 +56,13 @@ function itemOf({ text }: Line): Item | undefined {
 }
 
 /** `indentOf` gets the items above, the nearest first. */
-function moveItems(indentOf: (item: Item, above: readonly Item[]) => number): StateCommand {
+function moveItems(indentOf: (item: Pick<Item, 'indent'>, above: readonly Item[]) => number): StateCommand {
   return ({ state, dispatch }) => {
     const { doc } = state
     const { from, to } = state.selection.main
     const first = doc.lineAt(from)
-    const item = itemOf(first)
-    if (!item) return false
+    if (isCode(state, first)) return false
+    const item = itemOf(first) ?? { indent: indentOfText(first) }
     const list = listAround(doc, first.number)
     const above = list.filter(({ number }) => number < first.number).flatMap(line => itemOf(line) ?? [])
     const shift = indentOf(item, above.toReversed()) - item.indent
@@ -110,6 +112,12 @@ function listAround(doc: Text, number: number): Line[] {
   for (let below = number + 1; below <= doc.lines && below - number < MOST_LINES && belongs(doc.line(below)); below++)
     lines.push(doc.line(below))
   return lines
+}
+
+function isCode(state: EditorState, { from, to }: Line): boolean {
+  let isInside = false
+  syntaxTree(state).iterate({ from, to, enter: ({ name }) => void (isInside ||= CODE.test(name)) })
+  return isInside
 }
 
 function isBlank({ text }: Line): boolean {

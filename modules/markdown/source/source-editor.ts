@@ -3,7 +3,7 @@
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
 import { deleteMarkupBackward, markdown, markdownLanguage } from '@codemirror/lang-markdown'
 import { HighlightStyle, syntaxHighlighting } from '@codemirror/language'
-import { closeSearchPanel, findNext, findPrevious, openSearchPanel, search, type SearchQuery } from '@codemirror/search'
+import { closeSearchPanel, findNext, findPrevious, search, type SearchQuery } from '@codemirror/search'
 import { EditorState, RangeSetBuilder, Transaction, type Extension } from '@codemirror/state'
 import {
   Decoration,
@@ -28,7 +28,8 @@ export interface SourceEditorOptions {
   updated: (update: ViewUpdate) => void
   /** True when the files are taken: those of pictures. */
   takeFiles: (files: readonly File[], view: EditorView) => boolean
-  findBarChanged: (isOpen: boolean) => void
+  find: () => void
+  findClosed: () => void
 }
 
 /** Colouring a longer text would cost more than the rest of a key. */
@@ -62,7 +63,10 @@ const LOOK = EditorView.theme({
   '&': { height: '100%', fontSize: 'var(--text-large)', backgroundColor: 'var(--color-surface)' },
   '&.cm-focused': { outline: 'none' },
   '.cm-scroller': { fontFamily: 'var(--font-code)', lineHeight: '1.6' },
-  '.cm-content': { padding: 'var(--space-4) var(--space-5) 40vh', caretColor: 'var(--color-text)' },
+  '.cm-content': {
+    padding: 'var(--space-4) max(var(--space-5), (100% - 52em) / 2) 40vh',
+    caretColor: 'var(--color-text)',
+  },
   '.cm-line': { padding: '0', textAlign: 'start' },
   '.cm-cursor, .cm-dropCursor': { borderInlineStartColor: 'var(--color-text)' },
   '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground': {
@@ -110,7 +114,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
       { key: 'Mod-b', run: toggleMark('**') },
       { key: 'Mod-i', run: toggleMark('*') },
       { key: 'Mod-k', run: target => insertLink(options.linkText())(target) },
-      { key: 'Mod-f', run: openSearchPanel },
+      { key: 'Mod-f', run: () => (options.find(), true) },
       { key: 'F3', run: findNext, shift: findPrevious },
       { key: 'Escape', run: closeSearchPanel },
       { key: 'Enter', run: continueBlock },
@@ -153,8 +157,8 @@ function directedLines({ state, visibleRanges }: EditorView): DecorationSet {
   return marks.finish()
 }
 
-function findPanel({ findBarChanged }: SourceEditorOptions): Panel {
-  return { dom: document.createElement('div'), mount: () => findBarChanged(true), destroy: () => findBarChanged(false) }
+function findPanel({ findClosed }: SourceEditorOptions): Panel {
+  return { dom: document.createElement('div'), destroy: findClosed }
 }
 
 const MAX_COUNTED = 10_000

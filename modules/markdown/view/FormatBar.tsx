@@ -42,6 +42,7 @@ export interface FormatBarProps {
   workbench: Workbench | undefined
   mode: ViewMode
   onMode: (mode: ViewMode) => void
+  onFind: () => void
   isAssistantOpen: boolean
   onAssistant: () => void
 }
@@ -77,7 +78,7 @@ const VIEWS: { mode: ViewMode; label: MarkdownTextKey; icon: ReactNode }[] = [
   { mode: 'preview', label: 'previewView', icon: <Eye /> },
 ]
 
-export function FormatBar({ workbench, mode, onMode, isAssistantOpen, onAssistant }: FormatBarProps) {
+export function FormatBar({ workbench, mode, onMode, onFind, isAssistantOpen, onAssistant }: FormatBarProps) {
   const t = useStrings(MARKDOWN_STRINGS)
   const isReading = mode === 'preview'
   const button = ({ label, icon, command, shortcut }: Format): ReactNode => (
@@ -116,13 +117,7 @@ export function FormatBar({ workbench, mode, onMode, isAssistantOpen, onAssistan
       {button({ label: 'table', icon: <Table />, command: target => insertBlock(table())(target) })}
       {BLOCKS.map(button)}
       <ToolbarLine />
-      <ToolbarButton
-        label={useStrings(FIND_STRINGS)('find')}
-        icon={<Search />}
-        shortcut={macShortcutsToWin('⌘F')}
-        disabled={isReading}
-        onClick={() => workbench?.toggleFind()}
-      />
+      <ToolbarButton label={useStrings(FIND_STRINGS)('find')} icon={<Search />} shortcut={macShortcutsToWin('⌘F')} onClick={onFind} />
       <span className="markdown-room" />
       <ToolbarGroup label={t('view')}>
         {VIEWS.map(view => (

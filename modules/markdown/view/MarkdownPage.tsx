@@ -2,7 +2,7 @@
 
 import { SearchQuery, findNext, findPrevious, replaceAll, replaceNext, setSearchQuery } from '@codemirror/search'
 import type { Command } from '@codemirror/view'
-import { Suspense, lazy, useCallback, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { Suspense, lazy, useCallback, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore, type KeyboardEvent } from 'react'
 import type { MarkdownApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
@@ -42,12 +42,26 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
     return () => made.close()
   }, [api])
 
+  /** Matches are shown in the source. */
+  const find = (): void => {
+    if (mode === 'preview') setMode('both')
+    workbench?.find()
+  }
+  const onKeyDown = (event: KeyboardEvent): void => {
+    const isFind = (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey && event.key.toLowerCase() === 'f'
+    // The editor has keys of its own.
+    if (!isFind || event.isDefaultPrevented()) return
+    event.preventDefault()
+    find()
+  }
+
   return (
-    <main className="markdown" data-view={mode}>
+    <main className="markdown" data-view={mode} onKeyDown={onKeyDown}>
       <FormatBar
         workbench={workbench}
         mode={mode}
         onMode={setMode}
+        onFind={find}
         isAssistantOpen={isAssistantOpen}
         onAssistant={() => setAssistantOpen(!isAssistantOpen)}
       />
@@ -119,8 +133,8 @@ function Notice({ workbench }: { workbench: Workbench }) {
 }
 
 function FindInText({ workbench }: { workbench: Workbench }) {
-  const isFinding = useWorkbench(workbench, state => state.isFinding)
-  return isFinding ? <OpenFindBar workbench={workbench} /> : null
+  const finding = useWorkbench(workbench, state => state.finding)
+  return finding > 0 ? <OpenFindBar key={finding} workbench={workbench} /> : null
 }
 
 function OpenFindBar({ workbench }: { workbench: Workbench }) {
@@ -155,7 +169,7 @@ function OpenFindBar({ workbench }: { workbench: Workbench }) {
       onReplace={replacement => run(replaceNext, replacement)}
       onReplaceAll={replacement => run(replaceAll, replacement)}
       onClose={() => {
-        workbench.toggleFind()
+        workbench.endFind()
         view.focus()
       }}
     />
