@@ -1,8 +1,8 @@
 // The one way in which files of the user and of the program are written: a reader sees the old bytes or the new ones.
 
 import { randomBytes } from 'node:crypto'
-import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
-import { open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { closeSync, constants, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
+import { access, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { errorCode } from '../../common'
@@ -32,6 +32,8 @@ export async function writeFileAtomic(path: string, content: Uint8Array | string
   const old = await stat(target).catch(() => undefined)
   const temporary = temporaryBeside(target)
   try {
+    // A file that its owner has locked could be replaced all the same.
+    if (old) await access(target, constants.W_OK)
     await writeFlushed(temporary, content, 'wx', options.mode ?? (old && old.mode & 0o777))
     await options.beforeReplace?.((await stat(temporary)).mtimeMs)
     await renamePatiently(temporary, target)

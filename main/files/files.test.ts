@@ -97,6 +97,13 @@ test.skipIf(process.getuid?.() === 0)(
   },
 )
 
+test.skipIf(process.getuid?.() === 0)('a file that may only be read is not replaced', async () => {
+  const path = join(folder, 'signed.docx')
+  writeFileSync(path, 'old', { mode: 0o400 })
+  await expect(writeFileAtomic(path, 'new', { keepSafe: async () => undefined })).rejects.toThrow('EACCES')
+  expect(readFileSync(path, 'utf8')).toBe('old')
+})
+
 test('settings are merged in place, and a damaged file is kept', () => {
   const path = join(folder, 'app-settings.json')
   writeAppSettings(path, { language: 'pt', theme: 'dark' })
