@@ -3,6 +3,7 @@
 
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { safeExternalUrl, setDevelopmentApiBaseUrl } from '../common'
 import { createRuntime } from '../runtime'
 import type { Beginning } from '../runtime/begin'
@@ -29,7 +30,10 @@ import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from '
 /** For files that the user gives to the assistant. */
 const parseFileToText = async (path: string) => (await import('./ai')).parseFileToText(path)
 
-/** Resolves when the first window is open. */
+/** What it takes to offer unsaved documents would hold up the first page if it was loaded at the same time. */
+const DRAFTS_AFTER_MS = 1_000
+
+/** Resolves when the first window is open and unsaved documents have been offered. */
 export async function startSuite(beginning: Beginning): Promise<void> {
   const runtime = createRuntime(beginning)
   const { program } = runtime
@@ -60,6 +64,7 @@ export async function startSuite(beginning: Beginning): Promise<void> {
 
   const isFirst = await launch(shell)
   if (!isFirst) process.exit()
+  await wait(DRAFTS_AFTER_MS)
   const { offerDrafts } = await import('./hosts/docs')
   offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
 }

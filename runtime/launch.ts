@@ -20,6 +20,9 @@ export interface LaunchOptions {
 
 const FLAGS = [
   '--site-per-process',
+  // While its pages are steered, the browser notes where each error was made. React makes some as it loads, and finding their places
+  // afterwards would mean to read the whole script again.
+  '--js-flags=--no-enable-lazy-source-positions',
   // Nothing in the browser reaches the network by itself.
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
 ]

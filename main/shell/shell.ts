@@ -70,6 +70,8 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   async createShellWindow(): Promise<void> {
+    // It is ready before the window is.
+    this.menuChanged()
     const query: ShellPageQuery = { lang: getUiLang(), theme: this.settings.currentTheme(), creates: this.kindsForNew().join() }
     const window = await this.runtime.windows.open({
       title: brandProductName(getUiLang()),
@@ -86,7 +88,6 @@ export class Shell implements EditorShell, MenuActions {
       if (this.window === window) this.current = undefined
     })
     watchForFailures(this.runtime, { page: window.page, name: () => brandProductName(getUiLang()) })
-    this.menuChanged()
     // The page may have asked for the tabs before they were there.
     this.pushTabs()
   }

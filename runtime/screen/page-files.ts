@@ -54,7 +54,5 @@ export function pageHeaders({ nonce, port, schemes }: PagePolicy): Record<string
       `form-action 'none'`,
       `frame-ancestors file:`,
     ].join('; '),
-    // Without it pages of one site share a process, and a page that hangs takes the others with it.
-    'Origin-Agent-Cluster': '?1',
   }
 }
