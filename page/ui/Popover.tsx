@@ -11,10 +11,12 @@ export interface PopoverProps {
   onClose: () => void
   label: string
   align?: 'start' | 'center' | 'end'
+  /** Where the user goes on working while the panel is open; without it the panel takes the focus. */
+  workplace?: HTMLElement
   children: ReactNode
 }
 
-export function Popover({ anchor, onClose, label, align = 'start', children }: PopoverProps) {
+export function Popover({ anchor, onClose, label, align = 'start', workplace, children }: PopoverProps) {
   useDismissablePopover(true, onClose, { inside: () => [anchor, ...openPopups()] })
   return (
     <Parts.Root
@@ -28,7 +30,8 @@ export function Popover({ anchor, onClose, label, align = 'start', children }: P
           <Parts.Popup
             className="ui-popup ui-panel"
             aria-label={label}
-            finalFocus={anchor instanceof HTMLElement ? { current: anchor } : undefined}
+            initialFocus={workplace ? false : undefined}
+            finalFocus={workplace ? { current: workplace } : anchor instanceof HTMLElement ? { current: anchor } : undefined}
           >
             {children}
           </Parts.Popup>

@@ -6,6 +6,7 @@ import type { EditorView } from 'prosemirror-view'
 import type { DocumentLook } from '../look/paragraph-look'
 import { contentOf } from '../model/runs'
 import type { DocsSchema } from '../model/schema'
+import { withoutComments } from './comments'
 import { insertPictures } from './pictures'
 import { readableHtml, type PasteTarget } from './pasted-html'
 
@@ -37,7 +38,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       handlePaste(view, event) {
         const html = event.clipboardData?.getData('text/html') ?? ''
         if (copied && html.includes(copied.mark)) {
-          view.dispatch(view.state.tr.replaceSelection(copied.slice).scrollIntoView())
+          view.dispatch(view.state.tr.replaceSelection(withoutComments(copied.slice, view.state.doc)).scrollIntoView())
           return true
         }
         return html === '' && pasteFiles(view, event.clipboardData?.files)

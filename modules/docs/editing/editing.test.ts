@@ -1,6 +1,7 @@
 import type { Command, EditorState } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { after, shownText, testDocument } from '../../../test/fakes/docs-document'
+import { addComment, answerComment, commentsOf, deleteComment, threadsOf, withoutComments } from './comments'
 import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
 import { eraseBackward, insertPageBreak, newParagraph, tabForward } from './keys'
 import { addressOf, setLink } from './links'
@@ -110,4 +111,18 @@ test('links take addresses as people write them', () => {
   const linked = after(state('see |here| now'), setLink('https://a.example'))
   expect(formats(linked)).toEqual([['see '], ['here', { href: 'https://a.example' }], [' now']])
   expect(formats(after(linked, setLink(undefined)))).toEqual([['see here now']])
+})
+
+test('comments are answered and go with their answers', () => {
+  const comments = { stored: shown.comments, author: () => ({ author: 'Ana' }) }
+  const add = (text: string): Command => addComment(text, comments)
+  const answered = after(state('on|e two'), add('why?'), selectSecond, add('more'), answerComment('0', 'because', comments))
+  const all = commentsOf(answered.doc, [])
+  expect(threadsOf(all, ['2']).map(({ text }) => text)).toEqual(['why?', 'because'])
+  const left = after(answered, deleteComment('0', comments))
+  expect(commentsOf(left.doc, []).map(({ text }) => text)).toEqual(['more'])
+  // A copy of the text is not commented; text that was cut out is.
+  const slice = answered.doc.slice(1, 4)
+  const commented = (doc: EditorState['doc']): boolean => withoutComments(slice, doc).content.firstChild!.marks.length > 0
+  expect([commented(answered.doc), commented(state('').doc)]).toEqual([false, true])
 })

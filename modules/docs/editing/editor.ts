@@ -24,6 +24,7 @@ import { documentSchema, type DocsSchema } from '../model/schema'
 import { savedBlocks } from '../model/write-document'
 import type { PrintSource } from '../layout/printable'
 import { clipboardPlugin } from './clipboard'
+import type { Comments } from './comments'
 import { findPlugin } from './find'
 import { keyBindings } from './key-bindings'
 import { lineKeys } from './line-keys'
@@ -179,6 +180,10 @@ export class DocsEditor {
     return command(this.view.state, this.view.dispatch, this.view)
   }
 
+  get comments(): Comments {
+    return { stored: this.shown.comments, author: () => this.#change() }
+  }
+
   setRecording(isRecording: boolean): void {
     this.#changed({ isRecording })
   }
@@ -217,7 +222,11 @@ export class DocsEditor {
       if (node.attrs.list) lists.add(node.attrs.list.numId)
       return !node.isTextblock
     })
-    return { blocks: savedBlocks(doc, { originals: this.#originals, styleHasList }), numbering: this.lists.editsFor(lists) }
+    return {
+      blocks: savedBlocks(doc, { originals: this.#originals, styleHasList }),
+      numbering: this.lists.editsFor(lists),
+      comments: doc.attrs.comments ?? undefined,
+    }
   }
 
   /** To the minute, so that what is typed in one go is one change. */

@@ -2,6 +2,7 @@
 
 import type {
   CellEdit,
+  CommentRecord,
   DocBlock,
   DocRun,
   DocSection,
@@ -40,6 +41,8 @@ export interface SavedParagraph {
   /** Another paragraph also comes from this source, and is the one that ends its section. */
   isCopy?: true
   runs: DocRun[]
+  /** Those that begin here and end in another paragraph, and the reverse. */
+  comments?: { starts: string[]; ends: string[] }
 }
 
 /** With `isCopy` only the properties are those of the source: its content stays where it is, or is gone. */
@@ -81,6 +84,8 @@ export type SavedBlock = SavedElement | SavedParagraph | SavedTable | SavedPictu
 export interface SavedDocument {
   blocks: SavedBlock[]
   styles?: StyleUpsert[]
+  /** All of them, when one was added or deleted. */
+  comments?: CommentRecord[]
   numbering?: NumberingEdits
 }
 

@@ -28,7 +28,7 @@ import { tableXmlOf } from './shown-document'
 /** Of a block that the file does not have. It must not be one less than any index, or the engine would take two for neighbours. */
 const NO_ELEMENT = -2
 
-export async function savedBytes(document: ParsedDocx, { blocks, styles, numbering }: SavedDocument): Promise<Uint8Array> {
+export async function savedBytes(document: ParsedDocx, { blocks, styles, numbering, comments }: SavedDocument): Promise<Uint8Array> {
   const elements = new SourceElements(document)
   const final = withWholeControls(
     document,
@@ -37,6 +37,7 @@ export async function savedBytes(document: ParsedDocx, { blocks, styles, numberi
   return saveDocx(document, isChanged(document, blocks) ? final.map(block => withRevision(block, document)) : final, {
     styleUpserts: styles,
     numbering,
+    comments,
   })
 }
 
@@ -108,14 +109,14 @@ function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
   }
 }
 
-function paragraphBlock({ source, edit, isCopy, runs: given }: SavedParagraph, elements: SourceElements): ParagraphBlock {
+function paragraphBlock({ source, edit, isCopy, runs: given, comments }: SavedParagraph, elements: SourceElements): ParagraphBlock {
   const runs = given.map(withExplicitOff)
   const isOfBody = source !== undefined && !source.includes('/')
   const old = isOfBody ? elements.block(source) : undefined
   const pPr = oldProperties(source, elements)
   const rawPPr = editParagraphProperties(isCopy ? withoutSectionEnd(pPr) : pPr, edit)
-  if (!old || !('runs' in old) || isCopy) return { ...newBlock(), rawPPr, runs }
-  return { ...withMovedSpans(old, runs), rawPPr, runs }
+  const start = !old || !('runs' in old) || isCopy ? newBlock() : withMovedSpans(old, runs)
+  return { ...start, rawPPr, runs, commentStarts: comments?.starts, commentEnds: comments?.ends }
 }
 
 function newBlock(): ParagraphBlock {

@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { CellParagraph, DocRun, ImageBlock, RevisionRecord, TableCellModel, TableModel } from '../../../main/docx'
 import type { ShownBlock, ShownDocument, Source } from '../engine/messages'
 import type { CellFields, TableFields } from '../look/table-css'
+import { wideComments, withComments, type ReadCommentEnds } from './comment-ranges'
 import { contentOf } from './runs'
 import type { DocsSchema } from './schema'
 
@@ -19,7 +20,8 @@ export function readDocument(shown: ShownDocument, schema: DocsSchema): { doc: N
     if (node.attrs.source !== null) originals.set(node.attrs.source, node)
     return node
   }
-  const blocks = shown.blocks.map(block => keep(new BlockReader(block, schema, keep).read()))
+  const comments = wideComments(shown.blocks)
+  const blocks = shown.blocks.map(block => keep(new BlockReader(block, schema, keep, comments.get(block.docxIndex)).read()))
   if (blocks.length === 0) blocks.push(schema.node('paragraph'))
   return { doc: schema.node('doc', null, blocks), originals }
 }
@@ -28,12 +30,15 @@ class BlockReader {
   readonly #block: ShownBlock
   readonly #schema: DocsSchema
   readonly #keep: (node: Node) => Node
+  readonly #comments: readonly string[]
   readonly #locked: ReadonlySet<Source>
 
-  constructor(block: ShownBlock, schema: DocsSchema, keep: (node: Node) => Node) {
+  /** `comments` lie over the whole paragraph. */
+  constructor(block: ShownBlock, schema: DocsSchema, keep: (node: Node) => Node, comments: readonly string[] = []) {
     this.#block = block
     this.#schema = schema
     this.#keep = keep
+    this.#comments = comments
     this.#locked = new Set(block.locked)
   }
 
@@ -44,16 +49,18 @@ class BlockReader {
       case 'paragraph':
       case 'heading':
       case 'listItem': {
-        const { styleId, list, format = {} } = block
-        const { blockRevision, markRevision } = block
+        const { styleId, list, format = {}, blockRevision, markRevision, commentStarts: starts = [], commentEnds: ends = [] } = block
+        const over = this.#comments
         const attrs = {
           source,
           styleId: styleId ?? null,
           list: list ? { numId: list.numId, ilvl: list.ilvl } : null,
           format,
           change: blockRevision ?? markRevision ?? null,
+          commentEnds: starts.length + ends.length + over.length > 0 ? ({ starts, ends, over } satisfies ReadCommentEnds) : null,
         }
-        return this.#schema.node('paragraph', attrs, contentOf(withRevision(block.runs, blockRevision), this.#schema))
+        const runs = withComments(withRevision(block.runs, blockRevision), over)
+        return this.#schema.node('paragraph', attrs, contentOf(runs, this.#schema))
       }
       case 'image': {
         const { type: _, imageDataUrl: url, imageWidthPx: widthPx = 0, imageHeightPx: heightPx = 0, ...rest } = block

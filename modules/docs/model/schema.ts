@@ -22,7 +22,8 @@ const source = { default: null as Source | null, validate: 'string|null' }
 export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSchema {
   return new Schema({
     nodes: {
-      doc: { content: 'block+' },
+      /** `comments` are all those of the document once one was added or deleted; null while they are those of the file. */
+      doc: { content: 'block+', attrs: { comments: { default: null } } },
       paragraph: {
         group: 'block cell_block',
         content: 'inline*',
@@ -33,6 +34,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
           list: { default: null },
           format: { default: {} },
           change: { default: null },
+          /** As the file has them; they say nothing of the paragraph as it is now. */
+          commentEnds: { default: null },
           isLocked: { default: false },
         },
         parseDOM: [{ tag: 'p', getAttrs: givenAttrs }],

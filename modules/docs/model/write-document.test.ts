@@ -5,6 +5,7 @@ import { parseDocx } from '../../../main/docx'
 import { after } from '../../../test/fakes/docs-document'
 import { docxBytes } from '../../../test/fakes/docx'
 import { EditorState as State } from 'prosemirror-state'
+import { addComment, deleteComment } from '../editing/comments'
 import { newParagraph } from '../editing/keys'
 import { setLink } from '../editing/links'
 import { setParagraphFormat } from '../editing/paragraph-format'
@@ -37,7 +38,7 @@ async function edited(body: string, ...commands: Command[]): Promise<string> {
   const state = after(State.create({ doc }), select('@'), ...commands)
   state.doc.check()
   const blocks = savedBlocks(state.doc, { originals, styleHasList: () => false })
-  const saved = await parseDocx(await savedBytes(file, structuredClone({ blocks })))
+  const saved = await parseDocx(await savedBytes(file, structuredClone({ blocks, comments: state.doc.attrs.comments ?? undefined })))
   return saved.blocks.map(block => block.originalXml).join('')
 }
 
@@ -150,6 +151,44 @@ test('a link in a table needs no relationship', async () => {
     { text: 'https://a.example/', link: { href: 'https://a.example/' } },
     { text: '@' },
   ])
+})
+
+test('a comment goes on from its first paragraph to its last, whatever becomes of them', async () => {
+  const start = '<w:commentRangeStart w:id="0"/>'
+  const end = '<w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r>'
+  const wide = `<w:p>${start}${t('a')}</w:p>${p('b @')}<w:p>${t('c')}${end}</w:p>`
+  const selectAll: Command = (state, dispatch) => {
+    dispatch!(state.tr.setSelection(TextSelection.create(state.doc, 1, state.doc.content.size - 1)))
+    return true
+  }
+  const eraseParagraph =
+    (index: number): Command =>
+    ({ doc, tr }, dispatch) => {
+      const at = doc.children.slice(0, index).reduce((size, node) => size + node.nodeSize, 0)
+      dispatch!(tr.delete(at, at + doc.child(index).nodeSize))
+      return true
+    }
+  const comments = { stored: [], author: () => ({ author: 'Ana' }) }
+  const rows: [body: string, commands: Command[], expected: string][] = [
+    [wide, [type('x')], '[a/b x@/c]*/'],
+    [wide, [eraseParagraph(2)], '[a/b @]*/'],
+    [wide, [eraseParagraph(0)], '[b @/c]*/'],
+    [wide, [eraseParagraph(0), eraseParagraph(1)], '[b @]*/'],
+    [`<w:p>${start}${t('a@b')}${end}</w:p>`, [newParagraph], '[a/@b]*/'],
+    [p('a') + p('@'), [selectAll, addComment('why?', comments)], '[a/@]*/'],
+    [p('a') + p('b @ c'), [addComment('why?', comments)], 'a/[b @ c]*/'],
+    [wide, [deleteComment('0', comments)], 'a/b @/c/'],
+  ]
+  const shown = (xml: string): string =>
+    xml
+      .replaceAll(/<w:commentRangeStart[^>]*>/g, '[')
+      .replaceAll(/<w:commentRangeEnd[^>]*>/g, ']')
+      .replaceAll(/<w:commentReference[^>]*>/g, '*')
+      .replaceAll('</w:p>', '/')
+      .replaceAll(/<[^>]*>/g, '')
+  for (const [body, commands, expected] of rows) expect(shown(await edited(body, ...commands))).toBe(expected)
+  // What nobody touched stays as it is, and so do the places of the comment in it.
+  expect(await edited(wide, type('x'))).toBe(wide.replace('@', 'x@'))
 })
 
 function withoutIds(xml: string): string {

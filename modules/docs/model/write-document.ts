@@ -6,6 +6,7 @@ import { TableMap } from 'prosemirror-tables'
 import type { CellEdit, ParagraphEdit } from '../../../main/docx'
 import type { SavedBlock, SavedCell, SavedElement, SavedParagraph, SavedRow, SavedTable, Source } from '../engine/messages'
 import type { Originals } from './read-document'
+import { CommentPlaces } from './comment-ranges'
 import { runsOf } from './runs'
 import { newPicture } from './new-picture'
 
@@ -26,10 +27,12 @@ class Writer {
   readonly #file: FileKnowledge
   /** Where the element of each source goes on: undo, splitting and pasting make several nodes with one source. */
   readonly #heirs: ReadonlyMap<Source, number>
+  readonly #comments: CommentPlaces
 
   constructor(doc: Node, file: FileKnowledge) {
     this.#file = file
     this.#heirs = heirsOf(doc, file.originals)
+    this.#comments = new CommentPlaces(doc, (node, at) => this.#isHeir(node, at))
   }
 
   block(node: Node, at: number): SavedBlock {
@@ -52,7 +55,8 @@ class Writer {
 
   #isKept(node: Node, at: number): boolean {
     if (!this.#isHeir(node, at)) return false
-    return node.attrs.isLocked === true || this.#original(node)!.eq(node)
+    if (node.attrs.isLocked === true) return true
+    return this.#original(node)!.eq(node) && (!node.isTextblock || this.#comments.isAsRead(node, at))
   }
 
   #isHeir(node: Node, at: number): boolean {
@@ -69,7 +73,9 @@ class Writer {
   }
 
   #paragraph(node: Node, at: number): SavedParagraph {
-    return { kind: 'paragraph', ...this.#origin(node, at), edit: this.#paragraphEdit(node), runs: runsOf(node.content) }
+    const runs = this.#comments.narrow(runsOf(node.content))
+    const comments = this.#comments.at(at)
+    return { kind: 'paragraph', ...this.#origin(node, at), edit: this.#paragraphEdit(node), runs, ...(comments && { comments }) }
   }
 
   #paragraphEdit(node: Node): ParagraphEdit {

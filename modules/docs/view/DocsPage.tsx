@@ -9,6 +9,7 @@ import { AssistantPanel } from '../../assistant'
 import type { DocsEditor } from '../editing/editor'
 import { setDrawnWords } from '../look/words'
 import { DOCS_STRINGS } from '../strings'
+import { CommentDialog } from './CommentDialog'
 import { CommentPopover } from './CommentPopover'
 import { DocsToolbar } from './DocsToolbar'
 import { DocumentCanvas } from './DocumentCanvas'
@@ -120,6 +121,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
       </div>
       {editor && actions && <StatusBar editor={editor} actions={actions} session={state} isPrinting={isPrinting} />}
       {editor && panel === 'link' && <LinkDialog editor={editor} onClose={closePanel} />}
+      {editor && panel === 'comment' && <CommentDialog editor={editor} onClose={closePanel} />}
       {editor && panel === 'paragraph' && <ParagraphDialog editor={editor} onClose={closePanel} />}
       {editor && panel === 'word-count' && <WordCountDialog editor={editor} onClose={closePanel} />}
       {panel === 'shortcuts' && <ShortcutsDialog onClose={closePanel} />}

@@ -265,6 +265,7 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
           <MenuItem shortcut="Ctrl+K" onPick={actions.openLink}>
             {t('link')}…
           </MenuItem>
+          <MenuItem onPick={actions.openComment}>{t('comment')}…</MenuItem>
           <MenuItem shortcut="Ctrl+Enter" onPick={actions.insertPageBreak}>
             {t('pageBreak')}
           </MenuItem>

@@ -4,6 +4,7 @@ import { redo, undo } from 'prosemirror-history'
 import type { Command } from 'prosemirror-state'
 import type { DocsApi } from '../../../bridge'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
+import { commentPlace } from '../editing/comments'
 import type { DocsEditor } from '../editing/editor'
 import { insertPageBreak } from '../editing/keys'
 import { changeLevel } from '../editing/lists'
@@ -16,7 +17,7 @@ import { printablePages } from '../layout/printable'
 import type { DocsSession } from './session'
 
 /** What opens over the document. */
-export type OpenPanel = 'link' | 'paragraph' | 'word-count' | 'shortcuts'
+export type OpenPanel = 'link' | 'comment' | 'paragraph' | 'word-count' | 'shortcuts'
 
 export interface ActionOptions {
   api: DocsApi
@@ -75,6 +76,8 @@ export function createActions(options: ActionOptions) {
     exportPdf: () => output(html => api.exportPdf(`${session.title}.docx`, { html })),
     openFind: options.openFind,
     openLink: () => openPanel('link'),
+    /** Where there is no text, there is nothing to say of it. */
+    openComment: () => !editor.isReadOnly && commentPlace(editor.view.state) && openPanel('comment'),
     openParagraph: () => openPanel('paragraph'),
     openWordCount: () => openPanel('word-count'),
     openShortcuts: () => openPanel('shortcuts'),
@@ -127,6 +130,7 @@ export function menuCommands(actions: DocsActions, editor: DocsEditor): Partial<
     'insert-image': () => void actions.insertPicture(),
     'insert-page-break': actions.insertPageBreak,
     'insert-link': actions.openLink,
+    'insert-comment': actions.openComment,
     bold: run(toggleText('bold', editor.look)),
     italic: run(toggleText('italic', editor.look)),
     underline: run(toggleText('underline', editor.look)),

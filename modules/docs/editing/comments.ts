@@ -1,0 +1,122 @@
+// Comments on text: written, answered and deleted.
+
+import { Fragment, Slice, type Node } from 'prosemirror-model'
+import type { Command, EditorState, Transaction } from 'prosemirror-state'
+import type { CommentRecord, RevisionInfo } from '../../../main/docx'
+import { commentIdsOf } from '../model/comment-ranges'
+
+export interface Comments {
+  /** Those of the file. */
+  stored: readonly CommentRecord[]
+  /** Signs new ones. */
+  author: () => RevisionInfo
+}
+
+export function commentsOf(doc: Node, stored: readonly CommentRecord[]): readonly CommentRecord[] {
+  return (doc.attrs.comments as CommentRecord[] | null) ?? stored
+}
+
+/** The comments with these ids, each with its answers after it. */
+export function threadsOf(comments: readonly CommentRecord[], ids: readonly string[]): CommentRecord[] {
+  const threads = new Set(ids.map(id => comments.find(comment => comment.id === id)?.parentId ?? id))
+  return [...threads].flatMap(thread => [
+    ...comments.filter(comment => comment.id === thread),
+    ...comments.filter(comment => comment.parentId === thread),
+  ])
+}
+
+/** The selected text, else the word at the cursor, else its paragraph; nothing where there is no text. */
+export function commentPlace({ selection }: EditorState): { from: number; to: number } | undefined {
+  const { from, to, empty, $from } = selection
+  if (!empty) return { from, to }
+  const { parent, parentOffset } = $from
+  if (!parent.isTextblock || parent.content.size === 0 || parent.attrs.isLocked) return undefined
+  const text = parent.textBetween(0, parent.content.size, undefined, '\ufffc')
+  const start = $from.start()
+  for (const { index, 0: word } of text.matchAll(/[\p{L}\p{M}\p{N}]+/gu)) {
+    if (index <= parentOffset && index + word.length >= parentOffset) return { from: start + index, to: start + index + word.length }
+  }
+  return { from: start, to: start + parent.content.size }
+}
+
+export function addComment(text: string, { stored, author }: Comments): Command {
+  return (state, dispatch) => {
+    const place = commentPlace(state)
+    if (!place) return false
+    const comments = commentsOf(state.doc, stored)
+    const comment = newComment(text, comments, author())
+    const { tr } = state
+    setIds(tr, place, ids => [...ids, comment.id])
+    if (!tr.docChanged) return false
+    dispatch?.(tr.setDocAttribute('comments', [...comments, comment]))
+    return true
+  }
+}
+
+/** An answer lies on the same text. */
+export function answerComment(id: string, text: string, { stored, author }: Comments): Command {
+  return (state, dispatch) => {
+    const comments = commentsOf(state.doc, stored)
+    const answer = { ...newComment(text, comments, author()), parentId: id }
+    const { tr } = state
+    setIds(tr, wholeOf(state.doc), ids => (ids.includes(id) ? [...ids, answer.id] : ids))
+    dispatch?.(tr.setDocAttribute('comments', [...comments, answer]))
+    return true
+  }
+}
+
+/** With its answers. */
+export function deleteComment(id: string, { stored }: Pick<Comments, 'stored'>): Command {
+  return (state, dispatch) => {
+    const comments = commentsOf(state.doc, stored)
+    const left = comments.filter(comment => comment.id !== id && comment.parentId !== id)
+    const isLeft = new Set(left.map(comment => comment.id))
+    const gone = new Set(comments.flatMap(comment => (isLeft.has(comment.id) ? [] : comment.id)))
+    const { tr } = state
+    setIds(tr, wholeOf(state.doc), ids => (ids.some(one => gone.has(one)) ? ids.filter(one => !gone.has(one)) : ids))
+    dispatch?.(tr.setDocAttribute('comments', left))
+    return true
+  }
+}
+
+/** A copy has no part in the comments on the text that it was made of. When that was cut out, it takes them along. */
+export function withoutComments(slice: Slice, doc: Node): Slice {
+  const there = new Set<string>()
+  doc.descendants(node => {
+    for (const id of commentIdsOf(node)) there.add(id)
+  })
+  const strip = (content: Fragment): Fragment =>
+    Fragment.fromArray(
+      content.content.map(node => {
+        if (!node.isInline) return node.copy(strip(node.content))
+        const isThere = commentIdsOf(node).some(id => there.has(id))
+        return isThere ? node.mark(node.marks.filter(mark => mark.type.name !== 'comment')) : node
+      }),
+    )
+  return there.size > 0 ? new Slice(strip(slice.content), slice.openStart, slice.openEnd) : slice
+}
+
+function newComment(text: string, comments: readonly CommentRecord[], { author, date }: RevisionInfo): CommentRecord {
+  const last = comments.reduce((most, { id }) => Math.max(most, Number(id) || 0), -1)
+  return { id: String(last + 1), author, initials: author.slice(0, 1), date, text }
+}
+
+function wholeOf(doc: Node): { from: number; to: number } {
+  return { from: 0, to: doc.content.size }
+}
+
+function setIds(tr: Transaction, { from, to }: { from: number; to: number }, change: (ids: readonly string[]) => readonly string[]): void {
+  const { doc } = tr
+  const { comment } = doc.type.schema.marks
+  doc.nodesBetween(from, to, (node, at) => {
+    if (node.attrs.isLocked) return false
+    if (!node.isInline) return true
+    const old = commentIdsOf(node)
+    const ids = change(old)
+    const [start, end] = [Math.max(from, at), Math.min(to, at + node.nodeSize)]
+    if (ids === old) return false
+    if (ids.length > 0) tr.addMark(start, end, comment!.create({ ids }))
+    else tr.removeMark(start, end, comment)
+    return false
+  })
+}

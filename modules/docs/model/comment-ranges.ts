@@ -1,0 +1,101 @@
+// Comments over several paragraphs. In the editor they lie on every piece of their text, like all others; in the file they begin in
+// one paragraph and end in another.
+
+import type { Node } from 'prosemirror-model'
+import type { DocRun } from '../../../main/docx'
+import type { ShownBlock } from '../engine/messages'
+
+/** The comments that a paragraph begins and ends, beside those that lie in it whole. */
+export interface CommentEnds {
+  starts: string[]
+  ends: string[]
+}
+
+/** As the file has them. `over` are all that lie on its text without lying in the paragraph whole. */
+export interface ReadCommentEnds extends CommentEnds {
+  over: readonly string[]
+}
+
+export function commentIdsOf(node: Node): readonly string[] {
+  return (node.marks.find(mark => mark.type.name === 'comment')?.attrs.ids as string[] | undefined) ?? []
+}
+
+/** By the index of the block, the comments that began before it or in it and end later or in it. */
+export function wideComments(blocks: readonly ShownBlock[]): Map<number, string[]> {
+  const ended = new Set(blocks.flatMap(block => ('runs' in block && block.commentEnds) || []))
+  const open = new Set<string>()
+  const found = new Map<number, string[]>()
+  for (const block of blocks) {
+    if (!('runs' in block)) continue
+    const { commentStarts = [], commentEnds = [], docxIndex } = block
+    for (const id of commentStarts) if (ended.has(id)) open.add(id)
+    if (open.size > 0) found.set(docxIndex, [...open])
+    for (const id of commentEnds) open.delete(id)
+  }
+  return found
+}
+
+export function withComments(runs: readonly DocRun[], ids: readonly string[]): readonly DocRun[] {
+  return ids.length > 0 ? runs.map(run => ({ ...run, commentIds: [...new Set([...(run.commentIds ?? []), ...ids])] })) : runs
+}
+
+/** Where the comments of the edited document begin and end that reach over several paragraphs. */
+export class CommentPlaces {
+  readonly #wide = new Set<string>()
+  readonly #ends = new Map<number, CommentEnds>()
+
+  /** A paragraph that begins or ends a comment in the file goes on doing so, when `isHeir` says that it is still the same one. */
+  constructor(doc: Node, isHeir: (node: Node, at: number) => boolean) {
+    const texts = new Map<string, { first: number; last: number }>()
+    const held = new Map<string, { start?: number; end?: number }>()
+    doc.descendants((node, at) => {
+      if (!node.isTextblock) return true
+      const { starts = [], ends = [] } = (isHeir(node, at) && (node.attrs.commentEnds as ReadCommentEnds | null)) || {}
+      for (const id of starts) held.set(id, { ...held.get(id), start: at })
+      for (const id of ends) held.set(id, { ...held.get(id), end: at })
+      node.forEach(child => {
+        for (const id of commentIdsOf(child)) texts.set(id, { first: texts.get(id)?.first ?? at, last: at })
+      })
+      return false
+    })
+    for (const id of new Set([...held.keys(), ...texts.keys()])) {
+      const { start, end } = held.get(id) ?? {}
+      const text = texts.get(id)
+      const first = text ? Math.min(text.first, start ?? text.first) : start
+      const last = text ? Math.max(text.last, end ?? text.last) : end
+      if (text && first === last) continue
+      this.#wide.add(id)
+      if (first !== undefined) this.#endsAt(first).starts.push(id)
+      if (last !== undefined) this.#endsAt(last).ends.push(id)
+    }
+  }
+
+  at(place: number): CommentEnds | undefined {
+    return this.#ends.get(place)
+  }
+
+  /** Whether the paragraph begins and ends the same comments as in the file. */
+  isAsRead(node: Node, at: number): boolean {
+    const now = this.#ends.get(at)
+    const old = node.attrs.commentEnds as ReadCommentEnds | null
+    const isSame = (name: keyof CommentEnds): boolean => (now?.[name] ?? []).toSorted().join() === (old?.[name] ?? []).toSorted().join()
+    return isSame('starts') && isSame('ends') && (old?.over ?? []).every(id => this.#wide.has(id))
+  }
+
+  /** Without the comments that are told by their ends. */
+  narrow(runs: DocRun[]): DocRun[] {
+    if (this.#wide.size === 0) return runs
+    return runs.map(run => {
+      if (!run.commentIds?.some(id => this.#wide.has(id))) return run
+      const { commentIds, ...rest } = run
+      const left = commentIds.filter(id => !this.#wide.has(id))
+      return left.length > 0 ? { ...rest, commentIds: left } : rest
+    })
+  }
+
+  #endsAt(place: number): CommentEnds {
+    const ends = this.#ends.get(place) ?? { starts: [], ends: [] }
+    this.#ends.set(place, ends)
+    return ends
+  }
+}
