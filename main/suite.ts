@@ -66,7 +66,9 @@ export async function startSuite(beginning: Beginning): Promise<void> {
   if (!isFirst) process.exit()
   await wait(DRAFTS_AFTER_MS)
   const { offerDrafts } = await import('./hosts/docs')
-  offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
+  const { reopenNewDocuments } = await import('./hosts/markdown')
+  await offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
+  reopenNewDocuments(shell).catch(error => console.error('[main] unsaved notes could not be opened:', error))
 }
 
 function editors(userData: string): EditorEntries {

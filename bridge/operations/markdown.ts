@@ -40,10 +40,12 @@ export function markdownOperations(link: PageLink) {
     print: (document: PrintableDocument) => ask(MARKDOWN.print, document),
 
     reportDirtyState: (isDirty: boolean) => link.tell(MARKDOWN_MESSAGES.dirtyState, isDirty),
+    reportUnsavedText: (text: string) => link.tell(MARKDOWN_MESSAGES.unsavedText, text),
     reportCloseSaved: (isSaved: boolean) => link.tell(MARKDOWN_MESSAGES.closeSaved, isSaved),
 
     onCommand: (handler: (command: MarkdownCommand) => void) => listen(MARKDOWN_EVENTS.command, handler),
     onRenamed: (handler: (path: string) => void) => listen(MARKDOWN_EVENTS.renamed, handler),
+    onGivenUp: (handler: () => void) => listen(MARKDOWN_EVENTS.givenUp, handler),
     onAskCloseSave: (handler: () => void) => listen(MARKDOWN_EVENTS.askCloseSave, handler),
   }
 }

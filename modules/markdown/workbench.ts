@@ -38,11 +38,13 @@ export interface WorkbenchState {
   /** The text is too much for the renderer. */
   isStuck: boolean
   isExporting: boolean
+  /** The text has changes of an earlier session, and none since. */
+  isRestored: boolean
 }
 
 export class Workbench {
   readonly view: EditorView
-  state: WorkbenchState = { words: 0, characters: 0, finding: 0, isStuck: false, isExporting: false }
+  state: WorkbenchState = { words: 0, characters: 0, finding: 0, isStuck: false, isExporting: false, isRestored: false }
   private readonly listeners = new Set<() => void>()
   private readonly renderer: Renderer
   private readonly preview: Preview
@@ -72,11 +74,12 @@ export class Workbench {
       parent: source,
       label: texts()('textView'),
       linkText: () => texts()('linkText'),
+      placeholder: texts()('placeholder'),
       updated: ({ docChanged, changes, state }) => {
         if (!docChanged) return
         this.renderer.change(changes, state.doc)
         this.session.textChanged()
-        this.setState({ characters: state.doc.length })
+        this.setState({ characters: state.doc.length, isRestored: false })
       },
       takeFiles: files => this.takePictures(files),
       find: () => this.find(),
@@ -96,6 +99,7 @@ export class Workbench {
     this.endings = [
       api.onCommand(command => this.isOpen && void this.commands[command]()),
       api.onRenamed(path => this.session.renamed(path)),
+      api.onGivenUp(() => this.session.close()),
       api.onAskCloseSave(() => void this.session.save('save').then(api.reportCloseSaved)),
     ]
   }
@@ -107,8 +111,9 @@ export class Workbench {
       const document = await this.options.api.getDocument()
       if (document) {
         showText(this.view, document.text, this.editorOptions)
-        this.session.opened(document.path, document.text, document.isUnsaved)
+        this.session.opened(document.path, document.text)
       }
+      if (document?.unsavedText !== undefined) this.restore(document.unsavedText)
       this.renderer.open(this.view.state.doc)
       this.setState({ characters: this.view.state.doc.length, path: document?.path })
       this.options.source.inert = false
@@ -122,6 +127,7 @@ export class Workbench {
   close(): void {
     for (const end of this.endings) end()
     this.renderer.close()
+    this.session.close()
     this.view.destroy()
   }
 
@@ -157,6 +163,12 @@ export class Workbench {
     'open-in-docs': () => this.exportDocx('openInDocs'),
     'export-pdf': () => this.exportTo(async () => this.options.api.exportPdf(await this.pages())),
     print: () => this.exportTo(async () => this.options.api.print(await this.pages())),
+  }
+
+  /** Undo leads back to what was saved. */
+  private restore(text: string): void {
+    this.view.dispatch({ changes: { from: 0, to: this.view.state.doc.length, insert: text } })
+    this.setState({ isRestored: true })
   }
 
   private async pages(): Promise<{ html: string; suggestedName: string }> {

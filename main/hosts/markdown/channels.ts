@@ -1,11 +1,12 @@
 // What the page of the Markdown editor asks of its host, and what the host tells it.
 
 export interface MarkdownDocument {
-  path: string
+  /** Missing while there is no file. */
+  path?: string
   /** Line ends are as in the file. */
   text: string
-  /** The text is not what lies on disk: the last save was cut short. */
-  isUnsaved: boolean
+  /** The program was killed before this was saved. */
+  unsavedText?: string
 }
 
 export interface MarkdownSaveRequest {
@@ -80,11 +81,14 @@ export const MARKDOWN_MESSAGES = {
   /** Sent whenever it changes; a page that has just loaded has none. */
   dirtyState: 'markdown:dirty-state',
   closeSaved: 'markdown:close-saved',
+  /** Sent now and then while there are unsaved changes. */
+  unsavedText: 'markdown:unsaved-text',
 } as const
 
 export interface MarkdownMessages {
   [MARKDOWN_MESSAGES.dirtyState]: (isDirty: boolean) => void
   [MARKDOWN_MESSAGES.closeSaved]: (isSaved: boolean) => void
+  [MARKDOWN_MESSAGES.unsavedText]: (text: string) => void
 }
 
 export const MARKDOWN_EVENTS = {
@@ -92,6 +96,8 @@ export const MARKDOWN_EVENTS = {
   renamed: 'markdown:renamed',
   /** Save, with dialogs if need be, and answer with `closeSaved` within two minutes. */
   askCloseSave: 'markdown:ask-close-save',
+  /** The user wants no copy of the unsaved text as it is now. */
+  givenUp: 'markdown:given-up',
 } as const
 
 export interface MarkdownEvents {
@@ -99,6 +105,7 @@ export interface MarkdownEvents {
   /** The document's new path. */
   [MARKDOWN_EVENTS.renamed]: string
   [MARKDOWN_EVENTS.askCloseSave]: undefined
+  [MARKDOWN_EVENTS.givenUp]: undefined
 }
 
 /** Addresses of this scheme show the pictures beside a document; their path is the file's. */

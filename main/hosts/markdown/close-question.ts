@@ -2,6 +2,7 @@
 
 import { askToSave } from '../shared'
 import { resolvePendingOwnedAssets } from './assets'
+import { MARKDOWN_EVENTS } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 
 /** True when the page may go. */
@@ -10,13 +11,16 @@ export async function requestMarkdownClose(context: MarkdownContext, view: Markd
   const answer = await askToSave(context.shell.runtime.dialogs, view.page)
   if (answer === 'save') return view.closeSave.ask()
   if (answer === 'stay') return false
-  if (view.path !== undefined) await giveUpChanges(context, view.path)
+  await giveUpChanges(context, view)
   return true
 }
 
 /** The pictures that came with them go too, unless something else shows them. */
-async function giveUpChanges({ unfinished, discarded }: MarkdownContext, path: string): Promise<void> {
-  await unfinished.forget(path)
+async function giveUpChanges({ unsaved, discarded }: MarkdownContext, view: MarkdownView): Promise<void> {
+  const { path, keptAs } = view
+  view.page.push(MARKDOWN_EVENTS.givenUp)
+  await unsaved.forget(keptAs)
+  if (path === undefined) return
   const { errors } = await resolvePendingOwnedAssets(path, discarded)
   if (errors.length > 0) console.warn('[markdown] pending asset discard incomplete:', errors)
 }

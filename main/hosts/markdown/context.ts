@@ -1,18 +1,18 @@
 // What the parts of the host share.
 
 import type { View } from '../../../runtime/types'
-import type { EditorShell } from '../../shell'
+import type { DocumentStart, EditorShell } from '../../shell'
 import { PageQuestion, type DiskState } from '../shared'
 import type { DiscardedImages } from './assets'
 import { MARKDOWN_EVENTS } from './channels'
 import type { MarkdownConversions } from './conversions'
-import type { UnfinishedSaves } from './unfinished-saves'
+import { newDocumentName, type UnsavedTexts } from './unsaved-texts'
 
 export interface MarkdownContext {
   readonly shell: EditorShell
   readonly conversions: MarkdownConversions
   readonly discarded: DiscardedImages
-  readonly unfinished: UnfinishedSaves
+  readonly unsaved: UnsavedTexts
   /** The living pages, by their numbers. */
   readonly views: Map<number, MarkdownView>
 }
@@ -22,6 +22,8 @@ export interface MarkdownView {
   readonly page: View
   /** The file that the page shows; missing until the first save. */
   path?: string
+  /** The name under which the page's text is kept while it is unsaved. */
+  keptAs: string
   /** Of that file, as the page knows it. */
   diskState?: DiskState
   /** As the page told it last. */
@@ -31,12 +33,18 @@ export interface MarkdownView {
 
 const CLOSE_SAVE_TIMEOUT_MS = 120_000
 
-export function createMarkdownView(page: View, path: string | undefined): MarkdownView {
+/** A document without a file that an earlier session has left. */
+export interface NewDocument {
+  keptAs: string
+}
+
+export function createMarkdownView(page: View, { path, content }: DocumentStart): MarkdownView {
+  const { keptAs = path ?? newDocumentName() } = (content ?? {}) as Partial<NewDocument>
   const closeSave = new PageQuestion(page, {
     channel: MARKDOWN_EVENTS.askCloseSave,
     timeoutMs: CLOSE_SAVE_TIMEOUT_MS,
     whenLate: false,
     whenGone: false,
   })
-  return { page, path, isDirty: false, closeSave }
+  return { page, path, keptAs, isDirty: false, closeSave }
 }

@@ -1,1 +1,1 @@
-export { createMarkdownHost } from './markdown-host'
+export { createMarkdownHost, reopenNewDocuments } from './markdown-host'

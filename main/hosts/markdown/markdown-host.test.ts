@@ -1,9 +1,8 @@
-import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createMarkdownHost } from '.'
+import { createMarkdownHost, reopenNewDocuments } from '.'
 import { getUiLang, setUiLang } from '../../../common'
 import type { MenuItem } from '../../../runtime/types'
 import { fakeEditor } from '../../../test/fakes/editor'
@@ -58,6 +57,8 @@ function ask<Channel extends keyof typeof MARKDOWN_CHANNELS>(
   return runtime.ask(page, MARKDOWN_CHANNELS[channel], ...args)
 }
 
+const unsaved = (): string => join(runtime.program.folders.userData, 'markdown-unsaved')
+const kept = (): string[] => (existsSync(unsaved()) ? readdirSync(unsaved()) : []).filter(name => !name.endsWith('.tmp'))
 const save = (page: FakePage, text: string, more: Partial<MarkdownSaveRequest> = {}) => ask(page, 'save', { text, mode: 'save', ...more })
 const titles = (): string[] => shell.tabs().map(({ title }) => title)
 
@@ -68,22 +69,40 @@ test('a document is read whatever its encoding, and saved as UTF-8', async () =>
     ['utf16', Buffer.from('\uFEFFcafé €', 'utf16le')],
   ] as const) {
     const page = await openPage(file(`${name}.md`, bytes))
-    expect(await ask(page, 'getDocument'), name).toEqual({ path: at(`${name}.md`), text: 'café €', isUnsaved: false })
+    expect(await ask(page, 'getDocument'), name).toEqual({ path: at(`${name}.md`), text: 'café €' })
     await save(page, 'café €!')
     expect(read(`${name}.md`)).toBe('café €!')
   }
   expect(await ask(await openPage(at('gone.md')), 'getDocument')).toBe(null)
 })
 
-test('a save that was cut short is there when the document opens again', async () => {
-  const path = file('notes.md', 'half of')
-  const kept = join(runtime.program.folders.userData, 'markdown-unfinished', `${createHash('sha256').update(path).digest('hex')}.md`)
-  mkdirSync(dirname(kept))
-  writeFileSync(kept, 'half of it, and the rest')
-  const page = await openPage(path)
-  expect(await ask(page, 'getDocument')).toEqual({ path, text: 'half of it, and the rest', isUnsaved: true })
-  await save(page, 'whole')
-  expect(await ask(page, 'getDocument')).toEqual({ path, text: 'whole', isUnsaved: false })
+test('what was not saved when the program was killed is there again, and does not replace what others wrote since', async () => {
+  const path = file('notes.md', 'saved')
+  const work = async (page: FakePage, text: string): Promise<void> => {
+    runtime.tell(page, MARKDOWN_MESSAGES.dirtyState, true)
+    runtime.tell(page, MARKDOWN_MESSAGES.unsavedText, text)
+    await expect.poll(() => kept().some(name => readFileSync(join(unsaved(), name), 'utf8').includes(text))).toBe(true)
+  }
+  await work(await openPage(path), 'changed')
+  await work(await openPage(), 'new')
+
+  const again = await openPage(path)
+  expect(await ask(again, 'getDocument')).toEqual({ path, text: 'saved', unsavedText: 'changed' })
+  file('notes.md', 'theirs')
+  const later = await openPage(path)
+  runtime.answers.message.push(1)
+  expect(await save(later, 'changed')).toEqual({ ok: true, canceled: true })
+  runtime.answers.message.push(0)
+  await save(later, 'changed')
+  expect(await ask(later, 'getDocument')).toEqual({ path, text: 'changed' })
+
+  await reopenNewDocuments(shell, 0)
+  expect(runtime.windows.pages().at(-1)).toBe(later)
+  await reopenNewDocuments(shell, Infinity)
+  const reopened = runtime.windows.pages().at(-1) as FakePage
+  expect(await ask(reopened, 'getDocument')).toEqual({ text: '', unsavedText: 'new' })
+  await save(reopened, 'new', { suggestedName: 'New' })
+  expect(kept()).toEqual([])
 })
 
 test('a new document gets the first free name, without a question, and its tab that name', async () => {
@@ -184,9 +203,11 @@ test('closing asks; changes that are dropped take their pictures with them', asy
   await closing
   expect(page.isDestroyed).toBe(false)
 
+  runtime.tell(page, MARKDOWN_MESSAGES.unsavedText, 'given up')
   runtime.answers.message.push(1)
   await close()
   expect(page.isDestroyed).toBe(true)
+  expect(kept()).toEqual([])
   expect(existsSync(at('assets/image.png'))).toBe(false)
 })
 

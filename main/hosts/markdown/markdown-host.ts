@@ -13,14 +13,14 @@ import {
   type MarkdownRequests,
 } from './channels'
 import { requestMarkdownClose } from './close-question'
-import { createMarkdownView, type MarkdownContext } from './context'
+import { createMarkdownView, type MarkdownContext, type MarkdownView, type NewDocument } from './context'
 import { MarkdownConversions } from './conversions'
 import { exportDocx, exportPdf, printMarkdown } from './exports'
 import { buildMarkdownMenu } from './markdown-menu'
 import { openMarkdown } from './open-document'
 import { answerImageAddress, pickImage, readImage, saveImage } from './pictures'
 import { saveMarkdown } from './save-document'
-import { UnfinishedSaves } from './unfinished-saves'
+import { UnsavedTexts } from './unsaved-texts'
 
 const CHANNELS = [...Object.values(MARKDOWN), ...Object.values(MARKDOWN_MESSAGES), ...EDITOR_CHANNELS]
 
@@ -36,7 +36,7 @@ export function createMarkdownHost(shell: EditorShell, { parseFileToText }: Mark
     shell,
     conversions: new MarkdownConversions(join(userData, 'markdown-conversions')),
     discarded: new DiscardedImages(join(userData, 'markdown-discarded')),
-    unfinished: new UnfinishedSaves(join(userData, 'markdown-unfinished')),
+    unsaved: unsavedTextsOf(shell),
     views: new Map(),
   }
   answerPages(context)
@@ -45,9 +45,9 @@ export function createMarkdownHost(shell: EditorShell, { parseFileToText }: Mark
   return {
     kind: 'markdown',
 
-    openView(window, { path }) {
+    openView(window, document) {
       const page = window.addView({ kind: 'markdown', folder: 'pages/markdown', bridge: 'bridge/markdown.js', channels: CHANNELS })
-      context.views.set(page.id, createMarkdownView(page, path))
+      context.views.set(page.id, createMarkdownView(page, document))
       page.destroyed.listen(() => context.views.delete(page.id))
       return page
     },
@@ -58,13 +58,42 @@ export function createMarkdownHost(shell: EditorShell, { parseFileToText }: Mark
     fileRenamed(page, oldPath, newPath) {
       const view = viewOf(context, page)
       if (view.path === oldPath) view.path = newPath
+      if (view.keptAs === oldPath) {
+        // The page sends its text again for the new name.
+        void context.unsaved.forget(oldPath)
+        view.keptAs = newPath
+      }
       renameOwnedAssetDocument(oldPath, newPath).catch(error => console.warn('[markdown] asset manifest rename sync failed:', error))
       page.push(MARKDOWN_EVENTS.renamed, newPath)
     },
 
     menu: page => buildMarkdownMenu(shell, viewOf(context, page)),
-    stop: () => context.discarded.clear(),
+
+    async stop() {
+      await context.unsaved.end()
+      await context.discarded.clear()
+    },
   }
+}
+
+/** New documents of an earlier session, which was killed, have no file by which they could be opened again. */
+export async function reopenNewDocuments(shell: EditorShell, startedAt = performance.timeOrigin): Promise<void> {
+  for (const keptAs of await unsavedTextsOf(shell).newDocuments(startedAt)) {
+    const content: NewDocument = { keptAs }
+    await shell.openTab('markdown', { content })
+  }
+}
+
+function unsavedTextsOf({ runtime }: EditorShell): UnsavedTexts {
+  return new UnsavedTexts(join(runtime.program.folders.userData, 'markdown-unsaved'))
+}
+
+function keepText({ unsaved }: MarkdownContext, { keptAs, diskState, isDirty }: MarkdownView, text: unknown): void {
+  // The changes may have been saved or given up meanwhile.
+  if (typeof text !== 'string' || !isDirty) return
+  unsaved.keep(keptAs, { text, ...(diskState && { diskState }) }).catch(error => {
+    console.warn('[markdown] an unsaved text could not be kept:', error)
+  })
 }
 
 function answerPages(context: MarkdownContext): void {
@@ -80,7 +109,12 @@ function answerPages(context: MarkdownContext): void {
     [MARKDOWN.print]: (page, document) => printMarkdown(context, viewOf(context, page), document),
   })
   channels.listen<MarkdownMessages>({
-    [MARKDOWN_MESSAGES.dirtyState]: (page, isDirty) => void (viewOf(context, page).isDirty = isDirty === true),
+    [MARKDOWN_MESSAGES.dirtyState]: (page, isDirty) => {
+      const view = viewOf(context, page)
+      view.isDirty = isDirty === true
+      if (!view.isDirty) void context.unsaved.forget(view.keptAs)
+    },
+    [MARKDOWN_MESSAGES.unsavedText]: (page, text) => keepText(context, viewOf(context, page), text),
     [MARKDOWN_MESSAGES.closeSaved]: (page, isSaved) => viewOf(context, page).closeSave.answer(isSaved === true),
   })
   schemes.serve(IMAGE_SCHEME, (address, page) => answerImageAddress(context, address, page))

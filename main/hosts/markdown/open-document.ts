@@ -6,12 +6,14 @@ import { readFileStatus, sha256Hex } from '../shared'
 import type { MarkdownDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 
-/** Nothing for a document without a file. */
-export async function openMarkdown({ unfinished }: MarkdownContext, view: MarkdownView): Promise<MarkdownDocument | null> {
+/** Nothing for a new document. */
+export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownView): Promise<MarkdownDocument | null> {
   const { path } = view
   // The page has loaded, maybe anew after a crash.
   view.isDirty = false
-  if (path === undefined) return null
+  const kept = await unsaved.find(view.keptAs)
+  const withoutFile = kept ? { text: '', unsavedText: kept.text } : null
+  if (path === undefined) return withoutFile
   // Looked at before it is read: a change that comes in between is noticed at the next save.
   const status = await readFileStatus(path)
   const bytes = await readFile(path).catch((error: unknown) => {
@@ -20,11 +22,13 @@ export async function openMarkdown({ unfinished }: MarkdownContext, view: Markdo
   })
   if (!bytes || !status) {
     view.path = undefined
-    return null
+    return withoutFile
   }
-  view.diskState = { ...status, hash: await sha256Hex(bytes) }
-  const lost = await unfinished.find(path)
-  return { path, text: lost ?? readText(bytes), isUnsaved: lost !== undefined }
+  const text = readText(bytes)
+  const isUnsaved = kept !== undefined && kept.text !== text
+  // What others have changed since is not replaced unasked.
+  view.diskState = (isUnsaved && kept.diskState) || { ...status, hash: await sha256Hex(bytes) }
+  return { path, text, ...(isUnsaved && { unsavedText: kept.text }) }
 }
 
 /** Texts are saved as UTF-8. Older ones are read so that no letter is lost: each byte of them stands for one. */

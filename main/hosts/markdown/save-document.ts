@@ -117,15 +117,16 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
     if (path === oldPath && view.path !== path) throw new FileRenamed()
   }
   try {
-    await context.unfinished.write(path, text, checkName)
+    await context.unsaved.writeFile(path, text, checkName)
   } catch (error) {
     if (plan) await rollbackPreparedSaveAsAssets(plan).catch(() => undefined)
     throw error
   }
   if (path !== oldPath) view.path = path
-  await context.unfinished.forget(path)
+  for (const name of new Set([path, view.keptAs])) await context.unsaved.forget(name)
   // The file may have got another name as soon as it was written.
   const savedPath = view.path ?? path
+  view.keptAs = savedPath
   view.diskState = await writtenState(savedPath, Buffer.from(text))
 
   const isSameFile = oldPath !== undefined && resolve(oldPath) === resolve(path)

@@ -1,6 +1,6 @@
 import { EditorState, type TransactionSpec } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { MarkdownApi } from '../../../bridge'
 import type { MarkdownSaveRequest, MarkdownSaveResult } from '../../../main/hosts/markdown/channels'
 import { DocumentSession } from './document-session'
@@ -9,6 +9,7 @@ import { DocumentSession } from './document-session'
 function openDesk(text: string, path?: string) {
   const saves: { request: MarkdownSaveRequest; answer: (result: MarkdownSaveResult) => void }[] = []
   const dirty: boolean[] = []
+  const kept: string[] = []
   const moves: string[] = []
   const failures: string[] = []
   const view = {
@@ -21,18 +22,19 @@ function openDesk(text: string, path?: string) {
   const api = {
     save: (request: MarkdownSaveRequest) => new Promise<MarkdownSaveResult>(answer => saves.push({ request, answer })),
     reportDirtyState: (isDirty: boolean) => void dirty.push(isDirty),
+    reportUnsavedText: (unsaved: string) => void kept.push(unsaved),
   }
   const session = new DocumentSession(api as unknown as MarkdownApi, view as unknown as EditorView, {
     pathChanged: to => void moves.push(to),
     saveFailed: error => void failures.push(error),
   })
-  if (path !== undefined) session.opened(path, text, false)
+  if (path !== undefined) session.opened(path, text)
   const type = (insert: string): void => view.dispatch({ changes: { from: view.state.doc.length, insert } })
   const nextSave = async () => {
     await expect.poll(() => saves.length).toBe(1)
     return saves.shift()!
   }
-  return { session, view, type, nextSave, dirty, moves, failures }
+  return { session, view, type, nextSave, dirty, kept, moves, failures }
 }
 
 test('what is typed while a save is under way is unsaved afterwards; undoing it is not', async () => {
@@ -74,6 +76,29 @@ test('a save that is cancelled or fails leaves the text unsaved', async () => {
     expect(dirty.at(-1)).toBe(true)
   }
   expect(failures).toEqual(['full'])
+})
+
+test('an unsaved text is kept safe when the user rests, in long writing too, and not once it is saved or given up', () => {
+  vi.useFakeTimers()
+  try {
+    const { session, view, type, kept } = openDesk('a\r\nb', '/x.md')
+    for (let second = 0; second < 16; second++) {
+      type('.')
+      vi.advanceTimersByTime(1_000)
+    }
+    expect(kept).toEqual([`a\r\nb${'.'.repeat(15)}`])
+    vi.advanceTimersByTime(5_000)
+    expect(kept).toHaveLength(2)
+    type('!')
+    session.close()
+    vi.advanceTimersByTime(60_000)
+    type('!')
+    view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: 'a\nb' } })
+    vi.advanceTimersByTime(60_000)
+    expect(kept).toHaveLength(2)
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 test('a new document proposes its first words as its name', () => {

@@ -1,6 +1,6 @@
 // The document of the page between its file and its editor: opened, changed, saved.
 
-import { ChangeSet, Text } from '@codemirror/state'
+import { ChangeSet, type Text } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import type { MarkdownApi } from '../../../bridge'
 import { errorText } from '../../../common'
@@ -14,6 +14,9 @@ export interface SessionEvents {
   saveFailed(error: string): void
 }
 
+/** An unsaved text is kept safe when the user rests, and from time to time in long writing. */
+const REST_MS = 2_000
+const LONGEST_WAIT_MS = 15_000
 const NAME_LINES = 40
 const NAME_MAX = 60
 
@@ -23,6 +26,9 @@ export class DocumentSession {
   private isDirty = false
   private lineBreak = '\n'
   private saving: Promise<unknown> = Promise.resolve()
+  private keeping?: ReturnType<typeof setTimeout>
+  /** Missing while nothing waits to be kept. */
+  private changedSince?: number
 
   constructor(
     private readonly api: MarkdownApi,
@@ -33,16 +39,16 @@ export class DocumentSession {
   }
 
   /** The editor shows the text by now. */
-  opened(path: string, text: string, isUnsaved: boolean): void {
+  opened(path: string | undefined, text: string): void {
     this.path = path
     this.saved = this.view.state.doc
     this.lineBreak = /\r\n?|\n/.exec(text)?.[0] ?? '\n'
-    if (isUnsaved) this.saved = Text.empty
     this.textChanged()
   }
 
   renamed(path: string): void {
     this.path = path
+    this.keepSoon()
     this.events.pathChanged(path)
   }
 
@@ -50,6 +56,13 @@ export class DocumentSession {
     const isDirty = !this.saved.eq(this.view.state.doc)
     if (isDirty !== this.isDirty) this.api.reportDirtyState(isDirty)
     this.isDirty = isDirty
+    this.keepSoon()
+  }
+
+  /** Keeps nothing more unless the user writes on. */
+  close(): void {
+    clearTimeout(this.keeping)
+    this.changedSince = undefined
   }
 
   /** True when the document is on disk as it is now. One save follows the other. */
@@ -78,11 +91,27 @@ export class DocumentSession {
     return undefined
   }
 
+  private keepSoon(): void {
+    clearTimeout(this.keeping)
+    if (!this.isDirty) return void (this.changedSince = undefined)
+    this.changedSince ??= Date.now()
+    const keep = (): void => {
+      this.changedSince = undefined
+      this.api.reportUnsavedText(this.textOf(this.view.state.doc))
+    }
+    this.keeping = setTimeout(keep, Math.min(REST_MS, Math.max(0, this.changedSince + LONGEST_WAIT_MS - Date.now())))
+  }
+
+  /** With the line ends of the file. */
+  private textOf(doc: Text): string {
+    return doc.sliceString(0, doc.length, this.lineBreak)
+  }
+
   private async saveNow(mode: 'save' | 'saveAs', untitledName: string | undefined): Promise<boolean> {
     if (mode === 'save' && this.path !== undefined && !this.isDirty) return true
     const { doc } = this.view.state
     const reply = await this.api
-      .save({ text: doc.sliceString(0, doc.length, this.lineBreak), mode, suggestedName: this.suggestedName() ?? untitledName })
+      .save({ text: this.textOf(doc), mode, suggestedName: this.suggestedName() ?? untitledName })
       .catch((error: unknown) => ({ ok: false as const, error: errorText(error) }))
     if (!reply.ok) this.events.saveFailed(reply.error)
     if (reply.ok && 'path' in reply) this.savedAs(doc, reply.path, reply.imageRewrites ?? [])

@@ -12,6 +12,7 @@ import {
   drawSelection,
   dropCursor,
   keymap,
+  placeholder,
   type DecorationSet,
   type Panel,
   type ViewUpdate,
@@ -25,6 +26,8 @@ export interface SourceEditorOptions {
   /** For assistive technology. */
   label: string
   linkText: () => string
+  /** Shown while there is no text. */
+  placeholder: string
   updated: (update: ViewUpdate) => void
   /** True when the files are taken: those of pictures. */
   takeFiles: (files: readonly File[], view: EditorView) => boolean
@@ -68,6 +71,7 @@ const LOOK = EditorView.theme({
     caretColor: 'var(--color-text)',
   },
   '.cm-line': { padding: '0', textAlign: 'start' },
+  '.cm-placeholder': { color: 'var(--color-muted)' },
   '.cm-cursor, .cm-dropCursor': { borderInlineStartColor: 'var(--color-text)' },
   '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground': {
     background: 'light-dark(#bfd6f5, #34567f)',
@@ -100,6 +104,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
     nonce ? EditorView.cspNonce.of(nonce) : [],
     text.length <= MAX_COLOURED ? [markdown({ base: markdownLanguage, addKeymap: false }), syntaxHighlighting(COLOURS)] : [],
     history({ minDepth: UNDO_DEPTH }),
+    placeholder(options.placeholder),
     drawSelection(),
     dropCursor(),
     EditorView.lineWrapping,

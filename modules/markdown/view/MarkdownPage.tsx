@@ -122,7 +122,11 @@ function StatusBar({ workbench }: { workbench: Workbench }) {
 
 function Notice({ workbench }: { workbench: Workbench }) {
   const t = useStrings(MARKDOWN_STRINGS)
-  const notice = useWorkbench(workbench, ({ isExporting, isStuck }) => (isExporting ? 'exporting' : isStuck ? 'previewStuck' : undefined))
+  const notice = useWorkbench(workbench, ({ isExporting, isStuck, isRestored }) => {
+    if (isExporting) return 'exporting'
+    if (isStuck) return 'previewStuck'
+    return isRestored ? 'restored' : undefined
+  })
   return (
     notice && (
       <p className="markdown-notice" role="status">
