@@ -32,7 +32,7 @@ interface Moment {
 export function dateText({ tokens, language }: FormatSection, serial: number, date1904: boolean, locale: string): string | undefined {
   const secondDigits = tokens.reduce((most, token) => (token.kind === 'second-digits' ? Math.max(most, token.length) : most), 0)
   const isElapsed = tokens.some(({ kind }) => kind === 'elapsed')
-  const hasTime = isElapsed || tokens.some(token => token.kind === 'date' && 'hns'.includes(token.letter))
+  const hasTime = isElapsed || tokens.some(token => token.kind === 'half-day' || (token.kind === 'date' && 'hns'.includes(token.letter)))
   const day = serial + (date1904 ? DAYS_TO_1904 : 0)
   const moment = momentOf(hasTime ? day : Math.floor(day), secondDigits)
   // Only the second system knows times before its first day.

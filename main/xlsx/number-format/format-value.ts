@@ -42,8 +42,8 @@ function numberIn(sections: readonly FormatSection[], value: number, { date1904 
     return sign + section.tokens.map(token => (token.kind === 'general' ? generalText(size) : plainText(token))).join('')
   }
   const text = section.type === 'fraction' ? fractionText(section.tokens, size) : numberText(section.tokens, size)
-  // A number that is rounded to nothing has no sign.
-  return sign && /[1-9]/.test(text) ? sign + text : text
+  // A number that is rounded to nothing has no sign; what it would be divided by does not count.
+  return sign && /^[^/]*[1-9]/.test(text) ? sign + text : text
 }
 
 interface Choice {

@@ -24,6 +24,8 @@ test('digits, thousands, scaling, percent and exponents; halves go away from zer
   check([
     ['0.00', 1.005, '1.01'],
     ['0', -0.5, '-1'],
+    ['$.00', 12.5, '$12.50'],
+    ['.00', 0.5, '.50'],
     ['0.0', -0.04, '0.0'],
     ['#,##0.00', 99999.995, '100,000.00'],
     ['0.0,,"M"', 12_345_678, '12.3M'],
@@ -34,6 +36,7 @@ test('digits, thousands, scaling, percent and exponents; halves go away from zer
     ['# ?/?', 5.3, '5 2/7'],
     ['# ??/??', 0, '0      '],
     ['#/8', 0.5, '4/8'],
+    ['0/0', -0.004, '0/1'],
   ])
 })
 
@@ -67,6 +70,8 @@ test('dates of both systems, times, spans of time and other languages', () => {
     ['yyyy-mm-dd hh:mm:ss', 45000.999999, '2023-03-16 00:00:00'],
     ['h:mm AM/PM', 0.5, '12:00 PM'],
     ['mm:ss.00', 0.5 + 61.234 / 86400, '01:01.23'],
+    ['ss.0, d.m', 45000 + 1.2 / 86400, '01.2, 15.3'],
+    ['d AM/PM', 45000.75, '15 PM'],
     ['[h]:mm', 1.5, '36:00'],
     ['[h]:mm', -0.5, '-12:00', { date1904: true }],
     ['h:mm', -0.5, '#######'],

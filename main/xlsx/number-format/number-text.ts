@@ -20,7 +20,9 @@ export function numberText(tokens: readonly FormatToken[], size: number): string
   const digits = roundDigits((size * 100 ** percents) / 1000 ** commas, countDigits(after))
   // A comma before all digits is one.
   const lead = before.slice(0, first).map(token => (token.kind === 'comma' ? ',' : plainText(token)))
-  return lead.join('') + wholeText(before.slice(first), digits.whole, grouped) + decimalsText(after, digits.decimals)
+  // ".00" leaves out a zero before the point, but nothing else.
+  const unplaced = last < 0 && after.length > 0 ? digits.whole : ''
+  return lead.join('') + wholeText(before.slice(first), digits.whole, grouped) + unplaced + decimalsText(after, digits.decimals)
 }
 
 /** Digits fill their places from the right; whatever has none goes before the first. */

@@ -26,7 +26,7 @@ export interface FormatCondition {
 }
 
 const PIECE =
-  /"([^"]*)"?|\\(.)|_(.)|\*(.)|\[([^\]]*)\]|(General)|(AM\/PM|A\/P|上午\/下午|午前\/午後|오전\/오후)|(E[+-])|(\.0+(?=\s*(?:$|[^0#?.,E%]))|y+|m+|d+|h+|s+|a{3,}|g+|e+|b+)|([0#?]|[1-9])|(.)/gisu
+  /"([^"]*)"?|\\(.)|_(.)|\*(.)|\[([^\]]*)\]|(General)|(AM\/PM|A\/P|上午\/下午|午前\/午後|오전\/오후)|(E[+-])|(y+|m+|d+|h+|s+|a{3,}|g+|e+|b+)|([0#?]|[1-9])|(.)/gisu
 const CONDITION = /^(<=|>=|<>|<|>|=)\s*(-?[\d.]+(?:E[+-]?\d+)?)$/i
 const CURRENCY = /^\$([^-]*)(?:-([0-9a-f]+))?$/i
 const MARKS = { '.': 'point', ',': 'comma', '%': 'percent', '/': 'slash', '@': 'string' } as const
@@ -82,7 +82,6 @@ function parseSection(code: string): FormatSection {
       const [morning, evening] = (halfDay.length === 5 ? halfDay.toUpperCase() : halfDay).split('/')
       tokens.push({ kind: 'half-day', texts: [morning!, evening!] })
     } else if (exponent) tokens.push({ kind: 'exponent', sign: exponent[1] as '+' | '-' })
-    else if (letters?.startsWith('.')) tokens.push({ kind: 'second-digits', length: letters.length - 1 })
     else if (letters) tokens.push({ kind: 'date', letter: letters[0]!.toLowerCase(), length: letters.length })
     else if (digit) tokens.push({ kind: 'digit', text: digit })
     else if (other! in MARKS) tokens.push({ kind: MARKS[other as keyof typeof MARKS] })
@@ -94,23 +93,17 @@ function parseSection(code: string): FormatSection {
 function typed(tokens: FormatToken[]): Pick<FormatSection, 'type' | 'tokens'> {
   const has = (...kinds: FormatToken['kind'][]): boolean => tokens.some(({ kind }) => kinds.includes(kind))
   if (has('date', 'elapsed', 'half-day')) return { type: 'date', tokens: asDate(tokens) }
-  const numeric = tokens
-    .map(token => (token.kind === 'second-digits' ? [{ kind: 'point' } as const, ...digits(token.length)] : [token]))
-    .flat()
-  if (has('general')) return { type: 'general', tokens: numeric }
-  if (has('string')) return { type: 'text', tokens: numeric }
-  const slash = numeric.findIndex(({ kind }) => kind === 'slash')
+  if (has('general')) return { type: 'general', tokens }
+  if (has('string')) return { type: 'text', tokens }
+  const slash = tokens.findIndex(({ kind }) => kind === 'slash')
   const isFraction =
-    slash > 0 && numeric.slice(slash).some(({ kind }) => kind === 'digit') && numeric.slice(0, slash).some(({ kind }) => kind === 'digit')
-  return { type: isFraction ? 'fraction' : 'number', tokens: numeric }
+    slash > 0 && tokens.slice(slash).some(({ kind }) => kind === 'digit') && tokens.slice(0, slash).some(({ kind }) => kind === 'digit')
+  return { type: isFraction ? 'fraction' : 'number', tokens }
 }
 
-function digits(length: number): FormatToken[] {
-  return Array.from({ length }, () => ({ kind: 'digit', text: '0' }))
-}
-
-/** An "m" next to hours or seconds stands for minutes. Marks of numbers are plain text here. */
-function asDate(tokens: readonly FormatToken[]): FormatToken[] {
+/** An "m" next to hours or seconds stands for minutes, and zeros after a point for parts of a second. Other marks of numbers are plain text. */
+function asDate(numeric: readonly FormatToken[]): FormatToken[] {
+  const tokens = withSecondDigits(numeric)
   const isTime = (token: FormatToken | undefined, letters: string): boolean =>
     (token?.kind === 'date' || token?.kind === 'elapsed') && letters.includes(token.letter)
   const parts = tokens.filter(({ kind }) => kind === 'date' || kind === 'elapsed')
@@ -123,4 +116,20 @@ function asDate(tokens: readonly FormatToken[]): FormatToken[] {
     const at = parts.indexOf(token)
     return isTime(parts[at - 1], 'h') || isTime(parts[at + 1], 's') ? { ...token, letter: 'n' } : token
   })
+}
+
+function withSecondDigits(tokens: readonly FormatToken[]): FormatToken[] {
+  const found: FormatToken[] = []
+  for (let at = 0; at < tokens.length; at++) {
+    const token = tokens[at]!
+    let end = at + 1
+    while (token.kind === 'point' && isZero(tokens[end])) end++
+    found.push(end > at + 1 ? { kind: 'second-digits', length: end - at - 1 } : token)
+    at = end - 1
+  }
+  return found
+}
+
+function isZero(token: FormatToken | undefined): boolean {
+  return token?.kind === 'digit' && token.text === '0'
 }
