@@ -1,12 +1,10 @@
 // The pictures of a sheet, over the cells that they covered.
 
+import { EMU_PER_PT, EMU_PER_PX } from '../../../main/office-graphics/geometry'
+import { A_NS, R_NS, XDR_NS, XML_DECLARATION } from '../../../main/office-graphics/package'
 import type { OldSheet } from './old-formats'
 import type { OldPicturePlace } from './old-pictures'
 
-const DRAWING = 'http://schemas.openxmlformats.org/drawingml/2006'
-const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
-const EMU_PER_PIXEL = 9525
-const EMU_PER_POINT = 12_700
 const DIGIT_PIXELS = 7
 const DEFAULT_COLUMN_PIXELS = 64
 const DEFAULT_ROW_POINTS = 12.75
@@ -15,8 +13,8 @@ const DEFAULT_ROW_POINTS = 12.75
 export function writeDrawing(places: readonly OldPicturePlace[], sheet: OldSheet): string {
   const corner = (name: 'from' | 'to', { column, columnPart, row, rowPart }: OldPicturePlace['from']): string => {
     const width = sheet.columns.find(({ first, last }) => column >= first && column <= last)?.width
-    const columnEmu = (width === undefined ? DEFAULT_COLUMN_PIXELS : width * DIGIT_PIXELS) * EMU_PER_PIXEL
-    const rowEmu = (sheet.rows.get(row)?.height || sheet.defaultRowHeight || DEFAULT_ROW_POINTS) * EMU_PER_POINT
+    const columnEmu = (width === undefined ? DEFAULT_COLUMN_PIXELS : width * DIGIT_PIXELS) * EMU_PER_PX
+    const rowEmu = (sheet.rows.get(row)?.height || sheet.defaultRowHeight || DEFAULT_ROW_POINTS) * EMU_PER_PT
     const offsets = [Math.round(columnPart * columnEmu), Math.round(rowPart * rowEmu)]
     return `<xdr:${name}><xdr:col>${column}</xdr:col><xdr:colOff>${offsets[0]}</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>${offsets[1]}</xdr:rowOff></xdr:${name}>`
   }
@@ -27,6 +25,6 @@ export function writeDrawing(places: readonly OldPicturePlace[], sheet: OldSheet
       '<xdr:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></xdr:spPr>'
     return `<xdr:twoCellAnchor editAs="oneCell">${corner('from', from)}${corner('to', to)}<xdr:pic>${name}${fill}${frame}</xdr:pic><xdr:clientData/></xdr:twoCellAnchor>`
   })
-  const namespaces = `xmlns:xdr="${DRAWING}/spreadsheetDrawing" xmlns:a="${DRAWING}/main" xmlns:r="${RELATIONSHIPS}"`
-  return `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n<xdr:wsDr ${namespaces}>${anchors.join('')}</xdr:wsDr>`
+  const namespaces = `xmlns:xdr="${XDR_NS}" xmlns:a="${A_NS}" xmlns:r="${R_NS}"`
+  return `${XML_DECLARATION}\n<xdr:wsDr ${namespaces}>${anchors.join('')}</xdr:wsDr>`
 }

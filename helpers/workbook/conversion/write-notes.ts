@@ -1,5 +1,6 @@
 // Notes on cells, with the boxes that older programs want for them.
 
+import { SHEET_NS, XML_DECLARATION } from '../../../main/office-graphics/package'
 import { escapeXmlAttr } from '../../../main/office-graphics/xml'
 import { escapeCellText, toA1Address } from '../../../main/xlsx/package'
 
@@ -10,7 +11,6 @@ export interface Note {
   text: string
 }
 
-const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 const VML =
   'xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"'
 
@@ -29,7 +29,7 @@ export function writeNotes(notes: readonly Note[]): { comments: string; drawing:
   })
   return {
     comments:
-      `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n<comments xmlns="${MAIN}">` +
+      `${XML_DECLARATION}\n<comments xmlns="${SHEET_NS}">` +
       `<authors>${authors.map(author => `<author>${escapeXmlAttr(author)}</author>`).join('')}</authors>` +
       `<commentList>${comments.join('')}</commentList></comments>`,
     drawing:

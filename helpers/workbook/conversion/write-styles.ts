@@ -1,9 +1,9 @@
 // The old formats as the stylesheet of a new workbook. Numbers of formats stay as they were.
 
+import { SHEET_NS, XML_DECLARATION } from '../../../main/office-graphics/package'
 import { escapeXmlAttr } from '../../../main/office-graphics/xml'
 import type { OldFont, OldFormat, OldFormats } from './old-formats'
 
-const NAMESPACE = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 const HORIZONTAL = ['general', 'left', 'center', 'right', 'fill', 'justify', 'centerContinuous', 'distributed']
 const VERTICAL = ['top', 'center', 'bottom', 'justify', 'distributed']
 const EDGES = ['left', 'right', 'top', 'bottom', 'diagonal']
@@ -22,7 +22,7 @@ export function writeStyles({ fonts, formats, numberFormats, palette }: OldForma
   }
   const list = (name: string, items: readonly string[]): string => `<${name} count="${items.length}">${items.join('')}</${name}>`
   return [
-    `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n<styleSheet xmlns="${NAMESPACE}">`,
+    `${XML_DECLARATION}\n<styleSheet xmlns="${SHEET_NS}">`,
     numberFormats.size > 0
       ? list(
           'numFmts',

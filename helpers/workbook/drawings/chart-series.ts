@@ -1,10 +1,10 @@
 // One series of a chart, with the values and texts that the part keeps of its cells.
 
+import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { ChartSeries } from '../../../main/xlsx/contract'
 import { allText, child, children, descendants, indexOf, isOn, numberAttribute, numberOf, valueOf, type Element } from '../package'
 import { solidFill, type DrawingPalette } from './colors'
 
-const EMU_PER_PIXEL = 9525
 /** A list grows with its points, whatever positions they claim. */
 const POSITIONS_PER_POINT = 100
 
@@ -35,7 +35,7 @@ export function readSeries(series: Element, palette: DrawingPalette): ChartSerie
     explosionPct: numberOf(valueOf(series, 'explosion')),
     pointExplosions: notEmpty(points.flatMap(({ index, pct }) => (pct === undefined ? [] : [{ index, pct }]))),
     lineColor,
-    lineWidth: lineWidth === undefined ? undefined : lineWidth / EMU_PER_PIXEL,
+    lineWidth: lineWidth === undefined ? undefined : lineWidth / EMU_PER_PX,
     smooth: child(series, 'smooth') && isOn(series, 'smooth'),
     marker: valueOf(series, 'marker', 'symbol'),
     categoryGroups: outerGroups(labels),

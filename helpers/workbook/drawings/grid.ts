@@ -1,5 +1,6 @@
 // Where a point of a sheet lies: objects that are placed by measures need cells, as the others have.
 
+import { EMU_PER_PT, EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { DrawingAnchor, WorksheetMetadata } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { readXmlAttribute } from '../../../main/xlsx/package'
@@ -13,8 +14,6 @@ export interface Frame {
   height: number
 }
 
-const EMU_PER_PIXEL = 9525
-const EMU_PER_POINT = 12_700
 const DEFAULT_ROW_POINTS = 15
 /** A digit of the usual font, and the padding around the default width of eight. */
 const DIGIT_PIXELS = 7
@@ -95,9 +94,9 @@ export class SheetGrid {
 
   #usual(axis: Axis): number {
     const { defaultRowHeight, defaultColumnWidth, baseColumnWidth } = this.#layout
-    if (axis === 'row') return (defaultRowHeight || DEFAULT_ROW_POINTS) * EMU_PER_POINT
+    if (axis === 'row') return (defaultRowHeight || DEFAULT_ROW_POINTS) * EMU_PER_PT
     if (defaultColumnWidth) return columnEmu(defaultColumnWidth)
-    return Math.ceil(((baseColumnWidth ?? 8) * DIGIT_PIXELS + PADDING_PIXELS) / 8) * 8 * EMU_PER_PIXEL
+    return Math.ceil(((baseColumnWidth ?? 8) * DIGIT_PIXELS + PADDING_PIXELS) / 8) * 8 * EMU_PER_PX
   }
 
   /** Rows and columns with a size of their own, in order. */
@@ -115,11 +114,11 @@ export class SheetGrid {
     return (this.#rows ??= rowsBetween(this.#sheet, 0, LAST_ROW).flatMap(({ row, element }) => {
       const tag = this.#sheet.xml.slice(element.from, element.contentFrom)
       const points = flagOf(readXmlAttribute(tag, 'hidden')) ? 0 : numberOf(readXmlAttribute(tag, 'ht'))
-      return points === undefined ? [] : [{ first: row, last: row, size: points * EMU_PER_POINT }]
+      return points === undefined ? [] : [{ first: row, last: row, size: points * EMU_PER_PT }]
     }))
   }
 }
 
 function columnEmu(characters: number): number {
-  return Math.trunc(characters * DIGIT_PIXELS + 0.5) * EMU_PER_PIXEL
+  return Math.trunc(characters * DIGIT_PIXELS + 0.5) * EMU_PER_PX
 }

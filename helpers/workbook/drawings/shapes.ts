@@ -1,6 +1,6 @@
 // Shapes and text boxes: outline, fill, line and text. What a shape does not say itself comes from the theme, by number.
 
-import { parseCustGeom } from '../../../main/office-graphics/geometry'
+import { EMU_PER_PT, parseCustGeom } from '../../../main/office-graphics/geometry'
 import { serializeXNode } from '../../../main/office-graphics/xml'
 import type { VisualObject } from '../../../main/xlsx/contract'
 import { allText, child, children, flagOf, indexOf, numberAttribute, type Element } from '../package'
@@ -9,7 +9,6 @@ import { drawingColor, solidFill, type DrawingPalette } from './colors'
 
 type ShapeLook = Omit<VisualObject, 'id' | 'sheetId' | 'kind' | 'anchor'>
 
-const EMU_PER_POINT = 12_700
 const MAX_PARAGRAPHS = 200
 
 /** `shape` is an `sp` or a `cxnSp`. */
@@ -92,7 +91,7 @@ function readLine(properties: Element | undefined, style: Element | undefined, t
   const cap = line?.attributes['cap']
   return {
     ...(color && { lineColor: color }),
-    ...(width !== undefined && { lineWidth: width / EMU_PER_POINT }),
+    ...(width !== undefined && { lineWidth: width / EMU_PER_PT }),
     ...(dash && dash !== 'solid' && { lineDash: dash }),
     ...(cap && { lineCap: cap }),
   }

@@ -3,8 +3,9 @@
 import { readFile } from 'node:fs/promises'
 import { CodedError } from '../../../common'
 import { ZipArchive, ZipError } from '../../../main/files/zip'
+import { relsPathFor, resolveRelTarget } from '../../../main/office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../../main/xlsx/contract'
-import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget } from '../../../main/xlsx/package'
+import { parseRelationships, relationshipKind } from '../../../main/xlsx/package'
 import { readElement, type Element } from './element'
 
 export class WorkbookError extends CodedError<'not-a-workbook' | 'password' | 'old-format' | 'damaged' | 'too-large'> {}

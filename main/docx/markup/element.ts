@@ -2,8 +2,6 @@
 
 import { escapeXmlAttr } from '../../office-graphics/xml'
 
-export const XML_DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>'
-
 export type Attributes = Record<string, string | number | undefined>
 
 /** Attributes that are undefined are left out; without content the element is an empty tag. */

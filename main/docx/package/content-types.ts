@@ -1,6 +1,7 @@
 // Which part is of which type, and which picture type a part holds.
 
 import type { ZipArchive } from '../../files/zip'
+import { CONTENT_TYPES_PATH } from '../../office-graphics/package'
 import { attrsOf, findChildren, xmlParser } from '../../office-graphics/xml'
 
 interface ContentTypes {
@@ -47,7 +48,7 @@ function contentTypesOf(zip: ZipArchive): Promise<ContentTypes> {
 
 async function readContentTypes(zip: ZipArchive): Promise<ContentTypes> {
   const types: ContentTypes = { defaults: new Map(), overrides: new Map() }
-  const xml = await zip.text('[Content_Types].xml')
+  const xml = await zip.text(CONTENT_TYPES_PATH)
   const root = xml === undefined ? undefined : xmlParser.parse(xml).find(node => 'Types' in node)
   for (const node of findChildren(root ?? {}, 'Default')) {
     const { Extension, ContentType } = attrsOf(node)

@@ -1,6 +1,6 @@
 export { assertZipWithinLimits, loadDocxZip, openDocument } from './open'
 export { DocxPackageError } from './errors'
 export { imagePartMime } from './content-types'
-export { parseRels, partPathOf, relsPathOf, resolveMainDocumentPath } from './relationships'
+export { MAIN_DOCUMENT, parseRels, resolveMainDocumentPath } from './relationships'
 export { declaredNamespaces, wordPrefixesOf } from './namespaces'
 export { needsOoxmlNormalization, normalizeOoxmlXml } from './normalize'

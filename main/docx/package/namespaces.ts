@@ -1,16 +1,25 @@
 // Namespaces of the format: the Strict names with the Transitional ones that the engine works with, and the usual prefixes.
 
+import {
+  A_NS,
+  CHART_NS,
+  MATH_NS,
+  MC_NS,
+  OFFICE_NS,
+  OFFICE_WORD_NS,
+  PIC_NS,
+  R_NS,
+  VML_NS,
+  W14_NS,
+  W15_NS,
+  WPS_NS,
+  WP_NS,
+  W_NS,
+} from '../../office-graphics/package'
 export const STRICT = 'http://purl.oclc.org/ooxml/'
 const TRANSITIONAL = 'http://schemas.openxmlformats.org/'
 const MICROSOFT = 'http://schemas.microsoft.com/office/'
 const STRICT_RELATIONSHIP = `${STRICT}officeDocument/relationships/`
-const RELATIONSHIP = `${TRANSITIONAL}officeDocument/2006/relationships/`
-
-export const WORD = `${TRANSITIONAL}wordprocessingml/2006/main`
-export const DRAWING = `${TRANSITIONAL}drawingml/2006/main`
-export const WORD_DRAWING = `${TRANSITIONAL}drawingml/2006/wordprocessingDrawing`
-export const SHAPE = `${MICROSOFT}word/2010/wordprocessingShape`
-export const MARKUP_COMPATIBILITY = `${TRANSITIONAL}markup-compatibility/2006`
 
 const DECLARATION = /\bxmlns(?::([A-Za-z_][\w.-]*))?\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
@@ -43,24 +52,24 @@ const STRICT_TO_TRANSITIONAL = new Map(
 )
 
 export const CANONICAL_PREFIX_BY_URI: ReadonlyMap<string, string> = new Map([
-  [WORD, 'w'],
-  [`${TRANSITIONAL}officeDocument/2006/relationships`, 'r'],
-  [`${TRANSITIONAL}officeDocument/2006/math`, 'm'],
-  [DRAWING, 'a'],
-  [WORD_DRAWING, 'wp'],
-  [`${TRANSITIONAL}drawingml/2006/picture`, 'pic'],
-  [`${TRANSITIONAL}drawingml/2006/chart`, 'c'],
+  [W_NS, 'w'],
+  [R_NS, 'r'],
+  [MATH_NS, 'm'],
+  [A_NS, 'a'],
+  [WP_NS, 'wp'],
+  [PIC_NS, 'pic'],
+  [CHART_NS, 'c'],
   [`${TRANSITIONAL}drawingml/2006/diagram`, 'dgm'],
   [`${TRANSITIONAL}drawingml/2006/lockedCanvas`, 'lc'],
-  [MARKUP_COMPATIBILITY, 'mc'],
-  [SHAPE, 'wps'],
+  [MC_NS, 'mc'],
+  [WPS_NS, 'wps'],
   [`${MICROSOFT}word/2010/wordprocessingGroup`, 'wpg'],
   [`${MICROSOFT}word/2010/wordprocessingCanvas`, 'wpc'],
-  [`${MICROSOFT}word/2010/wordml`, 'w14'],
-  [`${MICROSOFT}word/2012/wordml`, 'w15'],
-  ['urn:schemas-microsoft-com:vml', 'v'],
-  ['urn:schemas-microsoft-com:office:office', 'o'],
-  ['urn:schemas-microsoft-com:office:word', 'w10'],
+  [W14_NS, 'w14'],
+  [W15_NS, 'w15'],
+  [VML_NS, 'v'],
+  [OFFICE_NS, 'o'],
+  [OFFICE_WORD_NS, 'w10'],
 ])
 
 /** Every declaration of a part, in order; the default namespace has an empty prefix. */
@@ -70,7 +79,7 @@ export function declaredNamespaces(xml: string): { prefix: string; uri: string }
 
 /** The prefixes that a part may use for the elements of its text; parts of usual packages are not rewritten. */
 export function wordPrefixesOf(xml: string): string[] {
-  const prefixes = declaredNamespaces(xml).flatMap(({ prefix, uri }) => (mapUriValue(uri) === WORD ? [prefix] : []))
+  const prefixes = declaredNamespaces(xml).flatMap(({ prefix, uri }) => (mapUriValue(uri) === W_NS ? [prefix] : []))
   return [...new Set(prefixes)]
 }
 
@@ -79,7 +88,7 @@ export function mapUriValue(value: string): string {
   if (!value.startsWith(STRICT)) return value
   const namespace = STRICT_TO_TRANSITIONAL.get(value)
   if (namespace) return namespace
-  return value.startsWith(STRICT_RELATIONSHIP) ? RELATIONSHIP + hyphenated(value.slice(STRICT_RELATIONSHIP.length)) : value
+  return value.startsWith(STRICT_RELATIONSHIP) ? `${R_NS}/${hyphenated(value.slice(STRICT_RELATIONSHIP.length))}` : value
 }
 
 function hyphenated(name: string): string {

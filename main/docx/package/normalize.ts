@@ -1,19 +1,10 @@
 // Parts in the Strict vocabulary, or with prefixes of their own, rewritten with the usual namespaces, prefixes and integers.
 // One pass over the tags, without a tree; what cannot be read stays as it is.
 
+import { A_NS, MC_NS, WPS_NS, W_NS, WP_NS } from '../../office-graphics/package'
 import { TagCursor } from '../markup/tag-cursor'
 import { convertMeasure, measureUnitOf } from './measures'
-import {
-  CANONICAL_PREFIX_BY_URI,
-  DRAWING,
-  MARKUP_COMPATIBILITY,
-  SHAPE,
-  STRICT,
-  WORD,
-  WORD_DRAWING,
-  declaredNamespaces,
-  mapUriValue,
-} from './namespaces'
+import { CANONICAL_PREFIX_BY_URI, STRICT, declaredNamespaces, mapUriValue } from './namespaces'
 
 interface Attribute {
   name: string
@@ -74,13 +65,13 @@ function openElement(tags: TagCursor, open: OpenElement[], scope: NamespaceScope
   const namespace = scope.input.get(prefix)
   let name = joinName(scope.renamed(prefix), local)
   const added = [...declarations.added]
-  if (namespace === WORD_DRAWING && open.at(-1)?.holdsShapes) {
+  if (namespace === WP_NS && open.at(-1)?.holdsShapes) {
     name = `wps:${local}`
-    if (scope.output.get('wps') !== SHAPE) {
+    if (scope.output.get('wps') !== WPS_NS) {
       if (!opensScope) scope.open()
       opensScope = true
-      scope.output.set('wps', SHAPE)
-      added.push(`xmlns:wps="${SHAPE}"`)
+      scope.output.set('wps', WPS_NS)
+      added.push(`xmlns:wps="${WPS_NS}"`)
     }
   }
 
@@ -95,26 +86,25 @@ function openElement(tags: TagCursor, open: OpenElement[], scope: NamespaceScope
     return `<${parts}/>`
   }
   const isShapeHost =
-    namespace === DRAWING && local === 'graphicData' && attributes.some(({ name, value }) => name === 'uri' && value === SHAPE)
+    namespace === A_NS && local === 'graphicData' && attributes.some(({ name, value }) => name === 'uri' && value === WPS_NS)
   // A text box inside a shape holds ordinary text again, whose pictures have frames of their own.
-  open.push({ name, opensScope, holdsShapes: isShapeHost || (namespace !== WORD && open.at(-1)?.holdsShapes === true) })
+  open.push({ name, opensScope, holdsShapes: isShapeHost || (namespace !== W_NS && open.at(-1)?.holdsShapes === true) })
   return `<${parts}>`
 }
 
 function attributeXml({ name, value }: Attribute, element: { namespace?: string; local: string }, scope: NamespaceScope): string[] {
   const { prefix, local } = splitName(name)
   const namespace = prefix ? scope.input.get(prefix) : undefined
-  if (local === 'conformance' && element.local === 'document' && element.namespace === WORD) return []
+  if (local === 'conformance' && element.local === 'document' && element.namespace === W_NS) return []
   const isPrefixList =
-    (namespace === MARKUP_COMPATIBILITY && (local === 'Ignorable' || local === 'MustUnderstand')) ||
-    (name === 'Requires' && element.namespace === MARKUP_COMPATIBILITY)
+    (namespace === MC_NS && (local === 'Ignorable' || local === 'MustUnderstand')) || (name === 'Requires' && element.namespace === MC_NS)
   let output = isPrefixList
     ? value
         .split(/\s+/)
         .map(token => scope.renamed(token))
         .join(' ')
     : mapUriValue(value)
-  if (element.namespace === WORD && (!prefix || namespace === WORD)) {
+  if (element.namespace === W_NS && (!prefix || namespace === W_NS)) {
     const unit = measureUnitOf(element.local, local)
     if (unit) output = convertMeasure(output, unit)
   }

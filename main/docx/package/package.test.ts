@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../files/zip'
-import { assertZipWithinLimits, imagePartMime, loadDocxZip, parseRels, partPathOf, resolveMainDocumentPath } from '.'
+import { assertZipWithinLimits, imagePartMime, loadDocxZip, parseRels, resolveMainDocumentPath } from '.'
 import { convertMeasure } from './measures'
 import { normalizeOoxmlXml } from './normalize'
 
@@ -135,7 +135,7 @@ test('the type of a picture comes from its extension, else from the content type
   expect(await imagePartMime(packageOf({}), 'a.bin')).toBeUndefined()
 })
 
-test('the main document is found by its relationship, and targets by the part they start from', async () => {
+test('the main document is found by its relationship', async () => {
   const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument'
   const rels = `<!DOCTYPE Relationships [<!ENTITY x "y">]><Relationships>
     <Relationship Id="a" Type="${type}" Target="http://example.com/word/main.xml" TargetMode="External"/>
@@ -144,13 +144,4 @@ test('the main document is found by its relationship, and targets by the part th
   expect(await resolveMainDocumentPath(zip)).toBe('word/main.xml')
   expect((await parseRels(zip, '_rels/.rels')).get('b')).toEqual({ target: '/word/main.xml', type })
   expect(await resolveMainDocumentPath(packageOf({}))).toBeUndefined()
-
-  for (const [target, path] of [
-    ['media/x.png', 'word/media/x.png'],
-    ['/media/x.png', 'media/x.png'],
-    ['../media/./x.png', 'media/x.png'],
-  ] as const) {
-    expect(partPathOf(target)).toBe(path)
-  }
-  expect(partPathOf('../drawings/d.xml', 'word/diagrams/data1.xml')).toBe('word/drawings/d.xml')
 })

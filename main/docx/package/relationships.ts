@@ -1,10 +1,11 @@
-// Relationships of a part, and the way from a target to the part that it means.
+// Relationships of a part, and the way to the document.
 
 import type { ZipArchive } from '../../files/zip'
 import { attrsOf, findChildren, xmlParser } from '../../office-graphics/xml'
 import { present, type Relationship, type RelationshipMap } from '../model'
 
-const MAIN_DOCUMENT = 'word/document.xml'
+/** Where the document lies in nearly every package. */
+export const MAIN_DOCUMENT = 'word/document.xml'
 
 /** Empty when the part is missing; a later record of one id replaces an earlier one. */
 export async function parseRels(zip: ZipArchive, path: string): Promise<RelationshipMap> {
@@ -16,22 +17,6 @@ export async function parseRels(zip: ZipArchive, path: string): Promise<Relation
     if (Id) rels.set(Id, present<Relationship>({ target: Target, type: Type, targetMode: TargetMode }))
   }
   return rels
-}
-
-/** "word/document.xml" has its relationships in "word/_rels/document.xml.rels". */
-export function relsPathOf(partPath: string): string {
-  const slash = partPath.lastIndexOf('/') + 1
-  return `${partPath.slice(0, slash)}_rels/${partPath.slice(slash)}.rels`
-}
-
-/** The part that a target names, seen from the part whose relationship it is. */
-export function partPathOf(target: string, sourcePath = MAIN_DOCUMENT): string {
-  const steps = target.startsWith('/') ? [] : sourcePath.split('/').slice(0, -1)
-  for (const step of target.split('/')) {
-    if (step === '..') steps.pop()
-    else if (step !== '' && step !== '.') steps.push(step)
-  }
-  return steps.join('/')
 }
 
 /** Nothing when the package holds no document. */

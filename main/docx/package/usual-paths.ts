@@ -2,8 +2,9 @@
 // for them, and writes them, under their usual names, so parts of other names are renamed when a package is opened.
 
 import type { ZipArchive } from '../../files/zip'
+import { CONTENT_TYPES_PATH, relsPathFor, resolveRelTarget } from '../../office-graphics/package'
 import { readAttr, setAttr } from '../markup/attributes'
-import { parseRels, partPathOf, relsPathOf, resolveMainDocumentPath } from './relationships'
+import { parseRels, resolveMainDocumentPath } from './relationships'
 
 /** By the last word of the relationship's type. */
 const USUAL_PATHS = new Map([
@@ -22,19 +23,17 @@ const USUAL_PATHS = new Map([
 export async function moveToUsualPaths(zip: ZipArchive): Promise<void> {
   const mainPath = await resolveMainDocumentPath(zip)
   if (mainPath === undefined) return
-  const relsPath = relsPathOf(mainPath)
+  const relsPath = relsPathFor(mainPath)
   for (const [id, { target, type, targetMode }] of await parseRels(zip, relsPath)) {
-    const path = partPathOf(target, mainPath)
+    const path = resolveRelTarget(mainPath, target)
     const usual = USUAL_PATHS.get(type.slice(type.lastIndexOf('/') + 1))
     if (!usual || targetMode === 'External' || path === usual || !zip.has(path) || zip.has(usual)) continue
     // In another folder, the part's own relationships would lead elsewhere.
-    if (folderOf(path) !== folderOf(usual) && zip.has(relsPathOf(path))) continue
+    if (folderOf(path) !== folderOf(usual) && zip.has(relsPathFor(path))) continue
     await move(zip, path, usual)
-    await move(zip, relsPathOf(path), relsPathOf(usual))
+    await move(zip, relsPathFor(path), relsPathFor(usual))
     await editTags(zip, relsPath, tag => (readAttr(tag, 'Id') === id ? setAttr(tag, 'Target', `/${usual}`) : tag))
-    await editTags(zip, '[Content_Types].xml', tag =>
-      readAttr(tag, 'PartName') === `/${path}` ? setAttr(tag, 'PartName', `/${usual}`) : tag,
-    )
+    await editTags(zip, CONTENT_TYPES_PATH, tag => (readAttr(tag, 'PartName') === `/${path}` ? setAttr(tag, 'PartName', `/${usual}`) : tag))
   }
 }
 

@@ -1,11 +1,11 @@
 // The parts of footnotes and endnotes: read as plain text with formats, and written so that unchanged notes keep their XML.
 
 import type { ZipArchive } from '../../files/zip'
+import { R_NS, W_NS, XML_DECLARATION } from '../../office-graphics/package'
 import { escapeXmlText } from '../../office-graphics/xml'
 import { rawAttr, rawBool, readAttr, wholeAttr } from '../markup/attributes'
-import { XML_DECLARATION, element, filledElement, sizeXml, valued } from '../markup/element'
+import { element, filledElement, sizeXml, valued } from '../markup/element'
 import { elementsOf, firstElement } from '../markup/find'
-import { R_NS, W_NS } from '../markup/namespaces'
 import { rootStartTag } from '../markup/root'
 import { startTagOf } from '../markup/start-tags'
 import { present, presentOrNone, type NoteRecord, type NoteRun, type NoteSpacing } from '../model'

@@ -1,8 +1,9 @@
 // The bibliography's sources, which lie in a custom XML item of the package.
 
 import type { ZipArchive } from '../../files/zip'
+import { XML_DECLARATION } from '../../office-graphics/package'
 import { decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
-import { XML_DECLARATION, element, filledElement } from '../markup/element'
+import { element, filledElement } from '../markup/element'
 import { elementsOf, firstElement } from '../markup/find'
 import { openTag, readRoot } from '../markup/root'
 import { present, tableOf, type SourceRecord } from '../model'

@@ -2,11 +2,11 @@
 
 import type { ZipArchive } from '../../files/zip'
 import { hexRgb, rgbHex, shadeRgb, tintRgb } from '../../office-graphics/colors'
+import { A_NS, XML_DECLARATION } from '../../office-graphics/package'
 import { escapeXmlAttr } from '../../office-graphics/xml'
 import { readAttr, setAttr } from '../markup/attributes'
-import { XML_DECLARATION, element } from '../markup/element'
+import { element } from '../markup/element'
 import { editFirst, elementsOf, firstElement } from '../markup/find'
-import { A_NS } from '../markup/namespaces'
 import { startTagOf } from '../markup/start-tags'
 import { present, tableOf, type ThemeColorSlot, type ThemeColors, type ThemeFonts } from '../model'
 import { readThemeFontLangEa } from './theme-language'

@@ -1,6 +1,7 @@
 // The entry of the reader: the bytes of a package in, the whole document out.
 
 import { findInkRuns } from '../../office-graphics/ink'
+import { relsPathFor } from '../../office-graphics/package'
 import { FONT_TABLE_PART_PATH, parseFontTable } from '../../office-graphics/xml'
 import { rawAttr, readAttr } from '../markup/attributes'
 import { scanBody } from '../markup/body-scan'
@@ -17,7 +18,7 @@ import {
   type PictureConverters,
   type StyleMap,
 } from '../model'
-import { openDocument, parseRels, relsPathOf } from '../package'
+import { openDocument, parseRels } from '../package'
 import { parseNotesPart } from '../parts/notes'
 import { withWholeParagraphRevision } from '../parts/revisions'
 import { xmlFlagOn } from '../parts/sections'
@@ -48,7 +49,7 @@ export async function parseDocx(bytes: Uint8Array, converters: PictureConverters
 
   const theme = await parseTheme(zip)
   const { styles, docDefaults } = await parseStyles(zip, theme.colors, theme.fonts)
-  const rels = await parseRels(zip, relsPathOf(mainPath))
+  const rels = await parseRels(zip, relsPathFor(mainPath))
   const { formats, defs: numbering } = await parseNumbering(zip)
   const comments = await parseComments(zip)
   const footnotes = await parseNotesPart(zip, 'footnote')

@@ -1,8 +1,19 @@
 // The blank document in the house style, from which every converted document starts.
 
 import { ZipArchive } from '../../files/zip'
-import { XML_DECLARATION, element, sizeXml, valued } from '../markup/element'
-import { A_NS, CONTENT_TYPES_NS, MATH_NS, PIC_NS, RELATIONSHIPS_NS, R_NS, WP_NS, W_NS } from '../markup/namespaces'
+import {
+  A_NS,
+  CONTENT_TYPES_PATH,
+  MATH_NS,
+  PIC_NS,
+  R_NS,
+  WP_NS,
+  W_NS,
+  XML_DECLARATION,
+  contentTypesXml,
+  relationshipsXml,
+} from '../../office-graphics/package'
+import { element, sizeXml, valued } from '../markup/element'
 import { BLANK_NUMBERING_XML } from './numbering'
 
 /** Spacing of every paragraph that says nothing else. The line height is always 1.15. */
@@ -42,41 +53,26 @@ const HEADING_SPACE_AFTER = 120
 const TOC_LEVELS = 9
 const FOLLOWED_BY_NORMAL = valued('w:basedOn', 'Normal') + valued('w:next', 'Normal')
 
-const MAIN_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
+const TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml'
+const CONTENT_TYPES = {
+  'word/document.xml': `${TYPE}.document.main+xml`,
+  'word/styles.xml': `${TYPE}.styles+xml`,
+  'word/numbering.xml': `${TYPE}.numbering+xml`,
+}
+const RELATED = [
+  { kind: 'styles', target: 'styles.xml' },
+  { kind: 'numbering', target: 'numbering.xml' },
+]
 
 export async function buildBlankDocx(spacing: BlankSpacing = {}): Promise<Uint8Array> {
   const zip = new ZipArchive()
-  zip.set('[Content_Types].xml', contentTypesXml())
-  zip.set('_rels/.rels', relationshipsXml({ officeDocument: 'word/document.xml' }))
-  zip.set('word/_rels/document.xml.rels', relationshipsXml({ styles: 'styles.xml', numbering: 'numbering.xml' }))
+  zip.set(CONTENT_TYPES_PATH, DECLARATION + contentTypesXml(CONTENT_TYPES))
+  zip.set('_rels/.rels', DECLARATION + relationshipsXml([{ kind: 'officeDocument', target: 'word/document.xml' }]))
+  zip.set('word/_rels/document.xml.rels', DECLARATION + relationshipsXml(RELATED))
   zip.set('word/styles.xml', stylesXml(spacing))
   zip.set('word/numbering.xml', BLANK_NUMBERING_XML)
   zip.set('word/document.xml', documentXml())
   return zip.write()
-}
-
-function contentTypesXml(): string {
-  const override = (part: string, type: string): string =>
-    element('Override', { PartName: `/word/${part}.xml`, ContentType: `${MAIN_TYPE}.${type}+xml` })
-  return (
-    DECLARATION +
-    element(
-      'Types',
-      { xmlns: CONTENT_TYPES_NS },
-      element('Default', { Extension: 'rels', ContentType: 'application/vnd.openxmlformats-package.relationships+xml' }) +
-        element('Default', { Extension: 'xml', ContentType: 'application/xml' }) +
-        override('document', 'document.main') +
-        override('styles', 'styles') +
-        override('numbering', 'numbering'),
-    )
-  )
-}
-
-function relationshipsXml(targets: Record<string, string>): string {
-  const relationships = Object.entries(targets).map(([type, target], index) =>
-    element('Relationship', { Id: `rId${index + 1}`, Type: `${R_NS}/${type}`, Target: target }),
-  )
-  return DECLARATION + element('Relationships', { xmlns: RELATIONSHIPS_NS }, relationships.join(''))
 }
 
 function documentXml(): string {

@@ -1,8 +1,8 @@
 // List definitions: those that every new document has, and those that a save adds.
 
+import { W_NS, XML_DECLARATION } from '../../office-graphics/package'
 import { intAttr } from '../markup/attributes'
-import { XML_DECLARATION, element, valued } from '../markup/element'
-import { W_NS } from '../markup/namespaces'
+import { element, valued } from '../markup/element'
 import { addChildren } from '../markup/root'
 import { startTags } from '../markup/start-tags'
 

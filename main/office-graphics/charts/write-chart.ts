@@ -1,16 +1,12 @@
 // A new chart part from a model. What a simple chart needs is kept: kind, categories, names, values and title.
 
+import { A_NS, CHART_NS, R_NS, XML_DECLARATION } from '../package'
 import { escapeXmlAttr, escapeXmlText } from '../xml'
 import type { ChartModel, ChartSeries } from './chart-model'
 
-export const CHART_WORKBOOK_REL_TYPE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/package'
+export const CHART_WORKBOOK_REL_TYPE = `${R_NS}/package`
 
-export const XML_DECL = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
-
-const NAMESPACES =
-  'xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" ' +
-  'xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" ' +
-  'xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"'
+const NAMESPACES = `xmlns:c="${CHART_NS}" xmlns:a="${A_NS}" xmlns:r="${R_NS}"`
 
 const CATEGORY_AXIS = 111111111
 const VALUE_AXIS = 222222222
@@ -23,7 +19,7 @@ export function buildChartPartXml(chart: ChartModel, externalDataRId: string): s
       '<c:overlay val="0"/></c:title><c:autoTitleDeleted val="0"/>'
     : ''
   return (
-    `${XML_DECL}<c:chartSpace ${NAMESPACES}><c:chart>${title}<c:plotArea><c:layout/>${plotXml(chart)}</c:plotArea>` +
+    `${XML_DECLARATION}\n<c:chartSpace ${NAMESPACES}><c:chart>${title}<c:plotArea><c:layout/>${plotXml(chart)}</c:plotArea>` +
     '<c:plotVisOnly val="1"/><c:dispBlanksAs val="gap"/></c:chart>' +
     `<c:externalData r:id="${escapeXmlAttr(externalDataRId)}"><c:autoUpdate val="0"/></c:externalData></c:chartSpace>`
   )

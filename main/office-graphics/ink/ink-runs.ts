@@ -1,6 +1,8 @@
 // Ink drawn over a document: a floating picture in a run of its own, told from other pictures by its name. What the page needs
 // to draw on is kept in the picture's description. All of this works on the text of a block, not on a tree.
 
+import { EMU_PER_PX } from '../geometry'
+import { A_NS, PIC_NS, R_NS, WP_NS } from '../package'
 import { decodeXmlEntities, escapeXmlAttr } from '../xml'
 
 const INK_NAME_PREFIX = 'qelmar-ink'
@@ -22,11 +24,6 @@ export interface FoundInkRun extends InkPlacement {
   embedRId?: string
 }
 
-const EMU_PER_PX = 9525
-const WP_NS = 'http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing'
-const A_NS = 'http://schemas.openxmlformats.org/drawingml/2006/main'
-const PIC_NS = 'http://schemas.openxmlformats.org/drawingml/2006/picture'
-const R_NS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 /** Word processors number the layers of floating drawings from here. */
 export const FIRST_LAYER = 251_658_240
 

@@ -9,8 +9,9 @@ export type { SheetPlan } from './sheets/sheet-plan'
 
 export { PackageEditor, type PackageEntrySource, type PackagePlan } from './parts/editor'
 export { memorySource } from './parts/memory-source'
-export { WORKBOOK_PATH, WORKBOOK_RELS_PATH, partPathForRels, relsPathFor, resolveRelTarget } from './parts/paths'
 export {
+  WORKBOOK_PATH,
+  WORKBOOK_RELS_PATH,
   addRelationship,
   maxRelationshipId,
   parseRelationships,
@@ -19,7 +20,7 @@ export {
   removeRelationships,
   type RelationshipEntry,
 } from './parts/relationships'
-export { CONTENT_TYPES_PATH, addPartOverride, removePartOverrides } from './parts/content-types'
+export { addPartOverride, removePartOverrides } from './parts/content-types'
 export { SheetEditError } from './sheets/errors'
 export { parseSheetElements, resolveWorksheetPath, type SheetElement } from './sheets/sheet-elements'
 

@@ -1,6 +1,6 @@
 // A picture of the file in another size: the extents of its drawing are changed, everything else stays.
 
-const EMU_PER_PX = 9525
+import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 
 export function withPictureSize(xml: string, widthPx: number, heightPx: number): string {
   const [cx, cy] = [widthPx, heightPx].map(length => Math.max(1, Math.round(length * EMU_PER_PX)))

@@ -2,6 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { FieldDisplay, PassthroughBlock } from '../../../main/docx'
+import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { ommlToMathML } from '../../../main/office-graphics/math'
 import type { PictureFields } from '../model/read-document'
 import type { PieceFields } from '../model/runs'
@@ -13,8 +14,6 @@ import { drawnDiagram, drawnTextbox } from './drawn-shape'
 import { drawnParagraph, drawnRun } from './drawn-text'
 import type { DocumentLook } from './paragraph-look'
 import { strings } from './words'
-
-const EMU_PER_PX = 9525
 
 export function createDrawings(look: () => DocumentLook): Drawings {
   return {

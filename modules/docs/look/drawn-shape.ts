@@ -1,13 +1,13 @@
 // Text boxes, shapes and diagrams.
 
 import type { DiagramDisplay, DocTextbox } from '../../../main/docx'
+import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { colour, cssText, type Css } from './css'
 import { drawnPicture } from './drawn-picture'
 import { drawnParagraph } from './drawn-text'
 import type { DocumentLook } from './paragraph-look'
 
 const SVG = 'http://www.w3.org/2000/svg'
-const EMU_PER_PX = 9525
 
 /** Corners of the boxes whose outline CSS can draw. */
 const ROUNDED: Record<string, string> = { ellipse: '50%', roundRect: '8px', flowChartTerminator: '999px' }

@@ -1,8 +1,9 @@
 // Where the boxes of a paragraph stand: beside their anchor, or on the page itself.
 
+import { EMU_PER_TWIP } from '../../../office-graphics/geometry'
 import type { AnchorMeta, AnchorPagePos, DocTextbox, SectionSettings } from '../../model'
 import { drawingAnchorMeta, isPageArea, pagePlaceOf, resolveAnchorPagePos } from '../pictures/anchors'
-import { EMU_PER_TWIP, emuToPx } from '../pictures/units'
+import { emuToPx } from '../pictures/units'
 
 export interface DrawingPlacement {
   anchor: AnchorMeta

@@ -1,15 +1,17 @@
 // Diagrams (SmartArt) and locked drawing canvases: neither can be edited, so their text and their drawn shapes are shown.
 
+import { EMU_PER_PX } from '../../../office-graphics/geometry'
+import { relsPathFor } from '../../../office-graphics/package'
 import { attrsOf, childrenOf, collectNodes, findChild, serializeXNode, textOf, type XNode } from '../../../office-graphics/xml'
 import { intAttr, readAttr } from '../../markup/attributes'
 import { firstElement } from '../../markup/find'
 import { firstTag, startTags } from '../../markup/start-tags'
 import { present, type BuildContext, type DiagramDisplay, type DiagramShape } from '../../model'
-import { parseRels, relsPathOf } from '../../package'
+import { parseRels } from '../../package'
 import { integerOf } from '../formats/property-values'
 import { mediaDataUrl, relPartPath } from '../pictures/media'
 import { sidesOf } from '../pictures/picture-meta'
-import { EMU_PER_PX, emuToPx, rotationDeg } from '../pictures/units'
+import { emuToPx, rotationDeg } from '../pictures/units'
 import { parseFragment } from '../text/parse-fragment'
 import { reflowCanvasText } from './canvas-reflow'
 import { colorNodeHex, gradFillApproxHex } from './drawing-colors'
@@ -46,7 +48,7 @@ export async function extractDiagramDrawing(paragraphXml: string, context: Build
   if (path === undefined || !/drawing\d*\.xml$/.test(path) || !frame) return undefined
   const xml = await context.zip.text(path)
   if (xml === undefined) return undefined
-  const rels = await parseRels(context.zip, relsPathOf(path))
+  const rels = await parseRels(context.zip, relsPathFor(path))
   const shapes: DiagramShape[] = []
   for (const node of collectNodes(parseFragment(xml), 'dsp:sp')) {
     const properties = findChild(node, 'dsp:spPr') ?? {}

@@ -1,9 +1,10 @@
 // Text boxes and decorative letters of the older drawings (VML).
 
+import { EMU_PER_PT } from '../../../office-graphics/geometry'
 import { attrsOf, childrenOf, collectNodes, collectTopNodes, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocRun, type DocTextbox, type RunContext } from '../../model'
 import { positive } from '../formats/property-values'
-import { EMU_PER_PT, finePx } from '../pictures/units'
+import { finePx } from '../pictures/units'
 import {
   isAbsolute,
   vmlColorHex,

@@ -1,11 +1,12 @@
 // The header and footer parts of a package.
 
+import { relsPathFor } from '../../../office-graphics/package'
 import { serializeXNode } from '../../../office-graphics/xml'
 import { rawAttr, readAttr } from '../../markup/attributes'
 import { elementsOf } from '../../markup/find'
 import { firstTagAttr, startTags } from '../../markup/start-tags'
 import type { BuildContext, HfContent, HfPartInfo, RunContext } from '../../model'
-import { parseRels, relsPathOf } from '../../package'
+import { parseRels } from '../../package'
 import { addMedia, pictureIdsOf, relPartPath } from '../pictures/media'
 import { withoutElements } from '../text/element-text'
 import { parseFragment } from '../text/parse-fragment'
@@ -55,7 +56,7 @@ async function readPart(context: HeaderContext, id: string | undefined, kind: 'h
   const path = relPartPath(context.rels, id)
   const partXml = path === undefined ? undefined : await context.zip.text(path)
   if (path === undefined || partXml === undefined) return undefined
-  const rels = await parseRels(context.zip, relsPathOf(path))
+  const rels = await parseRels(context.zip, relsPathFor(path))
   const shownXml = withoutElements(partXml, 'mc:Fallback')
   const media = new Map<string, string>()
   for (const table of elementsOf(shownXml, 'w:tbl')) await addMedia(media, pictureIdsOf(table), context, rels, path)

@@ -1,10 +1,10 @@
 // Where a drawing is anchored, and the place on the page that this means.
 
+import { EMU_PER_TWIP } from '../../../office-graphics/geometry'
 import { intAttr, rawAttr } from '../../markup/attributes'
 import { firstTag, hasTag, tagAt } from '../../markup/start-tags'
 import { present, type AnchorMeta, type AnchorPagePos, type SectionSettings } from '../../model'
 import { integerOf } from '../formats/property-values'
-import { EMU_PER_TWIP } from './units'
 
 const ON_VALUES = ['1', 'true']
 

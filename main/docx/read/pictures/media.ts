@@ -2,10 +2,11 @@
 
 import type { ZipArchive } from '../../../files/zip'
 import { toBase64 } from '../../../office-graphics/base64'
+import { resolveRelTarget } from '../../../office-graphics/package'
 import { readAttr } from '../../markup/attributes'
 import { firstTagAttr, startTags } from '../../markup/start-tags'
 import type { BodyElement, BuildContext, PictureSource, RelationshipMap } from '../../model'
-import { imagePartMime, partPathOf } from '../../package'
+import { MAIN_DOCUMENT, imagePartMime } from '../../package'
 
 const METAFILE_MIME = /^image\/(?:x-)?(?:emf|wmf|emz|wmz)$/
 const TIFF_MIME = /^image\/(?:x-)?tiff?$/
@@ -33,9 +34,9 @@ function partDataUrl(source: PictureSource, path: string): Promise<string | unde
 }
 
 /** The part that a relationship names, unless that lies outside the package. */
-export function relPartPath(rels: RelationshipMap, id: string | undefined, sourcePath?: string): string | undefined {
+export function relPartPath(rels: RelationshipMap, id: string | undefined, sourcePath = MAIN_DOCUMENT): string | undefined {
   const relationship = rels.get(id ?? '')
-  return relationship && relationship.targetMode !== 'External' ? partPathOf(relationship.target, sourcePath) : undefined
+  return relationship && relationship.targetMode !== 'External' ? resolveRelTarget(sourcePath, relationship.target) : undefined
 }
 
 /** The first picture that a drawing names; for one on the web its address. */

@@ -1,5 +1,6 @@
 // How a picture is shown, read from the text of its drawing or of the whole paragraph: size, place, wrap, crop, border.
 
+import { EMU_PER_PT, EMU_PER_TWIP } from '../../../office-graphics/geometry'
 import { FIRST_LAYER } from '../../../office-graphics/ink'
 import { intAttr, rawAttr, readAttr } from '../../markup/attributes'
 import { elementsOf, firstElement } from '../../markup/find'
@@ -8,7 +9,7 @@ import { present, type ImageCrop, type ImageMeta, type ImageWrap, type PictureBo
 import { positive } from '../formats/property-values'
 import { plainText } from '../text/visible-text'
 import { H_ALIGNS, V_ALIGNS, isPageArea, positionOf } from './anchors'
-import { EMU_PER_PT, EMU_PER_TWIP, rotationDeg, sizePx } from './units'
+import { rotationDeg, sizePx } from './units'
 
 /** A picture whose centre lies beyond half of a usual text width stands on the right. */
 const MIDDLE_EMU = 4680 * EMU_PER_TWIP

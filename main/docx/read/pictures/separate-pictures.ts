@@ -1,7 +1,7 @@
 // Pictures that text flows around and that must not overlap: the file leaves their places to whoever lays the text out.
 
+import { EMU_PER_PX } from '../../../office-graphics/geometry'
 import type { DocRun, RunImage } from '../../model'
-import { EMU_PER_PX } from './units'
 
 /** Pixels between two of them. */
 const PICTURE_GAP_PX = 2

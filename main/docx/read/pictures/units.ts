@@ -1,8 +1,7 @@
-// Units of drawings. A pixel is 1/96 of an inch.
+// Lengths and angles of drawings as a page shows them.
 
-export const EMU_PER_PX = 9525
-export const EMU_PER_PT = 12_700
-export const EMU_PER_TWIP = 635
+import { EMU_PER_PX } from '../../../office-graphics/geometry'
+
 const ROTATION_PER_DEGREE = 60_000
 
 export function emuToPx(emu: number): number {

@@ -1,7 +1,7 @@
 // The style attribute of the older drawings (VML), with its lengths, and their colours.
 
+import { EMU_PER_PT, EMU_PER_PX } from '../../../office-graphics/geometry'
 import { attrsOf, type XNode } from '../../../office-graphics/xml'
-import { EMU_PER_PT, EMU_PER_PX } from './units'
 
 export type VmlStyle = ReadonlyMap<string, string>
 

@@ -1,11 +1,11 @@
 // The frame of a floating drawing: where it stands, in which layer, and how the text goes around it.
 
 import { FIRST_LAYER } from '../../../office-graphics/ink'
+import { WP_NS } from '../../../office-graphics/package'
 import type { ImageWrap } from '../../model'
 import { joinXml, splitXmlChildren } from '../../markup/children'
 import { element, type Attributes } from '../../markup/element'
 import { findElements } from '../../markup/find'
-import { WP_NS } from '../../markup/namespaces'
 import { declaredNamespaces } from '../../package'
 
 export interface PositionOffset {

@@ -1,12 +1,12 @@
 // Paragraphs that show one picture or one chart, and a picture of the file that is replaced by another.
 
+import { EMU_PER_PX } from '../../../office-graphics/geometry'
+import { A_NS, CHART_NS, PIC_NS, R_NS, WP_NS } from '../../../office-graphics/package'
 import type { ImageWrap } from '../../model'
 import { removeAttr, setAttr } from '../../markup/attributes'
 import { element, filledElement, valued } from '../../markup/element'
 import { editFirst, elementsOf } from '../../markup/find'
-import { A_NS, CHART_NS, PIC_NS, R_NS, WP_NS } from '../../markup/namespaces'
 import { startTagOf, tagAt } from '../../markup/start-tags'
-import { EMU_PER_PX } from '../../read/pictures/units'
 import { applyImageWrap, type PositionOffset } from './anchor'
 
 /** A picture's file; the rest only counts for a paragraph of its own. */

@@ -1,10 +1,10 @@
 // A paragraph that holds one floating text box, with an older form of it for readers that do not know the new one.
 
+import { EMU_PER_PT } from '../../../office-graphics/geometry'
+import { A_NS, MC_NS, VML_NS, WPS_NS } from '../../../office-graphics/package'
 import type { DocRun, ParagraphFormat } from '../../model'
 import { joinXml } from '../../markup/children'
 import { element, filledElement } from '../../markup/element'
-import { A_NS, MC_NS, VML_NS, WPS_NS } from '../../markup/namespaces'
-import { EMU_PER_PT } from '../../read/pictures/units'
 import { formatPPrChildren } from '../paragraph/paragraph-format'
 import { runsXml } from '../paragraph/runs'
 import { anchorXml, positionXml } from './anchor'

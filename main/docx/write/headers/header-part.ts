@@ -1,9 +1,8 @@
 // A header or footer part, written from its content into what the part holds already.
 
+import { OFFICE_NS, OFFICE_WORD_NS, R_NS, VML_NS, W_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { PAGE_MARK, TOTAL_PAGES_MARK, tableOf, type DocRun, type HfParagraph } from '../../model'
 import { splitXmlChildren } from '../../markup/children'
-import { XML_DECLARATION } from '../../markup/element'
-import { OFFICE_NS, OFFICE_WORD_NS, R_NS, VML_NS, W_NS } from '../../markup/namespaces'
 import { hasTag } from '../../markup/start-tags'
 import { readRoot, rootStartTag } from '../../markup/root'
 import { decodedTextOf } from '../../parts/item-text'

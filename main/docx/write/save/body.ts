@@ -1,11 +1,11 @@
 // The new text of the main part: its body put together from the blocks of a save.
 
 import { injectInkRunsIntoParagraph, stripInkRuns } from '../../../office-graphics/ink'
+import { MATH_NS, R_NS } from '../../../office-graphics/package'
 import { applySplices } from '../../../office-graphics/xml'
 import type { ParsedDocx } from '../../model'
 import { rawAttr } from '../../markup/attributes'
 import { findElements } from '../../markup/find'
-import { MATH_NS, R_NS } from '../../markup/namespaces'
 import { openTag } from '../../markup/root'
 import { firstTag } from '../../markup/start-tags'
 import { applyPageNumType, applySectionSettings, applySectionStartType, applyTitlePg } from '../../parts/sections'

@@ -1,11 +1,11 @@
 // The comments of a document: their part, the part that says whose reply each is, and their markers in the text.
 
+import { MC_NS, W14_NS, W15_NS, W_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { escapeXmlText } from '../../../office-graphics/xml'
 import type { CommentRecord } from '../../model'
 import { rawAttr, readAttr, setAttr } from '../../markup/attributes'
-import { XML_DECLARATION, element } from '../../markup/element'
+import { element } from '../../markup/element'
 import { elementsOf, findElements } from '../../markup/find'
-import { MC_NS, W14_NS, W15_NS, W_NS } from '../../markup/namespaces'
 import { rootStartTag } from '../../markup/root'
 import { startTagOf } from '../../markup/start-tags'
 import { patchParagraphTexts } from '../../parts/item-text'

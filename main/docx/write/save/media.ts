@@ -3,10 +3,10 @@
 import { fromBase64 } from '../../../office-graphics/base64'
 import { CHART_WORKBOOK_REL_TYPE, buildChartPartXml, buildChartWorkbookXlsxBase64, type ChartModel } from '../../../office-graphics/charts'
 import { INK_MEDIA_PREFIX, anchoredInkRunXml, type InkPlacement } from '../../../office-graphics/ink'
+import { relsPathFor } from '../../../office-graphics/package'
 import { readAttr } from '../../markup/attributes'
 import { startTags } from '../../markup/start-tags'
 import { tableOf } from '../../model'
-import { relsPathOf } from '../../package'
 import { chartParagraphXml, pictureParagraphXml, type SaveImage } from '../drawing/picture'
 import { DocxSaveError } from './errors'
 import { singleRelationshipXml, type PackageEdit } from './package-edit'
@@ -92,5 +92,5 @@ function nextImageSeq(paths: readonly string[]): number {
 
 function chartPaths(number: number): [chart: string, rels: string, workbook: string] {
   const chart = `word/charts/chart${number}.xml`
-  return [chart, relsPathOf(chart), `word/charts/embeddings/workbook${number}.xlsx`]
+  return [chart, relsPathFor(chart), `word/charts/embeddings/workbook${number}.xlsx`]
 }

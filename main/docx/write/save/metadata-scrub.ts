@@ -2,9 +2,9 @@
 // people. Dates and texts stay.
 
 import type { ZipArchive } from '../../../files/zip'
+import { W15_NS } from '../../../office-graphics/package'
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { findElements } from '../../markup/find'
-import { W15_NS } from '../../markup/namespaces'
 import { TagCursor } from '../../markup/tag-cursor'
 import { tableOf } from '../../model'
 import { declaredNamespaces, wordPrefixesOf } from '../../package'

@@ -2,11 +2,12 @@
 // with all that only they needed.
 
 import type { ZipArchive } from '../../../files/zip'
+import { CONTENT_TYPES_PATH, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
 import { applySplices, decodeXmlEntities } from '../../../office-graphics/xml'
 import { readAttr } from '../../markup/attributes'
 import { readRoot, type Place } from '../../markup/root'
 import { startTags } from '../../markup/start-tags'
-import { declaredNamespaces, partPathOf, relsPathOf } from '../../package'
+import { declaredNamespaces } from '../../package'
 
 const OWNED_PART = /^word\/(?:media|charts|embeddings|diagrams)\//
 
@@ -31,7 +32,7 @@ interface Relationship extends Place {
 }
 
 export async function cleanupDocxOwnedResources(zip: ZipArchive, mainPath: string): Promise<void> {
-  const relsPath = relsPathOf(mainPath)
+  const relsPath = relsPathFor(mainPath)
   const document = await zip.text(mainPath)
   const relsXml = await zip.text(relsPath)
   if (document === undefined || relsXml === undefined) return
@@ -86,20 +87,20 @@ async function removeUnreachable(zip: ZipArchive, roots: readonly string[]): Pro
   const removed = [...candidates].filter(path => !retained.has(path))
   for (const path of removed) {
     zip.remove(path)
-    zip.remove(relsPathOf(path))
+    zip.remove(relsPathFor(path))
   }
   await removeOverrides(zip, removed)
 }
 
 async function removeOverrides(zip: ZipArchive, removed: readonly string[]): Promise<void> {
-  const types = await zip.text('[Content_Types].xml')
+  const types = await zip.text(CONTENT_TYPES_PATH)
   if (types === undefined || removed.length === 0) return
   const overrides = (readRoot(types)?.children ?? []).filter(({ start, end }) => {
     const partName = readAttr(types.slice(start, end), 'PartName')
-    return partName !== undefined && removed.includes(partPathOf(decodedUri(partName)))
+    return partName !== undefined && removed.includes(resolveRelTarget('', decodedUri(partName)))
   })
   const splices = overrides.map(({ start, end }) => ({ from: start, to: end, insert: '' }))
-  if (splices.length > 0) zip.set('[Content_Types].xml', applySplices(types, splices))
+  if (splices.length > 0) zip.set(CONTENT_TYPES_PATH, applySplices(types, splices))
 }
 
 /** By part, the parts that its relationships lead to. The package itself is the empty path. */
@@ -136,7 +137,7 @@ function relationshipsOf(relsXml: string, sourcePath: string): Relationship[] {
     const target = readAttr(tag, 'Target')?.replace(/#.*/, '')
     if (!id || !type) return []
     const isInside = target && readAttr(tag, 'TargetMode')?.toLowerCase() !== 'external' && !/^[a-z][a-z\d+.-]*:/i.test(target)
-    const path = isInside ? partPathOf(decodedUri(target.replaceAll('\\', '/')), sourcePath) : undefined
+    const path = isInside ? resolveRelTarget(sourcePath, decodedUri(target.replaceAll('\\', '/'))) : undefined
     return [{ ...place, id, type: type.slice(type.lastIndexOf('/') + 1).toLowerCase(), path }]
   })
 }

@@ -1,17 +1,23 @@
 // The package while one save changes it: parts, and with them the relationships and content types that make them count.
 
 import type { ZipArchive } from '../../../files/zip'
+import {
+  CONTENT_TYPES_PATH,
+  RELATIONSHIPS_NS,
+  R_NS,
+  XML_DECLARATION,
+  resolveRelTarget,
+  relsPathFor,
+} from '../../../office-graphics/package'
 import { readAttr } from '../../markup/attributes'
-import { XML_DECLARATION, element } from '../../markup/element'
-import { RELATIONSHIPS_NS, R_NS } from '../../markup/namespaces'
+import { element } from '../../markup/element'
 import { appendChildren } from '../../markup/root'
 import { startTags } from '../../markup/start-tags'
 import { tableOf, type RelationshipMap } from '../../model'
-import { parseRels, partPathOf, relsPathOf } from '../../package'
+import { parseRels } from '../../package'
 
 const REL_TYPE = `${R_NS}/`
 const WORD_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.'
-const TYPES_PATH = '[Content_Types].xml'
 
 /** Most packages declare the first two, but not all. */
 const DEFAULT_TYPES = tableOf({
@@ -50,7 +56,7 @@ export class PackageEdit {
   #nextRelationship = 1
 
   static async open(zip: ZipArchive, mainPath: string, savedAt: Date): Promise<PackageEdit> {
-    return new PackageEdit(zip, mainPath, await parseRels(zip, relsPathOf(mainPath)), savedAt)
+    return new PackageEdit(zip, mainPath, await parseRels(zip, relsPathFor(mainPath)), savedAt)
   }
 
   private constructor(
@@ -104,7 +110,7 @@ export class PackageEdit {
   /** Where a relationship of the document leads to; nothing for one that leads out of the package, or is not there. */
   relatedPart(id: string | undefined): string | undefined {
     const stored = id === undefined ? undefined : this.#stored.get(id)
-    return stored?.target && stored.targetMode !== 'External' ? partPathOf(stored.target, this.mainPath) : undefined
+    return stored?.target && stored.targetMode !== 'External' ? resolveRelTarget(this.mainPath, stored.target) : undefined
   }
 
   /** Parts that the document had relationships of these types to. */
@@ -130,16 +136,16 @@ export class PackageEdit {
 
   /** Writes relationships and content types, and adds the new parts behind the old ones. */
   async finish(): Promise<void> {
-    const relsPath = relsPathOf(this.mainPath)
+    const relsPath = relsPathFor(this.mainPath)
     if (this.#relationships.length > 0) {
       const old = (await this.zip.text(relsPath))?.trim()
       const rels = old || `${XML_DECLARATION}${element('Relationships', { xmlns: RELATIONSHIPS_NS })}`
       this.put(relsPath, appendChildren(rels, this.#relationships.join('')))
     }
-    const types = await this.zip.text(TYPES_PATH)
+    const types = await this.zip.text(CONTENT_TYPES_PATH)
     if (types !== undefined) {
       const additions = this.#contentTypes(types)
-      if (additions) this.put(TYPES_PATH, appendChildren(types, additions))
+      if (additions) this.put(CONTENT_TYPES_PATH, appendChildren(types, additions))
     }
     for (const [path, content] of [...this.#newParts].toSorted(([a], [b]) => rankOf(a) - rankOf(b))) {
       this.zip.set(path, content, this.#savedAt)

@@ -1,8 +1,8 @@
 // Settings that a save changes: protection, personal information, headers of even pages, the page's background.
 
+import { W_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import type { DocumentProtection, PasswordHash, WriteProtection } from '../../model'
-import { XML_DECLARATION, element, type Attributes } from '../../markup/element'
-import { W_NS } from '../../markup/namespaces'
+import { element, type Attributes } from '../../markup/element'
 import { editChild } from '../../markup/root'
 
 /** Null takes what the document has away; undefined leaves it. */

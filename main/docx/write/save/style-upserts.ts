@@ -1,9 +1,9 @@
 // Styles that a save adds to the styles part. They replace the one of their id, or are merged into it.
 
+import { W_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { rawAttr, readAttr } from '../../markup/attributes'
-import { XML_DECLARATION, element, filledElement, sizeXml, valued } from '../../markup/element'
+import { element, filledElement, sizeXml, valued } from '../../markup/element'
 import { findElements } from '../../markup/find'
-import { W_NS } from '../../markup/namespaces'
 import { addChildren, readRoot } from '../../markup/root'
 import { startTagOf } from '../../markup/start-tags'
 import { writtenAlign } from '../paragraph/paragraph-format'

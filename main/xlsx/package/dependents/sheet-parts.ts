@@ -1,11 +1,10 @@
 // The parts that belong to one worksheet and count in its rows and columns.
 
-import type { StructuralOp } from '../grid/operations'
-import { isMerge, isShifting } from '../grid/operations'
+import { relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
+import { isMerge, isShifting, type StructuralOp } from '../grid/operations'
 import { readRoot } from '../markup/children'
 import { ElementFinder } from '../markup/elements'
 import type { PackageEditor } from '../parts/editor'
-import { relsPathFor, resolveRelTarget } from '../parts/paths'
 import { parseRelationships, relationshipIdOf, relationshipKind } from '../parts/relationships'
 import { contextOfOwnPart, shiftFormulaText } from '../references/formula-references'
 import { StructuralShiftError, toSheetShifts, type SheetShifts } from '../references/shifts'

@@ -1,14 +1,10 @@
 // Some programs prefix every element of a workbook ("x:worksheet"). With the prefix taken off, such a part is like all others.
 
+import { CONTENT_TYPES_NS, RELATIONSHIPS_NS, SHEET_NS } from '../../../office-graphics/package'
 import { readXmlAttribute, setXmlAttributes } from './attributes'
 import { tagEnd } from './elements'
 
-const MAIN_NAMESPACES = [
-  'http://schemas.openxmlformats.org/spreadsheetml/2006/main',
-  'http://purl.oclc.org/ooxml/spreadsheetml/main',
-  'http://schemas.openxmlformats.org/package/2006/relationships',
-  'http://schemas.openxmlformats.org/package/2006/content-types',
-]
+const MAIN_NAMESPACES = [SHEET_NS, 'http://purl.oclc.org/ooxml/spreadsheetml/main', RELATIONSHIPS_NS, CONTENT_TYPES_NS]
 const PREFIXED_ROOT = /^(?:\uFEFF|\s|<\?[^>]*\?>)*<([A-Za-z_][\w.-]*):/
 
 /** The prefix stays declared, since attribute values may name it. */

@@ -5,8 +5,6 @@ import { attributeText, readXmlAttribute } from '../markup/attributes'
 import { appendContent, readRoot } from '../markup/children'
 import { applySplices } from '../markup/splices'
 
-export const CONTENT_TYPES_PATH = '[Content_Types].xml'
-
 const PREFIX = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 export const STYLES_CONTENT_TYPE = `${PREFIX}.styles+xml`
 export const WORKSHEET_CONTENT_TYPE = `${PREFIX}.worksheet+xml`

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { addPartOverride, removePartOverrides } from './content-types'
 import { PackageEditor } from './editor'
 import { memorySource } from './memory-source'
-import { partPathForRels, relsPathFor, resolveRelTarget } from './paths'
 import { addRelationship, maxRelationshipId, removeRelationships } from './relationships'
 
 test('every read sees what the save has written, added or removed so far', async () => {
@@ -44,16 +43,6 @@ test('an entry too large to load is searched where it lies, a written one here',
   expect([await editor.canPatch('a'), await editor.containsText('a', 'Data')]).toEqual([false, true])
   editor.write('a', 'other')
   expect([await editor.canPatch('a'), await editor.containsText('a', 'Data')]).toEqual([true, false])
-})
-
-test('paths lead from a part to its relationships and on', () => {
-  expect(relsPathFor('xl/worksheets/sheet1.xml')).toBe('xl/worksheets/_rels/sheet1.xml.rels')
-  expect(['xl/worksheets/_rels/sheet1.xml.rels', '_rels/.rels'].map(partPathForRels)).toEqual(['xl/worksheets/sheet1.xml', ''])
-  expect(['../drawings/a.xml', '/xl/a.xml', './b/../a.xml'].map(target => resolveRelTarget('xl/worksheets/sheet1.xml', target))).toEqual([
-    'xl/drawings/a.xml',
-    'xl/a.xml',
-    'xl/worksheets/a.xml',
-  ])
 })
 
 test('relationships and content types come and go, however they are written', () => {

@@ -1,5 +1,6 @@
 // Relationships parts: which other parts, or outside addresses, a part refers to.
 
+import { R_NS } from '../../../office-graphics/package'
 import { decodeXmlEntities } from '../../../office-graphics/xml'
 import { attributeText, readXmlAttribute, readXmlAttributes } from '../markup/attributes'
 import { appendContent, readRoot } from '../markup/children'
@@ -13,9 +14,11 @@ export interface RelationshipEntry {
   external: boolean
 }
 
-const NAMESPACE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
-export const STYLES_REL_TYPE = `${NAMESPACE}/styles`
-export const WORKSHEET_REL_TYPE = `${NAMESPACE}/worksheet`
+export const WORKBOOK_PATH = 'xl/workbook.xml'
+export const WORKBOOK_RELS_PATH = 'xl/_rels/workbook.xml.rels'
+
+export const STYLES_REL_TYPE = `${R_NS}/styles`
+export const WORKSHEET_REL_TYPE = `${R_NS}/worksheet`
 
 export function parseRelationships(xml: string): RelationshipEntry[] {
   return relationshipElements(xml).flatMap(({ entry }) => (entry ? [entry] : []))

@@ -1,15 +1,15 @@
 // Turns all changes of one save into new texts for the parts of the package. The order is fixed: rows and columns first, so that
 // everything else counts in the sheets as the user sees them; the set of sheets late, so that all work under the saved names.
 
+import { relsPathFor, resolveRelTarget, CONTENT_TYPES_PATH } from '../../../office-graphics/package'
 import { CellChanges, type FormulaValue } from '../cells/cell-changes'
 import type { CellEdit } from '../cells/cell-text'
 import { updateDimension } from '../cells/dimension'
 import { materializeEditedSharedFormulaGroups } from '../cells/shared-formulas'
 import { transformWorksheetCells } from '../cells/splice-cells'
-import { CONTENT_TYPES_PATH, removePartOverrides } from '../parts/content-types'
+import { removePartOverrides } from '../parts/content-types'
 import { PackageEditor, type PackageEntrySource, type PackagePlan } from '../parts/editor'
-import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, relsPathFor, resolveRelTarget } from '../parts/paths'
-import { parseRelationships, relationshipKind, removeRelationships } from '../parts/relationships'
+import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, parseRelationships, relationshipKind, removeRelationships } from '../parts/relationships'
 import { SheetMap, renameSheetInFormula } from '../references/sheet-names'
 import { allocateAddedSheets, seedAddedSheets } from '../sheets/added-sheets'
 import { applySheetPlanToPackage } from '../sheets/apply-sheet-plan'

@@ -1,20 +1,25 @@
 // New sheets, empty or copied from another. Their parts exist from the beginning of a save, so that its edits can reach them.
 
+import { R_NS, SHEET_NS, XML_DECLARATION, relsPathFor } from '../../../office-graphics/package'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { readRoot } from '../markup/children'
 import { ElementFinder } from '../markup/elements'
 import { applySplices } from '../markup/splices'
 import type { PackageEditor } from '../parts/editor'
-import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, relsPathFor } from '../parts/paths'
-import { maxRelationshipId, parseRelationships, relationshipKind, removeRelationships } from '../parts/relationships'
+import {
+  WORKBOOK_PATH,
+  WORKBOOK_RELS_PATH,
+  maxRelationshipId,
+  parseRelationships,
+  relationshipKind,
+  removeRelationships,
+} from '../parts/relationships'
 import { SheetEditError } from './errors'
 import { parseSheetElements, resolveWorksheetPath } from './sheet-elements'
 import type { AddedSheet, SheetPlan } from './sheet-plan'
 
 const EMPTY_WORKSHEET = [
-  '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n',
-  '<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"',
-  ' xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships">',
+  `${XML_DECLARATION}\n<worksheet xmlns="${SHEET_NS}" xmlns:r="${R_NS}">`,
   '<dimension ref="A1"/><sheetViews><sheetView workbookViewId="0"/></sheetViews><sheetData/></worksheet>',
 ].join('')
 

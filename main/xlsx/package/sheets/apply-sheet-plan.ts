@@ -1,11 +1,11 @@
 // Adds, removes, renames, hides and reorders the sheets of a package. What cannot be done safely is refused first.
 
+import { CONTENT_TYPES_PATH } from '../../../office-graphics/package'
 import { formulaPartOf } from '../dependents/formula-texts'
 import { isPivotCacheDefinition } from '../dependents/pivots'
-import { CONTENT_TYPES_PATH, WORKSHEET_CONTENT_TYPE, addPartOverride, removePartOverrides } from '../parts/content-types'
+import { WORKSHEET_CONTENT_TYPE, addPartOverride, removePartOverrides } from '../parts/content-types'
 import type { PackageEditor } from '../parts/editor'
-import { WORKBOOK_RELS_PATH } from '../parts/paths'
-import { WORKSHEET_REL_TYPE, addRelationship, removeRelationships } from '../parts/relationships'
+import { WORKBOOK_RELS_PATH, WORKSHEET_REL_TYPE, addRelationship, removeRelationships } from '../parts/relationships'
 import { SheetMap, type SheetRenames } from '../references/sheet-names'
 import { SheetEditError } from './errors'
 import { partsOfRemovedSheets, refuseIfStillRead, type RemovedSheet } from './removed-sheets'

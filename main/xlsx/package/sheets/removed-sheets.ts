@@ -1,12 +1,12 @@
 // Sheets that go, with the parts that nobody else uses. A sheet that something still reads from is not removed.
 
+import { partPathForRels, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
 import { decodeXmlEntities } from '../../../office-graphics/xml'
 import { formulaPartOf } from '../dependents/formula-texts'
 import { isPivotCacheDefinition } from '../dependents/pivots'
 import { readXmlAttribute } from '../markup/attributes'
 import { ElementFinder } from '../markup/elements'
 import type { PackageEditor } from '../parts/editor'
-import { partPathForRels, relsPathFor, resolveRelTarget } from '../parts/paths'
 import { parseRelationships, relationshipKind } from '../parts/relationships'
 import { formulaReferencesSheet } from '../references/sheet-names'
 import { SheetEditError } from './errors'

@@ -1,11 +1,11 @@
 // The list of sheets in the workbook part, and the way from a sheet's name to its part.
 
+import { resolveRelTarget } from '../../../office-graphics/package'
 import { decodeXmlEntities } from '../../../office-graphics/xml'
 import { readXmlAttribute } from '../markup/attributes'
 import { readRoot } from '../markup/children'
 import { ElementFinder } from '../markup/elements'
-import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, resolveRelTarget } from '../parts/paths'
-import { parseRelationships, relationshipIdOf } from '../parts/relationships'
+import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, parseRelationships, relationshipIdOf } from '../parts/relationships'
 
 export interface SheetElement {
   xml: string

@@ -1,13 +1,21 @@
 // The stylesheet for packages that come without one.
 
-import { CONTENT_TYPES_PATH, STYLES_CONTENT_TYPE, addPartOverride } from '../parts/content-types'
+import { CONTENT_TYPES_PATH, SHEET_NS, XML_DECLARATION, resolveRelTarget } from '../../../office-graphics/package'
+import { STYLES_CONTENT_TYPE, addPartOverride } from '../parts/content-types'
 import type { PackageEditor } from '../parts/editor'
-import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, resolveRelTarget } from '../parts/paths'
-import { STYLES_REL_TYPE, addRelationship, maxRelationshipId, parseRelationships, relationshipKind } from '../parts/relationships'
+import {
+  STYLES_REL_TYPE,
+  WORKBOOK_PATH,
+  WORKBOOK_RELS_PATH,
+  addRelationship,
+  maxRelationshipId,
+  parseRelationships,
+  relationshipKind,
+} from '../parts/relationships'
 
 const DEFAULT_STYLESHEET_XML = [
-  '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>',
-  '<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">',
+  XML_DECLARATION,
+  `<styleSheet xmlns="${SHEET_NS}">`,
   '<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts>',
   '<fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills>',
   '<borders count="1"><border/></borders>',
