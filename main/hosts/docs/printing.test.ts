@@ -67,10 +67,10 @@ test('documents of the assistant open in a tab of their kind, files under free n
   const folder = await desk.shell.defaultSaveDir()
   const create = (request: object) => tab.ask('createDocument', request as never)
   const report = { type: 'pdf', title: 'a/b:c', content: '<p>Text</p>' }
-  expect(await Promise.all([create(report), create(report)])).toEqual([
-    { ok: true, path: join(folder, 'a_b_c.pdf') },
-    { ok: true, path: join(folder, 'a_b_c-2.pdf') },
-  ])
+  const names = ['a_b_c.pdf', 'a_b_c-2.pdf']
+  expect(new Set(await Promise.all([create(report), create(report)]))).toEqual(
+    new Set(names.map(name => ({ ok: true, path: join(folder, name) }))),
+  )
   expect(await create({ type: 'md', title: '   ', content: '# Ä' })).toEqual({ ok: true, path: join(folder, 'Untitled.md') })
   expect(readFileSync(join(folder, 'Untitled.md'), 'utf8')).toBe('# Ä')
   expect(titles().slice(-3).toSorted()).toEqual(['Untitled.md', 'a_b_c-2.pdf', 'a_b_c.pdf'])
