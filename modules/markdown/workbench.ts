@@ -7,6 +7,7 @@ import type { MarkdownApi } from '../../bridge'
 import { errorText } from '../../common'
 import type { ExportResult, MarkdownCommand } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
+import { focusWhenActive } from '../shared'
 import { createCleaner, targetOf } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
 import { Preview } from './preview/preview'
@@ -42,6 +43,8 @@ export interface WorkbenchState {
   isRestored: boolean
 }
 
+const NOTICE_MS = 12_000
+
 export class Workbench {
   readonly view: EditorView
   state: WorkbenchState = { words: 0, characters: 0, finding: 0, isStuck: false, isExporting: false, isRestored: false }
@@ -54,6 +57,7 @@ export class Workbench {
   /** Part of the pictures' addresses: a file may be another one under the same name. */
   private pictureVersion = 0
   private isOpen = false
+  private noticeEnd?: ReturnType<typeof setTimeout>
 
   constructor(private readonly options: WorkbenchOptions) {
     const { api, source, preview, texts } = options
@@ -118,7 +122,7 @@ export class Workbench {
       this.setState({ characters: this.view.state.doc.length, path: document?.path })
       this.options.source.inert = false
       this.isOpen = true
-      this.view.focus()
+      focusWhenActive(() => this.view.focus())
     } catch (error) {
       this.fail('openFailed', errorText(error))
     }
@@ -128,6 +132,7 @@ export class Workbench {
     for (const end of this.endings) end()
     this.renderer.close()
     this.session.close()
+    clearTimeout(this.noticeEnd)
     this.view.destroy()
   }
 
@@ -169,6 +174,7 @@ export class Workbench {
   private restore(text: string): void {
     this.view.dispatch({ changes: { from: 0, to: this.view.state.doc.length, insert: text } })
     this.setState({ isRestored: true })
+    this.noticeEnd = setTimeout(() => this.setState({ isRestored: false }), NOTICE_MS)
   }
 
   private async pages(): Promise<{ html: string; suggestedName: string }> {

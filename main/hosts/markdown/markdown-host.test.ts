@@ -99,6 +99,7 @@ test('what was not saved when the program was killed is there again, and does no
   await reopenNewDocuments(shell, 0)
   expect(runtime.windows.pages().at(-1)).toBe(later)
   await reopenNewDocuments(shell, Infinity)
+  expect(shell.tabs().find(({ active }) => active)?.title).toBe('notes.md')
   const reopened = runtime.windows.pages().at(-1) as FakePage
   expect(await ask(reopened, 'getDocument')).toEqual({ text: '', unsavedText: 'new' })
   await save(reopened, 'new', { suggestedName: 'New' })

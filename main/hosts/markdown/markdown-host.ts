@@ -78,10 +78,14 @@ export function createMarkdownHost(shell: EditorShell, { parseFileToText }: Mark
 
 /** New documents of an earlier session, which was killed, have no file by which they could be opened again. */
 export async function reopenNewDocuments(shell: EditorShell, startedAt = performance.timeOrigin): Promise<void> {
-  for (const keptAs of await unsavedTextsOf(shell).newDocuments(startedAt)) {
+  const documents = await unsavedTextsOf(shell).newDocuments(startedAt)
+  const shown = shell.tabs().find(({ active, closable }) => active && closable)
+  for (const keptAs of documents) {
     const content: NewDocument = { keptAs }
     await shell.openTab('markdown', { content })
   }
+  // The program was started with a document, which the user wants to see.
+  if (shown) shell.activateTab(shown.id)
 }
 
 function unsavedTextsOf({ runtime }: EditorShell): UnsavedTexts {

@@ -6,6 +6,7 @@ import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
 import { Spinner, showMessage } from '../../../page/ui'
 import { AssistantPanel } from '../../assistant'
+import { focusWhenActive } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { setDrawnWords } from '../look/words'
 import { DOCS_STRINGS } from '../strings'
@@ -45,7 +46,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
       session.setEditor(next)
       setEditor(next)
       // The user can type at once.
-      next?.view.focus()
+      if (next) focusWhenActive(() => next.view.focus())
     },
     [session],
   )

@@ -150,12 +150,15 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
 
 /** Matches are marked while a panel is open. The page shows a bar of its own in its place. */
 const DIRECTED = Decoration.line({ attributes: { dir: 'auto' } })
+/** The "x" of a task that is done would make a Latin line of it. */
+const DONE_FROM_RIGHT = /^\s*[-*+]\s+\[[xX]\][^\p{L}]*[\p{Script=Arabic}\p{Script=Hebrew}]/u
+const FROM_RIGHT = Decoration.line({ attributes: { dir: 'rtl' } })
 
 function directedLines({ state, visibleRanges }: EditorView): DecorationSet {
   const marks = new RangeSetBuilder<Decoration>()
   for (const { from, to } of visibleRanges) {
     for (let line = state.doc.lineAt(from); ; line = state.doc.lineAt(line.to + 1)) {
-      marks.add(line.from, line.from, DIRECTED)
+      marks.add(line.from, line.from, DONE_FROM_RIGHT.test(line.text) ? FROM_RIGHT : DIRECTED)
       if (line.to >= to || line.number === state.doc.lines) break
     }
   }

@@ -66,12 +66,14 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
         onAssistant={() => setAssistantOpen(!isAssistantOpen)}
       />
       <div className="markdown-panes">
-        <div ref={source} className="markdown-source" />
-        <div ref={preview} className="markdown-preview" tabIndex={0} role="document" aria-label={t('previewView')}>
-          <article className="markdown-text" />
+        <div className="markdown-views">
+          <div ref={source} className="markdown-source" />
+          <div ref={preview} className="markdown-preview" tabIndex={0} role="document" aria-label={t('previewView')}>
+            <article className="markdown-text" />
+          </div>
+          {workbench && <FindInText workbench={workbench} />}
+          {workbench && <Notice workbench={workbench} />}
         </div>
-        {workbench && <FindInText workbench={workbench} />}
-        {workbench && <Notice workbench={workbench} />}
         {workbench && isAssistantOpen && <AssistantSide api={api} workbench={workbench} onClose={() => setAssistantOpen(false)} />}
       </div>
       {workbench && <StatusBar workbench={workbench} />}
