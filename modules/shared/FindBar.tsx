@@ -22,7 +22,8 @@ export interface FoundMatches {
 export interface FindBarProps {
   /** What is selected, and so most likely looked for. */
   initialText: string
-  matches: FoundMatches
+  /** Missing until they have been counted. */
+  matches: FoundMatches | undefined
   onQuery: (query: FindQuery) => void
   onNext: () => void
   onPrevious: () => void
@@ -36,7 +37,7 @@ export function FindBar({ initialText, matches, onQuery, onNext, onPrevious, onR
   const field = useRef<HTMLInputElement>(null)
   const [query, setQuery] = useState<FindQuery>({ text: initialText, matchCase: false, wholeWords: false })
   const [replacement, setReplacement] = useState('')
-  const hasNone = matches.total === 0
+  const hasNone = matches?.total === 0
 
   useEffect(() => field.current!.select(), [])
   useEffect(() => onQuery(query), [onQuery, query])
@@ -59,7 +60,7 @@ export function FindBar({ initialText, matches, onQuery, onNext, onPrevious, onR
           onChange={event => setQuery({ ...query, text: event.target.value })}
         />
         <output className="find-bar-count">
-          {query.text && (hasNone ? t('noMatches') : t('matches', { current: matches.current, total: matches.total }))}
+          {query.text && matches && (hasNone ? t('noMatches') : t('matches', { current: matches.current, total: matches.total }))}
         </output>
         <IconButton size="small" icon={<ChevronUp />} label={t('previousMatch')} disabled={hasNone} onClick={onPrevious} />
         <IconButton size="small" icon={<ChevronDown />} label={t('nextMatch')} disabled={hasNone} onClick={onNext} />

@@ -6,7 +6,7 @@ import { Suspense, lazy, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import type { MarkdownApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
-import { FindBar, type FindQuery } from '../../shared'
+import { FindBar, type FindQuery, type FoundMatches } from '../../shared'
 import { countMatches } from '../source/source-editor'
 import { MARKDOWN_STRINGS } from '../strings'
 import { Workbench, type WorkbenchState } from '../workbench'
@@ -143,9 +143,14 @@ function FindInText({ workbench }: { workbench: Workbench }) {
   return finding > 0 ? <OpenFindBar key={finding} workbench={workbench} /> : null
 }
 
+/** In a longer text matches are counted when the user rests, or every letter would have to wait for it. */
+const QUICKLY_COUNTED = 300_000
+const REST_MS = 250
+
 function OpenFindBar({ workbench }: { workbench: Workbench }) {
   const { view } = workbench
-  const [matches, setMatches] = useState({ current: 0, total: 0 })
+  const [matches, setMatches] = useState<FoundMatches>()
+  const counting = useRef<ReturnType<typeof setTimeout>>(undefined)
   const query = useRef<FindQuery>({ text: '', matchCase: false, wholeWords: false })
   /** Searches for the query, and then does what the user wants with the matches. */
   const run = useCallback(
@@ -154,10 +159,17 @@ function OpenFindBar({ workbench }: { workbench: Workbench }) {
       const search = new SearchQuery({ search: text, caseSensitive: matchCase, wholeWord: wholeWords, literal: true, replace })
       view.dispatch({ effects: setSearchQuery.of(search) })
       command?.(view)
-      setMatches(countMatches(view.state, search))
+      clearTimeout(counting.current)
+      const count = (): void => setMatches(countMatches(view.state, search))
+      if (view.state.doc.length < QUICKLY_COUNTED) count()
+      else {
+        setMatches(undefined)
+        counting.current = setTimeout(count, REST_MS)
+      }
     },
     [view],
   )
+  useEffect(() => () => clearTimeout(counting.current), [])
   const onQuery = useCallback(
     (next: FindQuery) => {
       query.current = next
