@@ -18,4 +18,4 @@ export {
 export { decodeXmlEntities, escapeXmlAttr, escapeXmlText } from './escape'
 export { FONT_TABLE_PART_PATH, parseFontTable, type FontTableEntry } from './font-table'
 export { NAME_RE, TAG_RE, tagAttrs } from './raw-tags'
-export { SpliceError, applySplices, type Splice } from './splices'
+export { SpliceError, TextSplicer, applySplices, type Splice } from './splices'

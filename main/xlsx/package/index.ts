@@ -28,7 +28,6 @@ export { attributeText, readXmlAttribute, readXmlAttributes, readXmlIndex, setXm
 export { STYLESHEET_ORDER, WORKBOOK_ORDER, WORKSHEET_ORDER, appendContent, putChild, readRoot, type MarkupRoot } from './markup/children'
 export { withDefaultNamespace } from './markup/default-namespace'
 export { ElementFinder, tagEnd, type MarkupElement } from './markup/elements'
-export { SpliceError, TextSplicer, applySplices, type Splice } from './markup/splices'
 
 export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef } from './references/a1'
 export { parseFormula, translateFormula, translateSharedFormula, writeFormula, type ParsedFormula } from './references/formula-references'

@@ -1,10 +1,9 @@
 // The text of one cell: written for a value, with another format, or with a new stored result.
 
 import type { CellScalar, RichRun, WorkbookStyleEdit } from '../../contract'
-import { escapeXmlText } from '../../../office-graphics/xml'
+import { escapeXmlText, applySplices } from '../../../office-graphics/xml'
 import { attributeText, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder, tagEnd } from '../markup/elements'
-import { applySplices } from '../markup/splices'
 import { toA1Address } from '../references/a1'
 import { withFutureFunctionMarkers } from '../references/future-functions'
 import type { StylesheetEditor } from '../styles/stylesheet'

@@ -1,10 +1,10 @@
 // The `dimension` of a worksheet, the area that its cells take up. Some readers look at no cell outside of it.
 
+import { applySplices } from '../../../office-graphics/xml'
 import type { CellArea } from '../../contract'
 import { attributeText, readXmlAttribute } from '../markup/attributes'
 import { WORKSHEET_ORDER, putChild, readRoot } from '../markup/children'
 import { ElementFinder } from '../markup/elements'
-import { applySplices } from '../markup/splices'
 import { parseA1Area, toA1Address, toRef } from '../references/a1'
 import { usedArea } from './positions'
 

@@ -1,9 +1,9 @@
 // Where the rows and cells of a worksheet stand.
 
+import { TextSplicer, type Splice } from '../../../office-graphics/xml'
 import type { CellArea } from '../../contract'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
-import { TextSplicer, type Splice } from '../markup/splices'
 import { parseA1, toA1Address } from '../references/a1'
 
 const USUAL_CELL = '<c r="'

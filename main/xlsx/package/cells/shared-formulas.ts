@@ -1,9 +1,8 @@
 // Formulas that one cell holds for many: the anchor has the text, the others only the number of their group.
 
-import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
+import { decodeXmlEntities, escapeXmlText, TextSplicer } from '../../../office-graphics/xml'
 import { readXmlAttribute } from '../markup/attributes'
 import { ElementFinder, tagEnd, type MarkupElement } from '../markup/elements'
-import { TextSplicer } from '../markup/splices'
 import { parseA1 } from '../references/a1'
 import { translateSharedFormula } from '../references/formula-references'
 import type { CellChanges } from './cell-changes'

@@ -1,10 +1,9 @@
 // The formulas of a part, wherever they stand in it: cells, rules and extensions of worksheets, series of charts, columns of tables,
 // defined names, and the cells that shapes show and controls change.
 
-import { decodeXmlEntities, escapeXmlAttr, escapeXmlText } from '../../../office-graphics/xml'
+import { decodeXmlEntities, escapeXmlAttr, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
 import { findXmlAttribute } from '../markup/attributes'
 import { ElementFinder } from '../markup/elements'
-import { applySplices, type Splice } from '../markup/splices'
 
 export type FormulaPart = 'worksheet' | 'chart' | 'table' | 'workbook' | 'drawing' | 'control'
 

@@ -1,8 +1,8 @@
 // Notes of cells: their texts, the threads of replies, and the boxes that show them. Those of removed cells go.
 
+import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder } from '../markup/elements'
-import { applySplices, type Splice } from '../markup/splices'
 import { moveRefRange } from '../references/formula-references'
 import { movePosition, type SheetShifts } from '../references/shifts'
 import { moveMarks } from './drawing-anchors'

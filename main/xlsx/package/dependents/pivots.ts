@@ -1,10 +1,9 @@
 // Pivot tables: where a sheet shows one, and where its data comes from. A program that fills a pivot table again writes to the
 // place that its part names, over whatever has moved there.
 
-import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { decodeXmlEntities, applySplices } from '../../../office-graphics/xml'
 import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder } from '../markup/elements'
-import { applySplices } from '../markup/splices'
 import { moveRefRange, type ShiftContext } from '../references/formula-references'
 import type { SheetShifts } from '../references/shifts'
 

@@ -1,9 +1,8 @@
 // Tables of a sheet. What would cut through their header, totals or columns is refused: those are told in the table as well.
 
-import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
+import { decodeXmlEntities, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder } from '../markup/elements'
-import { applySplices, type Splice } from '../markup/splices'
 import { parseA1Area, toRef } from '../references/a1'
 import { contextOfOwnPart, moveRefRange, shiftFormulaText } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'

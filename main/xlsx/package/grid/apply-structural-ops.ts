@@ -1,8 +1,8 @@
 // The rows, columns and merged cells of one worksheet after all that a user did to them.
 
+import { applySplices } from '../../../office-graphics/xml'
 import { setXmlAttributes } from '../markup/attributes'
 import { WORKSHEET_ORDER, putChild, readRoot } from '../markup/children'
-import { applySplices } from '../markup/splices'
 import type { ShiftContext } from '../references/formula-references'
 import { applyColumnOps, columnOutlineLevel, type StyleResolver } from './columns'
 import { applyMergeOps } from './merges'

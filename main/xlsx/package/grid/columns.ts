@@ -1,10 +1,10 @@
 // The `cols` of a worksheet: width, visibility, outline and default format of its columns.
 
+import { applySplices } from '../../../office-graphics/xml'
 import { LAST_COLUMN, type WorkbookStyleEdit } from '../../contract'
 import { attributeText, readXmlAttributes } from '../markup/attributes'
 import { WORKSHEET_ORDER, putChild, readRoot } from '../markup/children'
 import { ElementFinder } from '../markup/elements'
-import { applySplices } from '../markup/splices'
 import { StructuralShiftError, moveRange, toShift } from '../references/shifts'
 import { updateSpans, type ValueSpan } from '../spans'
 import { isColumnAttribute, isShifting, type AttributeOp, type StructuralOp } from './operations'

@@ -1,9 +1,9 @@
 // The merged cells of a worksheet.
 
+import { applySplices } from '../../../office-graphics/xml'
 import { attributeText, readXmlAttribute } from '../markup/attributes'
 import { WORKSHEET_ORDER, putChild, readRoot } from '../markup/children'
 import { ElementFinder } from '../markup/elements'
-import { applySplices } from '../markup/splices'
 import { toRef } from '../references/a1'
 import { moveRefRange } from '../references/formula-references'
 import { StructuralShiftError, toSheetShifts, type SheetShifts, type ShiftingOp } from '../references/shifts'

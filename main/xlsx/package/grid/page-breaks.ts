@@ -1,9 +1,9 @@
 // The page breaks that a user has set. Each is told by the first row, or column, of the new page, and moves with it.
 
+import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { readRoot } from '../markup/children'
 import { ElementFinder } from '../markup/elements'
-import { applySplices, type Splice } from '../markup/splices'
 import { LAST_INDEX, clampedPosition, type SheetShifts } from '../references/shifts'
 
 const SECTIONS = { rowBreaks: 'row', colBreaks: 'column' } as const

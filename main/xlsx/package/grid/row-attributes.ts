@@ -1,10 +1,10 @@
 // Height, visibility and outline of rows. All changes of a save are gathered first, then written in one pass.
 
+import { TextSplicer } from '../../../office-graphics/xml'
 import { LAST_ROW } from '../../contract'
 import { attributeText, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { appendContent } from '../markup/children'
 import { ElementFinder } from '../markup/elements'
-import { TextSplicer } from '../markup/splices'
 import { rowIndexOf } from '../cells/positions'
 import { StructuralShiftError, movePosition, toShift, type Shift } from '../references/shifts'
 import { updateSpans, valueAt, type ValueSpan } from '../spans'

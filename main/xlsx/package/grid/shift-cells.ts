@@ -1,12 +1,11 @@
 // The rows and cells of a worksheet after rows and columns were inserted, removed or moved, on this sheet or on others that its
 // formulas name. Rows that neither move nor hold a formula are copied as they stand.
 
-import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
+import { decodeXmlEntities, escapeXmlText, TextSplicer } from '../../../office-graphics/xml'
 import { isAnchor, sharedGroupOf } from '../cells/shared-formulas'
 import { addressSplice, columnIndexOf, lastColumnOf, rowIndexOf } from '../cells/positions'
 import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
-import { TextSplicer } from '../markup/splices'
 import { parseA1Area, toA1Address } from '../references/a1'
 import { moveRefRange, shiftFormulaText, type ShiftContext } from '../references/formula-references'
 import { LAST_INDEX, StructuralShiftError, movePosition, moveRange, type Shift, type SheetShifts } from '../references/shifts'

@@ -1,11 +1,10 @@
 // Everything of a worksheet beside its cells that names cells: filters, links, protected ranges, validations, conditional formats,
 // and the extensions that hold their younger kinds and the sparklines.
 
-import { decodeXmlEntities, escapeXmlText } from '../../../office-graphics/xml'
+import { decodeXmlEntities, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { readRoot } from '../markup/children'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
-import { applySplices, type Splice } from '../markup/splices'
 import { parseA1Area } from '../references/a1'
 import { moveRefRanges, shiftFormulaText, type ShiftContext } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'

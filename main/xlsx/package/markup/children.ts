@@ -1,9 +1,9 @@
 // The children of a part's root element, and where a new one belongs. The schemas fix the order of children, and a reader
 // refuses a part that breaks it.
 
+import { SpliceError, type Splice } from '../../../office-graphics/xml'
 import { openTag } from './attributes'
 import { ElementFinder, type MarkupElement } from './elements'
-import { SpliceError, type Splice } from './splices'
 
 export interface MarkupRoot extends MarkupElement {
   children: readonly MarkupElement[]

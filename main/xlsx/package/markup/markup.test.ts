@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
+import { applySplices } from '../../../office-graphics/xml'
 import { setXmlAttributes } from './attributes'
 import { WORKSHEET_ORDER, putChild, readRoot } from './children'
 import { withDefaultNamespace } from './default-namespace'
 import { ElementFinder } from './elements'
-import { applySplices } from './splices'
 
 const names = (xml: string, name: string): string[] =>
   Array.from(new ElementFinder(xml).all(name), found => xml.slice(found.from, found.to))

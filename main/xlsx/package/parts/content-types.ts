@@ -1,9 +1,8 @@
 // "[Content_Types].xml": what each part of a package is.
 
-import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { decodeXmlEntities, applySplices } from '../../../office-graphics/xml'
 import { attributeText, readXmlAttribute } from '../markup/attributes'
 import { appendContent, readRoot } from '../markup/children'
-import { applySplices } from '../markup/splices'
 
 const PREFIX = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 export const STYLES_CONTENT_TYPE = `${PREFIX}.styles+xml`

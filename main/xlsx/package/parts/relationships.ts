@@ -1,11 +1,10 @@
 // Relationships parts: which other parts, or outside addresses, a part refers to.
 
 import { R_NS } from '../../../office-graphics/package'
-import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { decodeXmlEntities, applySplices } from '../../../office-graphics/xml'
 import { attributeText, readXmlAttribute, readXmlAttributes } from '../markup/attributes'
 import { appendContent, readRoot } from '../markup/children'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
-import { applySplices } from '../markup/splices'
 
 export interface RelationshipEntry {
   id?: string

@@ -1,8 +1,8 @@
 // Every saved workbook asks to be calculated when it is opened: its new formulas have no results yet.
 
+import { applySplices } from '../../../office-graphics/xml'
 import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
 import { WORKBOOK_ORDER, putChild, readRoot } from '../markup/children'
-import { applySplices } from '../markup/splices'
 
 export function ensureFullCalcOnLoad(workbookXml: string): string {
   const root = readRoot(workbookXml)

@@ -1,7 +1,7 @@
 // Changes of rows and columns, through the whole package: the sheets themselves, the parts anchored to them, and every formula
 // elsewhere that names them.
 
-import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { decodeXmlEntities, applySplices } from '../../../office-graphics/xml'
 import { formulaPartOf, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
 import { isPivotCacheDefinition, shiftPivotSource } from '../dependents/pivots'
 import { shiftAnchoredSheetParts } from '../dependents/sheet-parts'
@@ -11,7 +11,6 @@ import { isShifting, type StructuralOp } from '../grid/operations'
 import { readXmlAttribute } from '../markup/attributes'
 import { readRoot } from '../markup/children'
 import { ElementFinder } from '../markup/elements'
-import { applySplices } from '../markup/splices'
 import type { PackageEditor } from '../parts/editor'
 import { moveRefRange, shiftFormulaText, type ShiftContext } from '../references/formula-references'
 import { SheetMap, unquoteSheetName } from '../references/sheet-names'

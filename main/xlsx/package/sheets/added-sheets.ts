@@ -1,10 +1,10 @@
 // New sheets, empty or copied from another. Their parts exist from the beginning of a save, so that its edits can reach them.
 
 import { R_NS, SHEET_NS, XML_DECLARATION, relsPathFor } from '../../../office-graphics/package'
+import { applySplices } from '../../../office-graphics/xml'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { readRoot } from '../markup/children'
 import { ElementFinder } from '../markup/elements'
-import { applySplices } from '../markup/splices'
 import type { PackageEditor } from '../parts/editor'
 import {
   WORKBOOK_PATH,

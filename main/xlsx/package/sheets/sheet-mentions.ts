@@ -1,10 +1,9 @@
 // Where the parts of a package name a sheet, and the same with its new name.
 
-import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { decodeXmlEntities, applySplices, type Splice } from '../../../office-graphics/xml'
 import { formulasNamingSheets, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
 import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
 import { ElementFinder } from '../markup/elements'
-import { applySplices, type Splice } from '../markup/splices'
 import { formulaReferencesSheet, renameHyperlinkLocation, renameSheetInFormula, type SheetRenames } from '../references/sheet-names'
 
 export function partReferencesSheet(xml: string, part: FormulaPart, name: string): boolean {

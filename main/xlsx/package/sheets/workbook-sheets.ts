@@ -1,9 +1,9 @@
 // The workbook part after a change of the set of sheets: their list, the names that belong to one of them, and the active tab.
 
+import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { attributeText, readXmlIndex, setXmlAttributes, readXmlAttributes } from '../markup/attributes'
 import { readRoot } from '../markup/children'
 import { ElementFinder, tagEnd } from '../markup/elements'
-import { applySplices, type Splice } from '../markup/splices'
 import { SheetEditError } from './errors'
 import { parseSheetElements } from './sheet-elements'
 import { renamesOf, type AddedSheet, type SheetPlan } from './sheet-plan'

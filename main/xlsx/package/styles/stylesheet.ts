@@ -1,11 +1,10 @@
 // The cell formats of a workbook during one save. Formats are only ever added, so an index that was given out stays right.
 
 import type { WorkbookStyleEdit } from '../../contract'
-import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { decodeXmlEntities, applySplices, type Splice } from '../../../office-graphics/xml'
 import { attributeText, readXmlAttribute, readXmlIndex } from '../markup/attributes'
 import { STYLESHEET_ORDER, appendContent, putChild, readRoot, type MarkupRoot } from '../markup/children'
 import { ElementFinder, type MarkupElement } from '../markup/elements'
-import { applySplices, type Splice } from '../markup/splices'
 import { buildAlignment, buildBorder, buildFont, buildProtection, buildSolidFill, hasBorderDelta, hasFontDelta } from './cell-format'
 import { DEFAULT_SHORT_DATE, shortDateNumFmtId } from './short-date'
 
