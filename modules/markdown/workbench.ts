@@ -32,6 +32,7 @@ export interface WorkbenchOptions {
 export interface WorkbenchState {
   /** Missing until the document has a file. */
   path?: string
+  isUnsaved: boolean
   words: number
   characters: number
   /** Counts how often the user has asked for the find bar; 0 while it is closed. */
@@ -47,7 +48,7 @@ const NOTICE_MS = 12_000
 
 export class Workbench {
   readonly view: EditorView
-  state: WorkbenchState = { words: 0, characters: 0, finding: 0, isStuck: false, isExporting: false, isRestored: false }
+  state: WorkbenchState = { isUnsaved: false, words: 0, characters: 0, finding: 0, isStuck: false, isExporting: false, isRestored: false }
   private readonly listeners = new Set<() => void>()
   private readonly renderer: Renderer
   private readonly preview: Preview
@@ -95,6 +96,7 @@ export class Workbench {
         this.setState({ path })
         this.showPicturesAgain()
       },
+      dirtyChanged: isUnsaved => this.setState({ isUnsaved }),
       saveFailed: error => this.fail('saveFailed', error),
     })
     scrollInStep(this.view, this.preview, preview)

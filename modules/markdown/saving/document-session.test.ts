@@ -26,6 +26,7 @@ function openDesk(text: string, path?: string) {
   }
   const session = new DocumentSession(api as unknown as MarkdownApi, view as unknown as EditorView, {
     pathChanged: to => void moves.push(to),
+    dirtyChanged: () => undefined,
     saveFailed: error => void failures.push(error),
   })
   if (path !== undefined) session.opened(path, text)

@@ -11,6 +11,7 @@ import { NOT_UNDONE } from '../source/source-editor'
 export interface SessionEvents {
   /** The document has its first file, another name, or has moved. */
   pathChanged(path: string): void
+  dirtyChanged(isDirty: boolean): void
   saveFailed(error: string): void
 }
 
@@ -54,7 +55,10 @@ export class DocumentSession {
 
   textChanged(): void {
     const isDirty = !this.saved.eq(this.view.state.doc)
-    if (isDirty !== this.isDirty) this.api.reportDirtyState(isDirty)
+    if (isDirty !== this.isDirty) {
+      this.api.reportDirtyState(isDirty)
+      this.events.dirtyChanged(isDirty)
+    }
     this.isDirty = isDirty
     this.keepSoon()
   }

@@ -113,9 +113,11 @@ function StatusBar({ workbench }: { workbench: Workbench }) {
   const t = useStrings(MARKDOWN_STRINGS)
   const words = useWorkbench(workbench, state => state.words)
   const characters = useWorkbench(workbench, state => state.characters)
+  const state = useWorkbench(workbench, ({ isUnsaved, path }) => (isUnsaved ? 'unsaved' : path && 'saved'))
   const written = (count: number): string => count.toLocaleString(document.documentElement.lang)
   return (
     <footer className="markdown-status">
+      <span role="status">{state && t(state)}</span>
       <span>{t('words', { count: written(words) })}</span>
       <span>{t('characters', { count: written(characters) })}</span>
     </footer>
