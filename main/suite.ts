@@ -18,14 +18,13 @@ import {
   answerHomeRequests,
   answerTabRequests,
   createPlainHost,
-  fetchRemoteImage,
   installContextMenu,
-  installProxy,
   launch,
   openLinksOutside,
   type EditorEntries,
 } from './shell'
 import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
+import { fetchRemoteImage, installProxy } from './web'
 
 /** For files that the user gives to the assistant. */
 const parseFileToText = async (path: string) => (await import('./ai')).parseFileToText(path)

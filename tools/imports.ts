@@ -28,10 +28,11 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Hosts: they answer requests. They do not import each other; `main/suite` hands each what it needs of the others. The editors'
   // hosts see the shell's index, which holds their contract; the shell knows none of them.
   'main/files': [],
+  'main/web': [],
   'main/xlsx/host': ['runtime', 'main/shell', 'main/files', 'main/xlsx/contract', 'main/xlsx/package', 'main/xlsx/features'],
   'main/hosts': ['runtime', 'main/shell', 'main/files', 'main/docx', 'main/fonts', 'main/office-graphics'],
   'main/service': ['runtime', 'main/files'],
-  'main/ai': ['runtime', 'main/files', 'main/docx', 'main/office-graphics'],
+  'main/ai': ['runtime', 'main/files', 'main/web', 'main/docx', 'main/office-graphics'],
   'main/shell': ['runtime', 'main/files'],
   // Entered by itself, because the start of the program does without it.
   'main/shell/printing': ['runtime'],

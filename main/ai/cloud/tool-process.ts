@@ -6,6 +6,7 @@ import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { CodedError, parseRecord, recordOf, textOf } from '../../../common'
+import { PROXY_VARIABLES, proxyAddress } from '../../web'
 import type { CloudSignIn } from './sign-in'
 
 export const SEARCH_TIMEOUT_MS = 60_000
@@ -13,7 +14,6 @@ export const GENERATE_TIMEOUT_MS = 600_000
 
 const MAX_BUFFER = 32 * 1024 * 1024
 const TOOL_PACKAGE = '@ostrivan/tool-cli'
-const PROXY_VARIABLES = ['HTTPS_PROXY', 'https_proxy', 'HTTP_PROXY', 'http_proxy', 'ALL_PROXY', 'all_proxy']
 
 export class CloudTool {
   /** Null when it was looked for and is not installed. */
@@ -108,7 +108,7 @@ function keyOfTool(): string {
 
 /** The tool honours a proxy only under these names, and only when it is told to. */
 function childEnvironment(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
-  const proxy = PROXY_VARIABLES.map(name => environment[name]).find(value => value && /^https?:\/\//.test(value))
+  const proxy = proxyAddress(environment)
   if (!proxy) return environment
   const others = Object.fromEntries(Object.entries(environment).filter(([name]) => !PROXY_VARIABLES.includes(name)))
   return { ...others, NODE_USE_ENV_PROXY: '1', HTTPS_PROXY: proxy, HTTP_PROXY: proxy }

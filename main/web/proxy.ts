@@ -1,10 +1,10 @@
 // The proxy for the requests of this process: the one that the user's environment names, else that of the system's settings.
 
 /** The first variable with a web address counts; others, such as a SOCKS address, are passed over. */
-const VARIABLES = ['HTTPS_PROXY', 'https_proxy', 'HTTP_PROXY', 'http_proxy', 'ALL_PROXY', 'all_proxy']
+export const PROXY_VARIABLES = ['HTTPS_PROXY', 'https_proxy', 'HTTP_PROXY', 'http_proxy', 'ALL_PROXY', 'all_proxy']
 
 export function proxyAddress(environment: NodeJS.ProcessEnv = process.env): string | undefined {
-  return VARIABLES.map(name => environment[name]).find(value => value !== undefined && /^https?:\/\//.test(value))
+  return PROXY_VARIABLES.map(name => environment[name]).find(value => value !== undefined && /^https?:\/\//.test(value))
 }
 
 /** Sends all later requests of this process through the proxy, when there is one. */

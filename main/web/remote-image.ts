@@ -1,7 +1,7 @@
 // Pictures that a document, a page or the assistant names by their address.
 
 import { setTimeout as wait } from 'node:timers/promises'
-import { activeBrand } from '../../../common'
+import { activeBrand } from '../../common'
 import { fetchWithSsrfGuard, type GuardedFetchOptions } from './guarded-fetch'
 
 const RETRY_DELAYS_MS = [500, 1500]

@@ -1,0 +1,2 @@
+export { PROXY_VARIABLES, installProxy, proxyAddress } from './proxy'
+export { fetchRemoteImage } from './remote-image'
