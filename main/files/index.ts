@@ -4,4 +4,5 @@ export { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting, writeAppSettings,
 export { cutToBytes, kestroSafeFileName, uniquePathIn } from './names'
 export { answerWorkerCall, workerCaller, type WorkerCaller } from './worker-call'
 export { ownTemporaryFolder } from './own-folder'
+export { Turns } from './turns'
 export { SecretFile, type SecretKeeper } from './secret-file'

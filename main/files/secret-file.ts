@@ -4,6 +4,7 @@
 import { mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { writeFileAtomic } from './atomic-write'
+import { Turns } from './turns'
 
 /** The runtime's secrets. */
 export interface SecretKeeper {
@@ -15,7 +16,7 @@ export class SecretFile {
   /** Read once in a run; what other programs do to the file is seen at the next start. */
   #secret: Promise<string | undefined> | undefined
   /** The system may ask the user before it encrypts. A removal meanwhile has to wait, or the secret would come back. */
-  #lastChange: Promise<unknown> = Promise.resolve()
+  readonly #changes = new Turns()
 
   constructor(
     private readonly path: string,
@@ -34,7 +35,7 @@ export class SecretFile {
   /** False when the secret lasts for this run only. */
   write(secret: string): Promise<boolean> {
     this.#secret = Promise.resolve(secret)
-    return this.#inTurn(async () => {
+    return this.#changes.take(this.path, async () => {
       const bytes = await this.keeper.encrypt(secret)
       // An older secret would come back with the next start.
       if (!bytes) await rm(this.path, { force: true })
@@ -48,12 +49,6 @@ export class SecretFile {
 
   remove(): Promise<void> {
     this.#secret = Promise.resolve(undefined)
-    return this.#inTurn(() => rm(this.path, { force: true }).catch(() => undefined))
-  }
-
-  #inTurn<Result>(change: () => Promise<Result>): Promise<Result> {
-    const changed = this.#lastChange.then(change)
-    this.#lastChange = changed.catch(() => undefined)
-    return changed
+    return this.#changes.take(this.path, () => rm(this.path, { force: true }).catch(() => undefined))
   }
 }

@@ -1,7 +1,8 @@
 // "ai-settings.json", with the keys protected by the system. Where it cannot protect them they are kept for this run only.
 
 import { join } from 'node:path'
-import { readStateFile, writeStateFile, type SecretKeeper } from '../../files'
+import { recordOf, type JsonRecord } from '../../../common'
+import { Turns, readStateFile, writeStateFile, type SecretKeeper } from '../../files'
 import type { AiSettings, ProviderConfig } from '../channels'
 import { resolveAiSettings, withStoredKey, type StoredAiSettings } from './ai-settings'
 
@@ -15,7 +16,7 @@ export class AiSettingsStore {
   /** Encrypted keys that could not be read, as while the keyring is locked: a page that saves what it was given must not delete them. */
   readonly #unread = new Map<string, string>()
   /** Encrypting takes a while, and the last record given must be the last one written. */
-  #writing: Promise<void> = Promise.resolve()
+  readonly #writes = new Turns()
 
   constructor(
     userDataFolder: string,
@@ -26,23 +27,20 @@ export class AiSettingsStore {
 
   /** Empty when there is no file or it cannot be read. */
   async read(): Promise<StoredAiSettings> {
-    await this.#writing
+    await this.#writes.end()
     return this.#readNow()
   }
 
   /** Keys that the page was not given stay as they are. */
   write(settings: AiSettings): Promise<void> {
-    const write = async () => {
+    return this.#writes.take(this.#path, async () => {
       const stored = resolveAiSettings(await this.#readNow()).providers
       const providers = await eachConfig(settings.providers, async (id, config) => ({
         ...config,
         apiKey: await this.#seal(id, withStoredKey(config, stored[id]).apiKey),
       }))
       writeStateFile(this.#path, { ...settings, providers })
-    }
-    const written = this.#writing.then(write)
-    this.#writing = written.catch(() => undefined)
-    return written
+    })
   }
 
   async #readNow(): Promise<StoredAiSettings> {
@@ -80,10 +78,9 @@ async function eachConfig(
   providers: AiSettings['providers'],
   change: (id: string, config: ProviderConfig) => Promise<ProviderConfig>,
 ): Promise<AiSettings['providers']> {
-  const changed = Object.entries(providers).map(async ([id, config]) => [id, await change(id, recordOf(config) as ProviderConfig)])
+  const changed = Object.entries(providers).map(async ([id, config]) => [
+    id,
+    await change(id, recordOf(config) as JsonRecord & ProviderConfig),
+  ])
   return Object.fromEntries(await Promise.all(changed)) as AiSettings['providers']
-}
-
-function recordOf(value: unknown): object {
-  return typeof value === 'object' && value !== null ? value : {}
 }

@@ -1,10 +1,10 @@
 // What the parts of the host share.
 
+import type { Turns } from '../../files'
 import type { EditorShell } from '../../shell'
 import type { DocsView } from './docs-view'
 import type { Originals } from './originals'
 import type { RecoveryCopies } from './recovery-copies'
-import type { Turns } from './turns'
 
 export interface DocsContext {
   readonly shell: EditorShell

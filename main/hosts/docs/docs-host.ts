@@ -1,6 +1,7 @@
 // The host of the editor for Word documents, as the shell sees it.
 
 import { join } from 'node:path'
+import { Turns } from '../../files'
 import type { EditorHost, EditorShell } from '../../shell'
 import { EDITOR_CHANNELS, viewOf } from '../shared'
 import { DOCS_CHANNELS, DOCS_EVENTS, DOCS_MESSAGES } from './channels'
@@ -11,7 +12,6 @@ import { createDocsView } from './docs-view'
 import { Originals } from './originals'
 import { recoveryCopiesOf } from './recovery-copies'
 import { answerDocsRequests, type DocsHostParts } from './requests'
-import { Turns } from './turns'
 
 const CHANNELS = [...Object.values(DOCS_CHANNELS), ...Object.values(DOCS_MESSAGES), ...EDITOR_CHANNELS]
 

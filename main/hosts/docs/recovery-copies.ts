@@ -7,8 +7,7 @@ import { mkdir, readFile, readdir, rename, rm, stat, utimes } from 'node:fs/prom
 import { join } from 'node:path'
 import { errorCode } from '../../../common'
 import type { Folders } from '../../../runtime/types'
-import { removeInterruptedWrites, writeFileAtomic } from '../../files'
-import { Turns } from './turns'
+import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../files'
 
 /** Work of one page up to a moment: what a copy holds, what a save has written, or what the user gives up. */
 export interface PageWork {

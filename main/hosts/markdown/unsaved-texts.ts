@@ -6,7 +6,7 @@ import { createHash, randomUUID } from 'node:crypto'
 import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorCode, errorText, parseRecord } from '../../../common'
-import { writeFileAtomic } from '../../files'
+import { Turns, writeFileAtomic } from '../../files'
 import type { DiskState } from '../shared'
 
 export interface UnsavedText {
@@ -22,13 +22,12 @@ export function newDocumentName(): string {
 }
 
 export class UnsavedTexts {
-  /** One thing after the other, so that an older text never comes back. */
-  #last: Promise<unknown> = Promise.resolve()
+  readonly #turns = new Turns()
 
   constructor(private readonly folder: string) {}
 
   keep(document: string, unsaved: UnsavedText): Promise<void> {
-    return this.#next(async () => {
+    return this.#turns.take(document, async () => {
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
       await writeFileAtomic(this.#placeOf(document), JSON.stringify(unsaved))
     })
@@ -51,7 +50,7 @@ export class UnsavedTexts {
 
   /** The document has been saved since, or its changes were given up. */
   forget(document: string): Promise<void> {
-    return this.#next(() => rm(this.#placeOf(document), { force: true }))
+    return this.#turns.take(document, () => rm(this.#placeOf(document), { force: true }))
   }
 
   /** The names of those without a file that were kept last before this time. */
@@ -63,14 +62,8 @@ export class UnsavedTexts {
   }
 
   /** Resolves when everything that was asked for is on disk. */
-  async end(): Promise<void> {
-    await this.#last
-  }
-
-  #next(job: () => Promise<void>): Promise<void> {
-    const mine = this.#last.then(job)
-    this.#last = mine.catch(() => undefined)
-    return mine
+  end(): Promise<void> {
+    return this.#turns.end()
   }
 
   #placeOf(document: string): string {

@@ -4,7 +4,7 @@
 import { lstat, mkdir, readFile, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { errorCode } from '../../../../common'
-import { writeFileAtomic } from '../../../files'
+import { Turns, writeFileAtomic } from '../../../files'
 import { sha256Hex } from '../../shared'
 import { ASSET_MANIFEST_FILENAME, LEGACY_ASSET_MANIFEST_FILENAME, isSafeAssetName } from './names'
 
@@ -56,18 +56,11 @@ export async function sha256File(path: string): Promise<string> {
   return sha256Hex(await readFile(path))
 }
 
-const manifestLocks = new Map<string, Promise<unknown>>()
+const manifestTurns = new Turns()
 
 /** Operations on one folder follow each other. Those that run inside must not ask for the lock again. */
-export async function withManifestLock<Result>(documentPath: string, operation: () => Promise<Result>): Promise<Result> {
-  const key = join(assetsDirFor(documentPath), ASSET_MANIFEST_FILENAME)
-  const mine = (manifestLocks.get(key) ?? Promise.resolve()).then(operation, operation)
-  manifestLocks.set(key, mine)
-  try {
-    return await mine
-  } finally {
-    if (manifestLocks.get(key) === mine) manifestLocks.delete(key)
-  }
+export function withManifestLock<Result>(documentPath: string, operation: () => Promise<Result>): Promise<Result> {
+  return manifestTurns.take(assetsDirFor(documentPath), operation)
 }
 
 /** For holders of the lock. */
