@@ -1,8 +1,6 @@
-// File names made from titles, and free places for them.
+// File names made from titles, and what they end in.
 
-import { closeSync, openSync } from 'node:fs'
-import { extname, join } from 'node:path'
-import { errorCode } from '../../common'
+import { basename } from 'node:path'
 
 const UNSAFE_FILE_NAME = /[\\/:*?"<>|\u0000-\u001F]/g
 const RESERVED_NAME = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i
@@ -24,27 +22,15 @@ export function kestroSafeFileName(rawName: unknown): string {
   return `${base}${RESERVED_NAME.test(base) ? '_' : ''}${extension?.[1] ?? ''}`
 }
 
-/**
- * The name in the folder, made safe and numbered "-2", "-3" and so on while a file of that name exists. The place is taken by an
- * empty file, so that two documents of one name never meet; whoever then fails to write it removes it.
- */
-export function uniquePathIn(folder: string, rawName: unknown): string {
-  const name = kestroSafeFileName(rawName)
-  const extension = extname(name)
-  const base = extension ? name.slice(0, -extension.length) : name
-  for (let number = 1; ; number++) {
-    const path = join(folder, number === 1 ? name : `${base}-${number}${extension}`)
-    try {
-      closeSync(openSync(path, 'wx'))
-      return path
-    } catch (error) {
-      if (errorCode(error) !== 'EEXIST') throw error
-    }
-  }
+/** In lower case, without the point; empty for a name that has none. */
+export function extensionOf(path: string): string {
+  const name = basename(path)
+  const point = name.lastIndexOf('.')
+  return point < 0 ? '' : name.slice(point + 1).toLowerCase()
 }
 
 /** The longest beginning of a text that takes at most `limit` bytes of UTF-8 and cuts no character. */
-export function cutToBytes(text: string, limit: number): string {
+function cutToBytes(text: string, limit: number): string {
   let bytes = 0
   let end = 0
   for (const character of text) {

@@ -1,9 +1,10 @@
 // What the home screen does with files on disk: rename, duplicate, move to the trash.
 
 import { constants } from 'node:fs'
-import { access, copyFile, rename } from 'node:fs/promises'
+import { copyFile, rename } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
-import { errorCode, errorText } from '../../common'
+import { errorText } from '../../common'
+import { createFirstFree, pathExists } from '../files'
 import type { RenameResult } from './channels'
 import type { Shell } from './shell'
 import { tm } from './texts'
@@ -12,10 +13,10 @@ import { tm } from './texts'
 export async function renameFile(shell: Shell, path: string, rawName: string): Promise<RenameResult> {
   const name = rawName.trim()
   if (name === '' || name === '.' || name === '..' || /[\\/:]/.test(name)) return { ok: false, error: tm('errBadName') }
-  if (!(await exists(path))) return { ok: false, error: tm('errMissing') }
+  if (!(await pathExists(path))) return { ok: false, error: tm('errMissing') }
   const target = join(dirname(path), name)
   if (target === path) return { ok: true, path }
-  if (await exists(target)) return { ok: false, error: tm('errExists') }
+  if (await pathExists(target)) return { ok: false, error: tm('errExists') }
   try {
     await rename(path, target)
   } catch (error) {
@@ -27,19 +28,15 @@ export async function renameFile(shell: Shell, path: string, rawName: string): P
 
 /** "Brief.docx" becomes "Brief copy.docx", "Brief copy 2.docx" and so on; the copy comes first in the recent list. */
 export async function duplicateFile(shell: Shell, path: string): Promise<void> {
-  if (!(await exists(path))) return
+  if (!(await pathExists(path))) return
   const extension = extname(path)
   const base = `${basename(path, extension)} ${tm('copySuffix')}`
-  for (let number = 1; ; number++) {
-    const copy = join(dirname(path), `${base}${number > 1 ? ` ${number}` : ''}${extension}`)
-    try {
-      await copyFile(path, copy, constants.COPYFILE_EXCL)
-    } catch (error) {
-      if (errorCode(error) === 'EEXIST') continue
-      throw error
-    }
-    return shell.recent.recordRecentFile(copy)
-  }
+  const copy = await createFirstFree(async number => {
+    const candidate = join(dirname(path), `${base}${number > 0 ? ` ${number + 1}` : ''}${extension}`)
+    await copyFile(path, candidate, constants.COPYFILE_EXCL)
+    return candidate
+  })
+  if (copy) shell.recent.recordRecentFile(copy)
 }
 
 /** A file that could not be moved stays in the list; after the last one the user is told which they are. */
@@ -49,18 +46,11 @@ export async function deleteFiles(shell: Shell, paths: readonly string[]): Promi
     try {
       await shell.runtime.desktop.trash(path)
     } catch (error) {
-      if (!(await exists(path))) continue
+      if (!(await pathExists(path))) continue
       console.warn('[shell] not moved to the trash:', path, error)
       remaining.push(path)
     }
   }
   shell.recent.removeRecentFiles(paths.filter(path => !remaining.includes(path)))
   if (remaining.length > 0) throw new Error(tm('errNotTrashed', { names: remaining.map(path => basename(path)).join(', ') }))
-}
-
-function exists(path: string): Promise<boolean> {
-  return access(path).then(
-    () => true,
-    () => false,
-  )
 }

@@ -1,8 +1,7 @@
 // The documents that were opened or saved last, and those that the user starred: two lists of paths in the user-data folder.
 
-import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { readStateFile, writeStateFile } from '../files'
+import { pathExists, readStateFile, writeStateFile } from '../files'
 
 const RECENT_LIMIT = 100
 
@@ -73,14 +72,7 @@ function readPaths(file: string): string[] {
 }
 
 async function existing(paths: readonly string[]): Promise<string[]> {
-  const found = await Promise.all(
-    paths.map(path =>
-      stat(path).then(
-        () => true,
-        () => false,
-      ),
-    ),
-  )
+  const found = await Promise.all(paths.map(pathExists))
   return paths.filter((_, index) => found[index])
 }
 

@@ -1,7 +1,8 @@
 // The recent and the starred list as the home screen shows them: filtered, and one page at a time.
 
 import { stat } from 'node:fs/promises'
-import { basename, extname } from 'node:path'
+import { basename } from 'node:path'
+import { extensionOf } from '../files'
 import type { RecentEntry, RecentPage } from './channels'
 import type { RecentFiles } from './recent-files'
 
@@ -53,7 +54,7 @@ export async function readEntries(paths: readonly string[], files: RecentFiles):
 async function toRecentEntry(path: string, starred: ReadonlySet<string>): Promise<RecentEntry | undefined> {
   try {
     const { mtimeMs, size } = await stat(path)
-    return { path, name: basename(path), ext: extname(path).slice(1).toLowerCase(), mtimeMs, sizeBytes: size, starred: starred.has(path) }
+    return { path, name: basename(path), ext: extensionOf(path), mtimeMs, sizeBytes: size, starred: starred.has(path) }
   } catch {
     return undefined
   }

@@ -1,10 +1,10 @@
 // The shell: one window with its tabs, and the one road on which every document gets into a tab.
 
 import { stat } from 'node:fs/promises'
-import { basename, extname } from 'node:path'
+import { basename } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import type { AppWindow, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
-import { uniquePathIn } from '../files'
+import { extensionOf, uniquePathIn } from '../files'
 import { DOCUMENT_KINDS, TABS_CHANNELS, type ShellEvents, type ShellPageQuery, type TabInfo } from './channels'
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems } from './editor-host'
 import { Editors, type EditorEntries } from './editors'
@@ -344,10 +344,6 @@ export class Shell implements EditorShell, MenuActions {
   recentFiles(): Promise<string[]> {
     return this.recent.readRecentFiles()
   }
-}
-
-function extensionOf(path: string): string {
-  return extname(path).slice(1).toLowerCase()
 }
 
 async function isFile(path: string): Promise<boolean> {

@@ -1,9 +1,8 @@
 // A file that the user attached, as the assistant gets it: text with light marks of its structure, or a picture.
 
 import { readFile, stat } from 'node:fs/promises'
-import { basename } from 'node:path'
 import { CodedError, errorCode, errorText } from '../../../common'
-import { workerCaller } from '../../files'
+import { extensionOf, workerCaller } from '../../files'
 import { tAi } from '../texts'
 import type { DocumentTextJobs } from './document-text.worker'
 
@@ -59,9 +58,4 @@ export async function parseFileToText(filePath: string): Promise<FileTextResult>
     const words = REFUSALS.get(code)
     return { ok: false, kind: 'text', error: words ? tAi(words, { detail: errorText(error) }) : errorText(error), code }
   }
-}
-
-function extensionOf(filePath: string): string {
-  const name = basename(filePath)
-  return name.includes('.') ? name.slice(name.lastIndexOf('.') + 1).toLowerCase() : ''
 }

@@ -1,8 +1,8 @@
 // A copy of every file as it was when it was opened, each content once. The oldest go when there are too many.
 
-import { access, mkdir, readdir, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { writeFileAtomic } from '../../files'
+import { pathExists, writeFileAtomic } from '../../files'
 
 const ORIGINALS_MAX_BYTES = 500 * 1024 * 1024
 
@@ -19,7 +19,7 @@ export class Originals {
     const copy = join(this.folder, `${hash}.docx`)
     try {
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
-      if (!(await exists(copy))) await writeFileAtomic(copy, bytes)
+      if (!(await pathExists(copy))) await writeFileAtomic(copy, bytes)
     } catch (error) {
       console.warn('[docs] no copy of the original could be kept:', error)
     }
@@ -57,11 +57,4 @@ export class Originals {
     )
     return files.flat().toSorted((one, other) => one.mtimeMs - other.mtimeMs)
   }
-}
-
-function exists(path: string): Promise<boolean> {
-  return access(path).then(
-    () => true,
-    () => false,
-  )
 }

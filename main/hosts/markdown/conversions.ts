@@ -4,7 +4,7 @@
 import { randomUUID } from 'node:crypto'
 import { lstat, mkdir, readFile, readdir, rm, utimes, writeFile } from 'node:fs/promises'
 import { basename, extname, join, resolve } from 'node:path'
-import { createFirstFree } from './first-free'
+import { createFirstFree } from '../../files'
 import { isPathInside } from './inside'
 
 interface ConversionSessionMarker {

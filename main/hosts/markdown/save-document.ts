@@ -1,9 +1,10 @@
 // Puts the page's text on disk, and keeps its pictures in step with it.
 
 import { existsSync } from 'node:fs'
-import { rm, stat, writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { askToOverwrite, diskChangedExternally, writeFailureText, writtenState } from '../shared'
+import { createFirstFree } from '../../files'
+import { askToOverwrite, diskChangedExternally, readFileStatus, writeFailureText, writtenState } from '../shared'
 import {
   pendingOwnedAssetsForDocument,
   prepareAssetsForSaveAs,
@@ -13,7 +14,6 @@ import {
 } from './assets'
 import type { MarkdownSaveRequest, MarkdownSaveResult } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
-import { createFirstFree } from './first-free'
 import { safeFileName } from './safe-file-name'
 import { extractMarkdownImageSources } from './sources'
 import { tMarkdown } from './texts'
@@ -92,11 +92,7 @@ async function reservePath(folder: string, name: string): Promise<string> {
 }
 
 async function removeIfEmpty(path: string): Promise<void> {
-  const size = await stat(path).then(
-    status => status.size,
-    () => undefined,
-  )
-  if (size === 0) await rm(path, { force: true }).catch(() => undefined)
+  if ((await readFileStatus(path))?.size === 0) await rm(path, { force: true }).catch(() => undefined)
 }
 
 interface SavedDocument {

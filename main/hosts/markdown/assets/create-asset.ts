@@ -3,7 +3,7 @@
 import { constants } from 'node:fs'
 import { copyFile, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { createFirstFree } from '../first-free'
+import { createFirstFree } from '../../../files'
 import {
   documentKey,
   ensureAssetsDir,

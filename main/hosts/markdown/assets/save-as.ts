@@ -4,7 +4,7 @@ import { constants } from 'node:fs'
 import { copyFile, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { CodedError } from '../../../../common'
-import { createFirstFree } from '../first-free'
+import { createFirstFree } from '../../../files'
 import { extractMarkdownImageSources, rewriteMarkdownImageSources } from '../sources'
 import { resolveSafeRelativeImagePath } from './local-source'
 import {
