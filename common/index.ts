@@ -21,4 +21,5 @@ export { createI18n, format, getUiLang, setUiLang, type StringTables, type TextP
 export { AI_PROVIDERS, KESTRO_MODEL_ID, metaOf, type AiProviderMeta } from './ai-providers'
 export { listOf, parseRecord, recordOf, textOf, type JsonRecord } from './json-fields'
 export { WEB_AND_MAIL, safeExternalUrl } from './external-url'
+export { imageTypeOf } from './image-types'
 export { decodeWindows1252 } from './windows-1252'

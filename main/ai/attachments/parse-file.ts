@@ -1,7 +1,7 @@
 // A file that the user attached, as the assistant gets it: text with light marks of its structure, or a picture.
 
 import { readFile, stat } from 'node:fs/promises'
-import { CodedError, errorCode, errorText } from '../../../common'
+import { CodedError, errorCode, errorText, imageTypeOf } from '../../../common'
 import { extensionOf, workerCaller } from '../../files'
 import { tAi } from '../texts'
 import type { DocumentTextJobs } from './document-text.worker'
@@ -17,13 +17,7 @@ export interface FileTextResult {
   code?: string
 }
 
-const IMAGE_MIMES = new Map([
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['gif', 'image/gif'],
-  ['webp', 'image/webp'],
-])
+const IMAGE_EXTS = ['png', 'jpg', 'jpeg', 'gif', 'webp']
 const TEXT_EXTS = new Set(['txt', 'md', 'markdown', 'csv', 'tsv', 'json', 'xml', 'html', 'htm', 'log', 'py'])
 const DOCUMENT_EXTS = new Set(['doc', 'docx', 'ppt', 'pptx', 'xlsx', 'xlsm', 'pdf'])
 
@@ -44,7 +38,7 @@ const inWorker = workerCaller<DocumentTextJobs>(import.meta.url, 'document-text'
 /** Never fails. */
 export async function parseFileToText(filePath: string): Promise<FileTextResult> {
   const ext = extensionOf(filePath)
-  const mime = IMAGE_MIMES.get(ext)
+  const mime = imageTypeOf(ext, IMAGE_EXTS)
   if (mime) return { ok: true, kind: 'image', mime }
   if (!TEXT_EXTS.has(ext) && !DOCUMENT_EXTS.has(ext)) {
     return { ok: false, kind: 'unsupported', error: `Unsupported file type: .${ext || 'unknown'}` }

@@ -2,24 +2,20 @@
 
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
+import { imageTypeOf } from '../../../common'
 import type { Clipboard } from '../../../runtime/types'
+import { extensionOf } from '../../files'
 import { escapeXmlAttr } from '../../office-graphics/xml'
 import type { PickedImage } from './channels'
 
 /** What a document can hold. */
-const IMAGE_MIME = new Map([
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['gif', 'image/gif'],
-])
-export const IMAGE_EXTS: readonly string[] = [...IMAGE_MIME.keys()]
+export const IMAGE_EXTS: readonly string[] = ['png', 'jpg', 'jpeg', 'gif']
 
 const META_MAX_CHARS = 2048
 const PNG_SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex')
 
 export async function readPickedImage(path: string): Promise<PickedImage | null> {
-  const mime = IMAGE_MIME.get(path.split('.').at(-1)!.toLowerCase())
+  const mime = imageTypeOf(extensionOf(path), IMAGE_EXTS)
   return mime ? { base64: await readFile(path, 'base64'), mime, name: basename(path) } : null
 }
 

@@ -2,25 +2,16 @@
 
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { dirname, extname, relative, resolve } from 'node:path'
+import { dirname, relative, resolve } from 'node:path'
+import { imageTypeOf } from '../../../common'
 import type { Page, SchemeResponse } from '../../../runtime/types'
+import { extensionOf } from '../../files'
 import { copyImageIntoOwnedAssets, resolveSafeRelativeImagePath, writeImageIntoOwnedAssets } from './assets'
 import type { ReadImage } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { isPathInside } from './inside'
 import { tMarkdown } from './texts'
 
-/** What the page can show. */
-const DISPLAY_IMAGE_TYPES: Readonly<Record<string, string>> = {
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.gif': 'image/gif',
-  '.webp': 'image/webp',
-  '.svg': 'image/svg+xml',
-  '.bmp': 'image/bmp',
-  '.avif': 'image/avif',
-}
 /** What a Word document can hold, and so what may be inserted. */
 const INSERTED_EXTENSIONS = ['png', 'jpg', 'jpeg', 'gif']
 
@@ -42,10 +33,10 @@ export async function saveImage({ path }: MarkdownView, bytes: unknown, extensio
 export async function readImage({ path }: MarkdownView, source: unknown): Promise<ReadImage | null> {
   if (path === undefined || typeof source !== 'string') return null
   const file = await resolveSafeRelativeImagePath(path, source)
-  const extension = extname(file ?? '').toLowerCase()
-  if (file === undefined || !INSERTED_EXTENSIONS.includes(extension.slice(1))) return null
+  const mime = file && imageTypeOf(extensionOf(file), INSERTED_EXTENSIONS)
+  if (!file || !mime) return null
   const bytes = await readFile(file).catch(() => undefined)
-  return bytes ? { bytes, mime: DISPLAY_IMAGE_TYPES[extension]! } : null
+  return bytes ? { bytes, mime } : null
 }
 
 /** Pictures anywhere below the folder of the page's own document; the address's path is the file's. */
@@ -56,7 +47,7 @@ export async function answerImageAddress(context: MarkdownContext, address: URL,
   } catch {
     return { status: 400 }
   }
-  const type = DISPLAY_IMAGE_TYPES[extname(path).toLowerCase()]
+  const type = imageTypeOf(extensionOf(path))
   if (!type) return { status: 404 }
   const documentPath = context.views.get(page.id)?.path
   const folder = documentPath && dirname(resolve(documentPath))

@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { createFirstFree } from '../../files'
+import { tm } from '../../shell'
 import { askToOverwrite, diskChangedExternally, readFileStatus, writeFailureText, writtenState } from '../shared'
 import {
   pendingOwnedAssetsForDocument,
@@ -68,7 +69,7 @@ async function resolveSaveTarget(
   const path = await shell.saveDialog({
     title: tMarkdown('dlgSaveTitle'),
     startPath: view.path ?? `${tMarkdown('untitledFile')}.md`,
-    filters: [{ name: tMarkdown('filterMarkdown'), extensions: ['md', 'markdown'] }],
+    filters: [{ name: tm('filterMarkdown'), extensions: ['md', 'markdown'] }],
   })
   return path ? { path } : undefined
 }

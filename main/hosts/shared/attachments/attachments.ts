@@ -2,7 +2,8 @@
 
 import { readFile, stat } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { errorText } from '../../../../common'
+import { errorText, imageTypeOf } from '../../../../common'
+import { tm } from '../../../shell'
 import type { AttachmentBatch, AttachmentMeta, AttachmentTextReply, ImageReply } from './channels'
 import { tFiles } from '../file-texts'
 
@@ -15,14 +16,7 @@ const ATTACHMENT_MAX_BYTES = ATTACHMENT_MAX_MIB * MIB
 const ATTACHMENT_IMAGE_MAX_BYTES = 5 * MIB
 
 const TEXT_EXTS = 'txt md markdown csv tsv json yaml yml xml html htm log js ts tsx jsx py java c h cpp go rs rb sh sql css'.split(' ')
-const ATTACHMENT_IMAGE_MIME = new Map([
-  ['png', 'image/png'],
-  ['jpg', 'image/jpeg'],
-  ['jpeg', 'image/jpeg'],
-  ['gif', 'image/gif'],
-  ['webp', 'image/webp'],
-])
-export const ATTACHMENT_IMAGE_EXTS: readonly string[] = [...ATTACHMENT_IMAGE_MIME.keys()]
+export const ATTACHMENT_IMAGE_EXTS: readonly string[] = ['png', 'jpg', 'jpeg', 'gif', 'webp']
 export const ATTACHMENT_EXTS = [...TEXT_EXTS, ...'doc docx pdf pptx ppt xlsx xlsm xls'.split(' '), ...ATTACHMENT_IMAGE_EXTS]
 
 /** What one request answers at most, in UTF-16 units. */
@@ -40,10 +34,10 @@ export async function collectAttachments(paths: readonly string[]): Promise<Atta
 /** A sentence when the file is refused. */
 async function statAttachment(path: string): Promise<AttachmentMeta | string> {
   const name = basename(path)
-  const ext = extensionOf(path)
-  const isImage = ATTACHMENT_IMAGE_MIME.has(ext)
+  const ext = extensionOrName(path)
+  const isImage = ATTACHMENT_IMAGE_EXTS.includes(ext)
   const refusal = (text: string): string => `${name}: ${text}`
-  if (!ATTACHMENT_EXTS.includes(ext)) return refusal(tFiles('errUnsupportedExt', { ext }))
+  if (!ATTACHMENT_EXTS.includes(ext)) return refusal(tm('errUnsupportedExt', { ext }))
   const status = await stat(path).catch(() => undefined)
   if (!status) return refusal(tFiles('errUnreadable'))
   if (!status.isFile()) return refusal(tFiles('errNotFile'))
@@ -54,7 +48,7 @@ async function statAttachment(path: string): Promise<AttachmentMeta | string> {
 
 export async function readAttachedImage(path: string): Promise<ImageReply> {
   const refused = (text: string): ImageReply => ({ ok: false, error: `${basename(path)}: ${text}` })
-  const mime = ATTACHMENT_IMAGE_MIME.get(extensionOf(path))
+  const mime = imageTypeOf(extensionOrName(path), ATTACHMENT_IMAGE_EXTS)
   if (!mime) return refused(tFiles('errNotImage'))
   try {
     if ((await stat(path)).size > ATTACHMENT_IMAGE_MAX_BYTES) return refused(tFiles('errImageTooLarge'))
@@ -83,9 +77,9 @@ export class AttachmentTexts {
   }
 
   async #extractAttachmentText(path: string): Promise<string> {
-    const ext = extensionOf(path)
-    if (ATTACHMENT_IMAGE_MIME.has(ext)) throw new Error(tFiles('errImageNoText'))
-    if (!this.parseFileToText || !ATTACHMENT_EXTS.includes(ext)) throw new Error(tFiles('errUnsupportedExt', { ext }))
+    const ext = extensionOrName(path)
+    if (ATTACHMENT_IMAGE_EXTS.includes(ext)) throw new Error(tFiles('errImageNoText'))
+    if (!this.parseFileToText || !ATTACHMENT_EXTS.includes(ext)) throw new Error(tm('errUnsupportedExt', { ext }))
     const { mtimeMs, size } = await stat(path)
     const stamp = `${mtimeMs}:${size}`
     const known = this.#texts.get(path)
@@ -100,7 +94,7 @@ export class AttachmentTexts {
 }
 
 /** A name without a point counts as its own extension. */
-function extensionOf(path: string): string {
+function extensionOrName(path: string): string {
   return basename(path).split('.').at(-1)!.toLowerCase()
 }
 
