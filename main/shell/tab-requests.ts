@@ -2,7 +2,7 @@
 
 import type { Page } from '../../runtime/types'
 import { DROP_OPEN_CHANNEL, TABS_CHANNELS, type PageMessages, type TabsRequests } from './channels'
-import { openDroppedFiles } from './dropped-files'
+import { openDroppedFiles } from './documents/dropped-files'
 import { newFileMenu, tabMenu } from './menus'
 import type { Shell } from './shell'
 

@@ -1,8 +1,8 @@
 // Files that were dropped on a page open as documents. The page has picked them already; it is not trusted with that.
 
-import { KNOWN_UNSUPPORTED_DOC_RE, MAX_DROPPED_FILES, OPENABLE_DOC_RE } from './channels'
-import type { Shell } from './shell'
-import { tm } from './texts'
+import { KNOWN_UNSUPPORTED_DOC_RE, MAX_DROPPED_FILES, OPENABLE_DOC_RE } from '../channels'
+import type { Shell } from '../shell'
+import { tm } from '../texts'
 
 export async function openDroppedFiles(shell: Shell, payload: unknown): Promise<void> {
   const { supported, unsupportedExts } = partitionDropPayload(payload)

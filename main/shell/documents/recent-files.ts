@@ -1,7 +1,7 @@
 // The documents that were opened or saved last, and those that the user starred: two lists of paths in the user-data folder.
 
 import { join } from 'node:path'
-import { pathExists, readStateFile, writeStateFile } from '../files'
+import { pathExists, readStateFile, writeStateFile } from '../../files'
 
 const RECENT_LIMIT = 100
 

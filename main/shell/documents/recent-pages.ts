@@ -2,8 +2,8 @@
 
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { extensionOf } from '../files'
-import type { RecentEntry, RecentPage } from './channels'
+import { extensionOf } from '../../files'
+import type { RecentEntry, RecentPage } from '../channels'
 import type { RecentFiles } from './recent-files'
 
 const RECENT_PAGE_DEFAULT = 50

@@ -3,11 +3,11 @@
 import { constants } from 'node:fs'
 import { copyFile, rename } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
-import { errorText } from '../../common'
-import { createFirstFree, pathExists } from '../files'
-import type { RenameResult } from './channels'
-import type { Shell } from './shell'
-import { tm } from './texts'
+import { errorText } from '../../../common'
+import { createFirstFree, pathExists } from '../../files'
+import type { RenameResult } from '../channels'
+import type { Shell } from '../shell'
+import { tm } from '../texts'
 
 /** The new name is used as it is, extension included. */
 export async function renameFile(shell: Shell, path: string, rawName: string): Promise<RenameResult> {

@@ -2,10 +2,10 @@
 // that can be picked in them.
 
 import { dirname, join } from 'node:path'
-import type { EditorModule } from '../../common'
-import type { AppWindow, Dialogs, FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../runtime/types'
-import { DOCUMENT_KINDS } from './channels'
-import { tm, type TextKey } from './texts'
+import type { EditorModule } from '../../../common'
+import type { AppWindow, Dialogs, FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../../runtime/types'
+import { DOCUMENT_KINDS } from '../channels'
+import { tm, type TextKey } from '../texts'
 
 /** Two older kinds are offered as well; who picks one is told that it cannot be opened. */
 const OFFERED: readonly { name: TextKey; kind: EditorModule; older: readonly string[] }[] = [
