@@ -15,12 +15,13 @@ import { startProgram, type StartedProgram } from '../fakes/program'
 const userData = mkdtempSync(join(tmpdir(), 'docs-editor-test-'))
 const path = join(userData, 'lease.docx')
 const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+const TABBED = '<w:p><w:r><w:t>Rent</w:t><w:tab/><w:t>900</w:t></w:r></w:p>'
 const p = (text: string): string => `<w:p><w:pPr><w:keepNext/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`
 let program: StartedProgram
 
 beforeAll(async () => {
   buildIfStale()
-  writeFileSync(path, await docxBytes(p('The lessor') + p('The lessee') + '<w:sectPr/>', { 'word/other.xml': '<kept/>' }))
+  writeFileSync(path, await docxBytes(p('The lessor') + p('The lessee') + TABBED + '<w:sectPr/>', { 'word/other.xml': '<kept/>' }))
   program = await start()
 }, 60_000)
 
@@ -40,6 +41,12 @@ const keptCopies = (): string[] => {
   return existsSync(folder) ? readdirSync(folder) : []
 }
 const savedText = async (): Promise<string> => docxToText(new Uint8Array(readFileSync(path)))
+
+test('tabs reach to their stops as soon as a document is shown', async () => {
+  const tab = (await open()).locator('.text .tab')
+  const end = (element: Element): number => element.getBoundingClientRect().right - element.closest('p')!.getBoundingClientRect().left
+  expect(await tab.evaluate(end)).toBeCloseTo(48, 0)
+})
 
 test('what is typed is saved in its place, and what was not saved is there after a crash', async () => {
   let page = await open()

@@ -336,6 +336,8 @@ export class PagedView {
     text.style.left = `${(width - mainBox.width) / 2 + mainBox.left}px`
     text.style.width = `${textWidth(mainBox)}px`
     setPageCorner(text, mainBox)
+    // Blocks that have just come near have tabs of no width yet.
+    if (text.querySelector('.tab:not([style])')) layOutTabs(text, this.#look.defaultTabTwips, this.#zoom)
     this.#settle()
     this.#anchorBoxes()
     this.#showPapers()
