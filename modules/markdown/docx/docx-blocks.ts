@@ -161,6 +161,7 @@ class BlockWriter {
     if (list) list.isNewItem = false
     const indentLeft = (isItem ? 0 : this.lists.length * INDENT_TWIPS) + this.quotes * QUOTE_TWIPS
     const hasOwnIndent = isTask || indentLeft > 0
+    const textAt = isItem ? indentLeft + (list.reference.ilvl + 1) * INDENT_TWIPS : indentLeft
     const block: ParagraphBlock = {
       id: '',
       docxIndex: -1,
@@ -170,7 +171,8 @@ class BlockWriter {
       runs: isTask ? taskRuns(runs) : runs,
       ...fields,
       format: {
-        ...(hasOwnIndent && { indentLeft: isItem ? indentLeft + (list.reference.ilvl + 1) * INDENT_TWIPS : indentLeft }),
+        ...(hasOwnIndent && { indentLeft: textAt }),
+        ...(isTask && { tabStops: [{ pos: textAt, val: 'left' as const }] }),
         ...(isItem && hasOwnIndent && { indentFirstLine: -360 }),
         ...(this.quotes > 0 && { borders: 'l', borderStyle: { szEighths: 18, spacePt: 8, color: GREY } }),
         ...format,
