@@ -1,5 +1,4 @@
-export { parseFileToText, type FileTextResult } from './attachments'
-export { createAiHost, type AiHost, type AiHostParts } from './host'
+export { parseFileToText } from './attachments'
+export { createAiHost } from './host'
 export { streamForProvider } from './protocols'
 export { answerAiRequests } from './requests'
-export type { ServiceAccount } from './kestro-route'

@@ -1,2 +1,2 @@
 export { ProjectStore } from './project-store'
-export { answerProjectRequests, type SessionPath } from './requests'
+export { answerProjectRequests } from './requests'

@@ -1,5 +1,4 @@
 export { KestroAccount } from './account'
-export type { CallOptions, KestroClient } from './client'
 export { KestroHttpError, KestroNotSignedInError, KestroTimeoutError, errorCode, errorCodeOf } from './errors'
 export { answerServiceRequests } from './requests'
 export { applyServerUrlSetting } from './server-address'

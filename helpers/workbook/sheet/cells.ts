@@ -116,7 +116,7 @@ function sharedFormula(
 }
 
 /** Days since the workbook's first day, as cells hold dates. */
-export function serialOfDate(iso: string, date1904: boolean): number | undefined {
+function serialOfDate(iso: string, date1904: boolean): number | undefined {
   const time = Date.parse(/Z|[+-]\d\d:?\d\d$/.test(iso) || !iso.includes('T') ? iso : `${iso}Z`)
   if (Number.isNaN(time)) return undefined
   const days = time / DAY_MS + (date1904 ? 24_107 : 25_569)

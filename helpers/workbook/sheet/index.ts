@@ -1,4 +1,4 @@
-export { overlap, readArea, readAreas } from './areas'
+export { overlap, readArea } from './areas'
 export { readCells, type CellContext } from './cells'
 export { hasPassword, readFeatures, type SheetFeatures } from './features'
 export { readFormulaCells, readRange } from './read-range'

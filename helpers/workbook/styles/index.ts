@@ -1,3 +1,3 @@
 export { readTheme, themeColorList, type Theme } from './theme'
-export { colorOf, resolveColor, tintedThemeColor, type Palette } from './colors'
-export { readStylesheet, type FormatLocale, type Stylesheet } from './read-styles'
+export { colorOf, tintedThemeColor, type Palette } from './colors'
+export { readStylesheet, type Stylesheet } from './read-styles'

@@ -70,7 +70,7 @@ export function readStylesheet(part: Element | undefined, theme: Theme, locale: 
   }
 }
 
-export function readDxf(format: Element, palette: Palette): CellStyle {
+function readDxf(format: Element, palette: Palette): CellStyle {
   const code = child(format, 'numFmt')?.attributes['formatCode']
   return {
     ...PLAIN,

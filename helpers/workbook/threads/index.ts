@@ -1,2 +1,2 @@
-export { Thread, ThreadError } from './thread'
+export { Thread } from './thread'
 export { answerJobs } from './answer-jobs'

@@ -1,2 +1,2 @@
-export { OpenWorkbook, type SheetPlace } from './open-workbook'
+export { OpenWorkbook } from './open-workbook'
 export { readTables } from './tables'

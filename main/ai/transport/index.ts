@@ -1,4 +1,4 @@
-export { AiCreditsError, AiTimeoutError, aiErrorCode, httpBodyDetail, isAiNetworkError, isAiOverloadedError } from './failures'
+export { aiErrorCode, httpBodyDetail, isAiNetworkError, isAiOverloadedError } from './failures'
 export { readBytes, readText } from './reply-body'
 export { parseToolInput } from './tool-input'
 export {

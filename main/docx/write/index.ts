@@ -7,7 +7,7 @@ export { editCell, editRowHeader, editTableColumns, tablePartsOf, withTableParts
 export { applyImageWrap } from './drawing/anchor'
 export { buildAnchoredTextboxParagraphXml, type AnchoredTextbox } from './drawing/text-box'
 export { type SaveImage } from './drawing/picture'
-export { type HfEdit, type HfKind } from './headers/header-part'
+export { type HfEdit } from './headers/header-part'
 export { type ListLevel, type NumberingEdits } from './numbering'
 export { DocxSaveError } from './save/errors'
 export { type SaveInk } from './save/media'

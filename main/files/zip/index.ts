@@ -1,2 +1,1 @@
-export { ZipArchive, ZipError, type ZipEntry, type ZipErrorCode } from './archive'
-export { crc32, deflateRaw, inflateRaw } from './deflate'
+export { ZipArchive, ZipError, type ZipErrorCode } from './archive'

@@ -1,4 +1,4 @@
-export { FontStore, type FontCatalogItem, type FontStoreOptions } from './font-store'
+export { FontStore } from './font-store'
 export { fontCdnBaseUrl, normalizeFontCdnBaseUrl } from './base-address'
 export { fetchVerified } from './fetch-verified'
 export type { FontCatalogEntry, FontCatalogFile } from './font-catalog'

@@ -1,3 +1,3 @@
 export { fontFolders, type FontFolders } from './folders'
-export { SystemFonts, isTruetype, type SystemFontsOptions } from './system-fonts'
+export { SystemFonts, isTruetype } from './system-fonts'
 export { bestFaces, type FaceReference } from './font-index'

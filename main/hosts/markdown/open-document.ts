@@ -32,7 +32,7 @@ export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownV
 }
 
 /** Texts are saved as UTF-8. Older ones are read so that no letter is lost: each byte of them stands for one. */
-export function readText(bytes: Uint8Array): string {
+function readText(bytes: Uint8Array): string {
   const [first, second] = bytes
   if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
   if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes)

@@ -1,4 +1,4 @@
-export type { ChartKind, ChartModel, ChartSeries } from './chart-model'
+export type { ChartModel } from './chart-model'
 export { parseChartPartXml } from './read-chart'
 export { CHART_WORKBOOK_REL_TYPE, buildChartPartXml } from './write-chart'
 export { buildChartWorkbookXlsxBase64 } from './write-workbook'

@@ -5,6 +5,5 @@ export {
   findInkRuns,
   injectInkRunsIntoParagraph,
   stripInkRuns,
-  type FoundInkRun,
   type InkPlacement,
 } from './ink-runs'

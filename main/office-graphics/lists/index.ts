@@ -1,9 +1,2 @@
-export {
-  computeListMarkerInfos,
-  computeListMarkers,
-  type ListMarkerInfo,
-  type ListMarkerItem,
-  type NumberingDef,
-  type NumberingLevel,
-} from './list-markers'
+export { computeListMarkerInfos, computeListMarkers, type ListMarkerItem, type NumberingDef, type NumberingLevel } from './list-markers'
 export { customEnumItems, formatNumber } from './number-format'

@@ -1,4 +1,4 @@
-export { XmlError, deepXmlParser, xmlParser, type XmlParser } from './parse'
+export { XmlError, deepXmlParser, xmlParser } from './parse'
 export {
   attrsOf,
   boolProp,

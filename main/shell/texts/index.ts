@@ -1,3 +1,3 @@
-export { appMenuLabels, contextMenuLabels, type AppMenuLabels, type ContextMenuLabels } from './menu-labels'
+export { appMenuLabels, contextMenuLabels } from './menu-labels'
 export { runtimeTexts } from './runtime-texts'
 export { tm, type TextKey } from './tm'

@@ -1,5 +1,4 @@
 export { XlsxSidecarClient, type SidecarClientOptions } from './sidecar-client'
-export { SaveEditsTransferStore, type SaveEditsChunk } from './save-edits-transfer-store'
+export { SaveEditsTransferStore } from './save-edits-transfer-store'
 export { readArchiveEntryText } from './entry-source'
 export { saveWorkbookViaSidecar } from './save-workbook'
-export type { WorkbookSaveOrder, WorkbookSaveOutcome } from './write-workbook'

@@ -1,1 +1,1 @@
-export { tDocs, type DocsTextKey } from './t-docs'
+export { tDocs } from './t-docs'

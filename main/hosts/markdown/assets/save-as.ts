@@ -5,6 +5,7 @@ import { copyFile, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { CodedError } from '../../../../common'
 import { createFirstFree } from '../../../files'
+import type { ImageRewrite } from '../channels'
 import { extractMarkdownImageSources, rewriteMarkdownImageSources } from '../sources'
 import { resolveSafeRelativeImagePath } from './local-source'
 import {
@@ -21,12 +22,6 @@ import {
 } from './manifest'
 import { nameWithSuffix, sanitizeAssetName } from './names'
 import { stateOf } from './settle'
-
-export interface ImageRewrite {
-  /** As the document wrote it. */
-  from: string
-  to: string
-}
 
 export interface SaveAsAssetPlan {
   targetDocumentPath: string

@@ -1,7 +1,1 @@
-export {
-  extractMarkdownImageSources,
-  imageSourceChanges,
-  rewriteMarkdownImageSources,
-  scanImageSources,
-  type ImageSourceScan,
-} from './image-sources'
+export { extractMarkdownImageSources, imageSourceChanges, rewriteMarkdownImageSources, scanImageSources } from './image-sources'
