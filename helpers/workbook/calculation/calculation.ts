@@ -1,14 +1,16 @@
 // A workbook filled into the engine, and calculated anew with other inputs. The filled engine is kept: filling takes longest.
 
-import type { CellArea, CellScalar, SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
+import type { SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { formatValue } from '../../../main/xlsx/number-format'
 import { readXmlAttribute } from '../../../main/xlsx/package'
 import { allText, child, children, flagAttribute, flagOf, indexOf } from '../package'
 import { overlap, readArea, readCells, rowsBetween, type CellContext, type Worksheet } from '../sheet'
 import { OpenWorkbook, readTables } from '../workbook'
-import { Engine, type EngineValue } from './engine'
+import { cellAt, constantInput, enterFormula, keyOf, type FormulaCell } from './cells'
+import { Engine } from './engine'
 import { isFixedReference } from './formula-names'
-import { prepareFormula, withIntersections, withQualifiers, type FormulaContext } from './prepare-formula'
+import { prepareFormula, type FormulaContext } from './prepare-formula'
+import { StoredResults } from './stored-results'
 
 interface TypedInput {
   sheet: number
@@ -17,31 +19,8 @@ interface TypedInput {
   input: string
 }
 
-interface FormulaCell {
-  sheet: number
-  row: number
-  column: number
-  /** As the engine takes it. */
-  formula: string
-  stored: CellScalar
-  /** What an array formula fills, with the stored results. */
-  array?: { area: CellArea; results: { row: number; column: number; value: CellScalar }[] }
-  spills: boolean
-}
-
-/** Results that tell of the engine, not of the workbook. */
-const ENGINE_FAILURES = ['#NAME?', '#ERROR!', '#N/IMPL!', '#SPILL!', '#CIRC!']
-/** These give other results each time, and so may whatever uses them. */
-const VOLATILE = /\b(?:RAND|RANDBETWEEN|RANDARRAY|NOW|TODAY|CELL|INFO)\(/i
-const OTHER_WORKBOOK = /\[[^\]]*\][^!"]*!/
-const ERRORS = ['#N/A', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#NULL!', '#SPILL!', '#CALC!']
-/** The engine counts days from 1900 only. */
-const DATE_FUNCTIONS =
-  /\b(?:DATE|DATEVALUE|DAY|DAYS360|EDATE|EOMONTH|ISOWEEKNUM|MONTH|NETWORKDAYS|NOW|TODAY|WEEKDAY|WEEKNUM|WORKDAY|YEAR|YEARFRAC|TEXT\([^"]*"[^"]*[dmy])(?:\.INTL)?\(?/i
 /** The name of a sheet on which formulas are tried. */
 const TRIAL_SHEET = 'Trial of formulas'
-/** Some programs store a zero for each formula. When so many are wrong, it is the workbook and not the engine. */
-const MOST_WRONG = 1 / 3
 const MOST_INPUTS = 2_000_000
 const TIME = /^(\d{1,2}):(\d{2})(?::(\d{2}))?\s*([AP]M)?$/i
 
@@ -51,12 +30,9 @@ export class Calculation {
   readonly #formulas: FormulaContext
   readonly #context: CellContext
   readonly #locale: string
-  /** Formula cells that show their stored result, because the engine cannot calculate them. */
-  readonly #kept = new Set<string>()
+  readonly #results: StoredResults
   readonly #formulaCells = new Map<string, FormulaCell>()
   #arrays: readonly FormulaCell[] = []
-  /** False when the workbook asks to be calculated before anybody believes it, or when its results are plainly old. */
-  #hasTrueResults: boolean
   /** The inputs that lie over the workbook now. */
   #inputs = new Map<string, TypedInput>()
 
@@ -67,7 +43,8 @@ export class Calculation {
     this.#context = context
     this.#locale = locale
     const settings = child(workbook.part, 'calcPr')
-    this.#hasTrueResults = !flagAttribute(settings, 'fullCalcOnLoad') && !flagAttribute(settings, 'forceFullCalc')
+    const asksForCalculation = flagAttribute(settings, 'fullCalcOnLoad') || flagAttribute(settings, 'forceFullCalc')
+    this.#results = new StoredResults(engine, { sheets: formulas.sheets, date1904: workbook.date1904, asksForCalculation })
   }
 
   static async open(request: SidecarRequests['open']): Promise<Calculation> {
@@ -108,7 +85,7 @@ export class Calculation {
           const content = this.#engine.contentOf(sheet, row, column)
           if (content === '') continue
           const key = keyOf(sheet, row, column)
-          const isStored = this.#kept.has(key) && !inputs.has(key)
+          const isStored = this.#results.isKept(sheet, row, column) && !inputs.has(key)
           isKept ||= isStored
           cells.push({
             sheet: name,
@@ -173,7 +150,7 @@ export class Calculation {
     const key = keyOf(sheet, row, column)
     this.#engine.clear(sheet, cellAt(row, column))
     const formula = this.#formulaCells.get(key)
-    if (formula && !this.#kept.has(key)) return this.#enter(formula)
+    if (formula && !this.#results.isKept(sheet, row, column)) return enterFormula(this.#engine, formula)
     const worksheet = await this.#workbook.worksheet(this.#workbook.sheets[sheet]!)
     for (const sheetRow of rowsBetween(worksheet, row, row)) {
       for (const cell of readCells(worksheet, sheetRow, this.#context)) {
@@ -188,11 +165,11 @@ export class Calculation {
     this.#engine.forget()
     for (const cell of formulas) {
       this.#formulaCells.set(keyOf(cell.sheet, cell.row, cell.column), cell)
-      this.#enter(cell)
+      enterFormula(this.#engine, cell)
     }
     this.#arrays = formulas.filter(({ array, spills }) => array && !spills)
     this.#engine.evaluate()
-    this.#settle(formulas)
+    this.#results.settle(formulas)
   }
 
   /** Puts the constants of a sheet into the engine and adds its formulas to the list. */
@@ -227,112 +204,11 @@ export class Calculation {
     return prepareFormula(formula, this.#formulas, this.#formulas.sheets[sheet]!, row, column)
   }
 
-  #enter({ sheet, row, column, formula, array, spills }: FormulaCell): void {
-    if (!array || spills) return this.#engine.setInput(sheet, row, column, formula)
-    const { startRow, endRow, startColumn, endColumn } = array.area
-    this.#engine.setArray(sheet, row, column, endRow - startRow + 1, endColumn - startColumn + 1, formula)
-  }
-
-  /**
-   * What the engine does not calculate as the workbook has it stored keeps its stored result, and whatever uses it is calculated
-   * from that. Each formula is tried alone, with the stored results of all others, so that one that fails spoils no other.
-   */
-  #settle(formulas: readonly FormulaCell[]): void {
-    this.#takeSingleCells(formulas)
-    const suspects = formulas.filter(cell => this.#isWrong(cell, cell.sheet))
-    if (suspects.length === 0) return
-    for (const cell of suspects) this.#keep(cell)
-    let right = this.#tryOut(suspects)
-    const found = new Set(right)
-    const wrong = suspects.filter(cell => !found.has(cell))
-    if (wrong.length > formulas.length * MOST_WRONG && wrong.every(({ stored }) => stored === 0)) {
-      this.#hasTrueResults = false
-      right = this.#tryOut(suspects)
-    }
-    for (const cell of right) this.#release(cell)
-    this.#engine.evaluate()
-    const circular = right.filter(({ sheet, row, column }) => ENGINE_FAILURES.includes(this.#engine.shownText(sheet, row, column)))
-    for (const cell of circular) this.#keep(cell)
-    if (circular.length > 0) this.#engine.evaluate()
-  }
-
-  /** Older formulas want one cell of a range, that of their own row or column, where the engine takes the whole range. */
-  #takeSingleCells(formulas: readonly FormulaCell[]): void {
-    let spilled = formulas.filter(cell => !cell.array)
-    for (const alsoInFunctions of [false, true]) {
-      spilled = spilled.filter(({ sheet, row, column }) => this.#engine.spills(sheet, row, column))
-      if (spilled.length === 0) return
-      for (const cell of spilled) {
-        cell.formula = withIntersections(cell.formula, cell.row, cell.column, alsoInFunctions)
-        this.#enter(cell)
-      }
-      this.#engine.evaluate()
-    }
-  }
-
-  /** Those that are right when everything else is as stored. They are tried at their own places, so one sheet after the other. */
-  #tryOut(suspects: readonly FormulaCell[]): FormulaCell[] {
-    const trial = this.#formulas.sheets.length
-    return this.#formulas.sheets.flatMap((name, sheet) => {
-      const tried = suspects.filter(cell => cell.sheet === sheet)
-      if (tried.length === 0) return []
-      for (const { row, column, formula, array } of tried) {
-        const elsewhere = `=${withQualifiers(formula.slice(1), name)}`
-        if (array) this.#engine.setArray(trial, row, column, 1, 1, elsewhere)
-        else this.#engine.setInput(trial, row, column, elsewhere)
-      }
-      this.#engine.evaluate()
-      const right = tried.filter(cell => VOLATILE.test(cell.formula) || !this.#isWrong(cell, trial))
-      for (const { row, column } of tried) this.#engine.clear(trial, cellAt(row, column))
-      return right
-    })
-  }
-
   /** An input into the middle of an array formula: its other cells keep their results. */
   #breakArray(sheet: number, row: number, column: number): void {
     const around = this.#arrays.find(cell => cell.sheet === sheet && overlap(cell.array!.area, cellAt(row, column)))
-    if (around && !this.#kept.has(keyOf(sheet, around.row, around.column))) this.#keep(around)
+    if (around && !this.#results.isKept(sheet, around.row, around.column)) this.#results.keep(around)
   }
-
-  /** `sheet` is where the formula was calculated. */
-  #isWrong(cell: FormulaCell, sheet: number): boolean {
-    const { row, column, stored } = cell
-    if (stored === null) return false
-    if (this.#isBeyondEngine(cell)) return true
-    const shown = this.#engine.shownText(sheet, row, column)
-    if (ENGINE_FAILURES.includes(shown)) return shown !== stored
-    // Most results can be told by the text that is there, which spares asking for all their digits.
-    return this.#hasTrueResults && !isSame(Number(shown || NaN), stored) && !isSame(this.#engine.valueOf(sheet, row, column), stored)
-  }
-
-  #isBeyondEngine({ formula }: FormulaCell): boolean {
-    return OTHER_WORKBOOK.test(formula) || (this.#workbook.date1904 && DATE_FUNCTIONS.test(formula))
-  }
-
-  /** Shows the stored results instead of the formula. */
-  #keep({ sheet, row, column, stored, array }: FormulaCell): void {
-    this.#kept.add(keyOf(sheet, row, column))
-    this.#engine.clear(sheet, array?.area ?? cellAt(row, column))
-    for (const cell of array?.results ?? [{ row, column, value: stored }]) {
-      if (cell.value !== null) this.#engine.setInput(sheet, cell.row, cell.column, constantInput(cell.value))
-    }
-  }
-
-  #release(cell: FormulaCell): void {
-    this.#kept.delete(keyOf(cell.sheet, cell.row, cell.column))
-    if (cell.array) this.#engine.clear(cell.sheet, cell.array.area)
-    this.#enter(cell)
-  }
-}
-
-function isSame(value: EngineValue, stored: CellScalar): boolean {
-  if (typeof value === 'number' && typeof stored === 'number') {
-    return Math.abs(value - stored) <= Math.max(Math.abs(value), Math.abs(stored)) * 1e-9 + 1e-12
-  }
-  if (typeof value !== 'string' || typeof stored !== 'string' || value === stored) return value === stored
-  // The engine writes numbers into texts with one more digit.
-  const rounded = (text: string): string => text.replace(/\d+\.\d{12,}/g, number => Number(number).toPrecision(12))
-  return rounded(value) === rounded(stored)
 }
 
 function defineNames(workbook: OpenWorkbook, engine: Engine): FormulaContext['names'] {
@@ -355,18 +231,4 @@ async function tablesOf(workbook: OpenWorkbook): Promise<FormulaContext['tables'
     }
   }
   return tables
-}
-
-/** An apostrophe keeps a text from being read as a number, a date or a formula. */
-function constantInput(value: CellScalar): string {
-  if (typeof value !== 'string') return typeof value === 'boolean' ? String(value).toUpperCase() : String(value)
-  return ERRORS.includes(value) ? value : `'${value}`
-}
-
-function cellAt(row: number, column: number): CellArea {
-  return { startRow: row, startColumn: column, endRow: row, endColumn: column }
-}
-
-function keyOf(sheet: number, row: number, column: number): string {
-  return `${sheet},${row},${column}`
 }
