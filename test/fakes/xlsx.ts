@@ -4,11 +4,15 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ZipArchive } from '../../main/files/zip'
+import {
+  CONTENT_TYPES_PATH,
+  R_NS,
+  SHEET_NS,
+  contentTypesXml,
+  relationshipsXml as writeRelationships,
+} from '../../main/office-graphics/package'
 import { escapeXmlAttr } from '../../main/office-graphics/xml'
 
-const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
-const RELATIONSHIPS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
-const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
 const CONTENT = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 
 export interface XlsxTexts {
@@ -31,10 +35,10 @@ export type RelationshipTexts = readonly [id: string, kind: string, target: stri
 /** Worksheets are "xl/worksheets/sheet1.xml" and so on, in the order given. Other programs can read the whole. */
 export function buildXlsx({ sheets, workbook = '', sharedStrings, styles, related = [], parts = {} }: XlsxTexts): Promise<Uint8Array> {
   const zip = new ZipArchive()
-  const types: string[] = []
+  const types: Record<string, string> = {}
   const set = (path: string, text: string, type?: string): void => {
     zip.set(path, text)
-    if (type) types.push(`<Override PartName="/${path}" ContentType="${CONTENT}.${type}+xml"/>`)
+    if (type) types[path] = `${CONTENT}.${type}+xml`
   }
   const names = Object.keys(sheets)
   const places = names.map((name, at) => `<sheet name="${escapeXmlAttr(name)}" sheetId="${at + 1}" r:id="rId${at + 1}"/>`)
@@ -55,11 +59,7 @@ export function buildXlsx({ sheets, workbook = '', sharedStrings, styles, relate
     set(`xl/worksheets/sheet${at + 1}.xml`, `<worksheet ${namespaces()}>${body}</worksheet>`, 'worksheet')
   }
   for (const [path, text] of Object.entries(parts)) set(path, text, path.startsWith('xl/tables/') ? 'table' : undefined)
-  const defaults = [
-    `<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>`,
-    `<Default Extension="xml" ContentType="application/xml"/><Default Extension="png" ContentType="image/png"/>`,
-  ]
-  zip.set('[Content_Types].xml', `<Types xmlns="${PACKAGE}/content-types">${defaults.join('')}${types.join('')}</Types>`)
+  zip.set(CONTENT_TYPES_PATH, contentTypesXml(types, { png: 'image/png' }))
   return zip.write()
 }
 
@@ -76,15 +76,11 @@ export async function withXlsxFile<T>(texts: XlsxTexts, work: (path: string) => 
 }
 
 export function relationshipsXml(...entries: readonly RelationshipTexts[]): string {
-  const list = entries.map(([id, kind, target]) => {
-    const mode = target.includes('://') ? ' TargetMode="External"' : ''
-    return `<Relationship Id="${id}" Type="${RELATIONSHIPS}/${kind}" Target="${target}"${mode}/>`
-  })
-  return `<Relationships xmlns="${PACKAGE}/relationships">${list.join('')}</Relationships>`
+  return writeRelationships(entries.map(([id, kind, target]) => ({ id, kind, target, isExternal: target.includes('://') })))
 }
 
 /** Those of the elements that tests use without saying so. */
 function namespaces(): string {
   const extensions = 'http://schemas.microsoft.com/office'
-  return `xmlns="${MAIN}" xmlns:r="${RELATIONSHIPS}" xmlns:x14="${extensions}/spreadsheetml/2009/9/main" xmlns:xm="${extensions}/excel/2006/main"`
+  return `xmlns="${SHEET_NS}" xmlns:r="${R_NS}" xmlns:x14="${extensions}/spreadsheetml/2009/9/main" xmlns:xm="${extensions}/excel/2006/main"`
 }

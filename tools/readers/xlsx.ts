@@ -1,11 +1,10 @@
 // Workbooks for the checks: written cell by cell, and changed by the system's own engine.
 
+import { SHEET_NS } from '../../main/office-graphics/package'
 import { escapeXmlText } from '../../main/office-graphics/xml'
 import { ZipArchive } from '../../main/files/zip'
 import { planCellEditsToXlsx, type WorkbookChanges } from '../../main/xlsx/package'
 import { buildXlsx, relationshipsXml } from '../../test/fakes/xlsx'
-
-const MAIN = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
 
 /** A number, a text, "=" and a formula, or a whole `f` element. */
 export type CellText = string | number
@@ -27,7 +26,7 @@ export function workbookOf(sheets: Readonly<Record<string, SheetText>>, names: R
     const columns = table.columns.map((column, index) => `<tableColumn id="${index + 1}" name="${column}"/>`)
     parts[`xl/worksheets/_rels/sheet${at + 1}.xml.rels`] = relationshipsXml(['t', 'table', `../tables/table${at + 1}.xml`])
     parts[`xl/tables/table${at + 1}.xml`] =
-      `<table xmlns="${MAIN}" id="${at + 1}" name="${table.name}" displayName="${table.name}" ref="${table.ref}">` +
+      `<table xmlns="${SHEET_NS}" id="${at + 1}" name="${table.name}" displayName="${table.name}" ref="${table.ref}">` +
       `<autoFilter ref="${table.ref}"/><tableColumns count="${columns.length}">${columns.join('')}</tableColumns></table>`
     return [name, `${data}<tableParts count="1"><tablePart r:id="t"/></tableParts>`]
   })

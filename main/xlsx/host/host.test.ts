@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkbookCellEdit } from '../contract'
-import { testWorkbook } from '../package/save/test-workbook'
+import { testWorkbook } from '../../../test/fakes/workbook-parts'
 import { SaveEditsTransferStore, XlsxSidecarClient, readArchiveEntryText, saveWorkbookViaSidecar, type SidecarClientOptions } from '.'
 import { writeUtf8StringChunked, writeWorkbook } from './write-workbook'
 

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import { relationshipsXml } from '../../../../test/fakes/xlsx'
 import type { CellEdit } from '../cells/cell-text'
 import { memorySource } from '../parts/memory-source'
 import type { PackagePlan } from '../parts/editor'
 import { planCellEditsToXlsx } from './plan-save'
-import { formulaRow, relationships, testWorkbook } from './test-workbook'
+import { formulaRow, testWorkbook } from '../../../../test/fakes/workbook-parts'
 import type { WorkbookChanges } from './workbook-changes'
 import type { WorkbookFeatures } from './workbook-features'
 
@@ -24,7 +25,7 @@ const save = (
 
 test('a changed cell changes its sheet, the wish to calculate, and the calculation chain', async () => {
   const entries = testWorkbook({ Data: {}, Other: {} }, '<calcPr calcId="1" fullCalcOnLoad="0"/>', { 'xl/calcChain.xml': '<calcChain/>' })
-  entries['xl/_rels/workbook.xml.rels'] = relationships(
+  entries['xl/_rels/workbook.xml.rels'] = relationshipsXml(
     ['rId1', 'worksheet', 'worksheets/sheet1.xml'],
     ['rId2', 'worksheet', 'worksheets/sheet2.xml'],
     ['rId3', 'calcChain', '/xl/calcChain.xml'],

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { relationshipsXml } from '../../../../test/fakes/xlsx'
 import { memorySource } from '../parts/memory-source'
 import type { PackagePlan } from '../parts/editor'
 import { planCellEditsToXlsx } from '../save/plan-save'
-import { formulaRow, relationships, testWorkbook } from '../save/test-workbook'
+import { formulaRow, testWorkbook } from '../../../../test/fakes/workbook-parts'
 import type { SheetPlan } from './sheet-plan'
 import { resolveWorksheetPath } from './sheet-elements'
 
@@ -75,7 +76,7 @@ test('new sheets, empty or copied, get numbers that nobody has', async () => {
   const entries = testWorkbook({
     Data: {
       after: '<pageSetup orientation="portrait" r:id="rId2"/>',
-      rels: relationships(['rId1', 'hyperlink', 'x'], ['rId2', 'printerSettings', 'y']),
+      rels: relationshipsXml(['rId1', 'hyperlink', 'x'], ['rId2', 'printerSettings', 'y']),
     },
   })
   entries['xl/worksheets/sheet1.xml'] = entries['xl/worksheets/sheet1.xml']!.replace(
@@ -91,7 +92,7 @@ test('new sheets, empty or copied, get numbers that nobody has', async () => {
   expect(saved.added.get('xl/worksheets/sheet9.xml')).toBe(
     '<worksheet><sheetPr/><sheetViews><sheetView workbookViewId="0"/></sheetViews><sheetData></sheetData><pageSetup orientation="portrait"/></worksheet>',
   )
-  expect(saved.added.get('xl/worksheets/_rels/sheet9.xml.rels')).toBe(relationships(['rId1', 'hyperlink', 'x']))
+  expect(saved.added.get('xl/worksheets/_rels/sheet9.xml.rels')).toBe(relationshipsXml(['rId1', 'hyperlink', 'x']))
   expect(sheetsIn(saved)).toBe(
     '<sheet name="Copy" sheetId="3" r:id="rId3"/><sheet name="Data" sheetId="1" r:id="rId1"/><sheet name="New &amp; old" sheetId="2" r:id="rId2"/>',
   )
@@ -108,18 +109,18 @@ test('the active tab is never a hidden one', async () => {
 test('a removed sheet takes along what only it uses, and its names', async () => {
   const entries = testWorkbook(
     {
-      Data: { rels: relationships(['rId1', 'drawing', '../drawings/drawing1.xml']) },
-      Other: { rels: relationships(['rId1', 'drawing', '../drawings/drawing2.xml']) },
+      Data: { rels: relationshipsXml(['rId1', 'drawing', '../drawings/drawing1.xml']) },
+      Other: { rels: relationshipsXml(['rId1', 'drawing', '../drawings/drawing2.xml']) },
     },
     names,
     {
       'xl/drawings/drawing1.xml': '',
-      'xl/drawings/_rels/drawing1.xml.rels': relationships(
+      'xl/drawings/_rels/drawing1.xml.rels': relationshipsXml(
         ['rId1', 'image', '../media/shared.png'],
         ['rId2', 'chart', '/xl/charts/chart1.xml'],
       ),
       'xl/drawings/drawing2.xml': '',
-      'xl/drawings/_rels/drawing2.xml.rels': relationships(['rId1', 'image', '../media/shared.png']),
+      'xl/drawings/_rels/drawing2.xml.rels': relationshipsXml(['rId1', 'image', '../media/shared.png']),
       'xl/media/shared.png': '',
       'xl/charts/chart1.xml': '<c:chartSpace><c:f>Data!A1</c:f></c:chartSpace>',
     },
@@ -135,7 +136,7 @@ test('a removed sheet takes along what only it uses, and its names', async () =>
   expect(saved.replaced.get('xl/workbook.xml')).toContain(
     '</sheets><definedNames><definedName name="b" localSheetId="0">1</definedName></definedNames>',
   )
-  expect(saved.replaced.get('xl/_rels/workbook.xml.rels')).toBe(relationships(['rId2', 'worksheet', 'worksheets/sheet2.xml']))
+  expect(saved.replaced.get('xl/_rels/workbook.xml.rels')).toBe(relationshipsXml(['rId2', 'worksheet', 'worksheets/sheet2.xml']))
   expect(saved.replaced.get('[Content_Types].xml')).toBe('<Types><Override PartName="/xl/worksheets/sheet2.xml"/></Types>')
 })
 
@@ -160,18 +161,18 @@ test('what would break the workbook is refused before anything is written', asyn
       'A pivot table reads its source data from "Data"',
     ],
     [
-      book(formulaRow('A1', 'SUM(sales[Amount])'), table, relationships(['rId1', 'table', '../tables/table1.xml'])),
+      book(formulaRow('A1', 'SUM(sales[Amount])'), table, relationshipsXml(['rId1', 'table', '../tables/table1.xml'])),
       removal,
       `Another sheet's formulas use table "Sales" on "Data"`,
     ],
     [
-      book('', table, relationships(['rId1', 'table', '../tables/table1.xml']), nameFor('SUM(sales[Amount])')),
+      book('', table, relationshipsXml(['rId1', 'table', '../tables/table1.xml']), nameFor('SUM(sales[Amount])')),
       removal,
       `A workbook defined name uses table "Sales" on "Data"`,
     ],
-    [book('', table, relationships(['rId1', 'table', '../tables/table1.xml']), nameFor('Other!Sales')), removal, undefined],
-    [book('', {}, relationships(['rId1', 'pivotTable', 'x'])), removal, 'carries a pivot table'],
-    [book('', {}, relationships(['rId1', 'slicer', 'x'])), removal, 'carries a part this build cannot delete safely'],
+    [book('', table, relationshipsXml(['rId1', 'table', '../tables/table1.xml']), nameFor('Other!Sales')), removal, undefined],
+    [book('', {}, relationshipsXml(['rId1', 'pivotTable', 'x'])), removal, 'carries a pivot table'],
+    [book('', {}, relationshipsXml(['rId1', 'slicer', 'x'])), removal, 'carries a part this build cannot delete safely'],
     [book(''), { removals: ['Data', 'Other'] }, 'A workbook needs at least one visible sheet.'],
     [book(''), { removals: ['Data'], ...rename('Data', 'X'), order: ['Other'] }, 'cannot be renamed and removed in one save'],
     [book(''), { ...rename('Data', 'OTHER'), order: ['OTHER', 'Other'] }, 'Two sheets would end up with the same name — aborted.'],
@@ -195,7 +196,7 @@ test('what would break the workbook is refused before anything is written', asyn
       'was not found for a visibility change',
     ],
     [
-      book('', {}, relationships(['rId1', 'comments', 'x'])),
+      book('', {}, relationshipsXml(['rId1', 'comments', 'x'])),
       { additions: [{ name: 'C', sourceSheetName: 'Data' }], order: ['Data', 'Other', 'C'] },
       'duplicating it is not supported yet',
     ],
@@ -225,7 +226,7 @@ test('a part that is too large to load stops a rename or removal only when it ma
 test('a sheet is found by its exact name, however its target is written', async () => {
   const at = (target: string): Promise<string> =>
     resolveWorksheetPath(
-      memorySource({ ...testWorkbook({ Data: {} }), 'xl/_rels/workbook.xml.rels': relationships(['rId1', 'worksheet', target]) }),
+      memorySource({ ...testWorkbook({ Data: {} }), 'xl/_rels/workbook.xml.rels': relationshipsXml(['rId1', 'worksheet', target]) }),
       'Data',
     )
   for (const target of ['worksheets/a.xml', '/xl/worksheets/a.xml', 'xl/worksheets/a.xml', './worksheets/a.xml'])

@@ -1,4 +1,6 @@
-// A small workbook package for tests, from the rows of its sheets.
+// The parts of a small workbook by their paths, for tests of what a save changes in them.
+
+import { relationshipsXml, type RelationshipTexts } from './xlsx'
 
 interface TestSheet {
   rows?: string
@@ -6,8 +8,6 @@ interface TestSheet {
   after?: string
   rels?: string
 }
-
-const REL = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
 
 /** Sheets get the parts sheet1.xml, sheet2.xml and so on, and the relationships rId1, rId2 and so on. */
 export function testWorkbook(sheets: Record<string, TestSheet>, workbook = '', parts: Record<string, string> = {}): Record<string, string> {
@@ -17,8 +17,8 @@ export function testWorkbook(sheets: Record<string, TestSheet>, workbook = '', p
     'xl/workbook.xml': `<workbook><bookViews><workbookView activeTab="0"/></bookViews><sheets>${names
       .map((name, at) => `<sheet name="${name.replaceAll('&', '&amp;')}" sheetId="${at + 1}" r:id="rId${at + 1}"/>`)
       .join('')}</sheets>${workbook}</workbook>`,
-    'xl/_rels/workbook.xml.rels': relationships(
-      ...names.map((_, at) => [`rId${at + 1}`, 'worksheet', `worksheets/sheet${at + 1}.xml`] as const),
+    'xl/_rels/workbook.xml.rels': relationshipsXml(
+      ...names.map((_, at): RelationshipTexts => [`rId${at + 1}`, 'worksheet', `worksheets/sheet${at + 1}.xml`]),
     ),
   }
   Object.values(sheets).forEach(({ rows = '', after = '', rels }, at) => {
@@ -26,10 +26,6 @@ export function testWorkbook(sheets: Record<string, TestSheet>, workbook = '', p
     if (rels) entries[`xl/worksheets/_rels/sheet${at + 1}.xml.rels`] = rels
   })
   return { ...entries, ...parts }
-}
-
-export function relationships(...entries: (readonly [id: string, kind: string, target: string])[]): string {
-  return `<Relationships>${entries.map(([id, kind, target]) => `<Relationship Id="${id}" Type="${REL}/${kind}" Target="${target}"/>`).join('')}</Relationships>`
 }
 
 /** A row with one formula. */
