@@ -22,15 +22,14 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/docx': ['main/files/zip', 'main/office-graphics'],
   'main/xlsx/contract': [],
   'main/xlsx/number-format': [],
-  'main/xlsx/package': ['main/xlsx/contract', 'main/files/zip', 'main/office-graphics'],
-  'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/package', 'main/files/zip', 'main/office-graphics'],
+  'main/xlsx/package': ['main/xlsx/contract', 'main/office-graphics'],
 
   // Hosts: they answer requests. They do not import each other; `main/suite` hands each what it needs of the others. The editors'
   // hosts see the shell's index, which holds their contract; the shell knows none of them.
   'main/files': [],
   'main/web': [],
-  'main/xlsx/host': ['runtime', 'main/shell', 'main/files', 'main/xlsx/contract', 'main/xlsx/package', 'main/xlsx/features'],
-  'main/hosts': ['runtime', 'main/shell', 'main/files', 'main/docx', 'main/fonts', 'main/office-graphics'],
+  'main/xlsx/host': ['main/files', 'main/xlsx/contract', 'main/xlsx/package'],
+  'main/hosts': ['runtime', 'main/shell', 'main/files', 'main/office-graphics'],
   'main/service': ['runtime', 'main/files'],
   'main/ai': ['runtime', 'main/files', 'main/web', 'main/docx', 'main/office-graphics'],
   'main/shell': ['runtime', 'main/files'],
@@ -40,23 +39,16 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/shell/window-size': [],
   'main/start': ['runtime', 'main'],
   'main/suite': ['runtime', 'main'],
-  helpers: [
-    'main/files/zip',
-    'main/office-graphics',
-    'main/xlsx/contract',
-    'main/xlsx/number-format',
-    'main/xlsx/package',
-    'main/xlsx/features',
-  ],
+  helpers: ['main/files/zip', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package'],
 
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge'],
   page: ['bridge'],
-  modules: ['bridge', 'page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/xlsx/contract', 'main/hosts/markdown/sources'],
+  modules: ['bridge', 'page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/hosts/markdown/sources'],
 
-  bench: ['runtime', 'common', 'main', 'helpers', 'page', 'modules', 'test', 'tools/bundle', 'tools/measure'],
-  test: ['runtime', 'common', 'main', 'helpers', 'bridge', 'page', 'modules', 'bench', 'tools'],
-  tools: ['runtime', 'common', 'main', 'test'],
+  bench: ['runtime', 'main', 'test', 'tools/bundle', 'tools/measure'],
+  test: ['runtime', 'main', 'modules', 'tools'],
+  tools: ['main', 'test'],
 }
 
 /** Tests may also look into other folders of their own feature, and use the fakes in `test/fakes`. */
