@@ -256,12 +256,11 @@ export class Workbench {
     event.preventDefault()
     if (!href.startsWith('#')) return
     const name = nameIn(href)
-    this.preview
-      .find(
-        html => html.includes(name),
-        root => targetOf(name, root),
-      )
-      ?.scrollIntoView()
+    const target = this.preview.find(
+      html => html.includes(name),
+      root => targetOf(name, root),
+    )
+    if (target) bringIntoView(target)
   }
 
   private fail(text: 'openFailed' | 'saveFailed' | 'exportFailed' | 'pictureFailed', error: string): void {
@@ -272,6 +271,12 @@ export class Workbench {
     this.state = { ...this.state, ...change }
     for (const listener of this.listeners) listener()
   }
+}
+
+/** What lies above gets its true height only when it has been near the screen, so that the way is gone again. */
+function bringIntoView(element: Element, more = 3): void {
+  element.scrollIntoView({ block: 'center' })
+  if (more > 0) requestAnimationFrame(() => bringIntoView(element, more - 1))
 }
 
 function nameIn(href: string): string {

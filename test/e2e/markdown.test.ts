@@ -115,6 +115,24 @@ test('a note keeps its pictures wherever it goes', async () => {
   expect(program.output()).toBe('')
 }, 120_000)
 
+test('what is looked for in a long note is in sight, in the text and in the preview', async () => {
+  const paragraphs = Array.from(
+    { length: 400 },
+    (_, number) => `${number === 300 ? 'The hidden clause. ' : ''}${'Some words of the lease. '.repeat(20)}`,
+  )
+  writeFileSync(join(folder, 'long.md'), paragraphs.join('\n\n'))
+  const page = await openMarkdown('long.md')
+  await page.getByRole('textbox', { name: 'Text' }).click()
+  await program.window.keyboard.press('Control+f')
+  await program.window.keyboard.type('hidden clause')
+  const isInSight = (element: Element): boolean => {
+    const [box, screen] = [element, element.closest('.cm-scroller, .markdown-preview')!].map(shown => shown.getBoundingClientRect())
+    return box!.top >= screen!.top && box!.top + 20 <= screen!.bottom
+  }
+  await expect.poll(() => page.locator('.cm-searchMatch-selected').evaluate(isInSight)).toBe(true)
+  await expect.poll(() => page.locator('.markdown-preview p', { hasText: 'hidden clause' }).evaluate(isInSight)).toBe(true)
+})
+
 test('a hostile text runs nothing, loads nothing and leaves the page usable', async () => {
   const attacks = [
     '<script>ran = 1</script>',
