@@ -10,7 +10,15 @@ export {
   type SdtShell,
   type TableBlock,
 } from './blocks'
-export { type CharacterFormat, type DocRun, type RevisionInfo, type RevisionRecord, type RunImage, type RunLink } from './text'
+export {
+  type CharacterFormat,
+  type DocRun,
+  type InlineControl,
+  type RevisionInfo,
+  type RevisionRecord,
+  type RunImage,
+  type RunLink,
+} from './text'
 export {
   type BorderSide,
   type ListKind,

@@ -20,6 +20,14 @@ export interface RunLink {
   tooltip?: string
 }
 
+/** A content control in a line: what a form or a template fills in. */
+export interface InlineControl {
+  /** Its properties: what stands before its content. */
+  xml: string
+  /** What it held when it was read. */
+  text: string
+}
+
 export interface RunImage {
   /** A data URL, or the address of a picture that lies outside the package. */
   dataUrl: string
@@ -88,6 +96,8 @@ export interface DocRun extends CharacterFormat {
   text: string
   image?: RunImage
   link?: RunLink
+  /** Those around the run, the outermost first. */
+  controls?: readonly InlineControl[]
   /** Sorted, without repeats. */
   commentIds?: string[]
   ins?: RevisionInfo

@@ -148,11 +148,12 @@ function placeOf({ at, order }: Marker, pieces: readonly Piece[]): number {
   return order === 1 || pieces[index]!.start === at ? index : index + 1
 }
 
-/** A marker between two runs of one link, or of one tracked change, stays inside it. */
+/** A marker between two runs of one link, of one content control or of one tracked change stays inside it. */
 function markerRun(rangeMarkXml: string, previous: DocRun | undefined, next: DocRun | undefined): DocRun {
   const marker: DocRun = { text: '', rangeMarkXml }
   if (!previous || !next) return marker
   if (previous.link && previous.link.href === next.link?.href) marker.link = previous.link
+  if (previous.controls && JSON.stringify(previous.controls) === JSON.stringify(next.controls)) marker.controls = previous.controls
   const { ins, del } = previous
   if ((ins || del) && JSON.stringify([ins, del]) === JSON.stringify([next.ins, next.del]))
     Object.assign(marker, ins && { ins }, del && { del })

@@ -28,10 +28,16 @@ function sameStyle(one: DocRun, other: DocRun): boolean {
     COMPARED_FLAGS.every(flag => Boolean(one[flag]) === Boolean(other[flag])) &&
     one.link?.href === other.link?.href &&
     (one.link?.rId ?? '') === (other.link?.rId ?? '') &&
+    sameControls(one, other) &&
     (one.commentIds ?? []).join('\n') === (other.commentIds ?? []).join('\n') &&
     sameRevision(one.ins, other.ins) &&
     sameRevision(one.del, other.del)
   )
+}
+
+/** Equal controls side by side are still two. */
+function sameControls({ controls = [] }: DocRun, { controls: others = [] }: DocRun): boolean {
+  return controls.length === others.length && controls.every((control, index) => control === others[index])
 }
 
 function sameRevision(one: RevisionInfo | undefined, other: RevisionInfo | undefined): boolean {

@@ -12,7 +12,7 @@ import {
   textOf,
   type XNode,
 } from '../../../office-graphics/xml'
-import { present, type DocRun, type RevisionInfo, type RunContext, type RunLink } from '../../model'
+import { present, type DocRun, type InlineControl, type RevisionInfo, type RunContext, type RunLink } from '../../model'
 import type { ParagraphDefaults } from '../formats/character-format'
 import { defaultParaVanish } from '../formats/hidden-style'
 import { valOf } from '../formats/property-values'
@@ -37,6 +37,7 @@ interface Enclosing {
   link?: RunLink
   ins?: RevisionInfo
   del?: RevisionInfo
+  controls?: readonly InlineControl[]
 }
 
 /** The outermost complex field that is open. */
@@ -75,7 +76,9 @@ export function extractRuns(paragraph: XNode, context: RunContext, options: RunO
   }
   readNodes(childrenOf(paragraph), {}, reading)
   // A field that ends in a later paragraph: what it shows here is text of this one.
-  return mergeRuns([...reading.runs, ...(reading.field?.results ?? [])])
+  const runs = mergeRuns([...reading.runs, ...(reading.field?.results ?? [])])
+  for (const { text, controls } of runs) for (const control of controls ?? []) control.text += text
+  return runs
 }
 
 /** The texts of an equation. */
@@ -107,8 +110,10 @@ function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Readi
       case 'w:hyperlink':
         readNodes(childrenOf(node), { ...enclosing, link: linkOf(node, reading.context) }, reading)
         break
-      case 'w:smartTag':
       case 'w:sdt':
+        readNodes(childrenOf(node), { ...enclosing, controls: [...(enclosing.controls ?? []), controlOf(node)] }, reading)
+        break
+      case 'w:smartTag':
       case 'w:sdtContent':
       case 'w:customXml':
       case 'w:dir':
@@ -197,8 +202,9 @@ function showsResult(field: OpenField): boolean {
 }
 
 /** Into the list of runs, or into the result of the field that is open. */
-function addRun(run: DocRun, { ins, del }: Enclosing, reading: Reading): void {
+function addRun(run: DocRun, { ins, del, controls }: Enclosing, reading: Reading): void {
   const { field, openComments, pendingComments } = reading
+  if (controls) run.controls ??= controls
   if (ins) run.ins ??= ins
   if (del) run.del ??= del
   if (openComments.size > 0 || pendingComments.length > 0) {
@@ -231,6 +237,12 @@ function linkOf(hyperlink: XNode, { rels }: RunContext): RunLink {
     rId: hasPlace ? undefined : rId,
     tooltip: tooltip || undefined,
   })
+}
+
+/** Its text is added when all runs are known. */
+function controlOf(sdt: XNode): InlineControl {
+  const properties = childrenOf(sdt).filter(child => nameOf(child) !== 'w:sdtContent')
+  return { xml: properties.map(serializeXNode).join(''), text: '' }
 }
 
 function rubyPartText(ruby: XNode, part: 'w:rubyBase' | 'w:rt'): string {

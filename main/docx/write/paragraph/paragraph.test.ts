@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
+import { node, runContext } from '../../../../test/fakes/docx'
 import type { DocRun, ParagraphBlock, ParagraphFormat } from '../../model'
+import { extractRuns } from '../../read/runs/runs'
 import { editParagraphProperties, type ParagraphEdit } from './edit-properties'
 import { mergePPrFormat } from './merge-format'
 import { withExplicitOff } from './run-properties'
@@ -13,8 +15,8 @@ const CONTEXT: GenerationContext = {
   listParagraphStyleId: 'List',
   allocateHyperlinkRel: href => `rId-${href}`,
 }
-const write = (fields: Partial<ParagraphBlock>): string =>
-  generateParagraphXml({ id: 'b0', docxIndex: 0, originalXml: '', type: 'paragraph', runs: [], ...fields }, CONTEXT)
+const BLOCK: ParagraphBlock = { id: 'b0', docxIndex: 0, originalXml: '', type: 'paragraph', runs: [] }
+const write = (fields: Partial<ParagraphBlock>): string => generateParagraphXml({ ...BLOCK, ...fields }, CONTEXT)
 const properties = (fields: Partial<ParagraphBlock>): string => /^<w:p>(?:<w:pPr>(.*)<\/w:pPr>)?<\/w:p>$/.exec(write(fields))![1] ?? ''
 const t = (text: string): string => `<w:t xml:space="preserve">${text}</w:t>`
 
@@ -219,6 +221,21 @@ test('text, breaks, links, comments, changes and fields', () => {
     ],
   ]
   for (const [runs, expected] of rows) expect(write({ runs })).toBe(`<w:p>${expected}</w:p>`)
+})
+
+test('content controls in a line stay around their text, and what would overrule new words goes', () => {
+  const bound = (properties: string): string => `<w:sdtPr><w:id w:val="1"/>${properties}<w:text/></w:sdtPr><w:sdtEndPr/>`
+  const control = (properties: string, content: string): string => `<w:sdt>${properties}<w:sdtContent>${content}</w:sdtContent></w:sdt>`
+  const r = (text: string, rPr = ''): string => `<w:r>${rPr}${t(text)}</w:r>`
+  const BOLD = '<w:rPr><w:b/></w:rPr>'
+  const OVERRULING = '<w:showingPlcHdr/><w:dataBinding w:xpath="/a"/><w15:dataBinding w:xpath="/b"/>'
+  const inner = (properties: string, text: string): string => control(bound(properties), r(text))
+  const write = (properties: string, name: string): string =>
+    `<w:p>${r('Dear ')}${control('<w:sdtPr/>', r('Dr ', BOLD) + inner(properties, name))}${inner('', 'B')}${inner('<w:tag/>', 'B')}</w:p>`
+  const runs = extractRuns(node(write(OVERRULING, 'A')), runContext())
+  expect(generateParagraphXml({ ...BLOCK, runs }, CONTEXT)).toBe(write(OVERRULING, 'A'))
+  const changed = runs.map(run => (run.text === 'A' ? { ...run, text: 'Ann' } : run))
+  expect(generateParagraphXml({ ...BLOCK, runs: changed }, CONTEXT)).toBe(write('', 'Ann'))
 })
 
 test('bookmarks and comments that reach into other paragraphs stand around the text', () => {

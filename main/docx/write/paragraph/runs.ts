@@ -1,10 +1,11 @@
 // The runs of a paragraph written as its content: text, links, comment ranges, tracked changes, fields, notes and objects.
 
 import { escapeXmlText } from '../../../office-graphics/xml'
-import { tableOf, type DocRun, type RevisionInfo } from '../../model'
+import { tableOf, type DocRun, type InlineControl, type RevisionInfo } from '../../model'
 import { element } from '../../markup/element'
 import { openTag } from '../../markup/root'
 import { changeAttributes } from '../../parts/paragraph-mark'
+import { withoutElements } from '../../read/text/element-text'
 import { mergeRPrModel } from './run-properties'
 
 /** Gives the id of a relationship to an outside address. */
@@ -22,6 +23,9 @@ const CHARACTER_ELEMENTS = tableOf<string>({
   '\v': '<w:br w:type="column"/>',
   '\u00ad': '<w:softHyphen/>',
 })
+/** What makes a reader show other words than those in a content control: the bound data, or its prompt. */
+const OVERRULES_TEXT = ['w:dataBinding', 'w15:dataBinding', 'w:showingPlcHdr']
+
 const CHECKBOXES = tableOf<number>({ '\u2610': 0, '\u2612': 1 })
 
 /** Ids of new changes begin here in every paragraph; duplicates are renumbered when the package is finished. */
@@ -33,15 +37,26 @@ export function runsXml(runs: readonly DocRun[], allocateHyperlinkRel?: Hyperlin
   let nextChangeId = FIRST_CHANGE_ID
   const openChange = (name: string, change: RevisionInfo): string =>
     openTag(element(name, changeAttributes(change, change.id ?? nextChangeId++)))
-  let xml = ''
-  for (const [from, to] of stretches(runs, 0, runs.length, changeKey)) {
-    const { ins, del } = runs[from]!
-    const insTag = ins ? openChange('w:ins', ins) : ''
-    const delTag = del ? openChange('w:del', del) : ''
-    xml += insTag + delTag + linkedRunsXml(runs, from, to, ranges, allocateHyperlinkRel)
-    xml += (del ? '</w:del>' : '') + (ins ? '</w:ins>' : '')
-  }
-  return xml
+  const changesXml = (from: number, to: number): string =>
+    stretches(runs, from, to, changeKey)
+      .map(([start, end]) => {
+        const { ins, del } = runs[start]!
+        const insTag = ins ? openChange('w:ins', ins) : ''
+        const delTag = del ? openChange('w:del', del) : ''
+        const content = linkedRunsXml(runs, start, end, ranges, allocateHyperlinkRel)
+        return insTag + delTag + content + (del ? '</w:del>' : '') + (ins ? '</w:ins>' : '')
+      })
+      .join('')
+  const controlsXml = (from: number, to: number, depth: number): string =>
+    stretches(runs, from, to, ({ controls }) => JSON.stringify(controls?.[depth] ?? null))
+      .map(([start, end]) => {
+        const control = runs[start]!.controls?.[depth]
+        if (!control) return changesXml(start, end)
+        const text = runs.slice(start, end).map(run => run.text)
+        return `<w:sdt>${controlPropertiesXml(control, text.join(''))}<w:sdtContent>${controlsXml(start, end, depth + 1)}</w:sdtContent></w:sdt>`
+      })
+      .join('')
+  return controlsXml(0, runs.length, 0)
 }
 
 /** A field with its instruction and the result that shows until it is computed. */
@@ -74,6 +89,11 @@ function commentRanges(runs: readonly DocRun[]): CommentRanges {
     ranges.ends[last] = (ranges.ends[last] ?? '') + commentEndXml(id)
   }
   return ranges
+}
+
+/** With other words than it was read with, a control shows those instead of what it is bound to. */
+function controlPropertiesXml(control: InlineControl, text: string): string {
+  return text === control.text ? control.xml : OVERRULES_TEXT.reduce((xml, name) => withoutElements(xml, name), control.xml)
 }
 
 /** Neighbours with one key, as pairs of the first index and the index after the last. */
