@@ -50,6 +50,12 @@ function newFrame({ id, address }: FramedPage): HTMLIFrameElement {
   frame.setAttribute('sandbox', SANDBOX)
   frame.allow = ALLOWED
   frame.src = address
+  // What got the keyboard before it was there has lost it with its first page.
+  frame.addEventListener('load', () => {
+    if (document.activeElement !== frame) return
+    frame.blur()
+    frame.focus({ preventScroll: true })
+  })
   frames.set(id, frame)
   return frame
 }

@@ -61,6 +61,19 @@ test('events reach the page in their order, also when one waits for its bytes', 
   expect(await heard).toEqual([1_000_000, 10, 500_000])
 })
 
+test('a page that is given the keyboard before it has loaded has it then', async () => {
+  await frame.locator('textarea').focus()
+  const view = window.addView(testPage({ kind: 'late' }))
+  view.setBounds({ x: 0, y: 0, width: 400, height: 300 })
+  view.show()
+  view.focus()
+  const late = await running.frameOf('late')
+  await late.evaluate(() => document.addEventListener('keydown', ({ key }) => (document.title += key)))
+  await around.keyboard.press('k')
+  expect(await late.title()).toBe('Test pagek')
+  view.close()
+})
+
 test('large bytes reach every document that a page loads', async () => {
   running.screen.channels.answer({ 'test:ask': (_, bytes) => bytes })
   for (let load = 0; load < 5; load++) {
