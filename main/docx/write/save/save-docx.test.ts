@@ -75,7 +75,7 @@ test('the body is put together from old and new blocks, and its last section sta
   ])
   const inserted =
     '<w:p><w:pPr><w:rPr><w:ins w:id="1" w:author="A"/></w:rPr></w:pPr><w:ins w:id="0" w:author="A"><w:r><w:t>three</w:t></w:r></w:ins></w:p>'
-  expect(/<w:body>(.*)<\/w:body>/s.exec(main)![1]!.replace(/w:id="96\d\d"/, 'w:id="1"')).toBe(
+  expect(/<w:body>(.*)<\/w:body>/s.exec(main)![1]!.replace(/w:id="9\d{3,}"/, 'w:id="1"')).toBe(
     `<w:sdt><w:sdtContent><w:p><w:r><w:t xml:space="preserve">own</w:t></w:r></w:p></w:sdtContent></w:sdt>${p('one')}${p('new')}${inserted} ${SECTION}\n`,
   )
 })
