@@ -3,21 +3,26 @@
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { activeBrand } from '../common'
-import { begin } from '../runtime/begin'
+import { type RuntimeOptions, begin } from '../runtime/begin'
 import { SHELL_SIZE } from './shell/window-size'
 
+const { productName, userDataDirName } = activeBrand()
+const options: RuntimeOptions = {
+  resources: fileURLToPath(new URL('../resources', import.meta.url)),
+  name: productName,
+  windowSize: SHELL_SIZE,
+  userDataFolder: (appData, isPackaged) =>
+    isPackaged ? join(appData, userDataDirName) : process.env.DOVETRAIL_USER_DATA || join(appData, `${userDataDirName} Dev`),
+}
+
 try {
-  const { productName, userDataDirName } = activeBrand()
-  const beginning = await begin({
-    resources: fileURLToPath(new URL('../resources', import.meta.url)),
-    name: productName,
-    windowSize: SHELL_SIZE,
-    userDataFolder: (appData, isPackaged) =>
-      isPackaged ? join(appData, userDataDirName) : process.env.DOVETRAIL_USER_DATA || join(appData, `${userDataDirName} Dev`),
-  })
+  const beginning = await begin(options)
   const { startSuite } = await import('./suite')
   await startSuite(beginning)
 } catch (error) {
   console.error('The program cannot start:', error)
+  const { tellFailedStart } = await import('./shell')
+  // Without a browser or a display nothing can be shown.
+  await tellFailedStart(options, error).catch(() => undefined)
   process.exit(1)
 }

@@ -35,13 +35,24 @@ export interface Beginning {
  */
 const TEST_MODE = process.env.DOVETRAIL_TEST
 
-export async function begin({ resources, name, windowSize, userDataFolder }: RuntimeOptions): Promise<Beginning> {
-  const isPackaged = process.env.DOVETRAIL_DEVELOPMENT !== '1'
-  const userData = userDataFolder(appDataFolder(), isPackaged)
+const IS_PACKAGED = process.env.DOVETRAIL_DEVELOPMENT !== '1'
+
+export async function begin(options: RuntimeOptions): Promise<Beginning> {
+  const userData = userDataOf(options)
   const lock = createLock(userData)
-  const launch: LaunchOptions = {
+  const launch = launchOptions(options, join(userData, 'browser'))
+  const browser = (await lock.claim()) ? launchBrowser(launch) : undefined
+  return { name: options.name, isPackaged: IS_PACKAGED, userData, lock, launch, browser }
+}
+
+export function userDataOf({ userDataFolder }: RuntimeOptions): string {
+  return userDataFolder(appDataFolder(), IS_PACKAGED)
+}
+
+export function launchOptions({ resources, name, windowSize }: RuntimeOptions, profileFolder: string): LaunchOptions {
+  return {
     resources,
-    profileFolder: join(userData, 'browser'),
+    profileFolder,
     isHeadless: TEST_MODE === '1',
     firstWindowSize: windowSize,
     flags: [
@@ -50,6 +61,4 @@ export async function begin({ resources, name, windowSize, userDataFolder }: Run
       ...(TEST_MODE ? ['--remote-debugging-port=0'] : []),
     ],
   }
-  const browser = (await lock.claim()) ? launchBrowser(launch) : undefined
-  return { name, isPackaged, userData, lock, launch, browser }
 }

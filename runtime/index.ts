@@ -1,2 +1,3 @@
 export { createRuntime } from './create-runtime'
+export { tellFailedStart } from './failed-start'
 export type * from './types'

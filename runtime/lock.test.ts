@@ -40,6 +40,18 @@ test('the first start holds the lock of its folder, later ones hand it their dat
   }
 })
 
+test('what comes after the claim of a starting program is heard when that listens', async () => {
+  const early = createLock(folder)
+  locks.push(early)
+  expect(await early.claim()).toBe(true)
+  const second = newLock().take('second')
+  expect(await newLock().claim()).toBe(false)
+  expect(await early.take('')).toBe(true)
+  early.received.listen(data => void received.push(data))
+  expect(await second).toBe(false)
+  expect(received).toEqual(['second'])
+})
+
 test('of many starts after a crash exactly one gets the lock', async () => {
   const path = join(folder, 'lock')
   const script = `require('node:net').createServer().listen(${JSON.stringify(path)}, () => process.kill(process.pid, 'SIGKILL'))`

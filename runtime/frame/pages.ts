@@ -16,7 +16,8 @@ export interface FramedPage {
 
 /** Without "allow-popups" and "allow-top-navigation" a page can neither open a window nor replace this document. */
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-modals'
-const ALLOWED = 'fullscreen; clipboard-read; clipboard-write; loopback-network'
+/** What others have copied reaches a page only when the user pastes. */
+const ALLOWED = 'fullscreen; clipboard-write; loopback-network'
 
 const frames = new Map<number, HTMLIFrameElement>()
 
@@ -28,9 +29,9 @@ export function startPages(place: HTMLElement, pages: readonly FramedPage[]): vo
     if (!known) place.append(frame)
   }
   pages.forEach(setPage)
-  const own = frames.get(pages[0]!.id)!
+  const own = pages[0] && frames.get(pages[0].id)
   // The user can type at once.
-  own.addEventListener('load', () => document.activeElement === document.body && own.focus(), { once: true })
+  own?.addEventListener('load', () => document.activeElement === document.body && own.focus(), { once: true })
   answer('setPage', setPage)
   answer('removePage', (id: number) => {
     frames.get(id)?.remove()

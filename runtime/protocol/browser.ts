@@ -14,10 +14,16 @@ export interface BrowserOptions {
   flags?: readonly string[]
 }
 
+export interface BrowserEnd {
+  /** A line about the reason; nothing when it was asked to end or its last window was closed. */
+  failure?: string
+  /** Another browser has its profile folder. */
+  isFolderInUse: boolean
+}
+
 export interface Browser {
   readonly session: Session
-  /** Resolves with a line about the reason when the browser has ended by itself, with nothing when it was asked to. */
-  readonly ended: Promise<string | undefined>
+  readonly ended: Promise<BrowserEnd>
   /** Ends it without asking any page. */
   end(): Promise<void>
 }
@@ -61,6 +67,9 @@ const SHARED_MEMORY_BYTES = 1 << 30
 
 const END_TIMEOUT_MS = 3_000
 
+/** The browser's exit code for this. */
+const FOLDER_IN_USE = 21
+
 /** Resolves at once: calls wait in the pipe until the browser reads them. */
 export function startBrowser({ profileFolder, isHeadless, flags = [] }: BrowserOptions): Browser {
   if (!isHeadless && !hasDisplay()) throw new BrowserStartError('There is no display to open a window on.')
@@ -69,10 +78,13 @@ export function startBrowser({ profileFolder, isHeadless, flags = [] }: BrowserO
   })
   const session = connect(child.stdio[4] as Readable, child.stdio[3] as Writable)
   let isAsked = false
-  const ended = new Promise<string | undefined>(resolve => {
-    child.once('error', error => resolve(error.message))
+  const ended = new Promise<BrowserEnd>(resolve => {
+    child.once('error', error => resolve({ failure: error.message, isFolderInUse: false }))
     child.once('exit', (code, signal) =>
-      resolve(isAsked || code === 0 ? undefined : `the browser has ended unexpectedly (${signal ?? `code ${code}`})`),
+      resolve({
+        ...(!isAsked && code !== 0 && { failure: `the browser has ended unexpectedly (${signal ?? `code ${code}`})` }),
+        isFolderInUse: code === FOLDER_IN_USE,
+      }),
     )
   })
   return {

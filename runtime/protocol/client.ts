@@ -120,9 +120,17 @@ function readMessages(input: Readable, receive: (message: Message) => void): voi
     let start = 0
     for (let end = chunk.indexOf(NUL); end >= 0; end = chunk.indexOf(NUL, start)) {
       const last = chunk.subarray(start, end)
-      receive(JSON.parse((begun.length > 0 ? Buffer.concat([...begun, last]) : last).toString()) as Message)
+      const text = (begun.length > 0 ? Buffer.concat([...begun, last]) : last).toString()
       begun = []
       start = end + 1
+      try {
+        receive(JSON.parse(text) as Message)
+      } catch (error) {
+        // Thrown here, it would take the messages behind it along.
+        setImmediate(() => {
+          throw error
+        })
+      }
     }
     if (start < chunk.length) begun.push(chunk.subarray(start))
   })

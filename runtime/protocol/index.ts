@@ -1,2 +1,2 @@
-export { startBrowser, BrowserStartError, type Browser, type BrowserOptions } from './browser'
+export { startBrowser, type Browser, type BrowserEnd } from './browser'
 export { ProtocolError, ignoreGone, type Session } from './client'

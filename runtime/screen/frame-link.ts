@@ -1,9 +1,9 @@
 // This process's end of the link to the frame document of a window (see frame/document.ts).
 
 import type { FrameLink } from '../frame/link'
-import type { Session } from '../protocol'
+import { type Session, ignoreGone } from '../protocol'
 
-export const FRAME_BINDING = 'tellMain'
+const BINDING = 'tellMain'
 
 interface Asked {
   id: number
@@ -54,6 +54,8 @@ export function linkFrame(session: Session): OpenFrameLink {
       () => undefined,
     )
   })
+  for (const method of ['Page.enable', 'Runtime.enable'] as const) session.send(method).catch(ignoreGone)
+  session.send('Runtime.addBinding', { name: BINDING }).catch(ignoreGone)
 
   return {
     session,

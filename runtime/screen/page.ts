@@ -117,7 +117,12 @@ export class LivePage implements View {
     })
     // Documents nested in the page have the binding too, and are not heard.
     session.on('Runtime.bindingCalled', ({ executionContextId, payload }) => {
-      if (executionContextId === this.#context) this.#wire.receiveText(payload)
+      if (executionContextId !== this.#context) return
+      try {
+        this.#wire.receiveText(payload)
+      } catch (error) {
+        console.error(`[${this.kind}] a message makes no sense:`, error)
+      }
     })
     session.on('Page.windowOpen', ({ url }) => this.#host.leaving(this, url, true))
     session.on('Inspector.targetCrashed', () => {

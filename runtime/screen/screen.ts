@@ -2,9 +2,10 @@
 
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import type { FrameLink } from '../frame/link'
-import { type Browser, type Session, ignoreGone } from '../protocol'
+import { type Browser, type BrowserEnd, type Session, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
 import type { AppWindow, ContextMenuRequest, Page, PageOptions, WindowOptions } from '../types'
 import type { FromPage } from '../wire'
@@ -24,6 +25,10 @@ export interface ScreenOptions extends LaunchOptions {
 }
 
 const GRANTED = ['clipboard-read', 'clipboard-write', 'loopback-network']
+
+/** The browser of a program that was killed may hold the profile folder for a while. */
+const FOLDER_PATIENCE_MS = 5_000
+const LAUNCH_PAUSE_MS = 100
 
 const SIGN_EVERY_MS = 5_000
 
@@ -56,8 +61,9 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   readonly #windows: LiveWindow[] = []
   readonly #missedSigns = new Map<LivePage, number>()
   readonly #emptyTargets: FrameTarget[] = []
-  #targetArrived: ((target: FrameTarget) => void) | undefined
+  #awaited: { resolve(target: FrameTarget): void; reject(error: Error): void } | undefined
   #browser: Browser | undefined
+  #patientUntil = 0
   #ending: Promise<unknown> | undefined
   #signs: NodeJS.Timeout | undefined
   #opening: Promise<unknown> = Promise.resolve()
@@ -78,7 +84,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   }
 
   start(): void {
-    this.#use(this.#options.browser ?? launchBrowser(this.#options))
+    this.#launch(this.#options.browser)
   }
 
   async end(): Promise<void> {
@@ -199,11 +205,11 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   async #takeEmptyWindow(): Promise<FrameTarget> {
     if (!this.#browser) {
       await this.#ending
-      this.#use(launchBrowser(this.#options))
+      this.#launch()
     }
     const arrived = this.#emptyTargets.shift()
     if (arrived) return arrived
-    const target = new Promise<FrameTarget>(resolve => (this.#targetArrived = resolve))
+    const target = new Promise<FrameTarget>((resolve, reject) => (this.#awaited = { resolve, reject }))
     // Only a window without address bar opens another one.
     await this.#windows[0]?.frame.session.send('Runtime.evaluate', {
       expression: `void open(location.href, '_blank', 'popup,noopener')`,
@@ -217,6 +223,11 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return (this.#loopback ??= openLoopback())
   }
 
+  #launch(browser = launchBrowser(this.#options)): void {
+    this.#patientUntil = performance.now() + FOLDER_PATIENCE_MS
+    this.#use(browser)
+  }
+
   #use(browser: Browser): void {
     this.#browser = browser
     void this.#openLoopback()
@@ -227,15 +238,25 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     for (const name of GRANTED) session.send('Browser.setPermission', { permission: { name }, setting: 'granted' }).catch(ignoreGone)
     clearInterval(this.#signs)
     this.#signs = setInterval(() => this.#askForSigns(), this.#options.signEveryMs ?? SIGN_EVERY_MS).unref()
-    void browser.ended.then(reason => {
-      if (this.#browser !== browser) return
-      this.#browser = undefined
-      this.#emptyTargets.length = 0
-      // A browser that finds its folder in use ends content, but without a window.
-      const cause = reason ?? (this.#targetArrived && 'the browser has ended without opening a window')
-      if (cause) this.lost.emit(cause)
-      for (const window of this.#windows.slice()) window.end()
-    })
+    void browser.ended.then(end => this.#browserEnded(browser, end))
+  }
+
+  async #browserEnded(browser: Browser, { failure, isFolderInUse }: BrowserEnd): Promise<void> {
+    // One that finds another in its folder may hand its window over to that one, and end content.
+    const isTooEarly = this.#windows.length === 0 && (isFolderInUse || !failure)
+    if (isTooEarly && this.#browser === browser && performance.now() < this.#patientUntil) {
+      await wait(LAUNCH_PAUSE_MS)
+      if (this.#browser === browser) this.#use(launchBrowser(this.#options))
+      return
+    }
+    if (this.#browser !== browser) return
+    this.#browser = undefined
+    this.#emptyTargets.length = 0
+    const awaited = this.#awaited
+    this.#awaited = undefined
+    if (awaited) awaited.reject(new Error(failure ?? 'the browser has ended without opening a window'))
+    else if (failure) this.lost.emit(failure)
+    for (const window of this.#windows.slice()) window.end()
   }
 
   /** Every new target waits until it is told to go on, whoever it is: pages get their bridge first. */
@@ -256,9 +277,9 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
   }
 
   #addEmptyWindow(target: FrameTarget): void {
-    if (this.#targetArrived) this.#targetArrived(target)
+    if (this.#awaited) this.#awaited.resolve(target)
     else this.#emptyTargets.push(target)
-    this.#targetArrived = undefined
+    this.#awaited = undefined
   }
 
   /** The first page of a kind always has the same address, so that what it stores is there again after a restart. */

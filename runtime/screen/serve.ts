@@ -55,9 +55,12 @@ export function createServer({ resources, loopback, pages, frameFiles, leaving, 
         // The page that wanted to leave stays as it is.
         return 'Aborted'
       }
+      // A page that puts the address of another, or its own, into a frame must not take that one's place.
+      if (owner.frameId && owner.frameId !== frameId) return 'Aborted'
       owner.frameId = frameId
     }
-    if (owner && address.pathname === QUESTION_PATH) return { status: 200, headers: {}, body: await answerQuestion(owner, address) }
+    if (owner && asking && owner !== asking) return 'BlockedByClient'
+    if (asking && address.pathname === QUESTION_PATH) return { status: 200, headers: {}, body: await answerQuestion(asking, address) }
     if (owner) return pageFile(join(resources, owner.options.folder, pathIn(address)))
     const serve = schemes.get(address.protocol.slice(0, -1))
     return serve && asking ? schemeAnswer(await serve(address, asking)) : 'BlockedByClient'

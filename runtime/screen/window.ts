@@ -7,7 +7,7 @@ import type { WindowState } from '../frame/window'
 import { type Session, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
 import type { AppWindow, PageOptions, Size, WindowOptions } from '../types'
-import { FRAME_BINDING, type OpenFrameLink, linkFrame } from './frame-link'
+import { type OpenFrameLink, linkFrame } from './frame-link'
 import type { KeyPress, LivePage } from './page'
 
 export interface FrameTarget {
@@ -213,6 +213,7 @@ export class LiveWindow implements AppWindow {
     })
     session.on('Inspector.targetCrashed', () => {
       frame.restart()
+      for (const page of [this.page, ...this.#views]) page.frameId = undefined
       this.#tellLoaded()
       session.send('Page.navigate', { url: this.#host.frameAddress }).catch(ignoreGone)
     })
@@ -228,11 +229,6 @@ export class LiveWindow implements AppWindow {
     frame.listen('key', (chord: string) => this.#host.pressed(this, chord))
     frame.listen('pageFullScreen', (id?: number) => this.#setFullScreenPage(id))
     this.#tellLoaded()
-    void Promise.all([
-      session.send('Page.enable'),
-      session.send('Runtime.enable'),
-      session.send('Runtime.addBinding', { name: FRAME_BINDING }),
-    ]).catch(ignoreGone)
   }
 
   #tellLoaded(): void {

@@ -97,6 +97,9 @@ export function createWire<In extends object, Out extends object>(options: WireO
   }
 }
 
+/** As text they would become something else: an empty object, or a string. */
+const NOT_CARRIED = /^\[object (?:Date|Map|Set|ArrayBuffer|Blob|File|\w+Array)\]$/
+
 /** A copy that holds nothing but plain data; what holds no bytes is not copied. */
 function takeOut(value: unknown, path: Path, take: (path: Path, bytes?: Uint8Array) => void): unknown {
   if (typeof value !== 'object' || value === null) return value
@@ -104,6 +107,8 @@ function takeOut(value: unknown, path: Path, take: (path: Path, bytes?: Uint8Arr
     take(path, value)
     return null
   }
+  const kind = Object.prototype.toString.call(value)
+  if (NOT_CARRIED.test(kind)) throw new TypeError(`${kind} cannot cross between a page and the main process (at ${path.join('.')})`)
   let copy: Record<string | number, unknown> | undefined
   const isList = Array.isArray(value)
   for (const key of Object.keys(value)) {

@@ -1,12 +1,11 @@
 // Starts the built program as a user would, without a display, and steers its pages.
 
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, lchownSync, lstatSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, lstatSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Browser, type Frame, type Page, chromium } from 'playwright-core'
-import { errorCode } from '../../common'
 
 export interface ProgramOptions {
   /** Documents to open, and the like. */
@@ -50,7 +49,6 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
   mkdirSync(config, { recursive: true })
   // The port of an earlier start.
   for (const name of readdirSync(config)) rmSync(join(config, name, 'browser', PORT_FILE), { force: true })
-  if (IS_ROOT) giveTo(userData)
   const program = spawnProgram(options)
   let output = ''
   for (const stream of [program.stdout, program.stderr]) stream.on('data', (text: Buffer) => (output += text.toString()))
@@ -91,6 +89,8 @@ export async function startAgain(options: ProgramOptions): Promise<number | null
 }
 
 function spawnProgram({ userData, main = join(ROOT, 'build/main/start.js'), env, arguments: words = [] }: ProgramOptions) {
+  // It passes over what the browser of an earlier start still removes.
+  if (IS_ROOT) spawnSync('chown', ['-hRf', `${NOBODY}:${NOBODY}`, userData])
   return spawn(process.execPath, ['--enable-source-maps', main, ...words], {
     cwd: userData,
     env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'config'), DOVETRAIL_TEST: '1', ...env },
@@ -159,15 +159,4 @@ export async function removeFolder(folder: string): Promise<void> {
     }
   }
   await untilThere(remove, `${folder} cannot be removed`)
-}
-
-function giveTo(path: string): void {
-  for (const name of ['', ...readdirSync(path, { recursive: true, encoding: 'utf8' })]) {
-    try {
-      lchownSync(join(path, name), NOBODY, NOBODY)
-    } catch (error) {
-      // The browser of an earlier start still removes files of its own.
-      if (errorCode(error) !== 'ENOENT') throw error
-    }
-  }
 }

@@ -5,6 +5,7 @@ import { mkdirSync, rmSync } from 'node:fs'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { createWire } from '../../runtime/wire'
 import type {
   AppWindow,
   MenuItem,
@@ -154,9 +155,9 @@ export function fakeRuntime(): FakeRuntime {
     ask: async (from, channel, ...args) => {
       const handler = handlers.get(channel)
       if (!handler) throw new Error(`nobody answers ${channel}`)
-      return structuredClone(await handler(from, ...args))
+      return carried(await handler(from, ...carried(args)))
     },
-    tell: (from, channel, ...args) => void handlers.get(channel)?.(from, ...args),
+    tell: (from, channel, ...args) => void handlers.get(channel)?.(from, ...carried(args)),
     schemeAnswer: (address, page) => schemes.get(new URL(address).protocol.slice(0, -1))!(new URL(address), page),
     dispose: () => rmSync(root, { recursive: true, force: true }),
 
@@ -255,7 +256,7 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
     bounds: undefined as Rectangle | undefined,
     pushed: [] as { channel: string; payload: unknown }[],
     push(channel: string, payload?: unknown) {
-      if (!page.isDestroyed) page.pushed.push({ channel, payload: structuredClone(payload) })
+      if (!page.isDestroyed) page.pushed.push({ channel, payload: carried(payload) })
     },
     focus: () => undefined,
     run: () => undefined,
@@ -277,6 +278,24 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
     crashed: emitter(),
   }
   return page
+}
+
+/** What of a value arrives on the other side of a page's bridge. */
+function carried<Value>(value: Value): Value {
+  let arrived!: { value: Value }
+  const receiver = createWire<{ value: Value }, object>({
+    sendText: () => undefined,
+    receive: message => (arrived = message),
+    firstParcel: 0,
+  })
+  const sender = createWire<object, { value: Value }>({
+    sendText: text => receiver.receiveText(text),
+    receive: () => undefined,
+    firstParcel: 0,
+  })
+  sender.setBytesRoad((parcel, bytes) => receiver.receiveBytes(parcel, bytes))
+  sender.send({ value })
+  return arrived.value
 }
 
 function nextAnswer<Answer>(answers: Answer[], dialog: string | undefined): Answer {

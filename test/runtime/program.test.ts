@@ -45,11 +45,13 @@ describe.skipIf(process.platform !== 'linux')('a program and its browser', () =>
     expect(program.output()).toContain('the browser has ended unexpectedly (SIGKILL)')
   })
 
-  test('without the program its browser ends', async () => {
+  test('without the program its browser ends, and the next start does not mind', async () => {
     const program = await start('program-killed')
     const others = below(program.pid)
     process.kill(program.pid, 'SIGKILL')
+    const again = await start('program-killed')
     await expect.poll(() => others.filter(({ pid }) => isRunning(pid)), { timeout: 5_000 }).toEqual([])
+    await again.stop()
   })
 })
 
