@@ -6,6 +6,7 @@ import { lstat, mkdir, readFile, readdir, rm, utimes, writeFile } from 'node:fs/
 import { basename, extname, join, resolve } from 'node:path'
 import { createFirstFree } from '../../files'
 import { isPathInside } from './inside'
+import { safeStem } from './safe-file-name'
 
 interface ConversionSessionMarker {
   version: 1
@@ -95,15 +96,7 @@ export async function writeMarkdownConversion(
 /** A name that every file system accepts, without its extension. */
 export function safeBaseName(name: string): string {
   const file = basename(name)
-  const stem = file
-    .slice(0, file.length - extname(file).length)
-    .replace(/[\u0000-\u001F]/g, '_')
-    .replace(/[/\\:*?"<>|]+/g, '_')
-    .replace(/\s+/g, '_')
-    .replace(/^\.+/, '')
-    .slice(0, BASE_MAX)
-    .replace(/[. ]+$/, '')
-  return stem || 'Untitled'
+  return safeStem(file.slice(0, file.length - extname(file).length), BASE_MAX) || 'Untitled'
 }
 
 /** Nothing when the folder has no valid one: it is no session, and nobody deletes it. */

@@ -1,11 +1,13 @@
 // Names of the files in an assets folder.
 
 import { basename, extname } from 'node:path'
+import { safeStem } from '../safe-file-name'
 
 export const ASSET_MANIFEST_FILENAME = '.assets-manifest.json'
 export const LEGACY_ASSET_MANIFEST_FILENAME = '.dovetrail-assets.json'
 
 const RESERVED = ['.', '..', ASSET_MANIFEST_FILENAME, LEGACY_ASSET_MANIFEST_FILENAME]
+const UNSAFE_IN_ADDRESSES = /[/\\:*?"<>|#%]+/g
 const SAFE_NAME_MAX = 180
 const NEW_NAME_MAX = 140
 
@@ -26,14 +28,7 @@ export function sanitizeAssetName(preferred: string): string {
   const name = basename(preferred.replaceAll('\\', '/'))
   const written = extname(name)
   const extension = /^\.[a-z\d]{1,10}$/i.test(written) ? written.toLowerCase() : ''
-  const stem = name
-    .slice(0, name.length - written.length)
-    .replace(/[\u0000-\u001F]/g, '_')
-    .replace(/[/\\:*?"<>|#%]+/g, '_')
-    .replace(/\s+/g, '_')
-    .replace(/^\.+/, '')
-    .slice(0, NEW_NAME_MAX - extension.length)
-    .replace(/[. ]+$/, '')
+  const stem = safeStem(name.slice(0, name.length - written.length), NEW_NAME_MAX - extension.length, UNSAFE_IN_ADDRESSES)
   return (stem || 'image') + extension
 }
 
