@@ -109,7 +109,7 @@ export interface PassthroughBlock extends BlockBase, ImageMeta {
   fieldDisplay?: FieldDisplay
   formulaDisplay?: { tokens: string[]; mathml?: string; omml?: string; latex?: string }
   textboxes?: DocTextbox[]
-  /** Text of the paragraph outside its boxes. */
+  /** Text of the paragraph outside its boxes, or the deleted text of one that has no other. */
   strayRuns?: DocRun[]
   strayStyleId?: string
   chartDisplay?: ChartModel

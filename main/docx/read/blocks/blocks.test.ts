@@ -58,6 +58,12 @@ test('each element of the body becomes a block of its kind', async () => {
       paragraph(`<w:del><w:r><w:delInstrText>PAGE</w:delInstrText></w:r></w:del>${text('x')}`),
       { label: 'Revised paragraph', previewText: 'x' },
     ],
+    [
+      paragraph(
+        `<w:del><w:r><w:delText>see:</w:delText></w:r>${field('HYPERLINK "u"', '<w:r><w:delText>here</w:delText></w:r>')}</w:del>`,
+      ).replaceAll('instrText', 'delInstrText'),
+      { label: expect.any(String) as string, previewText: '', strayRuns: [{ text: 'see:here', del: { author: '' } }] },
+    ],
     [paragraph(`${text('x')}<m:oMath><m:r><m:t>a</m:t></m:r></m:oMath>`), { type: 'paragraph', runs: [{ text: 'x' }, { text: 'a' }] }],
     [
       paragraph('<m:oMathPara><m:oMath><m:r><m:t>a&lt;b</m:t></m:r></m:oMath></m:oMathPara>'),

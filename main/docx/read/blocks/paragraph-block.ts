@@ -2,8 +2,9 @@
 
 import { ommlFragmentsOf, ommlToLatex, ommlToMathML } from '../../../office-graphics/math'
 import { hasTag } from '../../markup/start-tags'
-import type { BlockBase, BodyElement, BuildContext, DocBlock } from '../../model'
+import type { BlockBase, BodyElement, BuildContext, DocBlock, PassthroughBlock } from '../../model'
 import { holdsStruckText } from '../../parts/revisions'
+import { strayParaRuns } from '../drawings/box-paragraphs'
 import { DRAWING_HOSTS } from '../drawings/drawing-text'
 import { extractImage } from '../pictures/media'
 import { imageMeta } from '../pictures/picture-meta'
@@ -37,7 +38,7 @@ export async function buildParagraphBlock(base: BlockBase, element: BodyElement,
   if (styleId !== undefined && tocLevelOf(styleId, context.styles) !== undefined) return fieldPassthrough(base, 'TOC entry', xml, context)
   if (reading) {
     if (REVISED_STRUCTURE.some(name => hasTag(shownXml, name))) {
-      return passthroughBlock(base, 'Revised paragraph', { previewText: plainText(shownXml) })
+      return passthroughBlock(base, 'Revised paragraph', { previewText: plainText(shownXml), ...struckText(shownXml, context) })
     }
     if (isEquation(shownXml)) return equationBlock(base, shownXml)
     if (hasTag(shownXml, 'w:object') || hasTag(shownXml, 'w:pict')) return buildObjectBlock(reading)
@@ -57,12 +58,20 @@ async function fieldBlock(reading: ParagraphReading): Promise<DocBlock | undefin
   return onlyXeFields(shownXml) ? undefined : fieldPassthrough(base, fieldLabel(xml), xml, context)
 }
 
-function fieldPassthrough(base: BlockBase, label: string, xml: string, { styles }: BuildContext): DocBlock {
+function fieldPassthrough(base: BlockBase, label: string, xml: string, context: BuildContext): DocBlock {
   return passthroughBlock(base, label, {
     previewText: plainText(xml),
-    fieldDisplay: fieldDisplayOf(xml, styles),
+    fieldDisplay: fieldDisplayOf(xml, context.styles),
     styleId: styleIdOf(xml),
+    ...struckText(xml, context),
   })
+}
+
+/** All text of the paragraph is deleted: it stays to be seen until somebody accepts that. */
+function struckText(xml: string, context: BuildContext): Pick<PassthroughBlock, 'strayRuns' | 'strayStyleId'> {
+  if (!holdsStruckText(xml) || !isBlank(plainText(xml))) return {}
+  const stray = strayParaRuns(xml, context)
+  return stray ? { strayRuns: stray.runs, strayStyleId: stray.styleId } : {}
 }
 
 function isEquation(xml: string): boolean {

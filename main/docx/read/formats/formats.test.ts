@@ -104,6 +104,9 @@ test('styles inherit, switch off and link', async () => {
       style('Child', '<w:basedOn w:val="Titre3"/><w:rPr><w:b w:val="0"/></w:rPr><w:pPr><w:numPr><w:numId w:val="0"/></w:numPr></w:pPr>') +
       style('Body', '<w:basedOn w:val="Child"/><w:pPr><w:outlineLvl w:val="9"/><w:jc w:val="distribute"/></w:pPr>') +
       style('Grandchild', '<w:basedOn w:val="Body"/>') +
+      style('Clause', '<w:pPr><w:numPr><w:numId w:val="3"/></w:numPr></w:pPr>') +
+      style('Subclause', '<w:basedOn w:val="Clause"/><w:pPr><w:numPr><w:ilvl w:val="1"/></w:numPr></w:pPr>') +
+      style('Quote', '<w:basedOn w:val="Subclause"/>') +
       style('Ring', '<w:basedOn w:val="Ring2"/><w:rPr><w:i/></w:rPr>') +
       style('Ring2', '<w:basedOn w:val="Ring"/><w:rPr><w:b/></w:rPr>') +
       style('normal', '') +
@@ -117,6 +120,9 @@ test('styles inherit, switch off and link', async () => {
     { styleId: 'Child', headingLevel: 3, display: { bold: false, sizeHalfPoints: 24 }, numPr: 'none' },
     { styleId: 'Body', display: { bold: false, sizeHalfPoints: 24, align: 'justify' }, numPr: 'none' },
     { styleId: 'Grandchild', display: { bold: false, sizeHalfPoints: 24, align: 'justify' }, numPr: 'none' },
+    { styleId: 'Clause', numPr: { numId: '3', ilvl: 0 } },
+    { styleId: 'Subclause', numPr: { numId: '3', ilvl: 1 } },
+    { styleId: 'Quote', numPr: { numId: '3', ilvl: 1 } },
     { styleId: 'Ring', display: { italic: true, bold: true } },
     { styleId: 'Ring2', display: { italic: true, bold: true } },
     { styleId: 'normal', isDefault: true },

@@ -31,6 +31,8 @@ interface StyleSource {
   isDeclaredDefault: boolean
   /** The style says that it has no outline level, so it inherits none. */
   isOutlineOff: boolean
+  /** Its level in the list of the style that it is based on. */
+  ownListLevel?: number
 }
 
 const TYPES = ['paragraph', 'character', 'table'] as const
@@ -108,6 +110,7 @@ function readStyle(style: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFo
     link: valOf(style, 'w:link'),
     isDeclaredDefault: attributes['w:default'] === '1' || attributes['w:default'] === 'true',
     isOutlineOff: level === 0,
+    ownListLevel: intValOf(findChild(pPr, 'w:numPr') ?? {}, 'w:ilvl'),
   }
 }
 
@@ -154,14 +157,16 @@ function inherit(source: StyleSource, sources: ReadonlyMap<string, StyleSource>)
   }
 }
 
-function inheritFrom({ info: parent }: StyleSource, { info, isOutlineOff }: StyleSource): void {
+function inheritFrom({ info: parent }: StyleSource, { info, isOutlineOff, ownListLevel }: StyleSource): void {
   const display = parent.display && presentOrNone({ ...parent.display, ...info.display })
   if (display) info.display = display
   const tableDisplay = parent.tableDisplay && mergeTableDisplay(parent.tableDisplay, info.tableDisplay)
   if (tableDisplay) info.tableDisplay = tableDisplay
   if (info.type !== 'paragraph') return
   if (info.headingLevel === undefined && !isOutlineOff && parent.headingLevel !== undefined) info.headingLevel = parent.headingLevel
-  if (info.numPr === undefined && parent.numPr !== undefined) info.numPr = parent.numPr
+  if (info.numPr === undefined && parent.numPr !== undefined) {
+    info.numPr = parent.numPr === 'none' ? 'none' : { ...parent.numPr, ilvl: ownListLevel ?? parent.numPr.ilvl }
+  }
 }
 
 /** After inheritance, so that inherited values count as the style's own. */
