@@ -1,10 +1,11 @@
 // The program is killed: what was not saved comes back with its next start.
 
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { BUILD_BRAND } from '../../common'
 import { buildIfStale } from '../../tools/prepare.mjs'
 import { documentWith } from '../fakes/docs-desk'
 import { startProgram, type StartedProgram } from '../fakes/program'
@@ -25,6 +26,11 @@ afterAll(async () => {
   // The browser's last processes may still write for a moment.
   await vi.waitFor(() => rmSync(userData, { recursive: true, force: true }), { timeout: 5_000 })
 })
+
+const keptNotes = (): string[] => {
+  const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'markdown-unsaved')
+  return existsSync(folder) ? readdirSync(folder) : []
+}
 
 async function shows(pageNumber: number, text: string): Promise<Frame> {
   const page = await program.page('docs', pageNumber)
@@ -52,6 +58,18 @@ async function restore(): Promise<void> {
   await button.click()
   await button.waitFor({ state: 'detached' })
 }
+
+test('a new note opens by itself, with its text', async () => {
+  await (await program.page('shell')).evaluate(() => globalThis.ruVadaze.newMarkdown())
+  const text = (await program.page('markdown')).getByRole('textbox', { name: 'Text' })
+  await text.click()
+  await program.window.keyboard.type('Never saved')
+  await expect.poll(keptNotes, { timeout: 10_000 }).toHaveLength(1)
+  await program.stop()
+
+  program = await start()
+  await (await program.page('markdown')).getByRole('textbox', { name: 'Text' }).getByText('Never saved').waitFor()
+}, 60_000)
 
 test('a document with changes and a new one are offered and open as they were', async () => {
   await open(path)

@@ -1,4 +1,4 @@
-// What Enter and Tab do in a list: items go on, end, and move to another level with all that belongs to them.
+// What Enter and Tab do. In a list items go on, end, and move to another level with all that belongs to them.
 
 import { insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown'
 import { syntaxTree } from '@codemirror/language'
@@ -29,6 +29,12 @@ export const continueBlock: StateCommand = ({ state, dispatch }) =>
       )
     },
   })
+
+/** Without the two spaces both lines would be shown as one. */
+export const breakLine: StateCommand = ({ state, dispatch }) => {
+  dispatch(state.update(state.replaceSelection('  \n'), { userEvent: 'input', scrollIntoView: true }))
+  return true
+}
 
 /** Makes the selected items, or the text below a list, part of the item before. Indented in any other way a text would become code. */
 export const nestItems: StateCommand = moveItems((item, above) => {

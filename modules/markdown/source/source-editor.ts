@@ -19,7 +19,7 @@ import {
 } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
 import { insertLink, toggleMark } from './formats'
-import { continueBlock, nestItems, unnestItems } from './lists'
+import { breakLine, continueBlock, nestItems, unnestItems } from './lists'
 
 export interface SourceEditorOptions {
   parent: HTMLElement
@@ -122,7 +122,7 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
       { key: 'Mod-f', run: () => (options.find(), true) },
       { key: 'F3', run: findNext, shift: findPrevious },
       { key: 'Escape', run: closeSearchPanel },
-      { key: 'Enter', run: continueBlock },
+      { key: 'Enter', run: continueBlock, shift: breakLine },
       { key: 'Backspace', run: deleteMarkupBackward },
       { key: 'Tab', run: nestItems, shift: unnestItems },
       ...defaultKeymap,
