@@ -7,6 +7,7 @@ import { eraseBackward, insertPageBreak, newParagraph, tabForward } from './keys
 import { addressOf, setLink } from './links'
 import { Lists, changeLevel } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
+import { insertTable } from './tables'
 import { clearTextFormat, setColour, setTextFormat, toggleText } from './text-format'
 
 const { shown, look, state } = await testDocument()
@@ -83,6 +84,17 @@ test('keys of a writer', () => {
   expect([shownText(broken), ...paragraphs(broken)]).toEqual(['on\n|e', {}, { pageBreakBefore: true }])
   // The next paragraph does not begin a page of its own.
   expect(paragraphs(after(broken, newParagraph)).at(-1)).toEqual({})
+})
+
+test('a table takes the place of an empty line, and there is always a line to write on below it', () => {
+  const kinds = (now: EditorState): string[] => now.doc.children.map(({ type, textContent }) => textContent || type.name)
+  for (const [text, expected] of [
+    ['one|', ['one', 'table', 'paragraph']],
+    ['one\n|', ['one', 'table', 'paragraph']],
+    ['one|\ntwo', ['one', 'table', 'two']],
+    ['|\ntwo', ['table', 'paragraph', 'two']],
+  ] as const)
+    expect(kinds(after(state(text), insertTable(1, 1, 9000)))).toEqual(expected)
 })
 
 test('words are found across formats, and all replaced at once', () => {

@@ -35,6 +35,7 @@ test('texts of word processors and web pages arrive with formats, lists and tabl
       '<p>one <b>two <i>three</i></b></p>\n<p>four</p>',
       [['one ', { 'two ': { bold: true } }, { three: { bold: true, italic: true } }], ['four']],
     ],
+    ["<span style='color:red;mso-x:1'>due</span>", [[{ due: { color: 'FF0000' } }]]],
     ['plain\n text', [['plain text']]],
     ['<h2>Scope</h2><div>a<p>b</p>c</div>', [['Heading2', 'Scope'], ['a'], ['b'], ['c']]],
     [

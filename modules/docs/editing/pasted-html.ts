@@ -44,6 +44,23 @@ const TOGGLES: Record<string, CharacterFormat> = {
   SUB: { vertAlign: 'subscript' },
 }
 const MAX_PICTURE_PX = 620
+/** Word processors write their standard colours by name. */
+const NAMED_COLOURS: Record<string, string> = {
+  red: 'FF0000',
+  maroon: '800000',
+  yellow: 'FFFF00',
+  lime: '00FF00',
+  green: '008000',
+  aqua: '00FFFF',
+  teal: '008080',
+  blue: '0000FF',
+  navy: '000080',
+  fuchsia: 'FF00FF',
+  purple: '800080',
+  gray: '808080',
+  silver: 'C0C0C0',
+  white: 'FFFFFF',
+}
 
 export function readableHtml(html: string, target: PasteTarget): string {
   const page = new DOMParser().parseFromString(html, 'text/html')
@@ -208,7 +225,7 @@ function hexOf(color: string): string | undefined {
       .map(index => Number(numbers[index]).toString(16).padStart(2, '0'))
       .join('')
       .toUpperCase()
-  return /^#[\da-f]{6}$/i.test(color) ? color.slice(1).toUpperCase() : undefined
+  return /^#[\da-f]{6}$/i.test(color) ? color.slice(1).toUpperCase() : NAMED_COLOURS[color]
 }
 
 /** Word processors write lists as plain paragraphs and tell the level in a property of their own. */

@@ -1,9 +1,10 @@
 // Pictures: put into the document as paragraphs of their own, and given another size.
 
-import { NodeSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
+import { NodeSelection, type Command, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { withPictureSize } from '../engine/picture-size'
 import type { PieceFields } from '../model/runs'
+import { withBlock } from './insert-block'
 
 const MAX_WIDTH_PX = 600
 
@@ -19,7 +20,8 @@ export function insertPicture(url: string, { width, height }: { width: number; h
   return (state, dispatch) => {
     const scale = Math.min(1, MAX_WIDTH_PX / width)
     const node = state.schema.node('picture', { url, widthPx: Math.round(width * scale), heightPx: Math.round(height * scale) })
-    dispatch?.(state.tr.insert(blockEnd(state), node).scrollIntoView())
+    // Cells hold text alone, so in a table it goes below the whole table.
+    dispatch?.(withBlock(state, node).tr.scrollIntoView())
     return true
   }
 }
@@ -53,12 +55,6 @@ export function resizePicture(at: number, widthPx: number, heightPx: number): Co
 
 function selected(tr: Transaction, at: number): Transaction {
   return tr.setSelection(NodeSelection.create(tr.doc, at))
-}
-
-/** After the block of the cursor; in a table after the whole table, since cells hold text alone. */
-function blockEnd({ selection }: EditorState): number {
-  const { $to } = selection
-  return $to.depth === 0 ? $to.pos : $to.after(1)
 }
 
 function dataUrl(file: Blob): Promise<string> {

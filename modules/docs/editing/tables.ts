@@ -1,6 +1,6 @@
 // Tables: new ones, and rows and columns that look like their neighbours.
 
-import { Fragment, type Node } from 'prosemirror-model'
+import type { Node } from 'prosemirror-model'
 import { TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import {
   addColumn,
@@ -10,6 +10,7 @@ import {
   selectedRect,
   type TableRect,
 } from 'prosemirror-tables'
+import { withBlock } from './insert-block'
 
 const LINE = { style: 'single', szEighths: 4 }
 const BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
@@ -17,17 +18,14 @@ const BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LIN
 /** As wide as the text. The cursor goes into the first cell. */
 export function insertTable(rows: number, columns: number, widthTwips: number): Command {
   return (state, dispatch) => {
-    const { schema, selection } = state
+    const { schema } = state
     if (isInTable(state)) return false
     if (dispatch) {
       const cell = (): Node => schema.node('table_cell', null, [schema.node('paragraph')])
       const row = (): Node => schema.node('table_row', null, Array.from({ length: columns }, cell))
       const attrs = { columns: Array.from({ length: columns }, () => Math.floor(widthTwips / columns)), model: { borders: BORDERS } }
       const table = schema.node('table', attrs, Array.from({ length: rows }, row))
-      const { $to } = selection
-      const isEmpty = $to.parent.isTextblock && $to.parent.content.size === 0
-      const at = $to.depth === 0 ? $to.pos : $to.after(1)
-      const tr = state.tr.insert(at, isEmpty || at < state.doc.content.size ? table : Fragment.from([table, schema.node('paragraph')]))
+      const { tr, at } = withBlock(state, table)
       dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(at + 1))).scrollIntoView())
     }
     return true

@@ -28,7 +28,6 @@ export function drawnRun(run: DocRun, look: DocumentLook, numbers?: PageNumbers)
   const span = document.createElement('span')
   const { text, image, noteRef, ...format } = run
   span.style.cssText = look.text(format)
-  if (run.del) span.className = 'deleted'
   if (noteRef) span.className = 'note-mark'
   const shown = numbers ? text.replaceAll(PAGE_MARK, numbers.page).replaceAll(TOTAL_PAGES_MARK, numbers.pages) : text
   for (const part of shown.split(/([\t\n\f\v])/)) {
@@ -37,6 +36,14 @@ export function drawnRun(run: DocRun, look: DocumentLook, numbers?: PageNumbers)
     else if (part) span.append(part)
   }
   if (image) span.append(drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop }))
+  return run.del ? struck(span) : span
+}
+
+/** Around the text, whose own format may underline it instead. */
+function struck(text: HTMLElement): HTMLElement {
+  const span = document.createElement('span')
+  span.className = 'deleted'
+  span.append(text)
   return span
 }
 
