@@ -31,9 +31,9 @@ afterAll(async () => {
 })
 
 /** Only now, since a page that loads while the test connects to the program may stay unknown to it. */
-async function open(): Promise<Frame> {
-  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
-  return program.page('docs')
+async function open(file = path, number?: number): Promise<Frame> {
+  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), file)
+  return program.page('docs', number)
 }
 
 const keptCopies = (): string[] => {
@@ -91,4 +91,29 @@ test('a document that the assistant writes has its headings, and its changes are
   expect([basename(saved!), await docxToText(bytes)]).toEqual(['My opinion.docx', '# Opinion\nIn short\n## Facts\nNone so far'])
   const xml = await (await loadDocxZip(bytes)).text('word/document.xml')
   expect(xml!.match(/<w:ins .*?<\/w:ins>/g)?.map(inserted => inserted.replace(/<.*?>/g, ''))).toEqual([' so far'])
+}, 60_000)
+
+test('a row higher than a page goes on over the next pages, with all of its text on paper', async () => {
+  const cell = (count: number): string => `<w:tc>${Array.from({ length: count }, (_, index) => p(`${count}.${index}`)).join('')}</w:tc>`
+  const tall = join(userData, 'tall.docx')
+  writeFileSync(tall, await docxBytes(`${p('Before')}<w:tbl><w:tr>${cell(90)}${cell(150)}</w:tr></w:tbl>${p('After')}`))
+  const page = await open(tall, 3)
+  await page.locator('.docs-status', { hasText: / of [3-9]/ }).waitFor()
+  const seen = await page.evaluate(async () => {
+    const canvas = document.querySelector('.docs-canvas')!
+    const found = new Map<string, boolean>()
+    for (canvas.scrollTop = 0; ; canvas.scrollTop += canvas.clientHeight / 2) {
+      await new Promise(resolve => setTimeout(resolve, 100))
+      const seenPart = canvas.getBoundingClientRect()
+      const papers = [...document.querySelectorAll('.docs-book .page')].map(paper => paper.getBoundingClientRect())
+      for (const text of document.querySelectorAll('.text td p')) {
+        const { top, bottom } = text.getBoundingClientRect()
+        if (top < seenPart.top || bottom > seenPart.bottom) continue
+        const isOnPaper = papers.some(paper => top > paper.top + 90 && bottom < paper.bottom - 90)
+        found.set(text.textContent, isOnPaper && found.get(text.textContent) !== false)
+      }
+      if (canvas.scrollTop + canvas.clientHeight >= canvas.scrollHeight - 1) return [...found.values()]
+    }
+  })
+  expect([seen.length, seen.filter(isOnPaper => !isOnPaper)]).toEqual([240, []])
 }, 60_000)

@@ -4,7 +4,7 @@ import { dropCursor } from 'prosemirror-dropcursor'
 import { history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
 import type { Node } from 'prosemirror-model'
-import { EditorState, type Command } from 'prosemirror-state'
+import { EditorState, Selection, type Command } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { EditorView } from 'prosemirror-view'
 import type { RevisionInfo } from '../../../main/docx'
@@ -86,6 +86,8 @@ export class DocsEditor {
     this.#savedDoc = doc
     const state = EditorState.create({
       doc,
+      // In the first text: a picture or a box before it would be selected.
+      selection: Selection.findFrom(doc.resolve(0), 1, true) ?? undefined,
       plugins: [
         keymap(keyBindings(this.look)),
         lineKeys(),

@@ -6,7 +6,8 @@ import type { DocumentLook } from '../look/paragraph-look'
 import { spaceBetween, type Neighbour } from '../look/paragraph-look'
 import { paragraphAttrs } from '../model/schema'
 import type { ListNumbers } from './list-numbers'
-import { tablePart } from './table-rows'
+import { continueCells, listItemsLeft, type CellOffsets } from './split-rows'
+import { mayBreak, tablePart } from './table-rows'
 
 export class BlockDom {
   readonly #look: DocumentLook
@@ -34,25 +35,43 @@ export class BlockDom {
     return { look: this.#look.paragraph(paragraphAttrs(node)), styleId, isListItem: list !== null }
   }
 
-  /** Of a table only the rows from `from` up to `to`, below those that it repeats on every page. */
-  element(doc: Node, index: number, from = 0, to = Infinity): HTMLElement {
+  /**
+   * Of a table only the rows from `from` up to `to`, below those that it repeats on every page. `cells` tell where the first of them goes
+   * on when it began on an earlier page.
+   */
+  element(doc: Node, index: number, from = 0, to = Infinity, cells?: CellOffsets): HTMLElement {
     const block = doc.child(index)
-    const part =
-      block.type.name === 'table' && (from > 0 || to < block.childCount) ? tablePart(block, from, to) : { table: block, repeated: 0 }
+    const isPart = block.type.name === 'table' && (from > 0 || to < block.childCount || cells !== undefined)
+    const part = isPart ? tablePart(block, from, to, cells) : { table: block, repeated: 0 }
     const element = DOMSerializer.fromSchema(block.type.schema).serializeNode(part.table) as HTMLElement
     element.style.marginTop = `${this.spaceAbove(doc, index)}pt`
-    if (element instanceof HTMLTableElement) for (const row of [...element.rows].slice(0, part.repeated)) row.dataset.repeated = ''
-    this.#setMarkers(element, block, this.markers(doc, index), from, part.repeated)
+    if (element instanceof HTMLTableElement) {
+      for (const [at, row] of [...element.rows].entries()) {
+        if (at < part.repeated) row.dataset.repeated = ''
+        else if (mayBreak(block, from + at - part.repeated)) row.style.breakInside = 'auto'
+      }
+    }
+    this.#setMarkers(element, block, this.markers(doc, index), from, part.repeated, cells)
+    if (cells && element instanceof HTMLTableElement) continueCells(element.rows[0]!, block.child(from), cells)
     for (const paragraph of element.matches('p') ? [element] : element.querySelectorAll('p')) {
       if (!paragraph.lastChild || paragraph.lastChild.nodeName === 'BR') paragraph.append(document.createElement('br'))
     }
     return element
   }
 
-  #setMarkers(element: HTMLElement, block: Node, markers: readonly string[], from: number, repeated: number): void {
+  #setMarkers(
+    element: HTMLElement,
+    block: Node,
+    markers: readonly string[],
+    from: number,
+    repeated: number,
+    cells: CellOffsets | undefined,
+  ): void {
     if (markers.length === 0) return
     const skipped = from > 0 ? block.children.slice(repeated, from).reduce((count, row) => count + listItemsIn(row), 0) : 0
-    const shown = skipped > 0 ? markers.toSpliced(repeated > 0 ? listItemsIn(block.child(0)) : 0, skipped) : markers
+    const rest = skipped > 0 ? markers.toSpliced(repeated > 0 ? listItemsIn(block.child(0)) : 0, skipped) : markers
+    const left = cells && listItemsLeft(block.child(from), cells)
+    const shown = left ? rest.filter((_, item) => left[item] ?? true) : rest
     const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
     items.forEach((item, at) => (item.dataset.marker = shown[at]))
   }

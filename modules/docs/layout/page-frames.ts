@@ -1,6 +1,6 @@
 // The paper behind the text: one white sheet for each page near the screen, with header, footer and notes.
 
-import type { Node } from 'prosemirror-model'
+import { DOMSerializer, type Node } from 'prosemirror-model'
 import { formatNumber } from '../../../main/office-graphics/lists'
 import type { DocSection, HfPartInfo } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
@@ -62,7 +62,7 @@ export class PageFrames {
     }
   }
 
-  element(doc: Node, frame: PageFrame, from: PagePlace, to: Pick<PagePlace, 'at'>, pages: number): HTMLElement {
+  element(doc: Node, frame: PageFrame, from: PagePlace, to: Pick<PagePlace, 'at' | 'cells'>, pages: number): HTMLElement {
     const { box, section } = frame.part
     const page = document.createElement('div')
     page.className = 'page'
@@ -80,7 +80,10 @@ export class PageFrames {
     const footer = this.#sections.header('footers', frame.part, frame.pageOfSection, frame.number)
     if (header) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
     if (footer) place(this.#headerElement(footer, box, numbers), `bottom:${box.footer}px`)
-    place(this.#notes.element(this.#notes.between(doc, from, to)), `bottom:${box.height - edges.bottom}px`)
+    const notes = this.#notes.element(this.#notes.between(doc, from, to))
+    place(notes, `bottom:${box.height - edges.bottom}px`)
+    if (from.cells) place(tableEdge(doc, from.at), `top:${edges.top}px`)
+    if (to.cells && !notes) place(tableEdge(doc, to.at), `top:${edges.bottom}px`)
     return page
   }
 
@@ -163,6 +166,19 @@ function borderElement({ settings }: DocSection, { top, right, bottom, left }: P
   element.className = 'page-border'
   element.style.cssText = `inset:${inset};border:${Math.max(0.5, widthPt)}pt solid ${colour(color) ?? '#000000'}`
   return element
+}
+
+/** The line that closes a table on a page where one of its rows goes on. */
+function tableEdge(doc: Node, at: number): HTMLElement {
+  const table = doc.resolve(at).node(1)
+  const { dom } = DOMSerializer.renderSpec(document, table.type.spec.toDOM!(table)) as { dom: HTMLTableElement }
+  const cell = dom.createTBody().insertRow().insertCell()
+  cell.colSpan = dom.querySelectorAll('col').length || 1
+  cell.style.cssText = 'padding:0;border:0;border-top:var(--bottom)'
+  const edge = document.createElement('div')
+  edge.className = 'table-edge'
+  edge.append(dom)
+  return edge
 }
 
 function watermarkElement(text: string): HTMLElement {

@@ -166,7 +166,7 @@ export class PagedView {
     if (changed) {
       const range = changedRange(before.doc, state.doc)
       if (range) {
-        const page = Math.max(0, pageAt(pagesOf(state).starts, range.from) - 1)
+        const page = Math.max(0, pageAt(pagesOf(state).starts, startOfRow(state.doc, range.from)) - 1)
         this.#doubt = { page: Math.min(page, this.#doubt?.page ?? page), until: Math.max(range.to, this.#doubt?.until ?? 0) }
         this.#setTabs(range)
         this.#later(AFTER_KEY_MS)
@@ -217,7 +217,7 @@ export class PagedView {
       const place = placeOfStart(doc, next)
       rest = rest.filter(({ at }) => at >= place.at)
       // From here on nothing has changed.
-      isDone = rest[0]?.at === place.at && place.at > until
+      isDone = rest[0]?.at === place.at && rest[0].cells?.join() === place.cells?.join() && place.at > until
       if (isDone) break
       rest = rest.filter(({ at }) => at > place.at)
       starts.push(place)
@@ -244,7 +244,10 @@ export class PagedView {
       heightPx: bottom - top,
       notesPx: (from, to) => this.#notes.height(doc, from, to, widthPx),
     })
-    const isFurther = next.block > start.block || next.offset > start.offset
+    const isFurther =
+      next.block > start.block ||
+      next.offset > start.offset ||
+      next.cells?.some((offset, cell) => offset > (start.cells?.[cell] ?? 0)) === true
     return isFurther ? next : { block: start.block + 1, offset: 0, isForced: false }
   }
 
@@ -360,16 +363,44 @@ export class PagedView {
     const origin = text.getBoundingClientRect().top
     const boxes = gaps.map(gap => gap.getBoundingClientRect())
     let shift = 0
+    let isInCells = false
     gaps.forEach((gap, index) => {
-      const box = boxes[index]!
-      const top = (box.top - origin) / this.#zoom + shift
-      const wanted = Math.max(0, (pages[Number(gap.dataset.page)]?.textTop ?? 0) - top)
+      const cell = gap.parentElement!.closest('td')
+      isInCells ||= cell !== null
+      // Cells stand beside each other, so the gaps above say nothing of how far this one moved.
+      const box = isInCells && shift !== 0 ? gap.getBoundingClientRect() : boxes[index]!
+      const top = (box.top - origin) / this.#zoom + (isInCells ? 0 : shift)
+      const margin = cell ? Number.parseFloat(getComputedStyle(cell).paddingTop) : 0
+      const wanted = Math.max(0, (pages[Number(gap.dataset.page)]?.textTop ?? 0) + margin - top)
       const old = box.height / this.#zoom
       if (Math.abs(wanted - old) < 0.02) return
       const target = gap instanceof HTMLTableRowElement ? gap.cells[0]! : gap
       target.style.height = `${wanted}px`
       shift += wanted - old
     })
+    this.#hideBetweenPages(gaps, origin)
+  }
+
+  /** The lines and colours of a table end with the page, also those of a row that goes on. */
+  #hideBetweenPages(gaps: readonly HTMLElement[], origin: number): void {
+    const { pages } = this.#geometry()
+    const split = new Map<HTMLElement, Set<number>>()
+    for (const gap of gaps) {
+      if (!gap.parentElement!.closest('td')) continue
+      const table = [...this.#view.dom.children].find(block => block.contains(gap)) as HTMLElement
+      split.set(table, (split.get(table) ?? new Set()).add(Number(gap.dataset.page)))
+    }
+    for (const table of this.#view.dom.querySelectorAll<HTMLElement>(':scope > table[style*="mask"]')) {
+      if (!split.has(table)) table.style.maskImage = ''
+    }
+    for (const [table, begun] of split) {
+      const top = (table.getBoundingClientRect().top - origin) / this.#zoom
+      const stops = [...begun].flatMap(page => {
+        const [from, to] = [(pages[page - 1]?.textBottom ?? 0) - top, (pages[page]?.textTop ?? 0) - top]
+        return [`#000 ${from}px`, `#0000 ${from}px`, `#0000 ${to}px`, `#000 ${to}px`]
+      })
+      table.style.maskImage = `linear-gradient(#000 0, ${stops.join(', ')})`
+    }
   }
 
   #showPapers(): void {
@@ -384,9 +415,16 @@ export class PagedView {
     }
     for (let page = Math.max(0, from - 1); page <= Math.min(pages.length - 1, to + 1); page++) {
       const frame = pages[page]!
-      const next = starts[page + 1] ?? { at: state.doc.content.size }
+      const next: Pick<PagePlace, 'at' | 'cells'> = starts[page + 1] ?? { at: state.doc.content.size }
+      const rows = [starts[page]!, next].map(({ at, cells }) => (cells ? state.doc.resolve(at).index(0) : ''))
       const notes = this.#notes.between(state.doc, starts[page]!, next)
-      const key = [pages.length, frame.number, frame.part.index, ...notes.map(({ record, number }) => `${record.id}.${number}`)].join('/')
+      const key = [
+        pages.length,
+        frame.number,
+        frame.part.index,
+        ...rows,
+        ...notes.map(({ record, number }) => `${record.id}.${number}`),
+      ].join('/')
       let paper = this.#papers.get(page)
       if (paper?.key !== key) {
         paper?.element.remove()
@@ -418,7 +456,14 @@ function nextFrame(before: PageFrame | undefined, part: PageFrame['part']): Page
 
 /** Such a page cannot be the first near one: the text before it would be missing above the line. */
 function isInsideText(doc: Node, at: number): boolean {
-  return doc.resolve(at).parent.isTextblock
+  const { parent, depth } = doc.resolve(at)
+  return parent.isTextblock || depth > 1
+}
+
+/** The cells of a row stand beside each other: a later one may begin on an earlier page. */
+function startOfRow(doc: Node, at: number): number {
+  const place = doc.resolve(at)
+  return place.depth > 1 ? place.before(2) : at
 }
 
 function isInterrupted(end: number): boolean {
@@ -441,5 +486,9 @@ function changedRange(before: Node, after: Node): { from: number; to: number } |
 }
 
 function isSame(a: readonly PagePlace[], b: readonly PagePlace[]): boolean {
-  return a.length === b.length && a.every(({ at, isForced }, index) => at === b[index]!.at && isForced === b[index]!.isForced)
+  return a.length === b.length && a.every((place, index) => isSamePlace(place, b[index]!))
+}
+
+function isSamePlace(a: PagePlace, b: PagePlace): boolean {
+  return a.at === b.at && a.isForced === b.isForced && a.cells?.join() === b.cells?.join()
 }

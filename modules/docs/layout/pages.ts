@@ -9,12 +9,15 @@ import { Decoration, DecorationSet } from 'prosemirror-view'
 import type { BlockDom } from './block-dom'
 import type { BlockMarkers } from './list-numbers'
 import type { PageStart } from './sheet'
-import { MANY_ROWS, headerRows } from './table-rows'
+import { cellPlaces, offsetsOf } from './split-rows'
+import { headerRows, isLong } from './table-rows'
 
 /** A place of the document, which moves along with its text. */
 export interface PagePlace {
   at: number
   isForced: boolean
+  /** Where the cells of a row go on that began on an earlier page; `at` is then in the first that is not at its end. */
+  cells?: readonly number[]
 }
 
 export interface Pages {
@@ -89,27 +92,39 @@ function isTyping({ steps, docs }: Transaction): boolean {
 
 /** A page that lost all of its text ends where it begins; the next layout takes it away. */
 function movedStarts(tr: Transaction, starts: readonly PagePlace[]): readonly PagePlace[] {
-  const moved = starts.map(({ at, isForced }) => ({ at: at === 0 ? 0 : Math.min(tr.mapping.map(at, -1), tr.doc.content.size), isForced }))
+  const map = (at: number): number => (at === 0 ? 0 : Math.min(tr.mapping.map(at, -1), tr.doc.content.size))
+  const moved = starts.map(({ at, isForced, cells }): PagePlace => {
+    const place = { at: map(at), isForced }
+    // The table may be gone.
+    return cells && tr.doc.resolve(place.at).depth > 2 ? { ...place, cells: cells.map(map) } : place
+  })
   return moved.filter(({ at }, index) => index === 0 || at > moved[index - 1]!.at)
 }
 
-export function placeOfStart(doc: Node, { block, offset, isForced }: PageStart): PagePlace {
+export function placeOfStart(doc: Node, { block, offset, isForced, cells }: PageStart): PagePlace {
   let at = 0
   for (let index = 0; index < block; index++) at += doc.child(index).nodeSize
-  if (offset > 0) {
+  if (offset > 0 || cells) {
     const node = doc.child(block)
     at++
     if (node.isTextblock) at += offset
     else for (let row = 0; row < offset; row++) at += node.child(row).nodeSize
+    if (cells) {
+      const row = node.child(offset)
+      const places = cellPlaces(row, at, cells)
+      const first = row.children.findIndex((cell, index) => cells[index]! < cell.content.size)
+      return { at: places[first]!, isForced, cells: places }
+    }
   }
   return { at, isForced }
 }
 
-export function startOfPlace(doc: Node, { at, isForced }: PagePlace): PageStart {
+export function startOfPlace(doc: Node, { at, isForced, cells }: PagePlace): PageStart {
   const place = doc.resolve(Math.min(at, doc.content.size))
   if (place.depth === 0) return { block: place.index(0), offset: 0, isForced }
   const offset = place.node(1).isTextblock ? place.parentOffset : place.index(1)
-  return { block: place.index(0), offset, isForced }
+  const offsets = cells && place.depth > 1 ? offsetsOf(place.node(2), place.before(2), cells) : undefined
+  return { block: place.index(0), offset, isForced, ...(offsets && { cells: offsets }) }
 }
 
 function decorationsOf(
@@ -164,24 +179,25 @@ function decorateBlock(
   })
 }
 
-/** Of long tables only the rows of near pages are real. */
+/** Of long tables only the rows of near pages are real. Others may have been long before. */
 function decorateRows(decorations: Decoration[], doc: Node, index: number, [from, to]: readonly [number, number]): void {
   const table = doc.child(index)
-  if (table.type.name !== 'table' || table.childCount <= MANY_ROWS) return
+  if (table.type.name !== 'table') return
+  const isWhole = !isLong(table)
   let at = placeOfStart(doc, { block: index, offset: 0, isForced: true }).at + 1
   for (const row of table.children) {
-    if (at >= from && at < to) decorations.push(Decoration.node(at, at + row.nodeSize, {}, { isNear: true }))
+    if (isWhole || (at >= from && at < to)) decorations.push(Decoration.node(at, at + row.nodeSize, {}, { isNear: true }))
     at += row.nodeSize
   }
 }
 
 /** What is left of the page above and the edges of both; the view gives it its height. */
-function gapBefore(doc: Node, { at }: PagePlace, page: number, blocks: BlockDom): Decoration[] {
+function gapBefore(doc: Node, { at, cells }: PagePlace, page: number, blocks: BlockDom): Decoration[] {
   const place = doc.resolve(at)
   if (place.depth === 0) return [gapWidget(at, page, () => make('div'))]
   const node = place.node(1)
   if (node.isTextblock) return [gapWidget(at, page, () => make('span'))]
-  if (place.depth > 1) return []
+  if (place.depth > 1) return cells ? gapsInRow(doc, cells, page) : []
   const width = (node.attrs.columns as number[]).length || node.firstChild!.childCount
   const gap = gapWidget(at, page, () => {
     const row = make('tr')
@@ -200,13 +216,25 @@ function gapBefore(doc: Node, { at }: PagePlace, page: number, blocks: BlockDom)
   return [gap, ...repeated]
 }
 
+function gapsInRow(doc: Node, cells: readonly number[], page: number): Decoration[] {
+  return cells.flatMap((at, index) => {
+    const place = doc.resolve(Math.min(at, doc.content.size))
+    if (place.depth < 3) return []
+    const { parent, parentOffset } = place
+    const top = Decoration.node(place.before(3), place.after(3), { style: 'vertical-align:top' })
+    if (parent.isTextblock) return [top, gapWidget(at, page, () => make('span'), index)]
+    const isOpen = parent.type.name === 'table_cell' && parentOffset < parent.content.size
+    return isOpen ? [top, gapWidget(at, page, () => make('div'), index)] : [top]
+  })
+}
+
 function repeatedRow(blocks: BlockDom, doc: Node, index: number, row: number): HTMLElement {
   const element = (blocks.element(doc, index, 0, row + 1) as HTMLTableElement).rows[row]!
   element.contentEditable = 'false'
   return element
 }
 
-function gapWidget(at: number, page: number, toDOM: () => HTMLElement): Decoration {
+function gapWidget(at: number, page: number, toDOM: () => HTMLElement, cell = 0): Decoration {
   return Decoration.widget(
     at,
     () => {
@@ -214,7 +242,7 @@ function gapWidget(at: number, page: number, toDOM: () => HTMLElement): Decorati
       element.dataset.page = String(page)
       return element
     },
-    { side: -1, key: `page-${page}`, ignoreSelection: true, stopEvent: () => true, marks: [] },
+    { side: -1, key: `page-${page}-${cell}`, ignoreSelection: true, stopEvent: () => true, marks: [] },
   )
 }
 

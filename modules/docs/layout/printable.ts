@@ -8,8 +8,9 @@ import type { BlockDom } from './block-dom'
 import { textWidth, type PageBox } from './geometry'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { PagedView } from './paged-view'
-import { placeOfStart } from './pages'
+import { placeOfStart, type PagePlace } from './pages'
 import { prepareStart, type PageStart } from './sheet'
+import { alignTop } from './split-rows'
 import { layOutTabs } from './tabs'
 
 const PRINT_CSS = `
@@ -18,7 +19,7 @@ html, body { margin: 0 }
 .printed { position: relative; overflow: hidden; break-after: page; break-inside: avoid }
 .printed:last-child { break-after: auto }
 .page { position: absolute; inset: 0; overflow: hidden }
-.printed > .sheet { position: absolute; overflow: clip; column-fill: auto; column-gap: 10000px }
+.printed > .sheet { position: absolute; column-fill: auto; column-gap: 10000px }
 `
 /** Time for the user's keys between two pieces of work. */
 const PAGES_AT_ONCE = 10
@@ -41,7 +42,7 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     const frame = frames[index]!
     const { box } = frame.part
     const next = starts[index + 1] ?? { block: doc.childCount, offset: 0, isForced: true }
-    const end = next.block < doc.childCount ? placeOfStart(doc, next) : { at: doc.content.size }
+    const end: Pick<PagePlace, 'at' | 'cells'> = next.block < doc.childCount ? placeOfStart(doc, next) : { at: doc.content.size }
     const page = document.createElement('div')
     page.className = `printed paper ${sizeName(box, sizes)}`
     page.style.cssText = `width:${box.width}px;height:${box.height}px`
@@ -65,11 +66,15 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
 
 /** The last block may go on; what does not fit is cut off with the page. */
 function elementsOf(doc: Node, start: PageStart, next: PageStart, blocks: BlockDom): HTMLElement[] {
-  const last = next.offset > 0 ? next.block : next.block - 1
+  const last = next.offset > 0 || next.cells ? next.block : next.block - 1
   const elements: HTMLElement[] = []
   for (let index = start.block; index <= Math.min(last, doc.childCount - 1); index++) {
-    const element = blocks.element(doc, index, index === start.block ? start.offset : 0, index === next.block ? next.offset : undefined)
+    // A row that goes on is there as a whole, too.
+    const to = index === next.block ? next.offset + (next.cells ? 1 : 0) : undefined
+    const [from, cells] = index === start.block ? [start.offset, start.cells] : [0]
+    const element = blocks.element(doc, index, from, to, cells)
     if (index === start.block) prepareStart(element, start)
+    if (index === next.block && next.cells) alignTop([...(element as HTMLTableElement).rows].at(-1)!)
     elements.push(element)
   }
   return elements

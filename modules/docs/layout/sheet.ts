@@ -3,13 +3,16 @@
 
 import type { Node } from 'prosemirror-model'
 import type { BlockDom } from './block-dom'
-import { rowToBegin } from './table-rows'
+import { cellsOnNext, type CellOffsets } from './split-rows'
+import { rowToBegin, rowsOfPage } from './table-rows'
 import { layOutTabs } from './tabs'
 
 /** `offset` is a place inside the block: of a paragraph's content, or a row of a table. 0 for the block's start. */
 export interface PageStart {
   block: number
   offset: number
+  /** Where the row's cells go on, when it began on an earlier page. */
+  cells?: CellOffsets
   /** Asked for by the document; what begins a page by itself loses the space above it. */
   isForced: boolean
 }
@@ -27,7 +30,6 @@ export interface PageRequest {
 
 const COLUMN_GAP = 10_000
 const BLOCKS_AT_ONCE = 8
-const ROWS_AT_ONCE = 40
 
 export class Sheet {
   readonly #element: HTMLElement
@@ -53,17 +55,21 @@ export class Sheet {
     // A few at once: each look at the layout costs as much as the elements before it.
     for (let at = start.block; at < end && !isFull();) {
       const fresh: HTMLElement[] = []
-      let isLong = false
-      for (let count = 0; count < BLOCKS_AT_ONCE && at < end && !isLong; count++, at++) {
-        isLong = doc.child(at).childCount > ROWS_AT_ONCE && doc.child(at).type.name === 'table'
-        fresh.push(this.#blockElement(doc, at, start, ROWS_AT_ONCE))
+      let rows = Infinity
+      for (let count = 0; count < BLOCKS_AT_ONCE && at < end && rows === Infinity; count++, at++) {
+        const block = doc.child(at)
+        const from = at === start.block ? start.offset : 0
+        if (block.type.name === 'table') rows = rowsOfPage(block, from)
+        if (from + rows >= block.childCount) rows = Infinity
+        fresh.push(this.#blockElement(doc, at, start, rows))
       }
       elements.push(...fresh)
       sheet.append(...fresh)
       for (const element of fresh) layOutTabs(element, this.#defaultTabTwips)
       // A long table begins with some of its rows and gets more until the page is full.
       const [table, from] = [doc.child(at - 1), at - 1 === start.block ? start.offset : 0]
-      for (let rows = ROWS_AT_ONCE * 2; isLong && from + rows / 2 < table.childCount && !isFull(); rows *= 2) {
+      while (from + rows < table.childCount && !isFull()) {
+        rows *= 2
         const longer = this.#blockElement(doc, at - 1, start, rows)
         elements.pop()!.replaceWith(longer)
         elements.push(longer)
@@ -82,9 +88,10 @@ export class Sheet {
   }
 
   #blockElement(doc: Node, index: number, start: PageStart, rows: number): HTMLElement {
-    const from = index === start.block && doc.child(index).type.name === 'table' ? start.offset : 0
-    const element = this.#blocks.element(doc, index, from, from + rows)
-    if (index === start.block) prepareStart(element, start)
+    if (index !== start.block) return this.#blocks.element(doc, index, 0, rows)
+    const from = doc.child(index).type.name === 'table' ? start.offset : 0
+    const element = this.#blocks.element(doc, index, from, from + rows, start.cells)
+    prepareStart(element, start)
     return element
   }
 }
@@ -103,11 +110,14 @@ function firstOnNext(
   const isWhole = isNext(element.getClientRects()[0]!)
   const isForced = isWhole && isForcedBefore(element, elements[index - 1])
   if (isWhole && index > 0) return { block, offset: 0, isForced }
-  const offset =
-    element instanceof HTMLTableElement
-      ? firstRow(element, doc.child(block), index === 0 ? start.offset : undefined, isNext)
-      : firstPlace(element, isNext)
-  if (offset) return { block, offset: offset.at, isForced: offset.isForced }
+  if (element instanceof HTMLTableElement) {
+    const row = firstRow(element, doc.child(block), index === 0 ? start : undefined, isNext)
+    if (row?.offset === doc.child(block).childCount) return { block: block + 1, offset: 0, isForced: false }
+    if (row) return { block, isForced: false, ...row }
+  } else {
+    const offset = firstPlace(element, isNext)
+    if (offset) return { block, offset: offset.at, isForced: offset.isForced }
+  }
   // Not to be split: on the next page, or, where it began this one, alone on it.
   return { block: index === 0 ? block + 1 : block, offset: 0, isForced: false }
 }
@@ -186,18 +196,30 @@ function firstPlace(element: HTMLElement, isNext: (rect: DOMRect) => boolean): {
   return leaf.at + from === 0 ? undefined : { at: leaf.at + from, isForced: isForced && from === 0 }
 }
 
-/** `from` is the first row of a table with which the page begins. */
+/** `start` is given when the page begins with the table or goes on with it. */
 function firstRow(
   element: HTMLTableElement,
   table: Node,
-  from: number | undefined,
+  start: PageStart | undefined,
   isNext: (rect: DOMRect) => boolean,
-): { at: number; isForced: boolean } | undefined {
+): Pick<PageStart, 'offset' | 'cells'> | undefined {
   const rows = [...element.rows].filter(row => !('repeated' in row.dataset))
-  const row = rows.findIndex(one => isNext(one.getBoundingClientRect()))
+  const index = rows.findIndex(row => [...row.getClientRects()].some(isNext))
+  if (index < 0) return undefined
+  const from = start?.offset ?? 0
+  const row = from + index
+  if (!isNext(rows[index]!.getClientRects()[0]!)) {
+    const before = index === 0 ? start?.cells : undefined
+    const cells = cellsOnNext(rows[index]!, table.child(row), before, isNext, paragraph => firstPlace(paragraph, isNext)?.at)
+    const isBegun = cells.some((offset, cell) => offset > (before?.[cell] ?? 0))
+    const isOpen = cells.some((offset, cell) => offset < table.child(row).child(cell).content.size)
+    if (isBegun && isOpen) return { offset: row, cells }
+    // Only the room below its text reaches over.
+    if (isBegun) return { offset: row + 1 }
+  }
   // One row always stays, however high it is; else the whole table goes to the next page.
-  const at = from === undefined ? rowToBegin(table, row, 0) : rowToBegin(table, from + Math.max(1, row), from)
-  return row < 0 || at === 0 || at >= table.childCount ? undefined : { at, isForced: false }
+  const at = start ? rowToBegin(table, from + Math.max(1, index), from) : rowToBegin(table, row, 0)
+  return at === 0 || at >= table.childCount ? undefined : { offset: at }
 }
 
 function isForcedBefore(element: HTMLElement, previous: HTMLElement | undefined): boolean {

@@ -2,11 +2,29 @@
 
 import { Fragment, type Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
+import { restOfRow, type CellOffsets } from './split-rows'
 
-/** More rows than this are shown one by one, as pages come near (see block-views.ts). */
-export const MANY_ROWS = 60
+const MANY_ROWS = 60
+/** Some pages of text. */
+const MUCH_TEXT = 30_000
+/** More than fits on a page, as a rule. */
+const ROWS_OF_A_PAGE = 40
+const TEXT_OF_A_PAGE = 6000
 
 const crossed = new WeakMap<Node, ReadonlySet<number>>()
+
+/** The rows of such a table are shown one by one, as pages come near (see block-views.ts). */
+export function isLong(table: Node): boolean {
+  return table.childCount > MANY_ROWS || table.content.size > MUCH_TEXT
+}
+
+/** How many rows to begin with when a page is to be filled from this one on. */
+export function rowsOfPage(table: Node, from: number): number {
+  let size = 0
+  let row = from
+  while (row < table.childCount && row - from < ROWS_OF_A_PAGE && size < TEXT_OF_A_PAGE) size += table.child(row++).nodeSize
+  return Math.max(1, row - from)
+}
 
 /** Rows at the top of the table that it repeats on every page. */
 export function headerRows(table: Node): number {
@@ -21,11 +39,21 @@ export function rowToBegin(table: Node, wanted: number, first: number): number {
   return wanted
 }
 
-/** The rows below the repeated ones. Cells that reach into the first row from above are there with what is left of them. */
-export function tablePart(table: Node, from: number, to: number): { table: Node; repeated: number } {
-  const repeated = from > 0 ? Math.min(from, headerRows(table)) : 0
+/** Rows that the document keeps whole, and those with merged cells, only break when they are higher than a page. */
+export function mayBreak(table: Node, row: number): boolean {
+  const reached = crossedRows(table)
+  return !table.child(row).attrs.cantSplit && !reached.has(row) && !reached.has(row + 1)
+}
+
+/**
+ * The rows below the repeated ones. Cells that reach into the first row from above are there with what is left of them, and so are those
+ * of a row that began on an earlier page; above that nothing is repeated.
+ */
+export function tablePart(table: Node, from: number, to: number, cells?: CellOffsets): { table: Node; repeated: number } {
+  const repeated = from > 0 && !cells ? Math.min(from, headerRows(table)) : 0
   const rows = table.children.slice(from, to)
-  if (rows[0] && crossedRows(table).has(from)) rows[0] = withCellsFromAbove(table, from)
+  if (rows[0] && cells) rows[0] = restOfRow(rows[0], cells)
+  else if (rows[0] && crossedRows(table).has(from)) rows[0] = withCellsFromAbove(table, from)
   return { table: table.copy(Fragment.from([...table.children.slice(0, repeated), ...rows])), repeated }
 }
 

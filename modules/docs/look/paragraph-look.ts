@@ -40,6 +40,8 @@ export interface DocumentLook {
   paragraph(attrs: ParagraphAttrs): ParagraphLook
   /** Of a run, with its character style. */
   text(format: TextFormat & { styleId?: string }): string
+  /** What the paragraphs in a table of this style have where neither they nor their own styles say anything. */
+  table(styleId: string | undefined): string
   /** The text format that a paragraph of this style begins with. */
   styleText(styleId: string | null): TextFormat
   readonly defaultTabTwips: number
@@ -102,7 +104,10 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
     const family = text.fontAscii ?? text.font ?? FALLBACK.fontAscii
     const css: Css = {
       ...textDeclarations({ ...text, vanish: undefined }, lineRatio),
-      '--line': line?.lineSpacing ?? 1,
+      '--line': line && line !== docDefaults ? (line.lineSpacing ?? 1) : `var(--table-line, ${line?.lineSpacing ?? 1})`,
+      // In a table; elsewhere the space depends on both neighbours.
+      '--before': ownSpace(look.isContextual, look.isAutoBefore, format.spaceBefore ?? style.spaceBeforeTwips),
+      '--after': ownSpace(look.isContextual, look.isAutoAfter, format.spaceAfter ?? style.spaceAfterTwips),
       // For runs of complex scripts, which have a size and a weight of their own.
       '--cs-size': style.sizeCsHalfPoints && `${style.sizeCsHalfPoints / 2}pt`,
       '--cs-weight': style.boldCs && 'bold',
@@ -138,6 +143,14 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
     },
     text: ({ styleId, ...format }) =>
       cssText(textDeclarations({ ...(styleId ? characterDisplay(styles.get(styleId)?.display) : {}), ...format }, lineRatio)),
+    table(styleId) {
+      const { beforeTwips, afterTwips, lineSpacing } = styles.get(styleId ?? '')?.tableDisplay?.paraSpacing ?? {}
+      return cssText({
+        '--table-before': points(beforeTwips ?? docDefaults.spaceBeforeTwips ?? 0),
+        '--table-after': points(afterTwips ?? docDefaults.spaceAfterTwips ?? 0),
+        '--table-line': lineSpacing,
+      })
+    },
     styleText,
     defaultTabTwips: document.defaultTabStopTwips ?? DEFAULT_TAB,
   }
@@ -175,6 +188,11 @@ function markerCss({ suff, szHalfPoints, font }: NumberingLevel, first: number):
 
 function spaceOf(isAuto: boolean | undefined, twips: number | undefined): number {
   return isAuto ? AUTO_SPACE : (twips ?? 0)
+}
+
+function ownSpace(isContextual: boolean, isAuto: boolean, twips: number | undefined): string | undefined {
+  if (isContextual) return '0'
+  return isAuto || twips !== undefined ? points(spaceOf(isAuto, twips)) : undefined
 }
 
 /** In a paragraph from right to left the file's left is the reader's right; a format of its own tells the reader's already. */

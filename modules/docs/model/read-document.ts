@@ -75,7 +75,7 @@ class BlockReader {
   }
 
   #table(table: TableModel, source: Source): Node {
-    const { rows, colWidthsTwips, colWidthsPct, rawTrPrs: _, rowHeightsTwips, rowHeightRules, repeatHeaderRows, ...model } = table
+    const { rows, colWidthsTwips, colWidthsPct, rawTrPrs, rowHeightsTwips, rowHeightRules, repeatHeaderRows, ...model } = table
     const isLocked = this.#locked.has(source)
     const columns = colWidthsTwips ?? colWidthsPct?.map(share => Math.round((share / 100) * TEXT_WIDTH)) ?? []
     const places = rows.map(cells => cells.map((_, index) => cells.slice(0, index).filter(cell => !cell.gridGap).length))
@@ -92,6 +92,7 @@ class BlockReader {
         isHeader: repeatHeaderRows?.[row] ?? false,
         heightTwips: rowHeightsTwips?.[row] ?? null,
         isExactHeight: rowHeightRules?.[row] === 'exact',
+        cantSplit: /<w:cantSplit(?![^>]*w:val="(?:0|false|off)")[\s/>]/.test(rawTrPrs?.[row] ?? ''),
       }
       return this.#keep(this.#schema.node('table_row', attrs, shown))
     })

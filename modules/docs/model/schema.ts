@@ -3,7 +3,7 @@
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
 import type { CharacterFormat, RevisionInfo } from '../../../main/docx'
 import type { Source } from '../engine/messages'
-import { cellCss, rowCss, tableCss } from '../look/table-css'
+import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
 
 /** What draws a piece, a picture or a block that is only shown; the editor, the page layout and the printer all use it. */
@@ -65,12 +65,19 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
         /** `columns` are widths in twips, `model` the rest of the engine's record. */
         attrs: { source, columns: { default: [] }, model: { default: {} }, isLocked: { default: false } },
         parseDOM: [{ tag: 'table', getAttrs: givenAttrs }],
-        toDOM: node => tableDom(node),
+        toDOM: node => tableDom(node, look),
       },
       table_row: {
         content: 'table_cell*',
         tableRole: 'row',
-        attrs: { source, isHeader: { default: false }, heightTwips: { default: null }, isExactHeight: { default: false } },
+        attrs: {
+          source,
+          isHeader: { default: false },
+          heightTwips: { default: null },
+          isExactHeight: { default: false },
+          /** Stays on one page. */
+          cantSplit: { default: false },
+        },
         parseDOM: [{ tag: 'tr' }],
         toDOM: node => ['tr', { style: rowCss(node), 'data-header': node.attrs.isHeader ? '' : null }, 0],
       },
@@ -178,11 +185,12 @@ function paragraphDom(node: Node, look: DocumentLook): DOMOutputSpec {
   ]
 }
 
-function tableDom(node: Node): DOMOutputSpec {
-  const { columns, isLocked } = node.attrs as { columns: number[]; isLocked: boolean }
+function tableDom(node: Node, look: DocumentLook): DOMOutputSpec {
+  const { columns, isLocked, model } = node.attrs as { columns: number[]; isLocked: boolean; model: TableFields }
+  const style = tableCss(node) + look.table(model.tblStyleId)
   const total = columns.reduce((sum, width) => sum + width, 0)
   const widths: DOMOutputSpec[] = columns.map(width => ['col', { style: `width:${(100 * width) / (total || 1)}%` }])
-  return ['table', { style: tableCss(node), contenteditable: isLocked ? 'false' : null }, ['colgroup', {}, ...widths], ['tbody', 0]]
+  return ['table', { style, contenteditable: isLocked ? 'false' : null }, ['colgroup', {}, ...widths], ['tbody', 0]]
 }
 
 function cellDom(node: Node): DOMOutputSpec {

@@ -1,0 +1,90 @@
+// Rows of tables that go on over several pages. Each cell breaks at a place of its own: offsets count from the start of its content.
+
+import { Fragment, type Node } from 'prosemirror-model'
+
+export type CellOffsets = readonly number[]
+
+/** What is left of a row from these places on. */
+export function restOfRow(row: Node, offsets: CellOffsets): Node {
+  const cells = row.children.map((cell, index) => cell.copy(cell.content.cut(offsets[index] ?? 0)))
+  return row.type.create({ ...row.attrs, heightTwips: null }, Fragment.from(cells))
+}
+
+/** The middle of a row that breaks may lie between two pages, so its texts begin at the top. */
+export function alignTop(row: HTMLTableRowElement): void {
+  for (const cell of row.cells) cell.style.verticalAlign = 'top'
+}
+
+/** Paragraphs that began on an earlier page have neither number nor first line. */
+export function continueCells(row: HTMLTableRowElement, node: Node, offsets: CellOffsets): void {
+  alignTop(row)
+  node.children.forEach((cell, index) => {
+    if (!isInText(cell, offsets[index] ?? 0)) return
+    const paragraph = row.cells[index]?.firstElementChild
+    if (!(paragraph instanceof HTMLElement)) return
+    paragraph.style.textIndent = '0'
+    paragraph.style.marginTop = '0'
+    delete paragraph.dataset.list
+    delete paragraph.dataset.marker
+  })
+}
+
+/** Which list items of the row are still to come. */
+export function listItemsLeft(row: Node, offsets: CellOffsets): boolean[] {
+  const items: boolean[] = []
+  row.children.forEach((cell, index) =>
+    cell.descendants((node, at) => {
+      if (node.attrs.list) items.push(at + node.nodeSize > (offsets[index] ?? 0))
+      return !node.isTextblock
+    }),
+  )
+  return items
+}
+
+/** Where the cells of a row go on after the page, each element showing what is left of its cell from `before` on. */
+export function cellsOnNext(
+  row: HTMLTableRowElement,
+  node: Node,
+  before: CellOffsets | undefined,
+  isNext: (rect: DOMRect) => boolean,
+  placeIn: (paragraph: HTMLElement) => number | undefined,
+): CellOffsets {
+  return node.children.map((cell, index) => {
+    const start = before?.[index] ?? 0
+    const shown = cell.content.cut(start)
+    let at = start - (isInText(cell, start) ? 1 : 0)
+    for (const [child, block] of shown.content.entries()) {
+      const element = row.cells[index]?.children[child]
+      if (element instanceof HTMLElement) {
+        const rects = [...element.getClientRects()]
+        if (rects[0] && isNext(rects[0])) return Math.max(at, start)
+        if (rects.some(isNext) && block.isTextblock) {
+          const offset = placeIn(element)
+          if (offset !== undefined) return at + 1 + offset
+        }
+      }
+      at += block.nodeSize
+    }
+    return cell.content.size
+  })
+}
+
+/** The row's cells as places of the document; the row itself begins at `at`. */
+export function cellPlaces(row: Node, at: number, offsets: CellOffsets): number[] {
+  let start = at + 1
+  return row.children.map((cell, index) => {
+    const place = start + 1 + Math.min(offsets[index] ?? 0, cell.content.size)
+    start += cell.nodeSize
+    return place
+  })
+}
+
+export function offsetsOf(row: Node, at: number, places: readonly number[]): CellOffsets | undefined {
+  if (places.length !== row.childCount) return undefined
+  const starts = cellPlaces(row, at, [])
+  return row.children.map((cell, index) => Math.min(cell.content.size, Math.max(0, places[index]! - starts[index]!)))
+}
+
+function isInText(cell: Node, offset: number): boolean {
+  return offset > 0 && offset < cell.content.size && cell.resolve(offset).parent.isTextblock
+}
