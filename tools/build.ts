@@ -9,6 +9,7 @@
 import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { buildBridge, buildForNode, buildFrame, buildHelper, buildPageFolder, workersBelow } from './bundle'
+import { drawFirstPictures } from './first-pictures'
 import { ROOT, markBuilt } from './prepare.mjs'
 
 /** The last build stays whole until the new one takes its place. */
@@ -24,6 +25,7 @@ await Promise.all([
   buildFrame(join(RESOURCES, 'pages/frame')),
   ...helperNames().map(name => buildHelper(name, join(RESOURCES, 'native'))),
 ])
+await drawFirstPictures('page/shell', join(RESOURCES, 'pages/shell'))
 if (existsSync(join(ROOT, 'resources'))) cpSync(join(ROOT, 'resources'), RESOURCES, { recursive: true })
 const replaced = `${OUT}-replaced`
 if (existsSync(join(ROOT, 'build'))) renameSync(join(ROOT, 'build'), replaced)

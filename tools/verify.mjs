@@ -11,7 +11,7 @@ if (!installSystemPackages(READERS, hasReaders)) {
   console.error(`The checks need other programs to read with: install ${READERS.join(', ')} and start again.`)
   process.exit(1)
 }
-run('npx', ['tsx', 'tools/readers/run-checks.ts', ...process.argv.slice(2)])
+run('npx', ['tsx', 'tools/run-checks.ts', ...process.argv.slice(2)])
 
 function hasReaders() {
   if (isOnPath('dpkg-query')) return spawnSync('dpkg-query', ['-W', ...READERS]).status === 0

@@ -7,6 +7,8 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 
+/** Problems of one kind in one workbook. */
+export const MOST_TOLD = 5
 const BRIDGE = fileURLToPath(new URL('office.py', import.meta.url))
 
 /** Errors are null. */
@@ -14,6 +16,12 @@ export type OfficeCells = Record<string, (string | number | null)[][]>
 
 /** By place: "Data!R2C3" for a cell, "name Rates" for a name. */
 export type OfficeReferences = Record<string, string>
+
+export interface CellPlace {
+  sheet: string
+  row: number
+  column: number
+}
 
 export interface LineChange {
   sheetName: string
@@ -78,6 +86,35 @@ export class Office {
     if (this.#program.pid !== undefined) process.kill(-this.#program.pid)
     rmSync(this.#folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })
   }
+}
+
+/**
+ * Cells that show something else than before, a line for each. `placeAfter` tells where a cell is now, and nothing for one that does
+ * not count.
+ */
+export function cellDifferences(
+  before: OfficeCells,
+  after: OfficeCells,
+  placeAfter: (place: CellPlace) => CellPlace | undefined,
+): string[] {
+  const found: string[] = []
+  for (const [sheet, rows] of Object.entries(before)) {
+    for (const [row, cells] of rows.entries()) {
+      for (const [column, value] of cells.entries()) {
+        const place = placeAfter({ sheet, row, column })
+        const shown = place && after[sheet]?.[place.row]?.[place.column]
+        const now = shown === undefined ? '' : shown
+        if (place && !isSameValue(value, now)) found.push(`${sheet}!R${row + 1}C${column + 1} is ${now} instead of ${value}`)
+      }
+    }
+  }
+  return found.slice(0, MOST_TOLD)
+}
+
+/** But for the last digits, which depend on the order of an addition. */
+export function isSameValue(a: string | number | null, b: string | number | null): boolean {
+  if (typeof a !== 'number' || typeof b !== 'number') return a === b
+  return Math.abs(a - b) <= Math.max(Math.abs(a), Math.abs(b)) * 1e-9 + 1e-12
 }
 
 /** Only the system's own Python has the module that speaks to the office program; others may come first on the path. */

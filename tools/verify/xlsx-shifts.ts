@@ -4,7 +4,7 @@
 import { ZipArchive } from '../../main/files/zip'
 import { parseSheetElements, type StructuralOp, type WorkbookChanges } from '../../main/xlsx/package'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
-import type { Office, OfficeCells } from '../readers/office'
+import { cellDifferences, type CellPlace, type Office } from '../readers/office'
 import { changedWorkbook, workbookOf } from '../readers/xlsx'
 
 const LEFT_OUT = [
@@ -24,7 +24,6 @@ const LEFT_OUT = [
 const POSITIONS = ['EverythingTests!R1192C10']
 /** What the user is told instead: formulas would point at nothing, or a table would need another column. */
 const REFUSALS = /aborted|is not supported/
-const MOST_TOLD = 5
 
 type Shift = Extract<StructuralOp, { index: number }>
 
@@ -58,7 +57,7 @@ async function problemsOf(name: string, bytes: Uint8Array, office: Office): Prom
       const after = await changedWorkbook(bytes, { edits: [], structuralOps: [{ sheetName, ops: [shift] }] }).catch((error: Error) => error)
       if (after instanceof Error && REFUSALS.test(after.message)) continue
       if (after instanceof Error) throw after
-      const found = differences(before, await office.cellsOf(after, 'xlsx'), sheetName, shift)
+      const found = cellDifferences(before, await office.cellsOf(after, 'xlsx'), place => placeAfter(place, sheetName, shift))
       problems.push(...found.map(difference => `${name}, ${shift.kind} ${shift.index} of ${sheetName}: ${difference}`))
     }
   }
@@ -70,31 +69,14 @@ function emptied(sheetName: string, rows: readonly unknown[][], { kind, index }:
   return cells.map(([row, column]) => ({ sheetName, row: row!, column: column!, writeValue: true, cell: { value: null } }))
 }
 
-function differences(before: OfficeCells, after: OfficeCells, edited: string, { kind, index, count }: Shift): string[] {
-  const moved = (at: number): number | undefined => {
-    if (at < index) return at
-    if (kind.startsWith('insert')) return at + count
-    return at < index + count ? undefined : at - count
-  }
-  const found: string[] = []
-  for (const [sheet, rows] of Object.entries(before)) {
-    for (const [row, cells] of rows.entries()) {
-      for (const [column, value] of cells.entries()) {
-        const atRow = sheet === edited && kind.endsWith('rows') ? moved(row) : row
-        const atColumn = sheet === edited && kind.endsWith('cols') ? moved(column) : column
-        if (atRow === undefined || atColumn === undefined) continue
-        const now = after[sheet]?.[atRow]?.[atColumn]
-        const place = `${sheet}!R${row + 1}C${column + 1}`
-        if (!isSame(value, now === undefined ? '' : now) && !POSITIONS.includes(place)) found.push(`${place} was ${value} and is ${now}`)
-      }
-    }
-  }
-  return found.slice(0, MOST_TOLD)
-}
-
-function isSame(a: string | number | null, b: string | number | null): boolean {
-  if (typeof a !== 'number' || typeof b !== 'number') return a === b
-  return Math.abs(a - b) <= Math.max(Math.abs(a), Math.abs(b)) * 1e-9 + 1e-12
+/** Where a cell is after the shift; nothing for one that is gone, or that tells its own place. */
+function placeAfter(place: CellPlace, edited: string, { kind, index, count }: Shift): CellPlace | undefined {
+  if (POSITIONS.includes(`${place.sheet}!R${place.row + 1}C${place.column + 1}`)) return undefined
+  const axis = kind.endsWith('rows') ? 'row' : 'column'
+  const at = place[axis]
+  if (place.sheet !== edited || at < index) return place
+  if (kind.startsWith('insert')) return { ...place, [axis]: at + count }
+  return at < index + count ? undefined : { ...place, [axis]: at - count }
 }
 
 /** References of every kind. Texts, names and columns of tables that look like cells are among them. */

@@ -8,7 +8,7 @@ import type { WorkbookCellRecord } from '../../main/xlsx/contract'
 import { XlsxSidecarClient, saveWorkbookViaSidecar } from '../../main/xlsx/host'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { buildWorkbookHelper } from '../../test/fakes/workbook-helper'
-import type { Office, OfficeCells } from '../readers/office'
+import { MOST_TOLD, cellDifferences, isSameValue, type CellPlace, type Office, type OfficeCells } from '../readers/office'
 
 /** The office program breaks down on the file as it is. */
 const UNREADABLE = 'sparklines.xlsx'
@@ -16,13 +16,6 @@ const UNREADABLE = 'sparklines.xlsx'
 const WITH_TRUTH_VALUES = ['PRODUCT(B7:B17)', 'SMALL(B7:B17,5)']
 /** Other results each time. */
 const VOLATILE = /\b(?:RAND|RANDBETWEEN|NOW|TODAY|CELL|INFO)\(/i
-const MOST_TOLD = 5
-
-interface Place {
-  sheet: string
-  row: number
-  column: number
-}
 
 export async function verify(office: Office): Promise<string[]> {
   const client = new XlsxSidecarClient(await buildWorkbookHelper())
@@ -73,7 +66,8 @@ class SavedWorkbook {
       const corner = { sheet: name, row: rowCount + 5, column: 0 }
       const after = await this.#saved(corner, 'changed')
       const isLost = after[name]?.[corner.row]?.[0] !== 'changed'
-      const different = differences(before, after, corner)
+      const isCorner = ({ sheet, row, column }: CellPlace): boolean => sheet === name && row === corner.row && column === corner.column
+      const different = cellDifferences(before, after, place => (isCorner(place) ? undefined : place))
       return [
         ...(isLost ? [`${this.#file}: the new cell is missing`] : []),
         ...different.map(difference => `${this.#file}, one more cell: ${difference}`),
@@ -98,7 +92,7 @@ class SavedWorkbook {
       for (const { row, column, value, formula = '' } of cells.values()) {
         const expected = after[sheet]?.[row]?.[column]
         // Where the office program differs from the one that wrote the file, it is no judge.
-        const isJudge = isSame(before[sheet]?.[row]?.[column] ?? null, typeof value === 'boolean' ? Number(value) : value)
+        const isJudge = isSameValue(before[sheet]?.[row]?.[column] ?? null, typeof value === 'boolean' ? Number(value) : value)
         if (typeof expected !== 'number' || !isJudge || WITH_TRUTH_VALUES.includes(formula)) continue
         const range = { startRow: row, endRow: row, startColumn: column, endColumn: column }
         const edits = [{ ...place, input: String(number) }]
@@ -106,7 +100,7 @@ class SavedWorkbook {
         const found = answer.cells[0]
         // Where the engine fails, the stored result is no mistake: the answer says so.
         const calculated = found?.number ?? ['FALSE', 'TRUE'].indexOf(found?.formatted ?? '')
-        if (answer.cached || isSame(expected, calculated)) continue
+        if (answer.cached || isSameValue(expected, calculated)) continue
         problems.push(
           `${this.#file}, ${sheet}!R${row + 1}C${column + 1} =${formula}: calculated ${found?.formatted} instead of ${expected}`,
         )
@@ -115,7 +109,7 @@ class SavedWorkbook {
     return problems.slice(0, MOST_TOLD)
   }
 
-  async #saved({ sheet, row, column }: Place, value: string | number): Promise<OfficeCells> {
+  async #saved({ sheet, row, column }: CellPlace, value: string | number): Promise<OfficeCells> {
     const targetPath = join(this.#folder, 'target.xlsx')
     const edit = { sheetName: sheet, row, column, writeValue: true, cell: { value } }
     await saveWorkbookViaSidecar(this.#client, { sourcePath: this.#source, targetPath, changes: { edits: [edit] } })
@@ -124,7 +118,7 @@ class SavedWorkbook {
 }
 
 /** The first number that stands in a cell right of or above a formula, if there is one. */
-function numberUsed(cells: OfficeCells, formulas: ReadonlyMap<string, ReadonlyMap<string, WorkbookCellRecord>>): Place | undefined {
+function numberUsed(cells: OfficeCells, formulas: ReadonlyMap<string, ReadonlyMap<string, WorkbookCellRecord>>): CellPlace | undefined {
   for (const [sheet, found] of formulas) {
     for (const { formula = '' } of found.values()) {
       const reference = /(?<![!\w])\$?([A-Z])\$?(\d{1,4})\b/.exec(formula)
@@ -135,23 +129,4 @@ function numberUsed(cells: OfficeCells, formulas: ReadonlyMap<string, ReadonlyMa
     }
   }
   return undefined
-}
-
-function differences(before: OfficeCells, after: OfficeCells, changed: Place): string[] {
-  const found: string[] = []
-  for (const [sheet, rows] of Object.entries(before)) {
-    for (const [row, cells] of rows.entries()) {
-      for (const [column, value] of cells.entries()) {
-        const now = after[sheet]?.[row]?.[column] ?? (value === null ? null : '')
-        const isChanged = sheet === changed.sheet && row === changed.row && column === changed.column
-        if (!isChanged && !isSame(value, now)) found.push(`${sheet}!R${row + 1}C${column + 1} is ${now} instead of ${value}`)
-      }
-    }
-  }
-  return found.slice(0, MOST_TOLD)
-}
-
-function isSame(a: string | number | null, b: string | number | null): boolean {
-  if (typeof a !== 'number' || typeof b !== 'number') return a === b
-  return Math.abs(a - b) <= Math.max(Math.abs(a), Math.abs(b)) * 1e-9 + 1e-12
 }

@@ -1,0 +1,39 @@
+// Puts a picture of the page into its document, one for each language: it is seen while the page's scripts still load.
+
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { build } from 'vite'
+import { LANGS, htmlLang, type Lang } from '../common'
+import { ROOT } from './prepare.mjs'
+
+/** The page of `source` has a first-picture.tsx and is built in `folder` already. */
+export async function drawFirstPictures(source: string, folder: string): Promise<void> {
+  // Below the packages, so that what is loaded from here finds them.
+  const place = mkdtempSync(join(ROOT, 'node_modules/.cache/first-pictures-'))
+  try {
+    await build({
+      root: join(ROOT, source),
+      configFile: false,
+      logLevel: 'warn',
+      publicDir: false,
+      build: { ssr: 'first-picture.tsx', outDir: place, rolldownOptions: { output: { entryFileNames: 'first-picture.mjs' } } },
+    })
+    const { firstPicture } = (await import(pathToFileURL(join(place, 'first-picture.mjs')).href)) as {
+      firstPicture: (lang: Lang) => string
+    }
+    const page = readFileSync(join(folder, 'index.html'), 'utf8')
+    for (const lang of LANGS) {
+      const drawn = page
+        .replace('<html lang="en">', `<html lang="${htmlLang(lang)}"${isRightToLeft(lang) ? ' dir="rtl"' : ''}>`)
+        .replace('<div id="root">', () => `<div id="root">${firstPicture(lang)}`)
+      writeFileSync(join(folder, `${lang}.html`), drawn)
+    }
+  } finally {
+    rmSync(place, { recursive: true, force: true })
+  }
+}
+
+function isRightToLeft(lang: Lang): boolean {
+  return lang === 'ar' || lang === 'he'
+}
