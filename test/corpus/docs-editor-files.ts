@@ -2,6 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { parseDocx, type ParsedDocx } from '../../main/docx'
+import { Lists } from '../../modules/docs/editing/lists'
 import type { ShownDocument } from '../../modules/docs/engine/messages'
 import { savedBytes } from '../../modules/docs/engine/saved-document'
 import { shownDocument } from '../../modules/docs/engine/shown-document'
@@ -30,6 +31,6 @@ export async function openInEditor(bytes: Uint8Array): Promise<EditedFile> {
 }
 
 export function savedFrom({ file, originals, shown }: EditedFile, doc: Node): Promise<Uint8Array> {
-  const styleHasList = (styleId: string | null): boolean => typeof shown.styles.get(styleId ?? '')?.numPr === 'object'
-  return savedBytes(file, structuredClone({ blocks: savedBlocks(doc, { originals, styleHasList }) }))
+  const lists = new Lists(shown)
+  return savedBytes(file, structuredClone({ blocks: savedBlocks(doc, { originals, listOfStyle: styleId => lists.ofStyle(styleId) }) }))
 }

@@ -89,7 +89,7 @@ export class DocsEditor {
       // In the first text: a picture or a box before it would be selected.
       selection: Selection.findFrom(doc.resolve(0), 1, true) ?? undefined,
       plugins: [
-        keymap(keyBindings(this.look)),
+        keymap(keyBindings(this.look, this.lists, this.shown.headingStyleIds)),
         lineKeys(),
         navigation(this.shown),
         history({ depth: UNDO_STEPS }),
@@ -217,15 +217,13 @@ export class DocsEditor {
   }
 
   #savedDocument(doc: Node): SavedDocument {
-    const { styles } = this.shown
-    const styleHasList = (styleId: string | null): boolean => typeof styles.get(styleId ?? '')?.numPr === 'object'
     const lists = new Set<string>()
     doc.descendants(node => {
       if (node.attrs.list) lists.add(node.attrs.list.numId)
       return !node.isTextblock
     })
     return {
-      blocks: savedBlocks(doc, { originals: this.#originals, styleHasList }),
+      blocks: savedBlocks(doc, { originals: this.#originals, listOfStyle: styleId => this.lists.ofStyle(styleId) }),
       numbering: this.lists.editsFor(lists),
       comments: doc.attrs.comments ?? undefined,
     }

@@ -5,12 +5,18 @@ import { redo, undo } from 'prosemirror-history'
 import type { Command } from 'prosemirror-state'
 import type { DocumentLook } from '../look/paragraph-look'
 import { eraseBackward, goToEnd, insertInline, insertPageBreak, newParagraph, tabBackward, tabForward } from './keys'
-import { setAlignment } from './paragraph-format'
+import type { Lists } from './lists'
+import { setAlignment, setStyle } from './paragraph-format'
 import { toggleText } from './text-format'
 
-export function keyBindings(look: DocumentLook): Record<string, Command> {
+export function keyBindings(look: DocumentLook, lists: Lists, headingStyles: ReadonlyMap<number, string>): Record<string, Command> {
+  const headings = [...headingStyles].map(([level, styleId]) => [`Mod-Alt-${level}`, setStyle(styleId, lists.ofStyle(styleId))] as const)
   return {
     ...baseKeymap,
+    ...Object.fromEntries(headings),
+    'Mod-Alt-0': setStyle(null),
+    'Shift-Mod-7': lists.toggle('ordered'),
+    'Shift-Mod-8': lists.toggle('bullet'),
     'Mod-z': undo,
     'Mod-y': redo,
     'Shift-Mod-z': redo,

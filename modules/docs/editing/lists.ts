@@ -1,7 +1,7 @@
 // Lists: a paragraph names its list and its level; numbers and bullets follow from the list's definition.
 
 import type { Command, EditorState } from 'prosemirror-state'
-import type { ListLevel, NumberingEdits } from '../../../main/docx'
+import type { ListLevel, ListReference, NumberingEdits } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { changeParagraphs, selectedParagraphs, withChange } from './paragraph-format'
 
@@ -25,6 +25,12 @@ export class Lists {
   sortAt(state: EditorState): ListSort | undefined {
     const list = selectedParagraphs(state)[0]?.node.attrs.list
     return list ? this.#sortOf(list.numId, list.ilvl) : undefined
+  }
+
+  /** The one in which the paragraphs of a style are, without saying so themselves. */
+  ofStyle(styleId: string | null): ListReference | undefined {
+    const list = this.#shown.styles.get(styleId ?? '')?.numPr
+    return typeof list === 'object' ? list : undefined
   }
 
   /** Puts the paragraphs into such a list, or takes them out when they are in one. A list of its sort just above goes on. */

@@ -2,7 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { Command, EditorState, Transaction } from 'prosemirror-state'
-import type { ParagraphFormat } from '../../../main/docx'
+import type { ListReference, ParagraphFormat } from '../../../main/docx'
 import { swappedAlign, type DocumentLook, type ParagraphAttrs } from '../look/paragraph-look'
 
 export type ParagraphChange = { [Field in keyof ParagraphFormat]?: ParagraphFormat[Field] | undefined }
@@ -23,10 +23,11 @@ export function setAlignment(align: NonNullable<ParagraphFormat['align']>, look:
 }
 
 /** The text keeps its own formats, the paragraph loses those that the old style needed. */
-export function setStyle(styleId: string | null): Command {
+/** `list` is the one that comes with the style. */
+export function setStyle(styleId: string | null, list: ListReference | null = null): Command {
   return changeParagraphs(({ format }) => ({
     styleId,
-    list: null,
+    list,
     format: withChange(format, { indentLeft: undefined, indentFirstLine: undefined }),
   }))
 }

@@ -4,7 +4,7 @@ import { markRevisionOf, readSections, tablePartsOf, type DocBlock, type ParsedD
 import type { ShownBlock, ShownDocument, Source } from './messages'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
-const NOT_IN_RUNS = /<(?:w:(?:sdt|fldChar|fldSimple|object|pict|customXml|ruby)|m:oMath|mc:AlternateContent)[\s/>]/
+const NOT_IN_RUNS = /<(?:w:(?:fldChar|fldSimple|object|pict|customXml|ruby)|m:oMath|mc:AlternateContent)[\s/>]/
 
 export function shownDocument(document: ParsedDocx): ShownDocument {
   const { internal: _, extras: __, blocks, ...rest } = document

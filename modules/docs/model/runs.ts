@@ -17,7 +17,7 @@ const OWN_FIELDS = [
   'math',
   'rangeMarkXml',
 ] as const satisfies (keyof DocRun)[]
-const MARKED_FIELDS = ['link', 'commentIds', 'ins', 'del'] as const satisfies (keyof DocRun)[]
+const MARKED_FIELDS = ['controls', 'link', 'commentIds', 'ins', 'del'] as const satisfies (keyof DocRun)[]
 
 export type PieceFields = Partial<Pick<DocRun, (typeof OWN_FIELDS)[number]>> & { text: string }
 
@@ -62,10 +62,11 @@ export function runsOf(content: Fragment): DocRun[] {
 }
 
 function marksOf(run: DocRun, schema: Schema): Mark[] {
-  const { link, commentIds, ins, del } = run
+  const { controls, link, commentIds, ins, del } = run
   const { text: _, ...rest } = run
   const format: CharacterFormat = omit(rest, [...OWN_FIELDS, ...MARKED_FIELDS])
   return [
+    ...(controls ? [schema.mark('control', { controls })] : []),
     ...(link ? [schema.mark('link', { link })] : []),
     ...(commentIds?.length ? [schema.mark('comment', { ids: commentIds })] : []),
     ...(ins ? [schema.mark('inserted', { change: ins })] : []),
@@ -78,6 +79,7 @@ function fieldsOf(marks: readonly Mark[]): Partial<DocRun> {
   const fields: Partial<DocRun> = {}
   for (const { type, attrs } of marks) {
     if (type.name === 'format') Object.assign(fields, attrs.format)
+    else if (type.name === 'control') fields.controls = attrs.controls
     else if (type.name === 'link') fields.link = attrs.link
     else if (type.name === 'comment') fields.commentIds = attrs.ids
     else if (type.name === 'inserted') fields.ins = attrs.change

@@ -14,7 +14,7 @@ export interface Drawings {
 
 export type DocsSchema = Schema<
   'doc' | 'paragraph' | 'picture' | 'kept' | 'table' | 'table_row' | 'table_cell' | 'text' | 'tab' | 'break' | 'piece',
-  'link' | 'comment' | 'inserted' | 'deleted' | 'format'
+  'control' | 'link' | 'comment' | 'inserted' | 'deleted' | 'format'
 >
 
 const source = { default: null as Source | null, validate: 'string|null' }
@@ -138,6 +138,8 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
       },
     },
     marks: {
+      /** Content controls around the text. What is typed at their end belongs to them. */
+      control: { attrs: { controls: {} }, toDOM: () => ['span', { class: 'control' }, 0] },
       link: {
         attrs: { link: {} },
         inclusive: false,

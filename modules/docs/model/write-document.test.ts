@@ -8,7 +8,7 @@ import { EditorState as State } from 'prosemirror-state'
 import { addComment, deleteComment } from '../editing/comments'
 import { newParagraph } from '../editing/keys'
 import { setLink } from '../editing/links'
-import { setParagraphFormat } from '../editing/paragraph-format'
+import { setParagraphFormat, setStyle } from '../editing/paragraph-format'
 import { addRow, addTableColumn } from '../editing/tables'
 import { savedBytes } from '../engine/saved-document'
 import { shownDocument } from '../engine/shown-document'
@@ -25,6 +25,8 @@ const table = (...rows: string[]): string =>
   `<w:tbl><w:tblPr><w:x/></w:tblPr><w:tblGrid><w:gridCol w:w="100"/><w:gridCol w:w="100"/></w:tblGrid>${rows.join('')}</w:tbl>`
 const control = (content: string): string => `<w:sdt><w:sdtPr><w:tag w:val="x"/></w:sdtPr><w:sdtContent>${content}</w:sdtContent></w:sdt>`
 
+const CLAUSE = { numId: '3', ilvl: 1 }
+
 /** The body after the commands; the cursor begins before the text "@", which stays. */
 async function edited(body: string, ...commands: Command[]): Promise<string> {
   const file = await parseDocx(await docxBytes(body))
@@ -37,7 +39,7 @@ async function edited(body: string, ...commands: Command[]): Promise<string> {
   const { doc, originals } = readDocument(shown, schema)
   const state = after(State.create({ doc }), select('@'), ...commands)
   state.doc.check()
-  const blocks = savedBlocks(state.doc, { originals, styleHasList: () => false })
+  const blocks = savedBlocks(state.doc, { originals, listOfStyle: styleId => (styleId === 'Clause' ? CLAUSE : undefined) })
   const saved = await parseDocx(await savedBytes(file, structuredClone({ blocks, comments: state.doc.attrs.comments ?? undefined })))
   return saved.blocks.map(block => block.originalXml).join('')
 }
@@ -72,6 +74,9 @@ test('an edited paragraph keeps what the editor does not know', async () => {
     [p('@', known), [setParagraphFormat({ align: 'center' })], p('@', `${known}<w:jc w:val="center"/>`)],
     // Only the last piece ends the section.
     [p('a@', known + section) + p('b'), [newParagraph], p('a', known) + p('@', known + section) + p('b')],
+    // A style brings its list, and only what differs from it is written.
+    [p('@', '<w:keepNext/>'), [setStyle('Clause', CLAUSE)], p('@', '<w:pStyle w:val="Clause"/><w:keepNext/>')],
+    [`<w:p>${t('@')}${control(t('b'))}</w:p>`, [type('a')], `<w:p>${t('a@')}${control(t('b'))}</w:p>`],
     // What was inserted under change tracking stays so.
     [
       `<w:p><w:pPr><w:rPr><w:ins w:id="1" w:author="A"/></w:rPr></w:pPr><w:ins w:id="2" w:author="A">${t('a @')}</w:ins></w:p>`,
@@ -90,6 +95,7 @@ test('tables change only where they were edited', async () => {
     [table(header, row(c, d)), [addRow('after')], table(header, row(c, d), row(cell(p('')), cell(p(''), '<w:noWrap/>')))],
     [table(header, row(c, d)), [deleteRow], table(header)],
     [table(header, control(row(c, d))), [type('x')], table(header, control(row(c, cell(p('x@'), '<w:noWrap/>'))))],
+    [table(row(cell(`<w:p>${t('@')}${control(t('b'))}</w:p>`))), [type('x')], table(row(cell(`<w:p>${t('x@')}${control(t('b'))}</w:p>`)))],
     // A table inside a cell.
     [
       table(row(a, cell(table(row(c, d)) + p('e')))),

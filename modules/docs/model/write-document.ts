@@ -3,7 +3,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import type { CellEdit, ParagraphEdit } from '../../../main/docx'
+import type { CellEdit, ListReference, ParagraphEdit } from '../../../main/docx'
 import type { SavedBlock, SavedCell, SavedElement, SavedParagraph, SavedRow, SavedTable, Source } from '../engine/messages'
 import type { Originals } from './read-document'
 import { CommentPlaces } from './comment-ranges'
@@ -12,8 +12,8 @@ import { newPicture } from './new-picture'
 
 export interface FileKnowledge {
   originals: Originals
-  /** Whether paragraphs of this style are in a list by the style alone. */
-  styleHasList(styleId: string | null): boolean
+  /** The list in which paragraphs of this style are by the style alone. */
+  listOfStyle(styleId: string | null): ListReference | undefined
 }
 
 export function savedBlocks(doc: Node, file: FileKnowledge): SavedBlock[] {
@@ -83,7 +83,10 @@ class Writer {
     const old = this.#original(node)?.attrs
     const edit: ParagraphEdit = {}
     if (!old || old.styleId !== styleId) edit.styleId = styleId
-    if (!old || !isSame(old.list, list)) edit.list = list ?? (this.#file.styleHasList(styleId) ? { numId: '0', ilvl: 0 } : null)
+    if (!old || !isSame(old.list, list)) {
+      const ofStyle = this.#file.listOfStyle(styleId) ?? null
+      edit.list = isSame(list, ofStyle) ? null : (list ?? { numId: '0', ilvl: 0 })
+    }
     if (!old || !isSame(old.format, format)) edit.format = format
     if (!isSame(old?.change ?? null, change)) edit.mark = change
     return edit

@@ -115,7 +115,7 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
         ariaLabel={t('style')}
         value={now.styleId}
         options={withOption(styles, now.styleId)}
-        onPick={styleId => run(setStyle(styleId || null))}
+        onPick={styleId => run(setStyle(styleId || null, editor.lists.ofStyle(styleId)))}
       />
       <Dropdown
         className="font-choice"

@@ -10,6 +10,10 @@ const SHORTCUTS: [DocsKey, string][] = [
   ['bold', 'Ctrl+B'],
   ['italic', 'Ctrl+I'],
   ['underline', 'Ctrl+U'],
+  ['heading', 'Ctrl+Alt+1'],
+  ['normalText', 'Ctrl+Alt+0'],
+  ['bullets', 'Ctrl+Shift+8'],
+  ['numbers', 'Ctrl+Shift+7'],
   ['link', 'Ctrl+K'],
   ['pageBreak', 'Ctrl+Enter'],
   ['indentMore', 'Tab'],
@@ -25,7 +29,7 @@ export function ShortcutsDialog({ onClose }: { onClose: () => void }) {
       <dl className="counts">
         {SHORTCUTS.map(([key, keys]) => (
           <div key={key}>
-            <dt>{t(key)}</dt>
+            <dt>{t(key, { level: 1 })}</dt>
             <dd dir="ltr">{keys}</dd>
           </div>
         ))}
