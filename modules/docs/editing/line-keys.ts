@@ -44,7 +44,7 @@ function moveLine(view: EditorView, { key, shiftKey }: KeyboardEvent): boolean {
 function moveCharacter(view: EditorView, { key, shiftKey, ctrlKey }: KeyboardEvent): boolean {
   const { selection, tr } = view.state
   const { $head, head, empty } = selection
-  const isAtGap = $head.depth === 1 && $head.parentOffset > 0 && pagesOf(view.state).starts.some(({ at }) => at === head)
+  const isAtGap = $head.parentOffset > 0 && gapsOf(view).includes(head)
   if (!isAtGap) return false
   const isRemoval = key === 'Backspace' || key === 'Delete'
   if (!empty && (isRemoval || !shiftKey)) return false
@@ -64,12 +64,16 @@ function moveCharacter(view: EditorView, { key, shiftKey, ctrlKey }: KeyboardEve
 /** A place on the line beyond the gap, when `from` stands on the line before it. */
 function acrossGap(view: EditorView, from: number, direction: 1 | -1): number | undefined {
   const place = view.state.doc.resolve(from)
-  if (place.depth !== 1 || !place.parent.isTextblock) return undefined
+  if (!place.parent.isTextblock) return undefined
   const isOnLineOf = (at: number, side: 1 | -1): boolean =>
     Math.abs(view.coordsAtPos(from, 1).top - view.coordsAtPos(at, side).top) < LINE_TOLERANCE_PX
-  const isBeyond = (at: number): boolean => (direction > 0 ? at > from : at <= from)
-  const start = pagesOf(view.state).starts.find(({ at }) => at > place.start() && at < place.end() && isBeyond(at))
-  if (!start) return undefined
-  if (direction > 0) return isOnLineOf(start.at - 1, -1) ? start.at : undefined
-  return isOnLineOf(start.at, 1) ? start.at - 1 : undefined
+  const gaps = gapsOf(view).filter(at => at > place.start() && at < place.end())
+  const gap = direction > 0 ? gaps.find(at => at > from) : gaps.findLast(at => at <= from)
+  if (gap === undefined) return undefined
+  if (direction > 0) return isOnLineOf(gap - 1, -1) ? gap : undefined
+  return isOnLineOf(gap, 1) ? gap - 1 : undefined
+}
+
+function gapsOf(view: EditorView): number[] {
+  return pagesOf(view.state).starts.flatMap(({ at, cells }) => cells ?? at)
 }
