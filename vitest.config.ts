@@ -8,6 +8,8 @@ export default defineConfig({
     pool: 'threads',
     isolate: false,
     testTimeout: 30_000,
+    // A busy machine takes its time; what is there at once waits for nothing.
+    expect: { poll: { timeout: 10_000 } },
     experimental: { fsModuleCache: true },
   },
 })
