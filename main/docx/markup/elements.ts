@@ -1,15 +1,9 @@
 // The elements of an XML text with their places and their kinship, for edits that copy everything they do not touch.
 
+import { closePlace, type ElementPlace } from './element-place'
 import { TagCursor } from './tag-cursor'
 
-export interface ElementEntry {
-  name: string
-  start: number
-  /** Just after the start tag. */
-  openEnd: number
-  /** Where the end tag begins; for an empty tag, and for an element that never ends, the same as `openEnd`. */
-  closeStart: number
-  end: number
+export interface ElementEntry extends ElementPlace {
   /** Index of the enclosing entry, -1 at the top. */
   parent: number
   children: number[]
@@ -29,16 +23,16 @@ export function scan(xml: string, isPartial = false): ElementEntry[] {
     if (tags.kind === 'close') {
       const entry = entries[open]
       if (entry) {
-        entry.closeStart = tags.start
-        entry.end = tags.end
+        closePlace(entry, tags)
         entry.complete = true
         open = entry.parent
       } else if (!isPartial) break
       continue
     }
     const isEmpty = tags.kind === 'empty'
-    const { start, end } = tags
-    entries.push({ name: tags.name, start, openEnd: end, closeStart: end, end, parent: open, children: [], complete: isEmpty })
+    const { name, start, end } = tags
+    // Spreading a place here takes ten times as long, and a document has millions.
+    entries.push({ name, start, openEnd: end, closeStart: end, end, parent: open, children: [], complete: isEmpty })
     entries[open]?.children.push(entries.length - 1)
     if (!isEmpty) open = entries.length - 1
   }

@@ -1,35 +1,25 @@
 // Elements of one name, wherever they stand in a text.
 
+import { closePlace, placeOf, type ElementPlace } from './element-place'
 import { TagCursor } from './tag-cursor'
 
-export interface FoundElement {
-  start: number
-  openEnd: number
-  /** The same as `end` for an empty tag. */
-  closeStart: number
-  end: number
-}
-
 /** The outermost elements of that name, in document order. One that never ends is left out. */
-export function findElements(xml: string, name: string): FoundElement[] {
-  const found: FoundElement[] = []
+export function findElements(xml: string, name: string): ElementPlace[] {
+  const found: ElementPlace[] = []
   if (!xml.includes(`<${name}`)) return found
   const tags = new TagCursor(xml)
+  let outermost: ElementPlace | undefined
   let depth = 0
-  let start = 0
-  let openEnd = 0
   while (tags.next()) {
     if (!xml.startsWith(name, tags.start + (tags.kind === 'close' ? 2 : 1)) || tags.name !== name) continue
-    if (tags.kind === 'close') {
-      if (depth > 0 && --depth === 0) found.push({ start, openEnd, closeStart: tags.start, end: tags.end })
-      continue
+    if (tags.kind === 'open') {
+      if (depth++ === 0) outermost = placeOf(tags)
+    } else if (tags.kind === 'empty') {
+      if (depth === 0) found.push(placeOf(tags))
+    } else if (depth > 0 && --depth === 0) {
+      closePlace(outermost!, tags)
+      found.push(outermost!)
     }
-    if (depth === 0) {
-      start = tags.start
-      openEnd = tags.end
-      if (tags.kind === 'empty') found.push({ start, openEnd, closeStart: openEnd, end: openEnd })
-    }
-    if (tags.kind === 'open') depth++
   }
   return found
 }

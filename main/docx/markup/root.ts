@@ -2,43 +2,31 @@
 
 import { rawAttr } from './attributes'
 import { element, type Attributes } from './element'
+import { closePlace, placeOf, type ElementPlace } from './element-place'
 import { TagCursor } from './tag-cursor'
 
-export interface Place {
-  name: string
-  start: number
-  end: number
-}
-
-export interface Root extends Place {
-  /** The children lie between these. Both are the same as `end` for an empty tag. */
-  openEnd: number
-  closeStart: number
-  children: Place[]
+export interface Root extends ElementPlace {
+  children: ElementPlace[]
 }
 
 /** What stands before the root in a part is passed over. Nothing when there is no root, more than one, or it never ends. */
 export function readRoot(xml: string): Root | undefined {
   const tags = new TagCursor(xml)
   if (!tags.next()) return undefined
-  const { name, start, end: openEnd, kind } = tags
+  const { kind } = tags
   if (kind === 'close') return undefined
-  const children: Place[] = []
-  let closeStart = openEnd
-  let end = openEnd
+  const root: Root = { ...placeOf(tags), children: [] }
   if (kind === 'open') {
-    let child: Place | undefined
     let depth = 1
     while (depth > 0) {
       if (!tags.next()) return undefined
-      if (depth === 1 && tags.kind !== 'close') children.push((child = { name: tags.name, start: tags.start, end: tags.end }))
+      if (depth === 1 && tags.kind !== 'close') root.children.push(placeOf(tags))
       if (tags.kind === 'open') depth++
-      else if (tags.kind === 'close' && --depth === 1) child!.end = tags.end
+      else if (tags.kind === 'close' && --depth === 1) closePlace(root.children.at(-1)!, tags)
     }
-    closeStart = tags.start
-    end = tags.end
+    closePlace(root, tags)
   }
-  return tags.next() ? undefined : { name, start, openEnd, closeStart, end, children }
+  return tags.next() ? undefined : root
 }
 
 /**

@@ -1,7 +1,8 @@
 // Content controls around paragraphs and tables: cut into one part for each, or unwrapped when they hold only one.
 
 import { readAttr } from '../../markup/attributes'
-import { findElements, type FoundElement } from '../../markup/find'
+import type { ElementPlace } from '../../markup/element-place'
+import { findElements } from '../../markup/find'
 import { firstTag, hasTag, tagAt } from '../../markup/start-tags'
 import { TagCursor } from '../../markup/tag-cursor'
 import type { SdtShell } from '../../model'
@@ -56,7 +57,7 @@ export function parseSdtTable(sdtXml: string): { shell: SdtShell; tableXml: stri
 }
 
 /** Bookmarks and further controls around the element belong to the shell, or a changed element would lose them. */
-function shellOf(sdtXml: string, content: Content, { start, end }: FoundElement): SdtShell {
+function shellOf(sdtXml: string, content: Content, { start, end }: ElementPlace): SdtShell {
   return { ...sdtMeta(sdtXml), openXml: sdtXml.slice(0, content.start + start), closeXml: sdtXml.slice(content.start + end) }
 }
 

@@ -158,6 +158,6 @@ function dropCapXml({ type, lines }: NonNullable<ParagraphFormat['dropCap']>): s
   return element('w:framePr', { 'w:dropCap': type, 'w:lines': lines, 'w:wrap': 'around', 'w:vAnchor': 'text', 'w:hAnchor': 'text' })
 }
 
-function rounded(value: number | undefined): number | undefined {
+export function rounded(value: number | undefined): number | undefined {
   return value === undefined ? undefined : Math.round(value)
 }

@@ -5,7 +5,8 @@ import type { ZipArchive } from '../../../files/zip'
 import { CONTENT_TYPES_PATH, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
 import { applySplices, decodeXmlEntities } from '../../../office-graphics/xml'
 import { readAttr } from '../../markup/attributes'
-import { readRoot, type Place } from '../../markup/root'
+import type { ElementPlace } from '../../markup/element-place'
+import { readRoot } from '../../markup/root'
 import { startTags } from '../../markup/start-tags'
 import { declaredNamespaces } from '../../package'
 
@@ -24,7 +25,7 @@ const DOCUMENT_OWNED_REL_TYPES = [
   'oleobject',
 ]
 
-interface Relationship extends Place {
+interface Relationship extends ElementPlace {
   id: string
   type: string
   /** The part that it leads to; nothing for one outside the package. */

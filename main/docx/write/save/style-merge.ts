@@ -3,7 +3,7 @@
 import { escapeXmlAttr } from '../../../office-graphics/xml'
 import { intAttr, removeAttr, setAttr } from '../../markup/attributes'
 import { editChild } from '../../markup/root'
-import { PPR_CHILD_ORDER, writtenAlign } from '../paragraph/paragraph-format'
+import { PPR_CHILD_ORDER, rounded, writtenAlign } from '../paragraph/paragraph-format'
 import { RPR_CHILD_ORDER } from '../paragraph/run-properties'
 
 /** What the house style sets; all else of a style stays. Lengths are twips. */
@@ -142,8 +142,4 @@ function mergeIndentXml(old: string | undefined, merge: ParagraphMerge): string 
 
 function removeAttrs(tag: string, ...names: string[]): string {
   return names.reduce(removeAttr, tag)
-}
-
-function rounded(value: number | undefined): number | undefined {
-  return value === undefined ? undefined : Math.round(value)
 }

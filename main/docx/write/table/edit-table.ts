@@ -4,8 +4,9 @@
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { tableOf, type TableCellModel } from '../../model'
 import { element, valued } from '../../markup/element'
+import type { ElementPlace } from '../../markup/element-place'
 import { childEntries, scan, type ElementEntry } from '../../markup/elements'
-import { editChild, type Place } from '../../markup/root'
+import { editChild } from '../../markup/root'
 import { shadingXml } from '../paragraph/paragraph-format'
 import { TCPR_ORDER, TRPR_ORDER } from './table'
 import { lengthXml } from './table-properties'
@@ -28,7 +29,7 @@ export interface CellEdit extends Pick<TableCellModel, 'colSpan' | 'vMerge' | 'f
 }
 
 /** The parts of a table, a row or a cell. */
-export function tablePartsOf(xml: string): Place[] {
+export function tablePartsOf(xml: string): ElementPlace[] {
   const entries = scan(xml)
   const root = entries[0]
   const names = PARTS[root?.name ?? ''] ?? []
@@ -37,7 +38,7 @@ export function tablePartsOf(xml: string): Place[] {
       if (names.includes(child.name)) return [child]
       return child.name === 'w:sdt' || child.name === 'w:sdtContent' ? partsIn(child) : []
     })
-  return root ? partsIn(root).map(({ name, start, end }) => ({ name, start, end })) : []
+  return root ? partsIn(root) : []
 }
 
 /** Parts that are not named go. Parts in another order than before are written anew at their place. */

@@ -4,6 +4,7 @@ import type { CellParagraph, TableCellModel, TableModel } from '../../model'
 import { element, valued } from '../../markup/element'
 import { editChild, readRoot } from '../../markup/root'
 import { cellMarkRevision, withParagraphMarkRevision } from '../../parts/paragraph-mark'
+import { sum } from '../../read/tables/column-grid'
 import { mergePPrFormat } from '../paragraph/merge-format'
 import { listReferenceXml, shadingXml } from '../paragraph/paragraph-format'
 import { runsXml } from '../paragraph/runs'
@@ -128,8 +129,4 @@ function cellParagraphXml(paragraph: CellParagraph, isLast: boolean): string {
 
 function spanOf(cell: TableCellModel): number {
   return Math.max(1, cell.colSpan ?? 1)
-}
-
-function sum(numbers: readonly number[]): number {
-  return numbers.reduce((total, number) => total + number, 0)
 }
