@@ -2,10 +2,9 @@
 
 import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
-import { PageQuestion, type DiskState } from '../shared'
+import { PageQuestion, newDraftName, type DiskState } from '../shared'
 import { DOCS_EVENTS, type AiDocContent, type CloseState, type MenuState } from './channels'
 import { DocPasswords } from './passwords'
-import { newDraftName } from './recovery-copies'
 
 /** `unresponsive`: the page has not told in time, so the worst is assumed. */
 export type CloseAnswer = CloseState & { unresponsive?: true }

@@ -2,12 +2,13 @@
 // again. A copy goes only when the file on disk holds at least as much, or when the user gives the changes up. A document is named by
 // the path of its file, one without a file by a name of its own. Each copy belongs to one page, and no other touches it.
 
-import { createHash, randomUUID } from 'node:crypto'
+import { createHash } from 'node:crypto'
 import { mkdir, readFile, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorCode } from '../../../common'
 import type { Folders } from '../../../runtime/types'
 import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../files'
+import { isDraftName } from '../shared'
 
 /** Work of one page up to a moment: what a copy holds, what a save has written, or what the user gives up. */
 export interface PageWork {
@@ -15,12 +16,6 @@ export interface PageWork {
   by: number
   /** Counted in steps. */
   askedAt: number
-}
-
-const DRAFT_FILE = /^(new-[\da-f-]{36})\.docx$/
-
-export function newDraftName(): string {
-  return `new-${randomUUID()}`
 }
 
 export function recoveryCopiesOf({ userData }: Folders): RecoveryCopies {
@@ -36,14 +31,14 @@ export class RecoveryCopies {
   constructor(private readonly folder: string) {}
 
   recoveryPathFor(document: string): string {
-    const name = DRAFT_FILE.test(`${document}.docx`) ? document : createHash('sha1').update(document).digest('hex').slice(0, 16)
+    const name = isDraftName(document) ? document : createHash('sha1').update(document).digest('hex').slice(0, 16)
     return join(this.folder, `${name}.docx`)
   }
 
   /** The names of the documents without a file. */
   async drafts(): Promise<string[]> {
     const files = await readdir(this.folder).catch(() => [])
-    return files.flatMap(file => DRAFT_FILE.exec(file)?.[1] ?? [])
+    return files.map(file => file.replace(/\.docx$/, '')).filter(isDraftName)
   }
 
   /**

@@ -2,11 +2,11 @@
 
 import type { View } from '../../../runtime/types'
 import type { DocumentStart, EditorShell } from '../../shell'
-import { PageQuestion, type DiskState } from '../shared'
+import { PageQuestion, newDraftName, type DiskState } from '../shared'
 import type { DiscardedImages } from './assets'
 import { MARKDOWN_EVENTS } from './channels'
 import type { MarkdownConversions } from './conversions'
-import { newDocumentName, type UnsavedTexts } from './unsaved-texts'
+import type { UnsavedTexts } from './unsaved-texts'
 
 export interface MarkdownContext {
   readonly shell: EditorShell
@@ -39,7 +39,7 @@ export interface NewDocument {
 }
 
 export function createMarkdownView(page: View, { path, content }: DocumentStart): MarkdownView {
-  const { keptAs = path ?? newDocumentName() } = (content ?? {}) as Partial<NewDocument>
+  const { keptAs = path ?? newDraftName() } = (content ?? {}) as Partial<NewDocument>
   const closeSave = new PageQuestion(page, {
     channel: MARKDOWN_EVENTS.askCloseSave,
     timeoutMs: CLOSE_SAVE_TIMEOUT_MS,

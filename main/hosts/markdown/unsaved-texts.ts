@@ -2,23 +2,17 @@
 // written in place, because its folder allows no new ones or another program holds it open. If the program ends meanwhile, the next
 // opening finds them. A document is named by the path of its file, one without a file by a name of its own.
 
-import { createHash, randomUUID } from 'node:crypto'
+import { createHash } from 'node:crypto'
 import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorCode, errorText, parseRecord } from '../../../common'
 import { Turns, writeFileAtomic } from '../../files'
-import type { DiskState } from '../shared'
+import { isDraftName, type DiskState } from '../shared'
 
 export interface UnsavedText {
   text: string
   /** Of the file when its text was opened or saved last; missing for one that was being written. */
   diskState?: DiskState
-}
-
-const NEW_DOCUMENT = /^new-[\da-f-]{36}$/
-
-export function newDocumentName(): string {
-  return `new-${randomUUID()}`
 }
 
 export class UnsavedTexts {
@@ -56,7 +50,7 @@ export class UnsavedTexts {
   /** The names of those without a file that were kept last before this time. */
   async newDocuments(before: number): Promise<string[]> {
     const files = await readdir(this.folder).catch(() => [])
-    const names = files.map(file => file.replace(/\.json$/, '')).filter(name => NEW_DOCUMENT.test(name))
+    const names = files.map(file => file.replace(/\.json$/, '')).filter(isDraftName)
     const times = await Promise.all(names.map(async name => (await stat(this.#placeOf(name))).mtimeMs))
     return names.filter((_, index) => times[index]! < before)
   }
@@ -67,7 +61,7 @@ export class UnsavedTexts {
   }
 
   #placeOf(document: string): string {
-    const name = NEW_DOCUMENT.test(document) ? document : createHash('sha256').update(document).digest('hex')
+    const name = isDraftName(document) ? document : createHash('sha256').update(document).digest('hex')
     return join(this.folder, `${name}.json`)
   }
 }

@@ -1,6 +1,7 @@
 export { answerAttachmentRequests, type ParseFileToText } from './attachments'
 export { sha256Hex } from './digest'
 export { diskChangedExternally, readFileStatus, writtenState, type DiskState } from './disk-state'
+export { isDraftName, newDraftName } from './draft-names'
 export { EDITOR_CHANNELS } from './editor-channels'
 export { tFiles } from './file-texts'
 export { openGeneratedFile } from './generated-file'
