@@ -2,22 +2,38 @@
 
 import { BUILD_BRAND, CodedError, errorText, metaOf } from '../../../common'
 import type { AgentMessage, AiChatResult, ProviderConfig } from '../channels'
-import { AI_CHAT_RESPONSE_TIMEOUT_MS, createStreamWatchdog, type AiStreamCallbacks, type AiTurn } from '../transport'
+import { AI_CHAT_RESPONSE_TIMEOUT_MS, createStreamWatchdog, type AiStreamCallbacks, type AiTurn, type StreamWatchdog } from '../transport'
 import { chatAnthropic, streamAnthropic } from './anthropic'
 import { chatGemini, streamGemini } from './gemini'
 import { chatOpenAiCompatible, modelHasFixedSampling, streamOpenAiCompatible, type OpenAiOptions } from './openai-compatible'
 
-type AiEndpoint =
-  | { protocol: 'anthropic' | 'gemini'; baseUrl: string }
-  | ({ protocol: 'openai-compatible'; baseUrl: string } & OpenAiOptions)
+/** The options are those of an OpenAI-compatible provider; the others have none. */
+interface AiProtocol {
+  stream(baseUrl: string, turn: AiTurn, callbacks: AiStreamCallbacks, options: OpenAiOptions): Promise<void>
+  chat(
+    watchdog: StreamWatchdog,
+    baseUrl: string,
+    config: ProviderConfig,
+    system: string,
+    user: string,
+    options: OpenAiOptions,
+  ): Promise<AiChatResult>
+}
+
+interface AiEndpoint extends OpenAiOptions {
+  protocol: AiProtocol
+  baseUrl: string
+}
 
 interface AiProviderAdapter {
-  /** A sign-in to the service or to the cloud, or a key that the user types. */
-  auth: 'device-token' | 'vrx-login' | 'api-key'
   /** Takes images in the user's messages. */
   vision: boolean
   resolveEndpoint(config: ProviderConfig): AiEndpoint
 }
+
+const ANTHROPIC: AiProtocol = { stream: streamAnthropic, chat: chatAnthropic }
+const GEMINI: AiProtocol = { stream: streamGemini, chat: chatGemini }
+const OPENAI_COMPATIBLE: AiProtocol = { stream: streamOpenAiCompatible, chat: chatOpenAiCompatible }
 
 const DEEPSEEK_NON_THINKING = { thinking: { type: 'disabled' } }
 
@@ -29,13 +45,12 @@ const OSTRIVAN_LLM_BASE_URLS = {
 
 const AI_PROVIDER_ADAPTERS: Record<string, AiProviderAdapter> = {
   kestro: {
-    auth: 'device-token',
     vision: true,
-    resolveEndpoint: ({ baseUrl = '' }) => ({ protocol: 'openai-compatible', baseUrl }),
+    resolveEndpoint: ({ baseUrl = '' }) => ({ protocol: OPENAI_COMPATIBLE, baseUrl }),
   },
-  ostrivan: { auth: 'vrx-login', vision: true, resolveEndpoint: ostrivanEndpoint },
-  anthropic: { auth: 'api-key', vision: true, resolveEndpoint: vendorEndpoint('anthropic', 'anthropic') },
-  gemini: { auth: 'api-key', vision: true, resolveEndpoint: vendorEndpoint('gemini', 'gemini') },
+  ostrivan: { vision: true, resolveEndpoint: ostrivanEndpoint },
+  anthropic: { vision: true, resolveEndpoint: vendorEndpoint('anthropic', ANTHROPIC) },
+  gemini: { vision: true, resolveEndpoint: vendorEndpoint('gemini', GEMINI) },
   deepseek: openAiVendor('deepseek', { bodyExtras: DEEPSEEK_NON_THINKING }),
   openai: openAiVendor('openai', { useMaxCompletionTokens: true }),
   kimi: openAiVendor('kimi', { omitTemperature: true }),
@@ -47,7 +62,6 @@ const AI_PROVIDER_ADAPTERS: Record<string, AiProviderAdapter> = {
   mistral: { ...openAiVendor('mistral'), vision: false },
   openrouter: openAiVendor('openrouter'),
   custom: {
-    auth: 'api-key',
     vision: true,
     resolveEndpoint(config) {
       if (!config.baseUrl) throw new CodedError('not-set-up', 'A custom provider requires a Base URL')
@@ -66,14 +80,7 @@ function getProviderAdapter(provider: string): AiProviderAdapter {
 export async function streamForProvider(provider: string, turn: AiTurn, callbacks: AiStreamCallbacks): Promise<void> {
   const endpoint = getProviderAdapter(provider).resolveEndpoint(turn.config)
   const sent = { ...turn, messages: withoutUnsupportedImages(provider, turn.messages) }
-  switch (endpoint.protocol) {
-    case 'anthropic':
-      return streamAnthropic(endpoint.baseUrl, sent, callbacks)
-    case 'gemini':
-      return streamGemini(endpoint.baseUrl, sent, callbacks)
-    case 'openai-compatible':
-      return streamOpenAiCompatible(endpoint.baseUrl, sent, callbacks, endpoint)
-  }
+  return endpoint.protocol.stream(endpoint.baseUrl, sent, callbacks, endpoint)
 }
 
 export async function chatForProvider(
@@ -90,16 +97,7 @@ export async function chatForProvider(
     return { ok: false, error: errorText(error) }
   }
   const watchdog = createStreamWatchdog(signal, AI_CHAT_RESPONSE_TIMEOUT_MS)
-  return watchdog.guard(async () => {
-    switch (endpoint.protocol) {
-      case 'anthropic':
-        return chatAnthropic(watchdog, endpoint.baseUrl, config, system, user)
-      case 'gemini':
-        return chatGemini(watchdog, endpoint.baseUrl, config, system, user)
-      case 'openai-compatible':
-        return chatOpenAiCompatible(watchdog, endpoint.baseUrl, config, system, user, endpoint)
-    }
-  })
+  return watchdog.guard(() => endpoint.protocol.chat(watchdog, endpoint.baseUrl, config, system, user, endpoint))
 }
 
 /** A model that sees no pictures answers to the text alone. */
@@ -111,7 +109,6 @@ function withoutUnsupportedImages(provider: string, messages: readonly AgentMess
 function openAiVendor(id: string, options: OpenAiOptions = {}): AiProviderAdapter {
   const { defaultBaseUrl } = metaOf(id)!
   return {
-    auth: 'api-key',
     vision: true,
     resolveEndpoint: config => openAiEndpoint(config.baseUrl || defaultBaseUrl, config, options),
   }
@@ -119,17 +116,17 @@ function openAiVendor(id: string, options: OpenAiOptions = {}): AiProviderAdapte
 
 function openAiEndpoint(baseUrl: string, { model }: ProviderConfig, options: OpenAiOptions = {}): AiEndpoint {
   const omitTemperature = options.omitTemperature || modelHasFixedSampling(model)
-  return { protocol: 'openai-compatible', baseUrl, ...options, ...(omitTemperature && { omitTemperature }) }
+  return { protocol: OPENAI_COMPATIBLE, baseUrl, ...options, ...(omitTemperature && { omitTemperature }) }
 }
 
-function vendorEndpoint(id: string, protocol: 'anthropic' | 'gemini'): AiProviderAdapter['resolveEndpoint'] {
+function vendorEndpoint(id: string, protocol: AiProtocol): AiProviderAdapter['resolveEndpoint'] {
   const { defaultBaseUrl } = metaOf(id)!
   return ({ baseUrl }) => ({ protocol, baseUrl: baseUrl || defaultBaseUrl })
 }
 
 /** The cloud passes a request on to the vendor of its model. */
 function ostrivanEndpoint(config: ProviderConfig): AiEndpoint {
-  if (config.model.startsWith('claude')) return { protocol: 'anthropic', baseUrl: OSTRIVAN_LLM_BASE_URLS.anthropic }
-  if (config.model.startsWith('gemini')) return { protocol: 'gemini', baseUrl: OSTRIVAN_LLM_BASE_URLS.gemini }
+  if (config.model.startsWith('claude')) return { protocol: ANTHROPIC, baseUrl: OSTRIVAN_LLM_BASE_URLS.anthropic }
+  if (config.model.startsWith('gemini')) return { protocol: GEMINI, baseUrl: OSTRIVAN_LLM_BASE_URLS.gemini }
   return openAiEndpoint(OSTRIVAN_LLM_BASE_URLS.openai, config)
 }
