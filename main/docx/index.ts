@@ -54,6 +54,7 @@ export {
   generateParagraphXml,
   generateTableModelXml,
   saveDocx,
+  settleRevisions,
   tablePartsOf,
   withExplicitOff,
   withTableParts,

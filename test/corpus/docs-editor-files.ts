@@ -32,5 +32,11 @@ export async function openInEditor(bytes: Uint8Array): Promise<EditedFile> {
 
 export function savedFrom({ file, originals, shown }: EditedFile, doc: Node): Promise<Uint8Array> {
   const lists = new Lists(shown)
-  return savedBytes(file, structuredClone({ blocks: savedBlocks(doc, { originals, listOfStyle: styleId => lists.ofStyle(styleId) }) }))
+  return savedBytes(
+    file,
+    structuredClone({
+      blocks: savedBlocks(doc, { originals, listOfStyle: styleId => lists.ofStyle(styleId) }),
+      settled: doc.attrs.settled ?? undefined,
+    }),
+  )
 }

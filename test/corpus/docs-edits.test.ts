@@ -75,6 +75,11 @@ function textOf(doc: Node): string {
   return doc.textBetween(0, doc.content.size, '\n', ({ attrs, type: { spec } }) => attrs.fields?.text ?? spec.leafText?.(doc) ?? '')
 }
 
+/** A table at the end of a cell gets the paragraph that must follow it, and rows of unequal length are filled up. */
+function words(doc: Node): string {
+  return textOf(doc).replace(/\n+/g, '\n')
+}
+
 test.each(corpusFiles('docx', /^(?:content-controls|numbering|tracked|table-(?!huge)|footnotes|sections|right).*\.docx$/))(
   '%s',
   async name => {
@@ -86,9 +91,19 @@ test.each(corpusFiles('docx', /^(?:content-controls|numbering|tracked|table-(?!h
       for (let edit = 0; edit < EDITS; edit++) state = after(state.apply(selectAnywhere(state, random)), commands[random(commands.length)]!)
       state.doc.check()
       const again = await openInEditor(await savedFrom(file, state.doc))
-      // A table at the end of a cell gets the paragraph that must follow it, and rows of unequal length are filled up.
-      const words = (doc: Node): string => textOf(doc).replace(/\n+/g, '\n')
       expect(words(again.doc), `round ${round}`).toBe(words(state.doc))
     }
   },
 )
+
+test.each(corpusFiles('docx', /^(?:tracked|everything).*\.docx$/))('%s has no tracked change left when all are settled', async name => {
+  for (const isAccepted of [true, false]) {
+    const file = await openInEditor(readCorpusFile('docx', name))
+    const settled = after(EditorState.create({ doc: file.doc }), settleChanges(isAccepted, true))
+    const saved = await savedFrom(file, settled.doc)
+    const again = await openInEditor(saved)
+    expect(again.file.internal.documentXml).not.toMatch(/<w:(?:ins|del|delText|move\w+|\w+Change)[\s/>]/)
+    // Pieces that the page could only show become text when their deletion is rejected.
+    if (isAccepted) expect(words(again.doc)).toBe(words(settled.doc))
+  }
+})

@@ -226,6 +226,7 @@ export class DocsEditor {
       blocks: savedBlocks(doc, { originals: this.#originals, listOfStyle: styleId => this.lists.ofStyle(styleId) }),
       numbering: this.lists.editsFor(lists),
       comments: doc.attrs.comments ?? undefined,
+      settled: doc.attrs.settled ?? undefined,
     }
   }
 

@@ -4,7 +4,8 @@
 import { Slice, type Fragment, type Mark, type Node } from 'prosemirror-model'
 import { TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import { Mapping, ReplaceStep } from 'prosemirror-transform'
-import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
+import type { PassthroughBlock, RevisionInfo, RevisionRecord } from '../../../main/docx'
+import { formatOf } from './text-format'
 
 const SETTLING = 'settle-changes'
 /** Undo and redo bring recorded changes with them. */
@@ -41,49 +42,86 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
   return tr.scrolledIntoView ? next.scrollIntoView() : next
 }
 
-/** Changes in the selection, or around the cursor; with `all` those of the whole document. */
+/**
+ * Changes in the selection, or around the cursor; with `all` those of the whole document. What the page cannot edit is settled by the
+ * engine when the document is saved, but only as a whole.
+ */
 export function settleChanges(isAccepted: boolean, all = false): Command {
   return (state, dispatch) => {
     const { doc, selection } = state
     const [from, to] = all ? [0, doc.content.size] : reachOf(state)
     const tr = state.tr.setMeta(SETTLING, true)
-    const gone = isAccepted ? 'deleted' : 'inserted'
+    const gone = isAccepted ? 'del' : 'ins'
     const places: { node: Node; at: number }[] = []
     doc.nodesBetween(from, to, (node, at) => {
-      if (node.attrs.isLocked) return false
-      if (node.isInline ? hasChange(node) : node.attrs.change) places.push({ node, at })
+      if (node.attrs.isLocked && !(all && node.isTextblock)) return false
+      if (node.isInline ? hasChange(node) : changeOf(node)) places.push({ node, at })
       return true
     })
     for (const { node, at } of places.toReversed()) {
       const [start, end] = [Math.max(from, at), Math.min(to, at + node.nodeSize)]
-      if (node.isInline) {
-        if (node.marks.some(mark => mark.type.name === gone)) tr.delete(start, end)
-        else for (const name of ['inserted', 'deleted']) tr.removeMark(start, end, state.schema.marks[name])
-        continue
-      }
-      const change = node.attrs.change as RevisionRecord
-      const isGone = (change.kind === 'del') === isAccepted
-      const now = tr.doc.nodeAt(at)!
-      const after = at + now.nodeSize
-      const next = tr.doc.resolve(after).nodeAfter
-      tr.setNodeAttribute(at, 'change', null)
-      if (!isGone || !next) continue
-      if (now.content.size === 0) tr.delete(at, after)
-      else if (next.isTextblock) joinNext(tr, at, after, next)
+      if (node.isInline) settleText(tr, node, start, end, isAccepted)
+      else if (node.isTextblock) settleParagraph(tr, at, changeOf(node) === gone)
+      else if (changeOf(node) === gone) removeBlock(tr, at)
+      else if (all) tr.setNodeMarkup(at, undefined, withoutChange(node))
     }
+    if (all && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
     if (!tr.docChanged) return false
     dispatch?.(all ? tr : tr.setSelection(selection.map(tr.doc, tr.mapping)).scrollIntoView())
     return true
   }
 }
 
-export function hasChanges(doc: Node): boolean {
-  let found = false
-  doc.descendants(node => {
-    found ||= Boolean(node.attrs.change) || (node.isInline && hasChange(node))
-    return !found
-  })
-  return found
+function settleText(tr: Transaction, node: Node, from: number, to: number, isAccepted: boolean): void {
+  const { schema } = tr.doc.type
+  if (node.marks.some(({ type }) => type.name === (isAccepted ? 'deleted' : 'inserted'))) {
+    tr.delete(from, to)
+    return
+  }
+  for (const name of ['inserted', 'deleted']) tr.removeMark(from, to, schema.marks[name])
+  const { rPrChange, ...now } = formatOf(node.marks)
+  if (!rPrChange) return
+  const format = isAccepted ? now : { ...rPrChange.old, ...(now.rawRPr && { rawRPr: now.rawRPr }) }
+  tr.removeMark(from, to, schema.marks.format)
+  if (Object.keys(format).length > 0) tr.addMark(from, to, schema.mark('format', { format }))
+}
+
+function settleParagraph(tr: Transaction, at: number, isGone: boolean): void {
+  const now = tr.doc.nodeAt(at)!
+  const after = at + now.nodeSize
+  const next = tr.doc.resolve(after).nodeAfter
+  tr.setNodeAttribute(at, 'change', null)
+  if (!isGone || !next) return
+  if (now.content.size === 0) tr.delete(at, after)
+  else if (next.isTextblock) joinNext(tr, at, after, next)
+}
+
+/** A row, or a block that is one piece. A table goes with its last row, and the document keeps a paragraph. */
+function removeBlock(tr: Transaction, at: number): void {
+  const $at = tr.doc.resolve(at)
+  if ($at.parent.childCount > 1) tr.delete(at, at + $at.nodeAfter!.nodeSize)
+  else if ($at.depth > 0) removeBlock(tr, $at.before())
+  else tr.replaceWith(at, at + $at.nodeAfter!.nodeSize, tr.doc.type.schema.node('paragraph'))
+}
+
+/** Of a paragraph's end, of a row, and of a block that is one piece. */
+function changeOf({ attrs }: Node): RevisionRecord['kind'] | undefined {
+  const change = (attrs.change ?? attrs.block?.blockRevision ?? attrs.fields?.blockRevision) as
+    | RevisionRecord
+    | RevisionRecord['kind']
+    | undefined
+  return typeof change === 'object' ? change.kind : change
+}
+
+function withoutChange({ attrs }: Node): Node['attrs'] {
+  const live = (record: PassthroughBlock | undefined): unknown =>
+    record && { ...record, blockRevision: undefined, strayRuns: record.strayRuns?.map(run => ({ ...run, ins: undefined, del: undefined })) }
+  return {
+    ...attrs,
+    ...('change' in attrs && { change: null }),
+    ...('block' in attrs && { block: live(attrs.block) }),
+    ...('fields' in attrs && { fields: live(attrs.fields) }),
+  }
 }
 
 /** The whole stretch that was inserted or deleted at once, when only the cursor stands in it. */
@@ -106,8 +144,8 @@ function joinNext(tr: Transaction, at: number, end: number, next: Node): void {
   tr.join(end).setNodeAttribute(at, 'change', next.attrs.change)
 }
 
-function hasChange(node: Node): boolean {
-  return node.marks.some(({ type }) => type.name === 'inserted' || type.name === 'deleted')
+function hasChange({ marks }: Node): boolean {
+  return marks.some(({ type }) => type.name === 'inserted' || type.name === 'deleted') || formatOf(marks).rPrChange !== undefined
 }
 
 /** What the same author has just inserted really goes. */

@@ -81,8 +81,13 @@ export type SavedPicture = { kind: 'picture'; image: SaveImage } | { kind: 'resi
 
 export type SavedBlock = SavedElement | SavedParagraph | SavedTable | SavedPicture
 
+/** What became of the tracked changes that the file came with. */
+export type Settlement = 'accepted' | 'rejected'
+
 export interface SavedDocument {
   blocks: SavedBlock[]
+  /** Of all of them at once. Those made later are in the blocks. */
+  settled?: Settlement
   styles?: StyleUpsert[]
   /** All of them, when one was added or deleted. */
   comments?: CommentRecord[]

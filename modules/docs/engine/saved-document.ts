@@ -9,6 +9,7 @@ import {
   generateTableModelXml,
   rawPPrOf,
   saveDocx,
+  settleRevisions,
   tablePartsOf,
   withExplicitOff,
   withTableParts,
@@ -20,7 +21,17 @@ import {
   type ParsedDocx,
   type TablePart,
 } from '../../../main/docx'
-import type { SavedBlock, SavedCell, SavedDocument, SavedElement, SavedParagraph, SavedRow, SavedTable, Source } from './messages'
+import type {
+  SavedBlock,
+  SavedCell,
+  SavedDocument,
+  SavedElement,
+  SavedParagraph,
+  SavedRow,
+  SavedTable,
+  Settlement,
+  Source,
+} from './messages'
 import { withMovedSpans } from './bookmark-spans'
 import { withPictureSize } from './picture-size'
 import { tableXmlOf } from './shown-document'
@@ -28,26 +39,41 @@ import { tableXmlOf } from './shown-document'
 /** Of a block that the file does not have. It must not be one less than any index, or the engine would take two for neighbours. */
 const NO_ELEMENT = -2
 
-export async function savedBytes(document: ParsedDocx, { blocks, styles, numbering, comments }: SavedDocument): Promise<Uint8Array> {
-  const elements = new SourceElements(document)
+export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Promise<Uint8Array> {
+  const { blocks, settled, styles, numbering, comments } = saved
+  const elements = new SourceElements(document, settled)
   const final = withWholeControls(
     document,
     blocks.map(block => finalBlock(block, elements)),
   )
-  return saveDocx(document, isChanged(document, blocks) ? final.map(block => withRevision(block, document)) : final, {
+  const keepsRevisions = settled === undefined && isChanged(document, blocks)
+  return saveDocx(document, keepsRevisions ? final.map(block => withRevision(block, document)) : final, {
     styleUpserts: styles,
     numbering,
     comments,
   })
 }
 
-/** The texts of elements by their sources, each table read once. */
+/** The texts of elements by their sources, each table read once, and without tracked changes that are settled. */
 class SourceElements {
   readonly document: ParsedDocx
+  readonly #settled: Settlement | undefined
   readonly #texts = new Map<Source, string>()
 
-  constructor(document: ParsedDocx) {
+  constructor(document: ParsedDocx, settled: Settlement | undefined) {
     this.document = document
+    this.#settled = settled
+  }
+
+  settle(xml: string): string {
+    return this.#settled === undefined ? xml : settleRevisions(xml, this.#settled === 'accepted')
+  }
+
+  /** An element of the body as it is saved when nobody has changed it. */
+  kept(source: Source): FinalBlock {
+    const { docxIndex, originalXml } = this.block(source)
+    const xml = this.settle(originalXml)
+    return xml === originalXml ? { kind: 'original', docxIndex } : { kind: 'xml', xml, docxIndex }
   }
 
   block(source: Source): DocBlock {
@@ -62,7 +88,7 @@ class SourceElements {
     const slash = source.lastIndexOf('/')
     if (slash < 0) {
       const block = this.block(source)
-      const text = tableXmlOf(block) ?? block.originalXml
+      const text = this.settle(tableXmlOf(block) ?? block.originalXml)
       this.#texts.set(source, text)
       return text
     }
@@ -87,9 +113,7 @@ function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
   switch (block.kind) {
     case 'kept':
       // Only body elements; a part of a table that was moved out of it comes as its text.
-      return block.source.includes('/')
-        ? { kind: 'xml', xml: elements.text(block.source) }
-        : { kind: 'original', docxIndex: Number(block.source) }
+      return block.source.includes('/') ? { kind: 'xml', xml: elements.text(block.source) } : elements.kept(block.source)
     case 'paragraph':
       return { kind: 'generated', block: paragraphBlock(block, elements) }
     case 'table': {
@@ -103,7 +127,7 @@ function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
     case 'resized':
       return {
         kind: 'xml',
-        xml: withPictureSize(elements.block(block.source).originalXml, block.widthPx, block.heightPx),
+        xml: withPictureSize(elements.settle(elements.block(block.source).originalXml), block.widthPx, block.heightPx),
         docxIndex: Number(block.source),
       }
   }
@@ -127,7 +151,7 @@ function oldProperties(source: Source | undefined, elements: SourceElements): st
   if (source === undefined) return ''
   if (source.includes('/')) return rawPPrOf(elements.text(source)) ?? ''
   const old = elements.block(source)
-  const pPr = ('rawPPr' in old && old.rawPPr) || ''
+  const pPr = elements.settle(('rawPPr' in old && old.rawPPr) || '')
   // The reader has taken the change of a whole paragraph off its mark and its runs; the page gives it back to the runs.
   return old.blockRevision ? editParagraphProperties(pPr, { mark: old.blockRevision }) : pPr
 }

@@ -67,14 +67,15 @@ class BlockReader {
         return this.#schema.node('picture', { source, url, widthPx, heightPx, fields: pictureFields(rest) })
       }
       case 'table':
-        if (block.table && block.table.rows.length > 0) return this.#table(block.table, source)
+        if (block.table && block.table.rows.length > 0) return this.#table(block.table, source, block.blockRevision?.kind)
         return this.#schema.node('kept', { source, block })
       default:
         return this.#schema.node('kept', { source, block })
     }
   }
 
-  #table(table: TableModel, source: Source): Node {
+  /** `change` is that of the whole table. */
+  #table(table: TableModel, source: Source, change?: RevisionRecord['kind']): Node {
     const { rows, colWidthsTwips, colWidthsPct, rawTrPrs, rowHeightsTwips, rowHeightRules, repeatHeaderRows, ...model } = table
     const isLocked = this.#locked.has(source)
     const columns = colWidthsTwips ?? colWidthsPct?.map(share => Math.round((share / 100) * TEXT_WIDTH)) ?? []
@@ -92,6 +93,7 @@ class BlockReader {
         isHeader: repeatHeaderRows?.[row] ?? false,
         heightTwips: rowHeightsTwips?.[row] ?? null,
         isExactHeight: rowHeightRules?.[row] === 'exact',
+        change: change ?? /<w:(ins|del)[\s/>]/.exec(rawTrPrs?.[row] ?? '')?.[1] ?? null,
         cantSplit: /<w:cantSplit(?![^>]*w:val="(?:0|false|off)")[\s/>]/.test(rawTrPrs?.[row] ?? ''),
       }
       return this.#keep(this.#schema.node('table_row', attrs, shown))

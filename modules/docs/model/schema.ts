@@ -1,8 +1,8 @@
 // The editor's document. Every node that comes from the file names its element there; what the page can't edit is one piece.
 
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
-import type { CharacterFormat, RevisionInfo } from '../../../main/docx'
-import type { Source } from '../engine/messages'
+import type { CharacterFormat, RevisionInfo, RevisionRecord } from '../../../main/docx'
+import type { Settlement, Source } from '../engine/messages'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
 
@@ -22,8 +22,11 @@ const source = { default: null as Source | null, validate: 'string|null' }
 export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSchema {
   return new Schema({
     nodes: {
-      /** `comments` are all those of the document once one was added or deleted; null while they are those of the file. */
-      doc: { content: 'block+', attrs: { comments: { default: null } } },
+      /**
+       * `comments` are all those of the document once one was added or deleted; null while they are those of the file. `settled` tells
+       * whether all tracked changes of the file were accepted or rejected.
+       */
+      doc: { content: 'block+', attrs: { comments: { default: null }, settled: { default: null as Settlement | null } } },
       paragraph: {
         group: 'block cell_block',
         content: 'inline*',
@@ -77,9 +80,15 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
           isExactHeight: { default: false },
           /** Stays on one page. */
           cantSplit: { default: false },
+          /** The whole row was inserted or deleted under change tracking. */
+          change: { default: null as RevisionRecord['kind'] | null },
         },
         parseDOM: [{ tag: 'tr' }],
-        toDOM: node => ['tr', { style: rowCss(node), 'data-header': node.attrs.isHeader ? '' : null }, 0],
+        toDOM: node => {
+          const { change, isHeader } = node.attrs
+          const kind = change && (change === 'ins' ? 'inserted' : 'deleted')
+          return ['tr', { style: rowCss(node), class: kind, 'data-header': isHeader ? '' : null }, 0]
+        },
       },
       /** Paragraphs and tables only: the engine writes pictures of their own paragraph into the body alone. */
       table_cell: {

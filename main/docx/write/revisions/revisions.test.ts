@@ -3,6 +3,7 @@ import { ZipArchive } from '../../../files/zip'
 import { paragraphRevisionFromXml } from '../../parts/revisions'
 import { blockRevisionXml } from './record-block'
 import { uniqueRevisionIds } from './revision-ids'
+import { settleRevisions } from './settle-revisions'
 
 const A = 'w:id="0" w:author="A"'
 const INS = { kind: 'ins', author: 'A', id: '0' } as const
@@ -53,6 +54,32 @@ test('a block is recorded as inserted or deleted, and all else stays', () => {
     ['<w:ins w:author="B"><w:p/></w:ins>', INS, `<w:p>${mark('ins')}</w:p>`],
   ] as const)
     expect(blockRevisionXml(xml, revision), xml).toBe(expected)
+})
+
+test('changes are accepted or rejected in place', () => {
+  const rows: [xml: string, accepted: string, rejected: string][] = [
+    [`<w:p>${run()}</w:p>`, `<w:p>${run()}</w:p>`, `<w:p>${run()}</w:p>`],
+    [`<w:p><w:ins ${A}>${run()}</w:ins></w:p>`, `<w:p>${run()}</w:p>`, '<w:p></w:p>'],
+    [`<w:p><w:moveFrom ${A}>${run('delText')}</w:moveFrom></w:p>`, '<w:p></w:p>', `<w:p>${run()}</w:p>`],
+    [`<w:ins ${A}><w:del ${A}>${run('delText')}</w:del>${run()}</w:ins>`, run(), ''],
+    [mark('ins'), '<w:pPr><w:rPr></w:rPr></w:pPr>', '<w:pPr><w:rPr></w:rPr></w:pPr>'],
+    [
+      `<w:tr><w:trPr><w:del ${A}/></w:trPr><w:tc/></w:tr>`,
+      '<w:tr><w:trPr></w:trPr><w:tc/></w:tr>',
+      '<w:tr><w:trPr></w:trPr><w:tc/></w:tr>',
+    ],
+    ['<w:rPr><w:b/><w:rPrChange><w:rPr><w:i/></w:rPr></w:rPrChange></w:rPr>', '<w:rPr><w:b/></w:rPr>', '<w:rPr><w:i/></w:rPr>'],
+    [
+      '<w:pPr><w:jc/><w:rPr><w:ins/><w:b/></w:rPr><w:pPrChange><w:pPr><w:ind/></w:pPr></w:pPrChange></w:pPr>',
+      '<w:pPr><w:jc/><w:rPr><w:b/></w:rPr></w:pPr>',
+      '<w:pPr><w:ind/><w:rPr><w:b/></w:rPr></w:pPr>',
+    ],
+    ['<w:moveFromRangeStart/><w:p/><w:moveFromRangeEnd/>', '<w:p/>', '<w:p/>'],
+    // A wrapper around whole paragraphs.
+    ['<w:del><w:p/></w:del>', '<w:p/>', '<w:p/>'],
+  ]
+  for (const [xml, accepted, rejected] of rows)
+    expect([settleRevisions(xml, true), settleRevisions(xml, false)], xml).toEqual([accepted, rejected])
 })
 
 test('a recorded paragraph reads as one change', () => {
