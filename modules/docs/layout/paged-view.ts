@@ -228,7 +228,8 @@ export class PagedView {
     const next = [...starts, ...rest]
     const isWhole = isDone || until !== Infinity
     if (!isSame(next, old) || isWhole !== pagesOf(this.#view.state).isWhole) this.#change({ starts: next, isWhole })
-    this.#tell()
+    // More pages may be in sight than there were before.
+    this.#lookAround()
     if (isDone) for (const resolve of this.#waiting.splice(0)) resolve()
     else this.#later(0)
   }
