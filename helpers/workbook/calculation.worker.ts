@@ -2,6 +2,7 @@
 
 import type { SidecarRequests } from '../../main/xlsx/contract'
 import { Calculation } from './calculation'
+import { WorkbookError } from './package'
 import { answerJobs } from './threads'
 
 let calculation: Calculation | undefined
@@ -12,7 +13,13 @@ answerJobs({
       calculation.close()
       calculation = undefined
     }
-    calculation ??= await Calculation.open(request)
-    return calculation.recalculate(request)
+    try {
+      calculation ??= await Calculation.open(request)
+      return await calculation.recalculate(request)
+    } catch (cause) {
+      // Chains of formulas that take all its stack, or results that take all its memory.
+      if (!(cause instanceof WebAssembly.RuntimeError)) throw cause
+      throw new WorkbookError('too-large', 'The workbook is too large to be calculated.', { cause })
+    }
   },
 })

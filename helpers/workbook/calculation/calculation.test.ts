@@ -45,6 +45,7 @@ test('formulas are written so that the engine knows them', () => {
       { name: 'Twice', formula: 'Left+Left' },
       { name: 'Loop', formula: 'Loop+1' },
       { name: 'Left', sheet: 'Jan', formula: '7' },
+      ...Array.from({ length: 20 }, (_, at) => ({ name: `Tree${at}`, formula: `Tree${at + 1}+Tree${at + 1}+Tree${at + 1}` })),
     ],
   }
   for (const [formula, prepared] of [
@@ -61,10 +62,18 @@ test('formulas are written so that the engine knows them', () => {
     ['_xlfn.CONCAT(A1)', 'CONCAT(A1)'],
     ['SUM(--(A1:A3=1),--B1)-A1--B1&"(--"', 'SUM(1*(A1:A3=1),1*B1)-A1--B1&"(--"'],
     ['Round(ROUND(A1,1)*2,B1)&"ROUND(1,2)"', 'ROUND((ROUND((A1)*(1+1E-14),1)*2)*(1+1E-14),B1)&"ROUND(1,2)"'],
+    ['SHEETS()+SHEETS(A1)', '4+SHEETS(A1)'],
+    ['VLOOKUP(A1,Jan!B:D,2,FALSE)', 'XLOOKUP(A1,Jan!$B:$B,Jan!$C:$C,,2)'],
+    [
+      'VLOOKUP(A1,B:D,3)+VLOOKUP(A1,B:D,4,0)+VLOOKUP(A1,B1:D9,2,0)',
+      'XLOOKUP(A1,$B:$B,$D:$D,,-1)+VLOOKUP(A1,B:D,4,0)+VLOOKUP(A1,B1:D9,2,0)',
+    ],
+    ['INDEX(C:C,MATCH(A1,B:B,0))+MATCH(A1,B:B)+MATCH(A1,B:B,-1)', 'INDEX(C:C,XMATCH(A1,$B:$B,2))+XMATCH(A1,$B:$B,-1)+XMATCH(A1,$B:$B,1)'],
     ['HYPERLINK("a,b",HYPERLINK(A1)&"(")&MAX(1,2)', '((A1)&"(")&MAX(1,2)'],
   ] as const)
     expect(prepareFormula(formula, context, 'A', 4, 4), formula).toBe(`=${prepared}`)
   expect(prepareFormula('Loop', context, 'A', 4, 4).length).toBeLessThan(1000)
+  expect(prepareFormula('Tree0', context, 'A', 4, 4).length).toBeLessThan(40_000)
 
   for (const [formula, outside, everywhere] of [
     ['=A1:A9*2+SUM(B1:B9)', '=A5*2+SUM(B1:B9)', '=A5*2+SUM(B5)'],

@@ -9,6 +9,8 @@ import { growStack } from './grow-stack'
 export type EngineValue = string | number | boolean
 
 const EXTRA_STACK_MEBIBYTES = 256
+/** A million filled cells take less than half. */
+const MOST_MEBIBYTES = 1536
 /**
  * In bytes. The engine's memory grows in small steps, and at each the garbage collector takes fright at its whole size. What was
  * taken once and given back is there without a step.
@@ -29,7 +31,7 @@ let isLoaded = false
 function load(): void {
   if (isLoaded) return
   const module = readFileSync(createRequire(import.meta.url).resolve('@ironcalc/wasm/wasm_bg.wasm'))
-  const engine = initSync({ module: growStack(module, EXTRA_STACK_MEBIBYTES) })
+  const engine = initSync({ module: growStack(module, EXTRA_STACK_MEBIBYTES, MOST_MEBIBYTES) })
   engine.__wbindgen_free(engine.__wbindgen_malloc(FIRST_MEMORY, ALIGNMENT), FIRST_MEMORY, ALIGNMENT)
   isLoaded = true
 }

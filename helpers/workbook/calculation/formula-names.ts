@@ -10,8 +10,9 @@ export interface CalculationName {
   formula: string
 }
 
-/** Names may use names; one that uses itself ends here. */
+/** Names may use names. One that uses itself ends here, and so does a tree of them that grows with every level. */
 const MAX_DEPTH = 20
+const MAX_USES = 1000
 const MAX_LENGTH = 32_768
 const FIXED = /^(?:'(?:[^']|'')+'|[^'!()[\]{}"]+)!\$[A-Z]{1,3}\$\d+(?::\$[A-Z]{1,3}\$\d+)?$/
 
@@ -26,8 +27,9 @@ export function withoutNames(
   row: number,
   column: number,
   depth = 0,
+  uses = { count: 0 },
 ): string {
-  if (names.length === 0 || depth > MAX_DEPTH) return formula
+  if (names.length === 0 || depth > MAX_DEPTH || uses.count > MAX_USES) return formula
   let out = ''
   let copiedTo = 0
   let qualifier: { name: string; from: number; to: number } | undefined
@@ -45,7 +47,8 @@ export function withoutNames(
     const isQualified = qualifier?.to === from
     const found = findName(names, formula.slice(from, to), isQualified ? qualifier!.name : sheet)
     if (!found) continue
-    const meaning = withoutNames(relativeTo(found.formula, row, column), names, found.sheet ?? sheet, row, column, depth + 1)
+    uses.count++
+    const meaning = withoutNames(relativeTo(found.formula, row, column), names, found.sheet ?? sheet, row, column, depth + 1, uses)
     out += `${formula.slice(copiedTo, isQualified ? qualifier!.from : from)}(${meaning})`
     copiedTo = to
     if (out.length > MAX_LENGTH) return formula

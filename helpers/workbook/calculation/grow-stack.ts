@@ -5,8 +5,11 @@ const GLOBAL_SECTION = 6
 const PAGES_PER_MEBIBYTE = 16
 const PAGE = 65_536
 
-/** Gives a module built by Rust more stack: its memory starts larger, and the stack pointer at the new top. */
-export function growStack(module: Uint8Array, extraMebibytes: number): Uint8Array<ArrayBuffer> {
+/**
+ * Gives a module built by Rust more stack: its memory starts larger, and the stack pointer at the new top. Its memory ends at
+ * `mostMebibytes`, not at the four gigabytes that it could have.
+ */
+export function growStack(module: Uint8Array, extraMebibytes: number, mostMebibytes: number): Uint8Array<ArrayBuffer> {
   const out: Uint8Array[] = [module.subarray(0, 8)]
   const extraPages = extraMebibytes * PAGES_PER_MEBIBYTE
   let stackTop = 0
@@ -16,10 +19,10 @@ export function growStack(module: Uint8Array, extraMebibytes: number): Uint8Arra
     const end = start + length
     let body = module.subarray(start, end)
     if (id === MEMORY_SECTION) {
-      // One memory: its flags, then its first size in pages.
-      const [pages, rest] = readLeb(module, start + 2)
+      // One memory: whether it has a largest size, then its first size in pages.
+      const [pages] = readLeb(module, start + 2)
       stackTop = (pages + extraPages) * PAGE
-      body = Buffer.from([...module.subarray(start, start + 2), ...leb(pages + extraPages), ...module.subarray(rest, end)])
+      body = Buffer.from([1, 1, ...leb(pages + extraPages), ...leb(mostMebibytes * PAGES_PER_MEBIBYTE)])
     } else if (id === GLOBAL_SECTION) {
       // The first global is the stack pointer: a 32-bit number that can change, set by a constant.
       const [, first] = readLeb(module, start)

@@ -6,10 +6,11 @@ import {
   parseFormula,
   toA1Address,
   withoutFutureFunctionMarkers,
-  type FormulaWord,
   type ParsedFormula,
 } from '../../../main/xlsx/package'
 import { withoutNames, type CalculationName } from './formula-names'
+import { rewriteCalls } from './function-calls'
+import { withQuickLookups } from './lookups'
 import { withoutTableReferences, type CalculationTable } from './table-references'
 
 export interface FormulaContext {
@@ -32,8 +33,8 @@ export function prepareFormula(
   column: number,
 ): string {
   const plain = withDecimalRounding(withNumbersForTruth(withoutLinks(withoutFutureFunctionMarkers(formula))))
-  const ranged = withoutTableReferences(plain, tables, sheet, row, column)
-  return `=${withoutSheetRanges(withoutNames(ranged, names, sheet, row, column), sheets)}`
+  const ranged = withoutTableReferences(withSheetCount(plain, sheets.length), tables, sheet, row, column)
+  return `=${withQuickLookups(withoutSheetRanges(withoutNames(ranged, names, sheet, row, column), sheets))}`
 }
 
 /**
@@ -92,41 +93,14 @@ function withoutLinks(formula: string): string {
   return rewriteCalls(formula, 'HYPERLINK', given => `(${given.at(-1)})`)
 }
 
+/** The engine counts the sheet on which formulas are tried, too. */
+function withSheetCount(formula: string, count: number): string {
+  return rewriteCalls(formula, 'SHEETS', given => (given.join('').trim() === '' ? String(count) : undefined))
+}
+
 /** 1.005 rounds to 1.01, though its last binary digits say a little less. The engine looks at fifteen digits, so it is told by the next. */
 function withDecimalRounding(formula: string): string {
   return rewriteCalls(formula, 'ROUND', ([number, ...places]) => `ROUND((${number})*(1+1E-14),${places.join(',')})`)
-}
-
-/** From the last call to the first, so that those inside of others come before them. */
-function rewriteCalls(formula: string, name: string, write: (given: string[]) => string): string {
-  if (!formula.toUpperCase().includes(`${name}(`)) return formula
-  let text = formula
-  for (let before = formula.length; ;) {
-    const words = [...formulaWords(text)]
-    const at = words.findLastIndex(({ from, to }) => from < before && text[to] === '(' && text.slice(from, to).toUpperCase() === name)
-    if (at < 0) return text
-    const { from, to } = words[at]!
-    before = from
-    const call = readCall(text, to, words.slice(at + 1))
-    if (call) text = text.slice(0, from) + write(call.given) + text.slice(call.to)
-  }
-}
-
-/** What a function is given, and where its call ends. Undefined without a closing parenthesis. */
-function readCall(formula: string, open: number, words: readonly FormulaWord[]): { given: string[]; to: number } | undefined {
-  const given: string[] = []
-  let depth = 0
-  let start = open + 1
-  for (const { from, kind } of words) {
-    if (kind !== 'mark') continue
-    const mark = formula[from]!
-    if (mark === ',' && depth === 1) {
-      given.push(formula.slice(start, from))
-      start = from + 1
-    } else if (mark === '(' || mark === '{') depth++
-    else if (mark !== ',' && --depth === 0) return { given: [...given, formula.slice(start, from)], to: from + 1 }
-  }
-  return undefined
 }
 
 /** "Jan:Mar!A1" becomes a list of cells, which is the same to the functions that take it. */

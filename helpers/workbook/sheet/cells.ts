@@ -1,7 +1,7 @@
 // The cells of a worksheet as records.
 
 import { decodeXmlEntities } from '../../../main/office-graphics/xml'
-import type { CellScalar, WorkbookCellRecord } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, type CellScalar, type WorkbookCellRecord } from '../../../main/xlsx/contract'
 import {
   lettersToColumn,
   readXmlAttribute,
@@ -13,7 +13,7 @@ import {
 import { flagOf, numberOf } from '../package'
 import type { Palette } from '../styles'
 import { cellText, readTextItem, type SharedTexts } from './texts'
-import type { SheetRow, Worksheet } from './worksheet'
+import { sharedFormulaAt, type SheetRow, type Worksheet } from './worksheet'
 
 /** What cells need from the rest of the workbook. */
 export interface CellContext {
@@ -37,6 +37,7 @@ export function* readCells(sheet: Worksheet, { row, element }: SheetRow, context
     const letters = ADDRESS.exec(readXmlAttribute(tag, 'r') ?? '')?.[1]
     if (letters === undefined) continue
     const column = lettersToColumn(letters.toUpperCase())
+    if (column > LAST_COLUMN) continue
     const styleIndex = Number(readXmlAttribute(tag, 's') ?? 0)
     const hasStyle = styleIndex > 0 && styleIndex < context.styleCount
     if (cell.contentFrom === cell.contentTo) {
@@ -102,15 +103,8 @@ function readFormula(
   return { formula, ...(arrayRef && arrayRef.length <= 64 && !spills && { arrayRef }) }
 }
 
-/** A cell belongs to the last anchor before it. */
-function sharedFormula(
-  { sharedFormulas }: Worksheet,
-  group: string | undefined,
-  at: number,
-  row: number,
-  column: number,
-): string | undefined {
-  const anchor = sharedFormulas.get(group ?? '')?.findLast(one => one.at < at)
+function sharedFormula(sheet: Worksheet, group = '', at: number, row: number, column: number): string | undefined {
+  const anchor = sharedFormulaAt(sheet, group, at)
   const formula = anchor && translateFormula(anchor.formula, row - anchor.row, column - anchor.column)
   return formula ? withoutFutureFunctionMarkers(writeFormula(formula)) : undefined
 }

@@ -12,6 +12,7 @@ import {
   type MarkupElement,
   type ParsedFormula,
 } from '../../../main/xlsx/package'
+import { LAST_ROW } from '../../../main/xlsx/contract'
 import { readElement, type Element } from '../package'
 
 export interface Worksheet {
@@ -51,7 +52,14 @@ export function readWorksheet(text: string): Worksheet {
 
 /** The rows from one to another, ends included. */
 export function rowsBetween({ rows }: Worksheet, first: number, last: number): readonly SheetRow[] {
-  return rows.slice(firstFrom(rows, first), firstFrom(rows, last + 1))
+  const place = ({ row }: SheetRow): number => row
+  return rows.slice(countBelow(rows, first, place), countBelow(rows, last + 1, place))
+}
+
+/** The formula that a cell at this place of the text shares: that of the last anchor before it. */
+export function sharedFormulaAt({ sharedFormulas }: Worksheet, group: string, at: number): SharedFormula | undefined {
+  const anchors = sharedFormulas.get(group) ?? []
+  return anchors[countBelow(anchors, at, anchor => anchor.at) - 1]
 }
 
 function readRows(xml: string, finder: ElementFinder, data: MarkupElement): SheetRow[] {
@@ -59,19 +67,20 @@ function readRows(xml: string, finder: ElementFinder, data: MarkupElement): Shee
   let isSorted = true
   for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
     const row = Number(readXmlAttribute(xml.slice(element.from, element.contentFrom), 'r')) - 1
-    if (!Number.isInteger(row) || row < 0) continue
+    if (!Number.isInteger(row) || row < 0 || row > LAST_ROW) continue
     isSorted &&= row > (rows.at(-1)?.row ?? -1)
     rows.push({ row, element })
   }
   return isSorted ? rows : rows.toSorted((a, b) => a.row - b.row)
 }
 
-function firstFrom(rows: readonly SheetRow[], row: number): number {
+/** How many of a sorted list have a smaller place. */
+function countBelow<T>(list: readonly T[], place: number, placeOf: (item: T) => number): number {
   let low = 0
-  let high = rows.length
+  let high = list.length
   while (low < high) {
     const middle = (low + high) >> 1
-    if (rows[middle]!.row < row) low = middle + 1
+    if (placeOf(list[middle]!) < place) low = middle + 1
     else high = middle
   }
   return low
