@@ -8,29 +8,43 @@ const TOUCHES = ['wheel', 'pointerdown', 'keydown', 'focusin', 'touchstart'] as 
 
 export function scrollInStep(source: EditorView, preview: Preview, previewScroller: HTMLElement): void {
   const text = previewScroller.firstElementChild!
+  const scrollers = [source.scrollDOM, previewScroller]
+  const hidden = new Set<Element>()
   let leader = source.scrollDOM
   let isWaiting = false
+  /** The line of the leader, and how far below the top of the screen it stands. */
+  let place: [line: number, offsetPx: number] = [0, 0]
+
+  const putInPlace = (scroller: Element): void => {
+    if (scroller === previewScroller) preview.scrollToLine(...place)
+    else scrollSource(source, ...place)
+  }
   const follow = (): void => {
     isWaiting = false
-    if (previewScroller.clientHeight === 0 || source.scrollDOM.clientHeight === 0) return
-    if (leader === previewScroller) {
-      const offset = offsetOf(leader, text)
-      scrollSource(source, preview.lineAt(offset), offset)
-    } else {
-      const offset = offsetOf(leader, source.contentDOM)
-      preview.scrollToLine(lineAt(source, offset), offset)
-    }
+    if (hidden.has(leader)) return
+    const isPreview = leader === previewScroller
+    const offset = offsetOf(leader, isPreview ? text : source.contentDOM)
+    place = [isPreview ? preview.lineAt(offset) : lineAt(source, offset), offset]
+    scrollers.filter(other => other !== leader && !hidden.has(other)).forEach(putInPlace)
   }
   const followSoon = (): void => {
     if (!isWaiting) requestAnimationFrame(follow)
     isWaiting = true
   }
-  for (const scroller of [source.scrollDOM, previewScroller]) {
+  for (const scroller of scrollers) {
     for (const touch of TOUCHES) scroller.addEventListener(touch, () => void (leader = scroller), { passive: true, capture: true })
     scroller.addEventListener('scroll', () => scroller === leader && followSoon())
   }
   // Far sections of the preview get their true heights only after it has come to them.
   new ResizeObserver(() => leader !== previewScroller && followSoon()).observe(text)
+  // One that was hidden goes on where the user was in the other.
+  const visibility = new ResizeObserver(entries => {
+    for (const { target, contentRect } of entries) {
+      if (contentRect.height === 0) hidden.add(target)
+      else if (hidden.delete(target)) putInPlace(target)
+    }
+  })
+  scrollers.forEach(scroller => visibility.observe(scroller))
 }
 
 /** From where the text begins on the unscrolled screen to where it ends on the other: there is room around it. */
