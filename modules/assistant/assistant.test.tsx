@@ -239,6 +239,15 @@ test('of a conversation that has grown too long, the model gets the newest part,
   expect(requests[0]!.messages.map(message => 'text' in message && message.text.slice(0, 5))).toEqual(['Newer', 'ccccc'])
 })
 
+test('who is signed out by a refusal is led back to the settings', async () => {
+  const { api } = program([[fail(undefined, 'This device is no longer linked.')]])
+  show(api)
+  await screen.findByRole('button', { name: 'Summarise this document' })
+  api.assistantReadiness.mockResolvedValue({ ready: false, reason: 'Sign in first.' })
+  await ask('Hello?')
+  await screen.findByRole('button', { name: 'Open settings' })
+})
+
 test('while there is no provider, the panel says what is missing and leads to it', async () => {
   const { api } = program([[fail('not-set-up', 'Sign in first.')]], { ready: false })
   show(api)

@@ -161,7 +161,8 @@ export class Conversation {
     this.#draft = undefined
     const isCleared = !this.#state.messages.some(({ id }) => id === answer.id)
     if (answer.text && !isCleared) await this.#remember(answer)
-    if (answer.failure?.code === 'not-set-up') await this.checkReadiness()
+    // A key that the service refuses signs the user out.
+    if (answer.failure) await this.checkReadiness()
   }
 
   async #writeAnswer(answer: ChatMessage): Promise<void> {
