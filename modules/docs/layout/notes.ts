@@ -48,10 +48,12 @@ export class Notes {
   between(doc: Node, from: Pick<PagePlace, 'at'>, to: Pick<PagePlace, 'at'>): Note[] {
     if (!this.#hasNotes) return []
     const notes: Note[] = []
-    const add = (node: Node, kind: 'footnote' | 'endnote'): void => {
-      const { noteRef, text } = (node.attrs.fields ?? {}) as PieceFields
-      const record = noteRef?.kind === kind && this.#shown[`${kind}s`].find(note => note.id === noteRef.id)
-      if (record) notes.push({ record, number: text })
+    const add = ({ attrs }: Node, kind: 'footnote' | 'endnote'): void => {
+      // Also beside a text box, where the page only shows the text.
+      for (const { noteRef, text } of [attrs.fields ?? {}, ...(attrs.block?.strayRuns ?? [])] as PieceFields[]) {
+        const record = noteRef?.kind === kind && this.#shown[`${kind}s`].find(note => note.id === noteRef.id)
+        if (record) notes.push({ record, number: text })
+      }
     }
     doc.nodesBetween(from.at, Math.min(to.at, doc.content.size), (node, at) => {
       if (at >= from.at && at < to.at) add(node, 'footnote')

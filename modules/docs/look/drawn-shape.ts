@@ -60,7 +60,14 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
     picture.classList.add('fill')
     element.append(picture)
   }
-  element.append(...box.paras.map(paragraph => drawnParagraph(paragraph, look)))
+  // Space that the paragraphs leave to the program stands between them, not at the edges of the box.
+  const last = box.paras.length - 1
+  const paragraphs = box.paras.map((paragraph, index) => ({
+    ...paragraph,
+    ...(index === 0 && paragraph.spaceBeforeAuto && { spaceBeforeAuto: false, spaceBefore: 0 }),
+    ...(index === last && paragraph.spaceAfterAuto && { spaceAfterAuto: false, spaceAfter: 0 }),
+  }))
+  element.append(...paragraphs.map(paragraph => drawnParagraph(paragraph, look)))
   return element
 }
 
@@ -70,18 +77,28 @@ export function drawnDiagram({ widthPx, heightPx, shapes, floating, offsetXEmu, 
   diagram.style.cssText = cssText({ width: `${widthPx}px`, height: `${heightPx}px`, ...placeOf({ floating, offsetXEmu, offsetYEmu }) })
   for (const shape of shapes) {
     const element = document.createElement('div')
+    const box = {
+      ...shape,
+      widthPx: shape.wPx,
+      heightPx: shape.hPx,
+      fill: shape.fillHex,
+      borderColor: shape.lnHex,
+      borderWidthPx: shape.lnWPx,
+    }
+    const outline = outlineOf(box)
     element.style.cssText = cssText({
       left: `${shape.xPx}px`,
       top: `${shape.yPx}px`,
       width: `${shape.wPx}px`,
       height: `${shape.hPx}px`,
-      'background-color': colour(shape.fillHex),
-      border: shape.lnHex && `${shape.lnWPx ?? 1}px solid ${colour(shape.lnHex)}`,
+      'background-color': outline ? undefined : colour(shape.fillHex),
+      border: !outline && shape.lnHex && `${shape.lnWPx ?? 1}px solid ${colour(shape.lnHex)}`,
       'border-radius': ROUNDED[shape.prst ?? ''],
       color: colour(shape.textColorHex),
       'font-size': shape.fontSizePt && `${shape.fontSizePt}pt`,
       rotate: shape.rotDeg && `${shape.rotDeg}deg`,
     })
+    if (outline) element.append(drawnOutline(box, outline, false))
     if (shape.imageDataUrl) element.append(drawnPicture({ url: shape.imageDataUrl, widthPx: shape.wPx, heightPx: shape.hPx }))
     for (const text of shape.texts ?? []) element.append(Object.assign(document.createElement('p'), { textContent: text }))
     diagram.append(element)
@@ -107,7 +124,9 @@ function placeOf({ floating, offsetXEmu = 0, offsetYEmu = 0, behind, pageRelV, p
   }
 }
 
-function outlineOf({ prst, pathData, widthPx = 100, heightPx = 100 }: DocTextbox): string | undefined {
+type Shape = Pick<DocTextbox, 'prst' | 'pathData' | 'widthPx' | 'heightPx' | 'fill' | 'borderColor' | 'borderWidthPx' | 'flipH' | 'flipV'>
+
+function outlineOf({ prst, pathData, widthPx = 100, heightPx = 100 }: Shape): string | undefined {
   const path = pathData?.path ?? pathData?.fillPath ?? pathData?.strokePath
   if (path) {
     let isX = false
@@ -122,7 +141,7 @@ function outlineOf({ prst, pathData, widthPx = 100, heightPx = 100 }: DocTextbox
   return `M${points.map(([x, y]) => `${(x * widthPx) / 100} ${(y * heightPx) / 100}`).join('L')}Z`
 }
 
-function drawnOutline(box: DocTextbox, outline: string | undefined, isLine: boolean): SVGElement {
+function drawnOutline(box: Shape, outline: string | undefined, isLine: boolean): SVGElement {
   const { widthPx = 100, heightPx = 100, flipH, flipV } = box
   const svg = document.createElementNS(SVG, 'svg')
   const path = document.createElementNS(SVG, 'path')
