@@ -7,7 +7,7 @@ import type { Node } from 'prosemirror-model'
 import { EditorState, Selection, type Command } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { EditorView } from 'prosemirror-view'
-import type { RevisionInfo } from '../../../main/docx'
+import type { RevisionInfo, SectionSettings } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
 import type { SavedDocument, ShownDocument } from '../engine/messages'
 import { BlockDom } from '../layout/block-dom'
@@ -182,6 +182,20 @@ export class DocsEditor {
     return command(this.view.state, this.view.dispatch, this.view)
   }
 
+  /** The page of a document whose pages are all alike. */
+  get page(): SectionSettings {
+    return this.view.state.doc.attrs.page ?? this.shown.sections.at(-1)!.settings
+  }
+
+  /** The engine knows no more of a page's border than that there is one, and would write a plain one. */
+  get hasOnePage(): boolean {
+    return !this.isReadOnly && this.shown.sections.length === 1 && !this.page.pageBorder
+  }
+
+  setPage(page: SectionSettings): void {
+    this.view.dispatch(this.view.state.tr.setDocAttribute('page', page))
+  }
+
   get comments(): Comments {
     return { stored: this.shown.comments, author: () => this.#change() }
   }
@@ -226,6 +240,7 @@ export class DocsEditor {
       blocks: savedBlocks(doc, { originals: this.#originals, listOfStyle: styleId => this.lists.ofStyle(styleId) }),
       numbering: this.lists.editsFor(lists),
       comments: doc.attrs.comments ?? undefined,
+      section: doc.attrs.page ?? undefined,
       settled: doc.attrs.settled ?? undefined,
     }
   }

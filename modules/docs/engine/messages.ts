@@ -11,6 +11,7 @@ import type {
   ParsedDocx,
   RevisionRecord,
   SaveImage,
+  SectionSettings,
   StyleUpsert,
 } from '../../../main/docx'
 
@@ -91,6 +92,8 @@ export interface SavedDocument {
   styles?: StyleUpsert[]
   /** All of them, when one was added or deleted. */
   comments?: CommentRecord[]
+  /** Of the last section. */
+  section?: SectionSettings
   numbering?: NumberingEdits
 }
 

@@ -40,7 +40,7 @@ import { tableXmlOf } from './shown-document'
 const NO_ELEMENT = -2
 
 export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Promise<Uint8Array> {
-  const { blocks, settled, styles, numbering, comments } = saved
+  const { blocks, settled, styles, numbering, comments, section } = saved
   const elements = new SourceElements(document, settled)
   const final = withWholeControls(
     document,
@@ -51,6 +51,7 @@ export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Pr
     styleUpserts: styles,
     numbering,
     comments,
+    section,
   })
 }
 

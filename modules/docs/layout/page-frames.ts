@@ -45,7 +45,7 @@ export class PageFrames {
     const heightOf = (kind: 'headers' | 'footers'): number => {
       const info = this.#sections.header(kind, frame.part, frame.pageOfSection, frame.number)
       if (!info || info.paras.length === 0) return 0
-      const key = `${kind}/${index}/${Math.min(1, frame.pageOfSection)}/${frame.number % 2}`
+      const key = `${kind}/${index}/${box.width - box.left - box.right}/${Math.min(1, frame.pageOfSection)}/${frame.number % 2}`
       const known = this.#heights.get(key)
       if (known !== undefined) return known
       const element = this.#headerElement(info, box, { page: '1', pages: '1' })

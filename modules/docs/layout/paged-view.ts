@@ -163,7 +163,10 @@ export class PagedView {
   update(transactions: readonly Transaction[], before: EditorState): void {
     const { state } = this.#view
     const changed = transactions.some(tr => tr.docChanged)
-    if (changed) {
+    if (before.doc.attrs.page !== state.doc.attrs.page) {
+      this.#doubt = { page: 0, until: Infinity }
+      this.#later(0)
+    } else if (changed) {
       const range = changedRange(before.doc, state.doc)
       if (range) {
         const page = Math.max(0, pageAt(pagesOf(state).starts, startOfRow(state.doc, range.from)) - 1)
@@ -423,6 +426,7 @@ export class PagedView {
         pages.length,
         frame.number,
         frame.part.index,
+        ...Object.values(frame.part.box),
         ...rows,
         ...notes.map(({ record, number }) => `${record.id}.${number}`),
       ].join('/')

@@ -2,7 +2,7 @@
 // joins the section after it.
 
 import type { Node } from 'prosemirror-model'
-import type { DocSection, HfPartInfo, HfType } from '../../../main/docx'
+import type { DocSection, HfPartInfo, HfType, SectionSettings } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { pageBoxOf, type PageBox } from './geometry'
 import { startOfPlace, type PagePlace } from './pages'
@@ -20,7 +20,9 @@ export interface SectionPart {
 
 export class Sections {
   readonly #shown: ShownDocument
-  readonly #boxes: readonly PageBox[]
+  #boxes: readonly PageBox[]
+  /** What the user set for the last section, when that was. */
+  #page: SectionSettings | null = null
   #doc: Node | undefined
   #parts: SectionPart[] = []
 
@@ -71,6 +73,11 @@ export class Sections {
   #read(doc: Node): void {
     this.#doc = doc
     const { sections } = this.#shown
+    if (this.#page !== doc.attrs.page) {
+      this.#page = doc.attrs.page
+      const last = sections.at(-1)!
+      this.#boxes = this.#boxes.with(-1, pageBoxOf({ ...last, settings: this.#page ?? last.settings }))
+    }
     this.#parts = []
     let start = 0
     if (sections.length > 1) {

@@ -24,9 +24,12 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
     nodes: {
       /**
        * `comments` are all those of the document once one was added or deleted; null while they are those of the file. `settled` tells
-       * whether all tracked changes of the file were accepted or rejected.
+       * whether all tracked changes of the file were accepted or rejected, and `page` is what the user set for the last section.
        */
-      doc: { content: 'block+', attrs: { comments: { default: null }, settled: { default: null as Settlement | null } } },
+      doc: {
+        content: 'block+',
+        attrs: { comments: { default: null }, page: { default: null }, settled: { default: null as Settlement | null } },
+      },
       paragraph: {
         group: 'block cell_block',
         content: 'inline*',

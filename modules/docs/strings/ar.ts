@@ -90,6 +90,16 @@ export const AR: DocsStrings = {
   spaceBefore: 'المسافة أعلاه (نقطة)',
   spaceAfter: 'المسافة أدناه (نقطة)',
 
+  pageSetup: 'إعداد الصفحة',
+  paperSize: 'حجم الورق',
+  orientation: 'الاتجاه',
+  portrait: 'عمودي',
+  landscape: 'أفقي',
+  marginTop: 'الهامش العلوي (سم)',
+  marginBottom: 'الهامش السفلي (سم)',
+  marginLeft: 'الهامش الأيسر (سم)',
+  marginRight: 'الهامش الأيمن (سم)',
+
   wordCount: 'عدد الكلمات',
   words: 'الكلمات',
   characters: 'الأحرف',

@@ -90,6 +90,16 @@ export const DE: DocsStrings = {
   spaceBefore: 'Abstand darüber (pt)',
   spaceAfter: 'Abstand darunter (pt)',
 
+  pageSetup: 'Seite einrichten',
+  paperSize: 'Papierformat',
+  orientation: 'Ausrichtung',
+  portrait: 'Hochformat',
+  landscape: 'Querformat',
+  marginTop: 'Rand oben (cm)',
+  marginBottom: 'Rand unten (cm)',
+  marginLeft: 'Rand links (cm)',
+  marginRight: 'Rand rechts (cm)',
+
   wordCount: 'Wörter zählen',
   words: 'Wörter',
   characters: 'Zeichen',

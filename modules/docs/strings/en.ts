@@ -88,6 +88,16 @@ export const EN = {
   spaceBefore: 'Space above (pt)',
   spaceAfter: 'Space below (pt)',
 
+  pageSetup: 'Page setup',
+  paperSize: 'Paper size',
+  orientation: 'Orientation',
+  portrait: 'Portrait',
+  landscape: 'Landscape',
+  marginTop: 'Top margin (cm)',
+  marginBottom: 'Bottom margin (cm)',
+  marginLeft: 'Left margin (cm)',
+  marginRight: 'Right margin (cm)',
+
   wordCount: 'Word count',
   words: 'Words',
   characters: 'Characters',

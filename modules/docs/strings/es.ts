@@ -90,6 +90,16 @@ export const ES: DocsStrings = {
   spaceBefore: 'Espacio encima (pt)',
   spaceAfter: 'Espacio debajo (pt)',
 
+  pageSetup: 'Configurar página',
+  paperSize: 'Tamaño del papel',
+  orientation: 'Orientación',
+  portrait: 'Vertical',
+  landscape: 'Horizontal',
+  marginTop: 'Margen superior (cm)',
+  marginBottom: 'Margen inferior (cm)',
+  marginLeft: 'Margen izquierdo (cm)',
+  marginRight: 'Margen derecho (cm)',
+
   wordCount: 'Contar palabras',
   words: 'Palabras',
   characters: 'Caracteres',

@@ -90,6 +90,16 @@ export const FR: DocsStrings = {
   spaceBefore: 'Espace au-dessus (pt)',
   spaceAfter: 'Espace en dessous (pt)',
 
+  pageSetup: 'Mise en page',
+  paperSize: 'Format du papier',
+  orientation: 'Orientation',
+  portrait: 'Portrait',
+  landscape: 'Paysage',
+  marginTop: 'Marge supérieure (cm)',
+  marginBottom: 'Marge inférieure (cm)',
+  marginLeft: 'Marge gauche (cm)',
+  marginRight: 'Marge droite (cm)',
+
   wordCount: 'Statistiques',
   words: 'Mots',
   characters: 'Caractères',

@@ -90,6 +90,16 @@ export const HE: DocsStrings = {
   spaceBefore: 'רווח מעל (נק׳)',
   spaceAfter: 'רווח מתחת (נק׳)',
 
+  pageSetup: 'הגדרת עמוד',
+  paperSize: 'גודל נייר',
+  orientation: 'כיוון',
+  portrait: 'לאורך',
+  landscape: 'לרוחב',
+  marginTop: 'שוליים עליונים (ס״מ)',
+  marginBottom: 'שוליים תחתונים (ס״מ)',
+  marginLeft: 'שוליים שמאליים (ס״מ)',
+  marginRight: 'שוליים ימניים (ס״מ)',
+
   wordCount: 'ספירת מילים',
   words: 'מילים',
   characters: 'תווים',

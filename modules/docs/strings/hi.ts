@@ -90,6 +90,16 @@ export const HI: DocsStrings = {
   spaceBefore: 'ऊपर की जगह (pt)',
   spaceAfter: 'नीचे की जगह (pt)',
 
+  pageSetup: 'पृष्ठ सेटअप',
+  paperSize: 'काग़ज़ का आकार',
+  orientation: 'अभिविन्यास',
+  portrait: 'खड़ा',
+  landscape: 'आड़ा',
+  marginTop: 'ऊपरी हाशिया (सेमी)',
+  marginBottom: 'निचला हाशिया (सेमी)',
+  marginLeft: 'बायाँ हाशिया (सेमी)',
+  marginRight: 'दायाँ हाशिया (सेमी)',
+
   wordCount: 'शब्द गणना',
   words: 'शब्द',
   characters: 'वर्ण',

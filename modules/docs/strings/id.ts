@@ -90,6 +90,16 @@ export const ID: DocsStrings = {
   spaceBefore: 'Jarak di atas (pt)',
   spaceAfter: 'Jarak di bawah (pt)',
 
+  pageSetup: 'Penyiapan halaman',
+  paperSize: 'Ukuran kertas',
+  orientation: 'Orientasi',
+  portrait: 'Potret',
+  landscape: 'Lanskap',
+  marginTop: 'Margin atas (cm)',
+  marginBottom: 'Margin bawah (cm)',
+  marginLeft: 'Margin kiri (cm)',
+  marginRight: 'Margin kanan (cm)',
+
   wordCount: 'Hitungan kata',
   words: 'Kata',
   characters: 'Karakter',

@@ -90,6 +90,16 @@ export const IT: DocsStrings = {
   spaceBefore: 'Spazio sopra (pt)',
   spaceAfter: 'Spazio sotto (pt)',
 
+  pageSetup: 'Imposta pagina',
+  paperSize: 'Formato carta',
+  orientation: 'Orientamento',
+  portrait: 'Verticale',
+  landscape: 'Orizzontale',
+  marginTop: 'Margine superiore (cm)',
+  marginBottom: 'Margine inferiore (cm)',
+  marginLeft: 'Margine sinistro (cm)',
+  marginRight: 'Margine destro (cm)',
+
   wordCount: 'Conteggio parole',
   words: 'Parole',
   characters: 'Caratteri',

@@ -90,6 +90,16 @@ export const JA: DocsStrings = {
   spaceBefore: '段落前の間隔 (pt)',
   spaceAfter: '段落後の間隔 (pt)',
 
+  pageSetup: 'ページ設定',
+  paperSize: '用紙サイズ',
+  orientation: '印刷の向き',
+  portrait: '縦',
+  landscape: '横',
+  marginTop: '上余白 (cm)',
+  marginBottom: '下余白 (cm)',
+  marginLeft: '左余白 (cm)',
+  marginRight: '右余白 (cm)',
+
   wordCount: '文字カウント',
   words: '単語数',
   characters: '文字数',

@@ -90,6 +90,16 @@ export const KO: DocsStrings = {
   spaceBefore: '위 간격(pt)',
   spaceAfter: '아래 간격(pt)',
 
+  pageSetup: '페이지 설정',
+  paperSize: '용지 크기',
+  orientation: '용지 방향',
+  portrait: '세로',
+  landscape: '가로',
+  marginTop: '위쪽 여백(cm)',
+  marginBottom: '아래쪽 여백(cm)',
+  marginLeft: '왼쪽 여백(cm)',
+  marginRight: '오른쪽 여백(cm)',
+
   wordCount: '단어 수',
   words: '단어',
   characters: '문자',

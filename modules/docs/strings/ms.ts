@@ -90,6 +90,16 @@ export const MS: DocsStrings = {
   spaceBefore: 'Ruang di atas (pt)',
   spaceAfter: 'Ruang di bawah (pt)',
 
+  pageSetup: 'Persediaan halaman',
+  paperSize: 'Saiz kertas',
+  orientation: 'Orientasi',
+  portrait: 'Potret',
+  landscape: 'Landskap',
+  marginTop: 'Jidar atas (cm)',
+  marginBottom: 'Jidar bawah (cm)',
+  marginLeft: 'Jidar kiri (cm)',
+  marginRight: 'Jidar kanan (cm)',
+
   wordCount: 'Kiraan perkataan',
   words: 'Perkataan',
   characters: 'Aksara',

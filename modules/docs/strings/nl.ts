@@ -90,6 +90,16 @@ export const NL: DocsStrings = {
   spaceBefore: 'Ruimte erboven (pt)',
   spaceAfter: 'Ruimte eronder (pt)',
 
+  pageSetup: 'Pagina-instelling',
+  paperSize: 'Papierformaat',
+  orientation: 'Afdrukstand',
+  portrait: 'Staand',
+  landscape: 'Liggend',
+  marginTop: 'Bovenmarge (cm)',
+  marginBottom: 'Ondermarge (cm)',
+  marginLeft: 'Linkermarge (cm)',
+  marginRight: 'Rechtermarge (cm)',
+
   wordCount: 'Woorden tellen',
   words: 'Woorden',
   characters: 'Tekens',

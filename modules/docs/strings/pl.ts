@@ -90,6 +90,16 @@ export const PL: DocsStrings = {
   spaceBefore: 'Odstęp powyżej (pkt)',
   spaceAfter: 'Odstęp poniżej (pkt)',
 
+  pageSetup: 'Ustawienia strony',
+  paperSize: 'Rozmiar papieru',
+  orientation: 'Orientacja',
+  portrait: 'Pionowa',
+  landscape: 'Pozioma',
+  marginTop: 'Margines górny (cm)',
+  marginBottom: 'Margines dolny (cm)',
+  marginLeft: 'Margines lewy (cm)',
+  marginRight: 'Margines prawy (cm)',
+
   wordCount: 'Liczba wyrazów',
   words: 'Wyrazy',
   characters: 'Znaki',

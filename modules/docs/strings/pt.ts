@@ -90,6 +90,16 @@ export const PT: DocsStrings = {
   spaceBefore: 'Espaço acima (pt)',
   spaceAfter: 'Espaço abaixo (pt)',
 
+  pageSetup: 'Configurar página',
+  paperSize: 'Tamanho do papel',
+  orientation: 'Orientação',
+  portrait: 'Retrato',
+  landscape: 'Paisagem',
+  marginTop: 'Margem superior (cm)',
+  marginBottom: 'Margem inferior (cm)',
+  marginLeft: 'Margem esquerda (cm)',
+  marginRight: 'Margem direita (cm)',
+
   wordCount: 'Contagem de palavras',
   words: 'Palavras',
   characters: 'Caracteres',

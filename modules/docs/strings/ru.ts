@@ -90,6 +90,16 @@ export const RU: DocsStrings = {
   spaceBefore: 'Интервал сверху (пт)',
   spaceAfter: 'Интервал снизу (пт)',
 
+  pageSetup: 'Параметры страницы',
+  paperSize: 'Размер бумаги',
+  orientation: 'Ориентация',
+  portrait: 'Книжная',
+  landscape: 'Альбомная',
+  marginTop: 'Верхнее поле (см)',
+  marginBottom: 'Нижнее поле (см)',
+  marginLeft: 'Левое поле (см)',
+  marginRight: 'Правое поле (см)',
+
   wordCount: 'Статистика',
   words: 'Слова',
   characters: 'Знаки',

@@ -90,6 +90,16 @@ export const TH: DocsStrings = {
   spaceBefore: 'ระยะด้านบน (พต.)',
   spaceAfter: 'ระยะด้านล่าง (พต.)',
 
+  pageSetup: 'ตั้งค่าหน้ากระดาษ',
+  paperSize: 'ขนาดกระดาษ',
+  orientation: 'การวางแนว',
+  portrait: 'แนวตั้ง',
+  landscape: 'แนวนอน',
+  marginTop: 'ขอบบน (ซม.)',
+  marginBottom: 'ขอบล่าง (ซม.)',
+  marginLeft: 'ขอบซ้าย (ซม.)',
+  marginRight: 'ขอบขวา (ซม.)',
+
   wordCount: 'นับจำนวนคำ',
   words: 'คำ',
   characters: 'อักขระ',

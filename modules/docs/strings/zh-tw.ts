@@ -90,6 +90,16 @@ export const ZH_TW: DocsStrings = {
   spaceBefore: '段前間距（點）',
   spaceAfter: '段後間距（點）',
 
+  pageSetup: '版面設定',
+  paperSize: '紙張大小',
+  orientation: '方向',
+  portrait: '直向',
+  landscape: '橫向',
+  marginTop: '上邊界（公分）',
+  marginBottom: '下邊界（公分）',
+  marginLeft: '左邊界（公分）',
+  marginRight: '右邊界（公分）',
+
   wordCount: '字數統計',
   words: '字數',
   characters: '字元數',

@@ -90,6 +90,16 @@ export const ZH: DocsStrings = {
   spaceBefore: '段前间距（磅）',
   spaceAfter: '段后间距（磅）',
 
+  pageSetup: '页面设置',
+  paperSize: '纸张大小',
+  orientation: '方向',
+  portrait: '纵向',
+  landscape: '横向',
+  marginTop: '上边距（厘米）',
+  marginBottom: '下边距（厘米）',
+  marginLeft: '左边距（厘米）',
+  marginRight: '右边距（厘米）',
+
   wordCount: '字数统计',
   words: '字数',
   characters: '字符数',

@@ -16,6 +16,7 @@ import { DocsToolbar } from './DocsToolbar'
 import { DocumentCanvas } from './DocumentCanvas'
 import { FindBar } from './FindBar'
 import { LinkDialog } from './LinkDialog'
+import { PageDialog } from './PageDialog'
 import { ParagraphDialog } from './ParagraphDialog'
 import { PasswordForm } from './PasswordForm'
 import { ShortcutsDialog } from './ShortcutsDialog'
@@ -124,6 +125,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
       {editor && panel === 'link' && <LinkDialog editor={editor} onClose={closePanel} />}
       {editor && panel === 'comment' && <CommentDialog editor={editor} onClose={closePanel} />}
       {editor && panel === 'paragraph' && <ParagraphDialog editor={editor} onClose={closePanel} />}
+      {editor && panel === 'page' && <PageDialog editor={editor} onClose={closePanel} />}
       {editor && panel === 'word-count' && <WordCountDialog editor={editor} onClose={closePanel} />}
       {panel === 'shortcuts' && <ShortcutsDialog onClose={closePanel} />}
     </main>

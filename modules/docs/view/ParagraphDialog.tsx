@@ -7,9 +7,7 @@ import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs, setParagraphFormat } from '../editing/paragraph-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
-
-const TWIPS_PER_CM = 1440 / 2.54
-const TWIPS_PER_POINT = 20
+import { TWIPS_PER_CM, TWIPS_PER_POINT, lengthText, twipsOf } from './lengths'
 
 const FIELDS = [
   { field: 'indentLeft', label: 'indentStart', unit: TWIPS_PER_CM },
@@ -28,6 +26,7 @@ export function ParagraphDialog({ editor, onClose }: { editor: DocsEditor; onClo
   const onSubmit = (event: FormEvent): void => {
     event.preventDefault()
     const changed = FIELDS.filter(({ field }) => values[field] !== given[field])
+    // Where there is no number, the style's own value holds.
     const format = Object.fromEntries(changed.map(({ field, unit }) => [field, twipsOf(values[field], unit)]))
     if (changed.length > 0) editor.run(setParagraphFormat(format))
     onClose()
@@ -65,11 +64,5 @@ function valuesOf({ view, look }: DocsEditor): Values {
   const [paragraph] = selectedParagraphs(view.state)
   const shown = look.paragraph((paragraph?.node.attrs ?? { styleId: null, list: null, format: {} }) as ParagraphAttrs)
   const twips = { ...shown, indentFirstLine: shown.firstLine, spaceBefore: shown.before, spaceAfter: shown.after }
-  return Object.fromEntries(FIELDS.map(({ field, unit }) => [field, String(Math.round((twips[field] / unit) * 100) / 100)])) as Values
-}
-
-/** Many write a comma where others write a point. Nothing for what is no number: the style's own value holds. */
-function twipsOf(text: string, unit: number): number | undefined {
-  const value = Number(text.trim().replace(',', '.'))
-  return text.trim() === '' || !Number.isFinite(value) ? undefined : Math.round(value * unit)
+  return Object.fromEntries(FIELDS.map(({ field, unit }) => [field, lengthText(twips[field], unit)])) as Values
 }

@@ -17,7 +17,7 @@ import { printablePages } from '../layout/printable'
 import type { DocsSession } from './session'
 
 /** What opens over the document. */
-export type OpenPanel = 'link' | 'comment' | 'paragraph' | 'word-count' | 'shortcuts'
+export type OpenPanel = 'link' | 'comment' | 'page' | 'paragraph' | 'word-count' | 'shortcuts'
 
 export interface ActionOptions {
   api: DocsApi
@@ -79,6 +79,7 @@ export function createActions(options: ActionOptions) {
     /** Where there is no text, there is nothing to say of it. */
     openComment: () => !editor.isReadOnly && commentPlace(editor.view.state) && openPanel('comment'),
     openParagraph: () => openPanel('paragraph'),
+    openPage: () => openPanel('page'),
     openWordCount: () => openPanel('word-count'),
     openShortcuts: () => openPanel('shortcuts'),
     toggleDarkCanvas: options.toggleDarkCanvas,
@@ -130,6 +131,7 @@ export function menuCommands(actions: DocsActions, editor: DocsEditor): Partial<
     'insert-image': () => void actions.insertPicture(),
     'insert-page-break': actions.insertPageBreak,
     'insert-link': actions.openLink,
+    ...(editor.hasOnePage && { 'page-setup': actions.openPage }),
     'insert-comment': actions.openComment,
     bold: run(toggleText('bold', editor.look)),
     italic: run(toggleText('italic', editor.look)),
