@@ -35,12 +35,20 @@ export interface NumberingLevel {
   lvlText: string
   start: number
   customFormat?: string
+  isLegal?: true
+  restartsBelow?: number
   suff?: 'space' | 'nothing' | 'tab'
   indentLeft?: number
   hanging?: number
   firstLine?: number
+  /** Where the text begins after the number, from the margin. */
+  tabTwips?: number
   szHalfPoints?: number
   font?: string
+  color?: string
+  bold?: boolean
+  italic?: boolean
+  caps?: boolean
 }
 
 export interface NumberingDefinition {

@@ -4,7 +4,7 @@ import type { ZipArchive } from '../../files/zip'
 import { customEnumItems } from '../../office-graphics/lists'
 import { attrsOf, childrenOf, findChild, findChildren, nameOf, xmlParser, type XNode } from '../../office-graphics/xml'
 import { present, type ListKind, type NumberingDefinition, type NumberingLevel } from '../model'
-import { filled, integerOf, intValOf, positive, valOf } from './formats/property-values'
+import { filled, integerOf, intValOf, isSet, onOffOf, positive, valOf } from './formats/property-values'
 
 export interface Numbering {
   /** Kind of each instance, by its first level. */
@@ -45,7 +45,9 @@ export async function parseNumbering(zip: ZipArchive): Promise<Numbering> {
 
 function parseNumberingLevel(level: XNode): NumberingLevel {
   const { numFmt = 'decimal', customFormat } = numFmtOfLevel(level)
-  const indent = attrsOf(findChild(findChild(level, 'w:pPr') ?? {}, 'w:ind') ?? {})
+  const pPr = findChild(level, 'w:pPr') ?? {}
+  const indent = attrsOf(findChild(pPr, 'w:ind') ?? {})
+  const [tab] = findChildren(findChild(pPr, 'w:tabs') ?? {}, 'w:tab').map(attrsOf)
   const rPr = findChild(level, 'w:rPr') ?? {}
   const fonts = attrsOf(findChild(rPr, 'w:rFonts') ?? {})
   const hanging = positive(integerOf(indent['w:hanging']))
@@ -54,12 +56,19 @@ function parseNumberingLevel(level: XNode): NumberingLevel {
     lvlText: valOf(level, 'w:lvlText') ?? '',
     start: intValOf(level, 'w:start') ?? 0,
     customFormat,
+    isLegal: isSet(level, 'w:isLgl'),
+    restartsBelow: intValOf(level, 'w:lvlRestart'),
     suff: (['space', 'nothing', 'tab'] as const).find(suff => suff === valOf(level, 'w:suff')),
     indentLeft: positive(integerOf(indent['w:left'] ?? indent['w:start'])),
     hanging,
     firstLine: hanging ? undefined : positive(integerOf(indent['w:firstLine'])),
+    tabTwips: positive(integerOf(tab?.['w:pos'])),
     szHalfPoints: positive(intValOf(rPr, 'w:sz')),
     font: filled(fonts['w:ascii'] ?? fonts['w:hAnsi'] ?? fonts['w:eastAsia']),
+    color: filled(valOf(rPr, 'w:color')),
+    bold: onOffOf(rPr, 'w:b'),
+    italic: onOffOf(rPr, 'w:i'),
+    caps: onOffOf(rPr, 'w:caps'),
   })
 }
 

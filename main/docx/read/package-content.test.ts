@@ -72,7 +72,7 @@ test('numbering: style links, overrides and formats that stand in a choice', asy
       num(
         2,
         'b',
-        `<w:lvlOverride w:ilvl="0"><w:startOverride w:val="5"/></w:lvlOverride><w:lvlOverride w:ilvl="1">${level(1, '<w:pPr><w:ind w:left="9" w:hanging="0" w:firstLine="2"/></w:pPr>')}</w:lvlOverride>`,
+        `<w:lvlOverride w:ilvl="0"><w:startOverride w:val="5"/></w:lvlOverride><w:lvlOverride w:ilvl="1">${level(1, '<w:isLgl/><w:lvlRestart w:val="0"/><w:pPr><w:tabs><w:tab w:val="num" w:pos="7"/></w:tabs><w:ind w:left="9" w:hanging="0" w:firstLine="2"/></w:pPr><w:rPr><w:b/><w:caps w:val="0"/></w:rPr>')}</w:lvlOverride>`,
       ) +
       num(3, 'c') +
       num(4, 'missing'),
@@ -86,7 +86,7 @@ test('numbering: style links, overrides and formats that stand in a choice', asy
     ],
     [
       [0, bullet],
-      [1, { ...plain('decimal'), indentLeft: 9, firstLine: 2 }],
+      [1, { ...plain('decimal'), isLegal: true, restartsBelow: 0, tabTwips: 7, indentLeft: 9, firstLine: 2, bold: true, caps: false }],
       [0, 5],
     ],
     [

@@ -16,6 +16,10 @@ export interface NumberingLevel {
   start: number
   /** An enumeration, with the format "custom" only. */
   customFormat?: string
+  /** Its markers show the numbers of all levels as plain ones: "Article II" has a clause 2.1. */
+  isLegal?: boolean
+  /** Restarts below an item of this many levels or fewer; with 0 never. Usually below any shallower item. */
+  restartsBelow?: number
   font?: string
 }
 
@@ -63,7 +67,7 @@ export function computeListMarkerInfos(
   items: readonly ListMarkerItem[],
   definitions: ReadonlyMap<string, NumberingDef>,
 ): (ListMarkerInfo | undefined)[] {
-  const countersOf = new Map<string, number[]>()
+  const countersOf = new Map<string, (number | undefined)[]>()
   const usedOverrides = new Set<string>()
 
   return items.map(({ numId = '', ilvl }) => {
@@ -84,11 +88,14 @@ export function computeListMarkerInfos(
     for (let above = 0; above < depth; above++) counters[above] ??= takeOverride(above) ?? definition.levels.get(above)?.start ?? 1
     const previous = counters[depth]
     counters[depth] = takeOverride(depth) ?? (previous === undefined ? level.start : previous + 1)
-    counters.length = depth + 1
+    for (let below = depth + 1; below < counters.length; below++) {
+      if (depth < (definition.levels.get(below)?.restartsBelow ?? below)) counters[below] = undefined
+    }
 
     const text = level.lvlText.slice(0, MAX_LEVEL_TEXT).replace(/%(\d)/g, (_, digit: string) => {
       const named = definition.levels.get(Number(digit) - 1)
-      return formatNumber(counters[Number(digit) - 1] ?? named?.start ?? 1, named?.numFmt ?? 'decimal', named?.customFormat)
+      const number = counters[Number(digit) - 1] ?? named?.start ?? 1
+      return level.isLegal ? String(number) : formatNumber(number, named?.numFmt ?? 'decimal', named?.customFormat)
     })
     return text || level.numFmt === 'none' ? { text } : undefined
   })

@@ -21,6 +21,18 @@ test('numbers count on, restart below a shallower item, and are shared by the in
     ['1.2 1.0', [definition(outline)], ['1.1.1', '2.']],
     ['1.-1 1.0', [definition({ 0: { lvlText: '%1%0', start: 0 } })], ['01', '11']],
     ['1.0 1.0 1.1', [definition({ 0: { lvlText: '%1', numFmt: 'upperRoman' }, 1: { lvlText: '%12' } })], ['I', 'II', 'II2']],
+    [
+      '1.0 1.0 1.1 1.0 1.1',
+      [definition({ 0: { lvlText: 'Article %1', numFmt: 'upperRoman' }, 1: { lvlText: '%1.%2', isLegal: true } })],
+      ['Article I', 'Article II', '2.1', 'Article III', '3.1'],
+    ],
+    // Clauses that are numbered through the whole contract, and those that only a part restarts.
+    ['1.0 1.1 1.0 1.1', [definition({ 0: { lvlText: '%1' }, 1: { lvlText: '%2', restartsBelow: 0 } })], ['1', '1', '2', '2']],
+    [
+      '1.0 1.1 1.2 1.1 1.2 1.0 1.2',
+      [definition({ ...outline, 2: { lvlText: '%3', restartsBelow: 1 } })],
+      ['1.', '1.1', '1', '1.2', '2', '2.', '1'],
+    ],
     ['1.0 1.0 2.0 1.0', [definition(plain), definition(plain)], ['1', '2', '3', '4']],
     ['1.0 1.0 2.0 1.0', [definition(plain), definition(plain, { 0: 1 })], ['1', '2', '1', '2']],
     // An override counts once: after the restart the level begins at its own start.

@@ -97,8 +97,9 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       isContextual: format.contextualSpacing ?? style.contextualSpacing ?? false,
       isFixedLine,
       tabStops: (format.tabStops ?? style.tabStops ?? []).filter(stop => stop.val !== 'clear' && stop.val !== 'bar'),
-      markerCss: level ? markerCss(level, first ?? 0) : '',
+      markerCss: '',
     }
+    if (level) look.markerCss = markerCss(level, look)
     const start = isRightToLeft ? 'right' : 'left'
     const end = isRightToLeft ? 'left' : 'right'
     const family = text.fontAscii ?? text.font ?? FALLBACK.fontAscii
@@ -178,9 +179,17 @@ function characterDisplay(display: StyleDisplay = {}): TextFormat {
 }
 
 /** What follows a number begins at the text's edge, unless a blank or nothing parts them. */
-function markerCss({ suff, szHalfPoints, font }: NumberingLevel, first: number): string {
+function markerCss(level: NumberingLevel, { indentLeft, firstLine }: { indentLeft: number; firstLine: number }): string {
+  const { suff, tabTwips = 0, szHalfPoints, font, bold, italic, caps } = level
+  const start = indentLeft + firstLine
+  // Without a stop of its own, the text begins at the next of the document's.
+  const stop = tabTwips > start ? tabTwips : (Math.floor(start / DEFAULT_TAB) + 1) * DEFAULT_TAB
   return cssText({
-    '--marker-width': suff === 'space' || suff === 'nothing' ? '0' : first < 0 ? points(-first) : '18pt',
+    '--marker-width': suff === 'space' || suff === 'nothing' ? '0' : points(firstLine < 0 ? -firstLine : stop - start),
+    '--marker-weight': bold === undefined ? undefined : bold ? 'bold' : 'normal',
+    '--marker-style': italic === undefined ? undefined : italic ? 'italic' : 'normal',
+    '--marker-case': caps && 'uppercase',
+    '--marker-colour': colour(level.color),
     '--marker-size': szHalfPoints && `${szHalfPoints / 2}pt`,
     '--marker-font': font && !isSymbolFont(font) ? fontStack([font]) : undefined,
   })
