@@ -42,9 +42,11 @@ export class UnsavedTexts {
     }
   }
 
-  /** The document has been saved since, or its changes were given up. */
-  forget(document: string): Promise<void> {
-    return this.#turns.take(document, () => rm(this.#placeOf(document), { force: true }))
+  /** The document has been saved since, or its changes were given up. Never fails: a text that stays is shown once too often, no more. */
+  async forget(document: string): Promise<void> {
+    await this.#turns
+      .take(document, () => rm(this.#placeOf(document), { force: true }))
+      .catch((error: unknown) => console.warn('[markdown] an unsaved text could not be removed:', errorText(error)))
   }
 
   /** The names of those without a file that were kept last before this time. */

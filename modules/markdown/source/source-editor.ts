@@ -148,7 +148,6 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
   ]
 }
 
-/** Matches are marked while a panel is open. The page shows a bar of its own in its place. */
 const DIRECTED = Decoration.line({ attributes: { dir: 'auto' } })
 /** The "x" of a task that is done would make a Latin line of it. */
 const DONE_FROM_RIGHT = /^\s*[-*+]\s+\[[xX]\][^\p{L}]*[\p{Script=Arabic}\p{Script=Hebrew}]/u
@@ -165,6 +164,7 @@ function directedLines({ state, visibleRanges }: EditorView): DecorationSet {
   return marks.finish()
 }
 
+/** Matches are marked while a panel is open. The page shows a bar of its own in its place. */
 function findPanel({ findClosed }: SourceEditorOptions): Panel {
   return { dom: document.createElement('div'), destroy: findClosed }
 }
