@@ -7,6 +7,7 @@ import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { deflateRawSync } from 'node:zlib'
 import { Model, initSync } from '@ironcalc/wasm'
 import { ZipArchive } from '../main/files/zip'
 import type * as Host from '../main/xlsx/host'
@@ -38,11 +39,12 @@ async function benchSaving({ saveWorkbookViaSidecar }: typeof Host, client: Host
   const sourcePath = join(folder, 'million.xlsx')
   writeFileSync(sourcePath, await workbook(100_000, millionCells))
   const least = await measure(async () => {
-    const zip = ZipArchive.open(readFileSync(sourcePath))
-    zip.set(SHEET, (await zip.bytes(SHEET))!)
-    writeFileSync(join(folder, 'copy.xlsx'), await zip.write())
+    const source = readFileSync(sourcePath)
+    const packed = deflateRawSync((await ZipArchive.open(source).bytes(SHEET))!)
+    // The old part's bytes stand for the little that comes before and after it.
+    writeFileSync(join(folder, 'copy.xlsx'), Buffer.concat([source.subarray(0, -packed.length), packed]))
   })
-  row('copy, with the changed part packed anew', least)
+  row('copy, with the changed part packed by zlib', least)
 
   const memory = new MemoryWatch(client.binaryPath)
   const open = await measure(async () => client.close((await client.request('open', { path: sourcePath, locale: 'en' })).sessionId))

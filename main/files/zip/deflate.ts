@@ -4,6 +4,11 @@ import type * as Zlib from 'node:zlib'
 
 const zlib: typeof Zlib | undefined = globalThis.process?.getBuiltinModule?.('node:zlib')
 
+/** Large contents are packed in pieces of this size, on several cores. */
+const PIECE = 2 * 1024 * 1024
+/** How far back the format can refer. */
+const WINDOW = 32 * 1024
+
 /** Fails when the bytes hold more than `size`, so that a lying archive cannot fill the memory. */
 export async function inflateRaw(packed: Uint8Array, size: number): Promise<Uint8Array> {
   if (!zlib) return throughStream(packed, new DecompressionStream('deflate-raw'), size)
@@ -15,8 +20,23 @@ export async function inflateRaw(packed: Uint8Array, size: number): Promise<Uint
 /** A page cannot choose the level: its browser does. */
 export async function deflateRaw(bytes: Uint8Array, level: number): Promise<Uint8Array> {
   if (!zlib) return throughStream(bytes, new CompressionStream('deflate-raw'), Infinity)
+  if (bytes.length <= PIECE) return deflatePiece(zlib, bytes, { level })
+  const pieces = Array.from({ length: Math.ceil(bytes.length / PIECE) }, (_, at) => at * PIECE)
+  const packed = pieces.map(from => {
+    const isLast = from + PIECE >= bytes.length
+    return deflatePiece(zlib, bytes.subarray(from, from + PIECE), {
+      level,
+      // Each piece knows the end of the one before, and all but the last leave the stream open: together they are one.
+      ...(from > 0 && { dictionary: bytes.subarray(from - WINDOW, from) }),
+      finishFlush: isLast ? zlib.constants.Z_FINISH : zlib.constants.Z_SYNC_FLUSH,
+    })
+  })
+  return joined(await Promise.all(packed))
+}
+
+function deflatePiece({ deflateRaw: pack }: typeof Zlib, bytes: Uint8Array, options: Zlib.ZlibOptions): Promise<Uint8Array> {
   return new Promise((resolve, reject) => {
-    zlib.deflateRaw(bytes, { level }, (error, packed) => (error ? reject(error) : resolve(packed)))
+    pack(bytes, options, (error, packed) => (error ? reject(error) : resolve(packed)))
   })
 }
 
@@ -42,11 +62,15 @@ async function throughStream(bytes: Uint8Array, stream: GenericTransformStream, 
     }
     chunks.push(read.value)
   }
-  const all = new Uint8Array(length)
+  return joined(chunks)
+}
+
+function joined(pieces: readonly Uint8Array[]): Uint8Array {
+  const all = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0))
   let at = 0
-  for (const chunk of chunks) {
-    all.set(chunk, at)
-    at += chunk.length
+  for (const piece of pieces) {
+    all.set(piece, at)
+    at += piece.length
   }
   return all
 }

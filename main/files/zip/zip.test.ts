@@ -30,6 +30,13 @@ test('an archive keeps order, names, dates and content; replaced entries keep th
   expect(await again.text('2')).toBeUndefined()
 })
 
+test('large contents, which are packed in pieces, come out whole', async () => {
+  const numbers = Array.from({ length: 450_000 }, (_, at) => `${(at * 7919) % 100_003}`).join(' ')
+  const archive = new ZipArchive()
+  archive.set('sheet', numbers)
+  expect((await ZipArchive.open(await archive.write(1)).text('sheet')) === numbers).toBe(true)
+})
+
 test('written again without a change, an archive is the same to the byte', async () => {
   const bytes = await sample()
   expect(await ZipArchive.open(bytes).write(9)).toEqual(bytes)
