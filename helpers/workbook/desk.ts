@@ -55,7 +55,8 @@ export class WorkbookDesk {
       const workbook = this.#workbooks.get(sessionId)
       this.#workbooks.delete(sessionId)
       workbook?.thread.close()
-      if (this.#calculation?.path === workbook?.request.path) this.#endCalculation()
+      const path = workbook?.request.path
+      if (this.#calculation?.path === path && !this.#requestFor(path)) this.#endCalculation()
       return '{}'
     },
     convert_workbook: async (fields, signal) => {
@@ -87,13 +88,17 @@ export class WorkbookDesk {
     const { path } = fields
     if (this.#calculation?.path !== path) this.#endCalculation()
     this.#calculation ??= { path, thread: new Thread('calculation', CALCULATION_LIMITS) }
-    const opened = [...this.#workbooks.values()].find(({ request }) => request.path === path)?.request
     try {
-      return await this.#calculation.thread.run('recalc_cells', { locale: 'en', ...opened, ...fields }, signal)
+      return await this.#calculation.thread.run('recalc_cells', { locale: 'en', ...this.#requestFor(path), ...fields }, signal)
     } catch (error) {
       this.#endCalculation()
       throw error
     }
+  }
+
+  /** How a workbook was opened that still is. */
+  #requestFor(path: string | undefined): SidecarRequests['open'] | undefined {
+    return [...this.#workbooks.values()].find(({ request }) => request.path === path)?.request
   }
 
   #endCalculation(): void {

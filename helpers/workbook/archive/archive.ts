@@ -3,6 +3,7 @@
 
 import { readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { errorCode } from '../../../common'
 import { ZipArchive } from '../../../main/files/zip'
 import type { ArchiveEntry, SaveArchiveResult, SidecarRequests } from '../../../main/xlsx/contract'
 
@@ -42,7 +43,7 @@ export async function scanEntries(
   return { matches }
 }
 
-/** The target must be a new file, and is gone again when anything fails. */
+/** The target must be a new file, and is gone again when anything fails or nobody waits for it any more. */
 export async function saveArchive(
   { sourcePath, targetPath, replacements, removals, additions }: SidecarRequests['save_archive'],
   signal?: AbortSignal,
@@ -56,8 +57,8 @@ export async function saveArchive(
   }
   const bytes = await archive.write()
   signal?.throwIfAborted()
-  await writeFile(targetPath, bytes, { flag: 'wx' }).catch(async error => {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') await rm(targetPath, { force: true })
+  await writeFile(targetPath, bytes, { flag: 'wx', signal }).catch(async error => {
+    if (errorCode(error) !== 'EEXIST') await rm(targetPath, { force: true })
     throw error
   })
   return { beforeEntries, afterEntries: manifestOf(ZipArchive.open(bytes)) }

@@ -43,10 +43,6 @@ export class Thread {
     this.#worker.on('exit', () => this.#fail(new ThreadError('closed', 'The workbook was closed.')))
   }
 
-  get hasEnded(): boolean {
-    return this.#end !== undefined
-  }
-
   /** A job that is given up while it waits is never begun. One that runs ends unheard. */
   run(command: string, fields: unknown, signal: AbortSignal): Promise<Uint8Array> {
     return new Promise((resolve, reject) => {
@@ -54,7 +50,7 @@ export class Thread {
       const job: Waiting = { command, fields, resolve, reject }
       signal.addEventListener('abort', () => {
         const at = this.#jobs.indexOf(job)
-        if (at > 0 || !this.#isBusy) this.#jobs.splice(at, 1)
+        if (at > 0) this.#jobs.splice(at, 1)
         reject(signal.reason)
       })
       this.#jobs.push(job)
