@@ -1,6 +1,6 @@
 export { CodedError, errorCode, errorText } from './errors'
 export { PLATFORM, type Platform } from './platform'
-export { LANGS, htmlLang, isLang, normalizeLang, type Lang } from './languages'
+export { LANGS, directionOf, htmlLang, isLang, normalizeLang, type Lang } from './languages'
 export {
   BUILD_BRAND,
   activeBrand,

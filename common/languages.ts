@@ -66,3 +66,7 @@ export function normalizeLang(raw: string): Lang {
   if (/^iw(?:[-_]|$)/.test(tag)) return 'he'
   return 'en'
 }
+
+export function directionOf(lang: Lang): 'ltr' | 'rtl' {
+  return lang === 'ar' || lang === 'he' ? 'rtl' : 'ltr'
+}

@@ -75,8 +75,10 @@ export interface SecondStart {
 export interface PageOptions {
   /** Tells pages of different sorts apart, in guards and for the storage that they keep: "shell", "docs" ... */
   kind: string
-  /** Folder of the page's files, below the resources; its "index.html" is loaded. */
+  /** Folder of the page's files, below the resources. */
   folder: string
+  /** The document in it; "index.html" when not given. */
+  file?: string
   query?: Record<string, string>
   /** The script that runs before the page's own and gives it its operations, below the resources. */
   bridge: string

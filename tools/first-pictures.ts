@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { build } from 'vite'
-import { LANGS, htmlLang, type Lang } from '../common'
+import { LANGS, directionOf, htmlLang, type Lang } from '../common'
 import { ROOT } from './prepare.mjs'
 
 /** The page of `source` has a first-picture.tsx and is built in `folder` already. */
@@ -17,7 +17,12 @@ export async function drawFirstPictures(source: string, folder: string): Promise
       configFile: false,
       logLevel: 'warn',
       publicDir: false,
-      build: { ssr: 'first-picture.tsx', outDir: place, rolldownOptions: { output: { entryFileNames: 'first-picture.mjs' } } },
+      build: {
+        ssr: 'first-picture.tsx',
+        outDir: place,
+        emptyOutDir: false,
+        rolldownOptions: { output: { entryFileNames: 'first-picture.mjs' } },
+      },
     })
     const { firstPicture } = (await import(pathToFileURL(join(place, 'first-picture.mjs')).href)) as {
       firstPicture: (lang: Lang) => string
@@ -25,15 +30,11 @@ export async function drawFirstPictures(source: string, folder: string): Promise
     const page = readFileSync(join(folder, 'index.html'), 'utf8')
     for (const lang of LANGS) {
       const drawn = page
-        .replace('<html lang="en">', `<html lang="${htmlLang(lang)}"${isRightToLeft(lang) ? ' dir="rtl"' : ''}>`)
+        .replace('<html lang="en">', `<html lang="${htmlLang(lang)}" dir="${directionOf(lang)}">`)
         .replace('<div id="root">', () => `<div id="root">${firstPicture(lang)}`)
       writeFileSync(join(folder, `${lang}.html`), drawn)
     }
   } finally {
     rmSync(place, { recursive: true, force: true })
   }
-}
-
-function isRightToLeft(lang: Lang): boolean {
-  return lang === 'ar' || lang === 'he'
 }

@@ -79,7 +79,15 @@ export class Shell implements EditorShell, MenuActions {
       minWidth: 980,
       minHeight: 600,
       icon: 'icons/program.svg',
-      page: { kind: 'shell', folder: 'pages/shell', query: { ...query }, bridge: 'bridge/shell.js', channels: this.parts.channels },
+      page: {
+        kind: 'shell',
+        folder: 'pages/shell',
+        // One for each language, with its first picture in it.
+        file: `${query.lang}.html`,
+        query: { ...query },
+        bridge: 'bridge/shell.js',
+        channels: this.parts.channels,
+      },
     })
     this.current = { window, tabs: new TabManager(window, { listChanged: () => this.pushTabs(), activeChanged: () => this.menuChanged() }) }
     window.moving.listen(() => this.tellPages(TABS_CHANNELS.chromePressed, undefined))

@@ -5,6 +5,7 @@ import { createContext, useContext, useLayoutEffect, useMemo, useState, type Rea
 import {
   brandProductName,
   createI18n,
+  directionOf,
   htmlLang,
   setUiLang,
   type Lang,
@@ -52,10 +53,6 @@ export function useStrings<Key extends string>(tables: StringTables<Key>): Texts
     const translate = translatorOf(tables)
     return (key, params) => translate(lang, key, params)
   }, [tables, lang])
-}
-
-function directionOf(lang: Lang): 'ltr' | 'rtl' {
-  return lang === 'ar' || lang === 'he' ? 'rtl' : 'ltr'
 }
 
 const translators = new WeakMap<object, unknown>()

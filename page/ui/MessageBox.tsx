@@ -14,7 +14,7 @@ export function showMessage(text: string): void {
 
 /** Stands once in every page. */
 export function MessageBox() {
-  const [text] = useSyncExternalStore(subscribe, () => waiting)
+  const [text] = useSyncExternalStore(subscribe, readWaiting, readWaiting)
   if (text === undefined) return null
   const close = (): void => change(waiting.slice(1))
   return (
@@ -35,6 +35,10 @@ export function MessageBox() {
 function change(next: readonly string[]): void {
   waiting = next
   for (const listener of listeners) listener()
+}
+
+function readWaiting(): readonly string[] {
+  return waiting
 }
 
 function subscribe(listener: () => void): () => void {

@@ -97,7 +97,7 @@ export class LivePage implements View {
     this.#bridge = bridge
     this.#host = host
     const query = new URLSearchParams(options.query).toString()
-    this.address = `${origin}/index.html${query && `?${query}`}`
+    this.address = `${origin}/${options.file ?? 'index.html'}${query && `?${query}`}`
     this.place = { id, address: this.address, isVisible: !isView, zoom: 1, ...(isView && { bounds: NOWHERE }) }
     this.#wire = createWire<FromPage, ToPage>({
       sendText: text => void this.#evaluate(`hearMain(${JSON.stringify(text)})`),
@@ -138,6 +138,11 @@ export class LivePage implements View {
         source: bridgeSource(bridge, { socket, shortcuts: this.#host.shortcuts }),
       }),
     ]).catch(ignoreGone)
+  }
+
+  /** When a debugger joins in, the browser forgets the pages that are just on their way. */
+  detached(session: Session): void {
+    if (session === this.#session && this.#context === undefined && !this.isDestroyed) this.reload().catch(ignoreGone)
   }
 
   push(channel: string, payload?: unknown): void {

@@ -270,9 +270,11 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
       if (page) page.attach(session).catch(console.error).then(goOn, goOn)
       else goOn()
     })
-    parent.on('Target.detachedFromTarget', ({ sessionId }) =>
-      this.#windows.find(({ frame }) => frame.session === parent.child(sessionId))?.end(),
-    )
+    parent.on('Target.detachedFromTarget', ({ sessionId }) => {
+      const session = parent.child(sessionId)
+      this.#windows.find(({ frame }) => frame.session === session)?.end()
+      for (const page of this.#windows.flatMap(window => [window.page, ...window.views()])) page.detached(session)
+    })
     parent.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }).catch(ignoreGone)
   }
 

@@ -1,6 +1,6 @@
 // What the runtime's own dialogs say, in every language.
 
-import { htmlLang, type Lang } from '../../../common'
+import { directionOf, htmlLang, type Lang } from '../../../common'
 import type { Program } from '../../../runtime/types'
 import { contextMenuLabels, type ContextMenuLabels } from './menu-labels'
 
@@ -8,8 +8,7 @@ type RuntimeTexts = Parameters<Program['setTexts']>[0]
 type DialogTexts = Omit<RuntimeTexts, 'language' | 'direction' | keyof ContextMenuLabels>
 
 export function runtimeTexts(lang: Lang): RuntimeTexts {
-  const direction = lang === 'ar' || lang === 'he' ? 'rtl' : 'ltr'
-  return { language: htmlLang(lang), direction, ...contextMenuLabels(lang), ...TEXTS[lang] }
+  return { language: htmlLang(lang), direction: directionOf(lang), ...contextMenuLabels(lang), ...TEXTS[lang] }
 }
 
 const TEXTS: Record<Lang, DialogTexts> = {
