@@ -62,8 +62,11 @@ const FACTS: Record<string, Fact> = {
     [0, 3, 2, 3, 1, 1, 8, 2, 1, 2, 2, 2, 5, 2, 1, 2, 4, 1],
   ],
   'conditional-formats-new-style.xlsx': [
-    ({ ranges }) => ranges[0]!.conditionalRules.slice(2, 6).map(({ iconSetName, colors }) => iconSetName ?? colors.join()),
-    ['#63C384', '#F8696B,#FFEB84,#63BE7B', '#5A8AC6,#FCFCFF,#F8696B', '3TrafficLights1'],
+    ({ ranges, warnings }) => [
+      ...ranges[0]!.conditionalRules.slice(2, 6).map(({ iconSetName, colors }) => iconSetName ?? colors.join()),
+      warnings,
+    ],
+    ['#63C384', '#F8696B,#FFEB84,#63BE7B', '#5A8AC6,#FCFCFF,#F8696B', '3TrafficLights1', ['rules-not-shown']],
   ],
   'csv-german-numbers.csv': NO_WORKBOOK,
   'csv-long-integers.csv': NO_WORKBOOK,
@@ -156,7 +159,7 @@ const FACTS: Record<string, Fact> = {
   'table-totals-row.xlsx': [({ sheets }) => sheets[0]!.tables[0]!.totalsRowCount, 1],
   'text-boxes.xlsx': [visuals, ['This is some text']],
   'threaded-comments.xlsx': [({ sheets }) => sheets[1]!.comments[0]!.text.split('\n').at(-1)!.trim(), 'تعليق الاختبار'],
-  'three-charts.xls': [values(3), [1, 10, 5]],
+  'three-charts.xls': [workbook => [...values(3)(workbook), workbook.warnings], [1, 10, 5, ['charts-lost']]],
   'unicode-sheet-name.xlsx': [
     ({ definedNames }) => definedNames,
     [{ name: 'test_named_range', formula: 'Sheet・1!$A$1:$A$9', sheetIndex: 0 }],
@@ -255,11 +258,11 @@ test.runIf(files.length > 0)('calculated anew without a change, formulas give th
 })
 
 async function open(file: string): Promise<Opened> {
-  let path = corpusPath('xlsx', file)
+  const path = corpusPath('xlsx', file)
   if (file.endsWith('.xls')) {
     const targetPath = join(folder, `${file.replaceAll('/', '-')}.xlsx`)
-    await client.convertWorkbook({ path, targetPath })
-    path = targetPath
+    const { warnings } = await client.request('convert_workbook', { path, targetPath })
+    return { ...(await openWorkbook(targetPath)), warnings }
   }
   return openWorkbook(path)
 }

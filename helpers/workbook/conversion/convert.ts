@@ -1,21 +1,26 @@
-// An old binary workbook as a new one: values, formulas, formats, merged cells, links, notes, names and pictures. Charts and rules
-// stay behind.
+// An old binary workbook as a new one: values, formulas, formats, merged cells, links, notes, names, pictures and print settings.
+// Charts and rules stay behind, and the answer says so.
 
 import { readFile, writeFile } from 'node:fs/promises'
 import * as OldWorkbook from '@e965/xlsx'
 import { errorText } from '../../../common'
 import { ZipArchive } from '../../../main/files/zip'
-import type { SidecarRequests } from '../../../main/xlsx/contract'
+import type { SidecarRequests, SidecarResults } from '../../../main/xlsx/contract'
 import { WorkbookError } from '../package'
+import { findLosses } from './old-losses'
 import { readOldFormats, type OldFormats } from './old-formats'
 import { writeParts } from './write-parts'
 
-export async function convertWorkbook({ path, targetPath }: SidecarRequests['convert_workbook']): Promise<void> {
+export async function convertWorkbook({
+  path,
+  targetPath,
+}: SidecarRequests['convert_workbook']): Promise<SidecarResults['convert_workbook']> {
   const file = await readFile(path)
   const { workbook, formats } = readOld(file)
   const archive = new ZipArchive()
   for (const [name, text] of writeParts(workbook, formats)) archive.set(name, text)
   await writeFile(targetPath, await archive.write())
+  return { warnings: findLosses(file) }
 }
 
 function readOld(file: Uint8Array): { workbook: OldWorkbook.WorkBook; formats: OldFormats | undefined } {

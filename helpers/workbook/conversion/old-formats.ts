@@ -1,8 +1,9 @@
 // What the reader of values leaves out of the old binary format: fonts, fills, borders and alignments, which cell, row and column
-// has which, and pictures.
+// has which, pictures and print settings.
 
 import * as CFB from 'cfb'
 import { readOldPictures, readPicturePlaces, type OldPicture, type OldPicturePlace } from './old-pictures'
+import { readOldPrint, type OldPrint } from './old-print'
 
 export interface OldFont {
   name: string
@@ -39,6 +40,7 @@ export interface OldSheet {
   defaultRowHeight?: number
   defaultColumnWidth?: number
   pictures: OldPicturePlace[]
+  print: OldPrint
   view: { gridLines: boolean; headings: boolean; rightToLeft: boolean; frozen?: { columns: number; rows: number } }
 }
 
@@ -144,6 +146,7 @@ function readFormat(data: Buffer): OldFormat {
 function readSheet(stream: Buffer, from: number): OldSheet {
   const sheet: OldSheet = {
     pictures: [],
+    print: {},
     cells: new Map(),
     rows: new Map(),
     columns: [],
@@ -191,6 +194,7 @@ function readSheet(stream: Buffer, from: number): OldSheet {
       isFrozen = (look & 8) !== 0
       sheet.view = { gridLines: (look & 2) !== 0, headings: (look & 4) !== 0, rightToLeft: (look & 0x40) !== 0 }
     } else if (type === PANE && isFrozen) sheet.view.frozen = { columns: data.readUInt16LE(0), rows: data.readUInt16LE(2) }
+    else Object.assign(sheet.print, readOldPrint(type, data, readText))
   }
   sheet.pictures = readPicturePlaces(Buffer.concat(drawings))
   return sheet

@@ -6,6 +6,7 @@ import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
 import { escapeCellText, toA1Address, withFutureFunctionMarkers, withoutFutureFunctionMarkers } from '../../../main/xlsx/package'
 import type { OldSheet } from './old-formats'
 import type { Note } from './write-notes'
+import { writeFitToPage, writePrint } from './write-print'
 
 interface SheetParts {
   xml: string
@@ -38,24 +39,15 @@ export function writeSheet(sheet: WorkSheet, old: OldSheet | undefined, codes: r
   }
   const merges = (sheet['!merges'] ?? []).map(({ s, e }) => `<mergeCell ref="${toA1Address(s.r, s.c)}:${toA1Address(e.r, e.c)}"/>`)
   const filter = sheet['!autofilter']?.ref
-  const { left, right, top, bottom, header, footer } = {
-    left: 0.7,
-    right: 0.7,
-    top: 0.75,
-    bottom: 0.75,
-    header: 0.3,
-    footer: 0.3,
-    ...sheet['!margins'],
-  }
   const xml = [
     `${XML_DECLARATION}\n<worksheet xmlns="${SHEET_NS}" xmlns:r="${R_NS}">`,
-    old ? writeView(old) + writeDefaults(old) + writeColumns(old) : '',
+    old ? writeFitToPage(old.print) + writeView(old) + writeDefaults(old) + writeColumns(old) : '',
     `<sheetData>${rows.join('')}</sheetData>`,
     sheet['!protect'] ? '<sheetProtection sheet="1" objects="1" scenarios="1"/>' : '',
     filter ? `<autoFilter ref="${escapeXmlAttr(filter)}"/>` : '',
     merges.length > 0 ? `<mergeCells count="${merges.length}">${merges.join('')}</mergeCells>` : '',
     hyperlinks.length > 0 ? `<hyperlinks>${hyperlinks.join('')}</hyperlinks>` : '',
-    `<pageMargins left="${left}" right="${right}" top="${top}" bottom="${bottom}" header="${header}" footer="${footer}"/>`,
+    writePrint(old?.print ?? {}, sheet['!margins']),
     hasPictures ? '<drawing r:id="rIdPictures"/>' : '',
     notes.length > 0 ? '<legacyDrawing r:id="rIdBoxes"/>' : '',
     '</worksheet>',

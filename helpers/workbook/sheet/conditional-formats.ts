@@ -7,11 +7,27 @@ import { readAreas } from './areas'
 
 /** Rules that stand in the extension list alone are not shown: the editor of rules could not keep them apart. */
 export function readConditionalRules(frame: Element | undefined, palette: Palette): ConditionalRule[] {
-  const twins = new Map(descendants(child(frame, 'extLst'), 'cfRule').map(rule => [rule.attributes['id'], rule]))
+  const twins = new Map(extendedRules(frame).map(rule => [rule.attributes['id'], rule]))
   return children(frame, 'conditionalFormatting').flatMap(format => {
     const ranges = readAreas(format.attributes['sqref'])
     return ranges.length === 0 ? [] : children(format, 'cfRule').map(rule => readRule(rule, ranges, twins, palette))
   })
+}
+
+/** Whether some rules are not shown. */
+export function hasHiddenRules(frame: Element | undefined): boolean {
+  const named = new Set(children(frame, 'conditionalFormatting').flatMap(format => children(format, 'cfRule').map(twinId)))
+  return extendedRules(frame).some(({ attributes }) => !named.has(attributes['id']))
+}
+
+function extendedRules(frame: Element | undefined): Element[] {
+  return descendants(child(frame, 'extLst'), 'cfRule')
+}
+
+/** The id by which a rule names what the extension list adds to it. */
+function twinId(rule: Element): string | undefined {
+  const id = descendants(child(rule, 'extLst'), 'id')[0]
+  return id && allText(id).trim()
 }
 
 function readRule(
@@ -22,8 +38,8 @@ function readRule(
 ): ConditionalRule {
   const { type = '', operator, timePeriod, text, dxfId, rank } = rule.attributes
   const scale = child(rule, 'colorScale') ?? child(rule, 'dataBar') ?? child(rule, 'iconSet')
-  const id = descendants(child(rule, 'extLst'), 'id')[0]
-  const twin = id && child(twins.get(allText(id).trim()), 'dataBar')
+  const id = twinId(rule)
+  const twin = id === undefined ? undefined : child(twins.get(id), 'dataBar')
   const negativeColor = colorOf(child(twin, 'negativeFillColor'), palette)
   const [dxfIndex, rankNumber] = [indexOf(dxfId), indexOf(rank)]
   const comparison = operator ?? timePeriod

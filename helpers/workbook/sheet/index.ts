@@ -1,5 +1,6 @@
 export { overlap, readArea } from './areas'
 export { readCells, type CellContext } from './cells'
+export { hasHiddenRules } from './conditional-formats'
 export { hasPassword, readFeatures, type SheetFeatures } from './features'
 export { readFormulaCells, readRange } from './read-range'
 export { SharedTexts, cellText } from './texts'

@@ -27,6 +27,7 @@ import {
 } from '../package'
 import {
   SharedTexts,
+  hasHiddenRules,
   hasPassword,
   readFeatures,
   readFormulaCells,
@@ -104,10 +105,12 @@ export class OpenWorkbook {
     const imageSources = await readCellImageSources(this.pack, this.#relationships)
     const sheets: WorksheetMetadata[] = []
     const visuals: VisualObject[] = []
+    let hidesRules = false
     for (const [index, place] of this.sheets.entries()) {
       const described = await this.#describeSheet(place, imageSources)
       sheets.push({ ...described.sheet, ...namesOfSheet(names, index) })
       visuals.push(...described.visuals)
+      hidesRules ||= hasHiddenRules((await this.worksheet(place)).frame)
     }
     for (const { id, mediaPath, fillMediaPath } of visuals) {
       const media = mediaPath ?? fillMediaPath
@@ -134,6 +137,7 @@ export class OpenWorkbook {
       }),
       ...(this.date1904 && { date1904: true }),
       ...(shortDateFormat && { shortDateFormat }),
+      ...(hidesRules && { warnings: ['rules-not-shown'] }),
     }
   }
 

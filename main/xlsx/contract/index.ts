@@ -17,6 +17,7 @@ export {
   type WorksheetPivotTable,
   type WorksheetSparklineGroup,
   type WorksheetMetadata,
+  type WorkbookWarning,
   workbookFileSchema,
   type WorkbookFile,
 } from './workbook-file'

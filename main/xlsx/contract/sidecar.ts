@@ -11,7 +11,7 @@ import {
   type WorkbookFormulaCellsRequest,
   type WorkbookRangeRequest,
 } from './ranges'
-import { workbookFileSchema } from './workbook-file'
+import { workbookFileSchema, workbookWarningSchema } from './workbook-file'
 
 /** Stamped on every line, in both directions. */
 export const PROTOCOL_VERSION = 1
@@ -84,6 +84,8 @@ const archiveEntrySchema = z.object({
 })
 export type ArchiveEntry = z.infer<typeof archiveEntrySchema>
 
+/** What stayed behind. */
+const convertResultSchema = z.object({ warnings: z.array(workbookWarningSchema) })
 const manifestResultSchema = z.object({ entries: z.array(archiveEntrySchema) })
 const readEntriesResultSchema = z.object({ entries: z.array(z.object({ name: z.string(), path: z.string() })) })
 const scanEntriesResultSchema = z.object({ matches: z.array(z.string()) })
@@ -112,6 +114,7 @@ export const SIDECAR_RESULTS = {
   read_range: workbookRangeResultSchema,
   read_formula_cells: workbookFormulaCellsResultSchema,
   read_media: workbookMediaResultSchema,
+  convert_workbook: convertResultSchema,
   archive_manifest: manifestResultSchema,
   read_entries: readEntriesResultSchema,
   scan_entries: scanEntriesResultSchema,

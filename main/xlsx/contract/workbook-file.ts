@@ -165,6 +165,21 @@ const worksheetMetadataSchema = z.strictObject({
 })
 export type WorksheetMetadata = z.infer<typeof worksheetMetadataSchema>
 
+/**
+ * What a user would miss without a word. "rules-not-shown" are conditional formats that the file keeps; all others stayed behind when
+ * an old workbook was converted.
+ */
+export const workbookWarningSchema = z.enum([
+  'rules-not-shown',
+  'rules-lost',
+  'validations-lost',
+  'charts-lost',
+  'shapes-lost',
+  'pivot-tables-lost',
+  'macros-lost',
+])
+export type WorkbookWarning = z.infer<typeof workbookWarningSchema>
+
 export const workbookFileSchema = z.strictObject({
   sessionId: z.uuid(),
   name: nonEmptyText,
@@ -197,5 +212,7 @@ export const workbookFileSchema = z.strictObject({
   /** Serial day 0 is 1 January 1904. */
   date1904: z.boolean().optional(),
   shortDateFormat: z.string().optional(),
+  /** Of a converted workbook the host adds those that the conversion answered. */
+  warnings: z.array(workbookWarningSchema).optional(),
 })
 export type WorkbookFile = z.infer<typeof workbookFileSchema>

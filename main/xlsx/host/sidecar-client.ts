@@ -88,11 +88,6 @@ export class XlsxSidecarClient {
     return SIDECAR_RESULTS[command].parse(await this.#send(command, fields)) as SidecarResults[Command]
   }
 
-  /** Writes an old .xls workbook as .xlsx. */
-  async convertWorkbook(request: SidecarRequests['convert_workbook']): Promise<void> {
-    await this.#send('convert_workbook', request)
-  }
-
   async close(sessionId: string): Promise<void> {
     for (const [requestId, { command, sessionId: owner }] of this.#run?.pending ?? []) {
       if (owner === sessionId && CANCELLABLE_READS.includes(command)) this.sendCancel(requestId)

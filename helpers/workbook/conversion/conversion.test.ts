@@ -1,0 +1,61 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import * as CFB from 'cfb'
+import { utils, write } from '@e965/xlsx'
+import { expect, test } from 'vitest'
+import { ZipArchive } from '../../../main/files/zip'
+import { convertWorkbook } from '.'
+
+const [SETUP, HEADER, SHEET_SETTINGS, ROW_BREAKS, VALIDATION, OBJECT] = [0xa1, 0x14, 0x81, 0x1b, 0x1be, 0x5d]
+
+/** An old workbook of one cell, with more records in its sheet. */
+function oldWorkbook(records: readonly (readonly [type: number, ...numbers: number[]])[]): Uint8Array {
+  const container = CFB.read(write(bookOf([[1]]), { type: 'buffer', bookType: 'biff8' }) as Buffer, { type: 'buffer' })
+  const entry = CFB.find(container, 'Workbook')!
+  const stream = Buffer.from(entry.content as Uint8Array)
+  // The sheet is the last part of the stream, and its end takes four bytes.
+  const added = records.map(([type, ...numbers]) => {
+    const data = Buffer.from(Uint16Array.from(numbers).buffer)
+    const head = Buffer.alloc(4)
+    head.writeUInt16LE(type, 0)
+    head.writeUInt16LE(data.length, 2)
+    return Buffer.concat([head, data])
+  })
+  entry.content = Buffer.concat([stream.subarray(0, -4), ...added, stream.subarray(-4)])
+  entry.size = entry.content.length
+  return CFB.write(container, { type: 'buffer' }) as Buffer
+}
+
+function bookOf(cells: number[][]) {
+  const book = utils.book_new()
+  utils.book_append_sheet(book, utils.aoa_to_sheet(cells), 'A')
+  return book
+}
+
+test('print settings come along, and what stays behind is named', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'conversion-'))
+  try {
+    const [path, targetPath] = [join(folder, 'old.xls'), join(folder, 'new.xlsx')]
+    writeFileSync(
+      path,
+      oldWorkbook([
+        [SETUP, 9, 80, 1, 1, 0, 0, 600, 600],
+        [HEADER, 2, 0x2600, 0x41],
+        [SHEET_SETTINGS, 0x100],
+        [ROW_BREAKS, 1, 5, 0, 255],
+        [VALIDATION, 0],
+        [OBJECT, 0x15, 0x12, 6],
+      ]),
+    )
+    expect(await convertWorkbook({ path, targetPath })).toEqual({ warnings: ['validations-lost', 'shapes-lost'] })
+    const sheet = (await ZipArchive.open(readFileSync(targetPath)).text('xl/worksheets/sheet1.xml'))!
+    expect(sheet).toContain('<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>')
+    expect(sheet.slice(sheet.indexOf('<pageSetup '))).toBe(
+      '<pageSetup paperSize="9" scale="80" fitToHeight="0" orientation="landscape"/><headerFooter><oddHeader>&amp;A</oddHeader></headerFooter>' +
+        '<rowBreaks count="1" manualBreakCount="1"><brk id="5" max="16383" man="1"/></rowBreaks></worksheet>',
+    )
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+})
