@@ -42,6 +42,11 @@ export function FindBar({ initialText, matches, onQuery, onNext, onPrevious, onR
   useEffect(() => field.current!.select(), [])
   useEffect(() => onQuery(query), [onQuery, query])
 
+  /** Once nothing is left to replace, the buttons take no more keys. */
+  const replace = (run: (replacement: string) => void, isLast: boolean): void => {
+    if (isLast) field.current!.focus()
+    run(replacement)
+  }
   const onKeyDown = (event: KeyboardEvent): void => {
     if (event.key === 'Escape') onClose()
     else if (event.key !== 'Enter' || event.target !== field.current) return
@@ -74,10 +79,10 @@ export function FindBar({ initialText, matches, onQuery, onNext, onPrevious, onR
           onChange={event => setReplacement(event.target.value)}
           onKeyDown={event => event.key === 'Enter' && !hasNone && onReplace(replacement)}
         />
-        <Button size="small" disabled={hasNone} onClick={() => onReplace(replacement)}>
+        <Button size="small" disabled={hasNone} onClick={() => replace(onReplace, matches?.total === 1)}>
           {t('replace')}
         </Button>
-        <Button size="small" disabled={hasNone} onClick={() => onReplaceAll(replacement)}>
+        <Button size="small" disabled={hasNone} onClick={() => replace(onReplaceAll, true)}>
           {t('replaceAll')}
         </Button>
       </div>
