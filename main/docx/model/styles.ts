@@ -1,7 +1,7 @@
 // Styles with everything they inherit, and the theme. Colours are six hexadecimal digits without "#".
 
 import type { ThemeColorSlot, ThemeColors as SlotColors } from '../../office-graphics/colors'
-import type { ListReference, TabStop } from './paragraphs'
+import type { ListReference, ParagraphFormat, TabStop } from './paragraphs'
 import type { BorderLines, CellMargins } from './tables'
 
 export interface LineSpacing {
@@ -30,6 +30,7 @@ export interface StyleDisplay extends LineSpacing {
   eaSlotEmpty?: true
   charSpacingTwips?: number
   caps?: 'all' | 'small' | 'none'
+  vertAlign?: 'superscript' | 'subscript'
   vanish?: boolean
   spaceBeforeTwips?: number
   spaceAfterTwips?: number
@@ -47,6 +48,8 @@ export interface StyleDisplay extends LineSpacing {
   indentLeftTwips?: number
   indentRightTwips?: number
   indentFirstLineTwips?: number
+  borders?: ParagraphFormat['borders']
+  borderLines?: ParagraphFormat['borderLines']
 }
 
 export interface TableRegionDisplay {

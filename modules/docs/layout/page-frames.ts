@@ -2,7 +2,7 @@
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
 import { formatNumber } from '../../../main/office-graphics/lists'
-import type { DocSection, HfPartInfo } from '../../../main/docx'
+import type { DocSection, HfPartInfo, HfParagraph, TabStop } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { cssText, colour } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
@@ -21,6 +21,7 @@ export interface PageFrame {
   number: number
 }
 
+const TWIPS_PER_PX = 15
 const NUMBER_FORMATS = new Set(['upperRoman', 'lowerRoman', 'upperLetter', 'lowerLetter', 'decimal'])
 
 export class PageFrames {
@@ -123,7 +124,12 @@ export class PageFrames {
     for (const paragraph of paras) {
       if (!paragraph.cells) {
         const drawn = drawnParagraph(paragraph, this.#look, numbers)
-        drawn.dataset.tabs = (paragraph.tabStops ?? []).map(({ pos, val, leader = '' }) => `${pos},${val},${leader}`).join(' ')
+        drawn.dataset.tabs = tabStopsOf(paragraph, box)
+          .map(({ pos, val, leader = '' }) => `${pos},${val},${leader}`)
+          .join(' ')
+        // What comes after a frame stands beside it.
+        if (paragraph.frameXAlign === 'center') drawn.style.textAlign = 'center'
+        else if (paragraph.frameXAlign) drawn.style.float = paragraph.frameXAlign
         element.append(drawn)
         continue
       }
@@ -147,6 +153,13 @@ export class PageFrames {
     }
     return element
   }
+}
+
+/** Positional tabs reach to the middle and the end of the line, whatever stops there are. */
+function tabStopsOf({ ptabAligns = [], tabStops = [] }: HfParagraph, box: PageBox): readonly TabStop[] {
+  const ends = { center: textWidth(box) * (TWIPS_PER_PX / 2), right: textWidth(box) * TWIPS_PER_PX }
+  const positional = ptabAligns.flatMap(align => (align === 'center' || align === 'right' ? { pos: ends[align], val: align } : []))
+  return positional.length > 0 ? positional : tabStops
 }
 
 function hasBorder({ settings }: DocSection, pageOfSection: number): boolean {

@@ -128,7 +128,7 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       'break-inside': (format.keepLines ?? style.keepLines) && 'avoid',
       ...(format.widowControl === false && { orphans: 1, widows: 1 }),
       'background-color': colour(format.shadingDisplay ?? format.shadingFill ?? style.shadingFill),
-      ...borderCss(format),
+      ...borderCss(format.borders ? format : style),
     }
     return { ...look, css: cssText(css) + look.markerCss }
   }
@@ -220,7 +220,7 @@ function textAlign(align: ParagraphFormat['align']): string | undefined {
 
 const SIDES = { t: 'top', b: 'bottom', l: 'left', r: 'right' } as const
 
-function borderCss({ borders, borderLines = {} }: ParagraphFormat): Css {
+function borderCss({ borders, borderLines = {} }: Pick<ParagraphFormat, 'borders' | 'borderLines'>): Css {
   const css: Css = {}
   for (const [letter, side] of Object.entries(SIDES) as ['t' | 'b' | 'l' | 'r', string][]) {
     if (!borders?.includes(letter)) continue

@@ -5,7 +5,7 @@ import { present, presentOrNone, type CharacterFormat, type RunContext, type Sty
 import { colorFrom } from './property-color'
 import { filled, intValOf, nonZero, onOffOf, valOf } from './property-values'
 import { revisionInfoOf } from './revision-marks'
-import { capsOf } from './style-display'
+import { capsOf, raisedOf } from './style-display'
 import { w14TextFillHex } from './text-fill'
 import { themedRFonts } from './theme-fonts'
 
@@ -82,12 +82,11 @@ function fontsOf(rPr: XNode, context: RunContext): CharacterFormat {
 /** Fields that read alike for a run and for what it was before a tracked change. */
 function plainFieldsOf(rPr: XNode): CharacterFormat {
   const scale = intValOf(rPr, 'w:w') ?? 0
-  const vertAlign = valOf(rPr, 'w:vertAlign')
   return {
     charSpacingTwips: nonZero(intValOf(rPr, 'w:spacing')),
     charScalePct: scale > 0 && scale !== 100 ? scale : undefined,
     highlight: unlessNone(valOf(rPr, 'w:highlight')),
-    vertAlign: vertAlign === 'superscript' || vertAlign === 'subscript' ? vertAlign : undefined,
+    vertAlign: raisedOf(rPr),
   }
 }
 

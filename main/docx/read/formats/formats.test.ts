@@ -131,6 +131,17 @@ test('styles inherit, switch off and link', async () => {
   ])
 })
 
+test('styles draw lines around paragraphs and raise text', async () => {
+  const { styles } = await stylesOf(
+    style('Title', '<w:pPr><w:pBdr><w:top w:val="nil"/><w:bottom w:val="single" w:sz="8" w:color="4F81BD"/></w:pBdr></w:pPr>') +
+      style('Raised', '<w:rPr><w:vertAlign w:val="superscript"/></w:rPr>', 'character'),
+  )
+  expect(Array.from(styles.values(), ({ display }) => display)).toEqual([
+    { borders: 'b', borderLines: { b: { color: '4F81BD', szPt: 1 } } },
+    { vertAlign: 'superscript' },
+  ])
+})
+
 test('table styles merge region by region, document defaults follow the language', async () => {
   const region = (type: string, content: string): string => `<w:tblStylePr w:type="${type}">${content}</w:tblStylePr>`
   const fill = (color: string): string => `<w:tcPr><w:shd w:fill="${color}"/></w:tcPr>`

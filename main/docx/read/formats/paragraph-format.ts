@@ -124,7 +124,7 @@ function shadingOf(shd: XNode | undefined): ParagraphFormat {
 }
 
 /** A later `w:pBdr` takes over the sides that it names. */
-function bordersOf(pPr: XNode): ParagraphFormat {
+export function bordersOf(pPr: XNode): Pick<ParagraphFormat, 'borders' | 'borderLines'> {
   const containers = findChildren(pPr, 'w:pBdr').toReversed()
   if (containers.length === 0) return {}
   let borders = ''

@@ -3,7 +3,7 @@
 import { attrsOf, boolProp, findChild, type XNode } from '../../../office-graphics/xml'
 import { presentOrNone, tableOf, type StyleDisplay, type ThemeColors, type ThemeFonts } from '../../model'
 import { autoSpacingOf, lineSpacingOf } from './line-spacing'
-import { autoSpaceOf, tabStopsOf } from './paragraph-format'
+import { autoSpaceOf, bordersOf, tabStopsOf } from './paragraph-format'
 import { colorFrom } from './property-color'
 import { integerOf, intValOf, nonZero, onOffOf, positive, valOf } from './property-values'
 import { shdDisplayFill } from './shading'
@@ -50,6 +50,11 @@ export function capsOf(rPr: XNode): 'all' | 'small' | 'none' | undefined {
   return caps === false || smallCaps === false ? 'none' : undefined
 }
 
+export function raisedOf(rPr: XNode): 'superscript' | 'subscript' | undefined {
+  const place = valOf(rPr, 'w:vertAlign')
+  return place === 'superscript' || place === 'subscript' ? place : undefined
+}
+
 function runDisplayOf(rPr: XNode, themeColors?: ThemeColors, themeFonts?: ThemeFonts): StyleDisplay {
   const fonts = themedRFonts(attrsOf(findChild(rPr, 'w:rFonts') ?? {}), themeFonts)
   const underline = valOf(rPr, 'w:u')
@@ -70,6 +75,7 @@ function runDisplayOf(rPr: XNode, themeColors?: ThemeColors, themeFonts?: ThemeF
     eaSlotEmpty: fonts.eaSlotEmpty,
     charSpacingTwips: nonZero(intValOf(rPr, 'w:spacing')),
     caps: capsOf(rPr),
+    vertAlign: raisedOf(rPr),
     vanish: onOffOf(rPr, 'w:specVanish') ? undefined : onOffOf(rPr, 'w:vanish'),
   }
 }
@@ -93,5 +99,6 @@ function paragraphDisplayOf(pPr: XNode): StyleDisplay {
     indentLeftTwips: nonZero(integerOf(indent['w:left'] ?? indent['w:start'])),
     indentRightTwips: nonZero(integerOf(indent['w:right'] ?? indent['w:end'])),
     indentFirstLineTwips: hangs ? -hangs : positive(integerOf(indent['w:firstLine'])),
+    ...bordersOf(pPr),
   }
 }
