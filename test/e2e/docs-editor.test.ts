@@ -1,16 +1,16 @@
 // The docs editor in the real program: open, type, save; type on, lose the program, and find the work again.
 
-import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { Frame } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BUILD_BRAND } from '../../common'
 import { docxToText } from '../../main/docx'
 import { loadDocxZip } from '../../main/docx/package'
 import { buildIfStale } from '../../tools/prepare.mjs'
 import { docxBytes } from '../fakes/docx'
-import { startProgram, type StartedProgram } from '../fakes/program'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
 
 const userData = mkdtempSync(join(tmpdir(), 'docs-editor-test-'))
 const path = join(userData, 'lease.docx')
@@ -27,7 +27,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await program?.stop()
-  await vi.waitFor(() => rmSync(userData, { recursive: true, force: true }), { timeout: 5_000 })
+  await removeFolder(userData)
 })
 
 /** Only now, since a page that loads while the test connects to the program may stay unknown to it. */

@@ -1,11 +1,11 @@
 // Documents in the real program: from the command line into tabs, and by a second start into the running program.
 
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { buildIfStale } from '../../tools/prepare.mjs'
-import { startAgain, startProgram, type StartedProgram } from '../fakes/program'
+import { startAgain, removeFolder, startProgram, type StartedProgram } from '../fakes/program'
 
 const userData = mkdtempSync(join(tmpdir(), 'documents-test-'))
 const env = { DOVETRAIL_LANG: 'en' }
@@ -19,8 +19,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await program?.stop()
-  // The browser's last processes may still write for a moment.
-  await vi.waitFor(() => rmSync(userData, { recursive: true, force: true }), { timeout: 5_000 })
+  await removeFolder(userData)
 })
 
 async function tabs(): Promise<string[]> {

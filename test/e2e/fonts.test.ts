@@ -1,13 +1,13 @@
 // Lines of a document stand as high as the installed font wants, which the page learns from the main process.
 
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { buildIfStale } from '../../tools/prepare.mjs'
 import { docxBytes } from '../fakes/docx'
 import { fakeFont } from '../fakes/font'
-import { startProgram, type StartedProgram } from '../fakes/program'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
 
 const userData = mkdtempSync(join(tmpdir(), 'fonts-test-'))
 const path = join(userData, 'lease.docx')
@@ -27,7 +27,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await program?.stop()
-  await vi.waitFor(() => rmSync(userData, { recursive: true, force: true }), { timeout: 5_000 })
+  await removeFolder(userData)
 })
 
 test('lines stand as high as the installed font wants', async () => {

@@ -1,13 +1,13 @@
 // The home screen in the real program: what the user does to files and projects is there after a restart.
 
-import { chmodSync, cpSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, cpSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BUILD_BRAND } from '../../common'
 import { buildIfStale } from '../../tools/prepare.mjs'
-import { attach, pageOf, readPort, startProgram, type StartedProgram } from '../fakes/program'
+import { attach, pageOf, readPort, removeFolder, startProgram, type StartedProgram } from '../fakes/program'
 
 const folder = mkdtempSync(join(tmpdir(), 'home-test-'))
 const files = join(folder, 'files')
@@ -27,7 +27,7 @@ beforeAll(() => {
 
 afterAll(async () => {
   await program?.stop()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 })
+  await removeFolder(folder)
 })
 
 async function openHome(userData: string): Promise<Frame> {

@@ -1,14 +1,14 @@
 // The program is killed: what was not saved comes back with its next start.
 
-import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BUILD_BRAND } from '../../common'
 import { buildIfStale } from '../../tools/prepare.mjs'
 import { documentWith } from '../fakes/docs-desk'
-import { startProgram, type StartedProgram } from '../fakes/program'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
 
 const userData = mkdtempSync(join(tmpdir(), 'unsaved-test-'))
 const path = join(userData, 'brief.docx')
@@ -23,8 +23,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await program?.stop()
-  // The browser's last processes may still write for a moment.
-  await vi.waitFor(() => rmSync(userData, { recursive: true, force: true }), { timeout: 5_000 })
+  await removeFolder(userData)
 })
 
 const keptNotes = (): string[] => {

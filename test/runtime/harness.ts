@@ -8,7 +8,7 @@ import { LiveScreen, type ScreenOptions } from '../../runtime/screen'
 import type { AppWindow, PageOptions } from '../../runtime'
 import type { PageLink } from '../../runtime/bridge'
 import { buildBridge, buildForNode, buildFrame, buildPageFolder } from '../../tools/bundle'
-import { attach, pageOf, readPort, untilThere } from '../fakes/program'
+import { attach, pageOf, readPort, removeFolder, untilThere } from '../fakes/program'
 
 declare global {
   /** What the test page's bridge publishes. */
@@ -58,7 +58,7 @@ export async function startScreen(options: Partial<ScreenOptions> = {}): Promise
     end: async () => {
       await (await attached)?.close()
       await screen.end()
-      rmSync(profile, { recursive: true, force: true, maxRetries: 3 })
+      await removeFolder(profile)
     },
   }
 }

@@ -20,6 +20,13 @@ beforeAll(async () => {
 
 afterAll(() => running.end())
 
+/** What steers the page from outside learns later of its new document than the program does. */
+async function reload(): Promise<void> {
+  await frame.evaluate(() => void ((globalThis as { isOld?: boolean }).isOld = true))
+  await window.page.reload()
+  await frame.waitForFunction(() => !('isOld' in globalThis))
+}
+
 test('requests carry plain data and bytes of every size both ways, and failures their message', async () => {
   running.screen.channels.answer({
     'test:ask': (_, given) => {
@@ -77,9 +84,9 @@ test('a page that is given the keyboard before it has loaded has it then', async
 test('large bytes reach every document that a page loads', async () => {
   running.screen.channels.answer({ 'test:ask': (_, bytes) => bytes })
   for (let load = 0; load < 5; load++) {
-    await window.page.reload()
-    const length = frame.evaluate(async () => ((await bridge.ask('test:ask', new Uint8Array(100_000))) as Uint8Array).length)
-    expect(await length).toBe(100_000)
+    await reload()
+    const length = await frame.evaluate(async () => ((await bridge.ask('test:ask', new Uint8Array(100_000))) as Uint8Array).length)
+    expect(length).toBe(100_000)
   }
 })
 
@@ -122,7 +129,7 @@ test('a page has no network but its own files and the schemes that the program s
     body: Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${pathname}" height="${page.id === window.page.id ? 5 : 0}"/>`),
   }))
   // The policy is sent with the document.
-  await window.page.reload()
+  await reload()
   const found = await frame.evaluate(async () => {
     const size = (source: string) =>
       new Promise(resolve => {

@@ -1,9 +1,9 @@
 // What holds for the processes of a running program.
 
-import { readFileSync, readdirSync, rmSync } from 'node:fs'
+import { readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { type StartedProgram, startProgram } from '../fakes/program'
+import { type StartedProgram, removeFolder, startProgram } from '../fakes/program'
 import { buildTestProgram } from './harness'
 
 interface Process {
@@ -22,7 +22,7 @@ describe.skipIf(process.platform !== 'linux')('a program and its browser', () =>
     folder = await buildTestProgram()
   })
 
-  afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
+  afterAll(() => removeFolder(folder))
 
   test('pages run in the sandbox, and what they store is there after a restart', async () => {
     const program = await start('sandbox')

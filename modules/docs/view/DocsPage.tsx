@@ -1,11 +1,10 @@
 // The page of one document: the bars, the document on its pages, and what opens over it.
 
-import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { Suspense, lazy, useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import type { DocsApi } from '../../../bridge'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
 import { Spinner, showMessage } from '../../../page/ui'
-import { AssistantPanel } from '../../assistant'
 import { focusWhenActive } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { setDrawnWords } from '../look/words'
@@ -25,6 +24,9 @@ import { WordCountDialog } from './WordCountDialog'
 import { documentText } from './document-text'
 import { createActions, menuCommands, type OpenPanel } from './actions'
 import { DocsSession } from './session'
+
+/** Loaded when it is first opened. */
+const AssistantPanel = lazy(async () => ({ default: (await import('../../assistant')).AssistantPanel }))
 
 export function DocsPage({ api }: { api: DocsApi }) {
   const t = useStrings(DOCS_STRINGS)
@@ -110,14 +112,16 @@ export function DocsPage({ api }: { api: DocsApi }) {
         {editor && <CommentPopover editor={editor} />}
         {editor && isAssistantOpen && (
           <aside className="docs-side">
-            <AssistantPanel
-              api={api}
-              document={{ name: session.title, path: state.path, readText: () => documentText(editor.view.state.doc) }}
-              onClose={() => {
-                setAssistantOpen(false)
-                editor.view.focus()
-              }}
-            />
+            <Suspense>
+              <AssistantPanel
+                api={api}
+                document={{ name: session.title, path: state.path, readText: () => documentText(editor.view.state.doc) }}
+                onClose={() => {
+                  setAssistantOpen(false)
+                  editor.view.focus()
+                }}
+              />
+            </Suspense>
           </aside>
         )}
       </div>

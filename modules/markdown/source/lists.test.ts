@@ -1,4 +1,5 @@
 import { markdown, markdownLanguage } from '@codemirror/lang-markdown'
+import { ensureSyntaxTree } from '@codemirror/language'
 import { EditorSelection, EditorState, type StateCommand } from '@codemirror/state'
 import { expect, test } from 'vitest'
 import { continueBlock, nestItems, unnestItems } from './lists'
@@ -10,6 +11,9 @@ function run(command: StateCommand, marked: string): string | undefined {
     selection: EditorSelection.cursor(marked.indexOf('|')),
     extensions: markdown({ base: markdownLanguage }),
   })
+  // On a busy machine the editor has not read all of it in its first moment.
+  ensureSyntaxTree(state, state.doc.length, 10_000)
+  state = state.update({}).state
   if (!command({ state, dispatch: transaction => void (state = transaction.state) })) return undefined
   const { head } = state.selection.main
   return `${state.sliceDoc(0, head)}|${state.sliceDoc(head)}`
