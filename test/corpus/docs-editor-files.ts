@@ -9,7 +9,7 @@ import { shownDocument } from '../../modules/docs/engine/shown-document'
 import { documentLook, type DocumentLook } from '../../modules/docs/look/paragraph-look'
 import { readDocument, type Originals } from '../../modules/docs/model/read-document'
 import { documentSchema } from '../../modules/docs/model/schema'
-import { savedBlocks } from '../../modules/docs/model/write-document'
+import { savedDocument } from '../../modules/docs/model/write-document'
 
 export interface EditedFile {
   file: ParsedDocx
@@ -31,12 +31,5 @@ export async function openInEditor(bytes: Uint8Array): Promise<EditedFile> {
 }
 
 export function savedFrom({ file, originals, shown }: EditedFile, doc: Node): Promise<Uint8Array> {
-  const lists = new Lists(shown)
-  return savedBytes(
-    file,
-    structuredClone({
-      blocks: savedBlocks(doc, { originals, listOfStyle: styleId => lists.ofStyle(styleId) }),
-      settled: doc.attrs.settled ?? undefined,
-    }),
-  )
+  return savedBytes(file, structuredClone(savedDocument(doc, { originals, lists: new Lists(shown) })))
 }

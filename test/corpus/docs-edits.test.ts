@@ -5,6 +5,7 @@ import { EditorState, TextSelection, type Command } from 'prosemirror-state'
 import { deleteRow, splitCell, tableEditing } from 'prosemirror-tables'
 import { expect, test } from 'vitest'
 import { addRow, addTableColumn, deleteTableColumn, insertTable } from '../../modules/docs/editing/tables'
+import { addComment } from '../../modules/docs/editing/comments'
 import { eraseBackward, insertPageBreak, newParagraph, tabForward } from '../../modules/docs/editing/keys'
 import { Lists } from '../../modules/docs/editing/lists'
 import { setParagraphFormat, setStyle } from '../../modules/docs/editing/paragraph-format'
@@ -38,6 +39,7 @@ function commandsFor({ look, shown }: EditedFile): Command[] {
     setStyle('Heading1'),
     ...[type, newParagraph, eraseBackward].map(recording),
     toggleText('bold', look),
+    addComment('why?', { stored: shown.comments, author: () => CHANGE }),
     setParagraphFormat({ align: 'center' }),
     lists.toggle('bullet'),
     insertTable(2, 3, 9000),
@@ -75,6 +77,15 @@ function textOf(doc: Node): string {
   return doc.textBetween(0, doc.content.size, '\n', ({ attrs, type: { spec } }) => attrs.fields?.text ?? spec.leafText?.(doc) ?? '')
 }
 
+/** Every comment begins once, ends once after that, and is then named; or it is only named, as some writers do. */
+function brokenComments(xml: string): string[] {
+  const places = new Map<string, string>()
+  for (const [, name, id] of xml.matchAll(/<w:comment(RangeStart|RangeEnd|Reference)\s[^>]*w:id="(\d+)"/g)) {
+    places.set(id!, `${places.get(id!) ?? ''}${name} `)
+  }
+  return [...places.values()].filter(place => !/^(?:RangeStart RangeEnd )?Reference $/.test(place))
+}
+
 /** A table at the end of a cell gets the paragraph that must follow it, and rows of unequal length are filled up. */
 function words(doc: Node): string {
   return textOf(doc).replace(/\n+/g, '\n')
@@ -92,6 +103,7 @@ test.each(corpusFiles('docx', /^(?:content-controls|numbering|tracked|table-(?!h
       state.doc.check()
       const again = await openInEditor(await savedFrom(file, state.doc))
       expect(words(again.doc), `round ${round}`).toBe(words(state.doc))
+      expect(brokenComments(again.file.internal.documentXml), `round ${round}`).toEqual([])
     }
   },
 )

@@ -9,7 +9,7 @@ import { tableEditing } from 'prosemirror-tables'
 import { EditorView } from 'prosemirror-view'
 import type { RevisionInfo, SectionSettings } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
-import type { SavedDocument, ShownDocument } from '../engine/messages'
+import type { ShownDocument } from '../engine/messages'
 import { BlockDom } from '../layout/block-dom'
 import { blockView, rowView } from '../layout/block-views'
 import { ListNumbers } from '../layout/list-numbers'
@@ -21,7 +21,7 @@ import { lineRatios } from '../look/fonts'
 import { documentLook, type DocumentLook } from '../look/paragraph-look'
 import { readDocument, type Originals } from '../model/read-document'
 import { documentSchema, type DocsSchema } from '../model/schema'
-import { savedBlocks } from '../model/write-document'
+import { savedDocument } from '../model/write-document'
 import type { PrintSource } from '../layout/printable'
 import { clipboardPlugin } from './clipboard'
 import type { Comments } from './comments'
@@ -216,7 +216,7 @@ export class DocsEditor {
   /** The document as it is now; what is typed later is not in it. */
   async bytes(): Promise<{ bytes: Uint8Array; doc: Node }> {
     const { doc } = this.view.state
-    return { bytes: await this.#file.bytes(this.#savedDocument(doc)), doc }
+    return { bytes: await this.#file.bytes(savedDocument(doc, { originals: this.#originals, lists: this.lists })), doc }
   }
 
   markSaved(doc: Node): void {
@@ -228,21 +228,6 @@ export class DocsEditor {
     this.paged.destroy()
     this.view.destroy()
     this.#file.close()
-  }
-
-  #savedDocument(doc: Node): SavedDocument {
-    const lists = new Set<string>()
-    doc.descendants(node => {
-      if (node.attrs.list) lists.add(node.attrs.list.numId)
-      return !node.isTextblock
-    })
-    return {
-      blocks: savedBlocks(doc, { originals: this.#originals, listOfStyle: styleId => this.lists.ofStyle(styleId) }),
-      numbering: this.lists.editsFor(lists),
-      comments: doc.attrs.comments ?? undefined,
-      section: doc.attrs.page ?? undefined,
-      settled: doc.attrs.settled ?? undefined,
-    }
   }
 
   /** To the minute, so that what is typed in one go is one change. */

@@ -15,7 +15,7 @@ import { shownDocument } from '../engine/shown-document'
 import { documentLook } from '../look/paragraph-look'
 import { readDocument } from './read-document'
 import { documentSchema } from './schema'
-import { savedBlocks } from './write-document'
+import { savedDocument } from './write-document'
 
 const t = (text: string): string => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
 const p = (text: string, pPr = ''): string => `<w:p>${pPr && `<w:pPr>${pPr}</w:pPr>`}${text && t(text)}</w:p>`
@@ -39,8 +39,8 @@ async function edited(body: string, ...commands: Command[]): Promise<string> {
   const { doc, originals } = readDocument(shown, schema)
   const state = after(State.create({ doc }), select('@'), ...commands)
   state.doc.check()
-  const blocks = savedBlocks(state.doc, { originals, listOfStyle: styleId => (styleId === 'Clause' ? CLAUSE : undefined) })
-  const saved = await parseDocx(await savedBytes(file, structuredClone({ blocks, comments: state.doc.attrs.comments ?? undefined })))
+  const lists = { ofStyle: (styleId: string | null) => (styleId === 'Clause' ? CLAUSE : undefined), editsFor: () => undefined }
+  const saved = await parseDocx(await savedBytes(file, structuredClone(savedDocument(state.doc, { originals, lists }))))
   return saved.blocks.map(block => block.originalXml).join('')
 }
 

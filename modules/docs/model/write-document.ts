@@ -3,8 +3,8 @@
 
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import type { CellEdit, ListReference, ParagraphEdit } from '../../../main/docx'
-import type { SavedBlock, SavedCell, SavedElement, SavedParagraph, SavedRow, SavedTable, Source } from '../engine/messages'
+import type { CellEdit, ListReference, NumberingEdits, ParagraphEdit } from '../../../main/docx'
+import type { SavedBlock, SavedCell, SavedDocument, SavedElement, SavedParagraph, SavedRow, SavedTable, Source } from '../engine/messages'
 import type { Originals } from './read-document'
 import { CommentPlaces } from './comment-ranges'
 import { runsOf } from './runs'
@@ -12,15 +12,35 @@ import { newPicture } from './new-picture'
 
 export interface FileKnowledge {
   originals: Originals
-  /** The list in which paragraphs of this style are by the style alone. */
-  listOfStyle(styleId: string | null): ListReference | undefined
+  lists: {
+    /** The list in which paragraphs of this style are by the style alone. */
+    ofStyle(styleId: string | null): ListReference | undefined
+    /** What the file needs for those of these lists that it does not have. */
+    editsFor(numIds: ReadonlySet<string>): NumberingEdits | undefined
+  }
 }
 
-export function savedBlocks(doc: Node, file: FileKnowledge): SavedBlock[] {
+export function savedDocument(doc: Node, file: FileKnowledge): SavedDocument {
   const writer = new Writer(doc, file)
   const blocks: SavedBlock[] = []
   doc.forEach((node, at) => blocks.push(writer.block(node, at)))
-  return blocks
+  const { comments, page, settled } = doc.attrs
+  return {
+    blocks,
+    numbering: file.lists.editsFor(listsIn(doc)),
+    comments: comments ?? undefined,
+    section: page ?? undefined,
+    settled: settled ?? undefined,
+  }
+}
+
+function listsIn(doc: Node): ReadonlySet<string> {
+  const lists = new Set<string>()
+  doc.descendants(node => {
+    if (node.attrs.list) lists.add(node.attrs.list.numId)
+    return !node.isTextblock
+  })
+  return lists
 }
 
 class Writer {
@@ -84,7 +104,7 @@ class Writer {
     const edit: ParagraphEdit = {}
     if (!old || old.styleId !== styleId) edit.styleId = styleId
     if (!old || !isSame(old.list, list)) {
-      const ofStyle = this.#file.listOfStyle(styleId) ?? null
+      const ofStyle = this.#file.lists.ofStyle(styleId) ?? null
       edit.list = isSame(list, ofStyle) ? null : (list ?? { numId: '0', ilvl: 0 })
     }
     if (!old || !isSame(old.format, format)) edit.format = format
