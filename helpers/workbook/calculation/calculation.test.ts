@@ -92,11 +92,12 @@ test('inputs lie over the workbook until they are gone', async () => {
     },
     styles: '<cellXfs><xf/><xf numFmtId="10"/></cellXfs>',
   }
-  expect(
-    await show(workbook, [], [input('A1', '3'), input('D1', '1/2/2024'), input('E1', '12:30')], [input('B1', '=A1*(1+2)%')], []),
-  ).toEqual([
+  const typed = [input('A1', '3'), input('D1', '1/2/2024'), input('E1', '1:30 pm'), input('F1', '2024-12-31')]
+  const more = [...typed, input('G1', '=A1+1'), input('H1', '=DATE(2024,1,2)')]
+  expect(await show(workbook, [], typed, more, [input('B1', '=A1*(1+2)%')], [])).toEqual([
     { shown: ['2', '50.00%', '0.5x'] },
-    { shown: ['3', '75.00%', '0.75x', '1/2/2024', '0.520833333'] },
+    { shown: ['3', '75.00%', '0.75x', '1/2/2024', '1:30 PM', '2024-12-31'] },
+    { shown: ['3', '75.00%', '0.75x', '1/2/2024', '1:30 PM', '2024-12-31', '4', '1/2/2024'] },
     { shown: ['2', '6.00%', '0.06x'] },
     { shown: ['2', '50.00%', '0.5x'] },
   ])

@@ -11,18 +11,20 @@ import { Engine } from './engine'
 import { isFixedReference } from './formula-names'
 import { prepareFormula, type FormulaContext } from './prepare-formula'
 import { StoredResults } from './stored-results'
+import { readTypedTime } from './typed-time'
 
 interface TypedInput {
   sheet: number
   row: number
   column: number
   input: string
+  /** What was typed as a date, a time or money shows as such, where the cell has no format yet. */
+  format?: string
 }
 
 /** The name of a sheet on which formulas are tried. */
 const TRIAL_SHEET = 'Trial of formulas'
 const MOST_INPUTS = 2_000_000
-const TIME = /^(\d{1,2}):(\d{2})(?::(\d{2}))?\s*([AP]M)?$/i
 
 export class Calculation {
   readonly #workbook: OpenWorkbook
@@ -65,13 +67,14 @@ export class Calculation {
       inputs.set(keyOf(sheet, row, column), { sheet, row, column, input })
     }
     const gone = [...this.#inputs].filter(([key]) => !inputs.has(key))
-    const changed = [...inputs].filter(([key, { input }]) => this.#inputs.get(key)?.input !== input)
-    for (const [, cell] of gone) await this.#restore(cell.sheet, cell.row, cell.column)
-    for (const [, { sheet, row, column, input }] of changed) {
-      this.#breakArray(sheet, row, column)
-      this.#engine.clear(sheet, cellAt(row, column))
-      if (input !== '') this.#engine.setInput(sheet, row, column, this.#typed(input, sheet, row, column))
+    const changed: TypedInput[] = []
+    for (const [key, typed] of inputs) {
+      const known = this.#inputs.get(key)
+      if (known?.input === typed.input) typed.format = known.format
+      else changed.push(typed)
     }
+    for (const [, cell] of gone) await this.#restore(cell.sheet, cell.row, cell.column)
+    for (const typed of changed) this.#type(typed)
     this.#inputs = inputs
     if (gone.length + changed.length > 0) this.#engine.evaluate()
 
@@ -91,7 +94,7 @@ export class Calculation {
             sheet: name,
             row,
             column,
-            ...this.#show(sheet, row, column, formats.get(key), inputs.has(key)),
+            ...this.#show(sheet, row, column, formats.get(key) ?? inputs.get(key)?.format),
             isFormula: isStored || content.startsWith('='),
           })
         }
@@ -100,13 +103,9 @@ export class Calculation {
     return { cells, ...(isKept && { cached: true }) }
   }
 
-  #show(sheet: number, row: number, column: number, code: string | undefined, isTyped: boolean): { formatted: string; number?: number } {
-    const shown = isTyped && code === undefined ? this.#engine.shownText(sheet, row, column) : undefined
+  #show(sheet: number, row: number, column: number, code: string | undefined): { formatted: string; number?: number } {
     const value = this.#engine.valueOf(sheet, row, column)
-    // What was typed as a date or as money shows as such, where the cell has no format yet.
-    const isFormatted = shown !== undefined && /[^\d.E+-]/.test(shown)
-    const settings = { date1904: this.#workbook.date1904, locale: this.#locale }
-    const formatted = isFormatted ? shown : formatValue(value, code, settings)
+    const formatted = formatValue(value, code, { date1904: this.#workbook.date1904, locale: this.#locale })
     return { formatted, ...(typeof value === 'number' && { number: value }) }
   }
 
@@ -136,13 +135,16 @@ export class Calculation {
     return formats
   }
 
-  #typed(input: string, sheet: number, row: number, column: number): string {
-    if (input.startsWith('=')) return prepareFormula(input.slice(1), this.#formulas, this.#formulas.sheets[sheet]!, row, column)
-    const time = TIME.exec(input.trim())
-    if (!time) return input
-    const [, hours, minutes, seconds = '0', half] = time
-    const hour = half ? (Number(hours) % 12) + (half.toUpperCase() === 'PM' ? 12 : 0) : Number(hours)
-    return String((hour * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400)
+  #type(typed: TypedInput): void {
+    const { sheet, row, column, input } = typed
+    this.#breakArray(sheet, row, column)
+    this.#engine.clear(sheet, cellAt(row, column))
+    if (input === '') return
+    const time = readTypedTime(input)
+    const isFormula = input.startsWith('=')
+    const formula = isFormula && prepareFormula(input.slice(1), this.#formulas, this.#formulas.sheets[sheet]!, row, column)
+    this.#engine.setInput(sheet, row, column, formula || String(time?.days ?? input))
+    typed.format = time?.format ?? this.#engine.formatOf(sheet, row, column)
   }
 
   /** Gives a cell back what the workbook has in it. */

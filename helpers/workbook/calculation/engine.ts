@@ -107,6 +107,12 @@ export class Engine {
     return width * height > 1 || (typeof structure === 'object' && this.shownText(sheet, row, column) === '#SPILL!')
   }
 
+  /** The number format that a cell got from what was put into it. Asking for its exact value takes that away. */
+  formatOf(sheet: number, row: number, column: number): string | undefined {
+    const code = this.#model.getCellStyle(sheet, row + 1, column + 1).style.num_fmt
+    return code === 'general' || code === EXACT ? undefined : code
+  }
+
   /** As the engine shows it: results of dates and money have a format of their own. */
   shownText(sheet: number, row: number, column: number): string {
     return this.#model.getFormattedCellValue(sheet, row + 1, column + 1)

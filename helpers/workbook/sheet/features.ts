@@ -104,8 +104,10 @@ function readValidations(frame: Element | undefined): DataValidationRecord[] {
   })
 }
 
+/** Those that the user made. */
 function readBreaks(breaks: Element | undefined): number[] {
   return children(breaks, 'brk')
+    .filter(one => flagAttribute(one, 'man', true))
     .flatMap(({ attributes }) => indexOf(attributes['id']) ?? [])
     .slice(0, MAX_LISTED)
 }

@@ -5,6 +5,8 @@ import { child, type Element } from '../package'
 
 export interface Theme {
   colors: ThemeColors
+  /** Whether the colours are the workbook's own. */
+  hasOwnColors: boolean
   fonts?: { major: string; minor: string; minorEa?: string }
   /** Outlines, fills and effects that shapes name by number. */
   formats?: Element
@@ -45,15 +47,17 @@ const OFFICE_COLORS: ThemeColors = {
 export function readTheme(part: Element | undefined): Theme {
   const elements = child(part, 'themeElements')
   const colors = { ...OFFICE_COLORS }
-  for (const slot of child(elements, 'clrScheme')?.children ?? []) {
+  const scheme = child(elements, 'clrScheme')
+  for (const slot of scheme?.children ?? []) {
     const name = schemeSlotOf(slot.name)
     const { val = '', lastClr = val } = slot.children[0]?.attributes ?? {}
     if (name && /^[0-9a-f]{6}$/i.test(lastClr)) colors[name] = lastClr.toUpperCase()
   }
-  const face = (scheme: string, script: string): string => child(elements, 'fontScheme', scheme, script)?.attributes['typeface'] ?? ''
+  const face = (font: string, script: string): string => child(elements, 'fontScheme', font, script)?.attributes['typeface'] ?? ''
   const [major, minor, minorEa] = [face('majorFont', 'latin'), face('minorFont', 'latin'), face('minorFont', 'ea')]
   return {
     colors,
+    hasOwnColors: scheme !== undefined,
     ...(major && minor && { fonts: { major, minor, ...(minorEa && { minorEa }) } }),
     formats: child(elements, 'fmtScheme'),
   }

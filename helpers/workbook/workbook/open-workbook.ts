@@ -129,7 +129,7 @@ export class OpenWorkbook {
       dxfStyles,
       visuals,
       definedNames: names.flatMap(name => readDefinedName(name) ?? []),
-      themeColors: themeColorList(this.#theme),
+      ...(this.#theme.hasOwnColors && { themeColors: themeColorList(this.#theme) }),
       ...(this.#theme.fonts && { themeFonts: this.#theme.fonts }),
       ...(normalFontName && { normalFontName }),
       ...(protection && {

@@ -76,14 +76,12 @@ export async function readComments(pack: WorkbookPackage, relationships: readonl
   })
 }
 
-/** Programs that do not know the used range write "A1". */
+/** The declared range may be too small: programs that do not know the used one write "A1". */
 function countColumns({ xml, frame, rows }: Worksheet): number {
-  const declared = readArea(child(frame, 'dimension')?.attributes['ref'])
-  if (declared && declared.endColumn > 0) return declared.endColumn + 1
-  let last = 0
+  let last = readArea(child(frame, 'dimension')?.attributes['ref'])?.endColumn ?? 0
   for (const { element } of rows) {
-    if (!xml.startsWith('<c', element.contentFrom)) continue
     const cell = xml.lastIndexOf('<c', element.contentTo)
+    if (cell < element.contentFrom) continue
     last = Math.max(last, readArea(readXmlAttribute(xml.slice(cell, tagEnd(xml, cell)), 'r'))?.endColumn ?? 0)
   }
   return last + 1

@@ -2,7 +2,7 @@
 
 import type { CellArea, WorksheetPivotTable, WorksheetTable } from '../../../main/xlsx/contract'
 import { child, children, flagAttribute, indexOf, type Element, type Relationship, type WorkbookPackage } from '../package'
-import { readArea } from '../sheet'
+import { cellText, readArea } from '../sheet'
 import type { Stylesheet } from '../styles'
 import { tableLook } from './table-looks'
 
@@ -72,10 +72,7 @@ function readTable(table: Element | undefined, stylesheet: Stylesheet): Workshee
     showRowStripes: flagAttribute(style, 'showRowStripes'),
     showColumnStripes: flagAttribute(style, 'showColumnStripes'),
     ...((displayName ?? name) && { name: displayName ?? name }),
-    // Line breaks of a header stand in a form of their own.
-    columns: children(child(table, 'tableColumns'), 'tableColumn').map(column =>
-      (column.attributes['name'] ?? '').replace(/_x000[aA]_/g, '\n'),
-    ),
+    columns: children(child(table, 'tableColumns'), 'tableColumn').map(column => cellText(column.attributes['name'] ?? '')),
     ...(styleName && { styleName }),
     ...others,
     ...(firstColumnFill && flagAttribute(style, 'showFirstColumn') && { firstColumnFill }),

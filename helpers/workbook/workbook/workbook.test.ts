@@ -171,7 +171,7 @@ test('names, tables and layout', async () => {
   const table =
     '<table displayName="Sales" ref="A1:B4" totalsRowCount="1"><tableColumns><tableColumn name="a_x000a_b"/><tableColumn name="c"/></tableColumns><tableStyleInfo name="TableStyleMedium2" showRowStripes="1"/></table>'
   const sheet =
-    '<sheetPr><tabColor rgb="FF00FF00"/></sheetPr><dimension ref="A1"/><sheetViews><sheetView showGridLines="0" rightToLeft="1"><pane xSplit="1" ySplit="2" state="frozen"/></sheetView></sheetViews><cols><col min="2" max="16384" width="12" style="1"/></cols><sheetData><row r="2"><c r="A2"/><c r="D2"/></row></sheetData>'
+    '<sheetPr><tabColor rgb="FF00FF00"/></sheetPr><dimension ref="A1:B2"/><sheetViews><sheetView showGridLines="0" rightToLeft="1"><pane xSplit="1" ySplit="2" state="frozen"/></sheetView></sheetViews><cols><col min="2" max="16384" width="12" style="1"/></cols><sheetData><row r="2">\n<c r="A2"/><c r="D2"/>\n</row></sheetData>'
   const names =
     '<definedNames><definedName name="Rate">A!$A$1</definedName><definedName name="secret" hidden="1">1</definedName><definedName name="_xlnm.Print_Area" localSheetId="0">A!$A$1:$B$2</definedName></definedNames>'
   const parts = {
@@ -180,6 +180,7 @@ test('names, tables and layout', async () => {
   }
   const found = await describe({ sheets: { A: sheet }, workbook: names, styles: '<cellXfs><xf/><xf/></cellXfs>', parts })
   expect(found.definedNames).toEqual([{ name: 'Rate', formula: 'A!$A$1' }])
+  expect(found).not.toHaveProperty('themeColors')
   expect(found.sheets[0]).toMatchObject({
     rowCount: 2,
     columnCount: 4,

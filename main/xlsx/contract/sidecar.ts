@@ -52,7 +52,10 @@ export interface EntryContent {
   contentPath: string
 }
 
-/** `input` is what a user would type: a constant or a formula. `sheet` is the sheet's name. */
+/**
+ * `input` is what an English user would type: a constant or a formula, with points for decimals, commas between what a function is
+ * given, and the month before the day. A date is safest as its number of days. `sheet` is the sheet's name.
+ */
 export interface SidecarRecalcEdit {
   sheet: string
   row: number
