@@ -2,7 +2,7 @@
 
 import { CodedError } from '../../../common'
 import type { BodyElement } from '../model'
-import { TagCursor } from './tag-cursor'
+import { TagCursor } from '../../office-graphics/markup'
 
 export class BodyScanError extends CodedError<'no-body' | 'stray-end-tag'> {}
 
@@ -27,19 +27,19 @@ export function scanBody(documentXml: string): BodyScan {
     const { kind } = tags
     if (depth === OUTSIDE) {
       if (kind === 'close' || tags.name !== 'w:body') continue
-      bodyStart ??= tags.end
+      bodyStart ??= tags.to
       if (kind === 'open') depth = 0
       continue
     }
     if (depth === 0) {
       name = tags.name
-      start = tags.start
+      start = tags.from
     }
     if (kind === 'open') depth++
     else if (kind === 'empty') {
-      if (depth === 0) elements.push({ name, start, end: tags.end })
+      if (depth === 0) elements.push({ name, start, end: tags.to })
     } else if (depth > 0) {
-      if (--depth === 0) elements.push({ name, start, end: tags.end })
+      if (--depth === 0) elements.push({ name, start, end: tags.to })
     } else if (name === 'w:body') depth = OUTSIDE
     else throw new BodyScanError('stray-end-tag', `unexpected closing tag </${name}> at body level`)
   }

@@ -2,7 +2,7 @@
 // One pass over the tags, without a tree; what cannot be read stays as it is.
 
 import { A_NS, MC_NS, WPS_NS, W_NS, WP_NS } from '../../office-graphics/package'
-import { TagCursor } from '../markup/tag-cursor'
+import { TagCursor } from '../../office-graphics/markup'
 import { convertMeasure, measureUnitOf } from './measures'
 import { CANONICAL_PREFIX_BY_URI, STRICT, declaredNamespaces, mapUriValue } from './namespaces'
 
@@ -36,8 +36,8 @@ export function normalizeOoxmlXml(xml: string): string {
   while (tags.next()) {
     const rewritten = tags.kind === 'close' ? closeElement(open, scope) : openElement(tags, open, scope)
     if (rewritten === undefined) continue
-    pieces.push(xml.slice(copied, tags.start), rewritten)
-    copied = tags.end
+    pieces.push(xml.slice(copied, tags.from), rewritten)
+    copied = tags.to
   }
   return pieces.join('') + xml.slice(copied)
 }

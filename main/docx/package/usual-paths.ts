@@ -3,7 +3,7 @@
 
 import type { ZipArchive } from '../../files/zip'
 import { CONTENT_TYPES_PATH, relsPathFor, resolveRelTarget } from '../../office-graphics/package'
-import { readAttr, setAttr } from '../markup/attributes'
+import { readAttr, setAttrs } from '../../office-graphics/markup'
 import { parseRels, resolveMainDocumentPath } from './relationships'
 
 /** By the last word of the relationship's type. */
@@ -32,8 +32,10 @@ export async function moveToUsualPaths(zip: ZipArchive): Promise<void> {
     if (folderOf(path) !== folderOf(usual) && zip.has(relsPathFor(path))) continue
     await move(zip, path, usual)
     await move(zip, relsPathFor(path), relsPathFor(usual))
-    await editTags(zip, relsPath, tag => (readAttr(tag, 'Id') === id ? setAttr(tag, 'Target', `/${usual}`) : tag))
-    await editTags(zip, CONTENT_TYPES_PATH, tag => (readAttr(tag, 'PartName') === `/${path}` ? setAttr(tag, 'PartName', `/${usual}`) : tag))
+    await editTags(zip, relsPath, tag => (readAttr(tag, 'Id') === id ? setAttrs(tag, { Target: `/${usual}` }) : tag))
+    await editTags(zip, CONTENT_TYPES_PATH, tag =>
+      readAttr(tag, 'PartName') === `/${path}` ? setAttrs(tag, { PartName: `/${usual}` }) : tag,
+    )
   }
 }
 

@@ -2,7 +2,7 @@
 // from where to where, counted over the runs, and the writer cuts the runs there and puts markers between the pieces.
 
 import { attrsOf, type XNode } from '../../office-graphics/xml'
-import { element } from '../markup/element'
+import { element } from '../../office-graphics/markup'
 import type { DocRun, ParagraphBlock } from '../model'
 
 export interface PlacedBookmark {

@@ -1,14 +1,14 @@
 // The plain text of a note or a comment, and a new text put into its XML without touching its format.
 
 import { applySplices, decodeXmlEntities, escapeXmlText, type Splice } from '../../office-graphics/xml'
-import { findElements } from '../markup/find'
+import { findElements } from '../../office-graphics/markup'
 
 /**
  * A line for each paragraph. Tabs, breaks, deleted text and field instructions give no characters. A note's first paragraph begins
  * with the blank behind its mark, which is no part of its text (`skipsLeadingSpace`).
  */
 export function itemText(item: string, skipsLeadingSpace: boolean): string {
-  const [first = '', ...others] = findElements(item, 'w:p').map(({ start, end }) => decodedTextOf(item.slice(start, end)))
+  const [first = '', ...others] = findElements(item, 'w:p').map(({ from, to }) => decodedTextOf(item.slice(from, to)))
   return [skipsLeadingSpace ? first.trimStart() : first, ...others].join('\n')
 }
 
@@ -27,11 +27,11 @@ export function patchParagraphTexts(item: string, text: string, skipsLeadingSpac
   const paragraphs = findElements(item, 'w:p')
   const lines = text.split('\n')
   if (paragraphs.length !== lines.length) return undefined
-  const splices = paragraphs.flatMap(({ start, end }, index) =>
-    patchOneParagraph(item.slice(start, end), lines[index]!, skipsLeadingSpace && index === 0).map(splice => ({
+  const splices = paragraphs.flatMap(({ from, to }, index) =>
+    patchOneParagraph(item.slice(from, to), lines[index]!, skipsLeadingSpace && index === 0).map(splice => ({
       ...splice,
-      from: splice.from + start,
-      to: splice.to + start,
+      from: splice.from + from,
+      to: splice.to + from,
     })),
   )
   const patched = applySplices(item, splices)
@@ -47,8 +47,8 @@ interface TextSlice {
 /** Every `w:t` with content, in runs, links, field results and text boxes alike. */
 function tSlices(xml: string): TextSlice[] {
   return findElements(xml, 'w:t')
-    .filter(({ closeStart, end }) => closeStart < end)
-    .map(({ start, openEnd, closeStart, end }) => ({ from: start, to: end, text: decodeXmlEntities(xml.slice(openEnd, closeStart)) }))
+    .filter(({ contentTo, to }) => contentTo < to)
+    .map(({ from, contentFrom, contentTo, to }) => ({ from, to, text: decodeXmlEntities(xml.slice(contentFrom, contentTo)) }))
 }
 
 function patchOneParagraph(paragraph: string, line: string, skipsLeadingSpace: boolean): Splice[] {

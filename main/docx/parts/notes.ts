@@ -3,11 +3,18 @@
 import type { ZipArchive } from '../../files/zip'
 import { R_NS, W_NS, XML_DECLARATION } from '../../office-graphics/package'
 import { escapeXmlText } from '../../office-graphics/xml'
-import { rawAttr, rawBool, readAttr, wholeAttr } from '../markup/attributes'
-import { element, filledElement, sizeXml, valued } from '../markup/element'
-import { elementsOf, firstElement } from '../markup/find'
-import { rootStartTag } from '../markup/root'
-import { startTagOf } from '../markup/start-tags'
+import {
+  element,
+  elementsOf,
+  filledElement,
+  firstElement,
+  rawAttr,
+  readAttr,
+  rootStartTag,
+  startTagOf,
+  wholeAttr,
+} from '../../office-graphics/markup'
+import { rawBool, sizeXml, valued } from '../markup/valued-elements'
 import { present, presentOrNone, type NoteRecord, type NoteRun, type NoteSpacing } from '../model'
 import { itemText, patchParagraphTexts, decodedTextOf } from './item-text'
 

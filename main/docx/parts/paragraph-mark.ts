@@ -2,9 +2,7 @@
 // was inserted or deleted.
 
 import type { DocRun, RevisionInfo, RevisionRecord } from '../model'
-import { element, type Attributes } from '../markup/element'
-import { openTag } from '../markup/root'
-import { childEntries, scan } from '../markup/elements'
+import { childEntries, element, listElements, openTag, type Attributes } from '../../office-graphics/markup'
 
 /** Undefined leaves the mark alone, null takes every record off it, `drop` those of one kind; a record replaces its own kind. */
 export type MarkChange = undefined | null | { drop: RevisionRecord['kind'] } | RevisionRecord
@@ -23,8 +21,8 @@ let nextRevisionId = 9601
 /** Takes and gives a `w:pPr` as text, empty when there is none. All but the mark's records stays as written. */
 export function withParagraphMarkRevision(pPr: string, change: MarkChange): string {
   if (change === undefined) return pPr
-  const text = pPr === '' ? '<w:pPr></w:pPr>' : pPr.endsWith('/>') && scan(pPr).length === 1 ? `${openTag(pPr)}</w:pPr>` : pPr
-  const entries = scan(text)
+  const text = pPr === '' ? '<w:pPr></w:pPr>' : pPr.endsWith('/>') && listElements(pPr).length === 1 ? `${openTag(pPr)}</w:pPr>` : pPr
+  const entries = listElements(text)
   const root = entries[0]
   if (root?.name !== 'w:pPr') return pPr
   const children = childEntries(entries, root)
@@ -32,18 +30,18 @@ export function withParagraphMarkRevision(pPr: string, change: MarkChange): stri
   const record = change && 'kind' in change ? change : undefined
   if (!markRPr) {
     if (!record) return pPr
-    const at = children.find(child => AFTER_MARK_RPR.includes(child.name))?.start ?? root.closeStart
+    const at = children.find(child => AFTER_MARK_RPR.includes(child.name))?.from ?? root.contentTo
     return `${text.slice(0, at)}<w:rPr>${paragraphMarkRecordXml(record)}</w:rPr>${text.slice(at)}`
   }
   const replaced = change === null ? ['w:ins', 'w:del'] : [`w:${'drop' in change ? change.drop : change.kind}`]
   const staying = childEntries(entries, markRPr).filter(child => !replaced.includes(child.name))
-  const pieces = staying.map(child => text.slice(child.start, child.end))
+  const pieces = staying.map(child => text.slice(child.from, child.to))
   if (record) {
     const at = staying.findIndex(child => record.kind === 'ins' || child.name !== 'w:ins')
     pieces.splice(at < 0 ? pieces.length : at, 0, paragraphMarkRecordXml(record))
   }
   const rPr = pieces.length > 0 ? `<w:rPr>${pieces.join('')}</w:rPr>` : ''
-  const result = text.slice(0, markRPr.start) + rPr + text.slice(markRPr.end)
+  const result = text.slice(0, markRPr.from) + rPr + text.slice(markRPr.to)
   return result === '<w:pPr></w:pPr>' ? '' : result
 }
 

@@ -3,8 +3,7 @@
 
 import { applySplices, type Splice } from '../../office-graphics/xml'
 import type { DocBlock, DocRun, ParagraphBlock, RevisionRecord } from '../model'
-import { readAttr } from '../markup/attributes'
-import { childEntries, scan, type ElementEntry } from '../markup/elements'
+import { childEntries, listElements, readAttr, type ElementEntry } from '../../office-graphics/markup'
 import { withParagraphMarkRevision } from './paragraph-mark'
 
 /** The elements of a text, to ask about their kin. */
@@ -30,11 +29,11 @@ function sameChange(one: RevisionRecord | undefined, other: RevisionRecord | und
  */
 export function legacyWrapper(xml: string): { record: RevisionRecord; inner: string } | undefined {
   if (!/^<w:(?:ins|del)[\s>]/.test(xml)) return undefined
-  const scanned = { xml, entries: scan(xml) }
+  const scanned = { xml, entries: listElements(xml) }
   const [wrapper] = scanned.entries
-  if (!wrapper?.complete || wrapper.end !== xml.length) return undefined
+  if (!wrapper?.complete || wrapper.to !== xml.length) return undefined
   if (!childEntries(scanned.entries, wrapper).some(child => BLOCK_ELEMENTS.includes(child.name))) return undefined
-  return { record: recordOf(scanned, wrapper)!, inner: xml.slice(wrapper.openEnd, wrapper.closeStart) }
+  return { record: recordOf(scanned, wrapper)!, inner: xml.slice(wrapper.contentFrom, wrapper.contentTo) }
 }
 
 /** For blocks that are no text paragraphs: those learn of their change by `ownParagraphRevision`. */
@@ -47,7 +46,7 @@ export function withWholeParagraphRevision(block: DocBlock, elementXml: string):
 
 export function paragraphRevisionFromXml(xml: string): RevisionRecord | undefined {
   if (!holdsRecords(xml)) return undefined
-  const scanned = { xml, entries: scan(xml) }
+  const scanned = { xml, entries: listElements(xml) }
   const revision = isOneElement(scanned, 'w:p') ? paragraphMark(scanned, 0) : undefined
   return revision && wholeParagraph(scanned, 0, revision) ? revision : undefined
 }
@@ -55,7 +54,7 @@ export function paragraphRevisionFromXml(xml: string): RevisionRecord | undefine
 /** The change of a table whose rows and paragraphs all carry it, and the table's text without it. */
 export function ownTableRevision(xml: string): { blockRevision: RevisionRecord; xml: string } | undefined {
   if (!holdsRecords(xml)) return undefined
-  const scanned = { xml, entries: scan(xml) }
+  const scanned = { xml, entries: listElements(xml) }
   if (!isOneElement(scanned, 'w:tbl')) return undefined
   const blocks = outsideParagraphs(scanned.entries)
   const rowRecords = blocks.filter(index => scanned.entries[index]!.name === 'w:tr').map(index => rowRecord(scanned, index))
@@ -75,7 +74,7 @@ export function ownParagraphRevision(
   runs: readonly DocRun[],
 ): Pick<ParagraphBlock, 'blockRevision' | 'rawPPr' | 'paraMarkDel'> {
   if (!rawPPr || !holdsRecords(rawPPr)) return {}
-  const scanned = { xml: rawPPr, entries: scan(rawPPr) }
+  const scanned = { xml: rawPPr, entries: listElements(rawPPr) }
   const blockRevision = markRevision(scanned, scanned.entries[0])
   if (!blockRevision) return {}
   const { kind } = blockRevision
@@ -101,9 +100,9 @@ export function outsideParagraphs(entries: readonly ElementEntry[]): number[] {
 
 /** Splices that give an element another name. */
 export function renameElement(entry: ElementEntry, name: string): Splice[] {
-  const from = entry.start + 1
+  const from = entry.from + 1
   const startTag = { from, to: from + entry.name.length, insert: name }
-  return entry.closeStart === entry.end ? [startTag] : [startTag, { from: entry.closeStart + 2, to: entry.end - 1, insert: name }]
+  return entry.contentTo === entry.to ? [startTag] : [startTag, { from: entry.contentTo + 2, to: entry.to - 1, insert: name }]
 }
 
 function stripBlock(scanned: ScannedXml, revision: RevisionRecord): string {
@@ -122,14 +121,14 @@ function paragraphWithoutRevision(scanned: ScannedXml, index: number, revision: 
   const splices: Splice[] = []
   const pPr = propertiesOf(entries, paragraph, 'w:pPr')
   if (pPr && sameChange(paragraphMark(scanned, index), revision)) {
-    splices.push({ from: pPr.start, to: pPr.end, insert: withParagraphMarkRevision(xml.slice(pPr.start, pPr.end), null) })
+    splices.push({ from: pPr.from, to: pPr.to, insert: withParagraphMarkRevision(xml.slice(pPr.from, pPr.to), null) })
   }
   for (const at of descendants(entries, index)) {
     const wrapper = entries[at]!
-    if (wrapper.name !== wrapperName || wrapper.closeStart === wrapper.end || wrapper.start < (pPr?.end ?? 0)) continue
+    if (wrapper.name !== wrapperName || wrapper.contentTo === wrapper.to || wrapper.from < (pPr?.to ?? 0)) continue
     if (!sameChange(recordOf(scanned, wrapper), revision)) continue
     if (hasAncestor(entries, at, index, ancestor => ancestor.name === 'w:p' || ancestor.name === wrapperName)) continue
-    splices.push({ from: wrapper.start, to: wrapper.openEnd, insert: '' }, { from: wrapper.closeStart, to: wrapper.end, insert: '' })
+    splices.push({ from: wrapper.from, to: wrapper.contentFrom, insert: '' }, { from: wrapper.contentTo, to: wrapper.to, insert: '' })
     if (revision.kind === 'del') splices.push(...childEntries(entries, wrapper).flatMap(child => liveRun(entries, child)))
   }
   return splices
@@ -148,7 +147,7 @@ function rowWithoutRevision(scanned: ScannedXml, index: number, revision: Revisi
   const record = trPr && childEntries(scanned.entries, trPr).find(child => sameChange(recordOf(scanned, child), revision))
   if (!record) return []
   const isAlone = trPr.children.length === 1
-  return [{ from: isAlone ? trPr.start : record.start, to: isAlone ? trPr.end : record.end, insert: '' }]
+  return [{ from: isAlone ? trPr.from : record.from, to: isAlone ? trPr.to : record.to, insert: '' }]
 }
 
 /** The mark and every run of the paragraph carry the change. Runs of nested paragraphs, in text boxes, speak for themselves. */
@@ -171,7 +170,7 @@ function paragraphMark(scanned: ScannedXml, index: number): RevisionRecord | und
 /** The change that a `w:pPr` says its paragraph's mark has. */
 export function markRevisionOf(pPr: string | undefined): RevisionRecord | undefined {
   if (!pPr || !holdsRecords(pPr)) return undefined
-  const scanned = { xml: pPr, entries: scan(pPr) }
+  const scanned = { xml: pPr, entries: listElements(pPr) }
   return markRevision(scanned, scanned.entries[0])
 }
 
@@ -197,7 +196,7 @@ function recordOf(scanned: ScannedXml, entry: ElementEntry): RevisionRecord | un
 }
 
 function changeOf({ xml }: ScannedXml, entry: ElementEntry, kind: RevisionRecord['kind']): RevisionRecord {
-  const tag = xml.slice(entry.start, entry.openEnd)
+  const tag = xml.slice(entry.from, entry.contentFrom)
   const date = readAttr(tag, 'w:date')
   return { kind, author: readAttr(tag, 'w:author') ?? '', ...(date && { date }) }
 }
@@ -210,7 +209,7 @@ export function propertiesOf(entries: readonly ElementEntry[], parent: ElementEn
 
 function isOneElement({ xml, entries }: ScannedXml, name: string): boolean {
   const root = entries[0]
-  return root !== undefined && root.name === name && root.complete && root.start === 0 && root.end === xml.length
+  return root !== undefined && root.name === name && root.complete && root.from === 0 && root.to === xml.length
 }
 
 /** Spares the scan of most blocks: without a record there is nothing to find. */
@@ -220,7 +219,7 @@ function holdsRecords(xml: string): boolean {
 
 function descendants(entries: readonly ElementEntry[], index: number): number[] {
   const found: number[] = []
-  for (let at = index + 1; at < entries.length && entries[at]!.start < entries[index]!.end; at++) found.push(at)
+  for (let at = index + 1; at < entries.length && entries[at]!.from < entries[index]!.to; at++) found.push(at)
   return found
 }
 

@@ -1,10 +1,19 @@
 // The page of a section: its `w:sectPr` as a record of settings, and settings put into a `w:sectPr`. Lengths are twips.
 
-import { rawAttr, readAttr, removeAttr, setAttr, wholeAttr } from '../markup/attributes'
-import { element, valued } from '../markup/element'
-import { elementsOf } from '../markup/find'
-import { editChild, openTag, readRoot } from '../markup/root'
-import { startTagOf, startTags } from '../markup/start-tags'
+import {
+  editChild,
+  element,
+  elementsOf,
+  openTag,
+  rawAttr,
+  readAttr,
+  readRoot,
+  setAttrs,
+  startTagOf,
+  startTags,
+  wholeAttr,
+} from '../../office-graphics/markup'
+import { valued } from '../markup/valued-elements'
 import { present, type PageBorderProps, type SectionSettings } from '../model'
 
 const SECT_PR_ORDER = [
@@ -114,7 +123,7 @@ function childrenOf(xml: string): Map<string, string> {
   return new Map(
     readRoot(xml)
       ?.children.toReversed()
-      .map(({ name, start, end }) => [name, xml.slice(start, end)]),
+      .map(({ name, from, to }) => [name, xml.slice(from, to)]),
   )
 }
 
@@ -166,10 +175,7 @@ function marginsXml(old: string | undefined, settings: SectionSettings): string 
     const distances = { 'w:header': headerDist ?? NEW_DISTANCE, 'w:footer': footerDist ?? NEW_DISTANCE, 'w:gutter': 0 }
     return element('w:pgMar', { ...margins, ...distances })
   }
-  return Object.entries({ ...margins, 'w:header': headerDist, 'w:footer': footerDist }).reduce(
-    (tag, [name, value]) => (value === undefined ? tag : setAttr(tag, name, value)),
-    old,
-  )
+  return setAttrs(old, { ...margins, 'w:header': headerDist, 'w:footer': footerDist })
 }
 
 function plainPageBorder(): string {
@@ -187,10 +193,10 @@ function columnsXml(old: string | undefined, { columns, colSpace, colWidths }: S
   if (old === undefined) return columns > 1 ? element('w:cols', { 'w:num': columns, 'w:space': colSpace ?? NEW_COLUMN_SPACE }) : undefined
   const startTag = startTagOf(old)
   if (!startTag.endsWith('/>') && (wholeAttr(old, 'w:num') ?? 1) === columns) return old
-  let tag = openTag(removeAttr(startTag, 'w:num')).replace(/\s*>$/, '/>')
+  let tag = openTag(setAttrs(startTag, { 'w:num': null })).replace(/\s*>$/, '/>')
   if (columns > 1) tag = tag.replace('<w:cols', `<w:cols w:num="${columns}"`)
   const isNewSpace = colSpace !== undefined && colSpace !== (wholeAttr(tag, 'w:space') ?? DEFAULT_DISTANCE)
-  return isNewSpace ? setAttr(tag, 'w:space', colSpace) : tag
+  return isNewSpace ? setAttrs(tag, { 'w:space': colSpace }) : tag
 }
 
 function unequalColumns(widths: readonly number[], space: number): string {

@@ -3,9 +3,7 @@
 import type { ZipArchive } from '../../files/zip'
 import { XML_DECLARATION } from '../../office-graphics/package'
 import { decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
-import { element, filledElement } from '../markup/element'
-import { elementsOf, firstElement } from '../markup/find'
-import { openTag, readRoot } from '../markup/root'
+import { element, elementsOf, filledElement, firstElement, openTag, readRoot } from '../../office-graphics/markup'
 import { present, tableOf, type SourceRecord } from '../model'
 
 const SOURCES_NS = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
@@ -41,7 +39,7 @@ export function parseSourcesXml(xml: string): SourceRecord[] {
 /** `sources` is the complete list. A source that says the same keeps its XML, with all that a record does not carry. */
 export function buildSourcesXml(sources: readonly SourceRecord[], current: string | undefined): string {
   const root = current === undefined ? undefined : readRoot(current)
-  const startTag = root?.name === 'b:Sources' ? current!.slice(root.start, root.openEnd) : NEW_ROOT
+  const startTag = root?.name === 'b:Sources' ? current!.slice(root.from, root.contentFrom) : NEW_ROOT
   const kept = new Map<string, string>()
   for (const xml of elementsOf(current ?? '', 'b:Source')) {
     const record = readSource(xml)

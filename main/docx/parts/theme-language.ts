@@ -1,7 +1,7 @@
 // The East Asian language that the settings declare for the theme's fonts: it decides the font of an empty theme slot.
 
 import type { ZipArchive } from '../../files/zip'
-import { readAttr } from '../markup/attributes'
+import { readAttr } from '../../office-graphics/markup'
 
 export async function readThemeFontLangEa(zip: ZipArchive): Promise<string | undefined> {
   const settings = (await zip.text('word/settings.xml')) ?? ''

@@ -3,11 +3,7 @@
 import type { ZipArchive } from '../../files/zip'
 import { hexRgb, rgbHex, shadeRgb, tintRgb } from '../../office-graphics/colors'
 import { A_NS, XML_DECLARATION } from '../../office-graphics/package'
-import { escapeXmlAttr } from '../../office-graphics/xml'
-import { readAttr, setAttr } from '../markup/attributes'
-import { element } from '../markup/element'
-import { editFirst, elementsOf, firstElement } from '../markup/find'
-import { startTagOf } from '../markup/start-tags'
+import { editFirst, element, elementsOf, firstElement, readAttr, setAttrs, startTagOf } from '../../office-graphics/markup'
 import { present, tableOf, type ThemeColorSlot, type ThemeColors, type ThemeFonts } from '../model'
 import { readThemeFontLangEa } from './theme-language'
 
@@ -118,9 +114,9 @@ export function applyThemeColors(xml: string, colors: ThemeColors): string {
     const edited = COLOR_TAGS.reduce((text, slot) => {
       const color = colors[slot]
       if (!color) return text
-      return editFirst(text, `a:${slot}`, content => editFirst(content, 'a:srgbClr', tag => setAttr(tag, 'val', escapeXmlAttr(color))))
+      return editFirst(text, `a:${slot}`, content => editFirst(content, 'a:srgbClr', tag => setAttrs(tag, { val: color })))
     }, scheme)
-    return colors.name ? setAttr(edited, 'name', escapeXmlAttr(colors.name)) : edited
+    return colors.name ? setAttrs(edited, { name: colors.name }) : edited
   })
 }
 
@@ -157,8 +153,7 @@ export function buildThemeXml(fonts: ThemeFonts, colors: ThemeColors): string {
 }
 
 function applyFontGroup(xml: string, group: string, latin: string, eastAsia: string | undefined): string {
-  const setTypeface = (text: string, name: string, typeface: string): string =>
-    editFirst(text, name, tag => setAttr(tag, 'typeface', escapeXmlAttr(typeface)))
+  const setTypeface = (text: string, name: string, typeface: string): string => editFirst(text, name, tag => setAttrs(tag, { typeface }))
   return editFirst(xml, group, fonts => {
     const edited = setTypeface(fonts, 'a:latin', latin)
     return eastAsia === undefined ? edited : setTypeface(edited, 'a:ea', eastAsia)

@@ -2,8 +2,7 @@
 
 import type { ZipArchive } from '../../files/zip'
 import { attrsOf, collectTopNodes, findChildren, textOf, xmlParser, type XNode } from '../../office-graphics/xml'
-import { readAttr } from '../markup/attributes'
-import { startTags } from '../markup/start-tags'
+import { readAttr, startTags } from '../../office-graphics/markup'
 import { present, type CommentRecord } from '../model'
 
 export async function parseComments(zip: ZipArchive): Promise<CommentRecord[]> {

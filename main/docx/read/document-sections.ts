@@ -1,7 +1,6 @@
 // The sections of a document, in order: what each says about its pages, and which block ends it.
 
-import { readAttr, rawAttr, wholeAttr } from '../markup/attributes'
-import { firstTag, startTags } from '../markup/start-tags'
+import { firstTag, rawAttr, readAttr, startTags, wholeAttr } from '../../office-graphics/markup'
 import { present, type ParsedDocx, type SectionSettings } from '../model'
 import { sectionSettingsFromXml, xmlFlagOn } from '../parts/sections'
 import { sectionsOf } from './text/section-lookup'

@@ -3,9 +3,8 @@
 import { findInkRuns } from '../../office-graphics/ink'
 import { relsPathFor } from '../../office-graphics/package'
 import { FONT_TABLE_PART_PATH, parseFontTable } from '../../office-graphics/xml'
-import { rawAttr, readAttr } from '../markup/attributes'
+import { firstTag, rawAttr, readAttr, startTags } from '../../office-graphics/markup'
 import { scanBody } from '../markup/body-scan'
-import { firstTag, startTags } from '../markup/start-tags'
 import {
   present,
   type BodyElement,

@@ -1,7 +1,7 @@
 // What the settings say about who may change the document. They are read as text and never fail.
 
-import { rawAttr, rawBool, readAttr } from '../markup/attributes'
-import { firstTag } from '../markup/start-tags'
+import { firstTag, rawAttr, readAttr } from '../../office-graphics/markup'
+import { rawBool } from '../markup/valued-elements'
 import { present, presentOrNone, type DocumentProtection, type PasswordHash, type WriteProtection } from '../model'
 import { wordPrefixesOf } from '../package'
 import { filled, integerOf } from './formats/property-values'

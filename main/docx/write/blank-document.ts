@@ -13,7 +13,8 @@ import {
   contentTypesXml,
   relationshipsXml,
 } from '../../office-graphics/package'
-import { element, sizeXml, valued } from '../markup/element'
+import { element } from '../../office-graphics/markup'
+import { sizeXml, valued } from '../markup/valued-elements'
 import { BLANK_NUMBERING_XML } from './numbering'
 
 /** Spacing of every paragraph that says nothing else. The line height is always 1.15. */

@@ -1,10 +1,8 @@
 // List definitions: those that every new document has, and those that a save adds.
 
 import { W_NS, XML_DECLARATION } from '../../office-graphics/package'
-import { intAttr } from '../markup/attributes'
-import { element, valued } from '../markup/element'
-import { addChildren } from '../markup/root'
-import { startTags } from '../markup/start-tags'
+import { addChildren, element, intAttr, startTags } from '../../office-graphics/markup'
+import { valued } from '../markup/valued-elements'
 
 /** Lengths are twips. */
 export interface ListLevel {

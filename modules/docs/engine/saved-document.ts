@@ -95,7 +95,7 @@ class SourceElements {
     }
     const parent = source.slice(0, slash)
     const xml = this.text(parent)
-    tablePartsOf(xml).forEach(({ start, end }, index) => this.#texts.set(`${parent}/${index}`, xml.slice(start, end)))
+    tablePartsOf(xml).forEach(({ from, to }, index) => this.#texts.set(`${parent}/${index}`, xml.slice(from, to)))
     const text = this.#texts.get(source)
     if (text === undefined) throw new RangeError(`the document has no element ${source}`)
     return text

@@ -39,5 +39,5 @@ function lockedParts(block: DocBlock): Source[] {
 function lockedIn(xml: string, source: Source): Source[] {
   if (!NOT_IN_RUNS.test(xml)) return []
   if (!/^<w:(?:tbl|tr|tc)[\s>]/.test(xml)) return [source]
-  return tablePartsOf(xml).flatMap((part, index) => lockedIn(xml.slice(part.start, part.end), `${source}/${index}`))
+  return tablePartsOf(xml).flatMap((part, index) => lockedIn(xml.slice(part.from, part.to), `${source}/${index}`))
 }

@@ -1,9 +1,6 @@
 // One element of the body as a block.
 
-import { readAttr } from '../../markup/attributes'
-import { splitXmlChildren } from '../../markup/children'
-import { startTags } from '../../markup/start-tags'
-import { TagCursor } from '../../markup/tag-cursor'
+import { TagCursor, readAttr, splitXmlChildren, startTags } from '../../../office-graphics/markup'
 import {
   present,
   type BlockBase,
@@ -94,7 +91,7 @@ async function tableBlock(base: BlockBase, tableXml: string, context: BuildConte
 async function wrappedBlock(element: BodyElement, index: number, xml: string, context: BuildContext): Promise<DocBlock | undefined> {
   const tags = new TagCursor(xml)
   tags.next()
-  const children = splitXmlChildren(xml.slice(tags.end, xml.lastIndexOf('</'))).filter(({ name }) => name === 'w:p' || name === 'w:tbl')
+  const children = splitXmlChildren(xml.slice(tags.to, xml.lastIndexOf('</'))).filter(({ name }) => name === 'w:p' || name === 'w:tbl')
   const [inner] = children
   if (!inner) return undefined
   const blockRevision = present<RevisionRecord>({

@@ -1,10 +1,6 @@
 // Content controls around paragraphs and tables: cut into one part for each, or unwrapped when they hold only one.
 
-import { readAttr } from '../../markup/attributes'
-import type { ElementPlace } from '../../markup/element-place'
-import { findElements } from '../../markup/find'
-import { firstTag, hasTag, tagAt } from '../../markup/start-tags'
-import { TagCursor } from '../../markup/tag-cursor'
+import { TagCursor, findElements, firstTag, hasTag, readAttr, tagAt, type MarkupElement } from '../../../office-graphics/markup'
 import type { SdtShell } from '../../model'
 import { elementContents } from '../text/element-text'
 
@@ -44,7 +40,7 @@ export function sdtMeta(sdtXml: string): Pick<SdtShell, 'alias' | 'tag' | 'contr
 export function parseSdtBlock(sdtXml: string): { shell: SdtShell; pXml: string } | undefined {
   const content = contentOf(sdtXml)
   const paragraph = content && findElements(content.xml, 'w:p')[0]
-  return paragraph && { shell: shellOf(sdtXml, content, paragraph), pXml: content.xml.slice(paragraph.start, paragraph.end) }
+  return paragraph && { shell: shellOf(sdtXml, content, paragraph), pXml: content.xml.slice(paragraph.from, paragraph.to) }
 }
 
 /** The same for its table, unless a paragraph comes before that. */
@@ -52,13 +48,13 @@ export function parseSdtTable(sdtXml: string): { shell: SdtShell; tableXml: stri
   const content = contentOf(sdtXml)
   const table = content && findElements(content.xml, 'w:tbl')[0]
   const paragraphAt = content ? tagAt(content.xml, 'w:p') : -1
-  if (!table || (paragraphAt >= 0 && paragraphAt < table.start)) return undefined
-  return { shell: shellOf(sdtXml, content, table), tableXml: content.xml.slice(table.start, table.end) }
+  if (!table || (paragraphAt >= 0 && paragraphAt < table.from)) return undefined
+  return { shell: shellOf(sdtXml, content, table), tableXml: content.xml.slice(table.from, table.to) }
 }
 
 /** Bookmarks and further controls around the element belong to the shell, or a changed element would lose them. */
-function shellOf(sdtXml: string, content: Content, { start, end }: ElementPlace): SdtShell {
-  return { ...sdtMeta(sdtXml), openXml: sdtXml.slice(0, content.start + start), closeXml: sdtXml.slice(content.start + end) }
+function shellOf(sdtXml: string, content: Content, { from, to }: MarkupElement): SdtShell {
+  return { ...sdtMeta(sdtXml), openXml: sdtXml.slice(0, content.start + from), closeXml: sdtXml.slice(content.start + to) }
 }
 
 interface Content {
@@ -81,13 +77,13 @@ function blockChildren(xml: string, from: number, to: number): { name: string; s
   const tags = new TagCursor(xml, from)
   let depth = 0
   let opened = { name: '', start: 0 }
-  while (tags.next() && tags.start < to) {
-    const { name, start } = tags
+  while (tags.next() && tags.from < to) {
+    const { name } = tags
     if (name === 'w:sdt' || name === CONTENT) continue
-    if (depth === 0) opened = { name, start }
+    if (depth === 0) opened = { name, start: tags.from }
     if (tags.kind === 'open') depth++
     else if (tags.kind === 'close') depth--
-    if (depth === 0) children.push({ ...opened, end: tags.end })
+    if (depth === 0) children.push({ ...opened, end: tags.to })
   }
   return children.filter(({ name }) => name === 'w:p' || name === 'w:tbl')
 }

@@ -1,8 +1,6 @@
 // A paragraph with a drawing as a block: chart, diagram, picture, text boxes, or a shape that says nothing.
 
-import { intAttr, readAttr } from '../../markup/attributes'
-import { firstElement } from '../../markup/find'
-import { firstTag, hasTag, startTags } from '../../markup/start-tags'
+import { firstElement, firstTag, hasTag, intAttr, readAttr, startTags } from '../../../office-graphics/markup'
 import { present, type BlockBase, type DocBlock, type DocTextbox, type PassthroughBlock } from '../../model'
 import { strayParaRuns } from '../drawings/box-paragraphs'
 import { extractChart } from '../drawings/charts'

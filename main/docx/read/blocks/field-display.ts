@@ -1,9 +1,7 @@
 // What is shown of a paragraph whose fields are carried over as they stand, and of a line of a table of contents.
 
 import { decodeXmlEntities } from '../../../office-graphics/xml'
-import { intAttr, rawAttr, readAttr } from '../../markup/attributes'
-import { elementsOf, firstElement } from '../../markup/find'
-import { firstTag, hasTag, startTags } from '../../markup/start-tags'
+import { elementsOf, firstElement, firstTag, hasTag, intAttr, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
 import { present, tableOf, type FieldDisplay, type LineSpacing, type StyleMap } from '../../model'
 import { roundedLineSpacingOf } from '../formats/line-spacing'
 import { positive } from '../formats/property-values'

@@ -1,8 +1,7 @@
 // Whether a whole paragraph is hidden text.
 
 import { childrenOf, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
-import { rawAttr } from '../../markup/attributes'
-import { hasTag, startTags } from '../../markup/start-tags'
+import { hasTag, rawAttr, startTags } from '../../../office-graphics/markup'
 import type { BuildContext } from '../../model'
 import { defaultParaVanish } from '../formats/hidden-style'
 import { onOffOf } from '../formats/property-values'

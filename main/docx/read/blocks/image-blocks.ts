@@ -1,6 +1,6 @@
 // Finishing touches to pictures that only show once all blocks are there.
 
-import { firstTag, tagAt } from '../../markup/start-tags'
+import { firstTag, tagAt } from '../../../office-graphics/markup'
 import type { DocBlock, ImageBlock, PassthroughBlock } from '../../model'
 import { DRAWING_HOSTS } from '../drawings/drawing-text'
 import { hasPageBreak } from '../text/element-text'

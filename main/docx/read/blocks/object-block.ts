@@ -1,8 +1,6 @@
 // A paragraph with an older drawing (VML) or an embedded object as a block.
 
-import { rawAttr, readAttr } from '../../markup/attributes'
-import { elementsOf } from '../../markup/find'
-import { firstTag, hasTag, startTags } from '../../markup/start-tags'
+import { elementsOf, firstTag, hasTag, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
 import type { DocBlock, PassthroughBlock } from '../../model'
 import { hasVmlWordArt, hostPageBreak } from '../drawings/drawing-text'
 import { isInvisibleVmlPict } from '../drawings/invisible-shapes'

@@ -1,7 +1,7 @@
 // One paragraph as a block. The kinds are tried in a fixed order; the first that fits decides.
 
 import { ommlFragmentsOf, ommlToLatex, ommlToMathML } from '../../../office-graphics/math'
-import { hasTag } from '../../markup/start-tags'
+import { hasTag } from '../../../office-graphics/markup'
 import type { BlockBase, BodyElement, BuildContext, DocBlock, PassthroughBlock } from '../../model'
 import { holdsStruckText } from '../../parts/revisions'
 import { strayParaRuns } from '../drawings/box-paragraphs'

@@ -1,8 +1,7 @@
 // One paragraph as a block: its runs and format, its bookmarks and comments, and the tracked changes that concern it as a whole.
 
 import { XmlError, findChild, xmlParser, type XNode } from '../../../office-graphics/xml'
-import { readAttr } from '../../markup/attributes'
-import { hasTag, startTags } from '../../markup/start-tags'
+import { hasTag, readAttr, startTags } from '../../../office-graphics/markup'
 import {
   present,
   presentOrNone,

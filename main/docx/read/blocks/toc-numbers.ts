@@ -1,9 +1,7 @@
 // Numbers of table-of-contents lines that are numbered as list items: they count together with the lists of the document.
 
 import { computeListMarkers, type ListMarkerItem } from '../../../office-graphics/lists'
-import { intAttr, rawAttr } from '../../markup/attributes'
-import { firstElement } from '../../markup/find'
-import { firstTag } from '../../markup/start-tags'
+import { firstElement, firstTag, intAttr, rawAttr } from '../../../office-graphics/markup'
 import type { DocBlock, NumberingDefinition } from '../../model'
 
 /** A line with a bullet keeps the number that its text gave. */

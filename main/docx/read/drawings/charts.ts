@@ -1,8 +1,7 @@
 // The chart of a drawing. Its part stays in the package untouched; the model is for the preview.
 
 import { parseChartPartXml, type ChartModel } from '../../../office-graphics/charts'
-import { intAttr } from '../../markup/attributes'
-import { firstTag, firstTagAttr } from '../../markup/start-tags'
+import { firstTag, firstTagAttr, intAttr } from '../../../office-graphics/markup'
 import { present, type BuildContext } from '../../model'
 import { relPartPath } from '../pictures/media'
 import { sizePx } from '../pictures/units'

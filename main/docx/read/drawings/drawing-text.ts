@@ -1,8 +1,6 @@
 // Drawings and text boxes in the text of a paragraph.
 
-import { rawAttr } from '../../markup/attributes'
-import { elementsOf } from '../../markup/find'
-import { hasTag, startTags } from '../../markup/start-tags'
+import { elementsOf, hasTag, rawAttr, startTags } from '../../../office-graphics/markup'
 import { hasPageBreak, withoutElements } from '../text/element-text'
 
 /** What may hold a picture: a drawing, one of the older kind (VML), or an embedded object. */

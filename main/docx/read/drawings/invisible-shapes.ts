@@ -1,8 +1,7 @@
 // Shapes that draw nothing. Editors leave them behind, and nobody should see a box where there is none.
 
 import { childrenOf, collectNodes, findChild, type XNode } from '../../../office-graphics/xml'
-import { rawAttr, readAttr } from '../../markup/attributes'
-import { hasTag, startTags } from '../../markup/start-tags'
+import { hasTag, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
 import { vmlStyleOf } from '../pictures/vml-style'
 import { parseFragment } from '../text/parse-fragment'
 import { isBlank, plainText } from '../text/visible-text'

@@ -1,6 +1,6 @@
 // Embedded objects (OLE): the program they belong to, and the picture by which they are shown.
 
-import { firstTagAttr } from '../../markup/start-tags'
+import { firstTagAttr } from '../../../office-graphics/markup'
 import { present, type BuildContext, type PassthroughBlock } from '../../model'
 import { mediaDataUrl } from '../pictures/media'
 import { paragraphAlignOf } from '../pictures/picture-meta'

@@ -1,9 +1,7 @@
 // The drawings of one paragraph as text boxes: shapes with text, and, where the caller wants them, other shapes and pictures.
 
 import { attrsOf, childrenOf, collectNodes, findChild, findChildren, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
-import { intAttr, rawAttr } from '../../markup/attributes'
-import { firstElement } from '../../markup/find'
-import { firstTag, hasTag, startTags } from '../../markup/start-tags'
+import { firstElement, firstTag, hasTag, intAttr, rawAttr, startTags } from '../../../office-graphics/markup'
 import { present, type BuildContext, type DocRun, type DocTextbox, type SectionSettings, type TextboxParagraph } from '../../model'
 import { extractParaFormat } from '../formats/paragraph-format'
 import { integerOf, positive } from '../formats/property-values'

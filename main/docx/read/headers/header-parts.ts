@@ -2,9 +2,7 @@
 
 import { relsPathFor } from '../../../office-graphics/package'
 import { serializeXNode } from '../../../office-graphics/xml'
-import { rawAttr, readAttr } from '../../markup/attributes'
-import { elementsOf } from '../../markup/find'
-import { firstTagAttr, startTags } from '../../markup/start-tags'
+import { elementsOf, firstTagAttr, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
 import type { BuildContext, HfContent, HfPartInfo, RunContext } from '../../model'
 import { parseRels } from '../../package'
 import { addMedia, pictureIdsOf, relPartPath } from '../pictures/media'

@@ -1,8 +1,6 @@
 // Pictures of a header or footer, each with its place on the page or its paragraph's alignment.
 
-import { intAttr, rawAttr, readAttr } from '../../markup/attributes'
-import { findElements } from '../../markup/find'
-import { firstTag, firstTagAttr, hasTag, startTags } from '../../markup/start-tags'
+import { findElements, firstTag, firstTagAttr, hasTag, intAttr, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
 import { present, type HfImage, type PictureSource, type RelationshipMap } from '../../model'
 import { H_ALIGNS, V_ALIGNS, positionOf } from '../pictures/anchors'
 import { mediaDataUrl } from '../pictures/media'
@@ -29,14 +27,14 @@ export async function hfImages(partXml: string, partPath: string, source: Pictur
     ['w:pict', vmlImage],
   ] as const) {
     let table = 0
-    for (const { start, end } of findElements(partXml, name)) {
-      while (table < tables.length && tables[table]!.end < start) table++
-      const isInCell = table < tables.length && tables[table]!.start < start
-      const found = read(partXml.slice(start, end))
+    for (const { from, to } of findElements(partXml, name)) {
+      while (table < tables.length && tables[table]!.to < from) table++
+      const isInCell = table < tables.length && tables[table]!.from < from
+      const found = read(partXml.slice(from, to))
       if (!found || (isInCell && !found.image.floating)) continue
       const urls = await Promise.all(found.ids.map(id => mediaDataUrl(source, rels, id, partPath)))
       const dataUrl = urls.find(url => url !== undefined)
-      const align = found.image.floating ? undefined : alignAt(partXml, start)
+      const align = found.image.floating ? undefined : alignAt(partXml, from)
       if (dataUrl) images.push(present<HfImage>({ dataUrl, ...found.image, align }))
     }
   }

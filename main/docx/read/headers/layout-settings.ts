@@ -1,7 +1,6 @@
 // Settings of the document that decide how its pages are laid out, from the text of the settings part (empty without one).
 
-import { intAttr, rawAttr } from '../../markup/attributes'
-import { startTags } from '../../markup/start-tags'
+import { intAttr, rawAttr, startTags } from '../../../office-graphics/markup'
 import { present, type ParsedDocx } from '../../model'
 import { xmlFlagOn } from '../../parts/sections'
 

@@ -1,8 +1,7 @@
 // Where a drawing is anchored, and the place on the page that this means.
 
 import { EMU_PER_TWIP } from '../../../office-graphics/geometry'
-import { intAttr, rawAttr } from '../../markup/attributes'
-import { firstTag, hasTag, tagAt } from '../../markup/start-tags'
+import { firstTag, hasTag, intAttr, rawAttr, tagAt } from '../../../office-graphics/markup'
 import { present, type AnchorMeta, type AnchorPagePos, type SectionSettings } from '../../model'
 import { integerOf } from '../formats/property-values'
 

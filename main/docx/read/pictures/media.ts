@@ -3,8 +3,7 @@
 import type { ZipArchive } from '../../../files/zip'
 import { toBase64 } from '../../../office-graphics/base64'
 import { resolveRelTarget } from '../../../office-graphics/package'
-import { readAttr } from '../../markup/attributes'
-import { firstTagAttr, startTags } from '../../markup/start-tags'
+import { firstTagAttr, readAttr, startTags } from '../../../office-graphics/markup'
 import type { BodyElement, BuildContext, PictureSource, RelationshipMap } from '../../model'
 import { MAIN_DOCUMENT, imagePartMime } from '../../package'
 

@@ -2,9 +2,18 @@
 
 import { EMU_PER_PT, EMU_PER_TWIP } from '../../../office-graphics/geometry'
 import { FIRST_LAYER } from '../../../office-graphics/ink'
-import { intAttr, rawAttr, readAttr } from '../../markup/attributes'
-import { elementsOf, firstElement } from '../../markup/find'
-import { firstTag, firstTagAttr, hasTag, startTags, tagAt } from '../../markup/start-tags'
+import {
+  elementsOf,
+  firstElement,
+  firstTag,
+  firstTagAttr,
+  hasTag,
+  intAttr,
+  rawAttr,
+  readAttr,
+  startTags,
+  tagAt,
+} from '../../../office-graphics/markup'
 import { present, type ImageCrop, type ImageMeta, type ImageWrap, type PictureBorder } from '../../model'
 import { positive } from '../formats/property-values'
 import { plainText } from '../text/visible-text'

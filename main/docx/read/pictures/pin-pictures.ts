@@ -1,7 +1,6 @@
 // Floating pictures of the first page that are anchored to the page itself get their place on it.
 
-import { readAttr } from '../../markup/attributes'
-import { firstTag, hasTag } from '../../markup/start-tags'
+import { firstTag, hasTag, readAttr } from '../../../office-graphics/markup'
 import { present, type AnchorMeta, type DocRun, type ImagePlacement } from '../../model'
 import { drawingAnchorMeta, isPageArea, pagePlaceOf } from './anchors'
 import { isAbsolute, vmlLengthEmu, vmlStyleOf } from './vml-style'

@@ -1,8 +1,7 @@
 // The picture of a run.
 
 import { childrenOf, findChild, serializeXNode, type XNode } from '../../../office-graphics/xml'
-import { rawAttr, readAttr } from '../../markup/attributes'
-import { firstTag, firstTagAttr, hasTag } from '../../markup/start-tags'
+import { firstTag, firstTagAttr, hasTag, rawAttr, readAttr } from '../../../office-graphics/markup'
 import { present, type RunImage } from '../../model'
 import { positionOf } from './anchors'
 import { imageMeta } from './picture-meta'

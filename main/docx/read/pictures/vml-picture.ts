@@ -1,7 +1,6 @@
 // How a picture of an older drawing (VML) is shown: its place and size stand in the style of its shape.
 
-import { intAttr, rawAttr, readAttr } from '../../markup/attributes'
-import { firstTag } from '../../markup/start-tags'
+import { firstTag, intAttr, rawAttr, readAttr } from '../../../office-graphics/markup'
 import { present, type ImageCrop, type ImageMeta } from '../../model'
 import { positive } from '../formats/property-values'
 import { H_ALIGNS, V_ALIGNS, isPageArea } from './anchors'

@@ -11,7 +11,7 @@ import {
   textOf,
   type XNode,
 } from '../../../office-graphics/xml'
-import { hasTag } from '../../markup/start-tags'
+import { hasTag } from '../../../office-graphics/markup'
 import { present, type BuildContext, type CellParagraph, type DocTextbox, type TableCellModel, type TableModel } from '../../model'
 import { cellMarkRecord, cellParagraphRevision } from '../../parts/paragraph-mark'
 import { isAnchored } from '../drawings/drawing-text'

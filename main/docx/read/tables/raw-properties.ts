@@ -1,6 +1,6 @@
 // The exact properties of rows and cells, kept beside what was read of them, so that a table can be written back without loss.
 
-import { TagCursor } from '../../markup/tag-cursor'
+import { TagCursor } from '../../../office-graphics/markup'
 import type { TableCellModel } from '../../model'
 
 interface RawRow {
@@ -36,7 +36,7 @@ function rawRowsOf(tableXml: string): RawRow[] {
   while (tags.next()) {
     if (tags.kind !== 'close') {
       const name = open.length < 4 ? tags.name : ''
-      open.push({ name, start: tags.start })
+      open.push({ name, start: tags.from })
       if (name === 'w:tr' && open.length === 2) rows.push({ trPr: null, cells: [] })
       if (name === 'w:tc' && open.length === 3 && open[1]!.name === 'w:tr') rows.at(-1)!.cells.push(undefined)
     }
@@ -45,7 +45,7 @@ function rawRowsOf(tableXml: string): RawRow[] {
     if (closed?.name !== 'w:trPr' && closed?.name !== 'w:tcPr') continue
     const path = open.map(element => element.name).join(' ')
     const row = rows.at(-1)
-    const xml = tableXml.slice(closed.start, tags.end)
+    const xml = tableXml.slice(closed.start, tags.to)
     if (closed.name === 'w:trPr' && path === 'w:tbl w:tr') row!.trPr ??= xml
     if (closed.name === 'w:tcPr' && path === 'w:tbl w:tr w:tc') row!.cells[row!.cells.length - 1] ??= xml
   }

@@ -1,23 +1,21 @@
 // Questions to XML that is kept as text.
 
-import { rawAttr } from '../../markup/attributes'
-import { findElements } from '../../markup/find'
-import { startTags } from '../../markup/start-tags'
+import { findElements, rawAttr, startTags } from '../../../office-graphics/markup'
 
 /** What stands between the tags of each outermost element of that name. */
 export function elementContents(xml: string, name: string): string[] {
-  return findElements(xml, name).map(({ openEnd, closeStart }) => xml.slice(openEnd, closeStart))
+  return findElements(xml, name).map(({ contentFrom, contentTo }) => xml.slice(contentFrom, contentTo))
 }
 
 /** Takes out the outermost elements of that name, or those of them that `isUnwanted` picks. */
 export function withoutElements(xml: string, name: string, isUnwanted: (element: string) => boolean = () => true): string {
-  const found = findElements(xml, name).filter(({ start, end }) => isUnwanted(xml.slice(start, end)))
+  const found = findElements(xml, name).filter(({ from, to }) => isUnwanted(xml.slice(from, to)))
   if (found.length === 0) return xml
   let rest = ''
   let at = 0
-  for (const { start, end } of found) {
-    rest += xml.slice(at, start)
-    at = end
+  for (const { from, to } of found) {
+    rest += xml.slice(at, from)
+    at = to
   }
   return rest + xml.slice(at)
 }

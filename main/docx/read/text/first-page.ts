@@ -1,6 +1,6 @@
 // Which places of the main document part lie on the first page. No text is laid out here, so breaks and lengths must tell.
 
-import { rawAttr } from '../../markup/attributes'
+import { rawAttr } from '../../../office-graphics/markup'
 import { paragraphStart } from './element-text'
 
 const FIRST_PAGE_PARAGRAPHS = 30

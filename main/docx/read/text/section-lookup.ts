@@ -1,6 +1,6 @@
 // Which section a place in the main document part belongs to. Sections are told by the properties at their end.
 
-import { TagCursor } from '../../markup/tag-cursor'
+import { TagCursor } from '../../../office-graphics/markup'
 import type { SectionSettings } from '../../model'
 import { sectionSettingsFromXml } from '../../parts/sections'
 
@@ -20,8 +20,8 @@ export function sectionsOf(xml: string): Section[] {
     if (!tags.next() || tags.name !== 'w:sectPr') continue
     let depth = tags.kind === 'open' ? 1 : 0
     while (depth > 0 && tags.next()) depth += tags.kind === 'open' ? 1 : tags.kind === 'close' ? -1 : 0
-    sections.push({ xml: xml.slice(start, tags.end), end: tags.end })
-    start = tags.end - 1
+    sections.push({ xml: xml.slice(start, tags.to), end: tags.to })
+    start = tags.to - 1
   }
   return sections
 }

@@ -3,9 +3,7 @@
 import { FIRST_LAYER } from '../../../office-graphics/ink'
 import { WP_NS } from '../../../office-graphics/package'
 import type { ImageWrap } from '../../model'
-import { joinXml, splitXmlChildren } from '../../markup/children'
-import { element, type Attributes } from '../../markup/element'
-import { findElements } from '../../markup/find'
+import { element, findElements, joinXml, splitXmlChildren, type Attributes } from '../../../office-graphics/markup'
 import { declaredNamespaces } from '../../package'
 
 export interface PositionOffset {
@@ -68,12 +66,12 @@ export function positionXml(horizontal: string, vertical: string, { x, y }: Posi
 export function applyImageWrap(xml: string, wrap: ImageWrap, offset?: PositionOffset, zOrder = 0): string {
   const drawing = findElements(xml, 'wp:anchor')[0] ?? findElements(xml, 'wp:inline')[0]
   if (!drawing) return xml
-  const children = splitXmlChildren(xml.slice(drawing.openEnd, drawing.closeStart))
+  const children = splitXmlChildren(xml.slice(drawing.contentFrom, drawing.contentTo))
   const outline = children.find(child => child.name === (wrap.startsWith('tight') ? 'wp:wrapTight' : 'wp:wrapThrough'))
   const others = children.filter(child => !PLACEMENT.includes(child.name))
   const properties = others.findIndex(child => child.name === 'wp:docPr' || child.name === 'a:graphic')
   // Some writers declare here what the picture inside needs.
-  const namespaces = declaredNamespaces(xml.slice(drawing.start, drawing.openEnd)).map(({ prefix, uri }) => [
+  const namespaces = declaredNamespaces(xml.slice(drawing.from, drawing.contentFrom)).map(({ prefix, uri }) => [
     prefix ? `xmlns:${prefix}` : 'xmlns',
     uri,
   ])
@@ -85,7 +83,7 @@ export function applyImageWrap(xml: string, wrap: ImageWrap, offset?: PositionOf
     position + joinXml(others.slice(0, properties)) + wrapXml(wrap, outline?.xml) + joinXml(others.slice(properties)),
     Object.fromEntries(namespaces),
   )
-  return xml.slice(0, drawing.start) + anchor + xml.slice(drawing.end)
+  return xml.slice(0, drawing.from) + anchor + xml.slice(drawing.to)
 }
 
 function alignedPositionXml(align: string): string {

@@ -3,10 +3,8 @@
 import { EMU_PER_PX } from '../../../office-graphics/geometry'
 import { A_NS, CHART_NS, PIC_NS, R_NS, WP_NS } from '../../../office-graphics/package'
 import type { ImageWrap } from '../../model'
-import { removeAttr, setAttr } from '../../markup/attributes'
-import { element, filledElement, valued } from '../../markup/element'
-import { editFirst, elementsOf } from '../../markup/find'
-import { startTagOf, tagAt } from '../../markup/start-tags'
+import { editFirst, element, elementsOf, filledElement, setAttrs, startTagOf, tagAt } from '../../../office-graphics/markup'
+import { valued } from '../../markup/valued-elements'
 import { applyImageWrap, type PositionOffset } from './anchor'
 
 /** A picture's file; the rest only counts for a paragraph of its own. */
@@ -71,7 +69,7 @@ export function retargetImageBlip(xml: string, relId: string): string {
   const end = fillEnd < 0 ? xml.length : start + fillEnd
   const fill = editFirst(xml.slice(start, end), 'a:blip', blip => {
     const tag = startTagOf(blip)
-    return setAttr(removeAttr(tag, 'r:link'), 'r:embed', relId) + withoutSvg(blip.slice(tag.length))
+    return setAttrs(tag, { 'r:link': null, 'r:embed': relId }) + withoutSvg(blip.slice(tag.length))
   })
   const uncropped = editFirst(fill, 'a:srcRect', () => '')
   return xml.slice(0, start) + editFirst(uncropped, 'a:fillRect', () => '<a:fillRect/>') + xml.slice(end)

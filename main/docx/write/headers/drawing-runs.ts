@@ -1,7 +1,7 @@
 // Runs that draw something, taken out of the content of a header or footer.
 
 import { applySplices } from '../../../office-graphics/xml'
-import { childEntries, scan, type ElementEntry } from '../../markup/elements'
+import { childEntries, listElements, type ElementEntry } from '../../../office-graphics/markup'
 
 const DRAWINGS = ['w:drawing', 'w:pict', 'w:object']
 
@@ -17,7 +17,7 @@ interface TakenRuns {
 export function takeWatermarks(xml: string): TakenRuns {
   if (!xml.includes('<v:textpath')) return { xml, runs: [] }
   // The shape's type has a text path too, but no text.
-  return takeRuns(xml, ({ name, start, openEnd }) => name === 'v:textpath' && /\sstring\s*=/.test(xml.slice(start, openEnd)))
+  return takeRuns(xml, ({ name, from, contentFrom }) => name === 'v:textpath' && /\sstring\s*=/.test(xml.slice(from, contentFrom)))
 }
 
 /** Pictures, shapes and embedded objects, watermarks among them. */
@@ -30,7 +30,7 @@ export function takeDrawings(xml: string): TakenRuns {
  * the same paragraph stays.
  */
 function takeRuns(xml: string, isWanted: (entry: ElementEntry) => boolean): TakenRuns {
-  const entries = scan(xml, true)
+  const entries = listElements(xml, true)
   const runs = new Set<ElementEntry>()
   for (const entry of entries) {
     const run = isWanted(entry) && ancestorsOf(entries, entry).findLast(ancestor => ancestor.name === 'w:r')
@@ -40,9 +40,9 @@ function takeRuns(xml: string, isWanted: (entry: ElementEntry) => boolean): Take
   return {
     xml: applySplices(
       xml,
-      removed.map(({ start, end }) => ({ from: start, to: end, insert: '' })),
+      removed.map(({ from, to }) => ({ from, to, insert: '' })),
     ),
-    runs: Array.from(runs, ({ start, end }) => xml.slice(start, end)),
+    runs: Array.from(runs, ({ from, to }) => xml.slice(from, to)),
   }
 }
 

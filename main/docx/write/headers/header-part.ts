@@ -2,9 +2,7 @@
 
 import { OFFICE_NS, OFFICE_WORD_NS, R_NS, VML_NS, W_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { PAGE_MARK, TOTAL_PAGES_MARK, tableOf, type DocRun, type HfParagraph } from '../../model'
-import { splitXmlChildren } from '../../markup/children'
-import { hasTag } from '../../markup/start-tags'
-import { readRoot, rootStartTag } from '../../markup/root'
+import { hasTag, readRoot, rootStartTag, splitXmlChildren } from '../../../office-graphics/markup'
 import { decodedTextOf } from '../../parts/item-text'
 import { mergePPrFormat } from '../paragraph/merge-format'
 import { fieldXml, runsXml } from '../paragraph/runs'
@@ -58,7 +56,7 @@ export function patchWatermarkInPart(stored: string, watermark: string | null): 
 
 function innerXml(stored: string | undefined, rootName: string): string {
   const root = stored === undefined ? undefined : readRoot(stored)
-  return root?.name === rootName ? stored!.slice(root.openEnd, root.closeStart) : ''
+  return root?.name === rootName ? stored!.slice(root.contentFrom, root.contentTo) : ''
 }
 
 /** Most readers take a part without a paragraph for damaged. */

@@ -1,6 +1,6 @@
 // The watermark of a header: a large pale text behind the page, drawn by a shape in a run.
 
-import { element } from '../../markup/element'
+import { element } from '../../../office-graphics/markup'
 
 /** Guides of the shape type that bends text along a path; every reader of such shapes expects them like this. */
 const FORMULAS = [

@@ -1,8 +1,8 @@
 // The properties of a paragraph that is there already, with another style, list or format.
 
 import type { ListReference, ParagraphFormat, RevisionRecord } from '../../model'
-import { valued } from '../../markup/element'
-import { editChild, readRoot } from '../../markup/root'
+import { editChild, readRoot } from '../../../office-graphics/markup'
+import { valued } from '../../markup/valued-elements'
 import { withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { mergePPrFormat } from './merge-format'
 import { PPR_CHILD_ORDER, clampListLevel, listReferenceXml } from './paragraph-format'

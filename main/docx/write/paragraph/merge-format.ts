@@ -1,11 +1,8 @@
 // A paragraph format record merged into a `w:pPr` that is there already: what says the same stays byte for byte.
 
 import { tableOf, type ParagraphAlign, type ParagraphFormat, type TabStop } from '../../model'
-import { intAttr, rawAttr, rawBool } from '../../markup/attributes'
-import { filledElement } from '../../markup/element'
-import { firstTag } from '../../markup/start-tags'
-import { joinXml, mergeInOrder, splitElement } from '../../markup/children'
-import { editChild } from '../../markup/root'
+import { editChild, filledElement, firstTag, intAttr, joinXml, mergeInOrder, rawAttr, splitElement } from '../../../office-graphics/markup'
+import { rawBool } from '../../markup/valued-elements'
 import { BORDER_SIDES, PPR_CHILD_ORDER, formatPPrChildren, framePrXml } from './paragraph-format'
 import { RPR_CHILD_ORDER } from './run-properties'
 

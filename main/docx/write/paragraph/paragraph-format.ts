@@ -1,8 +1,8 @@
 // A paragraph format record written as children of `w:pPr`.
 
 import type { BorderSide, ParagraphFormat, ParagraphFrame } from '../../model'
-import type { XmlChild } from '../../markup/children'
-import { element, sizeXml, valued } from '../../markup/element'
+import { element, type XmlChild } from '../../../office-graphics/markup'
+import { sizeXml, valued } from '../../markup/valued-elements'
 
 export const PPR_CHILD_ORDER = [
   'w:pStyle',

@@ -1,8 +1,8 @@
 // One paragraph of the body, written from its block.
 
 import type { ParagraphBlock } from '../../model'
-import { joinXml, sortByOrder, type XmlChild } from '../../markup/children'
-import { filledElement, valued } from '../../markup/element'
+import { filledElement, joinXml, sortByOrder, type XmlChild } from '../../../office-graphics/markup'
+import { valued } from '../../markup/valued-elements'
 import { bookmarkEndXml, bookmarkStartXml, placeBookmarkSpans, splitSpanningBookmarks } from '../../parts/bookmarks'
 import { PPR_CHILD_ORDER, clampListLevel, formatPPrChildren, listReferenceXml } from './paragraph-format'
 import { revisionPPrChangeXml } from './property-change'

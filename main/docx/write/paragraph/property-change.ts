@@ -1,8 +1,8 @@
 // A tracked change of paragraph properties, which comes as JSON text from the editor that records it.
 
 import { tableOf, type ParagraphFormat } from '../../model'
-import { joinXml, sortByOrder, type XmlChild } from '../../markup/children'
-import { element, valued } from '../../markup/element'
+import { element, joinXml, sortByOrder, type XmlChild } from '../../../office-graphics/markup'
+import { valued } from '../../markup/valued-elements'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { PPR_CHILD_ORDER, clampListLevel, formatPPrChildren, listReferenceXml } from './paragraph-format'
 

@@ -1,11 +1,20 @@
 // The `w:rPr` of a run: fresh from the run's fields, or merged into the one that the file had.
 
 import type { CharacterFormat } from '../../model'
-import { escapeXmlAttr } from '../../../office-graphics/xml'
-import { intAttr, rawAttr, rawBool, readAttr, removeAttr, setAttr } from '../../markup/attributes'
-import { joinXml, mergeInOrder, splitElement, splitXmlChildren } from '../../markup/children'
-import { element, filledElement, sizeXml, valued } from '../../markup/element'
-import { editChild } from '../../markup/root'
+import {
+  editChild,
+  element,
+  filledElement,
+  intAttr,
+  joinXml,
+  mergeInOrder,
+  rawAttr,
+  readAttr,
+  setAttrs,
+  splitElement,
+  splitXmlChildren,
+} from '../../../office-graphics/markup'
+import { rawBool, sizeXml, valued } from '../../markup/valued-elements'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { shadingXml } from './paragraph-format'
 
@@ -200,7 +209,7 @@ function freshRFontsXml({ font, fontAscii, fontCs }: CharacterFormat): string {
 /** Sets the fonts that differ from the theme's. A font of one's own takes the place of the slot's theme font. */
 function mergeRFontsXml(kept: string, { font, fontAscii, fontCs, themeRFonts }: CharacterFormat): string {
   const setSlot = (tag: string, slot: string, themeSlot: string, value: string): string =>
-    removeAttr(setAttr(tag, slot, escapeXmlAttr(value)), themeSlot)
+    setAttrs(tag, { [slot]: value, [themeSlot]: null })
   const hadEastAsia = rawAttr(kept, 'w:eastAsia') !== undefined || rawAttr(kept, 'w:eastAsiaTheme') !== undefined
   const primary = readAttr(kept, 'w:eastAsia') ?? readAttr(kept, 'w:ascii') ?? readAttr(kept, 'w:hAnsi')
   let tag = kept

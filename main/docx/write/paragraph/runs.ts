@@ -2,8 +2,7 @@
 
 import { escapeXmlText } from '../../../office-graphics/xml'
 import { tableOf, type DocRun, type InlineControl, type RevisionInfo } from '../../model'
-import { element } from '../../markup/element'
-import { openTag } from '../../markup/root'
+import { element, openTag } from '../../../office-graphics/markup'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { withoutElements } from '../../read/text/element-text'
 import { mergeRPrModel } from './run-properties'

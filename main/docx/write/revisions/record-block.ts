@@ -2,9 +2,7 @@
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import type { RevisionRecord } from '../../model'
-import { element } from '../../markup/element'
-import { childEntries, scan, type ElementEntry } from '../../markup/elements'
-import { openTag } from '../../markup/root'
+import { childEntries, element, listElements, openTag, type ElementEntry } from '../../../office-graphics/markup'
 import { changeAttributes, withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { legacyWrapper, outsideParagraphs, propertiesOf, renameElement, type ScannedXml } from '../../parts/revisions'
 
@@ -24,7 +22,7 @@ export function blockRevisionXml(xml: string, revision: RevisionRecord | undefin
 }
 
 function recordBlock(xml: string, revision: RevisionRecord): string {
-  const scanned = { xml, entries: scan(xml, true) }
+  const scanned = { xml, entries: listElements(xml, true) }
   const splices = outsideParagraphs(scanned.entries).flatMap(index => {
     const entry = scanned.entries[index]!
     if (entry.name === 'w:p') return recordParagraph(scanned, entry, revision)
@@ -35,15 +33,15 @@ function recordBlock(xml: string, revision: RevisionRecord): string {
 
 function recordParagraph(scanned: ScannedXml, paragraph: ElementEntry, revision: RevisionRecord): Splice[] {
   const { xml, entries } = scanned
-  const { start, openEnd, closeStart, end } = paragraph
-  if (closeStart === end) {
-    const tag = openTag(xml.slice(start, end))
-    return [{ from: start, to: end, insert: `${tag}${withParagraphMarkRevision('', revision)}</w:p>` }]
+  const { from, contentFrom, contentTo, to } = paragraph
+  if (contentTo === to) {
+    const tag = openTag(xml.slice(from, to))
+    return [{ from, to, insert: `${tag}${withParagraphMarkRevision('', revision)}</w:p>` }]
   }
   const pPr = propertiesOf(entries, paragraph, 'w:pPr')
-  const mark = withParagraphMarkRevision(pPr ? xml.slice(pPr.start, pPr.end) : '', revision)
+  const mark = withParagraphMarkRevision(pPr ? xml.slice(pPr.from, pPr.to) : '', revision)
   return [
-    { from: pPr?.start ?? openEnd, to: pPr?.end ?? openEnd, insert: mark },
+    { from: pPr?.from ?? contentFrom, to: pPr?.to ?? contentFrom, insert: mark },
     ...recordContent(
       entries,
       childEntries(entries, paragraph).filter(child => child !== pPr),
@@ -65,9 +63,9 @@ function recordContent(entries: readonly ElementEntry[], children: readonly Elem
     const splices = kind === 'del' && child.name === 'w:r' ? deletedRun(entries, child) : []
     if (!isUnit(children[index - 1])) {
       const tag = openTag(element(`w:${kind}`, changeAttributes(revision, '0')))
-      splices.unshift({ from: child.start, to: child.start, insert: tag })
+      splices.unshift({ from: child.from, to: child.from, insert: tag })
     }
-    if (!isUnit(children[index + 1])) splices.push({ from: child.end, to: child.end, insert: `</w:${kind}>` })
+    if (!isUnit(children[index + 1])) splices.push({ from: child.to, to: child.to, insert: `</w:${kind}>` })
     return splices
   })
 }
@@ -86,13 +84,13 @@ function recordRow({ entries }: ScannedXml, row: ElementEntry, revision: Revisio
   const wrapped = `<w:trPr>${record}</w:trPr>`
   if (!trPr) {
     const exceptions = childEntries(entries, row).find(child => child.name === 'w:tblPrEx')
-    const at = exceptions?.end ?? row.openEnd
+    const at = exceptions?.to ?? row.contentFrom
     return [{ from: at, to: at, insert: wrapped }]
   }
-  if (trPr.closeStart === trPr.end) return [{ from: trPr.start, to: trPr.end, insert: wrapped }]
+  if (trPr.contentTo === trPr.to) return [{ from: trPr.from, to: trPr.to, insert: wrapped }]
   const children = childEntries(entries, trPr)
   const old = children.filter(child => child.name === `w:${revision.kind}`)
   const later = children.find(child => child.name === 'w:trPrChange' || (revision.kind === 'ins' && child.name === 'w:del'))
-  const at = later?.start ?? trPr.closeStart
-  return [...old.map(({ start, end }) => ({ from: start, to: end, insert: '' })), { from: at, to: at, insert: record }]
+  const at = later?.from ?? trPr.contentTo
+  return [...old.map(({ from, to }) => ({ from, to, insert: '' })), { from: at, to: at, insert: record }]
 }

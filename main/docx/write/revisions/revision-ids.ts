@@ -1,7 +1,7 @@
 // Ids of tracked changes, made unique across the texts of a package.
 
 import type { ZipArchive } from '../../../files/zip'
-import { rawAttr, setAttr } from '../../markup/attributes'
+import { rawAttr, setAttrs } from '../../../office-graphics/markup'
 
 const STORY_PART = /^word\/(?:(?:header|footer)\d*|footnotes|endnotes|comments)\.xml$/
 
@@ -31,7 +31,7 @@ export async function uniqueRevisionIds(zip: ZipArchive, mainPath: string): Prom
       }
       while (used.has(String(++largest)));
       used.add(String(largest))
-      return setAttr(tag, 'w:id', largest)
+      return setAttrs(tag, { 'w:id': largest })
     })
     if (unique !== xml) zip.set(path, unique)
   }

@@ -4,10 +4,7 @@ import { injectInkRunsIntoParagraph, stripInkRuns } from '../../../office-graphi
 import { MATH_NS, R_NS } from '../../../office-graphics/package'
 import { applySplices } from '../../../office-graphics/xml'
 import type { ParsedDocx } from '../../model'
-import { rawAttr } from '../../markup/attributes'
-import { findElements } from '../../markup/find'
-import { openTag } from '../../markup/root'
-import { firstTag } from '../../markup/start-tags'
+import { findElements, firstTag, openTag, rawAttr } from '../../../office-graphics/markup'
 import { applyPageNumType, applySectionSettings, applySectionStartType, applyTitlePg } from '../../parts/sections'
 import { retargetImageBlip } from '../drawing/picture'
 import { generateParagraphXml } from '../paragraph/paragraph'
@@ -86,10 +83,10 @@ function withReferences(xml: string, index: number | undefined, options: DocxSav
   if (!xml.includes('<w:sectPr')) return xml
   const own = addReferences(xml, references.sections.get(index ?? -1))
   if (!options.hfAllSections) return own
-  const splices = findElements(own, 'w:sectPr').flatMap(({ start, end, openEnd }) =>
-    /^\s*<w:(?:header|footer)Reference[\s/]/.test(own.slice(openEnd, end))
+  const splices = findElements(own, 'w:sectPr').flatMap(({ from, to, contentFrom }) =>
+    /^\s*<w:(?:header|footer)Reference[\s/]/.test(own.slice(contentFrom, to))
       ? []
-      : [{ from: start, to: end, insert: addReferences(own.slice(start, end), references.document) }],
+      : [{ from, to, insert: addReferences(own.slice(from, to), references.document) }],
   )
   return applySplices(own, splices)
 }
@@ -98,9 +95,9 @@ function withReferences(xml: string, index: number | undefined, options: DocxSav
 function addReferences(xml: string, references: string | undefined): string {
   const [sectPr] = references ? findElements(xml, 'w:sectPr') : []
   if (!sectPr) return xml
-  const { start, openEnd, closeStart, end } = sectPr
-  const endTag = closeStart === end ? '</w:sectPr>' : ''
-  return xml.slice(0, start) + openTag(xml.slice(start, openEnd)) + references + endTag + xml.slice(openEnd)
+  const { from, contentFrom, contentTo, to } = sectPr
+  const endTag = contentTo === to ? '</w:sectPr>' : ''
+  return xml.slice(0, from) + openTag(xml.slice(from, contentFrom)) + references + endTag + xml.slice(contentFrom)
 }
 
 /** Given ink is all the ink there is. On anything but a paragraph it has no place. */

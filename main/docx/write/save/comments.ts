@@ -3,11 +3,7 @@
 import { MC_NS, W14_NS, W15_NS, W_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { escapeXmlText } from '../../../office-graphics/xml'
 import type { CommentRecord } from '../../model'
-import { rawAttr, readAttr, setAttr } from '../../markup/attributes'
-import { element } from '../../markup/element'
-import { elementsOf, findElements } from '../../markup/find'
-import { rootStartTag } from '../../markup/root'
-import { startTagOf } from '../../markup/start-tags'
+import { element, elementsOf, findElements, rawAttr, readAttr, rootStartTag, setAttrs, startTagOf } from '../../../office-graphics/markup'
 import { patchParagraphTexts } from '../../parts/item-text'
 
 type IdentifiedComment = CommentRecord & { paraId: string }
@@ -70,9 +66,9 @@ function hexId(number: number): string {
 function withParagraphId(xml: string, paraId: string): string {
   const last = findElements(xml, 'w:p').at(-1)
   if (!last) return xml
-  const tag = xml.slice(last.start, last.openEnd)
+  const tag = xml.slice(last.from, last.contentFrom)
   if (rawAttr(tag, 'w14:paraId') !== undefined) return xml
-  return xml.slice(0, last.start) + setAttr(tag, 'w14:paraId', paraId) + xml.slice(last.openEnd)
+  return xml.slice(0, last.from) + setAttrs(tag, { 'w14:paraId': paraId }) + xml.slice(last.contentFrom)
 }
 
 function commentXml({ id, author, initials, date, text, paraId }: IdentifiedComment): string {

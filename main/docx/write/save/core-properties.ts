@@ -1,6 +1,6 @@
 // The date and the number of the last save, as the document's properties show them.
 
-import { editFirst } from '../../markup/find'
+import { editFirst } from '../../../office-graphics/markup'
 
 /** `savedAt` is an ISO 8601 time in UTC. Properties that the part lacks are not added. */
 export function patchCoreProps(xml: string, savedAt: string): string {

@@ -1,10 +1,7 @@
 // Which header and footer parts a save writes: the one that a section refers to, or a new one with its reference.
 
 import type { ParsedDocx } from '../../model'
-import { rawAttr, readAttr } from '../../markup/attributes'
-import { element } from '../../markup/element'
-import { elementsOf, firstElement } from '../../markup/find'
-import { startTags } from '../../markup/start-tags'
+import { element, elementsOf, firstElement, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
 import { headerFooterPartXml, patchWatermarkInPart, type HfEdit, type HfKind, type WatermarkEdit } from '../headers/header-part'
 import type { DocxSaveOptions } from './options'
 import type { PackageEdit } from './package-edit'

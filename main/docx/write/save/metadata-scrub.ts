@@ -4,8 +4,7 @@
 import type { ZipArchive } from '../../../files/zip'
 import { W15_NS } from '../../../office-graphics/package'
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { findElements } from '../../markup/find'
-import { TagCursor } from '../../markup/tag-cursor'
+import { TagCursor, findElements } from '../../../office-graphics/markup'
 import { tableOf } from '../../model'
 import { declaredNamespaces, wordPrefixesOf } from '../../package'
 
@@ -54,28 +53,28 @@ function scrubWordprocessingMetadata(xml: string): string {
   const attribute = new RegExp(`(\\s(?:${names})(author|initials)\\s*=\\s*)(?:"[^"]*"|'[^']*')`, 'g')
   const splices: Splice[] = []
   for (const tags = new TagCursor(xml); tags.next();) {
-    const { start, end, text } = tags
+    const { from, to, text } = tags
     if (tags.kind === 'close' || !/author|initials/.test(text)) continue
     const insert = text.replace(attribute, (whole, before: string, name: string) => {
       const quote = whole.at(-1)!
       return before + quote + REPLACEMENTS[name]! + quote
     })
-    if (insert !== text) splices.push({ from: start, to: end, insert })
+    if (insert !== text) splices.push({ from, to, insert })
   }
   return applySplices(xml, splices)
 }
 
 function clearQualifiedElements(xml: string, namespaces: readonly string[], name: string): string {
-  const splices = elementsOfNamespaces(xml, namespaces, name).map(({ openEnd, closeStart }) => ({
-    from: openEnd,
-    to: closeStart,
+  const splices = elementsOfNamespaces(xml, namespaces, name).map(({ contentFrom, contentTo }) => ({
+    from: contentFrom,
+    to: contentTo,
     insert: '',
   }))
   return applySplices(xml, splices)
 }
 
 function scrubPeopleMetadata(xml: string): string {
-  const splices = elementsOfNamespaces(xml, [W15_NS], 'person').map(({ start, end }) => ({ from: start, to: end, insert: '' }))
+  const splices = elementsOfNamespaces(xml, [W15_NS], 'person').map(({ from, to }) => ({ from, to, insert: '' }))
   return applySplices(xml, splices)
 }
 

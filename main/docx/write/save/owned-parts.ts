@@ -4,10 +4,7 @@
 import type { ZipArchive } from '../../../files/zip'
 import { CONTENT_TYPES_PATH, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
 import { applySplices, decodeXmlEntities } from '../../../office-graphics/xml'
-import { readAttr } from '../../markup/attributes'
-import type { ElementPlace } from '../../markup/element-place'
-import { readRoot } from '../../markup/root'
-import { startTags } from '../../markup/start-tags'
+import { readAttr, readRoot, startTags, type MarkupElement } from '../../../office-graphics/markup'
 import { declaredNamespaces } from '../../package'
 
 const OWNED_PART = /^word\/(?:media|charts|embeddings|diagrams)\//
@@ -25,7 +22,7 @@ const DOCUMENT_OWNED_REL_TYPES = [
   'oleobject',
 ]
 
-interface Relationship extends ElementPlace {
+interface Relationship extends MarkupElement {
   id: string
   type: string
   /** The part that it leads to; nothing for one outside the package. */
@@ -45,7 +42,7 @@ export async function cleanupDocxOwnedResources(zip: ZipArchive, mainPath: strin
     relsPath,
     applySplices(
       relsXml,
-      dropped.map(({ start, end }) => ({ from: start, to: end, insert: '' })),
+      dropped.map(({ from, to }) => ({ from, to, insert: '' })),
     ),
   )
   await removeUnreachable(
@@ -96,11 +93,11 @@ async function removeUnreachable(zip: ZipArchive, roots: readonly string[]): Pro
 async function removeOverrides(zip: ZipArchive, removed: readonly string[]): Promise<void> {
   const types = await zip.text(CONTENT_TYPES_PATH)
   if (types === undefined || removed.length === 0) return
-  const overrides = (readRoot(types)?.children ?? []).filter(({ start, end }) => {
-    const partName = readAttr(types.slice(start, end), 'PartName')
+  const overrides = (readRoot(types)?.children ?? []).filter(({ from, to }) => {
+    const partName = readAttr(types.slice(from, to), 'PartName')
     return partName !== undefined && removed.includes(resolveRelTarget('', decodedUri(partName)))
   })
-  const splices = overrides.map(({ start, end }) => ({ from: start, to: end, insert: '' }))
+  const splices = overrides.map(({ from, to }) => ({ from, to, insert: '' }))
   if (splices.length > 0) zip.set(CONTENT_TYPES_PATH, applySplices(types, splices))
 }
 
@@ -132,7 +129,7 @@ function reachedFrom(roots: readonly string[], targets: ReadonlyMap<string, stri
 
 function relationshipsOf(relsXml: string, sourcePath: string): Relationship[] {
   return (readRoot(relsXml)?.children ?? []).flatMap(place => {
-    const tag = relsXml.slice(place.start, place.end)
+    const tag = relsXml.slice(place.from, place.to)
     const id = readAttr(tag, 'Id')
     const type = readAttr(tag, 'Type')
     const target = readAttr(tag, 'Target')?.replace(/#.*/, '')

@@ -9,10 +9,7 @@ import {
   resolveRelTarget,
   relsPathFor,
 } from '../../../office-graphics/package'
-import { readAttr } from '../../markup/attributes'
-import { element } from '../../markup/element'
-import { appendChildren } from '../../markup/root'
-import { startTags } from '../../markup/start-tags'
+import { appendChildren, element, readAttr, startTags } from '../../../office-graphics/markup'
 import { tableOf, type RelationshipMap } from '../../model'
 import { parseRels } from '../../package'
 

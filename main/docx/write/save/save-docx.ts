@@ -2,8 +2,7 @@
 
 import { fromBase64 } from '../../../office-graphics/base64'
 import type { ParsedDocx } from '../../model'
-import { editChild } from '../../markup/root'
-import { element } from '../../markup/element'
+import { editChild, element } from '../../../office-graphics/markup'
 import { loadDocxZip, needsOoxmlNormalization, normalizeOoxmlXml, resolveMainDocumentPath } from '../../package'
 import { NOTE_PART_PATH, buildNotesXml, type NoteKind } from '../../parts/notes'
 import { buildSourcesItemPropsXml, buildSourcesXml, findSourcesPart } from '../../parts/sources'

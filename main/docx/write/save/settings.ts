@@ -2,8 +2,7 @@
 
 import { W_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import type { DocumentProtection, PasswordHash, WriteProtection } from '../../model'
-import { element, type Attributes } from '../../markup/element'
-import { editChild } from '../../markup/root'
+import { editChild, element, type Attributes } from '../../../office-graphics/markup'
 
 /** Null takes what the document has away; undefined leaves it. */
 export interface SettingsEdits {

@@ -2,7 +2,7 @@
 // only together are XML.
 
 import type { ParsedDocx, SdtShell } from '../../model'
-import { TagCursor } from '../../markup/tag-cursor'
+import { TagCursor } from '../../../office-graphics/markup'
 import type { FinalBlock } from './options'
 
 /** Where the blocks that are left no longer make up a control, it goes, and its paragraphs stay. */

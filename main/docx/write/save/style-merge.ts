@@ -1,8 +1,6 @@
 // The house style merged into a style that a document has, and into its defaults.
 
-import { escapeXmlAttr } from '../../../office-graphics/xml'
-import { intAttr, removeAttr, setAttr } from '../../markup/attributes'
-import { editChild } from '../../markup/root'
+import { editChild, intAttr, setAttrs } from '../../../office-graphics/markup'
 import { PPR_CHILD_ORDER, rounded, writtenAlign } from '../paragraph/paragraph-format'
 import { RPR_CHILD_ORDER } from '../paragraph/run-properties'
 
@@ -89,14 +87,12 @@ function countsParagraph(merge: ParagraphMerge | undefined): merge is ParagraphM
 function mergeRPrXml(rPr = '<w:rPr/>', { font, sizeHalfPoints }: RunMerge): string {
   let xml = rPr
   if (font) {
-    xml = editChild(xml, RPR_CHILD_ORDER, 'w:rFonts', (tag = '<w:rFonts/>') => {
-      const fonts = setAttr(setAttr(tag, 'w:ascii', escapeXmlAttr(font)), 'w:hAnsi', escapeXmlAttr(font))
-      return removeAttrs(fonts, 'w:asciiTheme', 'w:hAnsiTheme')
-    })
+    const fonts = { 'w:ascii': font, 'w:hAnsi': font, 'w:asciiTheme': null, 'w:hAnsiTheme': null }
+    xml = editChild(xml, RPR_CHILD_ORDER, 'w:rFonts', (tag = '<w:rFonts/>') => setAttrs(tag, fonts))
   }
   if (sizeHalfPoints) {
     for (const name of ['w:sz', 'w:szCs']) {
-      xml = editChild(xml, RPR_CHILD_ORDER, name, (tag = `<${name}/>`) => setAttr(tag, 'w:val', Math.round(sizeHalfPoints)))
+      xml = editChild(xml, RPR_CHILD_ORDER, name, (tag = `<${name}/>`) => setAttrs(tag, { 'w:val': Math.round(sizeHalfPoints) }))
     }
   }
   return xml
@@ -106,7 +102,7 @@ function mergePPrXml(pPr = '<w:pPr/>', merge: ParagraphMerge): string {
   const { align } = merge
   let xml = editChild(pPr, PPR_CHILD_ORDER, 'w:spacing', old => mergeSpacingXml(old, merge))
   xml = editChild(xml, PPR_CHILD_ORDER, 'w:ind', old => mergeIndentXml(old, merge))
-  if (align) xml = editChild(xml, PPR_CHILD_ORDER, 'w:jc', (tag = '<w:jc/>') => setAttr(tag, 'w:val', escapeXmlAttr(writtenAlign(align))))
+  if (align) xml = editChild(xml, PPR_CHILD_ORDER, 'w:jc', (tag = '<w:jc/>') => setAttrs(tag, { 'w:val': writtenAlign(align) }))
   return xml
 }
 
@@ -114,9 +110,9 @@ function mergeSpacingXml(old: string | undefined, merge: ParagraphMerge): string
   const { spaceBeforeTwips: before, spaceAfterTwips: after, lineTwips: line, lineRule = 'auto' } = merge
   if (before === undefined && after === undefined && line === undefined) return old
   let tag = old ?? '<w:spacing/>'
-  if (before !== undefined) tag = removeAttrs(setAttr(tag, 'w:before', Math.round(before)), 'w:beforeLines', 'w:beforeAutospacing')
-  if (after !== undefined) tag = removeAttrs(setAttr(tag, 'w:after', Math.round(after)), 'w:afterLines', 'w:afterAutospacing')
-  return line === undefined ? tag : setAttr(setAttr(tag, 'w:line', Math.round(line)), 'w:lineRule', escapeXmlAttr(lineRule))
+  if (before !== undefined) tag = setAttrs(tag, { 'w:before': Math.round(before), 'w:beforeLines': null, 'w:beforeAutospacing': null })
+  if (after !== undefined) tag = setAttrs(tag, { 'w:after': Math.round(after), 'w:afterLines': null, 'w:afterAutospacing': null })
+  return line === undefined ? tag : setAttrs(tag, { 'w:line': Math.round(line), 'w:lineRule': lineRule })
 }
 
 /** A hanging indent never reaches out of the left margin: without room for it, it is left out or taken away. */
@@ -129,17 +125,11 @@ function mergeIndentXml(old: string | undefined, merge: ParagraphMerge): string 
   if (!isFirstWritten && left === undefined) return old
   let tag = old ?? '<w:ind/>'
   if (left !== undefined) {
-    tag = setAttr(removeAttrs(tag, 'w:leftChars', 'w:startChars', 'w:start'), 'w:left', left)
+    tag = setAttrs(tag, { 'w:leftChars': null, 'w:startChars': null, 'w:start': null, 'w:left': left })
     const hasRoom = (intAttr(tag, 'w:hanging') ?? 0) <= left && ((intAttr(tag, 'w:hangingChars') ?? 0) <= 0 || left > 0)
-    if (!isFirstWritten && !hasRoom) tag = removeAttrs(tag, 'w:hanging', 'w:hangingChars')
+    if (!isFirstWritten && !hasRoom) tag = setAttrs(tag, { 'w:hanging': null, 'w:hangingChars': null })
   }
   if (!isFirstWritten) return tag
-  tag = removeAttrs(tag, 'w:firstLineChars', 'w:hangingChars')
-  return first < 0
-    ? setAttr(removeAttr(tag, 'w:firstLine'), 'w:hanging', -first)
-    : setAttr(removeAttr(tag, 'w:hanging'), 'w:firstLine', first)
-}
-
-function removeAttrs(tag: string, ...names: string[]): string {
-  return names.reduce(removeAttr, tag)
+  const written = first < 0 ? { 'w:firstLine': null, 'w:hanging': -first } : { 'w:hanging': null, 'w:firstLine': first }
+  return setAttrs(tag, { ...written, 'w:firstLineChars': null, 'w:hangingChars': null })
 }

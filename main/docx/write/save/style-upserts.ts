@@ -1,11 +1,8 @@
 // Styles that a save adds to the styles part. They replace the one of their id, or are merged into it.
 
 import { W_NS, XML_DECLARATION } from '../../../office-graphics/package'
-import { rawAttr, readAttr } from '../../markup/attributes'
-import { element, filledElement, sizeXml, valued } from '../../markup/element'
-import { findElements } from '../../markup/find'
-import { addChildren, readRoot } from '../../markup/root'
-import { startTagOf } from '../../markup/start-tags'
+import { addChildren, element, filledElement, findElements, rawAttr, readAttr, readRoot, startTagOf } from '../../../office-graphics/markup'
+import { sizeXml, valued } from '../../markup/valued-elements'
 import { writtenAlign } from '../paragraph/paragraph-format'
 import { STYLES_ORDER, mergeDocDefaultsXml, mergeStyleXml, type StyleMerge } from './style-merge'
 
@@ -46,15 +43,15 @@ function applyKestroStyleUpsert(stylesXml: string, upsert: StyleUpsert, merge: S
 }
 
 function putStyle(xml: string, styleId: string, edit: (old: string | undefined) => string): string {
-  const old = findElements(xml, 'w:style').find(({ start, openEnd }) => readAttr(xml.slice(start, openEnd), 'w:styleId') === styleId)
+  const old = findElements(xml, 'w:style').find(({ from, contentFrom }) => readAttr(xml.slice(from, contentFrom), 'w:styleId') === styleId)
   if (!old) return addChildren(xml, STYLES_ORDER, 'w:style', edit(undefined))
-  return xml.slice(0, old.start) + edit(xml.slice(old.start, old.end)) + xml.slice(old.end)
+  return xml.slice(0, old.from) + edit(xml.slice(old.from, old.to)) + xml.slice(old.to)
 }
 
 /** The first paragraph style of a part without a default becomes the default. */
 function newStyleXml(stylesXml: string, { styleId, name }: StyleUpsert): string {
-  const hasDefault = findElements(stylesXml, 'w:style').some(({ start, openEnd }) => {
-    const tag = stylesXml.slice(start, openEnd)
+  const hasDefault = findElements(stylesXml, 'w:style').some(({ from, contentFrom }) => {
+    const tag = stylesXml.slice(from, contentFrom)
     return rawAttr(tag, 'w:type') === 'paragraph' && ['1', 'true', 'on'].includes(rawAttr(tag, 'w:default') ?? '')
   })
   const attributes = { 'w:type': 'paragraph', 'w:default': hasDefault ? undefined : '1', 'w:styleId': styleId }

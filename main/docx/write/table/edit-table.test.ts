@@ -5,7 +5,7 @@ const p = (text: string): string => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
 const CELL = `<w:tc><w:tcPr><w:tcW w:w="5"/></w:tcPr>${p('a')}<!-- kept --><w:sdt><w:sdtContent>${p('b')}</w:sdtContent></w:sdt>${p('c')}</w:tc>`
 
 test('parts of a table change, come and go, and what stands around them stays', () => {
-  const [a, b, c] = tablePartsOf(CELL).map(part => CELL.slice(part.start, part.end)) as [string, string, string]
+  const [a, b, c] = tablePartsOf(CELL).map(part => CELL.slice(part.from, part.to)) as [string, string, string]
   expect([a, b, c]).toEqual([p('a'), p('b'), p('c')])
   const rows: [wanted: { place?: number; xml: string }[], expected: string][] = [
     [[a, b, c].map((xml, place) => ({ place, xml })), CELL],

@@ -3,10 +3,8 @@
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { tableOf, type TableCellModel } from '../../model'
-import { element, valued } from '../../markup/element'
-import type { ElementPlace } from '../../markup/element-place'
-import { childEntries, scan, type ElementEntry } from '../../markup/elements'
-import { editChild } from '../../markup/root'
+import { childEntries, editChild, element, listElements, type ElementEntry, type MarkupElement } from '../../../office-graphics/markup'
+import { valued } from '../../markup/valued-elements'
 import { shadingXml } from '../paragraph/paragraph-format'
 import { TCPR_ORDER, TRPR_ORDER } from './table'
 import { lengthXml } from './table-properties'
@@ -29,8 +27,8 @@ export interface CellEdit extends Pick<TableCellModel, 'colSpan' | 'vMerge' | 'f
 }
 
 /** The parts of a table, a row or a cell. */
-export function tablePartsOf(xml: string): ElementPlace[] {
-  const entries = scan(xml)
+export function tablePartsOf(xml: string): MarkupElement[] {
+  const entries = listElements(xml)
   const root = entries[0]
   const names = PARTS[root?.name ?? ''] ?? []
   const partsIn = (parent: ElementEntry): ElementEntry[] =>
@@ -46,9 +44,9 @@ export function withTableParts(xml: string, wanted: readonly TablePart[]): strin
   const parts = tablePartsOf(xml)
   const splices: Splice[] = []
   let next = 0
-  let at = parts[0]?.start ?? xml.lastIndexOf('</')
+  let at = parts[0]?.from ?? xml.lastIndexOf('</')
   const removeUntil = (place: number): void => {
-    for (const part of parts.slice(next, place)) splices.push({ from: part.start, to: part.end, insert: '' })
+    for (const part of parts.slice(next, place)) splices.push({ from: part.from, to: part.to, insert: '' })
   }
   for (const { place, xml: partXml } of wanted) {
     const old = place !== undefined && place >= next ? parts[place] : undefined
@@ -57,8 +55,8 @@ export function withTableParts(xml: string, wanted: readonly TablePart[]): strin
       continue
     }
     removeUntil(place!)
-    if (xml.slice(old.start, old.end) !== partXml) splices.push({ from: old.start, to: old.end, insert: partXml })
-    at = old.end
+    if (xml.slice(old.from, old.to) !== partXml) splices.push({ from: old.from, to: old.to, insert: partXml })
+    at = old.to
     next = place! + 1
   }
   removeUntil(parts.length)

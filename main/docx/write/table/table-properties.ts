@@ -1,7 +1,8 @@
 // The `w:tblPr` of a table, and the lines and margins that tables and cells share.
 
 import type { BorderLine, BorderLines, CellMargins, FloatPosition, TableLook, TableModel } from '../../model'
-import { element, valued } from '../../markup/element'
+import { element } from '../../../office-graphics/markup'
+import { valued } from '../../markup/valued-elements'
 
 /** The text width of a page with one-inch margins, on which tables without widths of their own are laid out. */
 export const TEXT_WIDTH = 9360

@@ -1,8 +1,8 @@
 // A table of the model written as `w:tbl`, with the tables inside its cells.
 
 import type { CellParagraph, TableCellModel, TableModel } from '../../model'
-import { element, valued } from '../../markup/element'
-import { editChild, readRoot } from '../../markup/root'
+import { editChild, element, readRoot } from '../../../office-graphics/markup'
+import { valued } from '../../markup/valued-elements'
 import { cellMarkRevision, withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { sum } from '../../read/tables/column-grid'
 import { mergePPrFormat } from '../paragraph/merge-format'

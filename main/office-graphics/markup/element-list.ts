@@ -1,13 +1,13 @@
-// The elements of an XML text with their places and their kinship, for edits that copy everything they do not touch.
+// All elements of an XML text with their places and their kinship, for edits that copy everything they do not touch.
 
-import { closePlace, type ElementPlace } from './element-place'
-import { TagCursor } from './tag-cursor'
+import type { MarkupElement } from './elements'
+import { TagCursor } from './tags'
 
-export interface ElementEntry extends ElementPlace {
+export interface ElementEntry extends MarkupElement {
   /** Index of the enclosing entry, -1 at the top. */
   parent: number
   children: number[]
-  /** The element was closed, or written as an empty tag. */
+  /** The element was closed, or written as an empty tag. One that never ends is as long as its start tag. */
   complete: boolean
 }
 
@@ -15,7 +15,7 @@ export interface ElementEntry extends ElementPlace {
  * Lists the elements in the order of their start tags. An end tag closes the innermost open element whatever its name; one
  * that closes nothing ends the list, unless the text is known to be a piece of a larger one (`isPartial`).
  */
-export function scan(xml: string, isPartial = false): ElementEntry[] {
+export function listElements(xml: string, isPartial = false): ElementEntry[] {
   const entries: ElementEntry[] = []
   const tags = new TagCursor(xml)
   let open = -1
@@ -23,16 +23,16 @@ export function scan(xml: string, isPartial = false): ElementEntry[] {
     if (tags.kind === 'close') {
       const entry = entries[open]
       if (entry) {
-        closePlace(entry, tags)
+        entry.contentTo = tags.from
+        entry.to = tags.to
         entry.complete = true
         open = entry.parent
       } else if (!isPartial) break
       continue
     }
     const isEmpty = tags.kind === 'empty'
-    const { name, start, end } = tags
-    // Spreading a place here takes ten times as long, and a document has millions.
-    entries.push({ name, start, openEnd: end, closeStart: end, end, parent: open, children: [], complete: isEmpty })
+    const { name, from, to } = tags
+    entries.push({ name, from, contentFrom: to, contentTo: to, to, parent: open, children: [], complete: isEmpty })
     entries[open]?.children.push(entries.length - 1)
     if (!isEmpty) open = entries.length - 1
   }

@@ -1,6 +1,6 @@
 // New elements, written as text.
 
-import { escapeXmlAttr } from '../../office-graphics/xml'
+import { attributeText } from './attributes'
 
 export type Attributes = Record<string, string | number | undefined>
 
@@ -8,7 +8,7 @@ export type Attributes = Record<string, string | number | undefined>
 export function element(name: string, attributes: Attributes = {}, content = ''): string {
   let tag = `<${name}`
   for (const [key, value] of Object.entries(attributes)) {
-    if (value !== undefined) tag += ` ${key}="${typeof value === 'number' ? value : escapeXmlAttr(value)}"`
+    if (value !== undefined) tag += attributeText(key, value)
   }
   return content ? `${tag}>${content}</${name}>` : `${tag}/>`
 }
@@ -16,14 +16,4 @@ export function element(name: string, attributes: Attributes = {}, content = '')
 /** Properties that say nothing are left out. */
 export function filledElement(name: string, content: string): string {
   return content && `<${name}>${content}</${name}>`
-}
-
-/** The commonest of all: an element whose one attribute is `w:val`. */
-export function valued(name: string, value: string | number): string {
-  return element(name, { 'w:val': value })
-}
-
-/** Latin and complex-script text have sizes of their own. Nothing for no size, or 0. */
-export function sizeXml(halfPoints: number | undefined): string {
-  return halfPoints ? valued('w:sz', halfPoints) + valued('w:szCs', halfPoints) : ''
 }

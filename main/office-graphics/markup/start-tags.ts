@@ -1,7 +1,7 @@
-// Start tags of one name in a text, for readers that want an attribute or two and no tree.
+// Start tags of one name in a text, for readers that want an attribute or two.
 
 import { readAttr } from './attributes'
-import { TagCursor } from './tag-cursor'
+import { tagEnd } from './tags'
 
 const patterns = new Map<string, RegExp>()
 
@@ -27,8 +27,7 @@ export function firstTagAttr(xml: string, name: string, attribute: string): stri
 
 /** The tag that an element begins with. */
 export function startTagOf(element: string): string {
-  const tags = new TagCursor(element)
-  return tags.next() ? tags.text : ''
+  return element.slice(0, tagEnd(element, 0))
 }
 
 /** Where the first tag begins, -1 without one. */

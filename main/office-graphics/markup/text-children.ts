@@ -1,6 +1,6 @@
 // The children of a property element as text: cut apart, put in their place by the order of the schema, and joined again.
 
-import { TagCursor } from './tag-cursor'
+import { TagCursor } from './tags'
 
 /** The qualified name of an element and its exact text. */
 export interface XmlChild {
@@ -13,14 +13,14 @@ export function splitXmlChildren(fragment: string): XmlChild[] {
   const children: XmlChild[] = []
   const tags = new TagCursor(fragment)
   let depth = 0
-  let opened: { name: string; start: number } | undefined
+  let opened: { name: string; from: number } | undefined
   while (tags.next()) {
     if (tags.kind === 'empty') {
       if (depth === 0) children.push({ name: tags.name, xml: tags.text })
     } else if (tags.kind === 'open') {
-      if (depth++ === 0) opened = { name: tags.name, start: tags.start }
+      if (depth++ === 0) opened = { name: tags.name, from: tags.from }
     } else if (--depth === 0 && opened) {
-      children.push({ name: opened.name, xml: fragment.slice(opened.start, tags.end) })
+      children.push({ name: opened.name, xml: fragment.slice(opened.from, tags.to) })
     }
   }
   return children
@@ -31,8 +31,8 @@ export function splitElement(xml: string | undefined, name: string): { startTag:
   const endTag = `</${name}>`
   if (!xml?.endsWith(endTag)) return undefined
   const tags = new TagCursor(xml)
-  if (!tags.next() || tags.start !== 0 || tags.kind !== 'open' || tags.name !== name) return undefined
-  return { startTag: tags.text, children: splitXmlChildren(xml.slice(tags.end, -endTag.length)) }
+  if (!tags.next() || tags.from !== 0 || tags.kind !== 'open' || tags.name !== name) return undefined
+  return { startTag: tags.text, children: splitXmlChildren(xml.slice(tags.to, -endTag.length)) }
 }
 
 export function joinXml(children: readonly XmlChild[]): string {

@@ -1,0 +1,20 @@
+export {
+  attributeText,
+  findAttr,
+  indexAttr,
+  intAttr,
+  openTag,
+  rawAttr,
+  rawAttrs,
+  readAttr,
+  setAttrs,
+  wholeAttr,
+  type AttributeChanges,
+} from './attributes'
+export { childEntries, listElements, type ElementEntry } from './element-list'
+export { ElementFinder, editFirst, elementsOf, findElements, firstElement, type MarkupElement } from './elements'
+export { element, filledElement, type Attributes } from './new-element'
+export { addChildren, appendChildren, appendContent, editChild, putChild, readRoot, rootStartTag, type MarkupRoot } from './root'
+export { firstTag, firstTagAttr, hasTag, startTagOf, startTags, tagAt } from './start-tags'
+export { TagCursor, tagEnd } from './tags'
+export { joinXml, mergeInOrder, sortByOrder, splitElement, splitXmlChildren, type XmlChild } from './text-children'
