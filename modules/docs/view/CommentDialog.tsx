@@ -27,7 +27,7 @@ export function CommentDialog({ editor, onClose }: { editor: DocsEditor; onClose
       }
     >
       <form id="comment-form" className="dialog-fields" onSubmit={onSubmit}>
-        <TextArea autoFocus rows={4} aria-label={t('comment')} value={text} onChange={event => setText(event.target.value)} />
+        <TextArea autoFocus rows={4} dir="auto" aria-label={t('comment')} value={text} onChange={event => setText(event.target.value)} />
       </form>
     </Dialog>
   )

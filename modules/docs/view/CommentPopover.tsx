@@ -38,7 +38,8 @@ export function CommentPopover({ editor }: { editor: DocsEditor }) {
         {comments.map(({ id, author, date, text, parentId }) => (
           <li key={id} data-reply={parentId === undefined ? undefined : ''}>
             <div className="comment-head">
-              <strong>{author}</strong> {date && <time dateTime={date}>{new Date(date).toLocaleDateString()}</time>}
+              <strong>{author}</strong>{' '}
+              {date && <time dateTime={date}>{new Date(date).toLocaleDateString(document.documentElement.lang)}</time>}
               {!editor.isReadOnly && (
                 <IconButton
                   size="small"
@@ -48,7 +49,7 @@ export function CommentPopover({ editor }: { editor: DocsEditor }) {
                 />
               )}
             </div>
-            <p>{text}</p>
+            <p dir="auto">{text}</p>
           </li>
         ))}
       </ul>
@@ -68,7 +69,7 @@ function ReplyForm({ onReply }: { onReply: (text: string) => void }) {
   }
   return (
     <form className="comment-reply" onSubmit={onSubmit}>
-      <TextArea rows={2} aria-label={t('reply')} value={text} onChange={event => setText(event.target.value)} />
+      <TextArea rows={2} dir="auto" aria-label={t('reply')} value={text} onChange={event => setText(event.target.value)} />
       <Button type="submit" disabled={!text.trim()}>
         {t('reply')}
       </Button>

@@ -20,7 +20,7 @@ export function WordCountDialog({ editor, onClose }: { editor: DocsEditor; onClo
         {rows.map(([name, count]) => (
           <div key={name}>
             <dt>{name}</dt>
-            <dd>{count.toLocaleString()}</dd>
+            <dd>{count.toLocaleString(document.documentElement.lang)}</dd>
           </div>
         ))}
       </dl>

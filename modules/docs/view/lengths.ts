@@ -4,7 +4,8 @@ export const TWIPS_PER_CM = 1440 / 2.54
 export const TWIPS_PER_POINT = 20
 
 export function lengthText(twips: number, unit: number): string {
-  return String(Math.round((twips / unit) * 100) / 100)
+  const { lang } = document.documentElement
+  return (twips / unit).toLocaleString(lang, { maximumFractionDigits: 2, useGrouping: false, numberingSystem: 'latn' })
 }
 
 /** Many write a comma where others write a point. Nothing for what is no number. */
