@@ -107,6 +107,8 @@ export interface PassthroughBlock extends BlockBase, ImageMeta {
   type: 'passthrough'
   styleId?: string
   fieldDisplay?: FieldDisplay
+  /** The same paragraph for those who edit its text, where its fields can stand as pieces. */
+  asText?: ParagraphBlock
   formulaDisplay?: { tokens: string[]; mathml?: string; omml?: string; latex?: string }
   textboxes?: DocTextbox[]
   /** Text of the paragraph outside its boxes, or the deleted text of one that has no other. */

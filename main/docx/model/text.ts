@@ -110,6 +110,8 @@ export interface DocRun extends CharacterFormat {
   /** Instruction of a simple field, or "FORMCHECKBOX" with the run that begins the field. */
   instrField?: string
   fldBeginXml?: string
+  /** A whole field that the system does not know. */
+  fieldXml?: string
   /** The text is the note's number, or a mark of its own. */
   noteRef?: { kind: 'footnote' | 'endnote'; id: string; hasOwnMark?: true }
   ruby?: { rt: string; xml: string }

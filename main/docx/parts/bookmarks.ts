@@ -175,7 +175,7 @@ function runsUnits(runs: readonly DocRun[]): number {
 }
 
 function isAtomic(run: DocRun): boolean {
-  return Boolean(run.math || run.ruby || run.noteRef || run.refField || run.instrField || run.fldBeginXml)
+  return Boolean(run.math || run.ruby || run.noteRef || run.refField || run.instrField || run.fldBeginXml || run.fieldXml)
 }
 
 function spansParagraph(name: string): boolean {

@@ -4,7 +4,7 @@ import { dropCursor } from 'prosemirror-dropcursor'
 import { history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
 import type { Node } from 'prosemirror-model'
-import { EditorState, Selection, type Command } from 'prosemirror-state'
+import { EditorState, NodeSelection, Selection, type Command } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { EditorView } from 'prosemirror-view'
 import type { RevisionInfo, SectionSettings } from '../../../main/docx'
@@ -117,6 +117,8 @@ export class DocsEditor {
         state,
         nodeViews,
         handleScrollToSelection: () => true,
+        // A block that the page only shows must not give way to a key that was meant for the text.
+        handleTextInput: ({ state: { selection } }) => selection instanceof NodeSelection && selection.node.type.name === 'kept',
         handleDOMEvents: {
           keydown: (_, event) => {
             if (!/^(?:Control|Shift|Alt|Meta)$/.test(event.key) && !(event.ctrlKey || event.metaKey)) paged?.bringSelectionNear()

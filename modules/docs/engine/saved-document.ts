@@ -34,7 +34,7 @@ import type {
 } from './messages'
 import { withMovedSpans } from './bookmark-spans'
 import { withPictureSize } from './picture-size'
-import { tableXmlOf } from './shown-document'
+import { editableBlock, tableXmlOf } from './shown-document'
 
 /** Of a block that the file does not have. It must not be one less than any index, or the engine would take two for neighbours. */
 const NO_ELEMENT = -2
@@ -80,7 +80,7 @@ class SourceElements {
   block(source: Source): DocBlock {
     const block = this.document.blocks[Number(source)]
     if (!block) throw new RangeError(`the document has no element ${source}`)
-    return block
+    return editableBlock(block)
   }
 
   text(source: Source): string {

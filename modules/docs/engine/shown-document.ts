@@ -8,7 +8,18 @@ const NOT_IN_RUNS = /<(?:w:(?:fldChar|fldSimple|object|pict|customXml|ruby)|m:oM
 
 export function shownDocument(document: ParsedDocx): ShownDocument {
   const { internal: _, extras: __, blocks, ...rest } = document
-  return { ...rest, blocks: blocks.filter(block => !block.hidden).map(shownBlock), sections: readSections(document) }
+  return {
+    ...rest,
+    blocks: blocks.filter(block => !block.hidden).map(block => shownBlock(editableBlock(block))),
+    sections: readSections(document),
+  }
+}
+
+/** Text around fields that the engine only carries over can be edited, with the fields as pieces. */
+export function editableBlock(block: DocBlock): DocBlock {
+  if (block.type !== 'passthrough' || !block.asText) return block
+  const { id, docxIndex, originalXml, sdtShell } = block
+  return { ...block.asText, id, docxIndex, originalXml, ...(sdtShell && { sdtShell }) }
 }
 
 /** The table's own element, out of the content control that may stand around it; nothing when it is wrapped in something else. */

@@ -12,6 +12,7 @@ const OWN_FIELDS = [
   'refInstr',
   'instrField',
   'fldBeginXml',
+  'fieldXml',
   'noteRef',
   'ruby',
   'math',

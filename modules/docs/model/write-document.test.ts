@@ -25,6 +25,9 @@ const table = (...rows: string[]): string =>
   `<w:tbl><w:tblPr><w:x/></w:tblPr><w:tblGrid><w:gridCol w:w="100"/><w:gridCol w:w="100"/></w:tblGrid>${rows.join('')}</w:tbl>`
 const control = (content: string): string => `<w:sdt><w:sdtPr><w:tag w:val="x"/></w:sdtPr><w:sdtContent>${content}</w:sdtContent></w:sdt>`
 
+const mark = (kind: string): string => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>`
+const field = (instruction: string, result: string): string =>
+  `${mark('begin')}<w:r><w:instrText>${instruction}</w:instrText></w:r>${mark('separate')}${result}${mark('end')}`
 const CLAUSE = { numId: '3', ilvl: 1 }
 
 /** The body after the commands; the cursor begins before the text "@", which stays. */
@@ -77,6 +80,12 @@ test('an edited paragraph keeps what the editor does not know', async () => {
     // A style brings its list, and only what differs from it is written.
     [p('@', '<w:keepNext/>'), [setStyle('Clause', CLAUSE)], p('@', '<w:pStyle w:val="Clause"/><w:keepNext/>')],
     [`<w:p>${t('@')}${control(t('b'))}</w:p>`, [type('a')], `<w:p>${t('a@')}${control(t('b'))}</w:p>`],
+    // Fields that nobody knows are pieces of the text.
+    [
+      `<w:p>${t('@')}${field('MERGEFIELD x', t('«x»'))}${t('b')}</w:p>`,
+      [type('a')],
+      `<w:p>${t('a@')}${field('MERGEFIELD x', t('«x»'))}${t('b')}</w:p>`,
+    ],
     // What was inserted under change tracking stays so.
     [
       `<w:p><w:pPr><w:rPr><w:ins w:id="1" w:author="A"/></w:rPr></w:pPr><w:ins w:id="2" w:author="A">${t('a @')}</w:ins></w:p>`,

@@ -15,7 +15,7 @@ import { buildDrawingBlock } from './drawing-block'
 import { fieldDisplayOf, fieldLabel, styleIdOf, tocLevelOf } from './field-display'
 import { buildObjectBlock, embeddedObjectBlock } from './object-block'
 import { imageBlock, passthroughBlock, readingOf, type ParagraphReading } from './paragraph-reading'
-import { buildTextParagraph } from './text-paragraph'
+import { buildTextParagraph, editableFieldParagraph } from './text-paragraph'
 
 /** Without any of these a paragraph is plain text, as most are. */
 const SPECIAL =
@@ -55,10 +55,15 @@ async function fieldBlock(reading: ParagraphReading): Promise<DocBlock | undefin
   const picture = hasPicture && !ownText ? await extractImage(shownXml, context) : undefined
   if (picture) return imageBlock(base, picture, imageMeta(shownXml))
   if (hasTag(shownXml, 'w:object') && onlyOleFields(ownXml)) return embeddedObjectBlock(reading)
-  return onlyXeFields(shownXml) ? undefined : fieldPassthrough(base, fieldLabel(xml), xml, context)
+  if (onlyXeFields(shownXml)) return undefined
+  const block = fieldPassthrough(base, fieldLabel(xml), xml, context)
+  const kind = block.fieldDisplay?.kind
+  // Lines of a table of contents are made anew as a whole.
+  const asText = kind === 'tocLine' || kind === 'pageBreak' ? undefined : editableFieldParagraph(base, xml, context)
+  return { ...block, ...(asText && { asText }) }
 }
 
-function fieldPassthrough(base: BlockBase, label: string, xml: string, context: BuildContext): DocBlock {
+function fieldPassthrough(base: BlockBase, label: string, xml: string, context: BuildContext): PassthroughBlock {
   return passthroughBlock(base, label, {
     previewText: plainText(xml),
     fieldDisplay: fieldDisplayOf(xml, context.styles),

@@ -23,6 +23,7 @@ import { valOf } from '../formats/property-values'
 import { revisionInfoOf } from '../formats/revision-marks'
 import { pinRunImages } from '../pictures/pin-pictures'
 import { separatePictures } from '../pictures/separate-pictures'
+import { holdsWholeFields } from '../runs/kept-fields'
 import { extractRuns } from '../runs/runs'
 import { withoutElements } from '../text/element-text'
 import { rawPPrOf } from '../text/raw-properties'
@@ -30,6 +31,8 @@ import { plainText } from '../text/visible-text'
 import { isHiddenParagraph } from './hidden-paragraph'
 
 export interface ParagraphOptions {
+  /** Fields that the system does not know become pieces of the text. */
+  withFields?: boolean
   /** Pictures flow with the text, as runs. */
   withPictures?: boolean
   placement?: ImagePlacement
@@ -40,7 +43,7 @@ export function buildTextParagraph(
   base: BlockBase,
   xml: string,
   context: BuildContext,
-  { withPictures = false, placement }: ParagraphOptions = {},
+  { withPictures = false, withFields, placement }: ParagraphOptions = {},
 ): ParagraphBlock | PassthroughBlock {
   const paragraph = parseParagraph(xml)
   if (typeof paragraph === 'string') return { ...base, type: 'passthrough', label: paragraph, previewText: plainText(xml) }
@@ -53,6 +56,7 @@ export function buildTextParagraph(
   const recorder = bookmarkSpanRecorder()
   const runs = extractRuns(paragraph, context, {
     withPictures,
+    withFields,
     withFragments: true,
     visitBookmark: (mark, before) => recorder.visit(mark, before),
   })
@@ -74,6 +78,14 @@ export function buildTextParagraph(
     ...markChangesOf(pPr, context),
     ...ownParagraphRevision(rawPPr, runs),
   })
+}
+
+/** A paragraph with fields that are only carried over, for those who edit the text around them. */
+export function editableFieldParagraph(base: BlockBase, xml: string, context: BuildContext): ParagraphBlock | undefined {
+  const paragraph = parseParagraph(xml)
+  if (typeof paragraph === 'string' || !holdsWholeFields(paragraph, xml)) return undefined
+  const block = buildTextParagraph(base, xml, context, { withFields: true })
+  return block.type === 'passthrough' ? undefined : block
 }
 
 /** Comments that begin, or end, in another paragraph. */

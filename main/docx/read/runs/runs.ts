@@ -19,6 +19,7 @@ import { valOf } from '../formats/property-values'
 import { revisionInfoOf } from '../formats/revision-marks'
 import { elementContents } from '../text/element-text'
 import { breakCharacterOf, buildRun, type RunScope } from './build-run'
+import { keptFieldLength } from './kept-fields'
 import { mergeRuns } from './merge-runs'
 import { fieldRuns, type ReadField } from './run-fields'
 import { hasOwnMark, piecesOf } from './run-pieces'
@@ -28,6 +29,8 @@ export interface RunOptions {
   withPictures?: boolean
   /** Equations become runs, and phonetic guides keep their XML. */
   withFragments?: boolean
+  /** Fields that the system does not know become runs that keep their XML. */
+  withFields?: boolean
   /** Called for every bookmark mark, with the runs read before it. */
   visitBookmark?(mark: XNode, runs: readonly DocRun[]): void
 }
@@ -93,7 +96,14 @@ function paragraphDefaultsOf(paragraph: XNode, { styles }: RunContext): Paragrap
 }
 
 function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Reading): void {
-  for (const node of nodes) {
+  for (let at = 0; at < nodes.length; at++) {
+    const node = nodes[at]!
+    const fieldLength = reading.options.withFields ? keptFieldLength(nodes, at) : 0
+    if (fieldLength > 0) {
+      addKeptField(nodes.slice(at, at + fieldLength), enclosing, reading)
+      at += fieldLength - 1
+      continue
+    }
     const name = nameOf(node)
     switch (name) {
       case 'w:r':
@@ -143,6 +153,25 @@ function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Readi
       default:
     }
   }
+}
+
+/** Marks of bookmarks and comments in it are those of the paragraph, which is written with them. */
+function addKeptField(nodes: readonly XNode[], enclosing: Enclosing, reading: Reading): void {
+  const isMark = (node: XNode): boolean => /^w:(?:bookmark|commentRange)(?:Start|End)$/.test(nameOf(node) ?? '')
+  const isStart = (node: XNode): boolean => nameOf(node)!.endsWith('Start')
+  const marks = nodes.filter(isMark)
+  const fieldXml = nodes
+    .filter(node => !isMark(node))
+    .map(serializeXNode)
+    .join('')
+  readNodes(marks.filter(isStart), enclosing, reading)
+  const shown = collectNodes([...nodes], 'w:r').flatMap(run => buildRun(run, enclosing.link, reading) ?? [])
+  addRun({ ...shown[0], text: shown.map(run => run.text).join(''), fieldXml }, enclosing, reading)
+  readNodes(
+    marks.filter(mark => !isStart(mark)),
+    enclosing,
+    reading,
+  )
 }
 
 function readRun(run: XNode, enclosing: Enclosing, reading: Reading): void {

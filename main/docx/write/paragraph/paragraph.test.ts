@@ -165,6 +165,10 @@ test('text, breaks, links, comments, changes and fields', () => {
   const box = '<w:r><w:fldChar><w:ffData><w:checkBox><w:checked/></w:checkBox></w:ffData></w:fldChar></w:r>'
   const rows: [runs: DocRun[], expected: string][] = [
     [[{ text: 'a\tb\nc\u0001\f\v' }], `<w:r>${t('a')}<w:tab/>${t('b')}<w:br/>${t('c')}<w:br w:type="page"/><w:br w:type="column"/></w:r>`],
+    [
+      [{ text: 'x', fieldXml: '<w:r><w:instrText>A</w:instrText><w:t>x</w:t></w:r>', del: { author: 'A', id: '1' } }],
+      '<w:del w:id="1" w:author="A"><w:r><w:delInstrText>A</w:delInstrText><w:delText>x</w:delText></w:r></w:del>',
+    ],
     [[{ text: 'Donau\u00addampf' }], `<w:r>${t('Donau')}<w:softHyphen/>${t('dampf')}</w:r>`],
     [[{ text: 'constructor\ttoString' }], `<w:r>${t('constructor')}<w:tab/>${t('toString')}</w:r>`],
     [

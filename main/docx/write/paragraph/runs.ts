@@ -143,6 +143,7 @@ function linkXml(runs: readonly DocRun[], link: NonNullable<DocRun['link']>, all
 function runFragmentXml(run: DocRun, inHyperlink = false): string {
   const { text } = run
   if (run.rangeMarkXml !== undefined) return run.rangeMarkXml
+  if (run.fieldXml !== undefined) return keptFieldXml(run.fieldXml, run.del !== undefined)
   if (run.math) return run.math.omml
   if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`
   if (run.image) return (text && generateRunXml(run, text, inHyperlink)) + `<w:r>${run.image.xml}</w:r>`
@@ -157,6 +158,14 @@ function runFragmentXml(run: DocRun, inHyperlink = false): string {
   }
   const entry = run.xeTerm === undefined ? '' : BEGIN + instructionXml(` XE "${unquoted(run.xeTerm)}" `) + END
   return (text && generateRunXml(run, text, inHyperlink)) + entry
+}
+
+/** Deleted text has names of its own. */
+function keptFieldXml(xml: string, isDeleted: boolean): string {
+  return xml.replace(/(<\/?w:)(?:(t|delText)|instrText|delInstrText)(?=[\s/>])/g, (_, start: string, text: string | undefined) => {
+    const name = text ? (isDeleted ? 'delText' : 't') : isDeleted ? 'delInstrText' : 'instrText'
+    return start + name
+  })
 }
 
 function instructionXml(instruction: string): string {

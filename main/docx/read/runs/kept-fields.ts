@@ -1,0 +1,51 @@
+// Fields that the system does not know, kept as they stand between the text around them.
+
+import { attrsOf, childrenOf, findChild, nameOf, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import { onlyXeFields } from './run-fields'
+
+/** What must not stand in a paragraph whose text is to be edited: its runs would lose it. */
+const MORE_THAN_TEXT = /<(?:w:(?:drawing|pict|object|cellIns|cellDel)|m:oMath|mc:|c:chart|cx:chart)[\s\w:/>]/
+
+/** Whether every field of the paragraph begins and ends among the same nodes, so that it can stand as one piece. */
+export function holdsWholeFields(paragraph: XNode, xml: string): boolean {
+  return !MORE_THAN_TEXT.test(xml) && isBalanced(childrenOf(paragraph))
+}
+
+/** How many nodes from `at` on are an unknown field; 0 when none begins there. */
+export function keptFieldLength(nodes: readonly XNode[], at: number): number {
+  const first = nodes[at]!
+  if (nameOf(first) === 'w:fldSimple') return 1
+  if (markOf(first) !== 'begin') return 0
+  let open = 0
+  for (let next = at; next < nodes.length; next++) {
+    const mark = markOf(nodes[next]!)
+    if (mark === 'begin') open++
+    else if (mark === 'end' && --open === 0) {
+      const length = next - at + 1
+      return onlyXeFields(
+        nodes
+          .slice(at, at + length)
+          .map(serializeXNode)
+          .join(''),
+      )
+        ? 0
+        : length
+    }
+  }
+  return 0
+}
+
+function isBalanced(nodes: readonly XNode[]): boolean {
+  let open = 0
+  for (const node of nodes) {
+    const mark = markOf(node)
+    if (mark === 'begin') open++
+    else if (mark === 'end' && --open < 0) return false
+    if (nameOf(node) !== 'w:r' && !isBalanced(childrenOf(node))) return false
+  }
+  return open === 0
+}
+
+function markOf(node: XNode): string | undefined {
+  return nameOf(node) === 'w:r' ? attrsOf(findChild(node, 'w:fldChar') ?? {})['w:fldCharType'] : undefined
+}
