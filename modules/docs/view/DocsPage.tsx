@@ -37,7 +37,8 @@ export function DocsPage({ api }: { api: DocsApi }) {
   )
   const [editor, setEditor] = useState<DocsEditor>()
   const [panel, setPanel] = useState<OpenPanel>()
-  const [isFinding, setFinding] = useState(false)
+  /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
+  const [finding, setFinding] = useState(0)
   const [isDark, setDark] = useState(false)
   const [isPrinting, setPrinting] = useState(false)
   const [isAssistantOpen, setAssistantOpen] = useState(false)
@@ -61,7 +62,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
         session,
         editor,
         openPanel: setPanel,
-        openFind: () => setFinding(true),
+        openFind: () => setFinding(calls => calls + 1),
         toggleDarkCanvas: () => setDark(dark => !dark),
         toggleAssistant: () => setAssistantOpen(isOpen => !isOpen),
         showError: showMessage,
@@ -100,11 +101,12 @@ export function DocsPage({ api }: { api: DocsApi }) {
         {stage.kind === 'password' && (
           <PasswordForm name={stage.name} error={stage.error} onPassword={password => session.openWithPassword(password)} />
         )}
-        {editor && isFinding && (
+        {editor && finding > 0 && (
           <FindBar
+            key={finding}
             editor={editor}
             onClose={() => {
-              setFinding(false)
+              setFinding(0)
               editor.view.focus()
             }}
           />
