@@ -2,7 +2,7 @@
 
 import type { SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { formatValue } from '../../../main/xlsx/number-format'
-import { readXmlAttribute } from '../../../main/xlsx/package'
+import { rawAttr } from '../../../main/office-graphics/markup'
 import { allText, child, children, flagAttribute, flagOf, indexOf } from '../package'
 import { overlap, readArea, readCells, rowsBetween, type CellContext, type Worksheet } from '../sheet'
 import { OpenWorkbook, readTables } from '../workbook'
@@ -181,7 +181,7 @@ export class Calculation {
     const context = { ...this.#context, onSpill: (_row: number, _column: number, range: string) => void (spill = range) }
     for (const sheetRow of worksheet.rows) {
       const { row, element } = sheetRow
-      if (flagOf(readXmlAttribute(worksheet.xml.slice(element.from, element.contentFrom), 'hidden'))) this.#engine.hideRow(sheet, row)
+      if (flagOf(rawAttr(worksheet.xml.slice(element.from, element.contentFrom), 'hidden'))) this.#engine.hideRow(sheet, row)
       filled = filled.filter(({ area }) => area.endRow >= row)
       for (const cell of readCells(worksheet, sheetRow, context)) {
         const { column, value, arrayRef } = cell

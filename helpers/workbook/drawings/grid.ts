@@ -3,7 +3,7 @@
 import { EMU_PER_PT, EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import type { DrawingAnchor, WorksheetMetadata } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
-import { readXmlAttribute } from '../../../main/xlsx/package'
+import { rawAttr } from '../../../main/office-graphics/markup'
 import { flagOf, numberOf } from '../package'
 import { rowsBetween, type Worksheet } from '../sheet'
 
@@ -113,7 +113,7 @@ export class SheetGrid {
     }
     return (this.#rows ??= rowsBetween(this.#sheet, 0, LAST_ROW).flatMap(({ row, element }) => {
       const tag = this.#sheet.xml.slice(element.from, element.contentFrom)
-      const points = flagOf(readXmlAttribute(tag, 'hidden')) ? 0 : numberOf(readXmlAttribute(tag, 'ht'))
+      const points = flagOf(rawAttr(tag, 'hidden')) ? 0 : numberOf(rawAttr(tag, 'ht'))
       return points === undefined ? [] : [{ first: row, last: row, size: points * EMU_PER_PT }]
     }))
   }

@@ -2,14 +2,8 @@
 
 import { decodeXmlEntities } from '../../../main/office-graphics/xml'
 import { LAST_COLUMN, type CellScalar, type WorkbookCellRecord } from '../../../main/xlsx/contract'
-import {
-  lettersToColumn,
-  readXmlAttribute,
-  translateFormula,
-  withoutFutureFunctionMarkers,
-  writeFormula,
-  type MarkupElement,
-} from '../../../main/xlsx/package'
+import { rawAttr, type MarkupElement } from '../../../main/office-graphics/markup'
+import { lettersToColumn, translateFormula, withoutFutureFunctionMarkers, writeFormula } from '../../../main/xlsx/package'
 import { flagOf, numberOf } from '../package'
 import type { Palette } from '../styles'
 import { cellText, readTextItem, type SharedTexts } from './texts'
@@ -34,11 +28,11 @@ const DAY_MS = 86_400_000
 export function* readCells(sheet: Worksheet, { row, element }: SheetRow, context: CellContext): Generator<WorkbookCellRecord> {
   for (const cell of sheet.finder.all('c', element.contentFrom, element.contentTo)) {
     const tag = sheet.xml.slice(cell.from, cell.contentFrom)
-    const letters = ADDRESS.exec(readXmlAttribute(tag, 'r') ?? '')?.[1]
+    const letters = ADDRESS.exec(rawAttr(tag, 'r') ?? '')?.[1]
     if (letters === undefined) continue
     const column = lettersToColumn(letters.toUpperCase())
     if (column > LAST_COLUMN) continue
-    const styleIndex = Number(readXmlAttribute(tag, 's') ?? 0)
+    const styleIndex = Number(rawAttr(tag, 's') ?? 0)
     const hasStyle = styleIndex > 0 && styleIndex < context.styleCount
     if (cell.contentFrom === cell.contentTo) {
       if (hasStyle) yield { row, column, value: null, styleIndex }
@@ -55,7 +49,7 @@ function readValue(
   tag: string,
   context: CellContext,
 ): Pick<WorkbookCellRecord, 'value' | 'rich'> {
-  const type = readXmlAttribute(tag, 't')
+  const type = rawAttr(tag, 't')
   if (type === 'inlineStr') {
     const inline = finder.next('is', cell.contentFrom, cell.contentTo)
     if (!inline) return { value: null }
@@ -90,15 +84,15 @@ function readFormula(
   const element = finder.next('f', cell.contentFrom, cell.contentTo)
   if (!element) return undefined
   const tag = xml.slice(element.from, element.contentFrom)
-  const type = readXmlAttribute(tag, 't')
+  const type = rawAttr(tag, 't')
   if (type === 'dataTable') return undefined
   if (element.contentFrom === element.contentTo) {
-    const formula = type === 'shared' ? sharedFormula(sheet, readXmlAttribute(tag, 'si'), element.from, row, column) : undefined
+    const formula = type === 'shared' ? sharedFormula(sheet, rawAttr(tag, 'si'), element.from, row, column) : undefined
     return formula === undefined ? undefined : { formula }
   }
   const formula = withoutFutureFunctionMarkers(decodeXmlEntities(xml.slice(element.contentFrom, element.contentTo)))
-  const arrayRef = type === 'array' ? readXmlAttribute(tag, 'ref') : undefined
-  const spills = arrayRef !== undefined && context.dynamicMetadata.has(readXmlAttribute(cellTag, 'cm') ?? '')
+  const arrayRef = type === 'array' ? rawAttr(tag, 'ref') : undefined
+  const spills = arrayRef !== undefined && context.dynamicMetadata.has(rawAttr(cellTag, 'cm') ?? '')
   if (spills) context.onSpill?.(row, column, arrayRef)
   return { formula, ...(arrayRef && arrayRef.length <= 64 && !spills && { arrayRef }) }
 }

@@ -8,7 +8,7 @@ import {
   type WorkbookRangeResult,
   type WorkbookRowRecord,
 } from '../../../main/xlsx/contract'
-import { readXmlAttribute } from '../../../main/xlsx/package'
+import { rawAttr } from '../../../main/office-graphics/markup'
 import { WorkbookError, flagOf, indexOf, numberOf } from '../package'
 import { readCells, type CellContext } from './cells'
 import { featuresIn, type SheetFeatures } from './features'
@@ -53,16 +53,16 @@ export function readFormulaCells(sheet: Worksheet, context: CellContext): Workbo
 /** Undefined for a row that is like all others. */
 function readRow({ xml }: Worksheet, { row, element }: SheetRow, { styleCount }: CellContext): WorkbookRowRecord | undefined {
   const tag = xml.slice(element.from, element.contentFrom)
-  const height = numberOf(readXmlAttribute(tag, 'ht'))
-  const hidden = flagOf(readXmlAttribute(tag, 'hidden'))
-  const outlineLevel = indexOf(readXmlAttribute(tag, 'outlineLevel'), 7)
-  const collapsed = flagOf(readXmlAttribute(tag, 'collapsed'))
-  const styleIndex = flagOf(readXmlAttribute(tag, 'customFormat')) ? indexOf(readXmlAttribute(tag, 's'), styleCount - 1) : undefined
+  const height = numberOf(rawAttr(tag, 'ht'))
+  const hidden = flagOf(rawAttr(tag, 'hidden'))
+  const outlineLevel = indexOf(rawAttr(tag, 'outlineLevel'), 7)
+  const collapsed = flagOf(rawAttr(tag, 'collapsed'))
+  const styleIndex = flagOf(rawAttr(tag, 'customFormat')) ? indexOf(rawAttr(tag, 's'), styleCount - 1) : undefined
   if (height === undefined && !hidden && !outlineLevel && !collapsed && !styleIndex) return undefined
   return {
     row,
     ...(height !== undefined && height >= 0 && { height }),
-    ...(flagOf(readXmlAttribute(tag, 'customHeight')) && { customHeight: true }),
+    ...(flagOf(rawAttr(tag, 'customHeight')) && { customHeight: true }),
     hidden,
     ...(outlineLevel && { outlineLevel }),
     ...(collapsed && { collapsed }),

@@ -2,7 +2,7 @@
 
 import { decodeXmlEntities } from '../../../main/office-graphics/xml'
 import type { RichRun } from '../../../main/xlsx/contract'
-import { ElementFinder } from '../../../main/xlsx/package'
+import { ElementFinder } from '../../../main/office-graphics/markup'
 import { allText, child, children, damaged, isOn, numberOf, readElement, valueOf, type Element } from '../package'
 import { colorOf, type Palette } from '../styles'
 

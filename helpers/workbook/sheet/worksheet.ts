@@ -2,16 +2,8 @@
 // a large sheet would take ten times the memory.
 
 import { decodeXmlEntities } from '../../../main/office-graphics/xml'
-import {
-  ElementFinder,
-  parseA1,
-  parseFormula,
-  readXmlAttribute,
-  withDefaultNamespace,
-  withExplicitPositions,
-  type MarkupElement,
-  type ParsedFormula,
-} from '../../../main/xlsx/package'
+import { ElementFinder, rawAttr, type MarkupElement } from '../../../main/office-graphics/markup'
+import { parseA1, parseFormula, withDefaultNamespace, withExplicitPositions, type ParsedFormula } from '../../../main/xlsx/package'
 import { LAST_ROW } from '../../../main/xlsx/contract'
 import { readElement, type Element } from '../package'
 
@@ -66,7 +58,7 @@ function readRows(xml: string, finder: ElementFinder, data: MarkupElement): Shee
   const rows: SheetRow[] = []
   let isSorted = true
   for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
-    const row = Number(readXmlAttribute(xml.slice(element.from, element.contentFrom), 'r')) - 1
+    const row = Number(rawAttr(xml.slice(element.from, element.contentFrom), 'r')) - 1
     if (!Number.isInteger(row) || row < 0 || row > LAST_ROW) continue
     isSorted &&= row > (rows.at(-1)?.row ?? -1)
     rows.push({ row, element })
@@ -89,11 +81,11 @@ function countBelow<T>(list: readonly T[], place: number, placeOf: (item: T) => 
 function readSharedFormulas(xml: string): Map<string, SharedFormula[]> {
   const groups = new Map<string, SharedFormula[]>()
   for (const { 0: tag, index } of xml.matchAll(SHARED)) {
-    const group = readXmlAttribute(tag, 'si')
-    if (group === undefined || tag.endsWith('/>') || readXmlAttribute(tag, 'ref') === undefined) continue
+    const group = rawAttr(tag, 'si')
+    if (group === undefined || tag.endsWith('/>') || rawAttr(tag, 'ref') === undefined) continue
     // A formula comes first in its cell.
     const cell = xml.lastIndexOf('<c', index)
-    const place = parseA1(readXmlAttribute(xml.slice(cell, index), 'r') ?? '')
+    const place = parseA1(rawAttr(xml.slice(cell, index), 'r') ?? '')
     const end = xml.indexOf('<', index + tag.length)
     if (!place || end < 0) continue
     const formula = parseFormula(decodeXmlEntities(xml.slice(index + tag.length, end)))

@@ -28,7 +28,7 @@ export class Thread {
   constructor(name: string, resourceLimits: ResourceLimits) {
     this.#worker = new Worker(new URL(`./${name}.worker.js`, import.meta.url), { resourceLimits, stdout: true })
     // Some libraries talk while they read, and the program's own output is for answers.
-    this.#worker.stdout.pipe(process.stderr)
+    this.#worker.stdout.on('data', (text: Buffer) => process.stderr.write(text))
     this.#worker.on('message', (answer: ThreadAnswer) => {
       const job = this.#jobs.shift()
       this.#isBusy = false

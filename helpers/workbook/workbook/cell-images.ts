@@ -1,7 +1,7 @@
 // Pictures placed inside cells: a cell names metadata, which name a value, which names a relationship to the picture.
 
 import type { WorksheetMetadata } from '../../../main/xlsx/contract'
-import { readXmlAttribute } from '../../../main/xlsx/package'
+import { rawAttr } from '../../../main/office-graphics/markup'
 import { allText, child, children, descendants, indexOf, type Relationship, type WorkbookPackage } from '../package'
 import { readArea, type Worksheet } from '../sheet'
 
@@ -49,8 +49,8 @@ export function readCellImages(
   if (sources.size === 0) return { images, paths }
   for (const cell of finder.all('c')) {
     const tag = xml.slice(cell.from, cell.contentFrom)
-    const path = sources.get(readXmlAttribute(tag, 'vm') ?? '')
-    const place = path === undefined ? undefined : readArea(readXmlAttribute(tag, 'r'))
+    const path = sources.get(rawAttr(tag, 'vm') ?? '')
+    const place = path === undefined ? undefined : readArea(rawAttr(tag, 'r'))
     if (!place || path === undefined) continue
     const id = `${sheetId}!${place.startRow},${place.startColumn}`
     paths.set(id, path)

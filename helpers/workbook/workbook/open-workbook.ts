@@ -15,7 +15,6 @@ import { SheetGrid, mediaTypeOf, readDrawing } from '../drawings'
 import {
   WorkbookError,
   WorkbookPackage,
-  allText,
   child,
   children,
   damaged,
@@ -39,6 +38,7 @@ import {
 } from '../sheet'
 import { readStylesheet, readTheme, themeColorList, type Stylesheet, type Theme } from '../styles'
 import { readCellImageSources, readCellImages, type CellImageSources } from './cell-images'
+import { readDefinedName, readNamesOfSheet } from './defined-names'
 import { readComments, readSheetMetadata } from './sheet-metadata'
 import { readPivotTables, readTables } from './tables'
 
@@ -108,7 +108,7 @@ export class OpenWorkbook {
     let hidesRules = false
     for (const [index, place] of this.sheets.entries()) {
       const described = await this.#describeSheet(place, imageSources)
-      sheets.push({ ...described.sheet, ...namesOfSheet(names, index) })
+      sheets.push({ ...described.sheet, ...readNamesOfSheet(names, index) })
       visuals.push(...described.visuals)
       hidesRules ||= hasHiddenRules((await this.worksheet(place)).frame)
     }
@@ -238,32 +238,6 @@ function readSheetPlaces(part: Element, relationships: readonly Relationship[]):
     const hidden = state === 'hidden' || state === 'veryHidden'
     return [{ id: sheetId ?? `sheet${index + 1}`, name, hidden, path: relationship.target, kind: relationship.kind }]
   })
-}
-
-/** Hidden and built-in names are none of the user's. */
-function readDefinedName(name: Element): SidecarOpenResult['definedNames'][number] | undefined {
-  const { name: text, localSheetId, hidden } = name.attributes
-  const formula = allText(name)
-  if (!text || !formula || text.toLowerCase().startsWith('_xlnm') || hidden === '1' || hidden === 'true') return undefined
-  const sheetIndex = indexOf(localSheetId)
-  return { name: text, formula, ...(sheetIndex !== undefined && { sheetIndex }) }
-}
-
-function namesOfSheet(
-  names: readonly Element[],
-  index: number,
-): Pick<WorksheetMetadata, 'printArea' | 'printTitles' | 'hasScopedDefinedNames'> {
-  const own = names.filter(({ attributes }) => indexOf(attributes['localSheetId']) === index)
-  const formula = (name: string): string | undefined => {
-    const text = allText(own.find(({ attributes }) => attributes['name']?.toLowerCase() === name))
-    return text.length > 0 && text.length <= 2000 ? text : undefined
-  }
-  const [printArea, printTitles] = [formula('_xlnm.print_area'), formula('_xlnm.print_titles')]
-  return {
-    ...(printArea && { printArea }),
-    ...(printTitles && { printTitles }),
-    ...(own.length > 0 && { hasScopedDefinedNames: true }),
-  }
 }
 
 /** Cells name metadata by number; those of this type mark formulas whose results spill. */

@@ -2,7 +2,7 @@
 
 import type { ColumnSpan, WorksheetMetadata, WorksheetSparklineGroup } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, SPARKLINE_TYPES } from '../../../main/xlsx/contract'
-import { readXmlAttribute, tagEnd } from '../../../main/xlsx/package'
+import { rawAttr, tagEnd } from '../../../main/office-graphics/markup'
 import {
   allText,
   child,
@@ -82,7 +82,7 @@ function countColumns({ xml, frame, rows }: Worksheet): number {
   for (const { element } of rows) {
     const cell = xml.lastIndexOf('<c', element.contentTo)
     if (cell < element.contentFrom) continue
-    last = Math.max(last, readArea(readXmlAttribute(xml.slice(cell, tagEnd(xml, cell)), 'r'))?.endColumn ?? 0)
+    last = Math.max(last, readArea(rawAttr(xml.slice(cell, tagEnd(xml, cell)), 'r'))?.endColumn ?? 0)
   }
   return last + 1
 }
