@@ -175,7 +175,9 @@ export class PagedView {
         this.#later(AFTER_KEY_MS)
       }
     }
-    if (changed || pagesOf(before) !== pagesOf(state)) this.#show()
+    // A match that is shown, or no longer, draws its paragraph anew.
+    const isDrawnAnew = this.#view.dom.querySelector('.page-gap:not([data-settled]), .tab:not([style])') !== null
+    if (changed || isDrawnAnew || pagesOf(before) !== pagesOf(state)) this.#show()
   }
 
   scrollToPage(page: number): void {
@@ -369,6 +371,7 @@ export class PagedView {
     let shift = 0
     let isInCells = false
     gaps.forEach((gap, index) => {
+      gap.dataset.settled = ''
       const cell = gap.parentElement!.closest('td')
       isInCells ||= cell !== null
       // Cells stand beside each other, so the gaps above say nothing of how far this one moved.
