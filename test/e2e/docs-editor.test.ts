@@ -117,3 +117,18 @@ test('a row higher than a page goes on over the next pages, with all of its text
   })
   expect([seen.length, seen.filter(isOnPaper => !isOnPaper)]).toEqual([240, []])
 }, 60_000)
+
+test('a page that ends inside a paragraph ends there, too, while words in it are searched', async () => {
+  const long = join(userData, 'long.docx')
+  writeFileSync(long, await docxBytes(p('The lessee pays the rent. '.repeat(300))))
+  const page = await open(long, 4)
+  const gap = page.locator('.text .page-gap').first()
+  const height = (): Promise<number> => gap.evaluate(element => element.getBoundingClientRect().height)
+  await expect.poll(height).toBeGreaterThan(150)
+  const before = await height()
+  await page.locator('.text').click()
+  await program.window.keyboard.press('Control+f')
+  await program.window.keyboard.type('rent')
+  await page.locator('.found').first().waitFor()
+  expect(await height()).toBeCloseTo(before, 0)
+}, 60_000)
