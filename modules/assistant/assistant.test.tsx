@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { setUiLang } from '../../common'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
 import type { AiStreamChunk, AiStreamRequest } from '../../main/ai/channels'
 import type { ChatRecord } from '../../main/projects/channels'
 import { LocaleProvider } from '../../page/strings'
+import { drawForTests } from '../../test/fakes/react-page'
 import { AssistantPanel, type AssistantDocument } from '.'
 
 type Piece = AiStreamChunk extends infer Chunk ? (Chunk extends AiStreamChunk ? Omit<Chunk, 'requestId'> : never) : never
@@ -13,13 +13,7 @@ const say = (text: string): Piece => ({ type: 'delta', text })
 const DONE: Piece = { type: 'done' }
 const fail = (errorCode: string | undefined, error = 'raw'): Piece => ({ type: 'error', error, errorCode }) as Piece
 
-beforeEach(() => {
-  Object.assign(HTMLElement.prototype, { showPopover: () => undefined })
-})
-afterEach(() => {
-  cleanup()
-  setUiLang('zh')
-})
+drawForTests()
 
 /** A main process whose model answers as the test says; an answer without an end goes on until it is cancelled. */
 function program(answers: readonly (readonly Piece[])[], { records = [] as Partial<ChatRecord>[], ready = true } = {}) {

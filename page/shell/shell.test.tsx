@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { setUiLang } from '../../common'
 import type { RecentPage } from '../../main/shell/channels'
+import { drawForTests } from '../../test/fakes/react-page'
 import { LocaleProvider } from '../strings'
 import { AppFrame } from './AppFrame'
 import { mockMain, unmockMain } from './mock'
@@ -15,15 +15,9 @@ beforeEach(() => {
       disconnect() {}
     },
   )
-  Object.assign(HTMLElement.prototype, { showPopover: () => undefined })
 })
-afterEach(() => {
-  cleanup()
-  setUiLang('zh')
-  vi.restoreAllMocks()
-  vi.unstubAllGlobals()
-  unmockMain()
-})
+afterEach(unmockMain)
+drawForTests()
 
 async function openShell(fileCount: number): Promise<void> {
   mockMain(fileCount)

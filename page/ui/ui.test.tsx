@@ -1,15 +1,10 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fireEvent, render, screen } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { drawForTests } from '../../test/fakes/react-page'
 import { Dialog, Dropdown, MenuButton, MenuItem, Button, installPopoverDismiss, installScreenTips } from '.'
 
-beforeEach(() => {
-  Object.assign(HTMLElement.prototype, { showPopover: () => undefined })
-})
-afterEach(() => {
-  cleanup()
-  vi.useRealTimers()
-})
+drawForTests()
 
 test('screen tips wait, follow one another quickly, and stay away after a press', () => {
   vi.useFakeTimers()
@@ -67,7 +62,6 @@ test('a popover closes on a press beside it and in another page, and frees the t
   uninstall[1]!()
   expect(isBandFree()).toBe(false)
   expect(pressesElsewhere.size).toBe(0)
-  vi.unstubAllGlobals()
   inside.remove()
   outside.remove()
 })

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { setUiLang } from '../../../common'
 import type { KestroLoginResult } from '../../../main/service/channels'
+import { drawForTests } from '../../../test/fakes/react-page'
 import { LocaleProvider } from '../../strings'
 import { MessageBox } from '../../ui'
 import { mockMain, tellSignIn, unmockMain } from '../mock'
@@ -10,12 +10,8 @@ import { AccountProvider } from './account'
 import { AccountEntry } from './AccountEntry'
 
 beforeEach(() => mockMain(0))
-afterEach(() => {
-  cleanup()
-  setUiLang('zh')
-  vi.restoreAllMocks()
-  unmockMain()
-})
+afterEach(unmockMain)
+drawForTests()
 
 function openPage(): void {
   render(

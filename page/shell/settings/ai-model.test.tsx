@@ -1,21 +1,15 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { AI_PROVIDERS, setUiLang } from '../../../common'
+import { AI_PROVIDERS } from '../../../common'
+import { drawForTests } from '../../../test/fakes/react-page'
 import { LocaleProvider } from '../../strings'
 import { mockMain, unmockMain } from '../mock'
 import { SettingsDialog } from './SettingsDialog'
 
-beforeEach(() => {
-  Object.assign(HTMLElement.prototype, { showPopover: () => undefined })
-  mockMain(0)
-})
-afterEach(() => {
-  cleanup()
-  setUiLang('zh')
-  vi.restoreAllMocks()
-  unmockMain()
-})
+beforeEach(() => mockMain(0))
+afterEach(unmockMain)
+drawForTests()
 
 function open(): void {
   render(
