@@ -40,6 +40,7 @@ export { DocxPackageError } from './package'
 export { parseDocx } from './read/parse-docx'
 export { docxToText } from './read/docx-to-text'
 export { markRevisionOf } from './parts/revisions'
+export { holdsWholeFields } from './read/runs/kept-fields'
 export { rawPPrOf } from './read/text/raw-properties'
 export { readSections, type DocSection, type HfType } from './read/document-sections'
 export {

@@ -1,10 +1,10 @@
 // What of a parsed document the page gets: everything that it shows, without the XML that only a save needs.
 
-import { markRevisionOf, readSections, tablePartsOf, type DocBlock, type ParsedDocx } from '../../../main/docx'
+import { holdsWholeFields, markRevisionOf, readSections, tablePartsOf, type DocBlock, type ParsedDocx } from '../../../main/docx'
 import type { ShownBlock, ShownDocument, Source } from './messages'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
-const NOT_IN_RUNS = /<(?:w:(?:fldChar|fldSimple|object|pict|customXml|ruby)|m:oMath|mc:AlternateContent)[\s/>]/
+const NOT_IN_RUNS = /<(?:w:(?:object|pict|customXml|ruby)|m:oMath|mc:AlternateContent)[\s/>]/
 
 export function shownDocument(document: ParsedDocx): ShownDocument {
   const { internal: _, extras: __, blocks, ...rest } = document
@@ -48,7 +48,8 @@ function lockedParts(block: DocBlock): Source[] {
 }
 
 function lockedIn(xml: string, source: Source): Source[] {
-  if (!NOT_IN_RUNS.test(xml)) return []
-  if (!/^<w:(?:tbl|tr|tc)[\s>]/.test(xml)) return [source]
+  const isText = !NOT_IN_RUNS.test(xml)
+  if (isText && !xml.includes('<w:fldChar')) return []
+  if (!/^<w:(?:tbl|tr|tc)[\s>]/.test(xml)) return isText && holdsWholeFields(xml) ? [] : [source]
   return tablePartsOf(xml).flatMap((part, index) => lockedIn(xml.slice(part.from, part.to), `${source}/${index}`))
 }

@@ -105,6 +105,11 @@ test('tables change only where they were edited', async () => {
     [table(header, row(c, d)), [deleteRow], table(header)],
     [table(header, control(row(c, d))), [type('x')], table(header, control(row(c, cell(p('x@'), '<w:noWrap/>'))))],
     [table(row(cell(`<w:p>${t('@')}${control(t('b'))}</w:p>`))), [type('x')], table(row(cell(`<w:p>${t('x@')}${control(t('b'))}</w:p>`)))],
+    [
+      table(row(cell(`<w:p>${t('@')}${field('MERGEFIELD x', t('«x»'))}</w:p>`))),
+      [type('x')],
+      table(row(cell(`<w:p>${t('x@')}${field('MERGEFIELD x', t('«x»'))}</w:p>`))),
+    ],
     // A table inside a cell.
     [
       table(row(a, cell(table(row(c, d)) + p('e')))),

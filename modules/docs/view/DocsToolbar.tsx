@@ -27,7 +27,6 @@ import {
 } from 'lucide-react'
 import { redoDepth, undoDepth } from 'prosemirror-history'
 import { deleteRow, deleteTable, mergeCells, splitCell } from 'prosemirror-tables'
-import type { Command } from 'prosemirror-state'
 import { useMemo } from 'react'
 import { useStrings } from '../../../page/strings'
 import {
@@ -96,10 +95,7 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
       isHeaderRow: tableAt(state)?.firstChild?.attrs.isHeader === true,
     }
   })
-  const run = (command: Command): void => {
-    editor.run(command)
-    editor.view.focus()
-  }
+  const { run } = actions
   const styles = useMemo(() => styleOptions(editor, t), [editor, t])
   const fonts = useMemo(() => fontOptions(editor), [editor])
   const AlignIcon = ALIGNMENTS[now.align]
@@ -296,7 +292,7 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
   )
 }
 
-function ChangesMenu({ editor, run }: { editor: DocsEditor; run: (command: Command) => void }) {
+function ChangesMenu({ editor, run }: { editor: DocsEditor; run: DocsActions['run'] }) {
   const t = useStrings(DOCS_STRINGS)
   const { isRecording } = useEditorValue(editor, snapshot => ({ isRecording: snapshot.isRecording }))
   return (

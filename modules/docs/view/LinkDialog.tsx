@@ -1,6 +1,6 @@
-import { useState, type FormEvent } from 'react'
+import { useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { Button, Dialog, TextField } from '../../../page/ui'
+import { Button, FormDialog, TextField } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
 import { addressOf, linkPlace, setLink } from '../editing/links'
 import { DOCS_STRINGS } from '../strings'
@@ -14,40 +14,32 @@ export function LinkDialog({ editor, onClose }: { editor: DocsEditor; onClose: (
     editor.run(setLink(href))
     onClose()
   }
-  const onSubmit = (event: FormEvent): void => {
-    event.preventDefault()
+  const apply = (): void => {
     const href = addressOf(address)
     if (href) put(href)
     else setRefused(true)
   }
   return (
-    <Dialog
+    <FormDialog
       title={t('link')}
-      onClose={onClose}
-      actions={
-        <>
-          {link && <Button onClick={() => put(undefined)}>{t('removeLink')}</Button>}
-          <Button onClick={onClose}>{t('cancel')}</Button>
-          <Button look="primary" type="submit" form="link-form">
-            {t('apply')}
-          </Button>
-        </>
-      }
+      cancelLabel={t('cancel')}
+      submitLabel={t('apply')}
+      moreActions={link && <Button onClick={() => put(undefined)}>{t('removeLink')}</Button>}
+      onCancel={onClose}
+      onSubmit={apply}
     >
-      <form id="link-form" className="dialog-fields" onSubmit={onSubmit}>
-        <label>
-          {t('linkAddress')}
-          <TextField
-            autoFocus
-            dir="ltr"
-            value={address}
-            aria-invalid={isRefused}
-            aria-describedby="link-hint"
-            onChange={event => setAddress(event.target.value)}
-          />
-        </label>
-        <p id="link-hint">{isRefused ? t('linkRefused') : t('linkHint')}</p>
-      </form>
-    </Dialog>
+      <label>
+        {t('linkAddress')}
+        <TextField
+          autoFocus
+          dir="ltr"
+          value={address}
+          aria-invalid={isRefused}
+          aria-describedby="link-hint"
+          onChange={event => setAddress(event.target.value)}
+        />
+      </label>
+      <p id="link-hint">{isRefused ? t('linkRefused') : t('linkHint')}</p>
+    </FormDialog>
   )
 }

@@ -1,7 +1,7 @@
-import { useState, type FormEvent } from 'react'
+import { useState } from 'react'
 import type { SectionSettings } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
-import { Button, Dialog, Dropdown, TextField } from '../../../page/ui'
+import { Dropdown, FormDialog, TextField } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
 import { TWIPS_PER_CM, lengthText, twipsOf } from './lengths'
@@ -36,9 +36,7 @@ export function PageDialog({ editor, onClose }: { editor: DocsEditor; onClose: (
   const [top = NaN, bottom = NaN, left = NaN, right = NaN] = lengths
   const fits =
     Math.min(top, bottom, left, right) >= 0 && top + bottom <= pageHeight! - LEAST_TEXT && left + right <= pageWidth! - LEAST_TEXT
-  const onSubmit = (event: FormEvent): void => {
-    event.preventDefault()
-    if (!fits) return
+  const apply = (): void => {
     const page: SectionSettings = {
       ...given,
       pageWidth: pageWidth!,
@@ -53,49 +51,44 @@ export function PageDialog({ editor, onClose }: { editor: DocsEditor; onClose: (
     onClose()
   }
   return (
-    <Dialog
+    <FormDialog
       title={t('pageSetup')}
-      onClose={onClose}
-      actions={
-        <>
-          <Button onClick={onClose}>{t('cancel')}</Button>
-          <Button look="primary" type="submit" form="page-form" disabled={!fits}>
-            {t('apply')}
-          </Button>
-        </>
-      }
+      cancelLabel={t('cancel')}
+      submitLabel={t('apply')}
+      isIncomplete={!fits}
+      hasTwoColumns
+      onCancel={onClose}
+      onSubmit={apply}
     >
-      <form id="page-form" className="dialog-fields" data-columns onSubmit={onSubmit}>
-        <label>
-          {t('paperSize')}
-          <Dropdown
-            ariaLabel={t('paperSize')}
-            value={paper ?? ''}
-            options={[...(paper ? [] : [{ value: '', label: own }]), ...Object.keys(PAPERS).map(value => ({ value, label: value }))]}
-            onPick={value => setSize(PAPERS[value] ?? size)}
+      <label>
+        {t('paperSize')}
+        <Dropdown
+          ariaLabel={t('paperSize')}
+          value={paper ?? ''}
+          options={[...(paper ? [] : [{ value: '', label: own }]), ...Object.keys(PAPERS).map(value => ({ value, label: value }))]}
+          onPick={value => setSize(PAPERS[value] ?? size)}
+        />
+      </label>
+      <label>
+        {t('orientation')}
+        <Dropdown
+          ariaLabel={t('orientation')}
+          value={isWide ? 'landscape' : 'portrait'}
+          options={(['portrait', 'landscape'] as const).map(value => ({ value, label: t(value) }))}
+          onPick={value => setWide(value === 'landscape')}
+        />
+      </label>
+      {MARGINS.map((name, index) => (
+        <label key={name}>
+          {t(name)}
+          <TextField
+            inputMode="decimal"
+            value={margins[index]}
+            aria-invalid={!fits}
+            onChange={event => setMargins(margins.with(index, event.target.value))}
           />
         </label>
-        <label>
-          {t('orientation')}
-          <Dropdown
-            ariaLabel={t('orientation')}
-            value={isWide ? 'landscape' : 'portrait'}
-            options={(['portrait', 'landscape'] as const).map(value => ({ value, label: t(value) }))}
-            onPick={value => setWide(value === 'landscape')}
-          />
-        </label>
-        {MARGINS.map((name, index) => (
-          <label key={name}>
-            {t(name)}
-            <TextField
-              inputMode="decimal"
-              value={margins[index]}
-              aria-invalid={!fits}
-              onChange={event => setMargins(margins.with(index, event.target.value))}
-            />
-          </label>
-        ))}
-      </form>
-    </Dialog>
+      ))}
+    </FormDialog>
   )
 }

@@ -1,8 +1,8 @@
 // Indents and spaces of the selected paragraphs, in the units that people think in.
 
-import { useState, type FormEvent } from 'react'
+import { useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { Button, Dialog, TextField } from '../../../page/ui'
+import { FormDialog, TextField } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs, setParagraphFormat } from '../editing/paragraph-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
@@ -23,8 +23,7 @@ export function ParagraphDialog({ editor, onClose }: { editor: DocsEditor; onClo
   const t = useStrings(DOCS_STRINGS)
   const [given] = useState(() => valuesOf(editor))
   const [values, setValues] = useState(given)
-  const onSubmit = (event: FormEvent): void => {
-    event.preventDefault()
+  const apply = (): void => {
     const changed = FIELDS.filter(({ field }) => values[field] !== given[field])
     // Where there is no number, the style's own value holds.
     const format = Object.fromEntries(changed.map(({ field, unit }) => [field, twipsOf(values[field], unit)]))
@@ -32,31 +31,14 @@ export function ParagraphDialog({ editor, onClose }: { editor: DocsEditor; onClo
     onClose()
   }
   return (
-    <Dialog
-      title={t('paragraph')}
-      onClose={onClose}
-      actions={
-        <>
-          <Button onClick={onClose}>{t('cancel')}</Button>
-          <Button look="primary" type="submit" form="paragraph-form">
-            {t('apply')}
-          </Button>
-        </>
-      }
-    >
-      <form id="paragraph-form" className="dialog-fields" data-columns onSubmit={onSubmit}>
-        {FIELDS.map(({ field, label }) => (
-          <label key={field}>
-            {t(label)}
-            <TextField
-              inputMode="decimal"
-              value={values[field]}
-              onChange={event => setValues({ ...values, [field]: event.target.value })}
-            />
-          </label>
-        ))}
-      </form>
-    </Dialog>
+    <FormDialog title={t('paragraph')} cancelLabel={t('cancel')} submitLabel={t('apply')} hasTwoColumns onCancel={onClose} onSubmit={apply}>
+      {FIELDS.map(({ field, label }) => (
+        <label key={field}>
+          {t(label)}
+          <TextField inputMode="decimal" value={values[field]} onChange={event => setValues({ ...values, [field]: event.target.value })} />
+        </label>
+      ))}
+    </FormDialog>
   )
 }
 

@@ -1,6 +1,6 @@
 import { useStrings } from '../../../page/strings'
-import { Button, Dialog } from '../../../page/ui'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
+import { ListDialog } from './ListDialog'
 
 const SHORTCUTS: [DocsKey, string][] = [
   ['save', 'Ctrl+S'],
@@ -24,16 +24,5 @@ const SHORTCUTS: [DocsKey, string][] = [
 
 export function ShortcutsDialog({ onClose }: { onClose: () => void }) {
   const t = useStrings(DOCS_STRINGS)
-  return (
-    <Dialog title={t('shortcuts')} onClose={onClose} actions={<Button onClick={onClose}>{t('close')}</Button>}>
-      <dl className="counts">
-        {SHORTCUTS.map(([key, keys]) => (
-          <div key={key}>
-            <dt>{t(key, { level: 1 })}</dt>
-            <dd dir="ltr">{keys}</dd>
-          </div>
-        ))}
-      </dl>
-    </Dialog>
-  )
+  return <ListDialog title={t('shortcuts')} rows={SHORTCUTS.map(([key, keys]) => [t(key, { level: 1 }), keys])} onClose={onClose} />
 }

@@ -1,7 +1,7 @@
 import { useStrings } from '../../../page/strings'
-import { Button, Dialog } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
+import { ListDialog } from './ListDialog'
 
 export function WordCountDialog({ editor, onClose }: { editor: DocsEditor; onClose: () => void }) {
   const t = useStrings(DOCS_STRINGS)
@@ -14,18 +14,8 @@ export function WordCountDialog({ editor, onClose }: { editor: DocsEditor; onClo
     [t('charactersNoSpaces'), text.replace(/\s/g, '').length],
     [t('paragraphs'), text.split('\n').filter(line => line.trim() !== '').length],
   ] as const
-  return (
-    <Dialog title={t('wordCount')} onClose={onClose} actions={<Button onClick={onClose}>{t('close')}</Button>}>
-      <dl className="counts">
-        {rows.map(([name, count]) => (
-          <div key={name}>
-            <dt>{name}</dt>
-            <dd>{count.toLocaleString(document.documentElement.lang)}</dd>
-          </div>
-        ))}
-      </dl>
-    </Dialog>
-  )
+  const written = (count: number): string => count.toLocaleString(document.documentElement.lang)
+  return <ListDialog title={t('wordCount')} rows={rows.map(([name, count]) => [name, written(count)])} onClose={onClose} />
 }
 
 /** Languages without blanks between words are counted as well. */

@@ -68,6 +68,8 @@ export function createActions(options: ActionOptions) {
   }
 
   return {
+    /** The focus goes back into the text. */
+    run,
     undo: () => run(undo),
     redo: () => run(redo),
     save: () => void session.save(),
@@ -108,10 +110,7 @@ export function createActions(options: ActionOptions) {
 
 /** The program's menus offer what stands here. */
 export function menuCommands(actions: DocsActions, editor: DocsEditor): Partial<Record<DocsCommand, () => void>> {
-  const run = (command: Command) => (): void => {
-    editor.run(command)
-    editor.view.focus()
-  }
+  const run = (command: Command) => (): void => actions.run(command)
   return {
     save: actions.save,
     'save-as': actions.saveAs,

@@ -23,7 +23,7 @@ import { valOf } from '../formats/property-values'
 import { revisionInfoOf } from '../formats/revision-marks'
 import { pinRunImages } from '../pictures/pin-pictures'
 import { separatePictures } from '../pictures/separate-pictures'
-import { holdsWholeFields } from '../runs/kept-fields'
+import { isTextWithFields } from '../runs/kept-fields'
 import { extractRuns } from '../runs/runs'
 import { withoutElements } from '../text/element-text'
 import { rawPPrOf } from '../text/raw-properties'
@@ -83,7 +83,7 @@ export function buildTextParagraph(
 /** A paragraph with fields that are only carried over, for those who edit the text around them. */
 export function editableFieldParagraph(base: BlockBase, xml: string, context: BuildContext): ParagraphBlock | undefined {
   const paragraph = parseParagraph(xml)
-  if (typeof paragraph === 'string' || !holdsWholeFields(paragraph, xml)) return undefined
+  if (typeof paragraph === 'string' || !isTextWithFields(paragraph, xml)) return undefined
   const block = buildTextParagraph(base, xml, context, { withFields: true })
   return block.type === 'passthrough' ? undefined : block
 }

@@ -1,14 +1,20 @@
 // Fields that the system does not know, kept as they stand between the text around them.
 
 import { attrsOf, childrenOf, findChild, nameOf, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import { parseFragment } from '../text/parse-fragment'
 import { onlyXeFields } from './run-fields'
 
 /** What must not stand in a paragraph whose text is to be edited: its runs would lose it. */
 const MORE_THAN_TEXT = /<(?:w:(?:drawing|pict|object|cellIns|cellDel)|m:oMath|mc:|c:chart|cx:chart)[\s\w:/>]/
 
-/** Whether every field of the paragraph begins and ends among the same nodes, so that it can stand as one piece. */
-export function holdsWholeFields(paragraph: XNode, xml: string): boolean {
+export function isTextWithFields(paragraph: XNode, xml: string): boolean {
   return !MORE_THAN_TEXT.test(xml) && isBalanced(childrenOf(paragraph))
+}
+
+/** Whether every field of the paragraph begins and ends among the same nodes, so that it can stand as one piece. */
+export function holdsWholeFields(paragraphXml: string): boolean {
+  const nodes = parseFragment(paragraphXml)
+  return nodes.length > 0 && isBalanced(nodes)
 }
 
 /** How many nodes from `at` on are an unknown field; 0 when none begins there. */

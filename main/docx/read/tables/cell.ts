@@ -138,7 +138,7 @@ function cellParagraphOf(paragraph: XNode, context: BuildContext): CellParagraph
   const properties = findChild(paragraph, 'w:pPr')
   const styleId = valOf(properties ?? {}, 'w:pStyle')
   const list = listRefOf(context, properties, styleId)
-  const runs = extractRuns(paragraph, context, { withPictures: true, withFragments: true })
+  const runs = extractRuns(paragraph, context, { withPictures: true, withFragments: true, withFields: true })
   const mark = findChild(properties ?? {}, 'w:rPr') ?? {}
   const [ins, del] = ['w:ins', 'w:del'].map(name => findChild(mark, name)).map(change => change && attrsOf(change))
   return present<CellParagraph>({
