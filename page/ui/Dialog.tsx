@@ -1,7 +1,7 @@
-// Modal dialogs, shown while rendered: a general one, and one that asks before something is done.
+// Modal dialogs, shown while rendered: a general one, one that asks before something is done, and one with fields to fill in.
 
 import { Dialog as Parts } from '@base-ui/react/dialog'
-import { useRef, type ReactNode, type RefObject } from 'react'
+import { useId, useRef, type FormEvent, type ReactNode, type RefObject } from 'react'
 import { Button } from './Button'
 import './dialog.css'
 
@@ -62,6 +62,50 @@ export function ConfirmDialog({ title, cancelLabel, confirmLabel, isDangerous, o
       }
     >
       {children}
+    </Dialog>
+  )
+}
+
+export interface FormDialogProps {
+  title: string
+  cancelLabel: string
+  submitLabel: string
+  /** While the fields hold nothing that could be taken. */
+  isIncomplete?: boolean
+  hasTwoColumns?: boolean
+  /** Buttons before the other two. */
+  moreActions?: ReactNode
+  onCancel: () => void
+  /** The button, or Enter in a field. */
+  onSubmit: () => void
+  /** Each label holds its field. */
+  children: ReactNode
+}
+
+export function FormDialog(props: FormDialogProps) {
+  const { title, cancelLabel, submitLabel, isIncomplete, hasTwoColumns, moreActions, onCancel, onSubmit, children } = props
+  const formId = useId()
+  const submit = (event: FormEvent): void => {
+    event.preventDefault()
+    onSubmit()
+  }
+  return (
+    <Dialog
+      title={title}
+      onClose={onCancel}
+      actions={
+        <>
+          {moreActions}
+          <Button onClick={onCancel}>{cancelLabel}</Button>
+          <Button look="primary" type="submit" form={formId} disabled={isIncomplete}>
+            {submitLabel}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} className="ui-dialog-fields" data-columns={hasTwoColumns ? '' : undefined} onSubmit={submit}>
+        {children}
+      </form>
     </Dialog>
   )
 }

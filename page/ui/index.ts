@@ -18,7 +18,7 @@ export {
   type MenuChoiceProps,
 } from './Menu'
 export { Popover, PopoverButton, type PopoverProps } from './Popover'
-export { Dialog, ConfirmDialog, type DialogProps, type ConfirmDialogProps } from './Dialog'
+export { Dialog, ConfirmDialog, FormDialog } from './Dialog'
 export { MessageBox, showMessage } from './MessageBox'
 export { Toolbar, ToolbarButton, ToolbarGroup, ToolbarLine, type ToolbarButtonProps } from './Toolbar'
 export { applyTheme } from './theme'
