@@ -5,7 +5,8 @@ import type { AiStreamChunk, AiStreamRequest } from '../../main/ai/channels'
 import type { ChatRecord } from '../../main/projects/channels'
 import { LocaleProvider } from '../../page/strings'
 import { drawForTests } from '../../test/fakes/react-page'
-import { AssistantPanel, type AssistantDocument } from '.'
+import type { AssistantDocument } from '.'
+import { AssistantPanel } from './AssistantPanel'
 
 type Piece = AiStreamChunk extends infer Chunk ? (Chunk extends AiStreamChunk ? Omit<Chunk, 'requestId'> : never) : never
 

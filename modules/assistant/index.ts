@@ -1,2 +1,2 @@
-export { AssistantPanel, type AssistantPanelProps } from './AssistantPanel'
+export { AssistantSide } from './AssistantSide'
 export type { AssistantDocument, AssistantTool } from './document-tools'

@@ -25,6 +25,11 @@ export function ToolbarLine() {
   return <Parts.Separator className="ui-toolbar-line" />
 }
 
+/** What follows stands at the end of the row. */
+export function ToolbarRoom() {
+  return <span className="ui-toolbar-room" />
+}
+
 export interface ToolbarButtonProps extends Omit<ComponentProps<'button'>, 'aria-label'> {
   label: string
   /** With an icon the label is the button's name and screen tip, without one its text. */

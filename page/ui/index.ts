@@ -20,7 +20,7 @@ export {
 export { Popover, PopoverButton, type PopoverProps } from './Popover'
 export { Dialog, ConfirmDialog, FormDialog } from './Dialog'
 export { MessageBox, showMessage } from './MessageBox'
-export { Toolbar, ToolbarButton, ToolbarGroup, ToolbarLine, type ToolbarButtonProps } from './Toolbar'
+export { Toolbar, ToolbarButton, ToolbarGroup, ToolbarLine, ToolbarRoom } from './Toolbar'
 export { applyTheme } from './theme'
 export { Spinner } from './Spinner'
 export { FileBadge, KindIcon } from './FileBadge'

@@ -1,10 +1,11 @@
 // The page of one document: the bars, the document on its pages, and what opens over it.
 
-import { Suspense, lazy, useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import type { DocsApi } from '../../../bridge'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
 import { Spinner, showMessage } from '../../../page/ui'
+import { AssistantSide } from '../../assistant'
 import { focusWhenActive } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { setDrawnWords } from '../look/words'
@@ -24,9 +25,6 @@ import { WordCountDialog } from './WordCountDialog'
 import { documentText } from './document-text'
 import { createActions, menuCommands, type OpenPanel } from './actions'
 import { DocsSession } from './session'
-
-/** Loaded when it is first opened. */
-const AssistantPanel = lazy(async () => ({ default: (await import('../../assistant')).AssistantPanel }))
 
 export function DocsPage({ api }: { api: DocsApi }) {
   const t = useStrings(DOCS_STRINGS)
@@ -113,18 +111,14 @@ export function DocsPage({ api }: { api: DocsApi }) {
         )}
         {editor && <CommentPopover editor={editor} />}
         {editor && isAssistantOpen && (
-          <aside className="docs-side">
-            <Suspense>
-              <AssistantPanel
-                api={api}
-                document={{ name: session.title, path: state.path, readText: () => documentText(editor.view.state.doc) }}
-                onClose={() => {
-                  setAssistantOpen(false)
-                  editor.view.focus()
-                }}
-              />
-            </Suspense>
-          </aside>
+          <AssistantSide
+            api={api}
+            document={{ name: session.title, path: state.path, readText: () => documentText(editor.view.state.doc) }}
+            onClose={() => {
+              setAssistantOpen(false)
+              editor.view.focus()
+            }}
+          />
         )}
       </div>
       {editor && actions && <StatusBar editor={editor} actions={actions} session={state} isPrinting={isPrinting} />}

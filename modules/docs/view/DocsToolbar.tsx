@@ -42,6 +42,7 @@ import {
   ToolbarButton,
   ToolbarGroup,
   ToolbarLine,
+  ToolbarRoom,
   type DropdownOption,
 } from '../../../page/ui'
 import { HIGHLIGHTS } from '../look/text-css'
@@ -284,7 +285,7 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
           <MenuItem onPick={() => run(clearTextFormat)}>{t('clearFormatting')}</MenuItem>
         </MenuButton>
       </ToolbarGroup>
-      <span className="toolbar-room" />
+      <ToolbarRoom />
       <ChangesMenu editor={editor} run={run} />
       <ToolbarButton icon={<Search />} label={t('findAndReplace')} shortcut="Ctrl+F" onClick={actions.openFind} />
       <ToolbarButton icon={<Sparkles />} label={t('assistant')} isPressed={isAssistantOpen} onClick={actions.toggleAssistant} />

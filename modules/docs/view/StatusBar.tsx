@@ -27,7 +27,6 @@ export function StatusBar({ editor, actions, session, isPrinting }: StatusBarPro
         {isPrinting ? t('printing') : session.path === null && state === 'saved' ? '' : t(state)}
       </span>
       {editor.isReadOnly && <span>{t('readOnly')}</span>}
-      <span className="toolbar-room" />
       <IconButton size="small" icon={<Minus />} label={t('zoomOut')} onClick={actions.zoomOut} />
       <MenuButton
         label={t('zoom')}

@@ -29,7 +29,7 @@ import {
 import type { ReactNode } from 'react'
 import { macShortcutsToWin } from '../../../common'
 import { useStrings } from '../../../page/strings'
-import { MenuButton, MenuItem, Toolbar, ToolbarButton, ToolbarGroup, ToolbarLine } from '../../../page/ui'
+import { MenuButton, MenuItem, Toolbar, ToolbarButton, ToolbarGroup, ToolbarLine, ToolbarRoom } from '../../../page/ui'
 import { FIND_STRINGS } from '../../shared'
 import { insertBlock, insertLink, setHeading, toggleLines, toggleMark } from '../source/formats'
 import { MARKDOWN_STRINGS, type MarkdownTextKey } from '../strings'
@@ -118,7 +118,7 @@ export function FormatBar({ workbench, mode, onMode, onFind, isAssistantOpen, on
       {BLOCKS.map(button)}
       <ToolbarLine />
       <ToolbarButton label={useStrings(FIND_STRINGS)('find')} icon={<Search />} shortcut={macShortcutsToWin('⌘F')} onClick={onFind} />
-      <span className="markdown-room" />
+      <ToolbarRoom />
       <ToolbarGroup label={t('view')}>
         {VIEWS.map(view => (
           <ToolbarButton

@@ -2,18 +2,16 @@
 
 import { SearchQuery, findNext, findPrevious, replaceAll, replaceNext, setSearchQuery } from '@codemirror/search'
 import type { Command } from '@codemirror/view'
-import { Suspense, lazy, useCallback, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore, type KeyboardEvent } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore, type KeyboardEvent } from 'react'
 import type { MarkdownApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
+import { AssistantSide } from '../../assistant'
 import { FindBar, type FindQuery, type FoundMatches } from '../../shared'
 import { countMatches } from '../source/source-editor'
 import { MARKDOWN_STRINGS } from '../strings'
 import { Workbench, type WorkbenchState } from '../workbench'
 import { FormatBar, type ViewMode } from './FormatBar'
-
-/** Loaded when it is first opened. */
-const AssistantPanel = lazy(async () => ({ default: (await import('../../assistant')).AssistantPanel }))
 
 export interface MarkdownPageProps {
   api: MarkdownApi
@@ -74,7 +72,7 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
           {workbench && <FindInText workbench={workbench} />}
           {workbench && <Notice workbench={workbench} />}
         </div>
-        {workbench && isAssistantOpen && <AssistantSide api={api} workbench={workbench} onClose={() => setAssistantOpen(false)} />}
+        {workbench && isAssistantOpen && <Assistant api={api} workbench={workbench} onClose={() => setAssistantOpen(false)} />}
       </div>
       {workbench && <StatusBar workbench={workbench} />}
     </main>
@@ -89,23 +87,19 @@ export function useWorkbench<Value>(workbench: Workbench, read: (state: Workbenc
   )
 }
 
-function AssistantSide({ api, workbench, onClose }: MarkdownPageProps & { workbench: Workbench; onClose: () => void }) {
+function Assistant({ api, workbench, onClose }: MarkdownPageProps & { workbench: Workbench; onClose: () => void }) {
   const t = useStrings(MARKDOWN_STRINGS)
   const path = useWorkbench(workbench, state => state.path)
   const name = path?.split(/[\\/]/).at(-1) ?? t('untitled')
   return (
-    <aside className="markdown-side">
-      <Suspense>
-        <AssistantPanel
-          api={api}
-          document={{ name, path: path ?? null, readText: () => workbench.view.state.doc.toString() }}
-          onClose={() => {
-            onClose()
-            workbench.view.focus()
-          }}
-        />
-      </Suspense>
-    </aside>
+    <AssistantSide
+      api={api}
+      document={{ name, path: path ?? null, readText: () => workbench.view.state.doc.toString() }}
+      onClose={() => {
+        onClose()
+        workbench.view.focus()
+      }}
+    />
   )
 }
 

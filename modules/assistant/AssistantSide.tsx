@@ -1,0 +1,17 @@
+// The assistant's place beside a document. The panel is loaded when it is first opened.
+
+import { Suspense, lazy } from 'react'
+import type { AssistantPanelProps } from './AssistantPanel'
+import './assistant-side.css'
+
+const AssistantPanel = lazy(async () => ({ default: (await import('./AssistantPanel')).AssistantPanel }))
+
+export function AssistantSide(panel: AssistantPanelProps) {
+  return (
+    <aside className="assistant-side">
+      <Suspense>
+        <AssistantPanel {...panel} />
+      </Suspense>
+    </aside>
+  )
+}
