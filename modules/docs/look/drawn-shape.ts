@@ -40,6 +40,9 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
     width: box.widthPx && `${box.widthPx}px`,
     height: box.heightPx && `${box.heightPx}px`,
     'min-height': box.minHeightPx && `${box.minHeightPx}px`,
+    // What does not fit into a box of a fixed size is not seen.
+    overflow: box.heightPx && 'clip',
+    'overflow-clip-margin': '4px',
     padding: [box.insetTopPx ?? 4, box.insetRightPx ?? 9, box.insetBottomPx ?? 4, box.insetLeftPx ?? 9]
       .map(inset => `${inset}px`)
       .join(' '),
