@@ -37,6 +37,8 @@ type OfFrame = Omit<
 
 const MAX_SPARKLINE_GROUPS = 100
 const MAX_GROUP_CELLS = 500
+const CELL_START = /^<c r="[A-Z]+/
+const DIGIT = /\d/
 
 export function readSheetMetadata(sheet: Worksheet, palette: Palette, styleCount: number): OfFrame {
   const { frame } = sheet
@@ -79,10 +81,14 @@ export async function readComments(pack: WorkbookPackage, relationships: readonl
 /** The declared range may be too small: programs that do not know the used one write "A1". */
 function countColumns({ xml, frame, rows }: Worksheet): number {
   let last = readArea(child(frame, 'dimension')?.attributes['ref'])?.endColumn ?? 0
+  // Most rows end in the same column, which the beginning of their last cell tells.
+  let usual = ''
   for (const { element } of rows) {
     const cell = xml.lastIndexOf('<c', element.contentTo)
-    if (cell < element.contentFrom) continue
-    last = Math.max(last, readArea(rawAttr(xml.slice(cell, tagEnd(xml, cell)), 'r'))?.endColumn ?? 0)
+    if (cell < element.contentFrom || (usual && xml.startsWith(usual, cell) && DIGIT.test(xml[cell + usual.length]!))) continue
+    const tag = xml.slice(cell, tagEnd(xml, cell))
+    last = Math.max(last, readArea(rawAttr(tag, 'r'))?.endColumn ?? 0)
+    usual = CELL_START.exec(tag)?.[0] ?? ''
   }
   return last + 1
 }
