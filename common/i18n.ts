@@ -1,13 +1,21 @@
 // Texts in the user's language: a table for each feature, one translator made from it.
 
 import { brandParams } from './brand'
-import type { Lang } from './languages'
+import { LANGS, type Lang } from './languages'
 import { macShortcutsToWin } from './shortcuts'
 
 export type TextParams = Record<string, string | number>
 
 /** Every key in every language; declare the others as `Record<keyof typeof EN, string>` so that a missing key does not compile. */
 export type StringTables<Key extends string> = Record<Lang, Record<Key, string>>
+
+/** Words that several features share, and those of one of them. */
+export function joinTables<Key extends string, OtherKey extends string>(
+  tables: StringTables<Key>,
+  others: StringTables<OtherKey>,
+): StringTables<Key | OtherKey> {
+  return Object.fromEntries(LANGS.map(lang => [lang, { ...tables[lang], ...others[lang] }])) as StringTables<Key | OtherKey>
+}
 
 export type Translator<Key extends string> = (lang: Lang, key: Key, params?: TextParams) => string
 

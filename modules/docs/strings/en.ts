@@ -9,9 +9,7 @@ export const EN = {
   apply: 'Apply',
   close: 'Close',
 
-  saved: 'Saved',
   saving: 'Saving…',
-  unsaved: 'Unsaved changes',
   pageOf: 'Page {page} of {pages}',
   pagesSoFar: 'Page {page}',
   zoom: 'Zoom',
@@ -21,20 +19,12 @@ export const EN = {
   wholePage: 'Whole page',
   printing: 'Preparing the pages…',
 
-  formatting: 'Formatting',
-  assistant: 'Assistant',
   save: 'Save',
-  undo: 'Undo',
-  redo: 'Redo',
   style: 'Style',
   normalText: 'Normal text',
-  heading: 'Heading {level}',
   font: 'Font',
   fontSize: 'Font size',
-  bold: 'Bold',
-  italic: 'Italic',
   underline: 'Underline',
-  strike: 'Strikethrough',
   superscript: 'Superscript',
   subscript: 'Subscript',
   textColour: 'Text colour',
@@ -47,8 +37,6 @@ export const EN = {
   alignRight: 'Align right',
   justify: 'Justify',
   lineSpacing: 'Line spacing',
-  bullets: 'Bulleted list',
-  numbers: 'Numbered list',
   clauses: 'Numbered clauses (1, 1.1, 1.1.1)',
   indentMore: 'Increase indent',
   indentLess: 'Decrease indent',
@@ -57,10 +45,8 @@ export const EN = {
   rightToLeft: 'Right-to-left paragraph',
 
   insert: 'Insert',
-  table: 'Table',
   tableSize: 'Table with {columns} columns and {rows} rows',
   picture: 'Picture',
-  link: 'Link',
   pageBreak: 'Page break',
   rowAbove: 'Insert row above',
   rowBelow: 'Insert row below',
@@ -123,5 +109,4 @@ export const EN = {
   object: 'Object',
 }
 
-export type DocsKey = keyof typeof EN
-export type DocsStrings = Record<DocsKey, string>
+export type DocsStrings = Record<keyof typeof EN, string>

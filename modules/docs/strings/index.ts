@@ -1,5 +1,8 @@
-import type { StringTables } from '../../../common'
-import { EN, type DocsKey } from './en'
+// The words of the docs editor's page in every language.
+
+import { joinTables, type StringTables } from '../../../common'
+import { EDITOR_STRINGS, type EditorKey } from '../../shared'
+import { EN, type DocsStrings } from './en'
 import { AR } from './ar'
 import { DE } from './de'
 import { ES } from './es'
@@ -19,9 +22,9 @@ import { TH } from './th'
 import { ZH } from './zh'
 import { ZH_TW } from './zh-tw'
 
-export type { DocsKey }
+export type DocsKey = EditorKey | keyof DocsStrings
 
-export const DOCS_STRINGS: StringTables<DocsKey> = {
+const OWN_STRINGS: StringTables<keyof DocsStrings> = {
   en: EN,
   pt: PT,
   ru: RU,
@@ -42,3 +45,5 @@ export const DOCS_STRINGS: StringTables<DocsKey> = {
   he: HE,
   hi: HI,
 }
+
+export const DOCS_STRINGS = joinTables(EDITOR_STRINGS, OWN_STRINGS)

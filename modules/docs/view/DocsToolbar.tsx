@@ -200,13 +200,13 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
         </MenuButton>
         <ToolbarButton
           icon={<List />}
-          label={t('bullets')}
+          label={t('bulletList')}
           isPressed={now.list === 'bullet'}
           onClick={() => run(editor.lists.toggle('bullet'))}
         />
         <ToolbarButton
           icon={<ListOrdered />}
-          label={t('numbers')}
+          label={t('numberedList')}
           isPressed={now.list === 'ordered'}
           onClick={() => run(editor.lists.toggle('ordered'))}
         />
