@@ -135,6 +135,8 @@ export class DocsEditor {
         },
         editable: () => !this.isReadOnly,
         dispatchTransaction: given => {
+          // Buttons and menus know nothing of the protection.
+          if (this.isReadOnly && given.docChanged) return
           const before = this.view.state
           const tr = this.#snapshot.isRecording ? recorded(given, before, this.#change()) : given
           const { state: applied, transactions } = before.applyTransaction(tr)

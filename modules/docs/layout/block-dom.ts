@@ -22,8 +22,19 @@ export class BlockDom {
     return this.#numbers.of(doc)[index] ?? []
   }
 
+  /** The space above a block. Paragraphs in one box have it inside, with no line between them. */
+  placeCss(doc: Node, index: number, isPageStart = false): string {
+    const boxOf = (at: number): string | undefined =>
+      at >= 0 && at < doc.childCount ? this.#neighbour(doc.child(at))?.look.box : undefined
+    const box = boxOf(index)
+    const space = isPageStart ? 0 : this.#spaceAbove(doc, index)
+    const above =
+      box && !isPageStart && boxOf(index - 1) === box ? `margin-top:0;border-top:0;padding-top:${space}pt` : `margin-top:${space}pt`
+    return box && boxOf(index + 1) === box ? `${above};border-bottom:0;padding-bottom:0` : above
+  }
+
   /** In points. */
-  spaceAbove(doc: Node, index: number): number {
+  #spaceAbove(doc: Node, index: number): number {
     const above = index > 0 ? this.#neighbour(doc.child(index - 1)) : undefined
     const block = this.#neighbour(doc.child(index))
     return (block ? spaceBetween(above, block) : (above?.look.after ?? 0)) / 20
@@ -44,7 +55,7 @@ export class BlockDom {
     const isPart = block.type.name === 'table' && (from > 0 || to < block.childCount || cells !== undefined)
     const part = isPart ? tablePart(block, from, to, cells) : { table: block, repeated: 0 }
     const element = DOMSerializer.fromSchema(block.type.schema).serializeNode(part.table) as HTMLElement
-    element.style.marginTop = `${this.spaceAbove(doc, index)}pt`
+    element.style.cssText += `;${this.placeCss(doc, index)}`
     if (element instanceof HTMLTableElement) {
       for (const [at, row] of [...element.rows].entries()) {
         if (at < part.repeated) row.dataset.repeated = ''

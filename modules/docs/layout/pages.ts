@@ -165,7 +165,7 @@ function decorateBlock(
   const block = doc.child(index)
   const markers = blocks.markers(doc, index)
   const isPageStart = starts.some(start => start.at === at && !start.isForced)
-  const style = `margin-top:${isPageStart ? 0 : blocks.spaceAbove(doc, index)}pt${shift}`
+  const style = blocks.placeCss(doc, index, isPageStart) + shift
   const own = block.attrs.list ? { 'data-marker': markers[0]! } : {}
   decorations.push(Decoration.node(at, at + block.nodeSize, { style, ...own }, { isNear: true }))
   if (block.isTextblock || markers.length === 0) return

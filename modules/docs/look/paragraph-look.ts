@@ -31,6 +31,8 @@ export interface ParagraphLook {
   isAutoAfter: boolean
   isFixedLine: boolean
   tabStops: readonly TabStop[]
+  /** Neighbours whose lines and indents are alike stand in one box. */
+  box?: string
   /** The size and the font of a list's number, where its definition has them. */
   markerCss: string
   css: string
@@ -100,6 +102,8 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       markerCss: '',
     }
     if (level) look.markerCss = markerCss(level, look)
+    const borders = borderCss(format.borders ? format : style)
+    const box = Object.keys(borders).length > 0 ? `${cssText(borders)}${look.indentLeft}/${look.indentRight}` : undefined
     const start = isRightToLeft ? 'right' : 'left'
     const end = isRightToLeft ? 'left' : 'right'
     const family = text.fontAscii ?? text.font ?? FALLBACK.fontAscii
@@ -128,9 +132,9 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       'break-inside': (format.keepLines ?? style.keepLines) && 'avoid',
       ...(format.widowControl === false && { orphans: 1, widows: 1 }),
       'background-color': colour(format.shadingDisplay ?? format.shadingFill ?? style.shadingFill),
-      ...borderCss(format.borders ? format : style),
+      ...borders,
     }
-    return { ...look, css: cssText(css) + look.markerCss }
+    return { ...look, ...(box && { box }), css: cssText(css) + look.markerCss }
   }
 
   return {
