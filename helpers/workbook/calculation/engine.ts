@@ -20,8 +20,11 @@ const ALIGNMENT = 8
 /** All fifteen digits that count. The engine itself shows nine decimals. */
 const EXACT = '0.00000000000000E+0'
 const EXACT_NUMBER = /^-?\d\.\d{14}E[+-]\d+$/
-/** Every input is remembered to be undone, which takes more memory than the cells. A fresh copy remembers nothing. */
-const CONSTANTS_KEPT = 100_000
+/**
+ * Every input is remembered to be undone, which takes more memory than the cells. A fresh copy remembers nothing, but copying takes
+ * the longer the more there is: it waits for so many inputs, and for half as many as there are constants.
+ */
+const LEAST_REMEMBERED = 100_000
 
 const NUMBER = 1
 const LOGICAL = 4
@@ -43,6 +46,7 @@ function load(): void {
 export class Engine {
   #model: Model
   #constants = 0
+  #remembered = 0
   /** How much it has to remember. */
   inputs = 0
 
@@ -70,7 +74,10 @@ export class Engine {
   /** While a workbook is filled in, before its formulas. */
   setConstant(sheet: number, row: number, column: number, input: string): void {
     this.#model.setUserInput(sheet, row + 1, column + 1, input)
-    if (++this.#constants % CONSTANTS_KEPT === 0) this.forget()
+    this.#constants++
+    if (++this.#remembered < Math.max(LEAST_REMEMBERED, this.#constants / 2)) return
+    this.#remembered = 0
+    this.forget()
   }
 
   /** As typed: formulas begin with "=", and an apostrophe makes a text of anything. */
