@@ -1,9 +1,10 @@
 // The panel beside a document in which the user talks with the assistant about it. Every editor's page shows the same one.
 
 import { Settings, Sparkles, Trash2, X } from 'lucide-react'
-import { useContext, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore, type ReactNode, type UIEvent } from 'react'
+import { useContext, useEffect, useLayoutEffect, useRef, useState, type ReactNode, type UIEvent } from 'react'
 import { LocaleContext, useStrings } from '../../page/strings'
 import { Button, ConfirmDialog, IconButton } from '../../page/ui'
+import { useStore } from '../shared'
 import { Composer } from './Composer'
 import { Conversation, type ConversationApi } from './conversation'
 import type { AssistantDocument } from './document-tools'
@@ -22,10 +23,7 @@ const SUGGESTIONS = ['suggestSummary', 'suggestRisks', 'suggestDates'] as const
 export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) {
   const t = useStrings(ASSISTANT_STRINGS)
   const conversation = useConversation(api, document)
-  const { messages, isWriting, readiness } = useSyncExternalStore(
-    listener => conversation.subscribe(listener),
-    () => conversation.state,
-  )
+  const { messages, isWriting, readiness } = useStore(conversation.store, snapshot => snapshot)
   const [isClearing, setClearing] = useState(false)
   const openSettings = (): void => void api.openAssistantSettings()
   const isToldAlready = messages.at(-1)?.failure?.code === 'not-set-up'

@@ -4,6 +4,7 @@ import type { AssistantApi, ChatApi } from '../../bridge'
 import { errorText, type Lang } from '../../common'
 import type { AiErrorCode, AiReadiness, AiStreamChunk, AiToolCall } from '../../main/ai/channels'
 import type { ChatRecord, ChatRef } from '../../main/projects/channels'
+import { Store } from '../shared'
 import { readTextTool, runTool, sourceOf, type AssistantDocument, type AssistantTool, type TextSource } from './document-tools'
 import { History, type Attachment, type AttachmentApi } from './history'
 import { instructions, startOf } from './instructions'
@@ -50,8 +51,7 @@ const MOST_ROUNDS = 16
 const SHOW_EVERY_MS = 40
 
 export class Conversation {
-  #state: ConversationState = { messages: [], isWriting: false }
-  readonly #listeners = new Set<() => void>()
+  readonly store = new Store<ConversationState>({ messages: [], isWriting: false })
   readonly #mark = `#${crypto.randomUUID().slice(0, 8)}#`
   readonly #sources = new Map<string, TextSource>()
   #history: History
@@ -71,15 +71,6 @@ export class Conversation {
     this.#history = new History(api, this.#mark, this.#sources)
   }
 
-  get state(): ConversationState {
-    return this.#state
-  }
-
-  subscribe(listener: () => void): () => void {
-    this.#listeners.add(listener)
-    return () => void this.#listeners.delete(listener)
-  }
-
   /** Shows what was said about the document before. */
   async open(): Promise<void> {
     this.#path = this.surroundings.document.path
@@ -89,7 +80,7 @@ export class Conversation {
     const messages = records.map(record => this.#fromRecord(record))
     // The program ended, or the document was closed, before the answer came: it can be asked for again.
     if (messages.at(-1)?.role === 'user') messages.push({ id: ++this.#lastId, role: 'assistant', text: '', failure: { text: '' } })
-    this.#change({ messages: [...messages, ...this.#state.messages] })
+    this.#change({ messages: [...messages, ...this.store.snapshot.messages] })
   }
 
   update(surroundings: Surroundings): void {
@@ -110,18 +101,18 @@ export class Conversation {
   }
 
   async ask(text: string, attachments: readonly Attachment[] = []): Promise<void> {
-    if (this.#state.isWriting || !text.trim()) return
+    if (this.store.snapshot.isWriting || !text.trim()) return
     const question: ChatMessage = { id: ++this.#lastId, role: 'user', text: text.trim(), ...(attachments.length > 0 && { attachments }) }
-    this.#change({ messages: [...this.#state.messages, question] })
+    this.#change({ messages: [...this.store.snapshot.messages, question] })
     void this.#remember(question)
     await this.#answer()
   }
 
   /** Asks the last question again. */
   readonly retryLast = (): void => {
-    if (this.#state.isWriting) return
-    const last = this.#state.messages.findLastIndex(({ role }) => role === 'user')
-    this.#change({ messages: this.#state.messages.slice(0, last + 1) })
+    if (this.store.snapshot.isWriting) return
+    const last = this.store.snapshot.messages.findLastIndex(({ role }) => role === 'user')
+    this.#change({ messages: this.store.snapshot.messages.slice(0, last + 1) })
     if (last >= 0) void this.#answer()
   }
 
@@ -142,14 +133,13 @@ export class Conversation {
   close(): void {
     this.stop()
     clearTimeout(this.#showing)
-    this.#listeners.clear()
   }
 
   async #answer(): Promise<void> {
     const answer: ChatMessage = { id: ++this.#lastId, role: 'assistant', text: '', state: 'writing' }
     this.#isStopped = false
     this.#draft = answer
-    this.#change({ messages: [...this.#state.messages, answer], isWriting: true })
+    this.#change({ messages: [...this.store.snapshot.messages, answer], isWriting: true })
     try {
       await this.#writeAnswer(answer)
     } catch (error) {
@@ -159,7 +149,7 @@ export class Conversation {
     delete answer.activity
     this.#change({ isWriting: false })
     this.#draft = undefined
-    const isCleared = !this.#state.messages.some(({ id }) => id === answer.id)
+    const isCleared = !this.store.snapshot.messages.some(({ id }) => id === answer.id)
     if (answer.text && !isCleared) await this.#remember(answer)
     // A key that the service refuses signs the user out.
     if (answer.failure) await this.checkReadiness()
@@ -173,7 +163,7 @@ export class Conversation {
       document.name,
       sourceOf(() => document.readText()),
     )
-    const messages = await this.#history.of(this.#state.messages)
+    const messages = await this.#history.of(this.store.snapshot.messages)
     const tools = [readTextTool(labels.readingText, this.#sources), this.#searchTool(labels.searchingWeb), ...(document.tools ?? [])]
 
     for (let round = 1; !this.#isStopped; round++) {
@@ -279,9 +269,8 @@ export class Conversation {
     clearTimeout(this.#showing)
     this.#showing = undefined
     const draft = this.#draft
-    const messages = (change.messages ?? this.#state.messages).map(message => (message.id === draft?.id ? { ...draft } : message))
-    this.#state = { ...this.#state, ...change, messages }
-    for (const listener of this.#listeners) listener()
+    const messages = (change.messages ?? this.store.snapshot.messages).map(message => (message.id === draft?.id ? { ...draft } : message))
+    this.store.change({ ...change, messages })
   }
 
   #showSoon(): void {

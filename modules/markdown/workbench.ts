@@ -7,7 +7,7 @@ import type { MarkdownApi } from '../../bridge'
 import { errorText } from '../../common'
 import type { ExportResult, MarkdownCommand } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
-import { focusWhenActive } from '../shared'
+import { Store, focusWhenActive } from '../shared'
 import { createCleaner, targetOf } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
 import { Preview } from './preview/preview'
@@ -48,8 +48,15 @@ const NOTICE_MS = 12_000
 
 export class Workbench {
   readonly view: EditorView
-  state: WorkbenchState = { isUnsaved: false, words: 0, characters: 0, finding: 0, isStuck: false, isExporting: false, isRestored: false }
-  private readonly listeners = new Set<() => void>()
+  readonly store = new Store<WorkbenchState>({
+    isUnsaved: false,
+    words: 0,
+    characters: 0,
+    finding: 0,
+    isStuck: false,
+    isExporting: false,
+    isRestored: false,
+  })
   private readonly renderer: Renderer
   private readonly preview: Preview
   private readonly session: DocumentSession
@@ -70,10 +77,10 @@ export class Workbench {
     this.renderer = new Renderer({
       changed: (change, words) => {
         this.preview.update(change)
-        this.setState({ words })
+        this.store.change({ words })
       },
       restarted: () => this.preview.clear(),
-      stuck: isStuck => this.setState({ isStuck }),
+      stuck: isStuck => this.store.change({ isStuck }),
     })
     this.editorOptions = {
       parent: source,
@@ -84,19 +91,19 @@ export class Workbench {
         if (!docChanged) return
         this.renderer.change(changes, state.doc)
         this.session.textChanged()
-        this.setState({ characters: state.doc.length, isRestored: false })
+        this.store.change({ characters: state.doc.length, isRestored: false })
       },
       takeFiles: files => this.takePictures(files),
       find: () => this.find(),
-      findClosed: () => this.setState({ finding: 0 }),
+      findClosed: () => this.store.change({ finding: 0 }),
     }
     this.view = createSourceEditor(this.editorOptions)
     this.session = new DocumentSession(api, this.view, {
       pathChanged: path => {
-        this.setState({ path })
+        this.store.change({ path })
         this.showPicturesAgain()
       },
-      dirtyChanged: isUnsaved => this.setState({ isUnsaved }),
+      dirtyChanged: isUnsaved => this.store.change({ isUnsaved }),
       saveFailed: error => this.fail('saveFailed', error),
     })
     scrollInStep(this.view, this.preview, preview)
@@ -121,7 +128,7 @@ export class Workbench {
       }
       if (document?.unsavedText !== undefined) this.restore(document.unsavedText)
       this.renderer.open(this.view.state.doc)
-      this.setState({ characters: this.view.state.doc.length, path: document?.path })
+      this.store.change({ characters: this.view.state.doc.length, path: document?.path })
       this.options.source.inert = false
       this.isOpen = true
       focusWhenActive(() => this.view.focus())
@@ -138,11 +145,6 @@ export class Workbench {
     this.view.destroy()
   }
 
-  subscribe(listener: () => void): () => void {
-    this.listeners.add(listener)
-    return () => void this.listeners.delete(listener)
-  }
-
   run(command: StateCommand): void {
     if (!this.isOpen) return
     command(this.view)
@@ -152,7 +154,7 @@ export class Workbench {
   /** Begins anew when the find bar is open already. */
   find(): void {
     openSearchPanel(this.view)
-    this.setState({ finding: this.state.finding + 1 })
+    this.store.change({ finding: this.store.snapshot.finding + 1 })
   }
 
   endFind(): void {
@@ -175,13 +177,13 @@ export class Workbench {
   /** Undo leads back to what was saved. */
   private restore(text: string): void {
     this.view.dispatch({ changes: { from: 0, to: this.view.state.doc.length, insert: text } })
-    this.setState({ isRestored: true })
-    this.noticeEnd = setTimeout(() => this.setState({ isRestored: false }), NOTICE_MS)
+    this.store.change({ isRestored: true })
+    this.noticeEnd = setTimeout(() => this.store.change({ isRestored: false }), NOTICE_MS)
   }
 
   private async pages(): Promise<{ html: string; suggestedName: string }> {
     await this.renderer.settled()
-    if (this.state.isStuck) throw new Error(this.options.texts()('previewStuck'))
+    if (this.store.snapshot.isStuck) throw new Error(this.options.texts()('previewStuck'))
     const suggestedName = this.exportName()
     return { html: await printablePages(suggestedName, await this.preview.allHtml()), suggestedName }
   }
@@ -196,14 +198,14 @@ export class Workbench {
   }
 
   private async exportTo(work: () => Promise<ExportResult>): Promise<void> {
-    this.setState({ isExporting: true })
+    this.store.change({ isExporting: true })
     try {
       const result = await work()
       if (!result.ok) this.fail('exportFailed', result.error)
     } catch (error) {
       this.fail('exportFailed', errorText(error))
     }
-    this.setState({ isExporting: false })
+    this.store.change({ isExporting: false })
   }
 
   /** That of the file, without its extension. */
@@ -265,11 +267,6 @@ export class Workbench {
 
   private fail(text: 'openFailed' | 'saveFailed' | 'exportFailed' | 'pictureFailed', error: string): void {
     this.options.showError(this.options.texts()(text, { error }))
-  }
-
-  private setState(change: Partial<WorkbenchState>): void {
-    this.state = { ...this.state, ...change }
-    for (const listener of this.listeners) listener()
   }
 }
 

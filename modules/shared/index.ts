@@ -3,4 +3,5 @@ export { FindBar, type FindBarProps, type FindQuery, type FoundMatches } from '.
 export { EDITOR_STRINGS, type EditorKey } from './editor-strings'
 export { FIND_STRINGS } from './find-strings'
 export { PlainDocument } from './PlainDocument'
+export { Store, useStore } from './store'
 export { focusWhenActive } from './focus-when-active'

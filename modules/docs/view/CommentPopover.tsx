@@ -4,15 +4,15 @@ import { Trash2 } from 'lucide-react'
 import { useEffect, useState, type FormEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { Button, IconButton, Popover, TextArea } from '../../../page/ui'
+import { useStore } from '../../shared'
 import { answerComment, commentsOf, deleteComment, threadsOf } from '../editing/comments'
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
-import { useEditorValue } from './editor-value'
 
 export function CommentPopover({ editor }: { editor: DocsEditor }) {
   const t = useStrings(DOCS_STRINGS)
   const [pressed, setPressed] = useState<{ anchor: Element; ids: readonly string[] }>()
-  const { all } = useEditorValue(editor, ({ state }) => ({ all: commentsOf(state.doc, editor.shown.comments) }))
+  const { all } = useStore(editor, ({ state }) => ({ all: commentsOf(state.doc, editor.shown.comments) }))
   useEffect(() => {
     const text = editor.view.dom
     const onClick = (event: MouseEvent): void => {

@@ -1,12 +1,12 @@
 // The page of one document: the bars, the document on its pages, and what opens over it.
 
-import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { DocsApi } from '../../../bridge'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
 import { Spinner, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { focusWhenActive } from '../../shared'
+import { focusWhenActive, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { setDrawnWords } from '../look/words'
 import { DOCS_STRINGS } from '../strings'
@@ -29,10 +29,7 @@ import { DocsSession } from './session'
 export function DocsPage({ api }: { api: DocsApi }) {
   const t = useStrings(DOCS_STRINGS)
   const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled'), showError: showMessage }))
-  const state = useSyncExternalStore(
-    useCallback(listener => session.subscribe(listener), [session]),
-    () => session.state,
-  )
+  const state = useStore(session.store, snapshot => snapshot)
   const [editor, setEditor] = useState<DocsEditor>()
   const [panel, setPanel] = useState<OpenPanel>()
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */

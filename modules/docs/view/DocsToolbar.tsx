@@ -45,6 +45,7 @@ import {
   ToolbarRoom,
   type DropdownOption,
 } from '../../../page/ui'
+import { useStore } from '../../shared'
 import { HIGHLIGHTS } from '../look/text-css'
 import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs, setAlignment, setLineSpacing, setStyle, toggleDirection } from '../editing/paragraph-format'
@@ -55,7 +56,6 @@ import { DOCS_STRINGS } from '../strings'
 import { ColourPanel, TEXT_COLOURS } from './ColourPanel'
 import { TableSizePanel } from './TableSizePanel'
 import type { DocsActions } from './actions'
-import { useEditorValue } from './editor-value'
 
 const SIZES = [8, 9, 10, 10.5, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
 const LINE_SPACINGS = ['1', '1.15', '1.5', '2', '2.5']
@@ -72,7 +72,7 @@ export interface DocsToolbarProps {
 
 export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarProps) {
   const t = useStrings(DOCS_STRINGS)
-  const now = useEditorValue(editor, ({ state }) => {
+  const now = useStore(editor, ({ state }) => {
     const text = shownFormat(state, editor.look)
     const paragraph = selectedParagraphs(state)[0]?.node
     const look = paragraph && editor.look.paragraph(paragraph.attrs as Parameters<typeof editor.look.paragraph>[0])
@@ -295,7 +295,7 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
 
 function ChangesMenu({ editor, run }: { editor: DocsEditor; run: DocsActions['run'] }) {
   const t = useStrings(DOCS_STRINGS)
-  const { isRecording } = useEditorValue(editor, snapshot => ({ isRecording: snapshot.isRecording }))
+  const { isRecording } = useStore(editor, snapshot => ({ isRecording: snapshot.isRecording }))
   return (
     <MenuButton
       label={t('changes')}

@@ -2,13 +2,12 @@
 
 import type { Command } from 'prosemirror-state'
 import { useCallback, useEffect } from 'react'
-import { FindBar as SharedFindBar, type FindQuery } from '../../shared'
+import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { find, findNext, findState, replaceAllFound, replaceFound } from '../editing/find'
-import { useEditorValue } from './editor-value'
 
 export function FindBar({ editor, onClose }: { editor: DocsEditor; onClose: () => void }) {
-  const matches = useEditorValue(editor, ({ state }) => {
+  const matches = useStore(editor, ({ state }) => {
     const { matches: found, current } = findState(state)
     return { total: found.length, current: current + 1 }
   })

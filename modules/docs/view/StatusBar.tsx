@@ -3,10 +3,10 @@
 import { Minus, Plus } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { Button, IconButton, MenuButton, MenuItem } from '../../../page/ui'
+import { useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsActions } from './actions'
-import { useEditorValue } from './editor-value'
 import type { SessionState } from './session'
 
 export interface StatusBarProps {
@@ -18,7 +18,7 @@ export interface StatusBarProps {
 
 export function StatusBar({ editor, actions, session, isPrinting }: StatusBarProps) {
   const t = useStrings(DOCS_STRINGS)
-  const { page, pages, isWhole, zoom } = useEditorValue(editor, snapshot => ({ ...snapshot.pages, zoom: snapshot.zoom }))
+  const { page, pages, isWhole, zoom } = useStore(editor, snapshot => ({ ...snapshot.pages, zoom: snapshot.zoom }))
   const state = session.isSaving ? 'saving' : session.isUnsaved ? 'unsaved' : 'saved'
   return (
     <footer className="docs-status">

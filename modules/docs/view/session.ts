@@ -3,6 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { DocsApi } from '../../../bridge'
 import { errorText } from '../../../common'
+import { Store } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { fillDocument } from '../editing/written-text'
 import { startEngine, type Engine, type OpenedDocument } from '../engine/engine'
@@ -39,11 +40,10 @@ const PAUSE_MS = 2_000
 const MAX_NAME = 60
 
 export class DocsSession {
+  readonly store = new Store<SessionState>({ stage: { kind: 'opening' }, path: null, isSaving: false, isUnsaved: false })
   readonly #options: SessionOptions
   readonly #engine: Engine
-  readonly #listeners = new Set<() => void>()
   readonly #endings: (() => void)[] = []
-  #state: SessionState = { stage: { kind: 'opening' }, path: null, isSaving: false, isUnsaved: false }
   #editor: DocsEditor | undefined
   #saving: Promise<boolean> = Promise.resolve(true)
   /** The document was unsaved when it was opened: it comes from a recovery copy, or the assistant wrote it. */
@@ -62,21 +62,16 @@ export class DocsSession {
   }
 
   get state(): SessionState {
-    return this.#state
-  }
-
-  subscribe(listener: () => void): () => void {
-    this.#listeners.add(listener)
-    return () => void this.#listeners.delete(listener)
+    return this.store.snapshot
   }
 
   start(): () => void {
     const { api } = this.#options
     this.#endings.push(
       api.onRenamed(({ oldPath, newPath }) => {
-        if (this.#state.path === oldPath) this.#change({ path: newPath })
+        if (this.state.path === oldPath) this.store.change({ path: newPath })
       }),
-      api.onAskCloseState(() => api.reportCloseState({ dirty: this.isUnsaved, autoSave: false, filePath: this.#state.path })),
+      api.onAskCloseState(() => api.reportCloseState({ dirty: this.isUnsaved, autoSave: false, filePath: this.state.path })),
       api.onAskCloseSave(() => void this.save().then(isSaved => api.reportCloseSaved(isSaved))),
       api.onGivenUp(() => (this.#kept = this.#editor?.view.state.doc)),
       api.onTeardown(() => this.end()),
@@ -100,9 +95,9 @@ export class DocsSession {
       if (this.#written.revisions) editor.setRecording(true)
       this.#written = undefined
     }
-    const follow = editor?.subscribe(() => this.#change({ isUnsaved: this.isUnsaved }))
+    const follow = editor?.subscribe(() => this.store.change({ isUnsaved: this.isUnsaved }))
     if (follow) this.#endings.push(follow)
-    this.#change({ isUnsaved: this.isUnsaved })
+    this.store.change({ isUnsaved: this.isUnsaved })
   }
 
   get isUnsaved(): boolean {
@@ -110,12 +105,12 @@ export class DocsSession {
   }
 
   async openWithPassword(password: string): Promise<void> {
-    const { stage } = this.#state
+    const { stage } = this.state
     if (stage.kind !== 'password') return
     // The file may have another name by now.
-    const reply = await this.#options.api.openWithPassword(this.#state.path ?? stage.path, password)
+    const reply = await this.#options.api.openWithPassword(this.state.path ?? stage.path, password)
     if (reply.ok) await this.#open(reply.result)
-    else this.#change({ stage: { ...stage, error: reply.error } })
+    else this.store.change({ stage: { ...stage, error: reply.error } })
   }
 
   /** One save after the other; true when the document is on disk as it was at the call. */
@@ -126,7 +121,7 @@ export class DocsSession {
   saveAs(): Promise<boolean> {
     return this.#queue(async editor => {
       const { bytes, doc } = await editor.bytes()
-      const { path } = this.#state
+      const { path } = this.state
       const reply = await this.#options.api.saveAs(path === null ? this.#suggestedName() : fileName(path), bytes, path)
       if (reply.ok) return this.#saved(doc, reply)
       // Without an error the user has decided not to save.
@@ -137,7 +132,7 @@ export class DocsSession {
 
   /** For files made of the document: its name with no extension. */
   get title(): string {
-    const { path } = this.#state
+    const { path } = this.state
     return (path === null ? this.#suggestedName() : fileName(path)).replace(/\.docx$/i, '')
   }
 
@@ -146,7 +141,8 @@ export class DocsSession {
     try {
       const reply = await api.pendingOpen()
       if (reply) {
-        if ('needsPassword' in reply) this.#change({ stage: { kind: 'password', path: reply.path, name: reply.name }, path: reply.path })
+        if ('needsPassword' in reply)
+          this.store.change({ stage: { kind: 'password', path: reply.path, name: reply.name }, path: reply.path })
         else await this.#open(reply)
         return
       }
@@ -156,22 +152,22 @@ export class DocsSession {
       this.#written = written ?? undefined
       this.#givenTitle = written?.title
       this.#isBornUnsaved = kept !== null || written !== null
-      this.#change({ stage: { kind: 'open', file: await (kept ? this.#engine.open(kept) : this.#engine.blank(written?.layout)) } })
+      this.store.change({ stage: { kind: 'open', file: await (kept ? this.#engine.open(kept) : this.#engine.blank(written?.layout)) } })
     } catch (error) {
-      this.#change({ stage: { kind: 'failed', message: errorText(error) } })
+      this.store.change({ stage: { kind: 'failed', message: errorText(error) } })
     }
   }
 
   async #open({ path, data, recovered }: OpenedFile): Promise<void> {
     this.#isBornUnsaved = recovered === true
-    this.#change({ stage: { kind: 'open', file: await this.#engine.open(data) }, path })
+    this.store.change({ stage: { kind: 'open', file: await this.#engine.open(data) }, path })
   }
 
   #queue(write: (editor: DocsEditor) => Promise<boolean | 'again'>): Promise<boolean> {
     const run = async (): Promise<boolean> => {
       const editor = this.#editor
       if (!editor) return false
-      this.#change({ isSaving: true })
+      this.store.change({ isSaving: true })
       try {
         let result = await write(editor)
         while (result === 'again') result = await this.#saveInPlace(editor)
@@ -180,7 +176,7 @@ export class DocsSession {
         this.#options.showError(errorText(error))
         return false
       } finally {
-        this.#change({ isSaving: false, isUnsaved: this.isUnsaved })
+        this.store.change({ isSaving: false, isUnsaved: this.isUnsaved })
       }
     }
     this.#saving = this.#saving.then(run)
@@ -190,11 +186,11 @@ export class DocsSession {
   async #saveInPlace(editor: DocsEditor): Promise<boolean | 'again'> {
     const { api, showError } = this.#options
     const { bytes, doc } = await editor.bytes()
-    const { path } = this.#state
+    const { path } = this.state
     const reply = path === null ? await api.saveAsNew(this.#suggestedName(), bytes) : await api.save(path, bytes)
     if (reply.ok) return this.#saved(doc, reply)
     // The file was renamed on the way.
-    if (this.#state.path !== path) return 'again'
+    if (this.state.path !== path) return 'again'
     if (reply.error) showError(reply.error)
     return false
   }
@@ -203,7 +199,7 @@ export class DocsSession {
   #saved(doc: Node, { path, passwordIntentPending }: { path?: string; passwordIntentPending: boolean }): true | 'again' {
     this.#isBornUnsaved = false
     // A save in place tells no path: the file may have got another one meanwhile.
-    if (path !== undefined) this.#change({ path })
+    if (path !== undefined) this.store.change({ path })
     this.#editor?.markSaved(doc)
     return passwordIntentPending ? 'again' : true
   }
@@ -216,7 +212,7 @@ export class DocsSession {
   }
 
   async #writeRecovery(): Promise<void> {
-    const { path, isSaving } = this.#state
+    const { path, isSaving } = this.state
     const editor = this.#editor
     if (!editor || isSaving || !this.isUnsaved || this.#kept === editor.view.state.doc) return
     this.#keptAt = Date.now()
@@ -234,13 +230,6 @@ export class DocsSession {
       .replace(/[\\/:*?"<>|\s]+/g, ' ')
       .trim()
     return `${name || this.#options.untitled()}.docx`
-  }
-
-  #change(change: Partial<SessionState>): void {
-    const next = { ...this.#state, ...change }
-    if ((Object.keys(next) as (keyof SessionState)[]).every(field => next[field] === this.#state[field])) return
-    this.#state = next
-    for (const listener of this.#listeners) listener()
   }
 }
 

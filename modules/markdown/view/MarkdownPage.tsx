@@ -1,16 +1,14 @@
 // The page of one Markdown document: its text and how that will look, side by side or one of them alone.
 
-import { SearchQuery, findNext, findPrevious, replaceAll, replaceNext, setSearchQuery } from '@codemirror/search'
-import type { Command } from '@codemirror/view'
-import { useCallback, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore, type KeyboardEvent } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react'
 import type { MarkdownApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { FindBar, type FindQuery, type FoundMatches } from '../../shared'
-import { countMatches } from '../source/source-editor'
+import { useStore } from '../../shared'
 import { MARKDOWN_STRINGS } from '../strings'
-import { Workbench, type WorkbenchState } from '../workbench'
+import { Workbench } from '../workbench'
+import { FindInText } from './FindInText'
 import { FormatBar, type ViewMode } from './FormatBar'
 
 export interface MarkdownPageProps {
@@ -79,17 +77,9 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
   )
 }
 
-/** Each reader is drawn again only when its own part changes: a key in the text must not cost a toolbar. */
-export function useWorkbench<Value>(workbench: Workbench, read: (state: WorkbenchState) => Value): Value {
-  return useSyncExternalStore(
-    useCallback(listener => workbench.subscribe(listener), [workbench]),
-    () => read(workbench.state),
-  )
-}
-
 function Assistant({ api, workbench, onClose }: MarkdownPageProps & { workbench: Workbench; onClose: () => void }) {
   const t = useStrings(MARKDOWN_STRINGS)
-  const path = useWorkbench(workbench, state => state.path)
+  const path = useStore(workbench.store, state => state.path)
   const name = path?.split(/[\\/]/).at(-1) ?? t('untitled')
   return (
     <AssistantSide
@@ -105,9 +95,9 @@ function Assistant({ api, workbench, onClose }: MarkdownPageProps & { workbench:
 
 function StatusBar({ workbench }: { workbench: Workbench }) {
   const t = useStrings(MARKDOWN_STRINGS)
-  const words = useWorkbench(workbench, state => state.words)
-  const characters = useWorkbench(workbench, state => state.characters)
-  const state = useWorkbench(workbench, ({ isUnsaved, path }) => (isUnsaved ? 'unsaved' : path && 'saved'))
+  const words = useStore(workbench.store, state => state.words)
+  const characters = useStore(workbench.store, state => state.characters)
+  const state = useStore(workbench.store, ({ isUnsaved, path }) => (isUnsaved ? 'unsaved' : path && 'saved'))
   const written = (count: number): string => count.toLocaleString(document.documentElement.lang)
   return (
     <footer className="markdown-status">
@@ -120,7 +110,7 @@ function StatusBar({ workbench }: { workbench: Workbench }) {
 
 function Notice({ workbench }: { workbench: Workbench }) {
   const t = useStrings(MARKDOWN_STRINGS)
-  const notice = useWorkbench(workbench, ({ isExporting, isStuck, isRestored }) => {
+  const notice = useStore(workbench.store, ({ isExporting, isStuck, isRestored }) => {
     if (isExporting) return 'exporting'
     if (isStuck) return 'previewStuck'
     return isRestored ? 'restored' : undefined
@@ -132,72 +122,4 @@ function Notice({ workbench }: { workbench: Workbench }) {
       </p>
     )
   )
-}
-
-function FindInText({ workbench }: { workbench: Workbench }) {
-  const finding = useWorkbench(workbench, state => state.finding)
-  return finding > 0 ? <OpenFindBar key={finding} workbench={workbench} /> : null
-}
-
-/** In a longer text matches are counted when the user rests, or every letter would have to wait for it. */
-const QUICKLY_COUNTED = 300_000
-const REST_MS = 250
-
-function OpenFindBar({ workbench }: { workbench: Workbench }) {
-  const { view } = workbench
-  const [matches, setMatches] = useState<FoundMatches>()
-  const counting = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const query = useRef<FindQuery>({ text: '', matchCase: false, wholeWords: false })
-  /** Searches for the query, and then does what the user wants with the matches. */
-  const run = useCallback(
-    (command?: Command, replace = '') => {
-      const { text, matchCase, wholeWords } = query.current
-      const search = new SearchQuery({ search: text, caseSensitive: matchCase, wholeWord: wholeWords, literal: true, replace })
-      view.dispatch({ effects: setSearchQuery.of(search) })
-      command?.(view)
-      clearTimeout(counting.current)
-      const count = (): void => setMatches(countMatches(view.state, search))
-      if (view.state.doc.length < QUICKLY_COUNTED) count()
-      else {
-        setMatches(undefined)
-        counting.current = setTimeout(count, REST_MS)
-      }
-    },
-    [view],
-  )
-  useEffect(() => () => clearTimeout(counting.current), [])
-  const onQuery = useCallback(
-    (next: FindQuery) => {
-      query.current = next
-      run(findHere)
-    },
-    [run],
-  )
-  return (
-    <FindBar
-      initialText={selectedLine(workbench)}
-      matches={matches}
-      onQuery={onQuery}
-      onNext={() => run(findNext)}
-      onPrevious={() => run(findPrevious)}
-      onReplace={replacement => run(replaceNext, replacement)}
-      onReplaceAll={replacement => run(replaceAll, replacement)}
-      onClose={() => {
-        workbench.endFind()
-        view.focus()
-      }}
-    />
-  )
-}
-
-/** The first match from the cursor on: that which is selected, while the user goes on writing what to look for. */
-const findHere: Command = view => {
-  view.dispatch({ selection: { anchor: view.state.selection.main.from } })
-  return findNext(view)
-}
-
-/** What is selected is what most want to look for. */
-function selectedLine({ view }: Workbench): string {
-  const { from, to } = view.state.selection.main
-  return to - from < 200 ? view.state.sliceDoc(from, to).split('\n')[0]! : ''
 }

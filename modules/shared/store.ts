@@ -1,0 +1,61 @@
+// A record that lives outside React and is replaced when something changes, and the components that show parts of it.
+
+import { useCallback, useRef, useSyncExternalStore } from 'react'
+
+export interface Observed<State extends object> {
+  /** Stays the same object until something changes. */
+  readonly snapshot: State
+  /** Answers what ends it. */
+  subscribe(listener: () => void): () => void
+}
+
+export class Store<State extends object> implements Observed<State> {
+  #snapshot: State
+  readonly #listeners = new Set<() => void>()
+
+  constructor(first: State) {
+    this.#snapshot = first
+  }
+
+  get snapshot(): State {
+    return this.#snapshot
+  }
+
+  subscribe(listener: () => void): () => void {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  /** Tells nobody when nothing is new. */
+  change(change: Partial<State>): void {
+    const next = { ...this.#snapshot, ...change }
+    if (isSame(next, this.#snapshot)) return
+    this.#snapshot = next
+    for (const listener of this.#listeners) listener()
+  }
+}
+
+/**
+ * What `read` takes from the snapshot alone: a plain value or a record of them. The component is drawn again only when that has
+ * changed, so a key in the text does not cost a toolbar.
+ */
+export function useStore<State extends object, Value>(store: Observed<State>, read: (snapshot: State) => Value): Value {
+  const last = useRef<{ snapshot: State; value: Value }>(undefined)
+  return useSyncExternalStore(
+    useCallback(listener => store.subscribe(listener), [store]),
+    () => {
+      const { snapshot } = store
+      if (last.current?.snapshot === snapshot) return last.current.value
+      const value = read(snapshot)
+      const known = last.current && isSame(last.current.value, value) ? last.current.value : value
+      last.current = { snapshot, value: known }
+      return known
+    },
+  )
+}
+
+function isSame(a: unknown, b: unknown): boolean {
+  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return Object.is(a, b)
+  const [left, right] = [Object.entries(a), Object.entries(b)]
+  return left.length === right.length && left.every(([key, value]) => Object.is(value, (b as Record<string, unknown>)[key]))
+}
