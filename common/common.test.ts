@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import {
   activeBrand,
   createI18n,
+  fileNameOf,
   LANGS,
   macShortcutsToWin,
   moduleTitle,
@@ -29,6 +30,10 @@ test('tags from outside find their language', () => {
     ['xx', 'en'],
   ] as const)
     expect(normalizeLang(tag), tag).toBe(lang)
+})
+
+test('names of files are found in paths of every system', () => {
+  expect(['C:\\Docs\\a.docx', '/b/c.pdf', 'd'].map(fileNameOf)).toEqual(['a.docx', 'c.pdf', 'd'])
 })
 
 test('shortcut glyphs are written out where the keyboard has none', () => {

@@ -19,5 +19,6 @@ export { createI18n, format, getUiLang, joinTables, setUiLang, type StringTables
 export { AI_PROVIDERS, KESTRO_MODEL_ID, metaOf } from './ai-providers'
 export { listOf, parseRecord, recordOf, textOf, type JsonRecord } from './json-fields'
 export { WEB_AND_MAIL, safeExternalUrl } from './external-url'
+export { fileNameOf } from './file-names'
 export { imageTypeOf } from './image-types'
 export { decodeWindows1252 } from './windows-1252'

@@ -1,5 +1,6 @@
 // Which files can be a certificate of the Portuguese commercial registry; the service reads the text out of them.
 
+import { fileNameOf } from '../file-names'
 import { KESTRO_INPUT_MAX } from './limits'
 
 /** The least size in bytes of a whole file. */
@@ -20,7 +21,7 @@ export const CERTIDAO_EXTENSIONS = Object.keys(SMALLEST)
 export type CertidaoIssue = 'type' | 'too-large' | 'too-small'
 
 export function certidaoFileIssue(path: string, sizeBytes: number): CertidaoIssue | null {
-  const name = path.split(/[/\\]/).at(-1)!
+  const name = fileNameOf(path)
   const extension = /.\.([^.]*)$/.exec(name)?.[1]?.toLowerCase() ?? ''
   // Office programs put such a file beside an open document.
   if (name.trim().startsWith('~$') || !Object.hasOwn(SMALLEST, extension)) return 'type'

@@ -4,7 +4,7 @@ import { closeSearchPanel, openSearchPanel } from '@codemirror/search'
 import type { StateCommand } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import type { MarkdownApi } from '../../bridge'
-import { errorText } from '../../common'
+import { errorText, fileNameOf } from '../../common'
 import type { ExportResult, MarkdownCommand } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
 import { Store, focusWhenActive } from '../shared'
@@ -210,11 +210,8 @@ export class Workbench {
 
   /** That of the file, without its extension. */
   private exportName(): string {
-    const name = this.session.path
-      ?.split(/[\\/]/)
-      .at(-1)!
-      .replace(/\.[^.]+$/, '')
-    return name || (this.session.suggestedName() ?? '')
+    const { path = '' } = this.session
+    return fileNameOf(path).replace(/\.[^.]+$/, '') || (this.session.suggestedName() ?? '')
   }
 
   private takePictures(files: readonly File[]): boolean {

@@ -2,7 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { DocsApi } from '../../../bridge'
-import { errorText } from '../../../common'
+import { errorText, fileNameOf } from '../../../common'
 import { Store } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { fillDocument } from '../editing/written-text'
@@ -122,7 +122,7 @@ export class DocsSession {
     return this.#queue(async editor => {
       const { bytes, doc } = await editor.bytes()
       const { path } = this.state
-      const reply = await this.#options.api.saveAs(path === null ? this.#suggestedName() : fileName(path), bytes, path)
+      const reply = await this.#options.api.saveAs(path === null ? this.#suggestedName() : fileNameOf(path), bytes, path)
       if (reply.ok) return this.#saved(doc, reply)
       // Without an error the user has decided not to save.
       if (reply.error) this.#options.showError(reply.error)
@@ -133,7 +133,7 @@ export class DocsSession {
   /** For files made of the document: its name with no extension. */
   get title(): string {
     const { path } = this.state
-    return (path === null ? this.#suggestedName() : fileName(path)).replace(/\.docx$/i, '')
+    return (path === null ? this.#suggestedName() : fileNameOf(path)).replace(/\.docx$/i, '')
   }
 
   async #openFirst(): Promise<void> {
@@ -231,8 +231,4 @@ export class DocsSession {
       .trim()
     return `${name || this.#options.untitled()}.docx`
   }
-}
-
-function fileName(path: string): string {
-  return path.split(/[\\/]/).at(-1)!
 }

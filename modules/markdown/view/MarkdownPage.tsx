@@ -2,6 +2,7 @@
 
 import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react'
 import type { MarkdownApi } from '../../../bridge'
+import { fileNameOf } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
@@ -80,7 +81,7 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
 function Assistant({ api, workbench, onClose }: MarkdownPageProps & { workbench: Workbench; onClose: () => void }) {
   const t = useStrings(MARKDOWN_STRINGS)
   const path = useStore(workbench.store, state => state.path)
-  const name = path?.split(/[\\/]/).at(-1) ?? t('untitled')
+  const name = path === undefined ? t('untitled') : fileNameOf(path)
   return (
     <AssistantSide
       api={api}

@@ -1,8 +1,8 @@
 // The question before files go to the trash.
 
+import { fileNameOf } from '../../../common'
 import { useI18n } from '../../strings'
 import { ConfirmDialog } from '../../ui'
-import { fileName } from './file-texts'
 
 const NAMES_SHOWN = 6
 
@@ -24,11 +24,11 @@ export function DeleteDialog({ paths, onCancel, onDelete }: DeleteDialogProps) {
       onCancel={onCancel}
       onConfirm={onDelete}
     >
-      <p>{n === 1 ? t('deleteConfirmOne', { name: fileName(paths[0]!) }) : t('deleteConfirmMany', { n })}</p>
+      <p>{n === 1 ? t('deleteConfirmOne', { name: fileNameOf(paths[0]!) }) : t('deleteConfirmMany', { n })}</p>
       {n > 1 && (
         <ul className="delete-names">
           {paths.slice(0, NAMES_SHOWN).map(path => (
-            <li key={path}>{fileName(path)}</li>
+            <li key={path}>{fileNameOf(path)}</li>
           ))}
           {n > NAMES_SHOWN && <li>{t('deleteMoreCount', { n })}</li>}
         </ul>

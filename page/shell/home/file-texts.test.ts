@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest'
 import { createI18n } from '../../../common'
 import { SHELL_STRINGS } from '../../strings'
-import { baseName, fileName, formatModified, formatSize, parentDir } from './file-texts'
+import { baseName, formatModified, formatSize, parentDir } from './file-texts'
 import { greetingAt } from './Greeting'
 
 test('sizes, folders and names', () => {
   expect([0, 1536, 1_048_575, 1_048_576, 1_572_864].map(formatSize)).toEqual(['1 KB', '2 KB', '1024 KB', '1.0 MB', '1.5 MB'])
   expect(['C:\\Users\\ana\\Docs\\contract.docx', '/contract.docx', 'contract.docx'].map(parentDir)).toEqual(['Docs', '', ''])
-  expect(['C:\\Docs\\a.docx', '/b/c.pdf', 'd'].map(fileName)).toEqual(['a.docx', 'c.pdf', 'd'])
   expect(baseName({ name: 'report.final.pdf', ext: 'pdf' })).toBe('report.final')
   expect(baseName({ name: 'README', ext: '' })).toBe('README')
 })

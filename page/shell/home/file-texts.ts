@@ -15,10 +15,6 @@ export function parentDir(path: string): string {
   return path.split(/[/\\]/).filter(Boolean).at(-2) ?? ''
 }
 
-export function fileName(path: string): string {
-  return path.split(/[/\\]/).at(-1)!
-}
-
 /** The name that the user may change; the extension stays. */
 export function baseName({ name, ext }: Pick<RecentEntry, 'name' | 'ext'>): string {
   return ext ? name.slice(0, -(ext.length + 1)) : name
