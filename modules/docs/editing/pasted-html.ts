@@ -175,7 +175,11 @@ class Reader {
     const borders = { top: line, left: line, bottom: line, right: line, insideH: line, insideV: line }
     const columns = Math.max(1, ...[...table.rows].map(row => [...row.cells].reduce((sum, cell) => sum + cell.colSpan, 0)))
     this.#block(() => {
-      const copy = this.#make('table', { columns: Array.from({ length: columns }, () => Math.floor(9000 / columns)), model: { borders } })
+      // Web pages and mails lay out their text with tables in tables; an inner one is as wide as its cell.
+      const width = place.isInTable
+        ? { model: { borders, widthPct: 100 } }
+        : { columns: Array.from({ length: columns }, () => Math.floor(9000 / columns)), model: { borders } }
+      const copy = this.#make('table', width)
       for (const row of table.rows) {
         const rowCopy = this.#make('tr')
         for (const cell of row.cells) {
