@@ -52,6 +52,7 @@ export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Pr
     numbering,
     comments,
     section,
+    settledRevisions: settled,
   })
 }
 

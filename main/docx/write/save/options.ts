@@ -41,6 +41,8 @@ export interface SectionHfEdit {
  * comments, sources and ink are complete: what they lack goes. Page and header options are about the last section.
  */
 export interface DocxSaveOptions extends SettingsEdits {
+  /** What became of the tracked changes in notes, headers and footers; the blocks come with theirs. */
+  settledRevisions?: 'accepted' | 'rejected'
   section?: SectionSettings
   /** Such as "continuous" or "nextPage". */
   sectionStartType?: string

@@ -235,6 +235,19 @@ test('comments keep their XML, get ids for replies, and leave no markers behind'
   ])
 })
 
+test('tracked changes are settled in notes and headers, too', async () => {
+  const story = (name: string, content: string): string => `<w:${name}><w:p>${content}</w:p></w:${name}>`
+  const changed = `<w:ins w:author="A">${p('new')}</w:ins><w:del w:author="A"><w:r><w:delText>old</w:delText></w:r></w:del>`
+  const parts = {
+    'word/footnotes.xml': story('footnotes', changed),
+    'word/header1.xml': story('hdr', changed),
+    'word/_rels/document.xml.rels': rels(rel('rId1', 'header', 'header1.xml'), rel('rId2', 'footnotes', 'footnotes.xml')),
+  }
+  const body = `${p('a')}<w:sectPr><w:headerReference w:type="default" r:id="rId1"/></w:sectPr>`
+  const { text } = await save(body, parts, { settledRevisions: 'accepted' })
+  expect([await text('word/footnotes.xml'), await text('word/header1.xml')]).toEqual([story('footnotes', p('new')), story('hdr', p('new'))])
+})
+
 test('lists, styles, notes, sources, theme and settings get parts where the package has none', async () => {
   const options: DocxSaveOptions = {
     numbering: {

@@ -9,6 +9,7 @@ import { buildSourcesItemPropsXml, buildSourcesXml, findSourcesPart } from '../.
 import { THEME_PART_PATH, applyThemeColors, applyThemeFonts, buildThemeXml } from '../../parts/theme'
 import { BLANK_NUMBERING_XML, applyNumberingEdits } from '../numbering'
 import { uniqueRevisionIds } from '../revisions/revision-ids'
+import { settleRevisions } from '../revisions/settle-revisions'
 import { writeMainPart } from './body'
 import { buildCommentsExtendedXml, buildCommentsXml, dropCommentMarkers, withParagraphIds } from './comments'
 import { patchCoreProps } from './core-properties'
@@ -40,6 +41,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   const mainPath = (await resolveMainDocumentPath(zip)) ?? 'word/document.xml'
   const edit = await PackageEdit.open(zip, mainPath, new Date(savedAt))
 
+  await settleStories(edit, options)
   const references = await writeHeadersAndFooters(edit, document, options)
   await writeListsAndStyles(edit, options)
   await writeComments(edit, options)
@@ -88,15 +90,20 @@ async function writeComments(edit: PackageEdit, options: DocxSaveOptions): Promi
     const write = (): string => buildCommentsExtendedXml(comments)
     await editPart(edit, EXTENDED_COMMENTS_PATH, EXTENDED_COMMENTS_TYPE, write, 'commentsExtended')
   }
-  await dropStoryCommentMarkers(edit, new Set(comments.map(comment => comment.id)))
+  const keptIds = new Set(comments.map(comment => comment.id))
+  await editStories(edit, xml => dropCommentMarkers(xml, keptIds))
 }
 
-/** Comments may stand in notes, headers and footers too. */
-async function dropStoryCommentMarkers(edit: PackageEdit, keptIds: ReadonlySet<string>): Promise<void> {
+async function settleStories(edit: PackageEdit, { settledRevisions }: DocxSaveOptions): Promise<void> {
+  if (settledRevisions) await editStories(edit, xml => settleRevisions(xml, settledRevisions === 'accepted'))
+}
+
+/** Comments and tracked changes may stand in notes, headers and footers too. */
+async function editStories(edit: PackageEdit, change: (xml: string) => string): Promise<void> {
   for (const path of [...Object.values(NOTE_PART_PATH), ...edit.relatedParts('header', 'footer')]) {
     const stored = await edit.text(path)
-    const kept = stored === undefined ? undefined : dropCommentMarkers(stored, keptIds)
-    if (kept !== undefined && kept !== stored) edit.put(path, kept)
+    const changed = stored === undefined ? undefined : change(stored)
+    if (changed !== undefined && changed !== stored) edit.put(path, changed)
   }
 }
 
