@@ -1,5 +1,5 @@
 export { startEditorPage } from './start-page'
-export { FindBar, type FindBarProps, type FindQuery, type FoundMatches } from './FindBar'
+export { FindBar, type FindQuery, type FoundMatches } from './FindBar'
 export { EDITOR_STRINGS, type EditorKey } from './editor-strings'
 export { FIND_STRINGS } from './find-strings'
 export { PlainDocument } from './PlainDocument'

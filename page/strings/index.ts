@@ -1,4 +1,4 @@
-export { LocaleContext, LocaleProvider, useStrings, type Locale, type LocaleProviderProps, type Texts } from './locale'
+export { LocaleContext, LocaleProvider, useStrings, type Texts } from './locale'
 export { useI18n } from './use-i18n'
 export { inServiceLanguages } from './service-languages'
 export { SHELL_STRINGS, type ShellKey } from './shell-strings'

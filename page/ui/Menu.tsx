@@ -2,7 +2,8 @@
 
 import { Menu as Parts } from '@base-ui/react/menu'
 import { Check, ChevronRight } from 'lucide-react'
-import { cloneElement, useState, type MouseEvent, type ReactElement, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
+import { Opener, type OpenerButton } from './Opener'
 import { useCloseOnScroll, useDismissablePopover } from './popover-dismissal'
 import './popup.css'
 
@@ -51,25 +52,13 @@ export function Menu({ anchor, onClose, align = 'start', side = 'bottom', at, ga
   )
 }
 
-/** Any button of this folder that opens a menu: `<MenuButton button={<IconButton … />}>…items…</MenuButton>`. */
-export function MenuButton({ button, ...menu }: { button: ReactElement<MenuOpener> } & Omit<MenuProps, 'anchor' | 'onClose'>) {
-  const [anchor, setAnchor] = useState<Element | null>(null)
+/** `<MenuButton button={<IconButton … />}>…items…</MenuButton>` */
+export function MenuButton({ button, ...menu }: { button: OpenerButton } & Omit<MenuProps, 'anchor' | 'onClose'>) {
   return (
-    <>
-      {cloneElement(button, {
-        'aria-haspopup': 'menu',
-        'aria-expanded': anchor !== null,
-        onClick: event => setAnchor(anchor ? null : event.currentTarget),
-      })}
-      {anchor && <Menu {...menu} anchor={anchor} onClose={() => setAnchor(null)} />}
-    </>
+    <Opener button={button} opens="menu">
+      {(anchor, close) => <Menu {...menu} anchor={anchor} onClose={close} />}
+    </Opener>
   )
-}
-
-interface MenuOpener {
-  'aria-haspopup'?: 'menu' | 'dialog'
-  'aria-expanded'?: boolean
-  onClick?: (event: MouseEvent<HTMLButtonElement>) => void
 }
 
 export interface MenuItemProps {

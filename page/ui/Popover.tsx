@@ -1,8 +1,9 @@
 // A panel with controls of any kind, shown while rendered, placed against the element that opened it.
 
 import { Popover as Parts } from '@base-ui/react/popover'
-import { cloneElement, useState, type MouseEvent, type ReactElement, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { openPopups } from './Menu'
+import { Opener, type OpenerButton } from './Opener'
 import { useDismissablePopover } from './popover-dismissal'
 import './popup.css'
 
@@ -42,30 +43,19 @@ export function Popover({ anchor, onClose, label, align = 'start', workplace, ch
 }
 
 interface PopoverButtonProps extends Omit<PopoverProps, 'anchor' | 'onClose' | 'children'> {
-  button: ReactElement<{
-    'aria-haspopup'?: 'dialog'
-    'aria-expanded'?: boolean
-    onClick?: (event: MouseEvent<HTMLButtonElement>) => void
-  }>
+  button: OpenerButton
   /** Gets the function that closes the panel. */
   children: (close: () => void) => ReactNode
 }
 
 export function PopoverButton({ button, children, ...panel }: PopoverButtonProps) {
-  const [anchor, setAnchor] = useState<Element | null>(null)
-  const close = (): void => setAnchor(null)
   return (
-    <>
-      {cloneElement(button, {
-        'aria-haspopup': 'dialog',
-        'aria-expanded': anchor !== null,
-        onClick: event => setAnchor(anchor ? null : event.currentTarget),
-      })}
-      {anchor && (
+    <Opener button={button} opens="dialog">
+      {(anchor, close) => (
         <Popover {...panel} anchor={anchor} onClose={close}>
           {children(close)}
         </Popover>
       )}
-    </>
+    </Opener>
   )
 }

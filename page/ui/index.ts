@@ -1,23 +1,12 @@
 import './tokens.css'
 import './base.css'
 
-export { Button, IconButton, type ButtonProps, type IconButtonProps } from './Button'
-export { TextField, TextArea, Checkbox, type CheckboxProps } from './fields'
-export { Dropdown, type DropdownOption, type DropdownProps } from './Dropdown'
-export { TabList, type TabListProps } from './TabList'
-export {
-  Menu,
-  MenuButton,
-  MenuItem,
-  MenuChoice,
-  MenuSwitch,
-  MenuLine,
-  Submenu,
-  type MenuProps,
-  type MenuItemProps,
-  type MenuChoiceProps,
-} from './Menu'
-export { Popover, PopoverButton, type PopoverProps } from './Popover'
+export { Button, IconButton } from './Button'
+export { TextField, TextArea, Checkbox } from './fields'
+export { Dropdown, type DropdownOption } from './Dropdown'
+export { TabList } from './TabList'
+export { Menu, MenuButton, MenuItem, MenuChoice, MenuSwitch, MenuLine, Submenu } from './Menu'
+export { Popover, PopoverButton } from './Popover'
 export { Dialog, ConfirmDialog, FormDialog } from './Dialog'
 export { MessageBox, showMessage } from './MessageBox'
 export { Toolbar, ToolbarButton, ToolbarGroup, ToolbarLine, ToolbarRoom } from './Toolbar'
