@@ -19,8 +19,10 @@ import type { Theme } from '../styles'
 import { readSeries } from './chart-series'
 import { solidFill } from './colors'
 
-const LEGEND_PLACES: Record<string, ChartInfo['legend']> = { r: 'right', tr: 'right', b: 'bottom', t: 'top', l: 'left' }
-const LABEL_PLACES: Record<string, ChartInfo['dataLabelPosition']> = { ctr: 'center', inEnd: 'inside-end', outEnd: 'outside-end' }
+const LEGEND_PLACES = new Map<string, ChartInfo['legend']>(Object.entries({ r: 'right', tr: 'right', b: 'bottom', t: 'top', l: 'left' }))
+const LABEL_PLACES = new Map<string, ChartInfo['dataLabelPosition']>(
+  Object.entries({ ctr: 'center', inEnd: 'inside-end', outEnd: 'outside-end' }),
+)
 const GROUPINGS = ['clustered', 'stacked', 'percentStacked', 'standard'] as const
 const ROUND = ['pie', 'doughnut', 'ofPie', 'pie3D']
 
@@ -57,7 +59,7 @@ export function readChart(xml: string, theme: Theme): ChartInfo | undefined {
     ...(barDirection && { barDirection }),
     title,
     series,
-    legend: legend ? (LEGEND_PLACES[valueOf(legend, 'legendPos') ?? 'r'] ?? 'right') : 'none',
+    legend: legend ? (LEGEND_PLACES.get(valueOf(legend, 'legendPos') ?? 'r') ?? 'right') : 'none',
     ...(!isRound && { axisTitles: { category: titleOf(child(category, 'title')) || null, value: titleOf(child(value, 'title')) || null } }),
     ...readLabels(first, chartTypes[0]!),
     ...(grouping && { grouping }),
@@ -145,7 +147,7 @@ function readLabels(plot: Element, type: string): Pick<ChartInfo, 'dataLabels' |
       : value
         ? 'value'
         : 'none'
-  const place = LABEL_PLACES[valueOf(labels, 'dLblPos') ?? '']
+  const place = LABEL_PLACES.get(valueOf(labels, 'dLblPos') ?? '')
   const format = formatOf(labels)
   return { dataLabels: shown, ...(place && { dataLabelPosition: place }), ...(format && { dataLabelFormat: format }) }
 }

@@ -1,6 +1,6 @@
 // The objects that float over a worksheet: charts, pictures and shapes, with the cells that they cover.
 
-import type { DrawingAnchor, VisualObject } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, LAST_ROW, type DrawingAnchor, type VisualObject } from '../../../main/xlsx/contract'
 import { child, numberAttribute, numberOf, allText, readElements, type Element, type Relationship, type WorkbookPackage } from '../package'
 import type { Theme } from '../styles'
 import { readChart } from './charts'
@@ -16,20 +16,24 @@ export interface DrawingContext {
 
 const CONTENTS = ['pic', 'sp', 'cxnSp', 'graphicFrame', 'grpSp']
 const ANCHORS = ['twoCellAnchor', 'oneCellAnchor', 'absoluteAnchor']
-const MEDIA_TYPES: Record<string, string> = {
-  png: 'image/png',
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  gif: 'image/gif',
-  bmp: 'image/bmp',
-  tif: 'image/tiff',
-  tiff: 'image/tiff',
-  svg: 'image/svg+xml',
-  webp: 'image/webp',
-  emf: 'image/x-emf',
-  wmf: 'image/x-wmf',
-}
+const MEDIA_TYPES = new Map(
+  Object.entries({
+    png: 'image/png',
+    jpg: 'image/jpeg',
+    jpeg: 'image/jpeg',
+    gif: 'image/gif',
+    bmp: 'image/bmp',
+    tif: 'image/tiff',
+    tiff: 'image/tiff',
+    svg: 'image/svg+xml',
+    webp: 'image/webp',
+    emf: 'image/x-emf',
+    wmf: 'image/x-wmf',
+  }),
+)
 const LAST_INDEX = 10_000
+/** Of a coordinate, in EMU. */
+const LARGEST = 27_273_042_316_900
 const MAX_GROUP_DEPTH = 20
 const DRAWING_PATH = /^xl\/drawings\/[\w./-]+\.xml$/
 
@@ -50,7 +54,7 @@ export async function readDrawing(path: string, context: DrawingContext): Promis
 }
 
 export function mediaTypeOf(path: string): string {
-  return MEDIA_TYPES[path.slice(path.lastIndexOf('.') + 1).toLowerCase()] ?? 'image/octet-stream'
+  return MEDIA_TYPES.get(path.slice(path.lastIndexOf('.') + 1).toLowerCase()) ?? 'image/octet-stream'
 }
 
 type ContentContext = DrawingContext & { relationships: readonly Relationship[] }
@@ -143,19 +147,28 @@ function readAnchor(anchor: Element, grid: SheetGrid): DrawingAnchor | undefined
 }
 
 function readMarker(marker: Element): { row: number; column: number; rowOffset: number; columnOffset: number } {
-  const number = (name: string): number => Math.trunc(numberOf(allText(child(marker, name))) ?? 0)
+  const number = (name: string, least: number, most: number): number =>
+    between(least, Math.trunc(numberOf(allText(child(marker, name))) ?? 0), most)
   return {
-    row: Math.max(0, number('row')),
-    column: Math.max(0, number('col')),
-    rowOffset: number('rowOff'),
-    columnOffset: number('colOff'),
+    row: number('row', 0, LAST_ROW),
+    column: number('col', 0, LAST_COLUMN),
+    rowOffset: number('rowOff', -LARGEST, LARGEST),
+    columnOffset: number('colOff', -LARGEST, LARGEST),
   }
 }
 
 function frameOf(place: Element | undefined, size: Element | undefined): Frame | undefined {
-  const [width, height] = [numberAttribute(size, 'cx'), numberAttribute(size, 'cy')]
+  const number = (element: Element | undefined, name: string): number | undefined => {
+    const found = numberAttribute(element, name)
+    return found === undefined ? undefined : between(-LARGEST, found, LARGEST)
+  }
+  const [width, height] = [number(size, 'cx'), number(size, 'cy')]
   if (width === undefined || height === undefined) return undefined
-  return { x: numberAttribute(place, 'x') ?? 0, y: numberAttribute(place, 'y') ?? 0, width, height }
+  return { x: number(place, 'x') ?? 0, y: number(place, 'y') ?? 0, width, height }
+}
+
+function between(least: number, number: number, most: number): number {
+  return Math.min(most, Math.max(least, number))
 }
 
 /** The anchor of a turned shape holds the box around it. */

@@ -33,7 +33,7 @@ export function* readCells(sheet: Worksheet, { row, element }: SheetRow, context
     const column = lettersToColumn(letters.toUpperCase())
     if (column > LAST_COLUMN) continue
     const styleIndex = Number(rawAttr(tag, 's') ?? 0)
-    const hasStyle = styleIndex > 0 && styleIndex < context.styleCount
+    const hasStyle = Number.isInteger(styleIndex) && styleIndex > 0 && styleIndex < context.styleCount
     if (cell.contentFrom === cell.contentTo) {
       if (hasStyle) yield { row, column, value: null, styleIndex }
       continue

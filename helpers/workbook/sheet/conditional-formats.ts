@@ -1,7 +1,7 @@
 // Conditional formatting rules. Data bars keep some of their looks in the worksheet's extension list, under an id that the rule names.
 
 import type { ConditionalRule } from '../../../main/xlsx/contract'
-import { allText, child, children, descendants, flagAttribute, indexOf, numberAttribute, type Element } from '../package'
+import { allText, child, children, descendants, flagAttribute, indexOf, type Element } from '../package'
 import { colorOf, type Palette } from '../styles'
 import { readAreas } from './areas'
 
@@ -50,7 +50,7 @@ function readRule(
     formulas: children(rule, 'formula').map(allText),
     ...(text !== undefined && { text }),
     ...(dxfIndex !== undefined && { dxfIndex }),
-    priority: Math.trunc(numberAttribute(rule, 'priority') ?? 0),
+    priority: indexOf(rule.attributes['priority']) ?? 0,
     ...(rankNumber !== undefined && { rank: rankNumber }),
     percent: flagAttribute(rule, 'percent'),
     bottom: flagAttribute(rule, 'bottom') || !flagAttribute(rule, 'aboveAverage', true),

@@ -34,7 +34,7 @@ const PLAIN: CellStyle = {
 }
 
 /** How much of a cell the foreground colour of a pattern covers. Lines and grids come next to these. */
-const COVERAGE: Record<string, number> = { darkGray: 0.75, mediumGray: 0.5, lightGray: 0.25, gray125: 0.125, gray0625: 0.0625 }
+const COVERAGE = new Map(Object.entries({ darkGray: 0.75, mediumGray: 0.5, lightGray: 0.25, gray125: 0.125, gray0625: 0.0625 }))
 
 export function readStylesheet(part: Element | undefined, theme: Theme, locale: FormatLocale): Stylesheet {
   const indexed = children(child(part, 'colors', 'indexedColors'), 'rgbColor').map(({ attributes }) => attributes['rgb'])
@@ -128,7 +128,7 @@ function readFill(fill: Element | undefined, palette: Palette, isDifferential: b
     const color = isDifferential ? (back ?? front) : front
     return color ? withSlot('fill', color) : {}
   }
-  const share = COVERAGE[patternType] ?? (patternType.startsWith('dark') ? 0.5 : 0.25)
+  const share = COVERAGE.get(patternType) ?? (patternType.startsWith('dark') ? 0.5 : 0.25)
   const [over, under] = [hexRgb(front?.color.slice(1)) ?? [0, 0, 0], hexRgb(back?.color.slice(1)) ?? [255, 255, 255]]
   return { fillColor: `#${rgbHex([0, 1, 2].map(at => over[at]! * share + under[at]! * (1 - share)) as [number, number, number])}` }
 }

@@ -236,7 +236,7 @@ function readSheetPlaces(part: Element, relationships: readonly Relationship[]):
     const relationship = relationships.find(({ id }) => id === attributes[':id'])
     if (!name || !relationship) return []
     const hidden = state === 'hidden' || state === 'veryHidden'
-    return [{ id: sheetId ?? `sheet${index + 1}`, name, hidden, path: relationship.target, kind: relationship.kind }]
+    return [{ id: sheetId || `sheet${index + 1}`, name, hidden, path: relationship.target, kind: relationship.kind }]
   })
 }
 

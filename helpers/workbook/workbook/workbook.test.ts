@@ -48,6 +48,7 @@ test('cells hold what their kind says', async () => {
     ['<c r="A1"><f t="dataTable" ref="A1:A2" r1="B1"/><v>2</v></c>', { value: 2 }],
     ['<c r="A1" s="1"/>', { value: null, styleIndex: 1 }],
     ['<c r="A1" s="7"><v>1</v></c>', { value: 1 }],
+    ['<c r="A1" s="0.5"><v>1</v></c><c r="ZZZ1"><v>2</v></c>', { value: 1 }],
     ['<c><v>1</v></c>', { value: 1 }],
   ] as const) {
     const workbook = {
