@@ -6,6 +6,7 @@ import { useI18n } from '../../strings'
 import { Spinner } from '../../ui'
 import { SettingsDialog, type SettingsDialogProps } from '../settings/SettingsDialog'
 import { useAccount } from './account'
+import '../side-entry.css'
 import './account-entry.css'
 
 export function AccountEntry() {

@@ -7,6 +7,7 @@ import type { ProjectSummary } from '../../../main/projects/channels'
 import { useI18n } from '../../strings'
 import { ConfirmDialog, IconButton, MenuButton, MenuItem, MenuLine, showMessage } from '../../ui'
 import { NameField } from './NameField'
+import '../side-entry.css'
 import './project-panel.css'
 
 export interface ProjectPanelProps {

@@ -5,6 +5,7 @@ import { brandProductName } from '../../../common'
 import { useI18n } from '../../strings'
 import { AccountEntry } from '../account/AccountEntry'
 import { BrandMark } from '../BrandMark'
+import { SideEntry } from '../SideEntry'
 import { SECTIONS } from './sections'
 import './sidebar.css'
 
@@ -26,13 +27,9 @@ export function Sidebar({ currentId, counts, onOpen, children }: SidebarProps) {
         <span>{brandProductName(lang)}</span>
       </div>
       <ul className="sidebar-sections">
-        {SECTIONS.map(({ id, title, icon: Icon }) => (
+        {SECTIONS.map(({ id, title, icon }) => (
           <li key={id}>
-            <button type="button" className="side-entry" aria-current={id === currentId ? 'page' : undefined} onClick={() => onOpen(id)}>
-              <Icon aria-hidden />
-              <span className="side-text">{t(title)}</span>
-              {counts[id] !== undefined && <span className="side-count">{counts[id]}</span>}
-            </button>
+            <SideEntry icon={icon} text={t(title)} count={counts[id]} isCurrent={id === currentId} onOpen={() => onOpen(id)} />
           </li>
         ))}
       </ul>

@@ -5,6 +5,7 @@ import { useState, type ComponentType } from 'react'
 import type { SettingsSection } from '../../../main/shell/channels'
 import { useI18n, type ShellKey } from '../../strings'
 import { Dialog, IconButton } from '../../ui'
+import { SideEntry } from '../SideEntry'
 import { AboutPane } from './AboutPane'
 import { AccountPane } from './AccountPane'
 import { AiModelPane } from './AiModelPane'
@@ -47,16 +48,13 @@ export function SettingsDialog({ first = 'account', onClose }: SettingsDialogPro
       <div className="settings">
         <nav aria-label={t('settings')}>
           {SECTIONS.map(section => (
-            <button
+            <SideEntry
               key={section.id}
-              type="button"
-              className="side-entry"
-              aria-current={section === current ? 'page' : undefined}
-              onClick={() => setCurrent(section)}
-            >
-              <section.icon aria-hidden />
-              <span className="side-text">{t(section.title)}</span>
-            </button>
+              icon={section.icon}
+              text={t(section.title)}
+              isCurrent={section === current}
+              onOpen={() => setCurrent(section)}
+            />
           ))}
         </nav>
         <div className="settings-pane">
