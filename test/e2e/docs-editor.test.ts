@@ -36,9 +36,11 @@ async function open(file = path, number?: number): Promise<Frame> {
   return program.page('docs', number)
 }
 
-const keptCopies = (): string[] => {
+/** The texts of the copies that a crash would leave. */
+const keptTexts = (): Promise<string[]> => {
   const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'docs-autosave')
-  return existsSync(folder) ? readdirSync(folder) : []
+  const files = existsSync(folder) ? readdirSync(folder) : []
+  return Promise.all(files.map(name => docxToText(new Uint8Array(readFileSync(join(folder, name))))))
 }
 const savedText = async (): Promise<string> => docxToText(new Uint8Array(readFileSync(path)))
 
@@ -62,7 +64,8 @@ test('what is typed is saved in its place, and what was not saved is there after
 
   await program.window.keyboard.type(' the rent')
   await page.getByRole('status').getByText('Unsaved changes').waitFor()
-  await expect.poll(keptCopies, { timeout: 10_000 }).toHaveLength(1)
+  // On a busy machine an earlier copy was made while the keys still came.
+  await expect.poll(keptTexts, { timeout: 20_000 }).toEqual([expect.stringContaining('the rent')])
   await program.stop()
 
   program = await start()
