@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { DocsApi } from '../../../bridge'
 import type { DocsEditor } from '../editing/editor'
 import type { Engine } from '../engine/engine'
@@ -6,8 +6,8 @@ import { DocsSession } from './session'
 
 type Save = DocsApi['save']
 
-/** A session that has opened "/a.docx", and what makes the program rename the file. */
-async function openSession(save: Save) {
+/** A session that has opened "/a.docx", what makes the program rename the file, and the user type. */
+async function openSession(save: Save, writeRecovery?: DocsApi['writeRecovery']) {
   let renamed: Parameters<DocsApi['onRenamed']>[0] = () => undefined
   const api = new Proxy({} as Partial<DocsApi>, {
     get: (parts, name) => parts[name as keyof DocsApi] ?? (() => () => undefined),
@@ -18,6 +18,7 @@ async function openSession(save: Save) {
   }
   api.pendingOpen = async () => ({ path: '/a.docx', name: 'a.docx', data: new Uint8Array(), hash: '', encrypted: false })
   api.save = save
+  if (writeRecovery) api.writeRecovery = writeRecovery
   const errors: string[] = []
   const session = new DocsSession({
     api: api as DocsApi,
@@ -27,9 +28,23 @@ async function openSession(save: Save) {
   })
   const end = session.start()
   await expect.poll(() => session.state.path).toBe('/a.docx')
-  const editor = { bytes: async () => ({ bytes: new Uint8Array(), doc: {} }), markSaved: () => undefined, subscribe: () => () => undefined }
+  let tell: () => void = () => undefined
+  const editor = {
+    view: { state: { doc: {} } },
+    isUnsaved: false,
+    bytes: async () => ({ bytes: new Uint8Array(), doc: editor.view.state.doc }),
+    markSaved: () => undefined,
+    subscribe: (listener: () => void) => {
+      tell = listener
+      return () => undefined
+    },
+  }
   session.setEditor(editor as unknown as DocsEditor)
-  return { session, end, errors, rename: () => renamed({ oldPath: '/a.docx', newPath: '/b.docx' }) }
+  const type = (): void => {
+    Object.assign(editor, { isUnsaved: true, view: { state: { doc: {} } } })
+    tell()
+  }
+  return { session, end, errors, type, rename: () => renamed({ oldPath: '/a.docx', newPath: '/b.docx' }) }
 }
 
 test('a document that is renamed while it is saved goes on under its new name', async () => {
@@ -46,5 +61,29 @@ test('a document that is renamed while it is saved goes on under its new name', 
     expect(paths).toEqual(isRefused ? ['/a.docx', '/b.docx', '/b.docx'] : ['/a.docx', '/b.docx'])
     expect([opened.session.state.path, opened.errors]).toEqual(['/b.docx', []])
     opened.end()
+  }
+})
+
+test('unsaved work is kept safe when the user rests: again where that failed, and after a save that was under way', async () => {
+  let kept = 0
+  let refuseSave: () => void = () => undefined
+  const { session, end, type } = await openSession(
+    () => new Promise(resolve => (refuseSave = () => resolve({ ok: false }))),
+    async () => ({ ok: ++kept > 1 }),
+  )
+  vi.useFakeTimers()
+  try {
+    const after = async (ms: number): Promise<number> => (await vi.advanceTimersByTimeAsync(ms), kept)
+    type()
+    expect([await after(1_999), await after(1), await after(2_000), await after(60_000)]).toEqual([0, 1, 2, 2])
+    const saving = session.save()
+    type()
+    expect(await after(60_000)).toBe(2)
+    refuseSave()
+    await saving
+    expect(await after(2_000)).toBe(3)
+  } finally {
+    vi.useRealTimers()
+    end()
   }
 })

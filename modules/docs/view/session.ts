@@ -3,7 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { DocsApi } from '../../../bridge'
 import { errorText, fileNameOf } from '../../../common'
-import { Store } from '../../shared'
+import { Store, WorkKeeper } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { fillDocument } from '../editing/written-text'
 import { startEngine, type Engine, type OpenedDocument } from '../engine/engine'
@@ -34,9 +34,6 @@ export interface SessionOptions {
   engine?: Engine
 }
 
-/** What a crash may cost at most, for one who never stops typing; a pause is used at once. */
-const RECOVERY_EVERY_MS = 15_000
-const PAUSE_MS = 2_000
 const MAX_NAME = 60
 
 export class DocsSession {
@@ -44,13 +41,14 @@ export class DocsSession {
   readonly #options: SessionOptions
   readonly #engine: Engine
   readonly #endings: (() => void)[] = []
+  readonly #keeper = new WorkKeeper(() => void this.#writeRecovery())
   #editor: DocsEditor | undefined
   #saving: Promise<boolean> = Promise.resolve(true)
   /** The document was unsaved when it was opened: it comes from a recovery copy, or the assistant wrote it. */
   #isBornUnsaved = false
+  /** The document as it was last kept safe, or given up. */
   #kept: unknown
-  #keptAt = 0
-  /** As it was a moment ago. */
+  /** As it was when the keeper last heard of it. */
   #seen: unknown
   /** What the assistant wrote goes into the blank document as soon as that can be edited. */
   #written: WrittenContent | undefined
@@ -75,9 +73,8 @@ export class DocsSession {
       api.onAskCloseSave(() => void this.save().then(isSaved => api.reportCloseSaved(isSaved))),
       api.onGivenUp(() => (this.#kept = this.#editor?.view.state.doc)),
       api.onTeardown(() => this.end()),
+      () => this.#keeper.stop(),
     )
-    const recovery = setInterval(() => this.#keepWork(), PAUSE_MS)
-    this.#endings.push(() => clearInterval(recovery))
     void this.#openFirst()
     return () => this.end()
   }
@@ -95,9 +92,9 @@ export class DocsSession {
       if (this.#written.revisions) editor.setRecording(true)
       this.#written = undefined
     }
-    const follow = editor?.subscribe(() => this.store.change({ isUnsaved: this.isUnsaved }))
+    const follow = editor?.subscribe(() => this.#changed())
     if (follow) this.#endings.push(follow)
-    this.store.change({ isUnsaved: this.isUnsaved })
+    this.#changed()
   }
 
   get isUnsaved(): boolean {
@@ -176,7 +173,10 @@ export class DocsSession {
         this.#options.showError(errorText(error))
         return false
       } finally {
-        this.store.change({ isSaving: false, isUnsaved: this.isUnsaved })
+        this.store.change({ isSaving: false })
+        // What was typed meanwhile had to wait.
+        this.#seen = undefined
+        this.#changed()
       }
     }
     this.#saving = this.#saving.then(run)
@@ -204,21 +204,26 @@ export class DocsSession {
     return passwordIntentPending ? 'again' : true
   }
 
-  #keepWork(): void {
-    const doc = this.#editor?.view.state.doc
-    const isResting = doc === this.#seen
+  /** The editor also tells of what is no change to the document. */
+  #changed(): void {
+    const { isUnsaved } = this
+    this.store.change({ isUnsaved })
+    const doc = isUnsaved ? this.#editor!.view.state.doc : undefined
+    if (doc === this.#seen) return
     this.#seen = doc
-    if (isResting || Date.now() - this.#keptAt >= RECOVERY_EVERY_MS) void this.#writeRecovery()
+    if (doc) this.#keeper.changed()
+    else this.#keeper.stop()
   }
 
   async #writeRecovery(): Promise<void> {
     const { path, isSaving } = this.state
     const editor = this.#editor
     if (!editor || isSaving || !this.isUnsaved || this.#kept === editor.view.state.doc) return
-    this.#keptAt = Date.now()
     const { bytes, doc } = await editor.bytes()
     // A save that came meanwhile has more, and what the user has given up is not wanted.
-    if (this.isUnsaved && this.#kept !== doc && (await this.#options.api.writeRecovery(path, bytes)).ok) this.#kept = doc
+    if (!this.isUnsaved || this.#kept === doc) return
+    if ((await this.#options.api.writeRecovery(path, bytes)).ok) this.#kept = doc
+    else this.#keeper.changed()
   }
 
   #suggestedName(): string {

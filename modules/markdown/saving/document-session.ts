@@ -6,6 +6,7 @@ import type { MarkdownApi } from '../../../bridge'
 import { errorText } from '../../../common'
 import type { ImageRewrite } from '../../../main/hosts/markdown/channels'
 import { imageSourceChanges } from '../../../main/hosts/markdown/sources'
+import { WorkKeeper } from '../../shared'
 import { NOT_UNDONE } from '../source/source-editor'
 
 export interface SessionEvents {
@@ -15,9 +16,6 @@ export interface SessionEvents {
   saveFailed(error: string): void
 }
 
-/** An unsaved text is kept safe when the user rests, and from time to time in long writing. */
-const REST_MS = 2_000
-const LONGEST_WAIT_MS = 15_000
 const NAME_LINES = 40
 const NAME_MAX = 60
 
@@ -27,9 +25,7 @@ export class DocumentSession {
   private isDirty = false
   private lineBreak = '\n'
   private saving: Promise<unknown> = Promise.resolve()
-  private keeping?: ReturnType<typeof setTimeout>
-  /** Missing while nothing waits to be kept. */
-  private changedSince?: number
+  private readonly keeper = new WorkKeeper(() => this.api.reportUnsavedText(this.textOf(this.view.state.doc)))
 
   constructor(
     private readonly api: MarkdownApi,
@@ -65,8 +61,7 @@ export class DocumentSession {
 
   /** Keeps nothing more unless the user writes on. */
   close(): void {
-    clearTimeout(this.keeping)
-    this.changedSince = undefined
+    this.keeper.stop()
   }
 
   /** True when the document is on disk as it is now. One save follows the other. */
@@ -96,14 +91,8 @@ export class DocumentSession {
   }
 
   private keepSoon(): void {
-    clearTimeout(this.keeping)
-    if (!this.isDirty) return void (this.changedSince = undefined)
-    this.changedSince ??= Date.now()
-    const keep = (): void => {
-      this.changedSince = undefined
-      this.api.reportUnsavedText(this.textOf(this.view.state.doc))
-    }
-    this.keeping = setTimeout(keep, Math.min(REST_MS, Math.max(0, this.changedSince + LONGEST_WAIT_MS - Date.now())))
+    if (this.isDirty) this.keeper.changed()
+    else this.keeper.stop()
   }
 
   /** With the line ends of the file. */
