@@ -2,10 +2,10 @@
 
 import { ATTACHMENT_CHANNELS as ATTACHMENTS, type AttachmentRequests } from '../../main/hosts/shared/attachments/channels'
 import type { PageLink } from '../../runtime/bridge'
+import { askingHost } from './ask'
 
 export function attachmentOperations(link: PageLink) {
-  const ask = async <Channel extends keyof AttachmentRequests>(channel: Channel, ...args: Parameters<AttachmentRequests[Channel]>) =>
-    (await link.ask(channel, ...args)) as ReturnType<AttachmentRequests[Channel]>
+  const ask = askingHost<AttachmentRequests>(link)
   return {
     pickAttachments: () => ask(ATTACHMENTS.pick),
     addAttachments: (paths: string[]) => ask(ATTACHMENTS.add, paths),

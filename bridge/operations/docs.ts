@@ -12,23 +12,16 @@ import {
   type PrintablePages,
 } from '../../main/hosts/docs/channels'
 import type { PageLink } from '../../runtime/bridge'
-import { assistantOperations } from './assistant'
-import { attachmentOperations } from './attachments'
-import { chatOperations } from './chats'
-import { editorPageOperations } from './editor-page'
+import { askingHost, hearingHost } from './ask'
+import { editorOperations } from './editor'
 
 export type DocsApi = ReturnType<typeof docsOperations>
 
 export function docsOperations(link: PageLink) {
-  const ask = async <Channel extends keyof DocsRequests>(channel: Channel, ...args: Parameters<DocsRequests[Channel]>) =>
-    (await link.ask(channel, ...args)) as ReturnType<DocsRequests[Channel]>
-  const listen = <Channel extends keyof DocsEvents>(channel: Channel, handler: (payload: DocsEvents[Channel]) => void) =>
-    link.listen(channel, payload => handler(payload as DocsEvents[Channel]))
+  const ask = askingHost<DocsRequests>(link)
+  const listen = hearingHost<DocsEvents>(link)
   return {
-    ...editorPageOperations(link),
-    ...chatOperations(link),
-    ...assistantOperations(link),
-    ...attachmentOperations(link),
+    ...editorOperations(link),
 
     fontMetrics: (family: string) => ask(DOCS.fontMetrics, family),
 

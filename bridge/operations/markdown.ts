@@ -12,23 +12,16 @@ import {
   type PrintableDocument,
 } from '../../main/hosts/markdown/channels'
 import type { PageLink } from '../../runtime/bridge'
-import { assistantOperations } from './assistant'
-import { attachmentOperations } from './attachments'
-import { chatOperations } from './chats'
-import { editorPageOperations } from './editor-page'
+import { askingHost, hearingHost } from './ask'
+import { editorOperations } from './editor'
 
 export type MarkdownApi = ReturnType<typeof markdownOperations>
 
 export function markdownOperations(link: PageLink) {
-  const ask = async <Channel extends keyof MarkdownRequests>(channel: Channel, ...args: Parameters<MarkdownRequests[Channel]>) =>
-    (await link.ask(channel, ...args)) as ReturnType<MarkdownRequests[Channel]>
-  const listen = <Channel extends keyof MarkdownEvents>(channel: Channel, handler: (payload: MarkdownEvents[Channel]) => void) =>
-    link.listen(channel, payload => handler(payload as MarkdownEvents[Channel]))
+  const ask = askingHost<MarkdownRequests>(link)
+  const listen = hearingHost<MarkdownEvents>(link)
   return {
-    ...editorPageOperations(link),
-    ...chatOperations(link),
-    ...assistantOperations(link),
-    ...attachmentOperations(link),
+    ...editorOperations(link),
 
     getDocument: () => ask(MARKDOWN.getDocument),
     save: (request: MarkdownSaveRequest) => ask(MARKDOWN.save, request),
