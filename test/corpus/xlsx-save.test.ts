@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
+import { ElementFinder, rawAttr } from '../../main/office-graphics/markup'
 import {
-  ElementFinder,
   parseSheetElements,
   planCellEditsToXlsx,
-  readXmlAttribute,
   resolveWorksheetPath,
   withDefaultNamespace,
   type PackageEntrySource,
@@ -28,7 +27,7 @@ test.each(corpusFiles('xlsx', /^(?!encrypted|broken).*\.xls[xm]$/))('%s changes 
     const cell = new ElementFinder(old).next('c')
     if (!cell) continue
 
-    const [, column, row] = /^([A-Z]+)(\d+)$/.exec(readXmlAttribute(old.slice(cell.from, cell.contentFrom), 'r')!)!
+    const [, column, row] = /^([A-Z]+)(\d+)$/.exec(rawAttr(old.slice(cell.from, cell.contentFrom), 'r')!)!
     const place = { sheetName, row: Number(row) - 1, column: column!.charCodeAt(0) - 65 }
     const saved = await save({ edits: [{ ...place, writeValue: true, cell: { value: 'changed' } }] })
     const hasChain = saved.removedEntries.length > 0

@@ -155,14 +155,16 @@ function hiddenSections(xml: string): HiddenSection[] {
     const found = xml.indexOf(opening, from)
     return found < 0 ? Infinity : found
   }
+  // Few parts hold an instruction after the first line, and "?>" is looked for much faster than one more "<".
+  const nextInstruction = (from: number): number => (xml.includes('?>', from) ? next('<?', from) : Infinity)
   let comment = next('<!', 0)
-  let instruction = next('<?', 0)
+  let instruction = nextInstruction(0)
   while (comment !== instruction) {
     const from = Math.min(comment, instruction)
     const to = hiddenEnd(xml, from)
     sections.push({ from, to })
     if (comment < to) comment = next('<!', to)
-    if (instruction < to) instruction = next('<?', to)
+    if (instruction < to) instruction = nextInstruction(to)
   }
   return sections
 }

@@ -24,10 +24,8 @@ export { addPartOverride, removePartOverrides } from './parts/content-types'
 export { SheetEditError } from './sheets/errors'
 export { parseSheetElements, resolveWorksheetPath, type SheetElement } from './sheets/sheet-elements'
 
-export { attributeText, readXmlAttribute, readXmlAttributes, readXmlIndex, setXmlAttributes } from './markup/attributes'
-export { STYLESHEET_ORDER, WORKBOOK_ORDER, WORKSHEET_ORDER, appendContent, putChild, readRoot, type MarkupRoot } from './markup/children'
 export { withDefaultNamespace } from './markup/default-namespace'
-export { ElementFinder, tagEnd, type MarkupElement } from './markup/elements'
+export { STYLESHEET_ORDER, WORKBOOK_ORDER, WORKSHEET_ORDER } from './markup/schema-orders'
 
 export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef } from './references/a1'
 export { parseFormula, translateFormula, translateSharedFormula, writeFormula, type ParsedFormula } from './references/formula-references'

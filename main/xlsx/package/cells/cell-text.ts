@@ -2,8 +2,7 @@
 
 import type { CellScalar, RichRun, WorkbookStyleEdit } from '../../contract'
 import { escapeXmlText, applySplices } from '../../../office-graphics/xml'
-import { attributeText, readXmlIndex, setXmlAttributes } from '../markup/attributes'
-import { ElementFinder, tagEnd } from '../markup/elements'
+import { ElementFinder, attributeText, indexAttr, setAttrs, tagEnd } from '../../../office-graphics/markup'
 import { toA1Address } from '../references/a1'
 import { withFutureFunctionMarkers } from '../references/future-functions'
 import type { StylesheetEditor } from '../styles/stylesheet'
@@ -50,7 +49,7 @@ export function serializeContent({ value, formula }: CellContent, runs: readonly
 
 /** Puts new content into a cell and keeps its format. */
 export function withContent(cell: string, row: number, column: number, content: string): string {
-  return cellWith(row, column, content, readXmlIndex(cell.slice(0, tagEnd(cell, 0)), 's'))
+  return cellWith(row, column, content, indexAttr(cell.slice(0, tagEnd(cell, 0)), 's'))
 }
 
 /** `cell` is the text of the cell so far, empty when it does not exist. So may be the answer. */
@@ -62,12 +61,12 @@ export function applyEditToCellXml(
   stylesheet?: StylesheetEditor,
 ): string {
   const tag = cell.slice(0, tagEnd(cell, 0))
-  const oldStyle = readXmlIndex(tag, 's')
+  const oldStyle = indexAttr(tag, 's')
   const newStyle = styleOf(edit, oldStyle ?? 0, stylesheet)
   if (edit.writeValue) return serializeStyledCell(row, column, edit.cell, newStyle ?? oldStyle, edit.rich)
   if (newStyle === undefined) return cell
   if (cell === '') return serializeStyledCell(row, column, { value: null }, newStyle)
-  return setXmlAttributes(tag, { s: newStyle }) + cell.slice(tag.length)
+  return setAttrs(tag, { s: newStyle }) + cell.slice(tag.length)
 }
 
 /** Stores the result of a formula. A cell without one stays as it is. */
@@ -80,7 +79,7 @@ export function patchFormulaCachedValue(cell: string, value: CellScalar): string
   const text = value === null || value === '' ? '' : `<v>${typeof value === 'string' ? escapeCellText(value) : Number(value)}</v>`
   const old = Array.from(finder.all('v'), ({ from, to }) => ({ from, to, insert: '' }))
   return applySplices(cell, [
-    { from: 0, to: tag.length, insert: setXmlAttributes(tag, { t: type }) },
+    { from: 0, to: tag.length, insert: setAttrs(tag, { t: type }) },
     { from: formula.to, to: formula.to, insert: text },
     ...old,
   ])

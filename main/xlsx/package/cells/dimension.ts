@@ -2,9 +2,8 @@
 
 import { applySplices } from '../../../office-graphics/xml'
 import type { CellArea } from '../../contract'
-import { attributeText, readXmlAttribute } from '../markup/attributes'
-import { WORKSHEET_ORDER, putChild, readRoot } from '../markup/children'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, attributeText, putChild, rawAttr, readRoot } from '../../../office-graphics/markup'
+import { WORKSHEET_ORDER } from '../markup/schema-orders'
 import { parseA1Area, toA1Address, toRef } from '../references/a1'
 import { usedArea } from './positions'
 
@@ -16,7 +15,7 @@ export function updateDimension(xml: string, changed: CellArea): string {
   // Most changes lie inside of it, and it stands before the rows, of which there may be a great many.
   const head = xml.slice(0, xml.indexOf('<sheetData'))
   const element = new ElementFinder(head).next('dimension')
-  const old = element && parseA1Area(readXmlAttribute(xml.slice(element.from, element.contentFrom), 'ref') ?? '')
+  const old = element && parseA1Area(rawAttr(xml.slice(element.from, element.contentFrom), 'ref') ?? '')
   if (old && toRef(union(old, changed)) === toRef(old)) return xml
   const root = readRoot(xml)
   const used = root && usedArea(xml)
@@ -24,7 +23,7 @@ export function updateDimension(xml: string, changed: CellArea): string {
   const area = old ? union(old, used) : { ...used, startRow: 0, startColumn: 0 }
   const isCell = area.startRow === area.endRow && area.startColumn === area.endColumn
   const ref = isCell ? toA1Address(area.startRow, area.startColumn) : toRef(area)
-  return applySplices(xml, [putChild(root, WORKSHEET_ORDER, 'dimension', `<dimension${attributeText('ref', ref)}/>`)])
+  return applySplices(xml, [putChild(xml, root, WORKSHEET_ORDER, 'dimension', `<dimension${attributeText('ref', ref)}/>`)])
 }
 
 function union(a: CellArea, b: CellArea): CellArea {

@@ -2,8 +2,7 @@
 
 import { TextSplicer, type Splice } from '../../../office-graphics/xml'
 import type { CellArea } from '../../contract'
-import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
-import { ElementFinder, type MarkupElement } from '../markup/elements'
+import { ElementFinder, indexAttr, rawAttr, setAttrs, type MarkupElement } from '../../../office-graphics/markup'
 import { parseA1, toA1Address } from '../references/a1'
 
 const USUAL_CELL = '<c r="'
@@ -12,13 +11,13 @@ const USUAL_START = /<sheetData>\s*<row\s[^<>]*\br="\d+"[^<>]*>\s*<c\s[^<>]*\br=
 
 /** Undefined for a row without a number. */
 export function rowIndexOf(xml: string, row: MarkupElement): number | undefined {
-  const number = readXmlIndex(xml.slice(row.from, row.contentFrom), 'r')
+  const number = indexAttr(xml.slice(row.from, row.contentFrom), 'r')
   return number === undefined || number === 0 ? undefined : number - 1
 }
 
 /** Undefined for a cell without an address. */
 export function columnIndexOf(xml: string, cell: MarkupElement): number | undefined {
-  if (!xml.startsWith(USUAL_CELL, cell.from)) return parseA1(readXmlAttribute(xml.slice(cell.from, cell.contentFrom), 'r') ?? '')?.column
+  if (!xml.startsWith(USUAL_CELL, cell.from)) return parseA1(rawAttr(xml.slice(cell.from, cell.contentFrom), 'r') ?? '')?.column
   // Millions of cells begin like this, so their letters are read where they stand.
   let column = 0
   for (let at = cell.from + USUAL_CELL.length; ; at++) {
@@ -35,7 +34,7 @@ export function addressSplice(xml: string, cell: MarkupElement, address: string)
     return { from, to: xml.indexOf('"', from), insert: address }
   }
   const tag = xml.slice(cell.from, cell.contentFrom)
-  return { from: cell.from, to: cell.contentFrom, insert: setXmlAttributes(tag, { r: address }) }
+  return { from: cell.from, to: cell.contentFrom, insert: setAttrs(tag, { r: address }) }
 }
 
 /**
@@ -54,15 +53,11 @@ export function withExplicitPositions(xml: string): string {
   let row = -1
   for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
     row = rowIndexOf(xml, element) ?? row + 1
-    splicer.replace(element.from, element.contentFrom, setXmlAttributes(xml.slice(element.from, element.contentFrom), { r: row + 1 }))
+    splicer.replace(element.from, element.contentFrom, setAttrs(xml.slice(element.from, element.contentFrom), { r: row + 1 }))
     let column = -1
     for (const cell of finder.all('c', element.contentFrom, element.contentTo)) {
       column = columnIndexOf(xml, cell) ?? column + 1
-      splicer.replace(
-        cell.from,
-        cell.contentFrom,
-        setXmlAttributes(xml.slice(cell.from, cell.contentFrom), { r: toA1Address(row, column) }),
-      )
+      splicer.replace(cell.from, cell.contentFrom, setAttrs(xml.slice(cell.from, cell.contentFrom), { r: toA1Address(row, column) }))
     }
   }
   return splicer.finish()

@@ -1,8 +1,7 @@
 // Formulas that one cell holds for many: the anchor has the text, the others only the number of their group.
 
 import { decodeXmlEntities, escapeXmlText, TextSplicer } from '../../../office-graphics/xml'
-import { readXmlAttribute } from '../markup/attributes'
-import { ElementFinder, tagEnd, type MarkupElement } from '../markup/elements'
+import { ElementFinder, rawAttr, tagEnd, type MarkupElement } from '../../../office-graphics/markup'
 import { parseA1 } from '../references/a1'
 import { translateSharedFormula } from '../references/formula-references'
 import type { CellChanges } from './cell-changes'
@@ -37,18 +36,18 @@ export function materializeEditedSharedFormulaGroups(xml: string, changes: CellC
 /** The number of the group that an `f` element belongs to, if any. */
 export function sharedGroupOf(xml: string, formula: MarkupElement): string | undefined {
   const tag = xml.slice(formula.from, formula.contentFrom)
-  return readXmlAttribute(tag, 't') === 'shared' ? readXmlAttribute(tag, 'si') : undefined
+  return rawAttr(tag, 't') === 'shared' ? rawAttr(tag, 'si') : undefined
 }
 
 /** Groups may use a number again: a cell belongs to the last anchor before it. */
 export function isAnchor(xml: string, formula: MarkupElement): boolean {
-  return readXmlAttribute(xml.slice(formula.from, formula.contentFrom), 'ref') !== undefined
+  return rawAttr(xml.slice(formula.from, formula.contentFrom), 'ref') !== undefined
 }
 
 /** A formula comes first in its cell. */
 function cellAround(xml: string, formula: MarkupElement): { row: number; column: number } | undefined {
   const start = lastCellBefore(xml, formula.from)
-  return start < 0 ? undefined : parseA1(readXmlAttribute(xml.slice(start, tagEnd(xml, start)), 'r') ?? '')
+  return start < 0 ? undefined : parseA1(rawAttr(xml.slice(start, tagEnd(xml, start)), 'r') ?? '')
 }
 
 /** Empty when the formula would leave the sheet: the cell then keeps its last result. */

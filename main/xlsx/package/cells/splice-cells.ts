@@ -1,8 +1,7 @@
 // Cells changed in the text of a worksheet, in one pass. Rows and cells without a change are copied as they stand.
 
 import { TextSplicer } from '../../../office-graphics/xml'
-import { ElementFinder, type MarkupElement } from '../markup/elements'
-import { appendContent } from '../markup/children'
+import { ElementFinder, appendContent, type MarkupElement } from '../../../office-graphics/markup'
 import type { CellChanges, RowChanges } from './cell-changes'
 import { columnIndexOf, rowIndexOf } from './positions'
 

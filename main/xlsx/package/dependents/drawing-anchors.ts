@@ -1,8 +1,7 @@
 // Pictures, charts and shapes of a sheet, whose frames are anchored to its cells.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { readRoot } from '../markup/children'
-import { ElementFinder, type MarkupElement } from '../markup/elements'
+import { ElementFinder, readRoot, type MarkupElement } from '../../../office-graphics/markup'
 import { clampedPosition, movePosition, moveRange, type Axis, type Shift, type SheetShifts } from '../references/shifts'
 
 interface Mark {

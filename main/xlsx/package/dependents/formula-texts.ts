@@ -2,8 +2,7 @@
 // defined names, and the cells that shapes show and controls change.
 
 import { decodeXmlEntities, escapeXmlAttr, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
-import { findXmlAttribute } from '../markup/attributes'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, findAttr } from '../../../office-graphics/markup'
 
 export type FormulaPart = 'worksheet' | 'chart' | 'table' | 'workbook' | 'drawing' | 'control'
 
@@ -71,7 +70,7 @@ function* formulasOf(xml: string, part: FormulaPart, mark: string): Generator<Fo
   const finder = new ElementFinder(xml)
   for (const [name, attribute] of FORMULA_PLACES[part].map(place => place.split('@'))) {
     for (const { from: start, contentFrom, contentTo } of finder.all(name!)) {
-      const value = attribute === undefined ? undefined : findXmlAttribute(xml.slice(start, contentFrom), attribute)
+      const value = attribute === undefined ? undefined : findAttr(xml.slice(start, contentFrom), attribute)
       if (attribute !== undefined && !value) continue
       const [from, to] = value ? [start + value.from, start + value.to] : [contentFrom, contentTo]
       const text = xml.slice(from, to)

@@ -1,8 +1,7 @@
 // Notes of cells: their texts, the threads of replies, and the boxes that show them. Those of removed cells go.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import { moveRefRange } from '../references/formula-references'
 import { movePosition, type SheetShifts } from '../references/shifts'
 import { moveMarks } from './drawing-anchors'
@@ -11,10 +10,10 @@ import { moveMarks } from './drawing-anchors'
 export function shiftNotes(xml: string, element: 'comment' | 'threadedComment', shifts: SheetShifts): string {
   const splices = Array.from(new ElementFinder(xml).all(element)).flatMap(({ from, contentFrom, to }): Splice[] => {
     const tag = xml.slice(from, contentFrom)
-    const ref = readXmlAttribute(tag, 'ref') ?? ''
+    const ref = rawAttr(tag, 'ref') ?? ''
     const moved = moveRefRange(ref, shifts)
     if (moved === null) return [{ from, to, insert: '' }]
-    return moved === ref ? [] : [{ from, to: contentFrom, insert: setXmlAttributes(tag, { ref: moved }) }]
+    return moved === ref ? [] : [{ from, to: contentFrom, insert: setAttrs(tag, { ref: moved }) }]
   })
   return applySplices(xml, splices)
 }
@@ -24,7 +23,7 @@ export function shiftNoteShapes(xml: string, shifts: SheetShifts): string {
   const finder = new ElementFinder(xml)
   const splices = Array.from(finder.all('v:shape')).flatMap((shape): Splice[] => {
     const data = finder.next('x:ClientData', shape.contentFrom, shape.contentTo)
-    if (!data || readXmlAttribute(xml.slice(data.from, data.contentFrom), 'ObjectType') !== 'Note') return []
+    if (!data || rawAttr(xml.slice(data.from, data.contentFrom), 'ObjectType') !== 'Note') return []
     const field = (name: string) => finder.next(name, data.contentFrom, data.contentTo)
     const splices: Splice[] = []
     for (const [name, axis] of [

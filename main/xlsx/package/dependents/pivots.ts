@@ -2,8 +2,7 @@
 // place that its part names, over whatever has moved there.
 
 import { decodeXmlEntities, applySplices } from '../../../office-graphics/xml'
-import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import { moveRefRange, type ShiftContext } from '../references/formula-references'
 import type { SheetShifts } from '../references/shifts'
 
@@ -16,17 +15,17 @@ export function shiftPivotTable(xml: string, shifts: SheetShifts): string {
 }
 
 export function shiftPivotSource(xml: string, { sheets }: ShiftContext): string {
-  return moveRefs(xml, 'worksheetSource', tag => sheets.get(decodeXmlEntities(readXmlAttribute(tag, 'sheet') ?? '')))
+  return moveRefs(xml, 'worksheetSource', tag => sheets.get(decodeXmlEntities(rawAttr(tag, 'sheet') ?? '')))
 }
 
 /** A range of which nothing is left stays: the part cannot be without one. */
 function moveRefs(xml: string, element: string, shiftsOf: (tag: string) => SheetShifts | undefined): string {
   const splices = Array.from(new ElementFinder(xml).all(element)).flatMap(({ from, contentFrom }) => {
     const tag = xml.slice(from, contentFrom)
-    const ref = readXmlAttribute(tag, 'ref')
+    const ref = rawAttr(tag, 'ref')
     const shifts = shiftsOf(tag)
     const moved = ref === undefined || !shifts ? null : moveRefRange(ref, shifts)
-    return moved === null || moved === ref ? [] : [{ from, to: contentFrom, insert: setXmlAttributes(tag, { ref: moved }) }]
+    return moved === null || moved === ref ? [] : [{ from, to: contentFrom, insert: setAttrs(tag, { ref: moved }) }]
   })
   return applySplices(xml, splices)
 }

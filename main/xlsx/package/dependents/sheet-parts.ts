@@ -2,8 +2,7 @@
 
 import { relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
 import { isMerge, isShifting, type StructuralOp } from '../grid/operations'
-import { readRoot } from '../markup/children'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, readRoot } from '../../../office-graphics/markup'
 import type { PackageEditor } from '../parts/editor'
 import { parseRelationships, relationshipIdOf, relationshipKind } from '../parts/relationships'
 import { contextOfOwnPart, shiftFormulaText } from '../references/formula-references'

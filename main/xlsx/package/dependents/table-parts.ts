@@ -1,8 +1,7 @@
 // Tables of a sheet. What would cut through their header, totals or columns is refused: those are told in the table as well.
 
 import { decodeXmlEntities, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
-import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, indexAttr, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import { parseA1Area, toRef } from '../references/a1'
 import { contextOfOwnPart, moveRefRange, shiftFormulaText } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'
@@ -55,13 +54,13 @@ function shiftColumnFormulas(xml: string, before: Table, shifts: SheetShifts): s
 function parseTablePart(xml: string): Table {
   const element = new ElementFinder(xml).next('table')
   const tag = element ? xml.slice(element.from, element.contentFrom) : ''
-  const area = parseA1Area(readXmlAttribute(tag, 'ref') ?? '')
+  const area = parseA1Area(rawAttr(tag, 'ref') ?? '')
   if (!area) throw new StructuralShiftError('An Excel table part has no readable ref — aborted.')
   return {
     ...area,
-    name: readXmlAttribute(tag, 'name') ?? 'Table',
-    headerRows: readXmlIndex(tag, 'headerRowCount') ?? 1,
-    totalsRows: readXmlIndex(tag, 'totalsRowCount') ?? 0,
+    name: rawAttr(tag, 'name') ?? 'Table',
+    headerRows: indexAttr(tag, 'headerRowCount') ?? 1,
+    totalsRows: indexAttr(tag, 'totalsRowCount') ?? 0,
   }
 }
 
@@ -70,9 +69,9 @@ function moveRanges(xml: string, shifts: SheetShifts): string {
   const splices = RANGED.flatMap(name =>
     Array.from(finder.all(name)).flatMap(({ from, contentFrom }) => {
       const tag = xml.slice(from, contentFrom)
-      const ref = readXmlAttribute(tag, 'ref')
+      const ref = rawAttr(tag, 'ref')
       const moved = ref === undefined ? null : moveRefRange(ref, shifts)
-      return moved === null || moved === ref ? [] : [{ from, to: contentFrom, insert: setXmlAttributes(tag, { ref: moved }) }]
+      return moved === null || moved === ref ? [] : [{ from, to: contentFrom, insert: setAttrs(tag, { ref: moved }) }]
     }),
   )
   return applySplices(xml, splices)

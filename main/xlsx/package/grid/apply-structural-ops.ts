@@ -1,8 +1,8 @@
 // The rows, columns and merged cells of one worksheet after all that a user did to them.
 
 import { applySplices } from '../../../office-graphics/xml'
-import { setXmlAttributes } from '../markup/attributes'
-import { WORKSHEET_ORDER, putChild, readRoot } from '../markup/children'
+import { putChild, readRoot, setAttrs } from '../../../office-graphics/markup'
+import { WORKSHEET_ORDER } from '../markup/schema-orders'
 import type { ShiftContext } from '../references/formula-references'
 import { applyColumnOps, columnOutlineLevel, type StyleResolver } from './columns'
 import { applyMergeOps } from './merges'
@@ -37,9 +37,7 @@ function syncOutlineSummaryLevels(xml: string): string {
   const old = root?.children.find(child => child.name === 'sheetFormatPr')
   if (!root || (!old && !levels.outlineLevelRow && !levels.outlineLevelCol)) return xml
   if (old)
-    return applySplices(xml, [
-      { from: old.from, to: old.contentFrom, insert: setXmlAttributes(xml.slice(old.from, old.contentFrom), levels) },
-    ])
-  const element = setXmlAttributes('<sheetFormatPr defaultRowHeight="15"/>', levels)
-  return applySplices(xml, [putChild(root, WORKSHEET_ORDER, 'sheetFormatPr', element)])
+    return applySplices(xml, [{ from: old.from, to: old.contentFrom, insert: setAttrs(xml.slice(old.from, old.contentFrom), levels) }])
+  const element = setAttrs('<sheetFormatPr defaultRowHeight="15"/>', levels)
+  return applySplices(xml, [putChild(xml, root, WORKSHEET_ORDER, 'sheetFormatPr', element)])
 }

@@ -2,9 +2,8 @@
 
 import { applySplices } from '../../../office-graphics/xml'
 import { LAST_COLUMN, type WorkbookStyleEdit } from '../../contract'
-import { attributeText, readXmlAttributes } from '../markup/attributes'
-import { WORKSHEET_ORDER, putChild, readRoot } from '../markup/children'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, attributeText, putChild, rawAttrs, readRoot } from '../../../office-graphics/markup'
+import { WORKSHEET_ORDER } from '../markup/schema-orders'
 import { StructuralShiftError, moveRange, toShift } from '../references/shifts'
 import { updateSpans, type ValueSpan } from '../spans'
 import { isColumnAttribute, isShifting, type AttributeOp, type StructuralOp } from './operations'
@@ -39,13 +38,13 @@ export function applyColumnOps(xml: string, ops: readonly StructuralOp[], resolv
     }
   }
   const after = writeColumns(columns)
-  return after === before ? xml : applySplices(xml, [putChild(root, WORKSHEET_ORDER, 'cols', after)])
+  return after === before ? xml : applySplices(xml, [putChild(xml, root, WORKSHEET_ORDER, 'cols', after)])
 }
 
 /** The highest outline level among the columns. */
 export function columnOutlineLevel(xml: string): number {
   const levels = Array.from(new ElementFinder(xml).all('col'), ({ from, to }) =>
-    Number(readXmlAttributes(xml.slice(from, to)).get('outlineLevel') ?? 0),
+    Number(rawAttrs(xml.slice(from, to)).get('outlineLevel') ?? 0),
   )
   return Math.max(0, ...levels)
 }
@@ -53,7 +52,7 @@ export function columnOutlineLevel(xml: string): number {
 function readColumns(xml: string, from: number, to: number): ValueSpan<Column>[] {
   const columns: ValueSpan<Column>[] = []
   for (const element of new ElementFinder(xml).all('col', from, to)) {
-    const attributes = readXmlAttributes(xml.slice(element.from, element.contentFrom))
+    const attributes = rawAttrs(xml.slice(element.from, element.contentFrom))
     const min = Number(attributes.get('min'))
     const max = Math.min(Number(attributes.get('max')), LAST_COLUMN + 1)
     attributes.delete('min')

@@ -1,9 +1,8 @@
 // The merged cells of a worksheet.
 
 import { applySplices } from '../../../office-graphics/xml'
-import { attributeText, readXmlAttribute } from '../markup/attributes'
-import { WORKSHEET_ORDER, putChild, readRoot } from '../markup/children'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, attributeText, putChild, rawAttr, readRoot } from '../../../office-graphics/markup'
+import { WORKSHEET_ORDER } from '../markup/schema-orders'
 import { toRef } from '../references/a1'
 import { moveRefRange } from '../references/formula-references'
 import { StructuralShiftError, toSheetShifts, type SheetShifts, type ShiftingOp } from '../references/shifts'
@@ -34,7 +33,7 @@ export function applyMergeOps(xml: string, ops: readonly StructuralOp[]): string
   if (merges.join(' ') === old.join(' ')) return xml
   const elements = merges.map(merge => `<mergeCell${attributeText('ref', merge)}/>`).join('')
   const after = merges.length === 0 ? '' : `<mergeCells${attributeText('count', merges.length)}>${elements}</mergeCells>`
-  return applySplices(xml, [putChild(root, WORKSHEET_ORDER, 'mergeCells', after)])
+  return applySplices(xml, [putChild(xml, root, WORKSHEET_ORDER, 'mergeCells', after)])
 }
 
 /** Null when no two cells are left to merge: readers take a file with such an area for damaged. */
@@ -45,5 +44,5 @@ function movedMerge(merge: string, shifts: SheetShifts): string | null {
 }
 
 function readMerges(xml: string, from: number, to: number): string[] {
-  return Array.from(new ElementFinder(xml).all('mergeCell', from, to), ({ from, to }) => readXmlAttribute(xml.slice(from, to), 'ref') ?? '')
+  return Array.from(new ElementFinder(xml).all('mergeCell', from, to), ({ from, to }) => rawAttr(xml.slice(from, to), 'ref') ?? '')
 }

@@ -1,9 +1,7 @@
 // The page breaks that a user has set. Each is told by the first row, or column, of the new page, and moves with it.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
-import { readRoot } from '../markup/children'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, indexAttr, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
 import { LAST_INDEX, clampedPosition, type SheetShifts } from '../references/shifts'
 
 const SECTIONS = { rowBreaks: 'row', colBreaks: 'column' } as const
@@ -17,15 +15,15 @@ export function shiftPageBreaks(xml: string, shifts: SheetShifts): string {
     const breaks = new Map<number, string>()
     for (const element of new ElementFinder(xml).all('brk', contentFrom, contentTo)) {
       const tag = xml.slice(element.from, element.to)
-      const id = shifts[axis].reduce(clampedPosition, readXmlIndex(tag, 'id') ?? 0)
-      if (id > 0 && id <= LAST_INDEX[axis]) breaks.set(id, setXmlAttributes(tag, { id }))
+      const id = shifts[axis].reduce(clampedPosition, indexAttr(tag, 'id') ?? 0)
+      if (id > 0 && id <= LAST_INDEX[axis]) breaks.set(id, setAttrs(tag, { id }))
     }
     if (breaks.size === 0) return [{ from, to, insert: '' }]
     const tags = Array.from(breaks)
       .toSorted(([a], [b]) => a - b)
       .map(([, tag]) => tag)
-    const counts = { count: tags.length, manualBreakCount: tags.filter(tag => readXmlAttribute(tag, 'man') === '1').length }
-    return [{ from, to: contentTo, insert: setXmlAttributes(xml.slice(from, contentFrom), counts) + tags.join('') }]
+    const counts = { count: tags.length, manualBreakCount: tags.filter(tag => rawAttr(tag, 'man') === '1').length }
+    return [{ from, to: contentTo, insert: setAttrs(xml.slice(from, contentFrom), counts) + tags.join('') }]
   })
   return applySplices(xml, splices)
 }

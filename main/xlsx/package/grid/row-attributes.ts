@@ -2,9 +2,7 @@
 
 import { TextSplicer } from '../../../office-graphics/xml'
 import { LAST_ROW } from '../../contract'
-import { attributeText, readXmlIndex, setXmlAttributes } from '../markup/attributes'
-import { appendContent } from '../markup/children'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, appendContent, attributeText, indexAttr, setAttrs } from '../../../office-graphics/markup'
 import { rowIndexOf } from '../cells/positions'
 import { StructuralShiftError, movePosition, toShift, type Shift } from '../references/shifts'
 import { updateSpans, valueAt, type ValueSpan } from '../spans'
@@ -37,7 +35,7 @@ export function applyRowAttributes(xml: string, ops: readonly StructuralOp[]): s
     if (!next.done && next.value.row === row) next = created.next()
     const changes = valueAt(spans, row)
     if (!changes) continue
-    splicer.replace(element.from, element.contentFrom, setXmlAttributes(xml.slice(element.from, element.contentFrom), changes))
+    splicer.replace(element.from, element.contentFrom, setAttrs(xml.slice(element.from, element.contentFrom), changes))
   }
   const rows = newRowsBefore(Infinity)
   if (rows !== '') {
@@ -58,7 +56,7 @@ export function outlineAndVisibility(op: AttributeOp): AttributeChanges {
 export function rowOutlineLevel(xml: string): number {
   let level = 0
   for (const row of new ElementFinder(xml).all('row'))
-    level = Math.max(level, readXmlIndex(xml.slice(row.from, row.contentFrom), 'outlineLevel') ?? 0)
+    level = Math.max(level, indexAttr(xml.slice(row.from, row.contentFrom), 'outlineLevel') ?? 0)
   return level
 }
 

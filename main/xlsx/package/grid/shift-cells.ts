@@ -4,8 +4,7 @@
 import { decodeXmlEntities, escapeXmlText, TextSplicer } from '../../../office-graphics/xml'
 import { isAnchor, sharedGroupOf } from '../cells/shared-formulas'
 import { addressSplice, columnIndexOf, lastColumnOf, rowIndexOf } from '../cells/positions'
-import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
-import { ElementFinder, type MarkupElement } from '../markup/elements'
+import { ElementFinder, rawAttr, setAttrs, type MarkupElement } from '../../../office-graphics/markup'
 import { parseA1Area, toA1Address } from '../references/a1'
 import { moveRefRange, shiftFormulaText, type ShiftContext } from '../references/formula-references'
 import { LAST_INDEX, StructuralShiftError, movePosition, moveRange, type Shift, type SheetShifts } from '../references/shifts'
@@ -73,7 +72,7 @@ class CellShifter {
     const splicer = new TextSplicer(this.#xml, element.from, element.to)
     const tag = this.#xml.slice(element.from, element.contentFrom)
     const tagChanges = { ...(newRow === row || newRow === null ? {} : { r: newRow + 1 }), ...(movesCells ? { spans: null } : {}) }
-    if (Object.keys(tagChanges).length > 0) splicer.replace(element.from, element.contentFrom, setXmlAttributes(tag, tagChanges))
+    if (Object.keys(tagChanges).length > 0) splicer.replace(element.from, element.contentFrom, setAttrs(tag, tagChanges))
     for (const cell of this.#finder.all('c', element.contentFrom, element.contentTo)) this.#moveCell(cell, row, newRow, splicer)
     return newRow === null || newRow > LAST_INDEX.row ? { row, text: '' } : { row: newRow, text: splicer.finish() }
   }
@@ -126,7 +125,7 @@ class CellShifter {
 
   /** The other cells of an array have no formula of their own: without the first they would keep their last results for good. */
   #refuseTornArray(element: MarkupElement): void {
-    const range = readXmlAttribute(this.#xml.slice(element.from, element.contentFrom), 'ref')
+    const range = rawAttr(this.#xml.slice(element.from, element.contentFrom), 'ref')
     if (range === undefined || moveRefRange(range, this.#shifts) === null) return
     throw new StructuralShiftError('Deletion would remove a shared formula anchor — aborted.')
   }
@@ -135,14 +134,14 @@ class CellShifter {
   #moveFormulaRanges(tag: string): string {
     const changes: Record<string, string> = {}
     for (const name of ['ref', 'r1', 'r2']) {
-      const range = readXmlAttribute(tag, name)
+      const range = rawAttr(tag, name)
       if (range === undefined) continue
       if (name === 'ref') assertSwapKeepsAnchorIntact(range, this.#shifts.row)
       const moved = moveRefRange(range, this.#shifts)
       if (moved === null) throw new StructuralShiftError('Deletion would remove a shared formula anchor — aborted.')
       if (moved !== range) changes[name] = moved
     }
-    return Object.keys(changes).length === 0 ? tag : setXmlAttributes(tag, changes)
+    return Object.keys(changes).length === 0 ? tag : setAttrs(tag, changes)
   }
 
   #movesCells(row: MarkupElement): boolean {

@@ -2,9 +2,7 @@
 // and the extensions that hold their younger kinds and the sparklines.
 
 import { decodeXmlEntities, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
-import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
-import { readRoot } from '../markup/children'
-import { ElementFinder, type MarkupElement } from '../markup/elements'
+import { ElementFinder, indexAttr, rawAttr, readRoot, setAttrs, type MarkupElement } from '../../../office-graphics/markup'
 import { parseA1Area } from '../references/a1'
 import { moveRefRanges, shiftFormulaText, type ShiftContext } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'
@@ -85,7 +83,7 @@ function shiftElement(element: MarkupElement, work: Work, depth: number): Splice
   const tag = xml.slice(element.from, element.contentFrom)
   const attribute = RANGES[name]
   const listed = children.find(child => localName(child) === 'sqref')
-  const cells = (attribute && readXmlAttribute(tag, attribute)) ?? (listed && text(listed))
+  const cells = (attribute && rawAttr(tag, attribute)) ?? (listed && text(listed))
   const moved = shifts && cells !== undefined ? moveRefRanges(cells, shifts) : undefined
   // Looked at first: what the formulas of such an element name no longer matters.
   if (moved === null && BOUND_TO_CELLS.has(name)) return null
@@ -99,14 +97,14 @@ function shiftElement(element: MarkupElement, work: Work, depth: number): Splice
   const splices = children.flatMap((child, at) => changed[at] ?? [without(child)])
   const changes: Record<string, string | number> = {}
   // The bound of a colour scale or data bar may be a formula too.
-  const bound = name === 'cfvo' ? readXmlAttribute(tag, 'val') : undefined
+  const bound = name === 'cfvo' ? rawAttr(tag, 'val') : undefined
   if (bound !== undefined) {
     const val = shifted(decodeXmlEntities(bound))
     if (val !== decodeXmlEntities(bound)) changes.val = val
   }
   if (attribute && moved && moved !== cells) changes[attribute] = moved
-  if (left < children.length && readXmlIndex(tag, 'count') !== undefined) changes.count = left
-  if (Object.keys(changes).length > 0) splices.push({ from: element.from, to: element.contentFrom, insert: setXmlAttributes(tag, changes) })
+  if (left < children.length && indexAttr(tag, 'count') !== undefined) changes.count = left
+  if (Object.keys(changes).length > 0) splices.push({ from: element.from, to: element.contentFrom, insert: setAttrs(tag, changes) })
   if (shifts && name === 'autoFilter' && cells && moved) splices.push(...shiftFilterColumns(children, cells, moved, work, shifts))
   return splices
 }
@@ -118,13 +116,13 @@ function shiftFilterColumns(children: readonly MarkupElement[], old: string, mov
   if (shifts.column.length === 0 || oldStart === undefined || newStart === undefined) return []
   return children.flatMap(child => {
     const tag = xml.slice(child.from, child.contentFrom)
-    const colId = child.name === 'filterColumn' ? readXmlIndex(tag, 'colId') : undefined
+    const colId = child.name === 'filterColumn' ? indexAttr(tag, 'colId') : undefined
     if (colId === undefined) return []
     const column = movePosition(oldStart + colId, shifts.column)
     if (column === null) return [without(child)]
     return column - newStart === colId
       ? []
-      : [{ from: child.from, to: child.contentFrom, insert: setXmlAttributes(tag, { colId: column - newStart }) }]
+      : [{ from: child.from, to: child.contentFrom, insert: setAttrs(tag, { colId: column - newStart }) }]
   })
 }
 

@@ -1,8 +1,7 @@
 // Some programs prefix every element of a workbook ("x:worksheet"). With the prefix taken off, such a part is like all others.
 
 import { CONTENT_TYPES_NS, RELATIONSHIPS_NS, SHEET_NS } from '../../../office-graphics/package'
-import { readXmlAttribute, setXmlAttributes } from './attributes'
-import { tagEnd } from './elements'
+import { rawAttr, setAttrs, tagEnd } from '../../../office-graphics/markup'
 
 const MAIN_NAMESPACES = [SHEET_NS, 'http://purl.oclc.org/ooxml/spreadsheetml/main', RELATIONSHIPS_NS, CONTENT_TYPES_NS]
 const PREFIXED_ROOT = /^(?:\uFEFF|\s|<\?[^>]*\?>)*<([A-Za-z_][\w.-]*):/
@@ -15,11 +14,11 @@ export function withDefaultNamespace(xml: string): string {
   const start = found[0].lastIndexOf('<')
   const contentFrom = tagEnd(xml, start)
   const tag = xml.slice(start, contentFrom)
-  const namespace = readXmlAttribute(tag, `xmlns:${prefix}`)
+  const namespace = rawAttr(tag, `xmlns:${prefix}`)
   // In a CDATA section "<x:" is text. Nobody writes both; such a part keeps its prefix, and an edit of it is refused.
-  const isPlain = readXmlAttribute(tag, 'xmlns') === undefined && !xml.includes('<![CDATA[')
+  const isPlain = rawAttr(tag, 'xmlns') === undefined && !xml.includes('<![CDATA[')
   if (!isPlain || !MAIN_NAMESPACES.includes(namespace ?? '')) return xml
-  const root = setXmlAttributes(tag.replace(`<${prefix}:`, '<'), { xmlns: namespace! })
+  const root = setAttrs(tag.replace(`<${prefix}:`, '<'), { xmlns: namespace! })
   const content = xml.slice(contentFrom).replaceAll(`<${prefix}:`, '<').replaceAll(`</${prefix}:`, '</')
   return xml.slice(0, start) + root + content
 }

@@ -1,8 +1,7 @@
 // "[Content_Types].xml": what each part of a package is.
 
 import { decodeXmlEntities, applySplices } from '../../../office-graphics/xml'
-import { attributeText, readXmlAttribute } from '../markup/attributes'
-import { appendContent, readRoot } from '../markup/children'
+import { appendChildren, attributeText, rawAttr, readRoot } from '../../../office-graphics/markup'
 
 const PREFIX = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 export const STYLES_CONTENT_TYPE = `${PREFIX}.styles+xml`
@@ -10,11 +9,10 @@ export const WORKSHEET_CONTENT_TYPE = `${PREFIX}.worksheet+xml`
 
 /** Changes nothing when the part has its entry already. */
 export function addPartOverride(xml: string, part: string, contentType: string): string {
-  const root = readRoot(xml)
-  if (root?.name !== 'Types') throw new Error('The workbook has no [Content_Types].xml Types element.')
+  if (readRoot(xml)?.name !== 'Types') throw new Error('The workbook has no [Content_Types].xml Types element.')
   if (overridesOf(xml).some(override => override.part === part)) return xml
   const element = `<Override${attributeText('PartName', `/${part}`)}${attributeText('ContentType', contentType)}/>`
-  return applySplices(xml, [appendContent(xml, root, element)])
+  return appendChildren(xml, element)
 }
 
 export function removePartOverrides(xml: string, parts: ReadonlySet<string>): string {
@@ -28,7 +26,7 @@ export function removePartOverrides(xml: string, parts: ReadonlySet<string>): st
 function overridesOf(xml: string): { part: string; from: number; to: number }[] {
   const overrides = (readRoot(xml)?.children ?? []).filter(child => child.name === 'Override')
   return overrides.map(({ from, contentFrom, to }) => {
-    const name = decodeXmlEntities(readXmlAttribute(xml.slice(from, contentFrom), 'PartName') ?? '')
+    const name = decodeXmlEntities(rawAttr(xml.slice(from, contentFrom), 'PartName') ?? '')
     return { part: name.replace(/^\//, ''), from, to }
   })
 }

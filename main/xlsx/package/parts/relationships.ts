@@ -2,9 +2,15 @@
 
 import { R_NS } from '../../../office-graphics/package'
 import { decodeXmlEntities, applySplices } from '../../../office-graphics/xml'
-import { attributeText, readXmlAttribute, readXmlAttributes } from '../markup/attributes'
-import { appendContent, readRoot } from '../markup/children'
-import { ElementFinder, type MarkupElement } from '../markup/elements'
+import {
+  ElementFinder,
+  appendChildren,
+  attributeText,
+  rawAttr,
+  rawAttrs,
+  readRoot,
+  type MarkupElement,
+} from '../../../office-graphics/markup'
 
 export interface RelationshipEntry {
   id?: string
@@ -30,7 +36,7 @@ export function relationshipKind(type: string): string {
 
 /** The relationship that an element names, "r:id" under whatever prefix. */
 export function relationshipIdOf(tag: string): string | undefined {
-  return readXmlAttribute(tag, 'r:id') ?? Array.from(readXmlAttributes(tag)).find(([name]) => name.endsWith(':id'))?.[1]
+  return rawAttr(tag, 'r:id') ?? Array.from(rawAttrs(tag)).find(([name]) => name.endsWith(':id'))?.[1]
 }
 
 /** The largest number N among the ids "rIdN". */
@@ -39,10 +45,9 @@ export function maxRelationshipId(xml: string): number {
 }
 
 export function addRelationship(xml: string, id: string, type: string, target: string): string {
-  const root = readRoot(xml)
-  if (root?.name !== 'Relationships') throw new Error('The workbook has no relationships part.')
+  if (readRoot(xml)?.name !== 'Relationships') throw new Error('The workbook has no relationships part.')
   const element = `<Relationship${attributeText('Id', id)}${attributeText('Type', type)}${attributeText('Target', target)}/>`
-  return applySplices(xml, [appendContent(xml, root, element)])
+  return appendChildren(xml, element)
 }
 
 export function removeRelationships(xml: string, isRemoved: (relationship: RelationshipEntry) => boolean): string {
@@ -56,13 +61,13 @@ export function removeRelationships(xml: string, isRemoved: (relationship: Relat
 function relationshipElements(xml: string): { element: MarkupElement; entry?: RelationshipEntry }[] {
   return Array.from(new ElementFinder(xml).all('Relationship'), element => {
     const tag = xml.slice(element.from, element.contentFrom)
-    const type = readXmlAttribute(tag, 'Type')
-    const target = readXmlAttribute(tag, 'Target')
+    const type = rawAttr(tag, 'Type')
+    const target = rawAttr(tag, 'Target')
     if (type === undefined || target === undefined) return { element }
-    const external = readXmlAttribute(tag, 'TargetMode') === 'External'
+    const external = rawAttr(tag, 'TargetMode') === 'External'
     return {
       element,
-      entry: { id: readXmlAttribute(tag, 'Id'), type: decodeXmlEntities(type), target: decodeXmlEntities(target), external },
+      entry: { id: rawAttr(tag, 'Id'), type: decodeXmlEntities(type), target: decodeXmlEntities(target), external },
     }
   })
 }

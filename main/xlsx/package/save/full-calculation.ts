@@ -1,15 +1,15 @@
 // Every saved workbook asks to be calculated when it is opened: its new formulas have no results yet.
 
 import { applySplices } from '../../../office-graphics/xml'
-import { readXmlAttribute, setXmlAttributes } from '../markup/attributes'
-import { WORKBOOK_ORDER, putChild, readRoot } from '../markup/children'
+import { putChild, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
+import { WORKBOOK_ORDER } from '../markup/schema-orders'
 
 export function ensureFullCalcOnLoad(workbookXml: string): string {
   const root = readRoot(workbookXml)
   const old = root?.children.find(child => child.name === 'calcPr')
   if (!root?.children.some(child => child.name === 'sheets')) return workbookXml
-  if (!old) return applySplices(workbookXml, [putChild(root, WORKBOOK_ORDER, 'calcPr', '<calcPr fullCalcOnLoad="1"/>')])
+  if (!old) return applySplices(workbookXml, [putChild(workbookXml, root, WORKBOOK_ORDER, 'calcPr', '<calcPr fullCalcOnLoad="1"/>')])
   const tag = workbookXml.slice(old.from, old.contentFrom)
-  if (readXmlAttribute(tag, 'fullCalcOnLoad') === '1') return workbookXml
-  return applySplices(workbookXml, [{ from: old.from, to: old.contentFrom, insert: setXmlAttributes(tag, { fullCalcOnLoad: 1 }) }])
+  if (rawAttr(tag, 'fullCalcOnLoad') === '1') return workbookXml
+  return applySplices(workbookXml, [{ from: old.from, to: old.contentFrom, insert: setAttrs(tag, { fullCalcOnLoad: 1 }) }])
 }

@@ -8,9 +8,7 @@ import { shiftAnchoredSheetParts } from '../dependents/sheet-parts'
 import { applyStructuralOps, shiftWorksheet } from '../grid/apply-structural-ops'
 import type { StyleResolver } from '../grid/columns'
 import { isShifting, type StructuralOp } from '../grid/operations'
-import { readXmlAttribute } from '../markup/attributes'
-import { readRoot } from '../markup/children'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, rawAttr, readRoot } from '../../../office-graphics/markup'
 import type { PackageEditor } from '../parts/editor'
 import { moveRefRange, shiftFormulaText, type ShiftContext } from '../references/formula-references'
 import { SheetMap, unquoteSheetName } from '../references/sheet-names'
@@ -50,7 +48,7 @@ function withoutRemovedFilters(workbookXml: string, { sheets }: ShiftContext): s
   if (!section) return workbookXml
   const names = Array.from(new ElementFinder(workbookXml).all('definedName', section.contentFrom, section.contentTo))
   const removed = names.filter(({ from, contentFrom, contentTo }) => {
-    if (readXmlAttribute(workbookXml.slice(from, contentFrom), 'name') !== '_xlnm._FilterDatabase') return false
+    if (rawAttr(workbookXml.slice(from, contentFrom), 'name') !== '_xlnm._FilterDatabase') return false
     const [sheet, range] = decodeXmlEntities(workbookXml.slice(contentFrom, contentTo)).split('!')
     const shifts = sheets.get(unquoteSheetName(sheet!))
     return shifts !== undefined && range !== undefined && moveRefRange(range, shifts) === null

@@ -2,9 +2,7 @@
 
 import { R_NS, SHEET_NS, XML_DECLARATION, relsPathFor } from '../../../office-graphics/package'
 import { applySplices } from '../../../office-graphics/xml'
-import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
-import { readRoot } from '../markup/children'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, indexAttr, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
 import type { PackageEditor } from '../parts/editor'
 import {
   WORKBOOK_PATH,
@@ -29,7 +27,7 @@ export async function allocateAddedSheets(editor: PackageEditor, names: readonly
   const partNumbers = (await editor.paths()).map(path => Number(/^xl\/worksheets\/sheet(\d{1,9})\.xml$/.exec(path)?.[1] ?? 0))
   const part = Math.max(0, ...partNumbers) + 1
   const sheets = parseSheetElements(await editor.readText(WORKBOOK_PATH))
-  const sheetId = Math.max(0, ...sheets.map(({ xml }) => readXmlIndex(xml, 'sheetId') ?? 0)) + 1
+  const sheetId = Math.max(0, ...sheets.map(({ xml }) => indexAttr(xml, 'sheetId') ?? 0)) + 1
   const relationship = maxRelationshipId(await editor.readText(WORKBOOK_RELS_PATH)) + 1
   return names.map((name, at) => ({
     name,
@@ -77,7 +75,7 @@ async function copySheet(editor: PackageEditor, source: string, path: string): P
 function assertNoSheetScopedDefinedNames(workbookXml: string, source: string): void {
   const position = parseSheetElements(workbookXml).findIndex(({ name }) => name === source)
   for (const { from, contentFrom } of new ElementFinder(workbookXml).all('definedName')) {
-    if (readXmlIndex(workbookXml.slice(from, contentFrom), 'localSheetId') === position) {
+    if (indexAttr(workbookXml.slice(from, contentFrom), 'localSheetId') === position) {
       throw new SheetEditError(`Sheet "${source}" has sheet-scoped defined names — duplicating it is not supported yet.`)
     }
   }
@@ -97,9 +95,7 @@ function cloneWorksheet(xml: string, hadPrinterSettings: boolean): string {
     ...printed.map(element => ({ element, attribute: 'r:id' })),
   ].flatMap(({ element: { from, contentFrom }, attribute }) => {
     const tag = xml.slice(from, contentFrom)
-    return readXmlAttribute(tag, attribute) === undefined
-      ? []
-      : [{ from, to: contentFrom, insert: setXmlAttributes(tag, { [attribute]: null }) }]
+    return rawAttr(tag, attribute) === undefined ? [] : [{ from, to: contentFrom, insert: setAttrs(tag, { [attribute]: null }) }]
   })
   return applySplices(xml, splices)
 }

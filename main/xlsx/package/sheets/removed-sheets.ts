@@ -4,8 +4,7 @@ import { partPathForRels, relsPathFor, resolveRelTarget } from '../../../office-
 import { decodeXmlEntities } from '../../../office-graphics/xml'
 import { formulaPartOf } from '../dependents/formula-texts'
 import { isPivotCacheDefinition } from '../dependents/pivots'
-import { readXmlAttribute } from '../markup/attributes'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, rawAttr } from '../../../office-graphics/markup'
 import type { PackageEditor } from '../parts/editor'
 import { parseRelationships, relationshipKind } from '../parts/relationships'
 import { formulaReferencesSheet } from '../references/sheet-names'
@@ -142,7 +141,7 @@ async function tablesOf(editor: PackageEditor, sheets: readonly RemovedSheet[], 
 function tableDisplayName(xml: string): string | undefined {
   const table = new ElementFinder(xml).next('table')
   const tag = table ? xml.slice(table.from, table.contentFrom) : ''
-  const name = readXmlAttribute(tag, 'displayName') ?? readXmlAttribute(tag, 'name')
+  const name = rawAttr(tag, 'displayName') ?? rawAttr(tag, 'name')
   return name && decodeXmlEntities(name)
 }
 

@@ -2,9 +2,7 @@
 
 import { resolveRelTarget } from '../../../office-graphics/package'
 import { decodeXmlEntities } from '../../../office-graphics/xml'
-import { readXmlAttribute } from '../markup/attributes'
-import { readRoot } from '../markup/children'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, rawAttr, readRoot } from '../../../office-graphics/markup'
 import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, parseRelationships, relationshipIdOf } from '../parts/relationships'
 
 export interface SheetElement {
@@ -21,9 +19,9 @@ export function parseSheetElements(workbookXml: string): SheetElement[] {
   return Array.from(new ElementFinder(workbookXml).all('sheet', sheets.contentFrom, sheets.contentTo)).flatMap(
     ({ from, contentFrom, to }) => {
       const tag = workbookXml.slice(from, contentFrom)
-      const name = readXmlAttribute(tag, 'name')
+      const name = rawAttr(tag, 'name')
       if (name === undefined) return []
-      const hidden = ['hidden', 'veryHidden'].includes(readXmlAttribute(tag, 'state') ?? '')
+      const hidden = ['hidden', 'veryHidden'].includes(rawAttr(tag, 'state') ?? '')
       return [{ xml: workbookXml.slice(from, to), name: decodeXmlEntities(name), hidden, relationshipId: relationshipIdOf(tag) }]
     },
   )

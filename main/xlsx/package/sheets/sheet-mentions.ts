@@ -2,8 +2,7 @@
 
 import { decodeXmlEntities, applySplices, type Splice } from '../../../office-graphics/xml'
 import { formulasNamingSheets, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
-import { readXmlAttribute, readXmlIndex, setXmlAttributes } from '../markup/attributes'
-import { ElementFinder } from '../markup/elements'
+import { ElementFinder, indexAttr, rawAttr, setAttrs } from '../../../office-graphics/markup'
 import { formulaReferencesSheet, renameHyperlinkLocation, renameSheetInFormula, type SheetRenames } from '../references/sheet-names'
 
 export function partReferencesSheet(xml: string, part: FormulaPart, name: string): boolean {
@@ -21,7 +20,7 @@ export function renameSheetReferences(xml: string, part: FormulaPart, renames: S
 /** The defined names that stay when the sheets at `removedPositions` go, decoded. */
 export function namesInForce(workbookXml: string, removedPositions: ReadonlySet<number>): string[] {
   return Array.from(new ElementFinder(workbookXml).all('definedName')).flatMap(({ from, contentFrom, contentTo }) => {
-    const scope = readXmlIndex(workbookXml.slice(from, contentFrom), 'localSheetId')
+    const scope = indexAttr(workbookXml.slice(from, contentFrom), 'localSheetId')
     return scope !== undefined && removedPositions.has(scope) ? [] : [decodeXmlEntities(workbookXml.slice(contentFrom, contentTo))]
   })
 }
@@ -35,7 +34,7 @@ export function pivotCacheReadsFromSheet(xml: string, name: string): boolean {
 export function renameSheetInPivotCacheSource(xml: string, renames: SheetRenames): string {
   return changeTags(xml, 'worksheetSource', tag => {
     const sheet = renames.get(sheetOfSource(tag))
-    return sheet === undefined ? tag : setXmlAttributes(tag, { sheet })
+    return sheet === undefined ? tag : setAttrs(tag, { sheet })
   })
 }
 
@@ -49,14 +48,14 @@ export function searchableName(name: string): string {
 
 function renameLinks(xml: string, renames: SheetRenames): string {
   return changeTags(xml, 'hyperlink', tag => {
-    const location = renameHyperlinkLocation(decodeXmlEntities(readXmlAttribute(tag, 'location') ?? ''), renames)
-    return location === null ? tag : setXmlAttributes(tag, { location })
+    const location = renameHyperlinkLocation(decodeXmlEntities(rawAttr(tag, 'location') ?? ''), renames)
+    return location === null ? tag : setAttrs(tag, { location })
   })
 }
 
 /** Empty for a source that is no sheet. */
 function sheetOfSource(tag: string): string {
-  return decodeXmlEntities(readXmlAttribute(tag, 'sheet') ?? '')
+  return decodeXmlEntities(rawAttr(tag, 'sheet') ?? '')
 }
 
 function changeTags(xml: string, name: string, change: (tag: string) => string): string {

@@ -1,9 +1,7 @@
 // The workbook part after a change of the set of sheets: their list, the names that belong to one of them, and the active tab.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { attributeText, readXmlIndex, setXmlAttributes, readXmlAttributes } from '../markup/attributes'
-import { readRoot } from '../markup/children'
-import { ElementFinder, tagEnd } from '../markup/elements'
+import { ElementFinder, attributeText, indexAttr, rawAttrs, readRoot, setAttrs, tagEnd } from '../../../office-graphics/markup'
 import { SheetEditError } from './errors'
 import { parseSheetElements } from './sheet-elements'
 import { renamesOf, type AddedSheet, type SheetPlan } from './sheet-plan'
@@ -58,12 +56,10 @@ function moveScopedNames(workbookXml: string, positions: readonly (number | unde
   const names = Array.from(new ElementFinder(workbookXml).all('definedName', section.contentFrom, section.contentTo))
   const changes = names.map(({ from, contentFrom, to }): Splice | undefined => {
     const tag = workbookXml.slice(from, contentFrom)
-    const old = readXmlIndex(tag, 'localSheetId')
+    const old = indexAttr(tag, 'localSheetId')
     if (old === undefined) return undefined
     const moved = positions[old]
-    return moved === undefined
-      ? { from, to, insert: '' }
-      : { from, to: contentFrom, insert: setXmlAttributes(tag, { localSheetId: moved }) }
+    return moved === undefined ? { from, to, insert: '' } : { from, to: contentFrom, insert: setAttrs(tag, { localSheetId: moved }) }
   })
   if (names.length > 0 && changes.every(change => change?.insert === '')) return [{ from: section.from, to: section.to, insert: '' }]
   return changes.flatMap(change => change ?? [])
@@ -73,21 +69,21 @@ function moveScopedNames(workbookXml: string, positions: readonly (number | unde
 function moveActiveTab(workbookXml: string, positions: readonly (number | undefined)[], isShown: readonly boolean[]): Splice[] {
   return Array.from(new ElementFinder(workbookXml).all('workbookView')).flatMap(({ from, contentFrom }) => {
     const tag = workbookXml.slice(from, contentFrom)
-    const active = readXmlIndex(tag, 'activeTab')
+    const active = indexAttr(tag, 'activeTab')
     const moved = active === undefined ? 0 : (positions[active] ?? -1)
     const activeTab = isShown[moved] ? moved : isShown.indexOf(true)
     const changes: Record<string, number | null> = activeTab === (active ?? 0) ? {} : { activeTab }
-    if ((readXmlIndex(tag, 'firstSheet') ?? 0) >= isShown.length) changes.firstSheet = null
-    return Object.keys(changes).length === 0 ? [] : [{ from, to: contentFrom, insert: setXmlAttributes(tag, changes) }]
+    if ((indexAttr(tag, 'firstSheet') ?? 0) >= isShown.length) changes.firstSheet = null
+    return Object.keys(changes).length === 0 ? [] : [{ from, to: contentFrom, insert: setAttrs(tag, changes) }]
   })
 }
 
-function withTag(element: string, changes: Parameters<typeof setXmlAttributes>[1]): string {
+function withTag(element: string, changes: Parameters<typeof setAttrs>[1]): string {
   const end = tagEnd(element, 0)
-  return setXmlAttributes(element.slice(0, end), changes) + element.slice(end)
+  return setAttrs(element.slice(0, end), changes) + element.slice(end)
 }
 
 function relationshipsPrefix(rootTag: string): string {
-  const bound = Array.from(readXmlAttributes(rootTag)).find(([name, value]) => name.startsWith('xmlns:') && RELATIONSHIPS.test(value))
+  const bound = Array.from(rawAttrs(rootTag)).find(([name, value]) => name.startsWith('xmlns:') && RELATIONSHIPS.test(value))
   return bound ? bound[0].slice('xmlns:'.length) : 'r'
 }

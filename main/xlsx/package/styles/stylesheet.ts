@@ -2,9 +2,18 @@
 
 import type { WorkbookStyleEdit } from '../../contract'
 import { decodeXmlEntities, applySplices, type Splice } from '../../../office-graphics/xml'
-import { attributeText, readXmlAttribute, readXmlIndex } from '../markup/attributes'
-import { STYLESHEET_ORDER, appendContent, putChild, readRoot, type MarkupRoot } from '../markup/children'
-import { ElementFinder, type MarkupElement } from '../markup/elements'
+import {
+  ElementFinder,
+  appendContent,
+  attributeText,
+  indexAttr,
+  putChild,
+  rawAttr,
+  readRoot,
+  type MarkupElement,
+  type MarkupRoot,
+} from '../../../office-graphics/markup'
+import { STYLESHEET_ORDER } from '../markup/schema-orders'
 import { buildAlignment, buildBorder, buildFont, buildProtection, buildSolidFill, hasBorderDelta, hasFontDelta } from './cell-format'
 import { DEFAULT_SHORT_DATE, shortDateNumFmtId } from './short-date'
 
@@ -57,8 +66,8 @@ export class StylesheetEditor {
     this.#numberFormatIds = new Map()
     this.#nextNumFmtId = FIRST_CUSTOM_FORMAT
     for (const entry of this.#numFmts.entries) {
-      const id = readXmlIndex(entry, 'numFmtId')
-      const code = readXmlAttribute(entry, 'formatCode')
+      const id = indexAttr(entry, 'numFmtId')
+      const code = rawAttr(entry, 'formatCode')
       if (id === undefined || code === undefined) continue
       this.#nextNumFmtId = Math.max(this.#nextNumFmtId, id + 1)
       if (!this.#numberFormatIds.has(decodeXmlEntities(code))) this.#numberFormatIds.set(decodeXmlEntities(code), id)
@@ -102,7 +111,7 @@ export class StylesheetEditor {
 
   #buildFormat(base: string, delta: WorkbookStyleEdit): string {
     const tag = base.slice(0, base.indexOf('>') + 1)
-    const baseId = (name: string): number => readXmlIndex(tag, name) ?? 0
+    const baseId = (name: string): number => indexAttr(tag, name) ?? 0
     const font = hasFontDelta(delta)
       ? this.#fonts.intern(buildFont(this.#fonts.entries[baseId('fontId')] ?? '<font/>', delta))
       : baseId('fontId')
@@ -114,7 +123,7 @@ export class StylesheetEditor {
     const numFmt = delta.numberFormat === undefined ? baseId('numFmtId') : this.internNumberFormat(delta.numberFormat)
     const alignment = buildAlignment(base, delta)
     const protection = buildProtection(base, delta)
-    const xfId = readXmlIndex(tag, 'xfId')
+    const xfId = indexAttr(tag, 'xfId')
     const attributes = [
       attributeText('numFmtId', numFmt) + attributeText('fontId', font) + attributeText('fillId', fill) + attributeText('borderId', border),
       xfId === undefined ? '' : attributeText('xfId', xfId),
@@ -182,8 +191,9 @@ class EntryList {
     const section = this.#section
     const added = this.entries.slice(this.#storedCount).join('')
     const tag = `<${this.#name}${attributeText('count', this.entries.length)}>`
-    if (!section || section.contentTo === section.to)
-      return [putChild(root, STYLESHEET_ORDER, this.#name, `${tag}${added}</${this.#name}>`)]
+    if (!section || section.contentTo === section.to) {
+      return [putChild(this.#xml, root, STYLESHEET_ORDER, this.#name, `${tag}${added}</${this.#name}>`)]
+    }
     // Other attributes of the old tag count the fonts that a program knew; they would be wrong now.
     return [{ from: section.from, to: section.contentFrom, insert: tag }, appendContent(this.#xml, section, added)]
   }
