@@ -15,6 +15,8 @@ import { ROOT, markBuilt } from './prepare.mjs'
 /** The last build stays whole until the new one takes its place. */
 const OUT = join(ROOT, 'node_modules/.cache', `build-${process.pid}`)
 const RESOURCES = join(OUT, 'resources')
+// A build that fails leaves nothing.
+process.once('exit', () => rmSync(OUT, { recursive: true, force: true }))
 
 await Promise.all([
   ...(existsSync(join(ROOT, 'main/start.ts'))
