@@ -41,6 +41,8 @@ const range = cells => ({
 const answers = {
   cancel: ({ targetRequestId }) => void cancelled.push(targetRequestId),
   close: () => ({}),
+  /** Never answered. */
+  read_formula_cells: () => undefined,
   read_range({ sheetId, sessionId }, requestId) {
     if (sheetId === 'hangs') return undefined
     if (sheetId === 'wrong') return { cells: 'none' }

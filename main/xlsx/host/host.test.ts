@@ -41,7 +41,7 @@ test('requests are answered by their ids, whatever else the helper says', async 
 })
 
 test('a request that takes too long, or whose session closes, is cancelled', async () => {
-  const client = start({ timeoutMs: { read_formula_cells: 50 } })
+  const client = start()
   const reads = [readRange(client, 'hangs'), readRange(client, 'hangs'), readRange(client, 'hangs', OTHER)]
   const ended = Promise.allSettled(reads)
   await client.close(ID)
@@ -51,8 +51,9 @@ test('a request that takes too long, or whose session closes, is cancelled', asy
     Array(3).fill('Error: XLSX sidecar stopped.'),
   )
 
-  const impatient = start({ timeoutMs: { read_range: 300 } })
-  await expect(readRange(impatient, 'hangs')).rejects.toThrow('XLSX sidecar request timed out.')
+  const impatient = start({ timeoutMs: { read_formula_cells: 50 } })
+  const formulas = impatient.request('read_formula_cells', { sessionId: ID, sheetId: 'any' })
+  await expect(formulas).rejects.toThrow('XLSX sidecar request timed out.')
   expect((await readRange(impatient, 'cancelled')).cells[0]!.value).toBe(1)
 })
 
