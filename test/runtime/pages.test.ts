@@ -191,6 +191,12 @@ test('a right click tells where it was and what can be done there', async () => 
   view.close()
 })
 
+test('what others have copied reaches a page only when the user pastes', async () => {
+  await frame.locator('textarea').click()
+  const read = () => navigator.clipboard.readText().catch((error: Error) => error.name)
+  expect(await frame.evaluate(read)).toBe('NotAllowedError')
+})
+
 test('only the browser knows where a picked file lies', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'runtime-file-'))
   const path = join(folder, 'Договор № 1.txt')
