@@ -4,7 +4,8 @@
 import { Slice, type Fragment, type Mark, type Node } from 'prosemirror-model'
 import { TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
 import { Mapping, ReplaceStep } from 'prosemirror-transform'
-import type { PassthroughBlock, RevisionInfo, RevisionRecord } from '../../../main/docx'
+import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
+import { blockChange, withBlockChange } from '../model/block-change'
 import { formatOf } from './text-format'
 
 const SETTLING = 'settle-changes'
@@ -63,7 +64,8 @@ export function settleChanges(isAccepted: boolean, all = false): Command {
       if (node.isInline) settleText(tr, node, start, end, isAccepted)
       else if (node.isTextblock) settleParagraph(tr, at, changeOf(node) === gone)
       else if (changeOf(node) === gone) removeBlock(tr, at)
-      else if (all) tr.setNodeMarkup(at, undefined, withoutChange(node))
+      else if (node.isAtom) tr.setNodeMarkup(at, undefined, withBlockChange(node, undefined).attrs)
+      else if (all) tr.setNodeAttribute(at, 'change', null)
     }
     if (all && doc.attrs.settled === null) tr.setDocAttribute('settled', isAccepted ? 'accepted' : 'rejected')
     if (!tr.docChanged) return false
@@ -105,23 +107,9 @@ function removeBlock(tr: Transaction, at: number): void {
 }
 
 /** Of a paragraph's end, of a row, and of a block that is one piece. */
-function changeOf({ attrs }: Node): RevisionRecord['kind'] | undefined {
-  const change = (attrs.change ?? attrs.block?.blockRevision ?? attrs.fields?.blockRevision) as
-    | RevisionRecord
-    | RevisionRecord['kind']
-    | undefined
+function changeOf(node: Node): RevisionRecord['kind'] | undefined {
+  const change = (node.attrs.change ?? blockChange(node)) as RevisionRecord | RevisionRecord['kind'] | undefined
   return typeof change === 'object' ? change.kind : change
-}
-
-function withoutChange({ attrs }: Node): Node['attrs'] {
-  const live = (record: PassthroughBlock | undefined): unknown =>
-    record && { ...record, blockRevision: undefined, strayRuns: record.strayRuns?.map(run => ({ ...run, ins: undefined, del: undefined })) }
-  return {
-    ...attrs,
-    ...('change' in attrs && { change: null }),
-    ...('block' in attrs && { block: live(attrs.block) }),
-    ...('fields' in attrs && { fields: live(attrs.fields) }),
-  }
 }
 
 /** The whole stretch that was inserted or deleted at once, when only the cursor stands in it. */
@@ -162,6 +150,11 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
       else if (!node.marks.some(mark => mark.type.name === 'deleted')) tr.addMark(start, end, schema.mark('deleted', { change }))
       return false
     }
+    if (node.isAtom) {
+      const old = blockChange(node)
+      if (old?.kind === 'ins' && old.author === change.author) own.push([start, end])
+      else tr.setNodeMarkup(at, undefined, withBlockChange(node, { kind: 'del', ...change }).attrs)
+    }
     if (node.isTextblock && at + node.nodeSize <= to) joined.push({ at, node })
     return true
   })
@@ -197,7 +190,8 @@ function insertedFragment(content: Fragment, change: RevisionInfo): Fragment {
     if (node.isInline) {
       const marks = schema.mark('inserted', { change }).addToSet(node.marks.filter(mark => mark.type.name !== 'deleted'))
       marked = marked.replaceChild(index, node.mark(marks))
-    } else marked = marked.replaceChild(index, node.copy(insertedFragment(node.content, change)))
+    } else if (node.isAtom) marked = marked.replaceChild(index, withBlockChange(node, { kind: 'ins', ...change }))
+    else marked = marked.replaceChild(index, node.copy(insertedFragment(node.content, change)))
   })
   return marked
 }

@@ -71,14 +71,20 @@ export interface SavedTable {
   columnsTwips?: number[]
 }
 
+/** Of a block of the body, where the file says something else of it; null when its change was accepted or rejected and it stays. */
+interface SavedChange {
+  revision?: RevisionRecord | null
+}
+
 /** An element that stays as it is. */
-export interface SavedElement {
+export interface SavedElement extends SavedChange {
   kind: 'kept'
   source: Source
 }
 
 /** A picture in a paragraph of its own: a new one, or one of the file in another size. */
-export type SavedPicture = { kind: 'picture'; image: SaveImage } | { kind: 'resized'; source: Source; widthPx: number; heightPx: number }
+export type SavedPicture = SavedChange &
+  ({ kind: 'picture'; image: SaveImage } | { kind: 'resized'; source: Source; widthPx: number; heightPx: number })
 
 export type SavedBlock = SavedElement | SavedParagraph | SavedTable | SavedPicture
 

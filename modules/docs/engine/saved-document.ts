@@ -107,11 +107,24 @@ function isChanged(document: ParsedDocx, blocks: readonly SavedBlock[]): boolean
   const visible = document.blocks.filter(block => !block.hidden)
   return (
     blocks.length !== visible.length ||
-    blocks.some((block, index) => block.kind !== 'kept' || Number(block.source) !== visible[index]!.docxIndex)
+    blocks.some(
+      (block, index) => block.kind !== 'kept' || block.revision !== undefined || Number(block.source) !== visible[index]!.docxIndex,
+    )
   )
 }
 
 function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
+  const final = plainBlock(block, elements)
+  if (!('revision' in block) || block.revision === undefined) return final
+  if (block.revision) return { ...final, revision: block.revision }
+  // It stays because its insertion was accepted, or its deletion rejected.
+  const old = 'source' in block ? elements.block(block.source) : undefined
+  const isAccepted = old?.blockRevision?.kind === 'ins'
+  const xml = final.kind === 'xml' ? final.xml : (old?.originalXml ?? '')
+  return old ? { kind: 'xml', xml: settleRevisions(xml, isAccepted), docxIndex: old.docxIndex } : final
+}
+
+function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
   switch (block.kind) {
     case 'kept':
       // Only body elements; a part of a table that was moved out of it comes as its text.

@@ -4,6 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { FieldDisplay, PassthroughBlock } from '../../../main/docx'
 import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { ommlToMathML } from '../../../main/office-graphics/math'
+import { blockChange } from '../model/block-change'
 import type { PictureFields } from '../model/read-document'
 import type { PieceFields } from '../model/runs'
 import type { Drawings } from '../model/schema'
@@ -18,7 +19,12 @@ import { strings } from './words'
 export function createDrawings(look: () => DocumentLook): Drawings {
   return {
     piece: node => drawnPiece(node.attrs.fields as PieceFields),
-    block: node => (node.type.name === 'picture' ? drawnPictureBlock(node) : drawnKeptBlock(node.attrs.block as PassthroughBlock, look())),
+    block: node => {
+      const frame = node.type.name === 'picture' ? drawnPictureBlock(node) : drawnKeptBlock(node.attrs.block as PassthroughBlock, look())
+      const change = blockChange(node)
+      if (change) frame.classList.add(change.kind === 'ins' ? 'inserted' : 'deleted')
+      return frame
+    },
   }
 }
 

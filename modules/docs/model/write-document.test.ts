@@ -1,4 +1,4 @@
-import { TextSelection, type Command, type EditorState } from 'prosemirror-state'
+import { NodeSelection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { deleteRow, mergeCells, CellSelection } from 'prosemirror-tables'
 import { expect, test } from 'vitest'
 import { parseDocx } from '../../../main/docx'
@@ -10,6 +10,7 @@ import { newParagraph } from '../editing/keys'
 import { setLink } from '../editing/links'
 import { setParagraphFormat, setStyle } from '../editing/paragraph-format'
 import { addRow, addTableColumn } from '../editing/tables'
+import { recorded, settleChanges } from '../editing/tracked-changes'
 import { savedBytes } from '../engine/saved-document'
 import { shownDocument } from '../engine/shown-document'
 import { documentLook } from '../look/paragraph-look'
@@ -95,6 +96,25 @@ test('an edited paragraph keeps what the editor does not know', async () => {
   ]
   for (const [body, commands, expected] of rows) expect(withoutIds(await edited(body, ...commands))).toBe(withoutIds(expected))
 })
+
+test('a block that the page only shows is recorded as deleted, and comes back when that is rejected', async () => {
+  const equation = '<w:p><m:oMathPara><m:oMath><m:r><m:t>x</m:t></m:r></m:oMath></m:oMathPara></w:p>'
+  const remove: Command = (state, dispatch) => {
+    dispatch!(recorded(state.tr.delete(0, state.doc.firstChild!.nodeSize), state, { author: 'Ana' }))
+    return true
+  }
+  const deleted = await edited(equation + p('@'), remove)
+  expect(deleted).toMatch(/^<w:p><w:pPr><w:rPr><w:del [^>]*w:author="Ana"\/><\/w:rPr><\/w:pPr><w:del [^>]*><m:oMathPara>/)
+  expect(await edited(deleted, settleChanges(true, true))).toBe(p('@'))
+  const rejected = await edited(deleted, selectFirst, settleChanges(false))
+  expect(rejected).toContain('<m:oMathPara>')
+  expect(rejected).not.toContain('<w:del')
+})
+
+const selectFirst: Command = (state, dispatch) => {
+  dispatch!(state.tr.setSelection(NodeSelection.create(state.doc, 0)))
+  return true
+}
 
 test('tables change only where they were edited', async () => {
   const [a, b, c, d] = [cell(p('a')), cell(p('b')), cell(p('c')), cell(p('@'), '<w:noWrap/>')] as const

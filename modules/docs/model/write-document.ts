@@ -3,9 +3,10 @@
 
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import type { CellEdit, ListReference, NumberingEdits, ParagraphEdit } from '../../../main/docx'
+import type { CellEdit, ListReference, NumberingEdits, ParagraphEdit, RevisionRecord } from '../../../main/docx'
 import type { SavedBlock, SavedCell, SavedDocument, SavedElement, SavedParagraph, SavedRow, SavedTable, Source } from '../engine/messages'
 import type { Originals } from './read-document'
+import { blockChange } from './block-change'
 import { CommentPlaces } from './comment-ranges'
 import { runsOf } from './runs'
 import { newPicture } from './new-picture'
@@ -64,13 +65,24 @@ class Writer {
       case 'table':
         return this.#table(node, at)
       case 'picture':
-        if (source === null) return newPicture(node)
-        return this.#original(node)!.eq(node)
-          ? { kind: 'kept', source }
-          : { kind: 'resized', source, widthPx: node.attrs.widthPx, heightPx: node.attrs.heightPx }
+        if (source === null) return { ...newPicture(node), ...this.#change(node) }
+        return this.#isAsLarge(node)
+          ? { kind: 'kept', source, ...this.#change(node) }
+          : { kind: 'resized', source, widthPx: node.attrs.widthPx, heightPx: node.attrs.heightPx, ...this.#change(node) }
       default:
-        return { kind: 'kept', source: source! }
+        return { kind: 'kept', source: source!, ...this.#change(node) }
     }
+  }
+
+  #isAsLarge(picture: Node): boolean {
+    const { widthPx, heightPx } = this.#original(picture)!.attrs
+    return picture.attrs.widthPx === widthPx && picture.attrs.heightPx === heightPx
+  }
+
+  #change(node: Node): { revision?: RevisionRecord | null } {
+    const original = this.#original(node)
+    const revision = blockChange(node) ?? null
+    return isSame(revision, (original && blockChange(original)) ?? null) ? {} : { revision }
   }
 
   #isKept(node: Node, at: number): boolean {
