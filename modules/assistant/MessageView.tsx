@@ -1,10 +1,10 @@
 // One question or answer of the conversation.
 
 import { Check, Copy, Paperclip, RotateCcw } from 'lucide-react'
-import { memo, useEffect, useMemo, useState } from 'react'
+import { memo, useMemo } from 'react'
 import type { AiErrorCode } from '../../main/ai/channels'
 import { useStrings, type Texts } from '../../page/strings'
-import { Button, IconButton, Spinner } from '../../page/ui'
+import { Button, IconButton, Spinner, useCopying } from '../../page/ui'
 import { answerHtml } from './answer-html'
 import type { ChatMessage } from './conversation'
 import { ASSISTANT_STRINGS, type AssistantStrings } from './strings'
@@ -114,23 +114,12 @@ function Failure({ code, text, isInAnswer, t, onOpenSettings }: FailureProps) {
   )
 }
 
-const COPIED_MS = 1600
-
 /** With its formatting for documents, and as the model wrote it for everything else. */
 function CopyButton({ text, t }: { text: string; t: T }) {
-  const [isCopied, setCopied] = useState(false)
-  useEffect(() => {
-    if (!isCopied) return undefined
-    const timer = setTimeout(() => setCopied(false), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [isCopied])
-  const copy = (): void => {
+  const [isCopied, copy] = useCopying(() => {
     const blob = (type: string, content: string) => new Blob([content], { type })
     const item = new ClipboardItem({ 'text/plain': blob('text/plain', text), 'text/html': blob('text/html', answerHtml(text)) })
-    navigator.clipboard.write([item]).then(
-      () => setCopied(true),
-      (error: unknown) => console.error('The clipboard did not take the answer.', error),
-    )
-  }
+    return navigator.clipboard.write([item])
+  })
   return <IconButton size="small" icon={isCopied ? <Check /> : <Copy />} label={t(isCopied ? 'copied' : 'copy')} onClick={copy} />
 }

@@ -99,7 +99,9 @@ export function Dropdown({ value, options, onPick, className, ariaLabel, disable
         onClick={() => (isOpen ? close() : open())}
         onKeyDown={onKeyDown}
       >
-        <span className="ui-dropdown-value" dir="auto">{current?.render ?? current?.label ?? value}</span>
+        <span className="ui-dropdown-value" dir="auto">
+          {current?.render ?? current?.label ?? value}
+        </span>
         <ChevronDown aria-hidden />
       </button>
       {isOpen && (

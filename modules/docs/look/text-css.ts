@@ -1,7 +1,7 @@
 // How a stretch of text looks.
 
 import type { DocRun, StyleDisplay } from '../../../main/docx'
-import { colour, cssText, points, round, type Css } from './css'
+import { colour, points, round, type Css } from './css'
 import { fontStack } from './fonts'
 
 /** What is said by runs and by styles alike. */
@@ -31,10 +31,6 @@ const RAISED = { superscript: 'super', subscript: 'sub' }
 const RAISED_SIZE = 0.65
 
 /** `lineRatio` tells how high a line of a font is, in sizes of the font. */
-export function textCss(format: TextFormat, lineRatio: (family: string) => number): string {
-  return cssText(textDeclarations(format, lineRatio))
-}
-
 export function textDeclarations(format: TextFormat, lineRatio: (family: string) => number): Css {
   const { bold, italic, underline, strike, caps, vertAlign, sizeHalfPoints, charSpacingTwips } = format
   const family = format.fontAscii ?? format.font

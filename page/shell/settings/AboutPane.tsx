@@ -1,10 +1,8 @@
-import { useEffect, useState } from 'react'
 import { BUILD_BRAND } from '../../../common'
 import { useI18n } from '../../strings'
+import { useCopying } from '../../ui'
 import { SettingsRow } from './SettingsRow'
 import { useAnswer } from './use-answer'
-
-const CONFIRM_MS = 1600
 
 export function AboutPane() {
   const { t } = useI18n()
@@ -31,18 +29,7 @@ export function AboutPane() {
 
 function SupportPhone({ number }: { number: string }) {
   const { t } = useI18n()
-  const [isCopied, setCopied] = useState(false)
-  useEffect(() => {
-    if (!isCopied) return undefined
-    const timer = setTimeout(() => setCopied(false), CONFIRM_MS)
-    return () => clearTimeout(timer)
-  }, [isCopied])
-  const copy = (): void => {
-    navigator.clipboard.writeText(number.replace(/[^\d+]/g, '')).then(
-      () => setCopied(true),
-      (error: unknown) => console.error('The clipboard did not take the number.', error),
-    )
-  }
+  const [isCopied, copy] = useCopying(() => navigator.clipboard.writeText(number.replace(/[^\d+]/g, '')))
   return (
     <>
       <span role="status" className="settings-note">
