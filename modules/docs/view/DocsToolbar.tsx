@@ -8,7 +8,6 @@ import {
   Baseline,
   Bold,
   Ellipsis,
-  FilePenLine,
   Highlighter,
   IndentDecrease,
   IndentIncrease,
@@ -20,13 +19,11 @@ import {
   Redo2,
   Search,
   Sparkles,
-  Table,
   Underline,
   Undo2,
   UnfoldVertical,
 } from 'lucide-react'
 import { redoDepth, undoDepth } from 'prosemirror-history'
-import { deleteRow, deleteTable, mergeCells, splitCell } from 'prosemirror-tables'
 import { useMemo } from 'react'
 import { useStrings } from '../../../page/strings'
 import {
@@ -37,7 +34,6 @@ import {
   MenuLine,
   MenuSwitch,
   PopoverButton,
-  Submenu,
   Toolbar,
   ToolbarButton,
   ToolbarGroup,
@@ -49,19 +45,17 @@ import { useStore } from '../../shared'
 import { HIGHLIGHTS } from '../look/text-css'
 import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs, setAlignment, setLineSpacing, setStyle, toggleDirection } from '../editing/paragraph-format'
-import { addRow, addTableColumn, deleteTableColumn, setCellFill, tableAt, toggleHeaderRow } from '../editing/tables'
-import { settleChanges } from '../editing/tracked-changes'
 import { clearTextFormat, setColour, setFont, setTextFormat, shownFormat, toggleText } from '../editing/text-format'
 import { DOCS_STRINGS } from '../strings'
+import { ChangesMenu } from './ChangesMenu'
 import { ColourPanel, TEXT_COLOURS } from './ColourPanel'
-import { TableSizePanel } from './TableSizePanel'
+import { TableButton } from './TableButton'
 import type { DocsActions } from './actions'
 
 const SIZES = [8, 9, 10, 10.5, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
 const LINE_SPACINGS = ['1', '1.15', '1.5', '2', '2.5']
 const FONTS = ['Arial', 'Calibri', 'Cambria', 'Courier New', 'Garamond', 'Georgia', 'Times New Roman', 'Verdana']
 const HIGHLIGHT_COLOURS = Object.entries(HIGHLIGHTS).map(([value, css]) => ({ value, css }))
-const CELL_COLOURS = ['F2F2F2', 'D9D9D9', 'DDEBF7', 'E2EFDA', 'FFF2CC', 'FCE4D6']
 const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight, justify: AlignJustify }
 
 export interface DocsToolbarProps {
@@ -92,8 +86,6 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
       isRightToLeft: look?.isRightToLeft ?? false,
       lineSpacing: String(paragraph?.attrs.format.lineSpacing ?? ''),
       list: editor.lists.sortAt(state),
-      isInTable: tableAt(state) !== undefined,
-      isHeaderRow: tableAt(state)?.firstChild?.attrs.isHeader === true,
     }
   })
   const { run } = actions
@@ -221,42 +213,7 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
       </ToolbarGroup>
       <ToolbarLine />
       <ToolbarGroup label={t('insert')}>
-        {now.isInTable ? (
-          <MenuButton label={t('table')} button={<ToolbarButton icon={<Table />} label={t('table')} isPressed />}>
-            <MenuItem onPick={() => run(addRow('before'))}>{t('rowAbove')}</MenuItem>
-            <MenuItem onPick={() => run(addRow('after'))}>{t('rowBelow')}</MenuItem>
-            <MenuItem onPick={() => run(addTableColumn('before'))}>{t('columnLeft')}</MenuItem>
-            <MenuItem onPick={() => run(addTableColumn('after'))}>{t('columnRight')}</MenuItem>
-            <MenuLine />
-            <MenuItem onPick={() => run(mergeCells)}>{t('mergeCells')}</MenuItem>
-            <MenuItem onPick={() => run(splitCell)}>{t('splitCell')}</MenuItem>
-            <Submenu label={t('cellColour')}>
-              <MenuItem onPick={() => run(setCellFill(null))}>{t('none')}</MenuItem>
-              {CELL_COLOURS.map(hex => (
-                <MenuItem
-                  key={hex}
-                  icon={<span className="colour-swatch" style={{ background: `#${hex}` }} />}
-                  onPick={() => run(setCellFill(hex))}
-                >
-                  {hex}
-                </MenuItem>
-              ))}
-            </Submenu>
-            <MenuSwitch isOn={now.isHeaderRow} onSwitch={() => run(toggleHeaderRow)}>
-              {t('headerRow')}
-            </MenuSwitch>
-            <MenuLine />
-            <MenuItem onPick={() => run(deleteRow)}>{t('deleteRow')}</MenuItem>
-            <MenuItem onPick={() => run(deleteTableColumn)}>{t('deleteColumn')}</MenuItem>
-            <MenuItem tone="danger" onPick={() => run(deleteTable)}>
-              {t('deleteTable')}
-            </MenuItem>
-          </MenuButton>
-        ) : (
-          <PopoverButton label={t('table')} button={<ToolbarButton icon={<Table />} label={t('table')} />}>
-            {close => <TableSizePanel onPick={(rows, columns) => (close(), run(actions.insertTable(rows, columns)))} />}
-          </PopoverButton>
-        )}
+        <TableButton editor={editor} actions={actions} />
         <MenuButton label={t('insert')} button={<ToolbarButton icon={<Plus />} label={t('insert')} />}>
           <MenuItem onPick={actions.insertPicture}>{t('picture')}…</MenuItem>
           <MenuItem shortcut="Ctrl+K" onPick={actions.openLink}>
@@ -290,27 +247,6 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
       <ToolbarButton icon={<Search />} label={t('findAndReplace')} shortcut="Ctrl+F" onClick={actions.openFind} />
       <ToolbarButton icon={<Sparkles />} label={t('assistant')} isPressed={isAssistantOpen} onClick={actions.toggleAssistant} />
     </Toolbar>
-  )
-}
-
-function ChangesMenu({ editor, run }: { editor: DocsEditor; run: DocsActions['run'] }) {
-  const t = useStrings(DOCS_STRINGS)
-  const { isRecording } = useStore(editor, snapshot => ({ isRecording: snapshot.isRecording }))
-  return (
-    <MenuButton
-      label={t('changes')}
-      align="end"
-      button={<ToolbarButton icon={<FilePenLine />} label={t('changes')} isPressed={isRecording} />}
-    >
-      <MenuSwitch isOn={isRecording} onSwitch={isOn => editor.setRecording(isOn)}>
-        {t('trackChanges')}
-      </MenuSwitch>
-      <MenuLine />
-      <MenuItem onPick={() => run(settleChanges(true))}>{t('accept')}</MenuItem>
-      <MenuItem onPick={() => run(settleChanges(false))}>{t('reject')}</MenuItem>
-      <MenuItem onPick={() => run(settleChanges(true, true))}>{t('acceptAll')}</MenuItem>
-      <MenuItem onPick={() => run(settleChanges(false, true))}>{t('rejectAll')}</MenuItem>
-    </MenuButton>
   )
 }
 

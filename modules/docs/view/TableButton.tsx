@@ -1,0 +1,61 @@
+// Makes a table, or offers what can be done to the one around the cursor.
+
+import { Table } from 'lucide-react'
+import { deleteRow, deleteTable, mergeCells, splitCell } from 'prosemirror-tables'
+import { useStrings } from '../../../page/strings'
+import { MenuButton, MenuItem, MenuLine, MenuSwitch, PopoverButton, Submenu, ToolbarButton } from '../../../page/ui'
+import { useStore } from '../../shared'
+import type { DocsEditor } from '../editing/editor'
+import { addRow, addTableColumn, deleteTableColumn, setCellFill, tableAt, toggleHeaderRow } from '../editing/tables'
+import { DOCS_STRINGS } from '../strings'
+import type { DocsActions } from './actions'
+import { TableSizePanel } from './TableSizePanel'
+
+const CELL_COLOURS = ['F2F2F2', 'D9D9D9', 'DDEBF7', 'E2EFDA', 'FFF2CC', 'FCE4D6']
+
+export function TableButton({ editor, actions: { run, insertTable } }: { editor: DocsEditor; actions: DocsActions }) {
+  const t = useStrings(DOCS_STRINGS)
+  const { isInTable, isHeaderRow } = useStore(editor, ({ state }) => {
+    const table = tableAt(state)
+    return { isInTable: table !== undefined, isHeaderRow: table?.firstChild?.attrs.isHeader === true }
+  })
+  if (!isInTable) {
+    return (
+      <PopoverButton label={t('table')} button={<ToolbarButton icon={<Table />} label={t('table')} />}>
+        {close => <TableSizePanel onPick={(rows, columns) => (close(), run(insertTable(rows, columns)))} />}
+      </PopoverButton>
+    )
+  }
+  return (
+    <MenuButton label={t('table')} button={<ToolbarButton icon={<Table />} label={t('table')} isPressed />}>
+      <MenuItem onPick={() => run(addRow('before'))}>{t('rowAbove')}</MenuItem>
+      <MenuItem onPick={() => run(addRow('after'))}>{t('rowBelow')}</MenuItem>
+      <MenuItem onPick={() => run(addTableColumn('before'))}>{t('columnLeft')}</MenuItem>
+      <MenuItem onPick={() => run(addTableColumn('after'))}>{t('columnRight')}</MenuItem>
+      <MenuLine />
+      <MenuItem onPick={() => run(mergeCells)}>{t('mergeCells')}</MenuItem>
+      <MenuItem onPick={() => run(splitCell)}>{t('splitCell')}</MenuItem>
+      <Submenu label={t('cellColour')}>
+        <MenuItem onPick={() => run(setCellFill(null))}>{t('none')}</MenuItem>
+        {CELL_COLOURS.map(hex => (
+          <MenuItem
+            key={hex}
+            icon={<span className="colour-swatch" style={{ background: `#${hex}` }} />}
+            onPick={() => run(setCellFill(hex))}
+          >
+            {hex}
+          </MenuItem>
+        ))}
+      </Submenu>
+      <MenuSwitch isOn={isHeaderRow} onSwitch={() => run(toggleHeaderRow)}>
+        {t('headerRow')}
+      </MenuSwitch>
+      <MenuLine />
+      <MenuItem onPick={() => run(deleteRow)}>{t('deleteRow')}</MenuItem>
+      <MenuItem onPick={() => run(deleteTableColumn)}>{t('deleteColumn')}</MenuItem>
+      <MenuItem tone="danger" onPick={() => run(deleteTable)}>
+        {t('deleteTable')}
+      </MenuItem>
+    </MenuButton>
+  )
+}
