@@ -73,8 +73,8 @@ export function rootStartTag(current: string | undefined, name: string, fallback
 function insertChildren(xml: string, root: MarkupRoot, order: readonly string[], name: string, children: string): Splice {
   const rank = order.indexOf(name)
   if (rank < 0) throw new SpliceError('unknown-child', name)
-  const earlier = root.children.findLast(child => order.includes(child.name) && order.indexOf(child.name) <= rank)
   if (root.contentFrom === root.to) return appendContent(xml, root, children)
+  const earlier = root.children.findLast(child => order.includes(child.name) && order.indexOf(child.name) <= rank)
   const at = earlier?.to ?? root.contentFrom
   return { from: at, to: at, insert: children }
 }

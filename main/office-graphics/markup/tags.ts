@@ -31,7 +31,7 @@ export class TagCursor {
       this.to = to
       if (isHidden) continue
       this.from = from
-      this.kind = this.xml.charCodeAt(from + 1) === SLASH ? 'close' : this.xml.charCodeAt(to - 2) === SLASH ? 'empty' : 'open'
+      this.kind = this.xml.charCodeAt(from + 1) === SLASH ? 'close' : isEmptyTag(this.xml, to) ? 'empty' : 'open'
       return true
     }
   }
