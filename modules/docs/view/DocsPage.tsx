@@ -1,6 +1,6 @@
 // The page of one document: the bars, the document on its pages, and what opens over it.
 
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState, type ComponentType } from 'react'
 import type { DocsApi } from '../../../bridge'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
@@ -25,6 +25,15 @@ import { WordCountDialog } from './WordCountDialog'
 import { documentText } from './document-text'
 import { createActions, menuCommands, type OpenPanel } from './actions'
 import { DocsSession } from './session'
+
+const PANELS: Record<OpenPanel, ComponentType<{ editor: DocsEditor; onClose: () => void }>> = {
+  link: LinkDialog,
+  comment: CommentDialog,
+  page: PageDialog,
+  paragraph: ParagraphDialog,
+  'word-count': WordCountDialog,
+  shortcuts: ShortcutsDialog,
+}
 
 export function DocsPage({ api }: { api: DocsApi }) {
   const t = useStrings(DOCS_STRINGS)
@@ -72,6 +81,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
   }, [api, editor, actions, isAssistantOpen, isDark])
 
   const { stage } = state
+  const Panel = panel && PANELS[panel]
   const closePanel = (): void => {
     setPanel(undefined)
     editor?.view.focus()
@@ -119,12 +129,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
         )}
       </div>
       {editor && actions && <StatusBar editor={editor} actions={actions} session={state} isPrinting={isPrinting} />}
-      {editor && panel === 'link' && <LinkDialog editor={editor} onClose={closePanel} />}
-      {editor && panel === 'comment' && <CommentDialog editor={editor} onClose={closePanel} />}
-      {editor && panel === 'paragraph' && <ParagraphDialog editor={editor} onClose={closePanel} />}
-      {editor && panel === 'page' && <PageDialog editor={editor} onClose={closePanel} />}
-      {editor && panel === 'word-count' && <WordCountDialog editor={editor} onClose={closePanel} />}
-      {panel === 'shortcuts' && <ShortcutsDialog onClose={closePanel} />}
+      {editor && Panel && <Panel editor={editor} onClose={closePanel} />}
     </main>
   )
 }
