@@ -5,6 +5,7 @@ export default defineConfig({
   test: {
     include: ['**/*.test.ts', '**/*.test.tsx'],
     exclude: ['node_modules/**', 'build/**'],
+    globalSetup: 'test/temporary-folder.ts',
     pool: 'threads',
     isolate: false,
     testTimeout: 30_000,

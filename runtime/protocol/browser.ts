@@ -75,6 +75,7 @@ export function startBrowser({ profileFolder, isHeadless, flags = [] }: BrowserO
   if (!isHeadless && !hasDisplay()) throw new BrowserStartError('There is no display to open a window on.')
   const child = spawn(findBrowser(), [...FLAGS, ...machineFlags(isHeadless), `--user-data-dir=${profileFolder}`, ...flags], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    env: environment(),
   })
   const session = connect(child.stdio[4] as Readable, child.stdio[3] as Writable)
   let isAsked = false
@@ -107,6 +108,13 @@ function machineFlags(isHeadless: boolean): string[] {
   if (process.getuid?.() === 0) flags.push('--no-sandbox')
   if (!hasSharedMemory()) flags.push('--disable-dev-shm-usage')
   return flags
+}
+
+/** Under a locale without UTF-8 the browser cannot open files whose names have letters beyond ASCII. */
+function environment(): NodeJS.ProcessEnv {
+  const { LC_ALL, LC_CTYPE, LANG } = process.env
+  const isUnicode = process.platform !== 'linux' || /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || '')
+  return isUnicode ? process.env : { ...process.env, LC_ALL: 'C.UTF-8' }
 }
 
 function hasDisplay(): boolean {

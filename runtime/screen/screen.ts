@@ -301,8 +301,12 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
 
   #askForSigns(): void {
     for (const page of this.windows.pages()) {
-      if (page.isAsking) continue
       const missed = this.#missedSigns.get(page)
+      if (page.isAsking) {
+        // It could not answer, and begins anew when the user has.
+        if (missed !== undefined) this.#missedSigns.set(page, 0)
+        continue
+      }
       if (missed !== undefined) {
         this.#missedSigns.set(page, missed + 1)
         if (missed + 1 >= MISSED_SIGNS) page.setHung(true)

@@ -43,6 +43,11 @@ const IS_ROOT = process.getuid?.() === 0
 
 const START_TIMEOUT_MS = 20_000
 
+/** The program's input comes from the test, and closes with it, however that ends. */
+const ENDS_WITH_TEST = `data:text/javascript,${encodeURIComponent(`
+import { isMainThread } from 'node:worker_threads'
+if (isMainThread) process.stdin.once('close', () => process.exit()).resume().unref()`)}`
+
 export async function startProgram(options: ProgramOptions): Promise<StartedProgram> {
   const { userData } = options
   const config = join(userData, 'config')
@@ -53,10 +58,6 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
   let output = ''
   for (const stream of [program.stdout, program.stderr]) stream.on('data', (text: Buffer) => (output += text.toString()))
   const ended = new Promise<number | null>(resolve => void program.once('exit', resolve))
-  // A test that fails early leaves nothing running.
-  const kill = (): void => void program.kill('SIGKILL')
-  process.once('exit', kill)
-  void ended.then(() => process.off('exit', kill))
 
   const port = await untilThere(() => {
     if (program.exitCode !== null) throw new Error(`the program has ended:\n${output}`)
@@ -74,7 +75,7 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
     ended,
     stop: async () => {
       await browser.close()
-      kill()
+      program.kill('SIGKILL')
       await ended
       // The browser lives a little longer, and no other may use its folder before that.
       await untilThere(() => runningProfile(config) === undefined || undefined, 'the browser does not end')
@@ -91,7 +92,7 @@ export async function startAgain(options: ProgramOptions): Promise<number | null
 function spawnProgram({ userData, main = join(ROOT, 'build/main/start.js'), env, arguments: words = [] }: ProgramOptions) {
   // It passes over what the browser of an earlier start still removes.
   if (IS_ROOT) spawnSync('chown', ['-hRf', `${NOBODY}:${NOBODY}`, userData])
-  return spawn(process.execPath, ['--enable-source-maps', main, ...words], {
+  return spawn(process.execPath, ['--import', ENDS_WITH_TEST, '--enable-source-maps', main, ...words], {
     cwd: userData,
     env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'config'), DOVETRAIL_TEST: '1', ...env },
     ...(IS_ROOT && { uid: NOBODY, gid: NOBODY }),

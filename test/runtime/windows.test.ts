@@ -9,7 +9,7 @@ let running: TestScreen
 let loaded: number[]
 
 beforeEach(async () => {
-  running = await startScreen({ signEveryMs: 100 })
+  running = await startScreen({ signEveryMs: 200 })
   loaded = []
   running.screen.channels.listen({ 'test:loaded': from => void loaded.push(from.id) })
 })
