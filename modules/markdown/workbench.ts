@@ -1,5 +1,6 @@
 // The document at work: its source in the editor, its preview, and what becomes of both.
 
+import { redoDepth, undoDepth } from '@codemirror/commands'
 import { closeSearchPanel, openSearchPanel } from '@codemirror/search'
 import type { StateCommand } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
@@ -42,6 +43,8 @@ export interface WorkbenchState {
   isExporting: boolean
   /** The text has changes of an earlier session, and none since. */
   isRestored: boolean
+  canUndo: boolean
+  canRedo: boolean
 }
 
 const NOTICE_MS = 12_000
@@ -56,6 +59,8 @@ export class Workbench {
     isStuck: false,
     isExporting: false,
     isRestored: false,
+    canUndo: false,
+    canRedo: false,
   })
   private readonly renderer: Renderer
   private readonly preview: Preview
@@ -91,7 +96,12 @@ export class Workbench {
         if (!docChanged) return
         this.renderer.change(changes, state.doc)
         this.session.textChanged()
-        this.store.change({ characters: state.doc.length, isRestored: false })
+        this.store.change({
+          characters: state.doc.length,
+          isRestored: false,
+          canUndo: undoDepth(state) > 0,
+          canRedo: redoDepth(state) > 0,
+        })
       },
       takeFiles: files => this.takePictures(files),
       find: () => this.find(),

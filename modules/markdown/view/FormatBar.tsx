@@ -30,7 +30,7 @@ import type { ReactNode } from 'react'
 import { macShortcutsToWin } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import { MenuButton, MenuItem, Toolbar, ToolbarButton, ToolbarGroup, ToolbarLine, ToolbarRoom } from '../../../page/ui'
-import { FIND_STRINGS } from '../../shared'
+import { FIND_STRINGS, useStore } from '../../shared'
 import { insertBlock, insertLink, setHeading, toggleLines, toggleMark } from '../source/formats'
 import { MARKDOWN_STRINGS, type MarkdownTextKey } from '../strings'
 import type { Workbench } from '../workbench'
@@ -97,8 +97,7 @@ export function FormatBar({ workbench, mode, onMode, onFind, isAssistantOpen, on
   }
   return (
     <Toolbar label={t('formatting')}>
-      {button({ label: 'undo', icon: <Undo2 />, command: undo, shortcut: '⌘Z' })}
-      {button({ label: 'redo', icon: <Redo2 />, command: redo, shortcut: '⇧⌘Z' })}
+      {workbench && <HistoryButtons workbench={workbench} isReading={isReading} />}
       <ToolbarLine />
       <MenuButton label={t('style')} button={<ToolbarButton label={t('style')} icon={<Heading />} disabled={isReading} />}>
         <MenuItem onPick={() => workbench?.run(setHeading(0))}>{t('plainText')}</MenuItem>
@@ -133,5 +132,28 @@ export function FormatBar({ workbench, mode, onMode, onFind, isAssistantOpen, on
       <ToolbarLine />
       <ToolbarButton label={t('assistant')} icon={<Sparkles />} isPressed={isAssistantOpen} onClick={onAssistant} />
     </Toolbar>
+  )
+}
+
+function HistoryButtons({ workbench, isReading }: { workbench: Workbench; isReading: boolean }) {
+  const t = useStrings(MARKDOWN_STRINGS)
+  const { canUndo, canRedo } = useStore(workbench.store, state => ({ canUndo: state.canUndo, canRedo: state.canRedo }))
+  return (
+    <>
+      <ToolbarButton
+        label={t('undo')}
+        icon={<Undo2 />}
+        shortcut={macShortcutsToWin('⌘Z')}
+        disabled={isReading || !canUndo}
+        onClick={() => workbench.run(undo)}
+      />
+      <ToolbarButton
+        label={t('redo')}
+        icon={<Redo2 />}
+        shortcut={macShortcutsToWin('⇧⌘Z')}
+        disabled={isReading || !canRedo}
+        onClick={() => workbench.run(redo)}
+      />
+    </>
   )
 }
