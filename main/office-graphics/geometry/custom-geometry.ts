@@ -1,6 +1,6 @@
 // A shape's own outline (`a:custGeom`) as path texts in a box of one by one, apart by how they are painted.
 
-import { NAME_RE, TAG_RE, tagAttrs } from '../xml'
+import { TagCursor, rawAttrs } from '../markup'
 import { evalGuides, resolveToken, type Guide } from './guides'
 import { emitNorm, maxCoord, toAbsCmds, type AbsCmd, type GeomPath, type PointTokens } from './path-commands'
 
@@ -67,12 +67,11 @@ function readGeometry(xml: string): { guides: Guide[]; paths: GeomPath[] } | und
   let path: GeomPath | undefined
   let pending: { c: 'M' | 'L' | 'Q' | 'C'; pts: PointTokens[] } | undefined
 
-  for (const [tag] of xml.slice(from, to).matchAll(TAG_RE)) {
-    const name = /^<[!?]/.test(tag) ? undefined : NAME_RE.exec(tag)?.[1]
-    if (name === undefined) continue
-    const isClosing = tag.startsWith('</')
-    const isEmpty = tag.endsWith('/>')
-    const attributes = tagAttrs(tag)
+  for (const tags = new TagCursor(xml.slice(from, to)); tags.next();) {
+    const { name, kind } = tags
+    const isClosing = kind === 'close'
+    const isEmpty = kind === 'empty'
+    const attributes = Object.fromEntries(rawAttrs(tags.text))
     if (name === 'a:avLst' || name === 'a:gdLst') inGuides = !isClosing && !isEmpty
     else if (name === 'a:path') {
       pending = undefined

@@ -17,5 +17,4 @@ export {
 } from './tree'
 export { decodeXmlEntities, escapeXmlAttr, escapeXmlText } from './escape'
 export { FONT_TABLE_PART_PATH, parseFontTable, type FontTableEntry } from './font-table'
-export { NAME_RE, TAG_RE, tagAttrs } from './raw-tags'
 export { SpliceError, TextSplicer, applySplices, type Splice } from './splices'

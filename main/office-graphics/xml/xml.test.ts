@@ -10,7 +10,6 @@ import {
   escapeXmlText,
   parseFontTable,
   serializeXNode,
-  tagAttrs,
   textOf,
   underlineProp,
   xmlParser,
@@ -98,10 +97,6 @@ test('the font table', () => {
   const xml = '<w:fonts><w:font w:name="A"><w:altName w:val="B"/><w:family w:val=""/></w:font><w:font/></w:fonts>'
   expect(parseFontTable(xml)).toEqual([{ name: 'A', altName: 'B' }])
   expect(parseFontTable('no xml')).toEqual([])
-})
-
-test('raw tags keep a ">" in quotes', () => {
-  expect(tagAttrs(`<a x="1 > 0" y='2' x:z = "3">`)).toEqual({ x: '1 > 0', 'x:z': '3' })
 })
 
 test('splices are made together, in any order, and never over each other', () => {
