@@ -9,9 +9,7 @@ import { ROOT } from './prepare.mjs'
 
 /** Packages with files of their own beside the code (WebAssembly, native libraries, data) stay where they were installed. */
 const EXTERNAL = [
-  '@embedpdf/pdfium',
   '@ironcalc/wasm',
-  '@jsquash/jpeg',
   '@napi-rs/keyring',
   'harfbuzzjs',
   'officecrypto-tool',
