@@ -6,6 +6,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'common/service-input': [],
   runtime: [],
   'runtime/types': ['runtime'],
+  'runtime/texts': [],
   // Entered by itself, because the browser starts before the rest of the program is loaded.
   'runtime/begin': ['runtime'],
   'runtime/bridge': ['runtime'],

@@ -1,8 +1,7 @@
 // The menu of a right click into text, the same in every page.
 
-import { getUiLang } from '../../common'
 import type { ContextMenuRequest, MenuItem, Runtime } from '../../runtime/types'
-import { contextMenuLabels } from './texts'
+import { tm } from './texts'
 
 export function installContextMenu({ guards, menus }: Runtime): void {
   guards.contextMenu.listen(request => {
@@ -13,14 +12,13 @@ export function installContextMenu({ guards, menus }: Runtime): void {
 
 /** Nothing for text that can neither be edited nor copied. */
 function contextMenuItems({ isEditable, selectedText, canCut, canCopy, canPaste }: ContextMenuRequest): MenuItem[] {
-  const labels = contextMenuLabels(getUiLang())
-  const copy: MenuItem = { label: labels.copy, role: 'copy', isDisabled: !canCopy }
-  const selectAll: MenuItem = { label: labels.selectAll, role: 'selectAll' }
+  const copy: MenuItem = { label: tm('copy'), role: 'copy', isDisabled: !canCopy }
+  const selectAll: MenuItem = { label: tm('selectAll'), role: 'selectAll' }
   if (!isEditable) return selectedText.trim() ? [copy, selectAll] : []
   return [
-    { label: labels.cut, role: 'cut', isDisabled: !canCut },
+    { label: tm('cut'), role: 'cut', isDisabled: !canCut },
     copy,
-    { label: labels.paste, role: 'paste', isDisabled: !canPaste },
+    { label: tm('paste'), role: 'paste', isDisabled: !canPaste },
     {},
     selectAll,
   ]

@@ -86,12 +86,12 @@ function editMenu(): MenuItem {
       { label: labels.undo, role: 'undo' },
       { label: labels.redo, role: 'redo' },
       SEPARATOR,
-      { label: labels.cut, role: 'cut' },
-      { label: labels.copy, role: 'copy' },
-      { label: labels.paste, role: 'paste' },
+      { label: tm('cut'), role: 'cut' },
+      { label: tm('copy'), role: 'copy' },
+      { label: tm('paste'), role: 'paste' },
       { label: labels.delete, role: 'delete' },
       SEPARATOR,
-      { label: labels.selectAll, role: 'selectAll' },
+      { label: tm('selectAll'), role: 'selectAll' },
     ],
   }
 }

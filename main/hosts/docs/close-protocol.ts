@@ -1,6 +1,7 @@
 // Only the page knows whether its document has unsaved changes: it is asked before its tab goes.
 
-import { askToSave, tFiles } from '../shared'
+import { tm } from '../../shell'
+import { askToSave } from '../shared'
 import { DOCS_EVENTS, type CloseState } from './channels'
 import type { DocsContext } from './context'
 import type { DocsView } from './docs-view'
@@ -50,7 +51,7 @@ async function askToCloseAnyway({ shell }: DocsContext, view: DocsView): Promise
     type: 'warning',
     message: tDocs('closeNoReplyMsg'),
     detail: tDocs('closeNoReplyDetail'),
-    buttons: [tDocs('btnCloseAnyway'), tFiles('btnCancel')],
+    buttons: [tDocs('btnCloseAnyway'), tm('cancel')],
     defaultButton: 1,
     cancelButton: 1,
   })

@@ -3,7 +3,7 @@
 import type { Page } from '../../../runtime/types'
 import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
-import { answerAttachmentRequests, textArgument, viewOf, type ParseFileToText } from '../shared'
+import { answerAttachmentRequests, tFiles, textArgument, viewOf, type ParseFileToText } from '../shared'
 import { createAiDocument } from './ai-documents'
 import { DOCS_CHANNELS as DOCS, DOCS_MESSAGES, type DocsMessages, type DocsRequests, type OpenReply } from './channels'
 import { readCloseState } from './close-protocol'
@@ -67,7 +67,7 @@ export function answerDocsRequests(context: DocsContext, { parseFileToText, fami
     [DOCS.recentFiles]: () => shell.recentFiles(),
 
     [DOCS.pickImage]: async () => {
-      const filters = [{ name: tDocs('filterImages'), extensions: IMAGE_EXTS }]
+      const filters = [{ name: tFiles('filterImages'), extensions: IMAGE_EXTS }]
       const [path] = await shell.openDialog({ title: tDocs('dlgInsertImage'), filters })
       return path ? readPickedImage(path) : null
     },

@@ -11,7 +11,6 @@ import { canDocWrite, type DocsView, type WritableFile } from './docs-view'
 import { encryptDocx, prepareRecoveryDocx } from './encryption'
 import { isSoundDocx } from './open-document'
 import type { DocPasswordSnapshot } from './passwords'
-import { tDocs } from './texts'
 
 const REFUSED = { ok: false, error: 'save target is not an opened document' } as const
 const NO_DOCUMENT = { ok: false, error: 'the page sent no document' } as const
@@ -57,7 +56,7 @@ export async function saveDocumentAs(
   if (!isDocument(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   const path = await context.shell.saveDialog({
-    title: tDocs('dlgSaveAs'),
+    title: tm('saveAs'),
     startPath: typeof suggestedName === 'string' ? suggestedName : undefined,
     filters: [{ name: tm('filterWord'), extensions: ['docx'] }],
   })

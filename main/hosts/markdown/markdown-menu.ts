@@ -18,7 +18,7 @@ export function buildMarkdownMenu({ menuItems }: EditorShell, view: MarkdownView
     SEPARATOR,
     menuItems.backToHome(),
     SEPARATOR,
-    command('save', tm('menuSave'), 'Control+S'),
+    command('save', tm('save'), 'Control+S'),
     command('save-as', tm('menuSaveAs'), 'Control+Shift+S'),
     SEPARATOR,
     command('export-docx', tm('menuExportDocx')),

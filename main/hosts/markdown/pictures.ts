@@ -6,6 +6,7 @@ import { dirname, relative, resolve } from 'node:path'
 import { imageTypeOf } from '../../../common'
 import type { Page, SchemeResponse } from '../../../runtime/types'
 import { extensionOf } from '../../files'
+import { tFiles } from '../shared'
 import { copyImageIntoOwnedAssets, resolveSafeRelativeImagePath, writeImageIntoOwnedAssets } from './assets'
 import type { ReadImage } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
@@ -18,7 +19,7 @@ const INSERTED_EXTENSIONS = ['png', 'jpg', 'jpeg', 'gif']
 /** Nothing when the user cancelled, or the document has no file yet. */
 export async function pickImage({ shell }: MarkdownContext, { path }: MarkdownView): Promise<string | null> {
   if (path === undefined) return null
-  const filters = [{ name: tMarkdown('filterImages'), extensions: INSERTED_EXTENSIONS }]
+  const filters = [{ name: tFiles('filterImages'), extensions: INSERTED_EXTENSIONS }]
   const [image] = await shell.openDialog({ title: tMarkdown('dlgPickImage'), filters })
   return image === undefined ? null : copyImageIntoOwnedAssets(path, image)
 }

@@ -5,7 +5,6 @@ import { createI18n, getUiLang, type StringTables } from '../../../common'
 const EN = {
   dlgSaveTitle: 'Save Markdown Document',
   dlgPickImage: 'Choose an Image',
-  filterImages: 'Images',
   untitledFile: 'Untitled',
 }
 
@@ -14,109 +13,91 @@ const TEXTS: StringTables<keyof typeof EN> = {
   zh: {
     dlgSaveTitle: '保存 Markdown 文档',
     dlgPickImage: '选择图片',
-    filterImages: '图片',
     untitledFile: '未命名文档',
   },
   ja: {
     dlgSaveTitle: 'Markdown ドキュメントを保存',
     dlgPickImage: '画像を選択',
-    filterImages: '画像',
     untitledFile: '無題',
   },
   ko: {
     dlgSaveTitle: 'Markdown 문서 저장',
     dlgPickImage: '이미지 선택',
-    filterImages: '이미지',
     untitledFile: '제목 없음',
   },
   fr: {
     dlgSaveTitle: 'Enregistrer le document Markdown',
     dlgPickImage: 'Choisir une image',
-    filterImages: 'Images',
     untitledFile: 'Sans titre',
   },
   de: {
     dlgSaveTitle: 'Markdown-Dokument speichern',
     dlgPickImage: 'Bild auswählen',
-    filterImages: 'Bilder',
     untitledFile: 'Unbenannt',
   },
   es: {
     dlgSaveTitle: 'Guardar documento Markdown',
     dlgPickImage: 'Elegir imagen',
-    filterImages: 'Imágenes',
     untitledFile: 'Sin título',
   },
   th: {
     dlgSaveTitle: 'บันทึกเอกสาร Markdown',
     dlgPickImage: 'เลือกรูปภาพ',
-    filterImages: 'รูปภาพ',
     untitledFile: 'ไม่มีชื่อ',
   },
   id: {
     dlgSaveTitle: 'Simpan dokumen Markdown',
     dlgPickImage: 'Pilih gambar',
-    filterImages: 'Gambar',
     untitledFile: 'Tanpa judul',
   },
   ru: {
     dlgSaveTitle: 'Сохранить документ Markdown',
     dlgPickImage: 'Выберите изображение',
-    filterImages: 'Изображения',
     untitledFile: 'Без названия',
   },
   ar: {
     dlgSaveTitle: 'حفظ مستند Markdown',
     dlgPickImage: 'اختر صورة',
-    filterImages: 'صور',
     untitledFile: 'بدون عنوان',
   },
   pt: {
     dlgSaveTitle: 'Salvar documento Markdown',
     dlgPickImage: 'Escolher imagem',
-    filterImages: 'Imagens',
     untitledFile: 'Sem título',
   },
   it: {
     dlgSaveTitle: 'Salva documento Markdown',
     dlgPickImage: 'Scegli immagine',
-    filterImages: 'Immagini',
     untitledFile: 'Senza titolo',
   },
   pl: {
     dlgSaveTitle: 'Zapisz dokument Markdown',
     dlgPickImage: 'Wybierz obraz',
-    filterImages: 'Obrazy',
     untitledFile: 'Bez tytułu',
   },
   nl: {
     dlgSaveTitle: 'Markdown-document opslaan',
     dlgPickImage: 'Kies een afbeelding',
-    filterImages: 'Afbeeldingen',
     untitledFile: 'Naamloos',
   },
   ms: {
     dlgSaveTitle: 'Simpan dokumen Markdown',
     dlgPickImage: 'Pilih imej',
-    filterImages: 'Imej',
     untitledFile: 'Tanpa tajuk',
   },
   he: {
     dlgSaveTitle: 'שמירת מסמך Markdown',
     dlgPickImage: 'בחרו תמונה',
-    filterImages: 'תמונות',
     untitledFile: 'ללא שם',
   },
   hi: {
     dlgSaveTitle: 'Markdown दस्तावेज़ सहेजें',
     dlgPickImage: 'छवि चुनें',
-    filterImages: 'छवियाँ',
     untitledFile: 'शीर्षकहीन',
   },
   'zh-TW': {
     dlgSaveTitle: '儲存 Markdown 文件',
     dlgPickImage: '選擇圖片',
-    filterImages: '圖片',
     untitledFile: '未命名文件',
   },
 }

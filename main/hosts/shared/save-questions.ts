@@ -2,6 +2,7 @@
 
 import { errorCode, errorText } from '../../../common'
 import type { Dialogs, Page } from '../../../runtime/types'
+import { tm } from '../../shell'
 import { tFiles, type FileTextKey } from './file-texts'
 
 const WRITE_FAILURES: Readonly<Record<string, FileTextKey>> = {
@@ -20,7 +21,7 @@ export async function askToSave(dialogs: Dialogs, page: Page): Promise<'save' | 
     type: 'warning',
     message: tFiles('closeUnsavedMsg'),
     detail: tFiles('closeUnsavedDetail'),
-    buttons: [tFiles('btnSave'), tFiles('btnDontSave'), tFiles('btnCancel')],
+    buttons: [tm('save'), tFiles('btnDontSave'), tm('cancel')],
     defaultButton: 0,
     cancelButton: 2,
   })
@@ -33,7 +34,7 @@ export async function askToOverwrite(dialogs: Dialogs, page: Page): Promise<bool
     type: 'warning',
     message: tFiles('extModifiedMsg'),
     detail: tFiles('extModifiedDetail'),
-    buttons: [tFiles('btnOverwrite'), tFiles('btnCancel')],
+    buttons: [tFiles('btnOverwrite'), tm('cancel')],
     defaultButton: 0,
     cancelButton: 1,
   })

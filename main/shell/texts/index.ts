@@ -1,3 +1,3 @@
-export { appMenuLabels, contextMenuLabels } from './menu-labels'
+export { appMenuLabels } from './menu-labels'
 export { runtimeTexts } from './runtime-texts'
 export { tm, type TextKey } from './tm'

@@ -1,20 +1,22 @@
-// What the runtime's own dialogs say, in every language.
+// What the runtime shows by itself, in every language. The shell and the editors use the same words in their menus and dialogs.
 
-import { directionOf, htmlLang, type Lang } from '../../../common'
-import type { Program } from '../../../runtime/types'
-import { contextMenuLabels, type ContextMenuLabels } from './menu-labels'
+import { directionOf, htmlLang, type Lang, type StringTables } from '../../../common'
+import { ENGLISH, type RuntimeTexts } from '../../../runtime/texts'
 
-type RuntimeTexts = Parameters<Program['setTexts']>[0]
-type DialogTexts = Omit<RuntimeTexts, 'language' | 'direction' | keyof ContextMenuLabels>
+export type RuntimeTextKey = Exclude<keyof RuntimeTexts, 'language' | 'direction'>
 
 export function runtimeTexts(lang: Lang): RuntimeTexts {
-  return { language: htmlLang(lang), direction: directionOf(lang), ...contextMenuLabels(lang), ...TEXTS[lang] }
+  return { ...RUNTIME_TEXTS[lang], language: htmlLang(lang), direction: directionOf(lang) }
 }
 
-const TEXTS: Record<Lang, DialogTexts> = {
+export const RUNTIME_TEXTS: StringTables<RuntimeTextKey> = {
   zh: {
     ok: '确定',
     cancel: '取消',
+    cut: '剪切',
+    copy: '复制',
+    paste: '粘贴',
+    selectAll: '全选',
     open: '打开',
     save: '保存',
     saveAs: '另存为',
@@ -54,51 +56,14 @@ const TEXTS: Record<Lang, DialogTexts> = {
     noPrinter: '此计算机上没有设置打印机。',
     noPrinterHelp: '请在系统设置中添加打印机，然后重新打印。',
   },
-  en: {
-    ok: 'OK',
-    cancel: 'Cancel',
-    open: 'Open',
-    save: 'Save',
-    saveAs: 'Save As',
-    chooseFolder: 'Choose Folder',
-    places: 'Places',
-    home: 'Home',
-    documents: 'Documents',
-    downloads: 'Downloads',
-    computer: 'Computer',
-    parentFolder: 'Parent Folder',
-    folder: 'Folder',
-    fileName: 'File name',
-    fileType: 'File type',
-    name: 'Name',
-    size: 'Size',
-    modified: 'Modified',
-    loading: 'Loading…',
-    emptyFolder: 'This folder is empty.',
-    noMatchingFiles: 'This folder has no files of this type.',
-    noAccess: 'You do not have permission to see this folder.',
-    noSuchFolder: 'This folder does not exist.',
-    unreadableFolder: 'This folder cannot be read.',
-    noSuchFile: 'There is no file or folder with this name.',
-    newFolder: 'New Folder',
-    create: 'Create',
-    nameTaken: 'A file or folder with this name already exists.',
-    folderNotCreated: 'The folder could not be created.',
-    replaceQuestion: '“{name}” already exists. Do you want to replace it?',
-    replaceWarning: 'Its present content will be lost.',
-    replace: 'Replace',
-    print: 'Print',
-    printer: 'Printer',
-    copies: 'Copies',
-    pages: 'Pages',
-    allPages: 'All',
-    pagesExample: 'For example: 1-5, 8',
-    noPrinter: 'No printer is set up on this computer.',
-    noPrinterHelp: 'Add a printer in the system settings, then print again.',
-  },
+  en: ENGLISH,
   ja: {
     ok: 'OK',
     cancel: 'キャンセル',
+    cut: '切り取り',
+    copy: 'コピー',
+    paste: '貼り付け',
+    selectAll: 'すべて選択',
     open: '開く',
     save: '保存',
     saveAs: '名前を付けて保存',
@@ -141,6 +106,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   ko: {
     ok: '확인',
     cancel: '취소',
+    cut: '잘라내기',
+    copy: '복사',
+    paste: '붙여넣기',
+    selectAll: '모두 선택',
     open: '열기',
     save: '저장',
     saveAs: '다른 이름으로 저장',
@@ -183,6 +152,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   fr: {
     ok: 'OK',
     cancel: 'Annuler',
+    cut: 'Couper',
+    copy: 'Copier',
+    paste: 'Coller',
+    selectAll: 'Tout sélectionner',
     open: 'Ouvrir',
     save: 'Enregistrer',
     saveAs: 'Enregistrer sous',
@@ -225,6 +198,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   de: {
     ok: 'OK',
     cancel: 'Abbrechen',
+    cut: 'Ausschneiden',
+    copy: 'Kopieren',
+    paste: 'Einfügen',
+    selectAll: 'Alles auswählen',
     open: 'Öffnen',
     save: 'Speichern',
     saveAs: 'Speichern unter',
@@ -267,6 +244,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   es: {
     ok: 'Aceptar',
     cancel: 'Cancelar',
+    cut: 'Cortar',
+    copy: 'Copiar',
+    paste: 'Pegar',
+    selectAll: 'Seleccionar todo',
     open: 'Abrir',
     save: 'Guardar',
     saveAs: 'Guardar como',
@@ -309,6 +290,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   th: {
     ok: 'ตกลง',
     cancel: 'ยกเลิก',
+    cut: 'ตัด',
+    copy: 'คัดลอก',
+    paste: 'วาง',
+    selectAll: 'เลือกทั้งหมด',
     open: 'เปิด',
     save: 'บันทึก',
     saveAs: 'บันทึกเป็น',
@@ -351,6 +336,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   id: {
     ok: 'OK',
     cancel: 'Batal',
+    cut: 'Potong',
+    copy: 'Salin',
+    paste: 'Tempel',
+    selectAll: 'Pilih Semua',
     open: 'Buka',
     save: 'Simpan',
     saveAs: 'Simpan Sebagai',
@@ -393,6 +382,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   ru: {
     ok: 'ОК',
     cancel: 'Отмена',
+    cut: 'Вырезать',
+    copy: 'Копировать',
+    paste: 'Вставить',
+    selectAll: 'Выделить все',
     open: 'Открыть',
     save: 'Сохранить',
     saveAs: 'Сохранить как',
@@ -435,6 +428,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   ar: {
     ok: 'موافق',
     cancel: 'إلغاء',
+    cut: 'قص',
+    copy: 'نسخ',
+    paste: 'لصق',
+    selectAll: 'تحديد الكل',
     open: 'فتح',
     save: 'حفظ',
     saveAs: 'حفظ باسم',
@@ -477,9 +474,13 @@ const TEXTS: Record<Lang, DialogTexts> = {
   pt: {
     ok: 'OK',
     cancel: 'Cancelar',
+    cut: 'Recortar',
+    copy: 'Copiar',
+    paste: 'Colar',
+    selectAll: 'Selecionar Tudo',
     open: 'Abrir',
     save: 'Salvar',
-    saveAs: 'Salvar como',
+    saveAs: 'Salvar Como',
     chooseFolder: 'Escolher pasta',
     places: 'Locais',
     home: 'Pasta pessoal',
@@ -519,6 +520,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   it: {
     ok: 'OK',
     cancel: 'Annulla',
+    cut: 'Taglia',
+    copy: 'Copia',
+    paste: 'Incolla',
+    selectAll: 'Seleziona tutto',
     open: 'Apri',
     save: 'Salva',
     saveAs: 'Salva con nome',
@@ -561,6 +566,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   pl: {
     ok: 'OK',
     cancel: 'Anuluj',
+    cut: 'Wytnij',
+    copy: 'Kopiuj',
+    paste: 'Wklej',
+    selectAll: 'Zaznacz wszystko',
     open: 'Otwórz',
     save: 'Zapisz',
     saveAs: 'Zapisz jako',
@@ -603,6 +612,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   nl: {
     ok: 'OK',
     cancel: 'Annuleren',
+    cut: 'Knippen',
+    copy: 'Kopiëren',
+    paste: 'Plakken',
+    selectAll: 'Alles selecteren',
     open: 'Openen',
     save: 'Opslaan',
     saveAs: 'Opslaan als',
@@ -645,6 +658,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   ms: {
     ok: 'OK',
     cancel: 'Batal',
+    cut: 'Potong',
+    copy: 'Salin',
+    paste: 'Tampal',
+    selectAll: 'Pilih Semua',
     open: 'Buka',
     save: 'Simpan',
     saveAs: 'Simpan Sebagai',
@@ -687,8 +704,12 @@ const TEXTS: Record<Lang, DialogTexts> = {
   he: {
     ok: 'אישור',
     cancel: 'ביטול',
+    cut: 'גזור',
+    copy: 'העתק',
+    paste: 'הדבק',
+    selectAll: 'בחר הכול',
     open: 'פתח',
-    save: 'שמור',
+    save: 'שמירה',
     saveAs: 'שמירה בשם',
     chooseFolder: 'בחירת תיקייה',
     places: 'מיקומים',
@@ -729,6 +750,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   hi: {
     ok: 'ठीक है',
     cancel: 'रद्द करें',
+    cut: 'काटें',
+    copy: 'कॉपी करें',
+    paste: 'चिपकाएँ',
+    selectAll: 'सभी चुनें',
     open: 'खोलें',
     save: 'सहेजें',
     saveAs: 'इस रूप में सहेजें',
@@ -771,6 +796,10 @@ const TEXTS: Record<Lang, DialogTexts> = {
   'zh-TW': {
     ok: '確定',
     cancel: '取消',
+    cut: '剪下',
+    copy: '複製',
+    paste: '貼上',
+    selectAll: '全選',
     open: '開啟',
     save: '儲存',
     saveAs: '另存新檔',

@@ -1,13 +1,13 @@
 // The words of the shell's menus, dialogs and messages in every language.
 
-import { createI18n, type StringTables } from '../../../common'
+import { createI18n, joinTables, type StringTables } from '../../../common'
+import { RUNTIME_TEXTS, type RuntimeTextKey } from './runtime-texts'
 
 const EN = {
   menuFile: 'File',
   menuSectionNew: 'New',
   menuOpen: 'Open…',
   backToHome: 'Back to Home',
-  menuSave: 'Save',
   menuSaveAs: 'Save As…',
   menuExportDocx: 'Export as Word…',
   menuExportPdf: 'Export as PDF…',
@@ -55,16 +55,15 @@ const EN = {
   btnCloseTab: 'Close Tab',
 }
 
-export type ShellTextKey = keyof typeof EN
+export type ShellTextKey = keyof typeof EN | RuntimeTextKey
 
-const TEXTS: StringTables<ShellTextKey> = {
+const TEXTS: StringTables<keyof typeof EN> = {
   en: EN,
   zh: {
     menuFile: '文件',
     menuSectionNew: '新建',
     menuOpen: '打开…',
     backToHome: '返回主页',
-    menuSave: '保存',
     menuSaveAs: '另存为…',
     menuExportDocx: '导出为 Word…',
     menuExportPdf: '导出为 PDF…',
@@ -112,7 +111,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: '新規',
     menuOpen: '開く…',
     backToHome: 'ホームに戻る',
-    menuSave: '保存',
     menuSaveAs: '名前を付けて保存…',
     menuExportDocx: 'Word として書き出す…',
     menuExportPdf: 'PDF として書き出す…',
@@ -160,7 +158,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: '새로 만들기',
     menuOpen: '열기…',
     backToHome: '홈으로 돌아가기',
-    menuSave: '저장',
     menuSaveAs: '다른 이름으로 저장…',
     menuExportDocx: 'Word로 내보내기…',
     menuExportPdf: 'PDF로 내보내기…',
@@ -208,7 +205,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'Nouveau',
     menuOpen: 'Ouvrir…',
     backToHome: 'Retour à l’accueil',
-    menuSave: 'Enregistrer',
     menuSaveAs: 'Enregistrer sous…',
     menuExportDocx: 'Exporter au format Word…',
     menuExportPdf: 'Exporter au format PDF…',
@@ -257,7 +253,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'Neu',
     menuOpen: 'Öffnen…',
     backToHome: 'Zurück zur Startseite',
-    menuSave: 'Speichern',
     menuSaveAs: 'Speichern unter…',
     menuExportDocx: 'Als Word exportieren…',
     menuExportPdf: 'Als PDF exportieren…',
@@ -305,7 +300,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'Nuevo',
     menuOpen: 'Abrir…',
     backToHome: 'Volver al inicio',
-    menuSave: 'Guardar',
     menuSaveAs: 'Guardar como…',
     menuExportDocx: 'Exportar como Word…',
     menuExportPdf: 'Exportar como PDF…',
@@ -353,7 +347,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'สร้างใหม่',
     menuOpen: 'เปิด…',
     backToHome: 'กลับไปหน้าหลัก',
-    menuSave: 'บันทึก',
     menuSaveAs: 'บันทึกเป็น…',
     menuExportDocx: 'ส่งออกเป็น Word…',
     menuExportPdf: 'ส่งออกเป็น PDF…',
@@ -401,7 +394,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'Baru',
     menuOpen: 'Buka…',
     backToHome: 'Kembali ke Beranda',
-    menuSave: 'Simpan',
     menuSaveAs: 'Simpan Sebagai…',
     menuExportDocx: 'Ekspor sebagai Word…',
     menuExportPdf: 'Ekspor sebagai PDF…',
@@ -449,7 +441,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'Создать',
     menuOpen: 'Открыть…',
     backToHome: 'Вернуться на главную',
-    menuSave: 'Сохранить',
     menuSaveAs: 'Сохранить как…',
     menuExportDocx: 'Экспортировать в Word…',
     menuExportPdf: 'Экспортировать в PDF…',
@@ -497,7 +488,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'جديد',
     menuOpen: 'فتح…',
     backToHome: 'العودة إلى الصفحة الرئيسية',
-    menuSave: 'حفظ',
     menuSaveAs: 'حفظ باسم…',
     menuExportDocx: 'تصدير بتنسيق Word…',
     menuExportPdf: 'تصدير بتنسيق PDF…',
@@ -545,8 +535,7 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'Novo',
     menuOpen: 'Abrir…',
     backToHome: 'Voltar ao início',
-    menuSave: 'Salvar',
-    menuSaveAs: 'Salvar como…',
+    menuSaveAs: 'Salvar Como…',
     menuExportDocx: 'Exportar como Word…',
     menuExportPdf: 'Exportar como PDF…',
     menuOpenInDocs: 'Converter e abrir em Documentos',
@@ -593,7 +582,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'Nuovo',
     menuOpen: 'Apri…',
     backToHome: 'Torna alla home',
-    menuSave: 'Salva',
     menuSaveAs: 'Salva con nome…',
     menuExportDocx: 'Esporta come Word…',
     menuExportPdf: 'Esporta come PDF…',
@@ -641,7 +629,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'Nowy',
     menuOpen: 'Otwórz…',
     backToHome: 'Wróć do strony głównej',
-    menuSave: 'Zapisz',
     menuSaveAs: 'Zapisz jako…',
     menuExportDocx: 'Eksportuj jako Word…',
     menuExportPdf: 'Eksportuj jako PDF…',
@@ -689,7 +676,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'Nieuw',
     menuOpen: 'Openen…',
     backToHome: 'Terug naar start',
-    menuSave: 'Opslaan',
     menuSaveAs: 'Opslaan als…',
     menuExportDocx: 'Exporteren als Word…',
     menuExportPdf: 'Exporteren als PDF…',
@@ -737,7 +723,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'Baharu',
     menuOpen: 'Buka…',
     backToHome: 'Kembali ke Laman Utama',
-    menuSave: 'Simpan',
     menuSaveAs: 'Simpan Sebagai…',
     menuExportDocx: 'Eksport sebagai Word…',
     menuExportPdf: 'Eksport sebagai PDF…',
@@ -785,8 +770,7 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'חדש',
     menuOpen: 'פתח…',
     backToHome: 'חזרה לדף הבית',
-    menuSave: 'שמור',
-    menuSaveAs: 'שמור בשם…',
+    menuSaveAs: 'שמירה בשם…',
     menuExportDocx: 'ייצא כ-Word…',
     menuExportPdf: 'ייצא כ-PDF…',
     menuOpenInDocs: 'המר ופתח במסמכים',
@@ -833,7 +817,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: 'नया',
     menuOpen: 'खोलें…',
     backToHome: 'होम पर वापस जाएँ',
-    menuSave: 'सहेजें',
     menuSaveAs: 'इस रूप में सहेजें…',
     menuExportDocx: 'Word के रूप में निर्यात करें…',
     menuExportPdf: 'PDF के रूप में निर्यात करें…',
@@ -881,7 +864,6 @@ const TEXTS: StringTables<ShellTextKey> = {
     menuSectionNew: '新增',
     menuOpen: '開啟…',
     backToHome: '返回首頁',
-    menuSave: '儲存',
     menuSaveAs: '另存新檔…',
     menuExportDocx: '匯出為 Word…',
     menuExportPdf: '匯出為 PDF…',
@@ -926,4 +908,4 @@ const TEXTS: StringTables<ShellTextKey> = {
   },
 }
 
-export const tMain = createI18n(TEXTS)
+export const tMain = createI18n(joinTables(RUNTIME_TEXTS, TEXTS))
