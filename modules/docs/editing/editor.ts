@@ -4,7 +4,7 @@ import { dropCursor } from 'prosemirror-dropcursor'
 import { history } from 'prosemirror-history'
 import { keymap } from 'prosemirror-keymap'
 import type { Node } from 'prosemirror-model'
-import { EditorState, NodeSelection, Selection, type Command } from 'prosemirror-state'
+import { EditorState, NodeSelection, Plugin, Selection, type Command } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { EditorView } from 'prosemirror-view'
 import type { RevisionInfo, SectionSettings } from '../../../main/docx'
@@ -84,6 +84,15 @@ export class DocsEditor {
     const { doc, originals } = readDocument(this.shown, this.schema)
     this.#originals = originals
     this.#savedDoc = doc
+    let paged: PagedView | undefined
+    // Some keys let the browser change the text first; the editor then draws it again without a transaction.
+    const repair = new Plugin({
+      view: () => ({
+        update(view, before) {
+          if (before === view.state) paged?.repair()
+        },
+      }),
+    })
     const state = EditorState.create({
       doc,
       // In the first text: a picture or a box before it would be selected.
@@ -100,6 +109,7 @@ export class DocsEditor {
           doc => numbers.of(doc),
           (doc, block) => sections.shiftOf(doc, block),
         ),
+        repair,
         findPlugin(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
         this.#clipboard(),
@@ -109,7 +119,6 @@ export class DocsEditor {
     const mustRecord = protection?.enforced === true && protection.edit === 'trackedChanges'
     this.isReadOnly = protection?.enforced === true && !mustRecord
     this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1, isRecording: trackRevisions || mustRecord }
-    let paged: PagedView | undefined
     const nodeViews = { paragraph: blockView, picture: blockView, kept: blockView, table: blockView, table_row: rowView }
     this.view = new EditorView(
       { mount: book.text },

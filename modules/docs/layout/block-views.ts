@@ -2,7 +2,6 @@
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
 import type { Decoration, NodeView, NodeViewConstructor } from 'prosemirror-view'
-import { isLong } from './table-rows'
 
 /** For every kind of node that can stand at the top level. */
 export const blockView: NodeViewConstructor = (block, view, getPos, marks): NodeView => {
@@ -12,12 +11,11 @@ export const blockView: NodeViewConstructor = (block, view, getPos, marks): Node
   return isNear(marks) ? nearView(block, isNear) : farView(block, isNear, 'div')
 }
 
-/** The same for the rows of long tables. Inside cells no page is known, so tables there are whole. */
+/** The same for the rows of tables (see pages.ts). Inside cells no page is known, so tables there are whole. */
 export const rowView: NodeViewConstructor = (row, view, getPos, marks): NodeView => {
   const at = getPos()
-  const place = at === undefined ? undefined : view.state.doc.resolve(at)
-  const isAlone = place?.depth === 1 && isLong(place.parent)
-  const isNear = (decorations: readonly Decoration[]): boolean => !isAlone || decorations.some(({ spec }) => spec.isNear)
+  const isTop = at !== undefined && view.state.doc.resolve(at).depth === 1
+  const isNear = (decorations: readonly Decoration[]): boolean => !isTop || decorations.some(({ spec }) => spec.isNear)
   return isNear(marks) ? nearView(row, isNear) : farView(row, isNear, 'tr')
 }
 

@@ -14,6 +14,7 @@ import { anchorBoxes, setPageCorner } from './page-anchors'
 import { pagesKey, pagesOf, placeOfStart, startOfPlace, type PagePlace, type PagesChange } from './pages'
 import type { Sections } from './sections'
 import { Sheet, type PageStart } from './sheet'
+import { isLong } from './table-rows'
 import { layOutTabs } from './tabs'
 
 /** The elements around the editor's text. */
@@ -51,6 +52,7 @@ interface Geometry {
 }
 
 const AFTER_KEY_MS = 40
+const MAX_ROUNDS = 3
 const SCROLL_MARGIN_PX = 24
 /** Long enough for several pages; a key or a press ends it at once. */
 const SLICE_MS = 48
@@ -175,9 +177,13 @@ export class PagedView {
         this.#later(AFTER_KEY_MS)
       }
     }
-    // A match that is shown, or no longer, draws its paragraph anew.
-    const isDrawnAnew = this.#view.dom.querySelector('.page-gap:not([data-settled]), .tab:not([style])') !== null
-    if (changed || isDrawnAnew || pagesOf(before) !== pagesOf(state)) this.#show()
+    if (changed || pagesOf(before) !== pagesOf(state)) this.#show()
+    else this.repair()
+  }
+
+  /** After anything that may have drawn paragraphs anew: a match that is shown, or no longer, and some keys. */
+  repair(): void {
+    if (this.#view.dom.querySelector('.page-gap:not([data-settled]), .tab:not([style])')) this.#show()
   }
 
   scrollToPage(page: number): void {
@@ -298,7 +304,7 @@ export class PagedView {
   /** One page more on each side, and from there up to one that does not begin within a paragraph. */
   #nearOf(state: EditorState, from: number, to: number, starts = pagesOf(state).starts): readonly [number, number] {
     let first = Math.max(0, Math.min(from, starts.length) - 1)
-    while (first > 0 && isInsideText(state.doc, starts[first]!.at)) first--
+    while (first > 0 && isInsideBlock(state.doc, starts[first]!.at)) first--
     return [first, Math.min(starts.length, to + 2)]
   }
 
@@ -347,7 +353,8 @@ export class PagedView {
     setPageCorner(text, mainBox)
     // Blocks that have just come near have tabs of no width yet.
     if (text.querySelector('.tab:not([style])')) layOutTabs(text, this.#look.defaultTabTwips, this.#zoom)
-    this.#settle()
+    // A gap of no height yet has a line around it, which goes when it grows: what is below is then a line too high.
+    for (let round = 0; round < MAX_ROUNDS && this.#settle(); round++);
     this.#anchorBoxes()
     this.#showPapers()
   }
@@ -361,15 +368,17 @@ export class PagedView {
     })
   }
 
-  #settle(): void {
+  /** Whether a gap has changed. */
+  #settle(): boolean {
     const { pages } = this.#geometry()
     const text = this.#view.dom
     const gaps = [...text.querySelectorAll<HTMLElement>('.page-gap')]
-    if (gaps.length === 0) return
+    if (gaps.length === 0) return false
     const origin = text.getBoundingClientRect().top
     const boxes = gaps.map(gap => gap.getBoundingClientRect())
     let shift = 0
     let isInCells = false
+    let isChanged = false
     gaps.forEach((gap, index) => {
       gap.dataset.settled = ''
       const cell = gap.parentElement!.closest('td')
@@ -378,26 +387,31 @@ export class PagedView {
       const box = isInCells && shift !== 0 ? gap.getBoundingClientRect() : boxes[index]!
       const top = (box.top - origin) / this.#zoom + (isInCells ? 0 : shift)
       const margin = cell ? Number.parseFloat(getComputedStyle(cell).paddingTop) : 0
-      const wanted = Math.max(0, (pages[Number(gap.dataset.page)]?.textTop ?? 0) + margin - top)
+      const left = (pages[Number(gap.dataset.page)]?.textTop ?? 0) + margin - top
+      gap.toggleAttribute('data-over', left < -1)
+      const wanted = Math.max(0, left)
       const old = box.height / this.#zoom
       if (Math.abs(wanted - old) < 0.02) return
       const target = gap instanceof HTMLTableRowElement ? gap.cells[0]! : gap
       target.style.height = `${wanted}px`
       shift += wanted - old
+      isChanged = true
     })
     this.#hideBetweenPages(gaps, origin)
+    return isChanged
   }
 
-  /** The lines and colours of a table end with the page, also those of a row that goes on. */
+  /** The lines and colours of a table end with the page, also those of a row that goes on. Text that does not fit on its page is left. */
   #hideBetweenPages(gaps: readonly HTMLElement[], origin: number): void {
     const { pages } = this.#geometry()
+    const text = this.#view.dom
     const split = new Map<HTMLElement, Set<number>>()
     for (const gap of gaps) {
-      if (!gap.parentElement!.closest('td')) continue
-      const table = [...this.#view.dom.children].find(block => block.contains(gap)) as HTMLElement
+      if (!gap.parentElement!.closest('td') || text.querySelector('td [data-over]')) continue
+      const table = [...text.children].find(block => block.contains(gap)) as HTMLElement
       split.set(table, (split.get(table) ?? new Set()).add(Number(gap.dataset.page)))
     }
-    for (const table of this.#view.dom.querySelectorAll<HTMLElement>(':scope > table[style*="mask"]')) {
+    for (const table of text.querySelectorAll<HTMLElement>(`:scope > table[style*="mask"]`)) {
       if (!split.has(table)) table.style.maskImage = ''
     }
     for (const [table, begun] of split) {
@@ -462,10 +476,10 @@ function nextFrame(before: PageFrame | undefined, part: PageFrame['part']): Page
   return { part, pageOfSection: 0, number: part.section.pageNumberStart ?? (before?.number ?? 0) + 1 }
 }
 
-/** Such a page cannot be the first near one: the text before it would be missing above the line. */
-function isInsideText(doc: Node, at: number): boolean {
+/** Such a page cannot be the first near one: what is before it in its paragraph or its table is there as well. */
+function isInsideBlock(doc: Node, at: number): boolean {
   const { parent, depth } = doc.resolve(at)
-  return parent.isTextblock || depth > 1
+  return depth > 1 || (depth === 1 && (parent.isTextblock || !isLong(parent)))
 }
 
 /** The cells of a row stand beside each other: a later one may begin on an earlier page. */

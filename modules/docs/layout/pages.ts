@@ -179,7 +179,7 @@ function decorateBlock(
   })
 }
 
-/** Of long tables only the rows of near pages are real. Others may have been long before. */
+/** Of long tables only the rows of near pages are real. */
 function decorateRows(decorations: Decoration[], doc: Node, index: number, [from, to]: readonly [number, number]): void {
   const table = doc.child(index)
   if (table.type.name !== 'table') return
@@ -198,14 +198,7 @@ function gapBefore(doc: Node, { at, cells }: PagePlace, page: number, blocks: Bl
   const node = place.node(1)
   if (node.isTextblock) return [gapWidget(at, page, () => make('span'))]
   if (place.depth > 1) return cells ? gapsInRow(doc, cells, page) : []
-  const width = (node.attrs.columns as number[]).length || node.firstChild!.childCount
-  const gap = gapWidget(at, page, () => {
-    const row = make('tr')
-    const cell = document.createElement('td')
-    cell.colSpan = width
-    row.append(cell)
-    return row
-  })
+  const gap = gapWidget(at, page, () => gapRow(node))
   const repeated = Array.from({ length: Math.min(place.index(1), headerRows(node)) }, (_, row) =>
     Decoration.widget(at, () => repeatedRow(blocks, doc, place.index(0), row), {
       side: -1,
@@ -216,6 +209,14 @@ function gapBefore(doc: Node, { at, cells }: PagePlace, page: number, blocks: Bl
   return [gap, ...repeated]
 }
 
+function gapRow(table: Node): HTMLElement {
+  const row = make('tr')
+  const cell = document.createElement('td')
+  cell.colSpan = (table.attrs.columns as number[]).length || table.firstChild!.childCount
+  row.append(cell)
+  return row
+}
+
 function gapsInRow(doc: Node, cells: readonly number[], page: number): Decoration[] {
   return cells.flatMap((at, index) => {
     const place = doc.resolve(Math.min(at, doc.content.size))
@@ -223,6 +224,7 @@ function gapsInRow(doc: Node, cells: readonly number[], page: number): Decoratio
     const { parent, parentOffset } = place
     const top = Decoration.node(place.before(3), place.after(3), { style: 'vertical-align:top' })
     if (parent.isTextblock) return [top, gapWidget(at, page, () => make('span'), index)]
+    if (parent.type.name === 'table') return [top, gapWidget(at, page, () => gapRow(parent), index)]
     const isOpen = parent.type.name === 'table_cell' && parentOffset < parent.content.size
     return isOpen ? [top, gapWidget(at, page, () => make('div'), index)] : [top]
   })

@@ -52,16 +52,20 @@ export function cellsOnNext(
   return node.children.map((cell, index) => {
     const start = before?.[index] ?? 0
     const shown = cell.content.cut(start)
-    let at = start - (isInText(cell, start) ? 1 : 0)
+    let at = start - cell.resolve(start).depth
     for (const [child, block] of shown.content.entries()) {
       const element = row.cells[index]?.children[child]
       if (element instanceof HTMLElement) {
         const rects = [...element.getClientRects()]
         if (rects[0] && isNext(rects[0])) return Math.max(at, start)
-        if (rects.some(isNext) && block.isTextblock) {
-          const offset = placeIn(element)
-          if (offset !== undefined) return at + 1 + offset
-        }
+        const offset = rects.some(isNext)
+          ? block.isTextblock
+            ? placeIn(element)
+            : rowOnNext(element, block, at <= start, isNext)
+          : undefined
+        if (offset !== undefined) return at + 1 + offset
+        // A table whose first row is too high goes to the next page, unless it begins this one.
+        if (rects.some(isNext) && at > start) return at
       }
       at += block.nodeSize
     }
@@ -83,6 +87,16 @@ export function offsetsOf(row: Node, at: number, places: readonly number[]): Cel
   if (places.length !== row.childCount) return undefined
   const starts = cellPlaces(row, at, [])
   return row.children.map((cell, index) => Math.min(cell.content.size, Math.max(0, places[index]! - starts[index]!)))
+}
+
+/** Of a table inside a cell, which only breaks between its rows. One row stays where the table begins the page, however high it is. */
+function rowOnNext(element: HTMLElement, table: Node, isFirst: boolean, isNext: (rect: DOMRect) => boolean): number | undefined {
+  const rows = [...(element as HTMLTableElement).rows]
+  const row = Math.max(
+    isFirst ? 1 : 0,
+    rows.findIndex(one => [...one.getClientRects()].some(isNext)),
+  )
+  return row > 0 && row < table.childCount ? table.children.slice(0, row).reduce((size, one) => size + one.nodeSize, 0) : undefined
 }
 
 function isInText(cell: Node, offset: number): boolean {
