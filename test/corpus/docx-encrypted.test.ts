@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseDocx } from '../../main/docx'
-import { decryptDocx } from '../../main/hosts/docs/encryption'
+import { decryptDocx } from '../../main/hosts/docs/passwords'
 import { corpusFiles, readCorpusFile } from './files'
 
 const PASSWORDS: Record<string, string> = {

@@ -3,8 +3,8 @@
 import type { Turns } from '../../files'
 import type { EditorShell } from '../../shell'
 import type { DocsView } from './docs-view'
-import type { Originals } from './originals'
-import type { RecoveryCopies } from './recovery-copies'
+import type { Originals } from './opening'
+import type { RecoveryCopies } from './recovery'
 
 export interface DocsContext {
   readonly shell: EditorShell

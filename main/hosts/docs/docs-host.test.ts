@@ -4,8 +4,8 @@ import { LANGS, setUiLang } from '../../../common'
 import type { MenuItem } from '../../../runtime/types'
 import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../test/fakes/docs-desk'
 import { DOCS_MESSAGES, type DocsCommand, type MenuState } from './channels'
-import { DIALOG_TEXTS } from './texts/dialog-texts'
-import { MENU_TEXTS } from './texts/menu-texts'
+import { MENU_TEXTS } from './menu/texts'
+import { DIALOG_TEXTS } from './texts'
 
 let desk: DocsDesk
 beforeEach(async () => void (desk = await openDocsDesk()))

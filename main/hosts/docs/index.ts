@@ -1,4 +1,4 @@
 export { createAiDocument } from './ai-documents'
 export { createDocsHost } from './docs-host'
-export { offerDrafts } from './offer-drafts'
+export { offerDrafts } from './recovery'
 export type { DocsHostParts } from './requests'

@@ -1,15 +1,15 @@
 // The page lays its document out and hands the pages over as HTML. Here they become a PDF, or go to a printer.
 
 import { normalize } from 'node:path'
-import { errorText } from '../../../common'
-import type { Printing } from '../../../runtime/types'
-import { workerCaller, writeFileAtomic } from '../../files'
-import { openGeneratedFile } from '../shared'
-import type { DocsRequests, FileReply, PrintablePages } from './channels'
-import type { DocsContext } from './context'
-import type { DocsView } from './docs-view'
+import { errorText } from '../../../../common'
+import type { Printing } from '../../../../runtime/types'
+import { workerCaller, writeFileAtomic } from '../../../files'
+import { openGeneratedFile } from '../../shared'
+import type { DocsRequests, FileReply, PrintablePages } from '../channels'
+import type { DocsContext } from '../context'
+import type { DocsView } from '../docs-view'
 import type { MergeJobs } from './merge-pdfs.worker'
-import { tDocs } from './texts'
+import { tDocs } from '../texts'
 
 type Reply<Channel extends keyof DocsRequests> = Promise<ReturnType<DocsRequests[Channel]>>
 

@@ -1,7 +1,7 @@
 // Puts the pages of several PDFs into one, in their order.
 
 import { PDFDocument } from '@pdfme/pdf-lib'
-import { answerWorkerCall } from '../../files'
+import { answerWorkerCall } from '../../../files'
 
 const jobs = {
   async merge(pdfs: readonly Uint8Array[]): Promise<Uint8Array> {

@@ -1,11 +1,12 @@
 // Only the page knows whether its document has unsaved changes: it is asked before its tab goes.
 
-import { tm } from '../../shell'
-import { askToSave } from '../shared'
-import { DOCS_EVENTS, type CloseState } from './channels'
-import type { DocsContext } from './context'
-import type { DocsView } from './docs-view'
-import { tDocs } from './texts'
+import { tm } from '../../../shell'
+import { askToSave } from '../../shared'
+import { DOCS_EVENTS, type CloseState } from '../channels'
+import type { DocsContext } from '../context'
+import type { DocsView } from '../docs-view'
+import { forgetUnsavedWork } from '../recovery'
+import { tDocs } from '../texts'
 
 /** What comes from the page has not been checked. */
 export function readCloseState(state: unknown): CloseState {
@@ -38,12 +39,6 @@ export async function requestDocsClose(context: DocsContext, view: DocsView): Pr
     await forgetUnsavedWork(context, view)
   }
   return answer === 'save' ? view.closeSave.ask() : answer === 'drop'
-}
-
-export async function forgetUnsavedWork({ recovery }: DocsContext, view: DocsView): Promise<void> {
-  const documents = [view.draftName, ...view.docWritablePaths.keys()]
-  const all = { by: view.page.id, askedAt: Infinity }
-  await Promise.all(documents.map(document => recovery.clearRecoveryCopy(document, all)))
 }
 
 async function askToCloseAnyway({ shell }: DocsContext, view: DocsView): Promise<boolean> {

@@ -1,26 +1,23 @@
-// From a path to the bytes that the page gets: decrypted, with a copy of the original kept, and with the user's unsaved changes from
-// an earlier session when there are some.
+// From a path to the bytes that the page gets: decrypted, with a copy of the original kept, or with the user's unsaved changes.
 
 import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { CodedError, errorText } from '../../../common'
-import { removeInterruptedWrites } from '../../files'
-import { ZipArchive } from '../../files/zip'
-import { tm } from '../../shell'
-import { readFileStatus, sha256Hex, tFiles } from '../shared'
-import type { OpenReply, PasswordOpenReply } from './channels'
-import type { DocsContext } from './context'
-import type { DocsView } from './docs-view'
-import { DocxDecryptError, decryptDocx, isEncryptedDocx } from './encryption'
-import { askToRestore } from './restore-question'
-import { tDocs } from './texts'
+import { CodedError, errorText } from '../../../../common'
+import { removeInterruptedWrites } from '../../../files'
+import { tm } from '../../../shell'
+import { readFileStatus, sha256Hex, tFiles } from '../../shared'
+import type { OpenReply, PasswordOpenReply } from '../channels'
+import type { DocsContext } from '../context'
+import type { DocsView } from '../docs-view'
+import { DocxDecryptError, decryptDocx, isEncryptedDocx } from '../passwords'
+import { recoverDocBytes } from '../recovery'
+import { isSoundDocx } from '../sound-docx'
+import { tDocs } from '../texts'
 
 /** The message is a sentence for the user. */
 class DocsOpenError extends CodedError<'unreadable' | 'damaged' | 'not-a-docx'> {}
 
 const ZIP_SIGNATURE = Buffer.from('PK\u0003\u0004')
-/** Times of one moment differ by less after they have gone through the system's own numbers. */
-const SAME_TIME_MS = 1
 
 /** Nothing when there is no such file, or it is no DOCX. */
 export async function loadDocx(context: DocsContext, view: DocsView, path: unknown, givenPassword?: string): Promise<OpenReply> {
@@ -36,7 +33,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: unkno
   const password = encrypted ? givenPassword || view.passwords.docPasswordFor(path) : undefined
   if (encrypted && !password) return { needsPassword: true, path, name: basename(path) }
   const plain = password ? await decryptUnlessDamaged(bytes, password) : bytes
-  const isSound = plain !== undefined && isSoundDocx(plain)
+  const isSound = isSoundDocx(plain)
 
   void removeInterruptedWrites(path)
 
@@ -66,69 +63,6 @@ export async function openWithPassword(context: DocsContext, view: DocsView, pat
   } catch (error) {
     if (error instanceof DocxDecryptError) return { ok: false, reason: 'wrong-password', error: tDocs('errWrongPassword') }
     return { ok: false, reason: error instanceof DocsOpenError && error.code === 'damaged' ? 'damaged' : 'error', error: errorText(error) }
-  }
-}
-
-/** Whether the bytes hold a whole archive; its directory stands at the end. */
-export function isSoundDocx(bytes: Uint8Array): boolean {
-  try {
-    return ZipArchive.open(bytes).entries().length > 0
-  } catch {
-    return false
-  }
-}
-
-interface OpenedFile {
-  path: string
-  password?: string
-  isSound: boolean
-  mtimeMs: number
-}
-
-/** What was left unsaved, if the user wants it back. */
-async function recoverDocBytes(context: DocsContext, view: DocsView, file: OpenedFile): Promise<Uint8Array | undefined> {
-  const { recovery, views } = context
-  const owner = recovery.ownerOf(file.path)
-  // The work of another page that is still open is not offered here.
-  const isInUse = owner !== undefined && owner !== view.page.id && views.has(owner)
-  for (const name of isInUse ? [view.draftName] : [view.draftName, file.path]) {
-    const copy = await recovery.read(name)
-    if (!copy) continue
-    recovery.handTo(view.page.id, name)
-    return offerCopy(context, view, { ...file, ...copy, name, fileTimeMs: file.mtimeMs })
-  }
-  return undefined
-}
-
-interface OfferedCopy extends OpenedFile {
-  /** Of the copy. */
-  name: string
-  bytes: Uint8Array
-  fileTimeMs: number
-}
-
-async function offerCopy({ recovery, shell }: DocsContext, view: DocsView, copy: OfferedCopy): Promise<Uint8Array | undefined> {
-  const ageMs = copy.fileTimeMs - copy.mtimeMs
-  if (copy.isSound && Math.abs(ageMs) < SAME_TIME_MS) {
-    await recovery.clearRecoveryCopy(copy.name)
-    return undefined
-  }
-  const bytes = await plainBytesOf(copy.bytes, copy.password)
-  if (!bytes) return undefined
-  const detail = copy.isSound && ageMs > 0 ? 'autosaveOlderBody' : 'autosaveFoundBody'
-  if (await askToRestore(shell.runtime.dialogs, view.page.window, detail)) return bytes
-  await recovery.clearRecoveryCopy(copy.name)
-  return undefined
-}
-
-/** Nothing for a copy that cannot be read any more; it stays on disk. */
-async function plainBytesOf(copy: Uint8Array, password: string | undefined): Promise<Uint8Array | undefined> {
-  if (!isEncryptedDocx(copy)) return copy
-  try {
-    return await decryptDocx(copy, password ?? '')
-  } catch (error) {
-    console.warn('[docs] a recovery copy could not be decrypted:', error)
-    return undefined
   }
 }
 

@@ -2,15 +2,14 @@
 // been closed, or the file renamed.
 
 import { rm } from 'node:fs/promises'
-import { uniquePathIn, writeFileAtomic } from '../../files'
-import { tm } from '../../shell'
-import { askToOverwrite, diskChangedExternally, readFileStatus, writeFailureText, writtenState } from '../shared'
-import type { Ok, SaveAsReply, SaveReply } from './channels'
-import type { DocsContext } from './context'
-import { canDocWrite, type DocsView, type WritableFile } from './docs-view'
-import { encryptDocx, prepareRecoveryDocx } from './encryption'
-import { isSoundDocx } from './open-document'
-import type { DocPasswordSnapshot } from './passwords'
+import { uniquePathIn, writeFileAtomic } from '../../../files'
+import { tm } from '../../../shell'
+import { askToOverwrite, diskChangedExternally, readFileStatus, writeFailureText, writtenState } from '../../shared'
+import type { SaveAsReply, SaveReply } from '../channels'
+import type { DocsContext } from '../context'
+import { canDocWrite, type DocsView, type WritableFile } from '../docs-view'
+import { encryptDocx, type DocPasswordSnapshot } from '../passwords'
+import { isSoundDocx } from '../sound-docx'
 
 const REFUSED = { ok: false, error: 'save target is not an opened document' } as const
 const NO_DOCUMENT = { ok: false, error: 'the page sent no document' } as const
@@ -24,7 +23,7 @@ export async function saveDocument(
   isAutosave: unknown,
 ): Promise<SaveReply> {
   if (!canDocWrite(view, path)) return REFUSED
-  if (!isDocument(bytes)) return NO_DOCUMENT
+  if (!isSoundDocx(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   const save = async (): Promise<SaveReply> => {
     const file = view.docWritablePaths.get(path)
@@ -53,7 +52,7 @@ export async function saveDocumentAs(
   sourcePath: unknown,
 ): Promise<SaveAsReply> {
   if (view.isGone) return { ok: false }
-  if (!isDocument(bytes)) return NO_DOCUMENT
+  if (!isSoundDocx(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   const path = await context.shell.saveDialog({
     title: tm('saveAs'),
@@ -72,7 +71,7 @@ export async function saveDocumentAsNew(
   bytes: unknown,
 ): Promise<SaveAsReply> {
   if (view.isGone) return { ok: false }
-  if (!isDocument(bytes)) return NO_DOCUMENT
+  if (!isSoundDocx(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   try {
     const path = uniquePathIn(await context.shell.defaultSaveDir(), suggestedName)
@@ -85,29 +84,6 @@ export async function saveDocumentAsNew(
   } catch (error) {
     return failedSave(error)
   }
-}
-
-/** Keeps unsaved work in the program's own folder. Without a path: of the document that has no file yet. */
-export async function writeRecoveryCopy(context: DocsContext, view: DocsView, path: unknown, bytes: unknown): Promise<Ok> {
-  const mayKeep = (): boolean => (path === null ? !view.isGone && !view.path : canDocWrite(view, path))
-  if (!mayKeep() || !isDocument(bytes)) return { ok: false }
-  const name = copyNameOf(context, view, path as string | null)
-  // Apart from its file nobody could be asked for the password.
-  if (path !== null && name !== path && view.passwords.docPasswordFor(path as string)) return { ok: false }
-  const makeBytes = async (): Promise<Uint8Array | undefined> =>
-    mayKeep() ? prepareRecoveryDocx(view.passwords, path as string | null, bytes) : undefined
-  try {
-    return { ok: await context.recovery.write(name, makeBytes, view.page.id) }
-  } catch (error) {
-    console.warn('[docs] unsaved work could not be kept:', error)
-    return { ok: false }
-  }
-}
-
-/** Where another page keeps its work on the same file already, this one keeps its own like that of a new document. */
-function copyNameOf({ recovery }: DocsContext, { page, draftName }: DocsView, path: string | null): string {
-  if (path === null || recovery.ownerOf(draftName) !== undefined) return draftName
-  return (recovery.ownerOf(path) ?? page.id) === page.id ? path : draftName
 }
 
 interface NewFile {
@@ -174,11 +150,6 @@ async function settle({ recovery, shell }: DocsContext, view: DocsView, saved: S
 
 async function withPassword(bytes: Uint8Array, { password }: DocPasswordSnapshot): Promise<Uint8Array> {
   return password === null ? bytes : encryptDocx(bytes, password)
-}
-
-/** Anything else would destroy the file that it replaces. */
-function isDocument(bytes: unknown): bytes is Uint8Array {
-  return bytes instanceof Uint8Array && isSoundDocx(bytes)
 }
 
 function failedSave(error: unknown): { ok: false; error: string } {

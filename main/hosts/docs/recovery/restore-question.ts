@@ -1,7 +1,7 @@
 // Asks whether the user wants unsaved work back.
 
-import type { AppWindow, Dialogs } from '../../../runtime/types'
-import { tDocs } from './texts'
+import type { AppWindow, Dialogs } from '../../../../runtime/types'
+import { tDocs } from '../texts'
 
 export async function askToRestore(
   dialogs: Dialogs,

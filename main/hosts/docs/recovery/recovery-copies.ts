@@ -5,10 +5,10 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readFile, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
-import { errorCode } from '../../../common'
-import type { Folders } from '../../../runtime/types'
-import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../files'
-import { isDraftName } from '../shared'
+import { errorCode } from '../../../../common'
+import type { Folders } from '../../../../runtime/types'
+import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../../files'
+import { isDraftName } from '../../shared'
 
 /** Work of one page up to a moment: what a copy holds, what a save has written, or what the user gives up. */
 export interface PageWork {

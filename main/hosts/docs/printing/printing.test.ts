@@ -2,7 +2,7 @@ import { existsSync, readFileSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { PDFDocument } from '@pdfme/pdf-lib'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../test/fakes/docs-desk'
+import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
 
 let desk: DocsDesk
 let tab: DocsTab

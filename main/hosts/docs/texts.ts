@@ -1,6 +1,6 @@
-// The words of the editor's dialogs, messages and refusals in every language.
+// The words of the editor's dialogs, messages and refusals in every language. Those of its menus are in `menu`.
 
-import type { StringTables } from '../../../../common'
+import { createI18n, getUiLang, type StringTables, type TextParams } from '../../../common'
 
 const EN = {
   dlgOpenDoc: 'Open Document',
@@ -20,9 +20,7 @@ const EN = {
   errWrongPassword: 'The password is incorrect',
 }
 
-export type DialogTextKey = keyof typeof EN
-
-export const DIALOG_TEXTS: StringTables<DialogTextKey> = {
+export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   en: EN,
   zh: {
     dlgOpenDoc: '打开文档',
@@ -325,4 +323,10 @@ export const DIALOG_TEXTS: StringTables<DialogTextKey> = {
     errDamaged: '「{name}」已損毀，無法開啟',
     errWrongPassword: '密碼不正確',
   },
+}
+
+const translate = createI18n(DIALOG_TEXTS)
+
+export function tDocs(key: keyof typeof EN, params?: TextParams): string {
+  return translate(getUiLang(), key, params)
 }

@@ -2,12 +2,12 @@
 // cannot yet do are left out.
 
 import { basename } from 'node:path'
-import { getUiLang } from '../../../common'
-import type { MenuItem } from '../../../runtime/types'
-import { appMenuLabels, tm, type EditorShell } from '../../shell'
-import { DOCS_EVENTS, type DocsCommand, type MenuState } from './channels'
-import type { DocsView } from './docs-view'
-import { tDocs } from './texts'
+import { getUiLang } from '../../../../common'
+import type { MenuItem } from '../../../../runtime/types'
+import { appMenuLabels, tm, type EditorShell } from '../../../shell'
+import { DOCS_EVENTS, type DocsCommand, type MenuState } from '../channels'
+import type { DocsView } from '../docs-view'
+import { tMenu } from './texts'
 
 const SEPARATOR: MenuItem = {}
 const RECENT_ITEMS = 10
@@ -29,10 +29,10 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
 
   return [
     menu(tm('menuFile'), [
-      newTab(tDocs('menuNewDoc'), 'Control+N'),
-      newTab(tDocs('menuNewWindow'), 'Control+Shift+N'),
+      newTab(tMenu('menuNewDoc'), 'Control+N'),
+      newTab(tMenu('menuNewWindow'), 'Control+Shift+N'),
       shell.menuItems.open(),
-      { label: tDocs('menuOpenRecent'), items: await recentItems(shell) },
+      { label: tMenu('menuOpenRecent'), items: await recentItems(shell) },
       SEPARATOR,
       shell.menuItems.backToHome(),
       SEPARATOR,
@@ -40,9 +40,9 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       ...command('save', tm('save'), { shortcut: 'Control+S' }),
       ...command('save-as', tm('menuSaveAs'), { shortcut: 'Control+Shift+S' }),
       SEPARATOR,
-      ...command('page-setup', tDocs('menuPageSetup')),
+      ...command('page-setup', tMenu('menuPageSetup')),
       ...command('export-pdf', tm('menuExportPdf')),
-      ...command('inspect-document', tDocs('menuInspect')),
+      ...command('inspect-document', tMenu('menuInspect')),
       ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
     ]),
     menu(labels.edit, [
@@ -52,67 +52,67 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       { label: tm('cut'), role: 'cut' },
       { label: tm('copy'), role: 'copy' },
       { label: tm('paste'), role: 'paste' },
-      { label: tDocs('menuPasteMatch'), role: 'pastePlain' },
+      { label: tMenu('menuPasteMatch'), role: 'pastePlain' },
       SEPARATOR,
-      ...command('find', tDocs('menuFindReplace'), { shortcut: 'Control+F' }),
+      ...command('find', tMenu('menuFindReplace'), { shortcut: 'Control+F' }),
       SEPARATOR,
       { label: tm('selectAll'), role: 'selectAll' },
     ]),
     menu(labels.view, [
       ...command('zoom-in', labels.zoomIn, { shortcut: 'Control+=' }),
       ...command('zoom-out', labels.zoomOut, { shortcut: 'Control+-' }),
-      ...command('zoom-100', tDocs('menuZoom100'), { shortcut: 'Control+0' }),
-      ...command('zoom-page-width', tDocs('menuPageWidth')),
-      ...command('zoom-whole-page', tDocs('menuWholePage')),
+      ...command('zoom-100', tMenu('menuZoom100'), { shortcut: 'Control+0' }),
+      ...command('zoom-page-width', tMenu('menuPageWidth')),
+      ...command('zoom-whole-page', tMenu('menuWholePage')),
       SEPARATOR,
-      ...command('toggle-ai', tDocs('menuAiSidebar'), { isChecked: aiSidebar }),
-      ...command('toggle-dark', tDocs('menuDarkMode'), { isChecked: darkCanvas }),
+      ...command('toggle-ai', tMenu('menuAiSidebar'), { isChecked: aiSidebar }),
+      ...command('toggle-dark', tMenu('menuDarkMode'), { isChecked: darkCanvas }),
       SEPARATOR,
-      { label: tDocs('menuFullscreen'), role: 'fullScreen' },
+      { label: tMenu('menuFullscreen'), role: 'fullScreen' },
       ...(shell.runtime.program.isPackaged ? [] : [shell.menuItems.developerTools()]),
     ]),
-    menu(tDocs('menuInsert'), [
-      ...command('insert-table', tDocs('menuInsertTable')),
-      ...command('insert-image', tDocs('menuInsertImage')),
+    menu(tMenu('menuInsert'), [
+      ...command('insert-table', tMenu('menuInsertTable')),
+      ...command('insert-image', tMenu('menuInsertImage')),
       // Without Control+Enter: the menu would take that key from the page's own fields, which end with it.
-      ...command('insert-page-break', tDocs('menuInsertPageBreak')),
-      ...command('insert-link', tDocs('menuInsertLink'), { shortcut: 'Control+K' }),
-      ...command('insert-equation', tDocs('menuInsertEquation')),
+      ...command('insert-page-break', tMenu('menuInsertPageBreak')),
+      ...command('insert-link', tMenu('menuInsertLink'), { shortcut: 'Control+K' }),
+      ...command('insert-equation', tMenu('menuInsertEquation')),
       SEPARATOR,
-      ...command('insert-comment', tDocs('menuComment')),
+      ...command('insert-comment', tMenu('menuComment')),
     ]),
-    menu(tDocs('menuFormat'), [
-      ...command('bold', tDocs('menuBold'), { shortcut: 'Control+B' }),
-      ...command('italic', tDocs('menuItalic'), { shortcut: 'Control+I' }),
-      ...command('underline', tDocs('menuUnderline'), { shortcut: 'Control+U' }),
+    menu(tMenu('menuFormat'), [
+      ...command('bold', tMenu('menuBold'), { shortcut: 'Control+B' }),
+      ...command('italic', tMenu('menuItalic'), { shortcut: 'Control+I' }),
+      ...command('underline', tMenu('menuUnderline'), { shortcut: 'Control+U' }),
       SEPARATOR,
-      menu(tDocs('menuAlign'), [
-        ...command('align-left', tDocs('menuAlignLeft')),
-        ...command('align-center', tDocs('menuAlignCenter')),
-        ...command('align-right', tDocs('menuAlignRight')),
-        ...command('align-justify', tDocs('menuAlignJustify')),
+      menu(tMenu('menuAlign'), [
+        ...command('align-left', tMenu('menuAlignLeft')),
+        ...command('align-center', tMenu('menuAlignCenter')),
+        ...command('align-right', tMenu('menuAlignRight')),
+        ...command('align-justify', tMenu('menuAlignJustify')),
       ]),
       SEPARATOR,
-      ...command('font-dialog', tDocs('menuFont'), { shortcut: 'Control+D' }),
-      ...command('paragraph-dialog', tDocs('menuParagraph'), { shortcut: 'Control+Alt+M' }),
+      ...command('font-dialog', tMenu('menuFont'), { shortcut: 'Control+D' }),
+      ...command('paragraph-dialog', tMenu('menuParagraph'), { shortcut: 'Control+Alt+M' }),
     ]),
-    menu(tDocs('menuTools'), [
-      ...command('word-count', tDocs('menuWordCount')),
+    menu(tMenu('menuTools'), [
+      ...command('word-count', tMenu('menuWordCount')),
       SEPARATOR,
-      ...command('ai-proofread', tDocs('menuAiProofread')),
+      ...command('ai-proofread', tMenu('menuAiProofread')),
     ]),
     shell.menuItems.window(),
-    menu(tDocs('menuHelp'), [
-      ...command('shortcuts', tDocs('menuShortcuts'), { shortcut: 'Control+/' }),
+    menu(tMenu('menuHelp'), [
+      ...command('shortcuts', tMenu('menuShortcuts'), { shortcut: 'Control+/' }),
       SEPARATOR,
-      { label: tDocs('menuDocsHelp'), isDisabled: true },
+      { label: tMenu('menuDocsHelp'), isDisabled: true },
     ]),
   ].filter(({ items }) => items!.length > 0)
 }
 
 async function recentItems(shell: EditorShell): Promise<MenuItem[]> {
   const paths = (await shell.recentFiles()).slice(0, RECENT_ITEMS)
-  if (paths.length === 0) return [{ label: tDocs('menuNoRecent'), isDisabled: true }]
+  if (paths.length === 0) return [{ label: tMenu('menuNoRecent'), isDisabled: true }]
   return paths.map(path => ({ label: basename(path), tip: path, run: () => void shell.openDocument(path) }))
 }
 

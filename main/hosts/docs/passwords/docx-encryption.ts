@@ -3,7 +3,6 @@
 import { CodedError, errorCode, errorText } from '../../../../common'
 import { workerCaller } from '../../../files'
 import type { EncryptionJobs } from './docx-encryption.worker'
-import type { DocPasswords } from '../passwords'
 
 export class DocxDecryptError extends CodedError<'wrong-password' | 'damaged'> {}
 
@@ -31,18 +30,4 @@ export async function decryptDocx(bytes: Uint8Array, password: string): Promise<
     const code = errorCode(cause) === 'wrong-password' ? 'wrong-password' : 'damaged'
     throw new DocxDecryptError(code, errorText(cause), { cause })
   }
-}
-
-/**
- * What may be kept of unsaved work: never in the clear when the file has a password, which opens the copy too. Nothing while the
- * first password waits for its save, since nobody could be asked for it when the copy is opened.
- */
-export async function prepareRecoveryDocx(
-  passwords: DocPasswords,
-  path: string | null,
-  bytes: Uint8Array,
-): Promise<Uint8Array | undefined> {
-  const password = path === null ? undefined : passwords.docPasswordFor(path)
-  if (password) return encryptDocx(bytes, password)
-  return passwords.awaitsFirstPassword(path) ? undefined : bytes
 }

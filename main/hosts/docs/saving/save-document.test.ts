@@ -4,10 +4,8 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, u
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { documentWith, openDocsDesk, type DocsDesk } from '../../../test/fakes/docs-desk'
-import type { FakePage } from '../../../test/fakes/runtime'
-import { offerDrafts } from '.'
-import { docxBytes } from '../../../test/fakes/docx'
+import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fakes/docs-desk'
+import { docxBytes } from '../../../../test/fakes/docx'
 
 let desk: DocsDesk
 beforeEach(async () => {
@@ -145,33 +143,6 @@ test('what a page has sent before it dies is written, and what the user gives up
   expect(readdirSync(folder)).toEqual(['New.docx'])
 })
 
-test('a new document that was never saved comes back when the program starts', async () => {
-  const tab = await desk.openTab()
-  await tab.ask('newBlank')
-  expect(await tab.ask('keptWork')).toBe(null)
-  const [first, second] = await Promise.all(['first', 'second'].map(documentWith))
-  await tab.ask('writeRecovery', null, first!)
-  expect(await tab.ask('keptWork')).toEqual(new Uint8Array(first!))
-
-  await desk.restart()
-  desk.runtime.answers.message.push(0)
-  await offerDrafts(desk.shell)
-  const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
-  expect([await again.ask('pendingOpen'), await again.ask('newBlank')]).toEqual([null, true])
-  expect(await again.ask('keptWork')).toEqual(new Uint8Array(first!))
-
-  // Once it has a file, what came after the save belongs to that.
-  const saving = again.ask('saveAsNew', 'First.docx', first!)
-  await again.ask('writeRecovery', null, second!)
-  const reply = await saving
-  expect(reply).toMatchObject(SAVED)
-  await desk.restart()
-  await offerDrafts(desk.shell)
-  desk.runtime.answers.message.push(0)
-  const saved = await desk.openTab(reply.ok ? reply.path : undefined)
-  expect(await saved.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(second!), recovered: true })
-})
-
 test('a renamed file is saved under its new name, with its unsaved work', async () => {
   const { path, tab } = await openFile('a.docx')
   const unsaved = await documentWith('unsaved')
@@ -206,43 +177,6 @@ test('a file that is renamed while it is saved is there once, and its next save 
     expect(existsSync(path), name).toBe(false)
     expect(await tab.ask('save', renamed, bytes, true), name).toEqual(SAVED)
   }
-})
-
-test('what a tab has kept stays when another tab of the same file saves or closes', async () => {
-  const { path, tab } = await openFile('a.docx')
-  const unsaved = await documentWith('unsaved')
-  const others = [await desk.openTab(path), await desk.openTab(path)] as const
-  for (const other of others) await other.ask('pendingOpen')
-  await tab.ask('writeRecovery', path, unsaved)
-  const earlier = Date.now() / 1000 - 10
-  utimesSync(join(desk.runtime.program.folders.userData, 'docs-autosave', desk.kept('docs-autosave')[0]!), earlier, earlier)
-  expect(await others[0].ask('save', path, await documentWith('saved'), false)).toEqual(SAVED)
-  for (const other of others) await desk.shell.closeTab(other.id)
-
-  await desk.restart()
-  desk.runtime.answers.message.push(0)
-  expect(await (await desk.openTab(path)).ask('pendingOpen')).toMatchObject({ data: new Uint8Array(unsaved), recovered: true })
-})
-
-test('two tabs of one file each keep their own work', async () => {
-  const { path, tab } = await openFile('a.docx')
-  const [one, other] = await Promise.all(['one', 'other'].map(documentWith))
-  const second = await desk.openTab(path)
-  await second.ask('pendingOpen')
-  await tab.ask('writeRecovery', path, one!)
-  await second.ask('writeRecovery', path, other!)
-  // Its page has crashed and loads again.
-  desk.runtime.answers.message.push(0)
-  expect(await second.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(other!) })
-
-  await desk.restart()
-  desk.runtime.answers.message.push(0, 0)
-  await offerDrafts(desk.shell)
-  expect(await desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).ask('keptWork')).toEqual(new Uint8Array(other!))
-  const again = await desk.openTab(path)
-  expect(await again.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(one!), recovered: true })
-  expect(await again.ask('save', path, one!, false)).toEqual(SAVED)
-  expect(desk.kept('docs-autosave')).toHaveLength(1)
 })
 
 test('a save that fails is told in words, loses nothing and leaves nothing behind', async () => {

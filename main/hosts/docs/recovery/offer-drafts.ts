@@ -1,8 +1,8 @@
 // New documents that an earlier session has left unsaved have no file by which they could be opened again: they are offered when the
 // program starts.
 
-import type { EditorShell } from '../../shell'
-import type { NewDocument } from './docs-view'
+import type { EditorShell } from '../../../shell'
+import type { NewDocument } from '../docs-view'
 import { recoveryCopiesOf } from './recovery-copies'
 import { askToRestore } from './restore-question'
 

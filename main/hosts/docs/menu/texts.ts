@@ -1,6 +1,6 @@
 // The words of the editor's own menus in every language. What every program's menus say comes from the shell.
 
-import type { StringTables } from '../../../../common'
+import { createI18n, getUiLang, type StringTables } from '../../../../common'
 
 const EN = {
   menuNewDoc: 'New Document',
@@ -43,9 +43,7 @@ const EN = {
   menuDocsHelp: '{brandDocs} Help',
 }
 
-export type MenuTextKey = keyof typeof EN
-
-export const MENU_TEXTS: StringTables<MenuTextKey> = {
+export const MENU_TEXTS: StringTables<keyof typeof EN> = {
   en: EN,
   zh: {
     menuNewDoc: '新建文档',
@@ -767,4 +765,10 @@ export const MENU_TEXTS: StringTables<MenuTextKey> = {
     menuShortcuts: '鍵盤快速鍵',
     menuDocsHelp: '{brandDocs} 說明',
   },
+}
+
+const translate = createI18n(MENU_TEXTS)
+
+export function tMenu(key: keyof typeof EN): string {
+  return translate(getUiLang(), key)
 }

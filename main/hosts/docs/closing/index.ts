@@ -1,0 +1,1 @@
+export { docsQueryDirty, readCloseState, requestDocsClose } from './close-protocol'

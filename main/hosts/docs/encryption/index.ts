@@ -1,1 +1,0 @@
-export { DocxDecryptError, MAX_PASSWORD_LENGTH, decryptDocx, encryptDocx, isEncryptedDocx, prepareRecoveryDocx } from './docx-encryption'

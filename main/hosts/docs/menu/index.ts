@@ -1,0 +1,1 @@
+export { buildDocsMenu, readMenuState } from './docs-menu'

@@ -1,0 +1,2 @@
+export { loadDocx, openWithPassword } from './open-document'
+export { Originals } from './originals'

@@ -1,0 +1,1 @@
+export { exportPdf, printOnPaper, printToPdf, saveMergedPdf } from './printing'

@@ -1,0 +1,135 @@
+import { readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fakes/docs-desk'
+import type { FakePage } from '../../../../test/fakes/runtime'
+import { encryptAgile } from '../passwords/agile-document'
+import { writeContainer } from '../passwords/container'
+import { offerDrafts } from '.'
+
+let desk: DocsDesk
+beforeEach(async () => void (desk = await openDocsDesk()))
+afterEach(() => desk.dispose())
+
+const SAVED = { ok: true, passwordIntentPending: false }
+const [RESTORE, DISCARD] = [0, 1]
+/** Made quickly: the key takes one round instead of 100,000. */
+const encrypted = (bytes: Uint8Array, password: string) => writeContainer(encryptAgile(bytes, password, 1))
+const recoveryPath = () => join(desk.runtime.program.folders.userData, 'docs-autosave', desk.kept('docs-autosave')[0]!)
+
+async function openFile(name: string) {
+  const path = await desk.file(name, 'first')
+  const tab = await desk.openTab(path)
+  await tab.ask('pendingOpen')
+  return { path, tab }
+}
+
+test('work of an ended session is offered, unless the file holds it already', async () => {
+  const question = 'There are unsaved changes from your last session. Restore the autosaved version?'
+  const afterChange = question.replace('session.', 'session, but the file has been changed since then.')
+  const unsaved = new Uint8Array(await documentWith('unsaved'))
+  const damaged = unsaved.subarray(0, 300)
+  for (const [title, copySeconds, fileBytes, asked, answer, isRecovered, isKept] of [
+    ['newer', 10, undefined, question, RESTORE, true, true],
+    ['newer, given up', 10, undefined, question, DISCARD, false, false],
+    ['of the same time', 0, undefined, undefined, undefined, false, false],
+    ['older than the change of another program', -10, undefined, afterChange, RESTORE, true, true],
+    ['older than a damaged file', -10, damaged, question, RESTORE, true, true],
+  ] as const) {
+    const path = await desk.file(`${title}.docx`, 'saved')
+    const before = await desk.openTab(path)
+    await before.ask('pendingOpen')
+    await before.ask('writeRecovery', path, unsaved)
+    await desk.restart()
+    if (fileBytes) writeFileSync(path, fileBytes)
+    const copyTime = statSync(path).mtimeMs / 1000 + copySeconds
+    utimesSync(recoveryPath(), copyTime, copyTime)
+
+    if (answer !== undefined) desk.runtime.answers.message.push(answer)
+    const tab = await desk.openTab(path)
+    const reply = await tab.ask('pendingOpen')
+    expect(reply, title).toMatchObject({ data: isRecovered ? unsaved : new Uint8Array(readFileSync(path)) })
+    expect(reply && 'recovered' in reply, title).toBe(isRecovered)
+    expect(desk.runtime.shown.message.splice(0).map(({ detail }) => detail)).toEqual(asked ? [asked] : [])
+    expect(desk.kept('docs-autosave'), title).toHaveLength(isKept ? 1 : 0)
+    await desk.shell.closeTab(tab.id)
+    expect(desk.kept('docs-autosave'), title).toEqual([])
+  }
+})
+
+test('unsaved work of a document with a password comes back after the password', async () => {
+  const path = desk.path('secret.docx')
+  writeFileSync(path, encrypted(await documentWith('saved'), 'x'))
+  const before = await desk.openTab(path)
+  await before.ask('openWithPassword', path, 'x')
+  const unsaved = new Uint8Array(await documentWith('unsaved'))
+  await before.ask('writeRecovery', path, unsaved)
+  await desk.restart()
+  desk.runtime.answers.message.push(RESTORE)
+  const tab = await desk.openTab(path)
+  expect(await tab.ask('openWithPassword', path, 'x')).toMatchObject({ ok: true, result: { data: unsaved, recovered: true } })
+})
+
+test('a new document that was never saved comes back when the program starts', async () => {
+  const tab = await desk.openTab()
+  await tab.ask('newBlank')
+  expect(await tab.ask('keptWork')).toBe(null)
+  const [first, second] = await Promise.all(['first', 'second'].map(documentWith))
+  await tab.ask('writeRecovery', null, first!)
+  expect(await tab.ask('keptWork')).toEqual(new Uint8Array(first!))
+
+  await desk.restart()
+  desk.runtime.answers.message.push(0)
+  await offerDrafts(desk.shell)
+  const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
+  expect([await again.ask('pendingOpen'), await again.ask('newBlank')]).toEqual([null, true])
+  expect(await again.ask('keptWork')).toEqual(new Uint8Array(first!))
+
+  // Once it has a file, what came after the save belongs to that.
+  const saving = again.ask('saveAsNew', 'First.docx', first!)
+  await again.ask('writeRecovery', null, second!)
+  const reply = await saving
+  expect(reply).toMatchObject(SAVED)
+  await desk.restart()
+  await offerDrafts(desk.shell)
+  desk.runtime.answers.message.push(0)
+  const saved = await desk.openTab(reply.ok ? reply.path : undefined)
+  expect(await saved.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(second!), recovered: true })
+})
+
+test('what a tab has kept stays when another tab of the same file saves or closes', async () => {
+  const { path, tab } = await openFile('a.docx')
+  const unsaved = await documentWith('unsaved')
+  const others = [await desk.openTab(path), await desk.openTab(path)] as const
+  for (const other of others) await other.ask('pendingOpen')
+  await tab.ask('writeRecovery', path, unsaved)
+  const earlier = Date.now() / 1000 - 10
+  utimesSync(recoveryPath(), earlier, earlier)
+  expect(await others[0].ask('save', path, await documentWith('saved'), false)).toEqual(SAVED)
+  for (const other of others) await desk.shell.closeTab(other.id)
+
+  await desk.restart()
+  desk.runtime.answers.message.push(0)
+  expect(await (await desk.openTab(path)).ask('pendingOpen')).toMatchObject({ data: new Uint8Array(unsaved), recovered: true })
+})
+
+test('two tabs of one file each keep their own work', async () => {
+  const { path, tab } = await openFile('a.docx')
+  const [one, other] = await Promise.all(['one', 'other'].map(documentWith))
+  const second = await desk.openTab(path)
+  await second.ask('pendingOpen')
+  await tab.ask('writeRecovery', path, one!)
+  await second.ask('writeRecovery', path, other!)
+  // Its page has crashed and loads again.
+  desk.runtime.answers.message.push(0)
+  expect(await second.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(other!) })
+
+  await desk.restart()
+  desk.runtime.answers.message.push(0, 0)
+  await offerDrafts(desk.shell)
+  expect(await desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).ask('keptWork')).toEqual(new Uint8Array(other!))
+  const again = await desk.openTab(path)
+  expect(await again.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(one!), recovered: true })
+  expect(await again.ask('save', path, one!, false)).toEqual(SAVED)
+  expect(desk.kept('docs-autosave')).toHaveLength(1)
+})

@@ -1,0 +1,1 @@
+export { saveDocument, saveDocumentAs, saveDocumentAsNew } from './save-document'

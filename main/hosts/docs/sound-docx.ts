@@ -1,0 +1,13 @@
+// Whether a page or a file holds a document. Anything else would destroy the file that it replaces.
+
+import { ZipArchive } from '../../files/zip'
+
+/** Bytes that hold a whole archive; its directory stands at the end. */
+export function isSoundDocx(bytes: unknown): bytes is Uint8Array {
+  if (!(bytes instanceof Uint8Array)) return false
+  try {
+    return ZipArchive.open(bytes).entries().length > 0
+  } catch {
+    return false
+  }
+}

@@ -1,1 +1,0 @@
-export { tDocs } from './t-docs'
