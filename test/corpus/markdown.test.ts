@@ -7,7 +7,7 @@ import { corpusFiles, readCorpusFile } from './files'
 const markdown = createMarkdown()
 const read = (file: string): string => new TextDecoder().decode(readCorpusFile('markdown', file))
 
-describe('the examples of the specification render as it says', () => {
+describe('the CommonMark examples render as they say', () => {
   const EXAMPLE = /^`{32} example.*\n([^]*?)^\.\n([^]*?)^`{32}$/gm
   for (const file of corpusFiles('markdown', /^commonmark-spec\.txt$/)) {
     test(file, () => {
