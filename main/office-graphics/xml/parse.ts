@@ -118,7 +118,12 @@ function readTag(xml: string, from: number): Tag {
 }
 
 function element(name: string, children: XNode[], attributes: XAttributes | undefined): XNode {
-  return attributes ? { [name]: children, ':@': attributes } : { [name]: children }
+  // A computed name in a literal is several times slower, but this one name can only be set there.
+  if (name === '__proto__') return { [name]: children, ...(attributes && { ':@': attributes }) }
+  const node: XNode = {}
+  node[name] = children
+  if (attributes) node[':@'] = attributes
+  return node
 }
 
 function isInstruction(node: XNode): boolean {

@@ -45,11 +45,12 @@ export function textOf(node: XNode): string {
 }
 
 export function findChild(node: XNode, name: string): XNode | undefined {
-  return childrenOf(node).find(child => name in child)
+  for (const child of childrenOf(node)) if (nameOf(child) === name) return child
+  return undefined
 }
 
 export function findChildren(node: XNode, name: string): XNode[] {
-  return childrenOf(node).filter(child => name in child)
+  return childrenOf(node).filter(child => nameOf(child) === name)
 }
 
 /** Every element of that name among these nodes and below them, in document order; a match is searched too. */
@@ -57,7 +58,7 @@ export function collectNodes(nodes: readonly XNode[], name: string): XNode[] {
   const found: XNode[] = []
   const waiting = nodes.toReversed()
   for (let next = waiting.pop(); next; next = waiting.pop()) {
-    if (name in next) found.push(next)
+    if (nameOf(next) === name) found.push(next)
     pushReversed(waiting, childrenOf(next))
   }
   return found
@@ -68,7 +69,7 @@ export function collectTopNodes(nodes: readonly XNode[], name: string): XNode[] 
   const found: XNode[] = []
   const waiting = nodes.toReversed()
   for (let next = waiting.pop(); next; next = waiting.pop()) {
-    if (name in next) found.push(next)
+    if (nameOf(next) === name) found.push(next)
     else pushReversed(waiting, childrenOf(next))
   }
   return found

@@ -3,6 +3,7 @@
 import { XmlError, findChild, xmlParser, type XNode } from '../../../office-graphics/xml'
 import { hasTag, readAttr, startTags } from '../../../office-graphics/markup'
 import {
+  joined,
   present,
   presentOrNone,
   type BlockBase,
@@ -64,20 +65,18 @@ export function buildTextParagraph(
   separatePictures(runs)
   const rawPPr = rawPPrOf(xml)
   const ownXml = withoutElements(xml, 'w:txbxContent')
-  return present<ParagraphBlock>({
-    ...base,
-    ...kindOf(pPr, styleId, context),
-    styleId,
-    format: formatOf(paragraph, pPr, styleId, runs, context),
-    rawPPr,
-    runs,
-    ...bookmarkNamesOf(ownXml),
-    hiddenBookmarkSpans: recorder.spans(runs),
-    ...(runs.length > 0 ? crossParaCommentMarkers(ownXml) : commentsWithoutText(ownXml)),
-    moveRevision: hasTag(xml, 'w:moveFrom') ? 'from' : hasTag(xml, 'w:moveTo') ? 'to' : undefined,
-    ...markChangesOf(pPr, context),
-    ...ownParagraphRevision(rawPPr, runs),
-  })
+  const block = joined<ParagraphBlock>(
+    base,
+    kindOf(pPr, styleId, context),
+    { styleId, format: formatOf(paragraph, pPr, styleId, runs, context), rawPPr, runs },
+    bookmarkNamesOf(ownXml),
+    { hiddenBookmarkSpans: recorder.spans(runs) },
+    runs.length > 0 ? crossParaCommentMarkers(ownXml) : commentsWithoutText(ownXml),
+    { moveRevision: hasTag(xml, 'w:moveFrom') ? 'from' : hasTag(xml, 'w:moveTo') ? 'to' : undefined },
+    markChangesOf(pPr, context),
+  )
+  const revision = ownParagraphRevision(rawPPr, runs)
+  return revision.blockRevision ? present({ ...block, ...revision }) : block
 }
 
 /** A paragraph with fields that are only carried over, for those who edit the text around them. */
@@ -146,8 +145,7 @@ function formatOf(
 ): ParagraphFormat | undefined {
   const format = (pPr && extractParaFormat(pPr)) ?? {}
   const isEmpty = runs.length === 0
-  return presentOrNone<ParagraphFormat>({
-    ...format,
+  return presentOrNone<ParagraphFormat>(format, {
     autoSpace: format.autoSpace ?? (styles.get(styleId ?? '')?.display?.autoSpace === false ? false : undefined),
     emptyRunSizeHalfPoints: isEmpty ? emptyParaSizeHalfPoints(paragraph, pPr) : undefined,
     emptyRunFontFamily: isEmpty ? emptyParaMarkFont(paragraph, pPr) : undefined,

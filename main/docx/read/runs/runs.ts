@@ -107,7 +107,8 @@ function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Readi
     const name = nameOf(node)
     switch (name) {
       case 'w:r':
-        for (const piece of piecesOf(node, reading.withPictures)) readRun(piece, enclosing, reading)
+        if (isPlainRun(node)) addBuiltRun(node, enclosing, reading)
+        else for (const piece of piecesOf(node, reading.withPictures)) readRun(piece, enclosing, reading)
         break
       case 'w:ins':
       case 'w:moveTo':
@@ -174,6 +175,20 @@ function addKeptField(nodes: readonly XNode[], enclosing: Enclosing, reading: Re
   )
 }
 
+/** Most runs hold text alone: nothing else needs to be looked for in them. */
+function isPlainRun(run: XNode): boolean {
+  return childrenOf(run).every(child => {
+    const name = nameOf(child)
+    return name === 'w:t' || name === 'w:rPr'
+  })
+}
+
+function addBuiltRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
+  if (reading.field && !showsResult(reading.field)) return
+  const built = buildRun(run, enclosing.link, reading)
+  if (built) addRun(built, enclosing, reading)
+}
+
 function readRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
   const mark = findChild(run, 'w:fldChar')
   if (mark) {
@@ -204,8 +219,7 @@ function readRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
     if (last) last.commentIds = sortedIds(last.commentIds, [commentId])
     else reading.pendingComments.push(commentId)
   }
-  const built = buildRun(run, enclosing.link, reading)
-  if (built) addRun(built, enclosing, reading)
+  addBuiltRun(run, enclosing, reading)
 }
 
 function readFieldMark(run: XNode, type: string | undefined, enclosing: Enclosing, reading: Reading): void {

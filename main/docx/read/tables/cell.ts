@@ -7,6 +7,7 @@ import {
   childrenThroughSdt,
   findChild,
   findChildren,
+  nameOf,
   serializeXNode,
   textOf,
   type XNode,
@@ -128,8 +129,14 @@ function survey(paragraph: XNode): { hasDrawing: boolean; isTooDeep: boolean } {
   let level = childrenOf(paragraph)
   for (let depth = 1; level.length > 0; depth++) {
     if (depth > MAX_TEXT_DEPTH) found.isTooDeep = true
-    found.hasDrawing ||= level.some(node => 'w:drawing' in node || 'w:pict' in node)
-    level = level.flatMap(childrenOf)
+    const below: XNode[] = []
+    for (const node of level) {
+      const name = nameOf(node)
+      if (name === undefined) continue
+      if (name === 'w:drawing' || name === 'w:pict') found.hasDrawing = true
+      for (const child of childrenOf(node)) below.push(child)
+    }
+    level = below
   }
   return found
 }
