@@ -6,6 +6,7 @@ import { basename, join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BUILD_BRAND } from '../../common'
+import { parseFileToText } from '../../main/ai/attachments'
 import { docxToText } from '../../main/docx'
 import { loadDocxZip } from '../../main/docx/package'
 import { buildIfStale } from '../../tools/prepare.mjs'
@@ -134,4 +135,30 @@ test('a page that ends inside a paragraph ends there, too, while words in it are
   await program.window.keyboard.type('rent')
   await page.locator('.found').first().waitFor()
   expect(await height()).toBeCloseTo(before, 0)
+}, 60_000)
+
+test('on paper every word stands once: above notes, in tables inside cells, in rows higher than a page', async () => {
+  const words = (name: string, count: number): string[] => Array.from({ length: count }, (_, index) => `${name}${index}.`)
+  const lines = (name: string, count: number): string => words(name, count).map(p).join('')
+  const table = (...cells: string[]): string => `<w:tbl><w:tr>${cells.map(cell => `<w:tc>${cell}</w:tc>`).join('')}</w:tr></w:tbl>`
+  const noted = p(words('word', 1500).join(' ')).replace('<w:r>', '<w:r><w:footnoteReference w:id="2"/></w:r><w:r>')
+  const body = noted + table(lines('above', 1) + table(lines('inner', 120), lines('short', 2)) + lines('below', 1), lines('beside', 70))
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/footnotes'
+  const paper = join(userData, 'paper.docx')
+  const bytes = await docxBytes(body + lines('after', 1), {
+    'word/_rels/document.xml.rels': `<Relationships><Relationship Id="rId1" Type="${type}" Target="footnotes.xml"/></Relationships>`,
+    'word/footnotes.xml': `<w:footnotes><w:footnote w:id="2">${p(words('note', 300).join(' '))}</w:footnote></w:footnotes>`,
+  })
+  writeFileSync(paper, bytes)
+  await (await open(paper, 5)).getByText('word0.').waitFor()
+  await program.window.getByRole('menuitem', { name: 'File', exact: true }).click()
+  await program.window.getByRole('menuitem', { name: 'Export as PDF…' }).click()
+  const name = program.window.getByRole('textbox', { name: 'File name' })
+  await name.fill(join(userData, 'paper.pdf'))
+  await name.press('Enter')
+  await program.page('pdf')
+  const { text } = await parseFileToText(join(userData, 'paper.pdf'))
+  const expected = { word: 1500, note: 300, above: 1, inner: 120, short: 2, below: 1, beside: 70, after: 1 }
+  const all = Object.entries(expected).flatMap(([word, count]) => words(word, count))
+  expect(text!.match(/[a-z]+\d+\./g)!.toSorted()).toEqual(all.toSorted())
 }, 60_000)

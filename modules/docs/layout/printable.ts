@@ -6,10 +6,11 @@ import type { DocumentLook } from '../look/paragraph-look'
 import documentCss from '../document.css?inline'
 import type { BlockDom } from './block-dom'
 import { textWidth, type PageBox } from './geometry'
+import { furtherColumns, hideNext } from './own-text'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { PagedView } from './paged-view'
 import { placeOfStart, type PagePlace } from './pages'
-import { prepareStart, type PageStart } from './sheet'
+import { COLUMN_GAP, heightAboveNotes, prepareStart, type PageStart } from './sheet'
 import { alignTop } from './split-rows'
 import { layOutTabs } from './tabs'
 
@@ -19,7 +20,10 @@ html, body { margin: 0 }
 .printed { position: relative; overflow: hidden; break-after: page; break-inside: avoid }
 .printed:last-child { break-after: auto }
 .page { position: absolute; inset: 0; overflow: hidden }
-.printed > .sheet { position: absolute; column-fill: auto; column-gap: 10000px }
+.printed > .sheet { position: absolute }
+.later { visibility: hidden }
+.rest .later { height: 0; margin: 0; overflow: hidden }
+.rest tr.later { visibility: collapse }
 `
 /** Time for the user's keys between two pieces of work. */
 const PAGES_AT_ONCE = 10
@@ -49,14 +53,22 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     const edges = paged.frames.textEdges(frame)
     const text = document.createElement('div')
     text.className = 'sheet'
-    text.style.cssText = `left:${box.left}px;top:${edges.top}px;width:${textWidth(box)}px;column-width:${textWidth(box)}px;height:${edges.bottom - edges.top}px`
+    const width = textWidth(box)
+    const height = heightAboveNotes(edges.bottom - edges.top, paged.notes.height(doc, start, next, width))
+    text.style.cssText = `left:${box.left}px;top:${edges.top}px;width:${width}px;column-width:${width}px;column-gap:${COLUMN_GAP}px;column-fill:auto;height:${height}px`
     text.append(...elementsOf(doc, start, next, blocks))
     page.append(paged.frames.element(doc, frame, placeOfStart(doc, start), end, starts.length), text)
     room.replaceChildren(page)
     layOutTabs(page, look.defaultTabTwips)
     setPageCorner(text, { left: box.left, top: edges.top })
     anchorBoxes(text, element => element.getBoundingClientRect().top - text.getBoundingClientRect().top)
+    hideNext(text, doc, next)
     pages.push(page.outerHTML)
+    text.classList.add('rest')
+    for (const left of furtherColumns(text)) {
+      text.style.left = `${box.left - left}px`
+      pages.push(page.outerHTML)
+    }
     if (index % PAGES_AT_ONCE === PAGES_AT_ONCE - 1) await new Promise(resolve => setTimeout(resolve))
   }
   room.replaceChildren()
@@ -64,12 +76,11 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
   return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>${documentCss}${PRINT_CSS}${rules}</style></head><body>${pages.join('')}</body></html>`
 }
 
-/** The last block may go on; what does not fit is cut off with the page. */
+/** The last block may go on; it is there as a whole. */
 function elementsOf(doc: Node, start: PageStart, next: PageStart, blocks: BlockDom): HTMLElement[] {
   const last = next.offset > 0 || next.cells ? next.block : next.block - 1
   const elements: HTMLElement[] = []
   for (let index = start.block; index <= Math.min(last, doc.childCount - 1); index++) {
-    // A row that goes on is there as a whole, too.
     const to = index === next.block ? next.offset + (next.cells ? 1 : 0) : undefined
     const [from, cells] = index === start.block ? [start.offset, start.cells] : [0]
     const element = blocks.element(doc, index, from, to, cells)

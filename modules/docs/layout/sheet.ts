@@ -28,7 +28,8 @@ export interface PageRequest {
   notesPx: (from: PageStart, to: PageStart) => number
 }
 
-const COLUMN_GAP = 10_000
+/** Wider than any page, so what stands in another column is out of sight. */
+export const COLUMN_GAP = 10_000
 const BLOCKS_AT_ONCE = 8
 
 export class Sheet {
@@ -75,11 +76,11 @@ export class Sheet {
         elements.push(longer)
       }
     }
-    for (let room = 0; ; sheet.style.height = `${heightPx - room}px`) {
+    for (let height = heightPx; ; sheet.style.height = `${height}px`) {
       const next = firstOnNext(doc, elements, start, end, isNext)
-      const needed = Math.min(notesPx(start, next), heightPx / 2)
-      if (needed <= room) return next
-      room = needed
+      const left = heightAboveNotes(heightPx, notesPx(start, next))
+      if (left >= height) return next
+      height = left
     }
   }
 
@@ -94,6 +95,11 @@ export class Sheet {
     prepareStart(element, start)
     return element
   }
+}
+
+/** Notes take no more than half of a page. */
+export function heightAboveNotes(heightPx: number, notesPx: number): number {
+  return heightPx - Math.min(notesPx, heightPx / 2)
 }
 
 function firstOnNext(
@@ -115,8 +121,10 @@ function firstOnNext(
     if (row?.offset === doc.child(block).childCount) return { block: block + 1, offset: 0, isForced: false }
     if (row) return { block, isForced: false, ...row }
   } else {
-    const offset = firstPlace(element, isNext)
-    if (offset) return { block, offset: offset.at, isForced: offset.isForced }
+    const place = firstPlace(element, isNext)
+    // Of a paragraph that goes on, only its rest is there.
+    const before = index === 0 ? start.offset : 0
+    if (place) return { block, offset: before + place.at, isForced: place.isForced }
   }
   // Not to be split: on the next page, or, where it began this one, alone on it.
   return { block: index === 0 ? block + 1 : block, offset: 0, isForced: false }
@@ -148,7 +156,7 @@ interface Leaf {
 }
 
 /** Texts and pieces in the order and with the places that they have in the document. */
-function leavesOf(element: HTMLElement): Leaf[] {
+export function leavesOf(element: HTMLElement): Leaf[] {
   const leaves: Leaf[] = []
   let at = 0
   const visit = (parent: globalThis.Node): void => {
