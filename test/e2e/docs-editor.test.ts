@@ -97,10 +97,11 @@ test('a document that the assistant writes has its headings, and its changes are
   expect(xml!.match(/<w:ins .*?<\/w:ins>/g)?.map(inserted => inserted.replace(/<.*?>/g, ''))).toEqual([' so far'])
 }, 60_000)
 
-test('a row higher than a page goes on over the next pages, with all of its text on paper', async () => {
+test('a row higher than a page goes on over the next pages, below the repeated rows, with all of its text on paper', async () => {
   const cell = (count: number): string => `<w:tc>${Array.from({ length: count }, (_, index) => p(`${count}.${index}`)).join('')}</w:tc>`
   const tall = join(userData, 'tall.docx')
-  writeFileSync(tall, await docxBytes(`${p('Before')}<w:tbl><w:tr>${cell(90)}${cell(150)}</w:tr></w:tbl>${p('After')}`))
+  const head = `<w:tr><w:trPr><w:tblHeader/></w:trPr>${cell(1)}${cell(2)}</w:tr>`
+  writeFileSync(tall, await docxBytes(`${p('Before')}<w:tbl>${head}<w:tr>${cell(90)}${cell(150)}</w:tr></w:tbl>${p('After')}`))
   const page = await open(tall, 3)
   await page.locator('.docs-status', { hasText: / of [3-9]/ }).waitFor()
   const seen = await page.evaluate(async () => {
@@ -119,7 +120,8 @@ test('a row higher than a page goes on over the next pages, with all of its text
       if (canvas.scrollTop + canvas.clientHeight >= canvas.scrollHeight - 1) return [...found.values()]
     }
   })
-  expect([seen.length, seen.filter(isOnPaper => !isOnPaper)]).toEqual([240, []])
+  expect([seen.length, seen.filter(isOnPaper => !isOnPaper)]).toEqual([243, []])
+  await page.locator('.docs-book .page').last().getByText('2.1').waitFor()
 }, 60_000)
 
 test('a page that ends inside a paragraph ends there, too, while words in it are searched', async () => {
@@ -140,7 +142,8 @@ test('a page that ends inside a paragraph ends there, too, while words in it are
 test('on paper every word stands once: above notes, in tables inside cells, in rows higher than a page', async () => {
   const words = (name: string, count: number): string[] => Array.from({ length: count }, (_, index) => `${name}${index}.`)
   const lines = (name: string, count: number): string => words(name, count).map(p).join('')
-  const table = (...cells: string[]): string => `<w:tbl><w:tr>${cells.map(cell => `<w:tc>${cell}</w:tc>`).join('')}</w:tr></w:tbl>`
+  const head = `<w:tr><w:trPr><w:tblHeader/></w:trPr><w:tc>${p('heading.')}</w:tc></w:tr>`
+  const table = (...cells: string[]): string => `<w:tbl>${head}<w:tr>${cells.map(cell => `<w:tc>${cell}</w:tc>`).join('')}</w:tr></w:tbl>`
   const noted = p(words('word', 1500).join(' ')).replace('<w:r>', '<w:r><w:footnoteReference w:id="2"/></w:r><w:r>')
   const body = noted + table(lines('above', 1) + table(lines('inner', 120), lines('short', 2)) + lines('below', 1), lines('beside', 70))
   const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/footnotes'
@@ -161,4 +164,6 @@ test('on paper every word stands once: above notes, in tables inside cells, in r
   const expected = { word: 1500, note: 300, above: 1, inner: 120, short: 2, below: 1, beside: 70, after: 1 }
   const all = Object.entries(expected).flatMap(([word, count]) => words(word, count))
   expect(text!.match(/[a-z]+\d+\./g)!.toSorted()).toEqual(all.toSorted())
+  // Of the outer table on each of its pages, of the inner one where it stands.
+  expect(text!.match(/heading\./g)!.length).toBeGreaterThan(3)
 }, 60_000)

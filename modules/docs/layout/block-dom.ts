@@ -63,7 +63,7 @@ export class BlockDom {
       }
     }
     this.#setMarkers(element, block, this.markers(doc, index), from, part.repeated, cells)
-    if (cells && element instanceof HTMLTableElement) continueCells(element.rows[0]!, block.child(from), cells)
+    if (cells && element instanceof HTMLTableElement) continueCells(element.rows[part.repeated]!, block.child(from), cells)
     for (const paragraph of element.matches('p') ? [element] : element.querySelectorAll('p')) {
       if (!paragraph.lastChild || paragraph.lastChild.nodeName === 'BR') paragraph.append(document.createElement('br'))
     }
@@ -79,10 +79,12 @@ export class BlockDom {
     cells: CellOffsets | undefined,
   ): void {
     if (markers.length === 0) return
-    const skipped = from > 0 ? block.children.slice(repeated, from).reduce((count, row) => count + listItemsIn(row), 0) : 0
-    const rest = skipped > 0 ? markers.toSpliced(repeated > 0 ? listItemsIn(block.child(0)) : 0, skipped) : markers
+    const itemsIn = (first: number, end: number): number =>
+      block.children.slice(first, end).reduce((count, row) => count + listItemsIn(row), 0)
+    const above = itemsIn(0, repeated)
+    const rest = block.isTextblock ? markers : markers.toSpliced(above, itemsIn(repeated, from))
     const left = cells && listItemsLeft(block.child(from), cells)
-    const shown = left ? rest.filter((_, item) => left[item] ?? true) : rest
+    const shown = left ? rest.filter((_, item) => left[item - above] ?? true) : rest
     const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
     items.forEach((item, at) => (item.dataset.marker = shown[at]))
   }

@@ -12,6 +12,7 @@ import { Notes } from './notes'
 import { PageFrames, type PageFrame } from './page-frames'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import { pagesKey, pagesOf, placeOfStart, startOfPlace, type PagePlace, type PagesChange } from './pages'
+import { RowHeadings, type RowHeading } from './row-headings'
 import type { Sections } from './sections'
 import { Sheet, type PageStart } from './sheet'
 import { isLong } from './table-rows'
@@ -65,13 +66,14 @@ export class PagedView {
   readonly #sheet: Sheet
   readonly #notes: Notes
   readonly #frames: PageFrames
+  readonly #headings: RowHeadings
   readonly #onPages: PagedViewOptions['onPages']
   #zoom = 1
   /** The page from which the layout is in doubt, and the place up to which the text has changed. */
   #doubt: { page: number; until: number } | undefined = { page: 0, until: Infinity }
   #timer: ReturnType<typeof setTimeout> | undefined
   #tops: Geometry | undefined
-  readonly #papers = new Map<number, { element: HTMLElement; key: string }>()
+  readonly #papers = new Map<number, { element: HTMLElement; key: string; heading: RowHeading | undefined }>()
   #waiting: (() => void)[] = []
   readonly #onScroll = (): void => this.#lookAround()
 
@@ -84,6 +86,7 @@ export class PagedView {
     this.#sheet = new Sheet(book.sheet, blocks, look.defaultTabTwips)
     this.#notes = new Notes(shown, look, book.probe)
     this.#frames = new PageFrames(shown, this.#sections, look, this.#notes, book.probe)
+    this.#headings = new RowHeadings(blocks, book.probe)
     book.canvas.addEventListener('scroll', this.#onScroll, { passive: true })
     // The first pages are there before anything is painted; the others follow in slices.
     this.#layOut(2)
@@ -387,7 +390,8 @@ export class PagedView {
       const box = isInCells && shift !== 0 ? gap.getBoundingClientRect() : boxes[index]!
       const top = (box.top - origin) / this.#zoom + (isInCells ? 0 : shift)
       const margin = cell ? Number.parseFloat(getComputedStyle(cell).paddingTop) : 0
-      const left = (pages[Number(gap.dataset.page)]?.textTop ?? 0) + margin - top
+      const page = Number(gap.dataset.page)
+      const left = (pages[page]?.textTop ?? 0) + (cell ? (this.#headingAbove(page)?.heightPx ?? 0) : 0) + margin - top
       gap.toggleAttribute('data-over', left < -1)
       const wanted = Math.max(0, left)
       const old = box.height / this.#zoom
@@ -417,11 +421,20 @@ export class PagedView {
     for (const [table, begun] of split) {
       const top = (table.getBoundingClientRect().top - origin) / this.#zoom
       const stops = [...begun].flatMap(page => {
-        const [from, to] = [(pages[page - 1]?.textBottom ?? 0) - top, (pages[page]?.textTop ?? 0) - top]
+        const [from, to] = [
+          (pages[page - 1]?.textBottom ?? 0) - top,
+          (pages[page]?.textTop ?? 0) + (this.#headingAbove(page)?.heightPx ?? 0) - top,
+        ]
         return [`#000 ${from}px`, `#0000 ${from}px`, `#0000 ${to}px`, `#000 ${to}px`]
       })
       table.style.maskImage = `linear-gradient(#000 0, ${stops.join(', ')})`
     }
+  }
+
+  #headingAbove(page: number): RowHeading | undefined {
+    const { state } = this.#view
+    const start = pagesOf(state).starts[page]
+    return start && this.#headings.above(state.doc, start, textWidth(this.#geometry().pages[page]!.part.box))
   }
 
   #showPapers(): void {
@@ -448,9 +461,11 @@ export class PagedView {
         ...notes.map(({ record, number }) => `${record.id}.${number}`),
       ].join('/')
       let paper = this.#papers.get(page)
-      if (paper?.key !== key) {
+      const heading = this.#headingAbove(page)
+      if (paper?.key !== key || paper.heading !== heading) {
         paper?.element.remove()
-        paper = { element: this.#frames.element(state.doc, frame, starts[page]!, next, pages.length), key }
+        paper = { element: this.#frames.element(state.doc, frame, starts[page]!, next, pages.length), key, heading }
+        if (heading) paper.element.append(headingElement(heading, frame))
         this.#papers.set(page, paper)
         this.#book.papers.append(paper.element)
         this.#frames.finish(paper.element, this.#zoom)
@@ -469,6 +484,13 @@ export class PagedView {
       return false
     })
   }
+}
+
+function headingElement({ element }: RowHeading, { part, top, textTop }: Geometry['pages'][number]): HTMLElement {
+  const heading = element.cloneNode(true) as HTMLElement
+  heading.style.left = `${part.box.left}px`
+  heading.style.top = `${textTop - top}px`
+  return heading
 }
 
 function nextFrame(before: PageFrame | undefined, part: PageFrame['part']): PageFrame {

@@ -47,10 +47,10 @@ export function mayBreak(table: Node, row: number): boolean {
 
 /**
  * The rows below the repeated ones. Cells that reach into the first row from above are there with what is left of them, and so are those
- * of a row that began on an earlier page; above that nothing is repeated.
+ * of a row that began on an earlier page.
  */
 export function tablePart(table: Node, from: number, to: number, cells?: CellOffsets): { table: Node; repeated: number } {
-  const repeated = from > 0 && !cells ? Math.min(from, headerRows(table)) : 0
+  const repeated = Math.min(from, headerRows(table))
   const rows = table.children.slice(from, to)
   if (rows[0] && cells) rows[0] = restOfRow(rows[0], cells)
   else if (rows[0] && crossedRows(table).has(from)) rows[0] = withCellsFromAbove(table, from)
