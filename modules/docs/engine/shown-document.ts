@@ -4,7 +4,9 @@ import { holdsWholeFields, markRevisionOf, readSections, tablePartsOf, type DocB
 import type { ShownBlock, ShownDocument, Source } from './messages'
 
 /** What the records of a paragraph in a table cannot carry: such a paragraph is shown and kept, never written anew. */
-const NOT_IN_RUNS = /<(?:w:(?:object|pict|customXml|ruby)|m:oMath|mc:AlternateContent)[\s/>]/
+const NOT_IN_RUNS = /<(?:w:(?:object|pict|customXml)|m:oMathPara|mc:AlternateContent)[\s/>]/
+/** Charts, shapes and linked pictures: the records only carry pictures that the file holds itself. */
+const DRAWING_WITHOUT_PICTURE = /<w:drawing[\s>](?:(?!<\/w:drawing>|\sr:embed=)[^])*<\/w:drawing>/
 
 export function shownDocument(document: ParsedDocx): ShownDocument {
   const { internal: _, extras: __, blocks, ...rest } = document
@@ -48,7 +50,7 @@ function lockedParts(block: DocBlock): Source[] {
 }
 
 function lockedIn(xml: string, source: Source): Source[] {
-  const isText = !NOT_IN_RUNS.test(xml)
+  const isText = !NOT_IN_RUNS.test(xml) && !DRAWING_WITHOUT_PICTURE.test(xml)
   if (isText && !xml.includes('<w:fldChar')) return []
   if (!/^<w:(?:tbl|tr|tc)[\s>]/.test(xml)) return isText && holdsWholeFields(xml) ? [] : [source]
   return tablePartsOf(xml).flatMap((part, index) => lockedIn(xml.slice(part.from, part.to), `${source}/${index}`))

@@ -140,6 +140,22 @@ test('tables change only where they were edited', async () => {
   for (const [body, commands, expected] of rows) expect(await edited(body + p('z'), ...commands)).toBe(expected + p('z'))
 })
 
+test('in a table, text beside an equation can be edited; beside a chart it stays, and so does the chart', async () => {
+  const drawing = (content: string): string =>
+    `<w:r><w:drawing><wp:inline><wp:extent cx="9" cy="9"/>${content}</wp:inline></w:drawing></w:r>`
+  const equation = '<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>'
+  for (const [piece, typed] of [
+    [equation, 'Our '],
+    [control(equation), 'Our '],
+    [`<m:oMathPara>${equation}</m:oMathPara>`, ''],
+    [drawing('<a:graphic><a:graphicData><c:chart r:id="rId5"/></a:graphicData></a:graphic>'), ''],
+    [drawing('<a:graphic><a:graphicData><pic:pic><a:blip r:link="rId5"/></pic:pic></a:graphicData></a:graphic>'), ''],
+  ] as const) {
+    const content = (text: string): string => table(row(cell(`<w:p>${t(text)}${piece}</w:p>`)))
+    expect(await edited(content('@'), type('Our '))).toBe(content(`${typed}@`))
+  }
+})
+
 test('columns and merged cells are written as the format wants them', async () => {
   const widths = (xml: string): string[] => Array.from(xml.matchAll(/<w:(?:gridCol|tcW) w:w="(\d+)"/g), ([, width]) => width!)
   const body = table(row(cell(p('@')), cell(p('b'))), row(cell(p('c')), cell(p('d'))))
