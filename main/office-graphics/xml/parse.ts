@@ -28,18 +28,11 @@ function parse(xml: string, maxDepth: number): XNode[] {
   let children = top
   let at = xml.charCodeAt(0) === 0xfeff ? 1 : 0
 
-  const addText = (text: string): void => {
-    const last = children.at(-1)
-    // A comment or a CDATA section in the middle does not cut a text in two.
-    if (last?.['#text'] !== undefined) last['#text'] += text
-    else if (text) children.push({ '#text': text })
-  }
-
   while (at < xml.length) {
     const tag = xml.indexOf('<', at)
     const textEnd = tag < 0 ? xml.length : tag
     if (textEnd > at) {
-      if (names.length > 0) addText(decodeXmlEntities(xml.slice(at, textEnd)))
+      if (names.length > 0) addText(children, decodeXmlEntities(xml.slice(at, textEnd)))
       else if (xml.slice(at, textEnd).trim()) throw malformed('text outside the root', at)
     }
     if (tag < 0) break
@@ -56,7 +49,7 @@ function parse(xml: string, maxDepth: number): XNode[] {
       if (xml.startsWith('<!--', tag)) at = endOf(xml, '-->', tag + 4) + 3
       else if (xml.startsWith('<![CDATA[', tag)) {
         const end = endOf(xml, ']]>', tag + 9)
-        addText(xml.slice(tag + 9, end))
+        addText(children, xml.slice(tag + 9, end))
         at = end + 3
       } else at = endOfDocumentType(xml, tag)
     } else if (next === 63 /* ? */) {
@@ -82,6 +75,13 @@ function parse(xml: string, maxDepth: number): XNode[] {
   return top
 }
 
+function addText(siblings: XNode[], text: string): void {
+  const last = siblings.at(-1)
+  // A comment or a CDATA section in the middle does not cut a text in two.
+  if (last?.['#text'] !== undefined) last['#text'] += text
+  else if (text) siblings.push({ '#text': text })
+}
+
 interface Tag {
   name: string
   attributes: XAttributes | undefined
@@ -92,9 +92,9 @@ interface Tag {
 /** Reads from the name on. A processing instruction is read alike, from a text that ends before its "?>". */
 function readTag(xml: string, from: number): Tag {
   NAME.lastIndex = from
-  const name = NAME.exec(xml)?.[0]
-  if (!name) throw malformed('a tag without a name', from)
+  if (!NAME.test(xml)) throw malformed('a tag without a name', from)
   let at = NAME.lastIndex
+  const name = xml.slice(from, at)
   let attributes: XAttributes | undefined
   for (;;) {
     const code = xml.charCodeAt(at)

@@ -45,8 +45,7 @@ export function textOf(node: XNode): string {
 }
 
 export function findChild(node: XNode, name: string): XNode | undefined {
-  for (const child of childrenOf(node)) if (nameOf(child) === name) return child
-  return undefined
+  return childrenOf(node).find(child => nameOf(child) === name)
 }
 
 export function findChildren(node: XNode, name: string): XNode[] {

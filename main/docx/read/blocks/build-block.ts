@@ -2,6 +2,7 @@
 
 import { TagCursor, readAttr, splitXmlChildren, startTags } from '../../../office-graphics/markup'
 import {
+  joined,
   present,
   type BlockBase,
   type BodyElement,
@@ -81,7 +82,7 @@ function tableSummary(tableXml: string): Pick<TableBlock, 'label' | 'previewText
 }
 
 async function tableBlock(base: BlockBase, tableXml: string, context: BuildContext): Promise<TableBlock> {
-  return present<TableBlock>({ ...base, type: 'table', ...tableSummary(tableXml), table: extractTable(tableXml, context) })
+  return joined<TableBlock>(base, { type: 'table' }, tableSummary(tableXml), { table: extractTable(tableXml, context) })
 }
 
 /**

@@ -2,7 +2,7 @@
 
 import { stripInkRuns } from '../../../office-graphics/ink'
 import {
-  present,
+  joined,
   type BlockBase,
   type BodyElement,
   type BuildContext,
@@ -55,7 +55,7 @@ export function textWithPictures({ base, xml, context, placement }: ParagraphRea
 }
 
 export function passthroughBlock(base: BlockBase, label: string, fields: Partial<PassthroughBlock> = {}): PassthroughBlock {
-  return present<PassthroughBlock>({ ...base, type: 'passthrough', label, ...fields })
+  return joined<PassthroughBlock>(base, { type: 'passthrough', label }, fields)
 }
 
 export function imageBlock(base: BlockBase, imageDataUrl: string, meta: ImageMeta): ImageBlock {

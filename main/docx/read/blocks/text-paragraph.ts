@@ -54,15 +54,17 @@ export function buildTextParagraph(
     return { ...base, type: 'passthrough', label: 'Hidden paragraph', invisibleMarker: true }
   }
 
-  const recorder = bookmarkSpanRecorder()
+  const recorder = xml.includes('<w:bookmarkStart') ? bookmarkSpanRecorder() : undefined
   const runs = extractRuns(paragraph, context, {
     withPictures,
     withFields,
     withFragments: true,
-    visitBookmark: (mark, before) => recorder.visit(mark, before),
+    visitBookmark: recorder && ((mark, before) => recorder.visit(mark, before)),
   })
-  if (withPictures && placement) pinRunImages(runs, placement)
-  separatePictures(runs)
+  if (withPictures) {
+    if (placement) pinRunImages(runs, placement)
+    separatePictures(runs)
+  }
   const rawPPr = rawPPrOf(xml)
   const ownXml = withoutElements(xml, 'w:txbxContent')
   const block = joined<ParagraphBlock>(
@@ -70,9 +72,9 @@ export function buildTextParagraph(
     kindOf(pPr, styleId, context),
     { styleId, format: formatOf(paragraph, pPr, styleId, runs, context), rawPPr, runs },
     bookmarkNamesOf(ownXml),
-    { hiddenBookmarkSpans: recorder.spans(runs) },
+    { hiddenBookmarkSpans: recorder?.spans(runs) },
     runs.length > 0 ? crossParaCommentMarkers(ownXml) : commentsWithoutText(ownXml),
-    { moveRevision: hasTag(xml, 'w:moveFrom') ? 'from' : hasTag(xml, 'w:moveTo') ? 'to' : undefined },
+    { moveRevision: moveRevisionOf(xml) },
     markChangesOf(pPr, context),
   )
   const revision = ownParagraphRevision(rawPPr, runs)
@@ -113,6 +115,11 @@ function bookmarkNamesOf(xml: string): Pick<ParagraphBlock, 'bookmarks' | 'hidde
     bookmarks: someOf(names.filter(name => !name.startsWith('_'))),
     hiddenBookmarks: someOf(names.filter(name => name.startsWith('_'))),
   }
+}
+
+function moveRevisionOf(xml: string): ParagraphBlock['moveRevision'] {
+  if (!xml.includes('<w:move')) return undefined
+  return hasTag(xml, 'w:moveFrom') ? 'from' : hasTag(xml, 'w:moveTo') ? 'to' : undefined
 }
 
 /** The parsed paragraph, or what to call a block that has none. */

@@ -48,9 +48,10 @@ export function mergedBorderLinesOf(properties: XNode | undefined, name: string,
 }
 
 export function cellMarginsOf(container: XNode | undefined): CellMargins | undefined {
+  if (!container) return undefined
   const margins: CellMargins = {}
   for (const [element, side] of SIDES) {
-    const { 'w:type': type = 'dxa', 'w:w': width } = attrsOf(findChild(container ?? {}, element) ?? {})
+    const { 'w:type': type = 'dxa', 'w:w': width } = attrsOf(findChild(container, element) ?? {})
     const twips = width?.trim() ? Number(width) : Number.NaN
     if (type === 'dxa' && Number.isFinite(twips) && twips >= 0) margins[side as keyof CellMargins] ??= twips
   }

@@ -13,7 +13,7 @@ import {
   type XNode,
 } from '../../../office-graphics/xml'
 import { hasTag } from '../../../office-graphics/markup'
-import { present, type BuildContext, type CellParagraph, type DocTextbox, type TableCellModel, type TableModel } from '../../model'
+import { joined, present, type BuildContext, type CellParagraph, type DocTextbox, type TableCellModel, type TableModel } from '../../model'
 import { cellMarkRecord, cellParagraphRevision } from '../../parts/paragraph-mark'
 import { isAnchored } from '../drawings/drawing-text'
 import { extractTextboxes } from '../drawings/text-boxes'
@@ -72,35 +72,34 @@ export function extractCell(cell: XNode, context: BuildContext, readTable: (tabl
     paras.push(textOf(paragraph))
     richParas.push(cellParagraphOf(paragraph, context))
   }
-  return present<TableCellModel>({
-    paras,
-    ...propertiesOf(findChild(cell, 'w:tcPr')),
-    ...(boxes.length > 0 && { anchoredBoxes: boxes, anchoredBoxAnchors: boxAnchors }),
-    align: commonAlign(paragraphs),
-    richParas,
-    ...(tables.length > 0 && { nestedTables: tables, nestedTableAnchors: tableAnchors }),
-    ...commonRunLook(paragraphs, context),
-  })
+  return joined<TableCellModel>(
+    { paras },
+    propertiesOf(findChild(cell, 'w:tcPr')),
+    boxes.length > 0 ? { anchoredBoxes: boxes, anchoredBoxAnchors: boxAnchors } : {},
+    { align: commonAlign(paragraphs), richParas },
+    tables.length > 0 ? { nestedTables: tables, nestedTableAnchors: tableAnchors } : {},
+    commonRunLook(paragraphs, context),
+  )
 }
 
 function propertiesOf(properties: XNode | undefined): Partial<TableCellModel> {
   if (!properties) return {}
   const span = spanOf(findChild(properties, 'w:gridSpan'))
-  const merge = (name: string): 'restart' | 'continue' | undefined => {
-    const mark = findChild(properties, name)
-    return mark && (attrsOf(mark)['w:val'] === 'restart' ? 'restart' : 'continue')
-  }
   return {
     colSpan: span > 1 ? span : undefined,
-    vMerge: merge('w:vMerge'),
+    vMerge: mergeOf(findChild(properties, 'w:vMerge')),
     fill: shdDisplayFill(findChild(properties, 'w:shd')),
     vAlign: V_ALIGNS.find(align => align === valOf(properties, 'w:vAlign')),
     cellMarTwips: cellMarginsOf(findChild(properties, 'w:tcMar')),
     textDirection: TEXT_DIRECTIONS.get(valOf(properties, 'w:textDirection') as 'tbRl'),
-    hMerge: merge('w:hMerge'),
+    hMerge: mergeOf(findChild(properties, 'w:hMerge')),
     borders: mergedBorderLinesOf(properties, 'w:tcBorders', false),
     cellRevision: revisionAmong(properties, { 'w:cellIns': 'ins', 'w:cellDel': 'del' }),
   }
+}
+
+function mergeOf(mark: XNode | undefined): TableCellModel['vMerge'] {
+  return mark && (attrsOf(mark)['w:val'] === 'restart' ? 'restart' : 'continue')
 }
 
 /** Floating boxes are shown beside the cell's text; their own text must not run into it. */
