@@ -11,6 +11,5 @@ export default defineConfig({
     testTimeout: 30_000,
     // A busy machine takes its time; what is there at once waits for nothing.
     expect: { poll: { timeout: 10_000 } },
-    experimental: { fsModuleCache: true },
   },
 })
