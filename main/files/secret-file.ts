@@ -3,6 +3,7 @@
 
 import { mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { errorText } from '../../common'
 import { writeFileAtomic } from './atomic-write'
 import { Turns } from './turns'
 
@@ -47,8 +48,15 @@ export class SecretFile {
     })
   }
 
+  /** For this run the secret is gone in any case. */
   remove(): Promise<void> {
     this.#secret = Promise.resolve(undefined)
-    return this.#changes.take(this.path, () => rm(this.path, { force: true }).catch(() => undefined))
+    return this.#changes.take(this.path, async () => {
+      try {
+        await rm(this.path, { force: true })
+      } catch (error) {
+        console.error(`[secrets] ${this.path} cannot be removed and comes back with the next start:`, errorText(error))
+      }
+    })
   }
 }
