@@ -1,7 +1,7 @@
 // The workbook helper: a program that reads requests from its standard input and answers on its standard output, one JSON object a
 // line. It ends with its input.
 
-import { lineReader, type SidecarRequestLine } from '../../main/xlsx/contract'
+import { PROTOCOL_VERSION, lineReader, type SidecarRequestLine } from '../../main/xlsx/contract'
 import { errorText } from '../../common'
 import { WorkbookDesk } from './desk'
 
@@ -17,7 +17,7 @@ process.stdout.on('error', () => process.exit())
 
 async function answer(line: string): Promise<void> {
   const request = JSON.parse(line) as SidecarRequestLine
-  const head = `{"version":1,"requestId":${JSON.stringify(request.requestId)},"ok":`
+  const head = `{"version":${PROTOCOL_VERSION},"requestId":${JSON.stringify(request.requestId)},"ok":`
   try {
     const result = await desk.answer(request)
     process.stdout.write(`${head}true,"result":`)

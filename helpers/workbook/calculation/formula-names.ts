@@ -1,7 +1,7 @@
 // Defined names that the engine cannot hold, because they stand for more than fixed cells: their meaning takes their place in formulas.
 
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
-import { formulaWords, parseFormula, writeFormula } from '../../../main/xlsx/package'
+import { formulaWords, parseFormula, unquoteSheetName, writeFormula } from '../../../main/xlsx/package'
 
 export interface CalculationName {
   name: string
@@ -34,15 +34,7 @@ export function withoutNames(
   let copiedTo = 0
   let qualifier: { name: string; from: number; to: number } | undefined
   for (const { from, to, kind } of formulaWords(formula)) {
-    if (kind === 'sheet')
-      qualifier = {
-        name: formula
-          .slice(from, to - 1)
-          .replace(/^'|'$/g, '')
-          .replaceAll("''", "'"),
-        from,
-        to,
-      }
+    if (kind === 'sheet') qualifier = { name: unquoteSheetName(formula.slice(from, to - 1)), from, to }
     if (kind !== 'word' || formula[to] === '(') continue
     const isQualified = qualifier?.to === from
     const found = findName(names, formula.slice(from, to), isQualified ? qualifier!.name : sheet)

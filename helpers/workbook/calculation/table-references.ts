@@ -1,7 +1,7 @@
 // References to tables, such as "Sales[Price]", as the ranges that they mean. The engine knows no tables.
 
 import type { CellArea } from '../../../main/xlsx/contract'
-import { columnToLetters, formatSheetQualifier } from '../../../main/xlsx/package'
+import { bracketEnd, columnToLetters, formatSheetQualifier } from '../../../main/xlsx/package'
 
 export interface CalculationTable {
   name: string
@@ -108,15 +108,4 @@ function nextMark(formula: string, from: number): number {
 function textEnd(formula: string, from: number): number {
   const end = formula.indexOf(formula[from]!, from + 1)
   return end < 0 ? formula.length : end + 1
-}
-
-/** Brackets nest; an apostrophe takes the meaning from the next character. */
-function bracketEnd(formula: string, from: number): number {
-  let depth = 0
-  for (let at = from; at < formula.length; at++) {
-    if (formula[at] === "'") at++
-    else if (formula[at] === '[') depth++
-    else if (formula[at] === ']' && --depth === 0) return at + 1
-  }
-  return formula.length
 }

@@ -1,6 +1,6 @@
 // Notes on cells, with the boxes that older programs want for them.
 
-import { SHEET_NS, XML_DECLARATION } from '../../../main/office-graphics/package'
+import { OFFICE_NS, SHEET_NS, VML_NS, XML_DECLARATION } from '../../../main/office-graphics/package'
 import { escapeXmlAttr } from '../../../main/office-graphics/xml'
 import { escapeCellText, toA1Address } from '../../../main/xlsx/package'
 
@@ -11,8 +11,7 @@ export interface Note {
   text: string
 }
 
-const VML =
-  'xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:excel"'
+const VML = `xmlns:v="${VML_NS}" xmlns:o="${OFFICE_NS}" xmlns:x="urn:schemas-microsoft-com:office:excel"`
 
 export function writeNotes(notes: readonly Note[]): { comments: string; drawing: string } {
   const authors = [...new Set(notes.map(({ author }) => author))]

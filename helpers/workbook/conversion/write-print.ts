@@ -2,10 +2,10 @@
 
 import type { WorkSheet } from '@e965/xlsx'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
+import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import type { OldPrint } from './old-print'
 
 const USUAL_MARGINS = { left: 0.7, right: 0.7, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 }
-const [LAST_ROW, LAST_COLUMN] = [1_048_575, 16_383]
 
 export function writeFitToPage({ fitsPages }: OldPrint): string {
   return fitsPages ? '<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>' : ''

@@ -1,7 +1,7 @@
 // A workbook's package: its parts by name, whatever the letter case and the program that wrote them.
 
 import { readFile } from 'node:fs/promises'
-import { CodedError } from '../../../common'
+import { CodedError, errorText } from '../../../common'
 import { ZipArchive, ZipError } from '../../../main/files/zip'
 import { relsPathFor, resolveRelTarget } from '../../../main/office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../../main/xlsx/contract'
@@ -24,11 +24,12 @@ const COMPOUND_FILE = [0xd0, 0xcf, 0x11, 0xe0]
 
 export class WorkbookPackage {
   readonly #archive: ZipArchive
-  readonly #names: ReadonlyMap<string, string>
+  /** By their names in small letters. */
+  readonly #entries: ReadonlyMap<string, { path: string; size: number }>
 
   constructor(archive: ZipArchive) {
     this.#archive = archive
-    this.#names = new Map(archive.entries().map(({ path }) => [path.toLowerCase(), path]))
+    this.#entries = new Map(archive.entries().map(entry => [entry.path.toLowerCase(), entry]))
   }
 
   static async open(path: string): Promise<WorkbookPackage> {
@@ -49,13 +50,12 @@ export class WorkbookPackage {
 
   /** Undefined for a part that is not there. */
   sizeOf(path: string): number | undefined {
-    const name = this.nameOf(path)
-    return name === undefined ? undefined : this.#archive.entries().find(entry => entry.path === name)!.size
+    return this.#entries.get(path.toLowerCase())?.size
   }
 
   /** The name as the archive has it. */
   nameOf(path: string): string | undefined {
-    return this.#names.get(path.toLowerCase())
+    return this.#entries.get(path.toLowerCase())?.path
   }
 
   async bytes(path: string): Promise<Uint8Array | undefined> {
@@ -117,8 +117,7 @@ export class WorkbookPackage {
 
 /** Readers of one part say which. */
 export function damaged(cause: unknown, path?: string): WorkbookError {
-  const detail = cause instanceof Error ? cause.message : String(cause)
-  return new WorkbookError('damaged', `The workbook is damaged: ${path === undefined ? '' : `${path}: `}${detail}.`, { cause })
+  return new WorkbookError('damaged', `The workbook is damaged: ${path === undefined ? '' : `${path}: `}${errorText(cause)}.`, { cause })
 }
 
 function compoundFileError(bytes: Uint8Array): WorkbookError {

@@ -47,8 +47,6 @@ export interface SheetPlace {
   name: string
   hidden: boolean
   path: string
-  /** "worksheet", "chartsheet" and the like. */
-  kind: string
 }
 
 /** Texts of worksheets that stay loaded, in characters. The one in use stays whatever its size. */
@@ -236,7 +234,7 @@ function readSheetPlaces(part: Element, relationships: readonly Relationship[]):
     const relationship = relationships.find(({ id }) => id === attributes[':id'])
     if (!name || !relationship) return []
     const hidden = state === 'hidden' || state === 'veryHidden'
-    return [{ id: sheetId || `sheet${index + 1}`, name, hidden, path: relationship.target, kind: relationship.kind }]
+    return [{ id: sheetId || `sheet${index + 1}`, name, hidden, path: relationship.target }]
   })
 }
 

@@ -24,8 +24,6 @@ interface Moment {
   /** From 0, a Sunday. */
   weekday: number
   seconds: number
-  /** Days with their part, as stored. */
-  serial: number
 }
 
 /** Undefined for days that no sheet knows. */
@@ -51,10 +49,10 @@ function momentOf(serial: number, secondDigits: number): Moment | undefined {
   const seconds = (units % (DAY_SECONDS * unit)) / unit
   if (day > LAST_DAY) return undefined
   const weekday = (((day + 6) % 7) + 7) % 7
-  if (day === 60) return { year: 1900, month: 2, day: 29, weekday, seconds, serial }
-  if (day === 0) return { year: 1900, month: 1, day: 0, weekday, seconds, serial }
+  if (day === 60) return { year: 1900, month: 2, day: 29, weekday, seconds }
+  if (day === 0) return { year: 1900, month: 1, day: 0, weekday, seconds }
   const date = new Date(Date.UTC(1899, 11, day < 60 ? 31 : 30) + day * DAY_MS)
-  return { year: date.getUTCFullYear(), month: date.getUTCMonth() + 1, day: date.getUTCDate(), weekday, seconds, serial }
+  return { year: date.getUTCFullYear(), month: date.getUTCMonth() + 1, day: date.getUTCDate(), weekday, seconds }
 }
 
 function tokenText(token: FormatToken, moment: Moment, halfDay: boolean, language: string, serial: number, secondDigits: number): string {

@@ -29,9 +29,9 @@ export { STYLESHEET_ORDER, WORKBOOK_ORDER, WORKSHEET_ORDER } from './markup/sche
 
 export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef } from './references/a1'
 export { parseFormula, translateFormula, translateSharedFormula, writeFormula, type ParsedFormula } from './references/formula-references'
-export { formulaWords, type FormulaWord } from './references/formula-text'
+export { bracketEnd, formulaWords, type FormulaWord } from './references/formula-text'
 export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'
-export { formatSheetQualifier } from './references/sheet-names'
+export { formatSheetQualifier, unquoteSheetName } from './references/sheet-names'
 export { StructuralShiftError } from './references/shifts'
 export { escapeCellText } from './cells/cell-text'
 export { withExplicitPositions } from './cells/positions'

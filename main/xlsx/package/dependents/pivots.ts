@@ -1,10 +1,12 @@
 // Pivot tables: where a sheet shows one, and where its data comes from. A program that fills a pivot table again writes to the
 // place that its part names, over whatever has moved there.
 
-import { decodeXmlEntities, applySplices } from '../../../office-graphics/xml'
-import { ElementFinder, rawAttr, setAttrs } from '../../../office-graphics/markup'
-import { moveRefRange, type ShiftContext } from '../references/formula-references'
+import { decodeXmlEntities } from '../../../office-graphics/xml'
+import { rawAttr } from '../../../office-graphics/markup'
+import { changeTags } from '../markup/change-tags'
+import type { ShiftContext } from '../references/formula-references'
 import type { SheetShifts } from '../references/shifts'
+import { withMovedRef } from './moved-ref'
 
 export function isPivotCacheDefinition(path: string): boolean {
   return /(^|\/)pivotCacheDefinition[^/]*\.xml$/.test(path)
@@ -20,12 +22,8 @@ export function shiftPivotSource(xml: string, { sheets }: ShiftContext): string 
 
 /** A range of which nothing is left stays: the part cannot be without one. */
 function moveRefs(xml: string, element: string, shiftsOf: (tag: string) => SheetShifts | undefined): string {
-  const splices = Array.from(new ElementFinder(xml).all(element)).flatMap(({ from, contentFrom }) => {
-    const tag = xml.slice(from, contentFrom)
-    const ref = rawAttr(tag, 'ref')
+  return changeTags(xml, element, tag => {
     const shifts = shiftsOf(tag)
-    const moved = ref === undefined || !shifts ? null : moveRefRange(ref, shifts)
-    return moved === null || moved === ref ? [] : [{ from, to: contentFrom, insert: setAttrs(tag, { ref: moved }) }]
+    return shifts ? withMovedRef(tag, shifts) : tag
   })
-  return applySplices(xml, splices)
 }

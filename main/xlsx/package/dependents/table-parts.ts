@@ -1,12 +1,14 @@
 // Tables of a sheet. What would cut through their header, totals or columns is refused: those are told in the table as well.
 
 import { decodeXmlEntities, escapeXmlText, applySplices, type Splice } from '../../../office-graphics/xml'
-import { ElementFinder, indexAttr, rawAttr, setAttrs } from '../../../office-graphics/markup'
+import { ElementFinder, indexAttr, rawAttr } from '../../../office-graphics/markup'
+import { changeTags } from '../markup/change-tags'
 import { parseA1Area, toRef } from '../references/a1'
-import { contextOfOwnPart, moveRefRange, shiftFormulaText } from '../references/formula-references'
+import { contextOfOwnPart, shiftFormulaText } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'
 import { StructuralShiftError, axisOf, moveRange, toSheetShifts, toShift, type SheetShifts, type Shift } from '../references/shifts'
 import { isMerge, isShifting, type StructuralOp } from '../grid/operations'
+import { withMovedRef } from './moved-ref'
 
 interface Table {
   name: string
@@ -65,16 +67,7 @@ function parseTablePart(xml: string): Table {
 }
 
 function moveRanges(xml: string, shifts: SheetShifts): string {
-  const finder = new ElementFinder(xml)
-  const splices = RANGED.flatMap(name =>
-    Array.from(finder.all(name)).flatMap(({ from, contentFrom }) => {
-      const tag = xml.slice(from, contentFrom)
-      const ref = rawAttr(tag, 'ref')
-      const moved = ref === undefined ? null : moveRefRange(ref, shifts)
-      return moved === null || moved === ref ? [] : [{ from, to: contentFrom, insert: setAttrs(tag, { ref: moved }) }]
-    }),
-  )
-  return applySplices(xml, splices)
+  return RANGED.reduce((part, name) => changeTags(part, name, tag => withMovedRef(tag, shifts)), xml)
 }
 
 function refuseMergeOver(table: Table, range: { startRow: number; endRow: number; startColumn: number; endColumn: number }): void {

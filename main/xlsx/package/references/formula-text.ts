@@ -53,8 +53,8 @@ export function* formulaWords(formula: string): Generator<FormulaWord> {
   }
 }
 
-/** Brackets nest; an apostrophe takes the meaning from the next character. */
-function bracketEnd(formula: string, from: number): number {
+/** Where the bracket at `from` is closed. Brackets nest; an apostrophe takes the meaning from the next character. */
+export function bracketEnd(formula: string, from: number): number {
   let depth = 0
   for (let at = from; at < formula.length; at++) {
     const character = formula[at]

@@ -1,8 +1,9 @@
 // Where the parts of a package name a sheet, and the same with its new name.
 
-import { decodeXmlEntities, applySplices, type Splice } from '../../../office-graphics/xml'
+import { decodeXmlEntities } from '../../../office-graphics/xml'
 import { formulasNamingSheets, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
 import { ElementFinder, indexAttr, rawAttr, setAttrs } from '../../../office-graphics/markup'
+import { changeTags } from '../markup/change-tags'
 import { formulaReferencesSheet, renameHyperlinkLocation, renameSheetInFormula, type SheetRenames } from '../references/sheet-names'
 
 export function partReferencesSheet(xml: string, part: FormulaPart, name: string): boolean {
@@ -56,13 +57,4 @@ function renameLinks(xml: string, renames: SheetRenames): string {
 /** Empty for a source that is no sheet. */
 function sheetOfSource(tag: string): string {
   return decodeXmlEntities(rawAttr(tag, 'sheet') ?? '')
-}
-
-function changeTags(xml: string, name: string, change: (tag: string) => string): string {
-  const splices = Array.from(new ElementFinder(xml).all(name)).flatMap(({ from, contentFrom }): Splice[] => {
-    const tag = xml.slice(from, contentFrom)
-    const changed = change(tag)
-    return changed === tag ? [] : [{ from, to: contentFrom, insert: changed }]
-  })
-  return applySplices(xml, splices)
 }
