@@ -17,7 +17,7 @@ export {
 export { macShortcutsToWin } from './shortcuts'
 export { createI18n, format, getUiLang, joinTables, setUiLang, type StringTables, type TextParams, type Translator } from './i18n'
 export { AI_PROVIDERS, KESTRO_MODEL_ID, metaOf } from './ai-providers'
-export { listOf, parseRecord, recordOf, textOf, type JsonRecord } from './json-fields'
+export { listOf, parseRecord, recordOf, textOf, textsOf, type JsonRecord } from './json-fields'
 export { WEB_AND_MAIL, safeExternalUrl } from './external-url'
 export { fileNameOf } from './file-names'
 export { imageTypeOf } from './image-types'

@@ -11,6 +11,11 @@ export function listOf(value: unknown): JsonRecord[] {
   return Array.isArray(value) ? value.map(recordOf) : []
 }
 
+/** The texts of a list. */
+export function textsOf(value: unknown): string[] {
+  return Array.isArray(value) ? value.filter(item => typeof item === 'string') : []
+}
+
 export function textOf(value: unknown): string {
   return typeof value === 'string' ? value : ''
 }

@@ -4,7 +4,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { safeExternalUrl, setDevelopmentApiBaseUrl } from '../common'
+import { setDevelopmentApiBaseUrl } from '../common'
 import { createRuntime } from '../runtime'
 import type { Beginning } from '../runtime/begin'
 import type { Runtime } from '../runtime/types'
@@ -21,6 +21,7 @@ import {
   installContextMenu,
   launch,
   openLinksOutside,
+  openOutside,
   type EditorEntries,
 } from './shell'
 import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
@@ -112,11 +113,6 @@ async function connectServices(runtime: Runtime, shell: Shell): Promise<void> {
   const { answerAiRequests, createAiHost } = await import('./ai')
   const service = { token: () => account.tokens.loadToken(), refused: (token: string) => void account.tokens.endSession(token) }
   answerAiRequests(
-    createAiHost({ runtime, service, openUrl: url => openUrl(runtime, url), fetchRemoteImage: url => fetchRemoteImage(url) }),
+    createAiHost({ runtime, service, openUrl: url => openOutside(runtime.desktop, url), fetchRemoteImage: url => fetchRemoteImage(url) }),
   )
-}
-
-function openUrl(runtime: Runtime, url: string): void {
-  const safeUrl = safeExternalUrl(url)
-  if (safeUrl) void runtime.desktop.openUrl(safeUrl)
 }

@@ -1,5 +1,6 @@
 // Answers the requests about local projects and chats. What the store refuses reaches the page as a failure with its text.
 
+import { recordOf } from '../../common'
 import type { Runtime } from '../../runtime/types'
 import { PROJECT_CHANNELS, type ProjectRequests, type ToolRecord } from './channels'
 import type { ProjectStore } from './project-store'
@@ -13,27 +14,27 @@ export function answerProjectRequests(runtime: Runtime, store: ProjectStore, pat
 
   runtime.channels.answer<ProjectRequests>({
     [PROJECT_CHANNELS.resolveChat]: ({ id }, request) => {
-      const { filePath, sessionId, tempChatId } = textsOf(request)
+      const { filePath, sessionId, tempChatId } = textFieldsOf(request)
       const path = pathOf(id, filePath, sessionId)
       if (path) return store.resolveChatForFile(path)
       return { projectId: store.ensureDefaultProject().id, chatId: tempChatId ?? `unsaved-${Date.now()}` }
     },
     [PROJECT_CHANNELS.appendChat]: (_, request) => {
-      const { projectId, chatId, role, text } = textsOf(request)
+      const { projectId, chatId, role, text } = textFieldsOf(request)
       const { tools, attachments } = request as { tools?: unknown; attachments?: unknown }
       const extras = { ...(Array.isArray(tools) && { tools: tools as ToolRecord[] }), ...(attachments !== undefined && { attachments }) }
       store.appendChatMessage(needed(projectId), needed(chatId), { role: needed(role), text: needed(text), ...extras })
     },
     [PROJECT_CHANNELS.loadChat]: (_, request) => {
-      const { projectId, chatId } = textsOf(request)
+      const { projectId, chatId } = textFieldsOf(request)
       return store.loadChat(needed(projectId), needed(chatId), limitOf(request))
     },
     [PROJECT_CHANNELS.clearChat]: (_, request) => {
-      const { projectId, chatId } = textsOf(request)
+      const { projectId, chatId } = textFieldsOf(request)
       store.clearChat(needed(projectId), needed(chatId))
     },
     [PROJECT_CHANNELS.rebindChat]: ({ id }, request) => {
-      const { projectId, tempChatId, newFilePath, newChatId, sessionId } = textsOf(request)
+      const { projectId, tempChatId, newFilePath, newChatId, sessionId } = textFieldsOf(request)
       const path = pathOf(id, newFilePath, sessionId)
       if (path) return store.rebindChatToFile(needed(projectId), needed(tempChatId), path)
       if (newChatId) store.rebindChat(needed(projectId), needed(tempChatId), newChatId)
@@ -41,28 +42,27 @@ export function answerProjectRequests(runtime: Runtime, store: ProjectStore, pat
     },
 
     [PROJECT_CHANNELS.listProjects]: () => store.listProjectsSummary(),
-    [PROJECT_CHANNELS.listFiles]: (_, request) => store.listProjectFiles(needed(textsOf(request).projectId)),
+    [PROJECT_CHANNELS.listFiles]: (_, request) => store.listProjectFiles(needed(textFieldsOf(request).projectId)),
     [PROJECT_CHANNELS.createProject]: (_, request) => {
-      const { id } = store.createProject(needed(textsOf(request).name))
+      const { id } = store.createProject(needed(textFieldsOf(request).name))
       return store.listProjectsSummary().find(project => project.id === id)!
     },
     [PROJECT_CHANNELS.renameProject]: (_, request) => {
-      const { id, name } = textsOf(request)
+      const { id, name } = textFieldsOf(request)
       store.renameProject(needed(id), needed(name))
     },
-    [PROJECT_CHANNELS.deleteProject]: (_, request) => store.deleteProject(needed(textsOf(request).id)),
+    [PROJECT_CHANNELS.deleteProject]: (_, request) => store.deleteProject(needed(textFieldsOf(request).id)),
     [PROJECT_CHANNELS.moveFile]: (_, request) => {
-      const { filePath, projectId } = textsOf(request)
+      const { filePath, projectId } = textFieldsOf(request)
       store.moveFileToProject(needed(filePath), needed(projectId))
     },
-    [PROJECT_CHANNELS.getTimeline]: (_, request) => store.getProjectTimeline(needed(textsOf(request).projectId), limitOf(request)),
+    [PROJECT_CHANNELS.getTimeline]: (_, request) => store.getProjectTimeline(needed(textFieldsOf(request).projectId), limitOf(request)),
   })
 }
 
 /** The fields of a page's request that are texts. */
-function textsOf(request: unknown): Record<string, string | undefined> {
-  const fields = typeof request === 'object' && request !== null ? Object.entries(request) : []
-  return Object.fromEntries(fields.filter(([, value]) => typeof value === 'string'))
+function textFieldsOf(request: unknown): Record<string, string | undefined> {
+  return Object.fromEntries(Object.entries(recordOf(request)).filter((field): field is [string, string] => typeof field[1] === 'string'))
 }
 
 function needed(text: string | undefined): string {
@@ -71,6 +71,6 @@ function needed(text: string | undefined): string {
 }
 
 function limitOf(request: unknown): number | undefined {
-  const limit = (request as { limit?: unknown }).limit
+  const { limit } = recordOf(request)
   return typeof limit === 'number' && limit >= 0 ? Math.floor(limit) : undefined
 }

@@ -1,12 +1,13 @@
 // Answers the home screen: lists of files, actions on files, new documents, settings, and links out of the program.
 
 import { existsSync } from 'node:fs'
-import { activeBrand, isLang, type EditorModule } from '../../common'
+import { WEB_AND_MAIL, activeBrand, isLang, recordOf, textsOf, type EditorModule } from '../../common'
 import type { Page } from '../../runtime/types'
 import { HOME_CHANNELS, PAGE_CHANNELS, isTheme, type HomeRequests, type PageRequests } from './channels'
 import { deleteFiles, duplicateFile, renameFile } from './documents/file-actions'
 import { openFilters } from './documents/file-dialogs'
 import { readEntries, readRecentPage, readStarredPage } from './documents/recent-pages'
+import { openOutside } from './external-links'
 import type { Shell } from './shell'
 import { tm } from './texts'
 import { isUsableSaveDir } from './user-settings'
@@ -19,14 +20,14 @@ export function answerHomeRequests(shell: Shell): void {
   runtime.channels.answer<HomeRequests>({
     [HOME_CHANNELS.recents]: (_, query) => readRecentPage(recent, query),
     [HOME_CHANNELS.starred]: (_, query) => readStarredPage(recent, query),
-    [HOME_CHANNELS.statPaths]: (_, paths) => readEntries(texts(paths), recent),
+    [HOME_CHANNELS.statPaths]: (_, paths) => readEntries(textsOf(paths), recent),
 
     [HOME_CHANNELS.toggleStar]: (_, path) => ifText(path, text => recent.toggleStarredFile(text)),
     [HOME_CHANNELS.openPath]: async (_, path) => {
       await ifText(path, text => shell.openDocument(text))
     },
     [HOME_CHANNELS.browse]: () => shell.browse({ title: tm('dlgOpenTitle'), filters: openFilters() }),
-    [HOME_CHANNELS.removeRecent]: (_, paths) => recent.removeRecentFiles(texts(paths)),
+    [HOME_CHANNELS.removeRecent]: (_, paths) => recent.removeRecentFiles(textsOf(paths)),
     [HOME_CHANNELS.revealPath]: (_, path) => ifText(path, text => (existsSync(text) ? desktop.reveal(text) : undefined)),
     [HOME_CHANNELS.renameFile]: async (page, path, newName) => {
       const isAllowed = isShellPage(shell, page) || shell.tabOfView(page)?.filePath === path
@@ -38,7 +39,7 @@ export function answerHomeRequests(shell: Shell): void {
       if (typeof path === 'string' && isShellPage(shell, page)) await duplicateFile(shell, path)
     },
     [HOME_CHANNELS.deleteFiles]: async (page, paths) => {
-      if (isShellPage(shell, page)) await deleteFiles(shell, texts(paths))
+      if (isShellPage(shell, page)) await deleteFiles(shell, textsOf(paths))
     },
     [HOME_CHANNELS.openTrash]: () => desktop.openTrash(),
 
@@ -76,8 +77,8 @@ export function answerHomeRequests(shell: Shell): void {
     [HOME_CHANNELS.pickDefaultSaveDir]: () => pickDefaultSaveDir(shell),
     [HOME_CHANNELS.getAppVersion]: () => runtime.program.version,
 
-    [HOME_CHANNELS.openBrandSite]: () => openOutside(shell, activeBrand().webAppUrl),
-    [HOME_CHANNELS.openSupportMail]: () => openOutside(shell, `mailto:${activeBrand().supportEmail}`),
+    [HOME_CHANNELS.openBrandSite]: () => openOutside(desktop, activeBrand().webAppUrl),
+    [HOME_CHANNELS.openSupportMail]: () => openOutside(desktop, `mailto:${activeBrand().supportEmail}`, WEB_AND_MAIL),
   })
 
   runtime.channels.answer<PageRequests>({
@@ -108,18 +109,10 @@ function isShellPage(shell: Shell, page: Page): boolean {
 }
 
 function projectIdOf(options: unknown): string | undefined {
-  const projectId = (options as { projectId?: unknown } | undefined | null)?.projectId
+  const { projectId } = recordOf(options)
   return typeof projectId === 'string' && projectId !== '' && projectId !== 'default' ? projectId : undefined
-}
-
-function openOutside(shell: Shell, url: string): void {
-  shell.runtime.desktop.openUrl(url).catch(error => console.warn('[shell] could not open outside:', url, error))
 }
 
 function ifText<Result>(value: unknown, act: (text: string) => Result): Result | undefined {
   return typeof value === 'string' ? act(value) : undefined
-}
-
-function texts(value: unknown): string[] {
-  return Array.isArray(value) ? value.filter(item => typeof item === 'string') : []
 }

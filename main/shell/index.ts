@@ -1,7 +1,7 @@
 export type { DocumentStart, EditorHost, EditorShell } from './editor-host'
 export type { EditorEntries } from './editors'
 export { installContextMenu } from './context-menu'
-export { openLinksOutside } from './external-links'
+export { openLinksOutside, openOutside } from './external-links'
 export { tellFailedStart } from './failed-start'
 export { answerHomeRequests } from './home-requests'
 export { launch } from './launch'

@@ -1,5 +1,6 @@
 // Files that were dropped on a page open as documents. The page has picked them already; it is not trusted with that.
 
+import { textsOf } from '../../../common'
 import { KNOWN_UNSUPPORTED_DOC_RE, MAX_DROPPED_FILES, OPENABLE_DOC_RE } from '../channels'
 import type { Shell } from '../shell'
 import { tm } from '../texts'
@@ -14,8 +15,7 @@ export async function openDroppedFiles(shell: Shell, payload: unknown): Promise<
 
 /** Each path once, in the order of the drop; other kinds of files are left out without a word. */
 function partitionDropPayload(payload: unknown): { supported: string[]; unsupportedExts: string[] } {
-  const texts = Array.isArray(payload) ? payload.filter(item => typeof item === 'string') : []
-  const paths = [...new Set(texts.map(text => text.trim()))]
+  const paths = [...new Set(textsOf(payload).map(text => text.trim()))]
   const extensions = paths.map(path => KNOWN_UNSUPPORTED_DOC_RE.exec(path)?.[1]?.toLowerCase()).filter(found => found !== undefined)
   return {
     supported: paths.filter(path => OPENABLE_DOC_RE.test(path)).slice(0, MAX_DROPPED_FILES),

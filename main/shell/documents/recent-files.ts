@@ -1,6 +1,7 @@
 // The documents that were opened or saved last, and those that the user starred: two lists of paths in the user-data folder.
 
 import { join } from 'node:path'
+import { textsOf } from '../../../common'
 import { pathExists, readStateFile, writeStateFile } from '../../files'
 
 const RECENT_LIMIT = 100
@@ -67,8 +68,7 @@ export class RecentFiles {
 }
 
 function readPaths(file: string): string[] {
-  const value = readStateFile(file)
-  return Array.isArray(value) ? value.filter(path => typeof path === 'string') : []
+  return textsOf(readStateFile(file))
 }
 
 async function existing(paths: readonly string[]): Promise<string[]> {

@@ -2,6 +2,7 @@
 
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
+import { recordOf } from '../../../common'
 import { extensionOf } from '../../files'
 import type { RecentEntry, RecentPage } from '../channels'
 import type { RecentFiles } from './recent-files'
@@ -19,7 +20,7 @@ interface NormalizedQuery {
 
 /** A query comes from a page: what is missing or makes no sense gets its default. */
 function normalizeRecentQuery(query: unknown): NormalizedQuery {
-  const { offset, limit, ext } = (typeof query === 'object' && query !== null ? query : {}) as Record<string, unknown>
+  const { offset, limit, ext } = recordOf(query)
   return {
     offset: isFiniteNumber(offset) ? Math.max(0, Math.floor(offset)) : 0,
     limit: isFiniteNumber(limit) ? Math.min(RECENT_PAGE_MAX, Math.max(0, Math.floor(limit))) : RECENT_PAGE_DEFAULT,
