@@ -41,10 +41,6 @@ function isBlockedAddress(address: string): boolean {
   return family === 0 || blockedAddresses.check(address, family === 6 ? 'ipv6' : 'ipv4')
 }
 
-export async function isSafeRemoteUrl(url: unknown, resolve?: Resolve): Promise<boolean> {
-  return (await publicAddressesOf(url, resolve)) !== undefined
-}
-
 /** All addresses of the host; nothing when the scheme is not of the web, or when a single one of them is not public. */
 export async function publicAddressesOf(url: unknown, resolve: Resolve = resolveAll): Promise<readonly HostAddress[] | undefined> {
   if (typeof url !== 'string' || !URL.canParse(url)) return undefined

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { fetchWithSsrfGuard, sendToAddresses, type Send } from './guarded-fetch'
 import { proxyAddress } from './proxy'
-import { isSafeRemoteUrl, type HostAddress } from './remote-address'
+import { publicAddressesOf, type HostAddress } from './remote-address'
 import { fetchRemoteImage } from './remote-image'
 
 const PUBLIC: HostAddress = { address: '93.184.215.14', family: 4 }
@@ -46,7 +46,7 @@ test('only public hosts of the web are safe', async () => {
     ['/a.png', resolvesTo(PUBLIC), false],
     [7, resolvesTo(PUBLIC), false],
   ] as const)
-    expect(await isSafeRemoteUrl(url, resolve), String(url)).toBe(isSafe)
+    expect((await publicAddressesOf(url, resolve)) !== undefined, String(url)).toBe(isSafe)
 })
 
 test('a redirect into the local network is not followed', async () => {
