@@ -56,6 +56,7 @@ export async function parseDocx(bytes: Uint8Array, converters: PictureConverters
   const body = scanBody(documentXml)
   const sections = sectionsOf(documentXml)
   const sectionsXml = sections.map(section => section.xml).join('')
+  const breakParagraph = firstPageBreakParagraph(documentXml)
   const context: BuildContext = {
     ...converters,
     zip,
@@ -72,8 +73,8 @@ export async function parseDocx(bytes: Uint8Array, converters: PictureConverters
     referenceOnlyComments: withoutRange(comments, documentXml),
     sectionAt: sectionLookup(sections),
     xmlSpacePreserve: rawAttr(firstTag(documentXml, 'w:document'), 'xml:space') === 'preserve',
-    firstPageBreakAt: firstPageBreakAt(documentXml),
-    onFirstPage: firstPageTest(documentXml),
+    firstPageBreakAt: firstPageBreakAt(documentXml, breakParagraph),
+    onFirstPage: firstPageTest(documentXml, breakParagraph),
   }
   const { blocks, elements } = await buildBlocks(body.elements, documentXml, context)
   applyTocEntryNumbers(blocks, numbering)
@@ -126,8 +127,8 @@ function withoutRange(comments: readonly CommentRecord[], documentXml: string): 
   return new Set(comments.map(comment => comment.id).filter(id => !ranged.has(id)))
 }
 
-function firstPageBreakAt(documentXml: string): number | undefined {
-  const places = [firstPageBreakParagraph(documentXml), documentXml.indexOf('</w:sectPr>')].filter(offset => offset >= 0)
+function firstPageBreakAt(documentXml: string, breakParagraph: number): number | undefined {
+  const places = [breakParagraph, documentXml.indexOf('</w:sectPr>')].filter(offset => offset >= 0)
   return places.length > 0 ? Math.min(...places) : undefined
 }
 

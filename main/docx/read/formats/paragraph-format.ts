@@ -31,7 +31,7 @@ export function extractParaFormat(pPr: XNode): ParagraphFormat | undefined {
   return presentOrNone<ParagraphFormat>({
     bidi: isRightToLeft || undefined,
     leftToRight: onOffOf(pPr, 'w:bidi') === false || undefined,
-    align: alignOf(pPr, isRightToLeft),
+    align: shownAlign(valOf(pPr, 'w:jc'), isRightToLeft),
     ...spacingOf(attrsOf(findChild(pPr, 'w:spacing') ?? {})),
     ...indentsOf(attrsOf(findChild(pPr, 'w:ind') ?? {})),
     pageBreakBefore: onOffOf(pPr, 'w:pageBreakBefore'),
@@ -87,8 +87,9 @@ export function autoSpaceOf(pPr: XNode): boolean | undefined {
   return besideLatin || besideDigits ? true : undefined
 }
 
-function alignOf(pPr: XNode, isRightToLeft: boolean): ParagraphAlign | undefined {
-  const align = ALIGNS[valOf(pPr, 'w:jc') ?? '']
+/** What the reader sees of a `w:jc`: the file names sides by reading direction. */
+export function shownAlign(jc = '', isRightToLeft = false): ParagraphAlign | undefined {
+  const align = ALIGNS[jc]
   if (!isRightToLeft) return align
   return align === 'left' ? 'right' : align === 'right' ? 'left' : align
 }

@@ -22,10 +22,14 @@ export async function readHeaderFooterPart(
   kind: 'header' | 'footer',
   type: 'default' | 'first' | 'even' = 'default',
 ): Promise<HfContent | undefined> {
-  const references = startTags(documentXml, `w:${kind}Reference`)
+  return readPart(context, headerReferenceId(documentXml, kind, type), kind)
+}
+
+/** The relationship that a section names. A reference without a type, or of the type "odd", which some writers use, is the default one. */
+export function headerReferenceId(sectionsXml: string, kind: 'header' | 'footer', type: 'default' | 'first' | 'even'): string | undefined {
+  const references = startTags(sectionsXml, `w:${kind}Reference`)
   const ofType = (wanted: string | undefined): string | undefined => references.find(tag => rawAttr(tag, 'w:type') === wanted)
-  const reference = type === 'default' ? (ofType('default') ?? ofType('odd') ?? ofType(undefined)) : ofType(type)
-  return readPart(context, readAttr(reference, 'r:id'), kind)
+  return readAttr(type === 'default' ? (ofType('default') ?? ofType('odd') ?? ofType(undefined)) : ofType(type), 'r:id')
 }
 
 /** All parts by their relationship ids, also those that no section names. */

@@ -7,8 +7,8 @@ const FIRST_PAGE_PARAGRAPHS = 30
 const FIRST_PAGE_TEXT_CHARS = 1800
 
 /** Answers for an offset into the part. */
-export function firstPageTest(documentXml: string): (offset: number) => boolean {
-  const proofs = [firstPageBreakParagraph(documentXml), firstSectionEnd(documentXml)].filter(offset => offset >= 0)
+export function firstPageTest(documentXml: string, breakParagraph = firstPageBreakParagraph(documentXml)): (offset: number) => boolean {
+  const proofs = [breakParagraph, firstSectionEnd(documentXml)].filter(offset => offset >= 0)
   if (proofs.length > 0) {
     const proof = Math.min(...proofs)
     return offset => offset < proof

@@ -2,8 +2,7 @@
 
 import { applySplices } from '../../../office-graphics/xml'
 import { childEntries, listElements, type ElementEntry } from '../../../office-graphics/markup'
-
-const DRAWINGS = ['w:drawing', 'w:pict', 'w:object']
+import { DRAWING_HOSTS } from '../../read/drawings/drawing-text'
 
 /** What an element may hold beside a drawing and still count as empty without it. */
 const PROPERTIES = ['w:pPr', 'w:rPr', 'w:sdtPr', 'w:sdtEndPr']
@@ -22,7 +21,7 @@ export function takeWatermarks(xml: string): TakenRuns {
 
 /** Pictures, shapes and embedded objects, watermarks among them. */
 export function takeDrawings(xml: string): TakenRuns {
-  return takeRuns(xml, ({ name }) => DRAWINGS.includes(name))
+  return takeRuns(xml, ({ name }) => DRAWING_HOSTS.includes(name))
 }
 
 /**

@@ -1,23 +1,15 @@
 // A paragraph format record merged into a `w:pPr` that is there already: what says the same stays byte for byte.
 
-import { tableOf, type ParagraphAlign, type ParagraphFormat, type TabStop } from '../../model'
+import type { ParagraphFormat, TabStop } from '../../model'
 import { editChild, filledElement, firstTag, intAttr, joinXml, mergeInOrder, rawAttr, splitElement } from '../../../office-graphics/markup'
 import { rawBool } from '../../markup/valued-elements'
+import { autoSpacingOf } from '../../read/formats/line-spacing'
+import { shownAlign } from '../../read/formats/paragraph-format'
 import { BORDER_SIDES, PPR_CHILD_ORDER, formatPPrChildren, framePrXml } from './paragraph-format'
 import { RPR_CHILD_ORDER } from './run-properties'
 
 /** What a format record always governs. Tabs, frames and the mark's size it governs only where it has them. */
 const FORMAT_MANAGED_TAGS = ['w:pageBreakBefore', 'w:pBdr', 'w:shd', 'w:bidi', 'w:spacing', 'w:ind', 'w:jc']
-
-const JC_TO_ALIGN = tableOf<ParagraphAlign>({
-  left: 'left',
-  start: 'left',
-  center: 'center',
-  right: 'right',
-  end: 'right',
-  both: 'justify',
-  distribute: 'distribute',
-})
 
 /** Empty when no property is left. Properties that the record does not govern always stay. */
 export function mergePPrFormat(pPr: string, format: ParagraphFormat = {}): string {
@@ -74,19 +66,13 @@ function withMarkSize(kept = '<w:rPr/>', fresh: string): string {
   return sizes.reduce((xml, size) => editChild(xml, RPR_CHILD_ORDER, size.name, () => size.xml), kept)
 }
 
-function shownAlign(jc: string | undefined, bidi: boolean | undefined): ParagraphFormat['align'] {
-  const align = JC_TO_ALIGN[jc ?? '']
-  if (bidi && align === 'left') return 'right'
-  return bidi && align === 'right' ? 'left' : align
-}
-
 function rawSpacingUnchanged(kept: string | undefined, format: ParagraphFormat): boolean {
   const { spaceBefore = 0, spaceAfter = -1, lineRule, lineRawTwips, lineSpacing = 0 } = format
   const before = Math.max(0, intAttr(kept, 'w:before') ?? 0)
   const after = Math.max(-1, intAttr(kept, 'w:after') ?? -1)
   if (before !== Math.round(Math.max(0, spaceBefore)) || after !== Math.round(Math.max(-1, spaceAfter))) return false
-  if (autoAttr(kept, 'w:beforeAutospacing') !== format.spaceBeforeAuto) return false
-  if (autoAttr(kept, 'w:afterAutospacing') !== format.spaceAfterAuto) return false
+  if (autoSpacingOf(rawAttr(kept, 'w:beforeAutospacing')) !== format.spaceBeforeAuto) return false
+  if (autoSpacingOf(rawAttr(kept, 'w:afterAutospacing')) !== format.spaceAfterAuto) return false
   const line = intAttr(kept, 'w:line') ?? 0
   const rule = rawAttr(kept, 'w:lineRule') ?? 'auto'
   if ((lineRule === 'exact' || lineRule === 'atLeast') && lineRawTwips) {
@@ -94,11 +80,6 @@ function rawSpacingUnchanged(kept: string | undefined, format: ParagraphFormat):
   }
   if (lineSpacing > 0) return line > 0 && rule === 'auto' && Math.round((line / 240) * 100) / 100 === lineSpacing
   return line <= 0
-}
-
-function autoAttr(kept: string | undefined, name: string): boolean | undefined {
-  const value = rawAttr(kept, name)
-  return value === undefined ? undefined : value === '1' || value === 'true'
 }
 
 function rawIndUnchanged(kept: string | undefined, format: ParagraphFormat): boolean {

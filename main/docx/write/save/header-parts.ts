@@ -1,7 +1,8 @@
 // Which header and footer parts a save writes: the one that a section refers to, or a new one with its reference.
 
 import type { ParsedDocx } from '../../model'
-import { element, elementsOf, firstElement, rawAttr, readAttr, startTags } from '../../../office-graphics/markup'
+import { element, elementsOf, firstElement } from '../../../office-graphics/markup'
+import { headerReferenceId } from '../../read/headers/header-parts'
 import { headerFooterPartXml, patchWatermarkInPart, type HfEdit, type HfKind, type WatermarkEdit } from '../headers/header-part'
 import type { DocxSaveOptions } from './options'
 import type { PackageEdit } from './package-edit'
@@ -83,10 +84,6 @@ async function planHeaderFooter(
   return element(`w:${kind}Reference`, { 'w:type': place.type, 'r:id': edit.relate(kind, path) })
 }
 
-/** A reference without a type, or of the type "odd", which some writers use, is the default one. */
 function referencedPart(edit: PackageEdit, kind: HfKind, { type, sectPr }: ReferencePlace): string | undefined {
-  const references = startTags(sectPr, `w:${kind}Reference`)
-  const wanted = type === 'default' ? ['default', 'odd', undefined] : [type]
-  const found = wanted.map(value => references.find(tag => rawAttr(tag, 'w:type') === value)).find(Boolean)
-  return edit.relatedPart(readAttr(found, 'r:id'))
+  return edit.relatedPart(headerReferenceId(sectPr, kind, type))
 }

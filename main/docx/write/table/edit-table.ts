@@ -4,9 +4,7 @@
 import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { tableOf, type TableCellModel } from '../../model'
 import { childEntries, editChild, element, listElements, type ElementEntry, type MarkupElement } from '../../../office-graphics/markup'
-import { valued } from '../../markup/valued-elements'
-import { shadingXml } from '../paragraph/paragraph-format'
-import { TCPR_ORDER, TRPR_ORDER } from './table'
+import { TCPR_ORDER, TRPR_ORDER, spanAndFillProperties } from './table'
 import { lengthXml } from './table-properties'
 
 /** Of a table its rows, of a row its cells, of a cell its paragraphs and tables; also those inside content controls. */
@@ -64,12 +62,8 @@ export function withTableParts(xml: string, wanted: readonly TablePart[]): strin
 }
 
 /** A `w:tc` with other properties; what the record does not name goes, what it does not know stays. */
-export function editCell(cellXml: string, { colSpan = 1, vMerge, fill, widthTwips }: CellEdit): string {
-  const properties: [name: string, xml: string | undefined][] = [
-    ['w:gridSpan', colSpan > 1 ? valued('w:gridSpan', colSpan) : undefined],
-    ['w:vMerge', vMerge && (vMerge === 'restart' ? valued('w:vMerge', vMerge) : '<w:vMerge/>')],
-    ['w:shd', fill ? shadingXml(fill) : undefined],
-  ]
+export function editCell(cellXml: string, { widthTwips, ...cell }: CellEdit): string {
+  const properties = spanAndFillProperties(cell)
   if (widthTwips !== undefined) properties.push(['w:tcW', lengthXml('w:tcW', widthTwips)])
   return editChild(cellXml, CELL_ORDER, 'w:tcPr', (tcPr = '<w:tcPr/>') =>
     properties.reduce((xml, [name, property]) => editChild(xml, TCPR_ORDER, name, () => property), tcPr),

@@ -89,13 +89,23 @@ function tableCellXml(cell: TableCellModel, widthTwips: number): string {
   return `<w:tc>${cellPropertiesXml(cell, widthTwips)}${content.join('')}${lastTables && `${lastTables}<w:p/>`}</w:tc>`
 }
 
-function cellPropertiesXml(cell: TableCellModel, widthTwips: number): string {
-  const { rawTcPr, vMerge, borders, fill, vAlign } = cell
-  const properties: [name: string, xml: string | undefined][] = [
-    ['w:tcW', lengthXml('w:tcW', widthTwips)],
+type CellProperty = [name: string, xml: string | undefined]
+
+/** Children of a `w:tcPr`; one without text goes. */
+export function spanAndFillProperties(cell: Pick<TableCellModel, 'colSpan' | 'vMerge' | 'fill'>): CellProperty[] {
+  const { vMerge, fill } = cell
+  return [
     ['w:gridSpan', spanOf(cell) > 1 ? valued('w:gridSpan', spanOf(cell)) : undefined],
     ['w:vMerge', vMerge && (vMerge === 'restart' ? valued('w:vMerge', vMerge) : '<w:vMerge/>')],
     ['w:shd', fill ? shadingXml(fill) : undefined],
+  ]
+}
+
+function cellPropertiesXml(cell: TableCellModel, widthTwips: number): string {
+  const { rawTcPr, borders, vAlign } = cell
+  const properties: CellProperty[] = [
+    ['w:tcW', lengthXml('w:tcW', widthTwips)],
+    ...spanAndFillProperties(cell),
     ['w:vAlign', vAlign && vAlign !== 'top' ? valued('w:vAlign', vAlign) : undefined],
   ]
   if (borders) properties.push(['w:tcBorders', cellBordersXml(borders)])
@@ -127,6 +137,6 @@ function cellParagraphXml(paragraph: CellParagraph, isLast: boolean): string {
   return `<w:p>${withParagraphMarkRevision(pPr, cellMarkRevision(blockRevision, isLast))}${runsXml(runs)}</w:p>`
 }
 
-function spanOf(cell: TableCellModel): number {
+function spanOf(cell: Pick<TableCellModel, 'colSpan'>): number {
   return Math.max(1, cell.colSpan ?? 1)
 }
