@@ -1,5 +1,6 @@
 // What the model gets of the open document and of attached files, and how it reads on where a text is too long to give whole.
 
+import { errorText } from '../../common'
 import type { AgentToolDef, AiToolCall } from '../../main/ai/channels'
 
 /** What an editor lets the assistant know and do. */
@@ -68,6 +69,6 @@ export async function runTool(tools: readonly AssistantTool[], call: AiToolCall)
   try {
     return { output: await tool.run(Object(call.input) as Record<string, unknown>) }
   } catch (error) {
-    return { output: error instanceof Error ? error.message : String(error), isError: true }
+    return { output: errorText(error), isError: true }
   }
 }

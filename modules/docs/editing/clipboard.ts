@@ -3,7 +3,7 @@
 import { DOMSerializer, Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-model'
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import type { DocumentLook } from '../look/paragraph-look'
+import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
 import { contentOf } from '../model/runs'
 import type { DocsSchema } from '../model/schema'
 import { withoutComments } from './comments'
@@ -78,7 +78,7 @@ class CopySerializer extends DOMSerializer {
         ...nodes,
         paragraph: ({ attrs }) => {
           const level = headingLevel(attrs.styleId)
-          const { align } = look.paragraph(attrs as Parameters<DocumentLook['paragraph']>[0])
+          const { align } = look.paragraph(attrs as ParagraphAttrs)
           const name = attrs.list ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
           const list = attrs.list && `${isBullet(attrs.list) ? 'ul' : 'ol'}${attrs.list.ilvl}`
           return [name, { style: align ? `text-align:${align}` : null, 'data-in': list }, 0]

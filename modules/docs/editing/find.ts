@@ -3,13 +3,8 @@
 import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
+import type { FindQuery } from '../../shared'
 import { pagesOf } from '../layout/pages'
-
-export interface FindQuery {
-  text: string
-  matchCase: boolean
-  wholeWords: boolean
-}
 
 export interface FindState {
   query: FindQuery | undefined
@@ -37,13 +32,13 @@ export function findPlugin(): Plugin<FindState> {
     key: findKey,
     state: {
       init: () => NOTHING,
-      apply(tr, found, _, state) {
-        const query = tr.getMeta(findKey) as FindQuery | null | undefined
-        if (query === null) return NOTHING
-        if (query === undefined && (!found.query || (!tr.docChanged && !tr.selectionSet))) return found
-        const matches = query || tr.docChanged ? matchesIn(state.doc, query ?? found.query!) : found.matches
+      apply(tr, before, _, state) {
+        const found = (tr.getMeta(findKey) as FindState | undefined) ?? before
+        const { query } = found
+        if (!query || (!tr.docChanged && !tr.selectionSet)) return found
+        const matches = tr.docChanged ? matchesIn(state.doc, query) : found.matches
         const { from, to } = state.selection
-        return { query: query ?? found.query, matches, current: matches.findIndex(match => match.from === from && match.to === to) }
+        return { query, matches, current: matches.findIndex(match => match.from === from && match.to === to) }
       },
     },
     props: {
@@ -67,13 +62,11 @@ export function findPlugin(): Plugin<FindState> {
 export function find(query: FindQuery | null): Command {
   return (state, dispatch) => {
     if (!dispatch) return true
-    const tr = state.tr.setMeta(findKey, query?.text ? query : null)
-    if (query?.text) {
-      const matches = matchesIn(state.doc, query)
-      const next = matches.find(match => match.from >= state.selection.from) ?? matches[0]
-      if (next) tr.setSelection(TextSelection.create(state.doc, next.from, next.to)).scrollIntoView()
-    }
-    dispatch(tr)
+    const { tr, doc, selection } = state
+    const matches = query?.text ? matchesIn(doc, query) : []
+    const next = matches.find(match => match.from >= selection.from) ?? matches[0]
+    if (next) tr.setSelection(TextSelection.create(doc, next.from, next.to)).scrollIntoView()
+    dispatch(tr.setMeta(findKey, query?.text ? ({ query, matches, current: -1 } satisfies FindState) : NOTHING))
     return true
   }
 }
@@ -98,7 +91,7 @@ export function replaceFound(replacement: string): Command {
     const match = matches[current]
     if (!match) return findNext(1)(state, dispatch, view)
     if (dispatch) {
-      dispatch(replaceMatch(state, match, replacement).scrollIntoView())
+      dispatch(state.tr.insertText(replacement, match.from, match.to).scrollIntoView())
       if (view) findNext(1)(view.state, dispatch, view)
     }
     return true
@@ -115,10 +108,6 @@ export function replaceAllFound(replacement: string): Command {
     dispatch?.(tr)
     return true
   }
-}
-
-function replaceMatch(state: EditorState, { from, to }: Match, replacement: string) {
-  return state.tr.insertText(replacement, from, to)
 }
 
 export function matchesIn(doc: Node, { text, matchCase, wholeWords }: FindQuery): Match[] {

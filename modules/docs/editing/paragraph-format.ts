@@ -22,8 +22,7 @@ export function setAlignment(align: NonNullable<ParagraphFormat['align']>, look:
   })
 }
 
-/** The text keeps its own formats, the paragraph loses those that the old style needed. */
-/** `list` is the one that comes with the style. */
+/** The text keeps its own formats, the paragraph loses those that the old style needed. `list` is the one that comes with the style. */
 export function setStyle(styleId: string | null, list: ListReference | null = null): Command {
   return changeParagraphs(({ format }) => ({
     styleId,

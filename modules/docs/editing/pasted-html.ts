@@ -3,6 +3,7 @@
 
 import type { CharacterFormat, ParagraphFormat } from '../../../main/docx'
 import type { ListSort } from './lists'
+import { TABLE_BORDERS } from './tables'
 
 export interface PasteTarget {
   /** A list of that sort in the document, the same for one pasted text. */
@@ -171,14 +172,12 @@ class Reader {
   }
 
   #table(table: HTMLTableElement, to: HTMLElement, place: Place): void {
-    const line = { style: 'single', szEighths: 4 }
-    const borders = { top: line, left: line, bottom: line, right: line, insideH: line, insideV: line }
     const columns = Math.max(1, ...[...table.rows].map(row => [...row.cells].reduce((sum, cell) => sum + cell.colSpan, 0)))
     this.#block(() => {
       // Web pages and mails lay out their text with tables in tables; an inner one is as wide as its cell.
       const width = place.isInTable
-        ? { model: { borders, widthPct: 100 } }
-        : { columns: Array.from({ length: columns }, () => Math.floor(9000 / columns)), model: { borders } }
+        ? { model: { borders: TABLE_BORDERS, widthPct: 100 } }
+        : { columns: Array.from({ length: columns }, () => Math.floor(9000 / columns)), model: { borders: TABLE_BORDERS } }
       const copy = this.#make('table', width)
       for (const row of table.rows) {
         const rowCopy = this.#make('tr')

@@ -13,7 +13,7 @@ import {
 import { withBlock } from './insert-block'
 
 const LINE = { style: 'single', szEighths: 4 }
-const BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
+export const TABLE_BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
 
 /** As wide as the text. The cursor goes into the first cell. */
 export function insertTable(rows: number, columns: number, widthTwips: number): Command {
@@ -23,7 +23,7 @@ export function insertTable(rows: number, columns: number, widthTwips: number): 
     if (dispatch) {
       const cell = (): Node => schema.node('table_cell', null, [schema.node('paragraph')])
       const row = (): Node => schema.node('table_row', null, Array.from({ length: columns }, cell))
-      const attrs = { columns: Array.from({ length: columns }, () => Math.floor(widthTwips / columns)), model: { borders: BORDERS } }
+      const attrs = { columns: Array.from({ length: columns }, () => Math.floor(widthTwips / columns)), model: { borders: TABLE_BORDERS } }
       const table = schema.node('table', attrs, Array.from({ length: rows }, row))
       const { tr, at } = withBlock(state, table)
       dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(at + 1))).scrollIntoView())

@@ -42,6 +42,7 @@ import {
   type DropdownOption,
 } from '../../../page/ui'
 import { useStore } from '../../shared'
+import type { ParagraphAttrs } from '../look/paragraph-look'
 import { HIGHLIGHTS } from '../look/text-css'
 import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs, setAlignment, setLineSpacing, setStyle, toggleDirection } from '../editing/paragraph-format'
@@ -69,7 +70,7 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
   const now = useStore(editor, ({ state }) => {
     const text = shownFormat(state, editor.look)
     const paragraph = selectedParagraphs(state)[0]?.node
-    const look = paragraph && editor.look.paragraph(paragraph.attrs as Parameters<typeof editor.look.paragraph>[0])
+    const look = paragraph && editor.look.paragraph(paragraph.attrs as ParagraphAttrs)
     return {
       canUndo: undoDepth(state) > 0,
       canRedo: redoDepth(state) > 0,

@@ -3,6 +3,7 @@
 import { redo, undo } from 'prosemirror-history'
 import type { Command } from 'prosemirror-state'
 import type { DocsApi } from '../../../bridge'
+import { errorText } from '../../../common'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { commentPlace } from '../editing/comments'
 import type { DocsEditor } from '../editing/editor'
@@ -62,6 +63,8 @@ export function createActions(options: ActionOptions) {
     try {
       const reply = await send(await printablePages(editor.printSource, session.title))
       if (!reply.ok && reply.error) showError(reply.error)
+    } catch (error) {
+      showError(errorText(error))
     } finally {
       options.onPrinting(false)
     }

@@ -64,6 +64,18 @@ test('a document that is renamed while it is saved goes on under its new name', 
   }
 })
 
+test('a document that its password opens, but that cannot be read, says so', async () => {
+  const session = new DocsSession({
+    api: { openWithPassword: async () => ({ ok: true, result: { path: '/a.docx', data: new Uint8Array() } }) } as unknown as DocsApi,
+    untitled: () => '',
+    showError: () => undefined,
+    engine: { open: () => Promise.reject(new Error('damaged')) } as unknown as Engine,
+  })
+  session.store.change({ stage: { kind: 'password', path: '/a.docx', name: 'a.docx' } })
+  await session.openWithPassword('secret')
+  expect(session.state.stage).toEqual({ kind: 'failed', message: 'damaged' })
+})
+
 test('unsaved work is kept safe when the user rests: again where that failed, and after a save that was under way', async () => {
   let kept = 0
   let refuseSave: () => void = () => undefined

@@ -104,10 +104,14 @@ export class DocsSession {
   async openWithPassword(password: string): Promise<void> {
     const { stage } = this.state
     if (stage.kind !== 'password') return
-    // The file may have another name by now.
-    const reply = await this.#options.api.openWithPassword(this.state.path ?? stage.path, password)
-    if (reply.ok) await this.#open(reply.result)
-    else this.store.change({ stage: { ...stage, error: reply.error } })
+    try {
+      // The file may have another name by now.
+      const reply = await this.#options.api.openWithPassword(this.state.path ?? stage.path, password)
+      if (reply.ok) await this.#open(reply.result)
+      else this.store.change({ stage: { ...stage, error: reply.error } })
+    } catch (error) {
+      this.#failed(error)
+    }
   }
 
   /** One save after the other; true when the document is on disk as it was at the call. */
@@ -151,8 +155,12 @@ export class DocsSession {
       this.#isBornUnsaved = kept !== null || written !== null
       this.store.change({ stage: { kind: 'open', file: await (kept ? this.#engine.open(kept) : this.#engine.blank(written?.layout)) } })
     } catch (error) {
-      this.store.change({ stage: { kind: 'failed', message: errorText(error) } })
+      this.#failed(error)
     }
+  }
+
+  #failed(error: unknown): void {
+    this.store.change({ stage: { kind: 'failed', message: errorText(error) } })
   }
 
   async #open({ path, data, recovered }: OpenedFile): Promise<void> {

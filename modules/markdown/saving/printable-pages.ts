@@ -1,6 +1,7 @@
 // The preview as a document of its own, for the printer: its styles and fonts stand in it.
 
 import mathFont from '@fontsource/noto-sans-math/files/noto-sans-math-latin-400-normal.woff2?url'
+import { toBase64 } from '../../../main/office-graphics/base64'
 import boxStyles from '../../../page/ui/fields.css?inline'
 import tokens from '../../../page/ui/tokens.css?inline'
 import textStyles from '../text.css?inline'
@@ -21,7 +22,5 @@ export async function printablePages(title: string, body: string): Promise<strin
 
 async function mathFontFace(): Promise<string> {
   const bytes = new Uint8Array(await (await fetch(mathFont)).arrayBuffer())
-  let binary = ''
-  for (let at = 0; at < bytes.length; at += 32_768) binary += String.fromCharCode(...bytes.subarray(at, at + 32_768))
-  return `@font-face { font-family: 'Noto Sans Math'; src: url(data:font/woff2;base64,${btoa(binary)}) }`
+  return `@font-face { font-family: 'Noto Sans Math'; src: url(data:font/woff2;base64,${toBase64(bytes)}) }`
 }
