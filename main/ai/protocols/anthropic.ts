@@ -3,10 +3,8 @@
 import { errorCode, errorText, listOf, recordOf, textOf } from '../../../common'
 import type { AgentMessage, AiChatResult, AiToolCall, ProviderConfig } from '../channels'
 import {
-  addressBelow,
   askOnce,
   httpBodyDetail,
-  ostrivanAttributionHeaders,
   streamReply,
   type AiRequest,
   type AiStreamCallbacks,
@@ -86,9 +84,8 @@ function requestOf(baseUrl: string, { apiKey }: ProviderConfig, body: Record<str
     'x-api-key': apiKey,
     'anthropic-version': '2023-06-01',
     'anthropic-dangerous-direct-browser-access': 'true',
-    ...ostrivanAttributionHeaders(baseUrl),
   }
-  return { url: addressBelow(baseUrl, '/v1/messages'), headers, body, prefix: 'Claude ' }
+  return { baseUrl, path: '/v1/messages', headers, body, prefix: 'Claude ' }
 }
 
 function sendFailure(error: unknown): Error {

@@ -3,10 +3,8 @@
 import { listOf, recordOf, textOf } from '../../../common'
 import type { AgentMessage, AiChatResult, ProviderConfig } from '../channels'
 import {
-  addressBelow,
   askOnce,
   httpBodyDetail,
-  ostrivanAttributionHeaders,
   streamReply,
   type AiRequest,
   type AiStreamCallbacks,
@@ -77,8 +75,7 @@ function textParts(text: string): object[] {
 }
 
 function requestOf(baseUrl: string, { apiKey, model }: ProviderConfig, method: string, body: Record<string, unknown>): AiRequest {
-  const headers = { 'x-goog-api-key': apiKey, ...ostrivanAttributionHeaders(baseUrl) }
-  return { url: addressBelow(baseUrl, `/models/${model}:${method}`), headers, body, prefix: 'Gemini ' }
+  return { baseUrl, path: `/models/${model}:${method}`, headers: { 'x-goog-api-key': apiKey }, body, prefix: 'Gemini ' }
 }
 
 function geminiReader({ onDelta, onToolCall, onStopReason }: AiStreamCallbacks): ReplyReader {

@@ -3,10 +3,8 @@
 import { listOf, recordOf, textOf } from '../../../common'
 import type { AgentMessage, AiChatResult, AiToolCall, ProviderConfig } from '../channels'
 import {
-  addressBelow,
   askOnce,
   httpBodyDetail,
-  ostrivanAttributionHeaders,
   streamReply,
   type AiRequest,
   type AiStreamCallbacks,
@@ -113,8 +111,7 @@ function sentCall({ id, name, input, providerData }: AiToolCall): object {
 }
 
 function requestOf(baseUrl: string, { apiKey }: ProviderConfig, body: Record<string, unknown>): AiRequest {
-  const headers = { Authorization: `Bearer ${apiKey}`, ...ostrivanAttributionHeaders(baseUrl) }
-  return { url: addressBelow(baseUrl, '/chat/completions'), headers, body, prefix: '' }
+  return { baseUrl, path: '/chat/completions', headers: { Authorization: `Bearer ${apiKey}` }, body, prefix: '' }
 }
 
 interface OpenCall {

@@ -29,7 +29,10 @@ export interface AiStreamCallbacks {
 }
 
 export interface AiRequest {
-  url: string
+  /** May end with a slash. */
+  baseUrl: string
+  /** Begins with one. */
+  path: string
   headers: Record<string, string>
   body: Record<string, unknown>
   /** Stands before the status in the text of a failure. */
@@ -90,23 +93,14 @@ export async function askOnce(
   }
 }
 
-export function ostrivanAttributionHeaders(baseUrl: string): Record<string, string> {
-  return baseUrl.startsWith(BUILD_BRAND.cloudSiteUrl) ? ATTRIBUTION : {}
-}
-
-/** The base address may end with a slash. */
-export function addressBelow(baseUrl: string, path: string): string {
-  return baseUrl.replace(/\/$/, '') + path
-}
-
-async function send({ url, headers, body, prefix, sendFailure }: AiRequest, signal: AbortSignal): Promise<Response> {
+async function send({ baseUrl, path, headers, body, prefix, sendFailure }: AiRequest, signal: AbortSignal): Promise<Response> {
   // The client would refuse such a header with a message that shows the key.
   if (Object.values(headers).some(value => !/^[\x20-\x7e]*$/.test(value))) {
     throw new CodedError('key-refused', 'The API key holds characters that no key has')
   }
-  const response = await fetch(url, {
+  const response = await fetch(baseUrl.replace(/\/$/, '') + path, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', ...headers },
+    headers: { 'Content-Type': 'application/json', ...headers, ...ostrivanAttributionHeaders(baseUrl) },
     body: JSON.stringify(body),
     signal,
   }).catch((error: unknown) => {
@@ -114,6 +108,10 @@ async function send({ url, headers, body, prefix, sendFailure }: AiRequest, sign
   })
   if (!response.ok) throw new AiStatusError(prefix, response.status, await readText(response.body, LONGEST_ERROR))
   return response
+}
+
+function ostrivanAttributionHeaders(baseUrl: string): Record<string, string> {
+  return baseUrl.startsWith(BUILD_BRAND.cloudSiteUrl) ? ATTRIBUTION : {}
 }
 
 function isJson(response: Response): boolean {
