@@ -1,5 +1,6 @@
 // The user's account with the legal service, and the service's address.
 
+import { recordOf, textOf } from '../../common'
 import {
   KESTRO_CHANNELS as ACCOUNT,
   KESTRO_EVENTS,
@@ -11,7 +12,7 @@ import {
   type KestroUser,
 } from '../../main/service/channels'
 import type { PageLink } from '../../runtime/bridge'
-import { asking, done, isRecord, textOf } from './ask'
+import { asking, done } from './ask'
 
 export type AccountApi = ReturnType<typeof accountOperations>
 export type ServerApi = ReturnType<typeof serverOperations>
@@ -40,6 +41,6 @@ export function serverOperations(link: PageLink) {
 }
 
 function accountOf(answer: unknown): KestroLoginResult {
-  const { loggedIn, user } = isRecord(answer) ? answer : {}
-  return { loggedIn: loggedIn === true, ...(isRecord(user) && { user: user as KestroUser }) }
+  const { loggedIn, user } = recordOf(answer)
+  return { loggedIn: loggedIn === true, ...(typeof user === 'object' && user !== null && { user: user as KestroUser }) }
 }

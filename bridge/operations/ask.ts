@@ -32,14 +32,7 @@ export function must(isRight: boolean, refusal: string): void {
   if (!isRight) throw new Error(refusal)
 }
 
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null
-}
-
+/** As the channel's table says of its items. */
 export function listOf<Item>(answer: unknown): Item[] {
   return Array.isArray(answer) ? (answer as Item[]) : []
-}
-
-export function textOf(answer: unknown): string {
-  return typeof answer === 'string' ? answer : ''
 }

@@ -1,6 +1,6 @@
 // The home screen's operations: files, new documents, settings.
 
-import { AI_PROVIDERS, BUILD_BRAND, isLang, type Lang } from '../../common'
+import { AI_PROVIDERS, BUILD_BRAND, isLang, recordOf, textOf, type Lang } from '../../common'
 import { AI_CHANNELS as AI, type AiRequests, type AiSettings } from '../../main/ai/channels'
 import {
   HOME_CHANNELS as HOME,
@@ -16,7 +16,7 @@ import {
   type Theme,
 } from '../../main/shell/channels'
 import type { PageLink } from '../../runtime/bridge'
-import { asking, done, isRecord, listOf, must, textOf } from './ask'
+import { asking, done, listOf, must } from './ask'
 
 const CONNECTION_TEST = { system: 'You are a connectivity test. Reply with the single word OK.', user: 'ping' }
 
@@ -80,7 +80,7 @@ export function homeOperations(link: PageLink) {
 }
 
 function testResult(answer: unknown): { ok: true } | { ok: false; error: string } {
-  const { ok, error } = isRecord(answer) ? answer : {}
+  const { ok, error } = recordOf(answer)
   return ok === true ? { ok } : { ok: false, error: typeof error === 'string' ? error : 'Connection failed' }
 }
 
@@ -90,7 +90,7 @@ function filePath(path: string): string {
 }
 
 function recentPage(answer: unknown): RecentPage {
-  return isRecord(answer) && Array.isArray(answer.entries) ? (answer as unknown as RecentPage) : { entries: [], total: 0, totalAll: 0 }
+  return Array.isArray(recordOf(answer).entries) ? (answer as RecentPage) : { entries: [], total: 0, totalAll: 0 }
 }
 
 function renameResult(answer: unknown): RenameResult {

@@ -1,8 +1,9 @@
 // The operations of an editor's page that shows its document's name and nothing more.
 
+import { recordOf, textOf } from '../../common'
 import { PLAIN_CHANNELS, type PlainDocument, type PlainEvents, type PlainRequests } from '../../main/shell/channels'
 import type { PageLink } from '../../runtime/bridge'
-import { asking, isRecord, textOf } from './ask'
+import { asking } from './ask'
 import { editorPageOperations } from './editor-page'
 
 export type PlainApi = ReturnType<typeof plainOperations>
@@ -18,5 +19,5 @@ export function plainOperations(link: PageLink) {
 }
 
 function documentOf(value: unknown): PlainDocument {
-  return { name: isRecord(value) ? textOf(value.name) : '' }
+  return { name: textOf(recordOf(value).name) }
 }
