@@ -5,10 +5,10 @@ import { copyFile, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { createFirstFree } from '../../../files'
 import {
+  addNames,
   documentKey,
   ensureAssetsDir,
   readManifestUnlocked,
-  setNames,
   sha256File,
   withManifestLock,
   writeManifestUnlocked,
@@ -32,8 +32,7 @@ export function addOwnedRecord(documentPath: string, record: OwnedAssetRecord): 
     const known = manifest.files.find(({ name }) => name === record.name)
     if (known && known.sha256 !== record.sha256) throw new Error('asset manifest already owns a different file with this name')
     if (!known) manifest.files.push(record)
-    const key = documentKey(documentPath)
-    setNames(manifest.pending, key, [...(manifest.pending[key] ?? []), record.name])
+    addNames(manifest.pending, documentKey(documentPath), [record.name])
     await writeManifestUnlocked(documentPath, manifest)
   })
 }

@@ -96,15 +96,22 @@ export function setNames(lists: NameLists, key: string, names: Iterable<string>)
   else delete lists[key]
 }
 
+export function addNames(lists: NameLists, key: string, names: readonly string[]): void {
+  setNames(lists, key, [...(lists[key] ?? []), ...names])
+}
+
+export function removeNames(lists: NameLists, key: string, isGone: (name: string) => boolean): void {
+  const names = lists[key] ?? []
+  setNames(
+    lists,
+    key,
+    names.filter(name => !isGone(name)),
+  )
+}
+
 export function forgetNames({ documents, pending }: AssetManifest, isGone: (name: string) => boolean): void {
   for (const lists of [documents, pending]) {
-    for (const [key, names] of Object.entries(lists)) {
-      setNames(
-        lists,
-        key,
-        names.filter(name => !isGone(name)),
-      )
-    }
+    for (const key of Object.keys(lists)) removeNames(lists, key, isGone)
   }
 }
 

@@ -11,9 +11,7 @@ const MAX_FILE_BYTES = 16 * 1024 * 1024
 
 const { unescapeAll } = new MarkdownIt().utils
 
-/**
- * Names that the text holds anywhere, in whatever way they are written: pictures are also shown by markup of other programs.
- */
+/** Names that the text holds anywhere, in whatever way they are written: pictures are also shown by markup of other programs. */
 export function namesIn(text: string, names: ReadonlySet<string>): Set<string> {
   if (names.size === 0 || scanImageSources(text).isAmbiguous) return new Set(names)
   const readings = [text, withoutPercents(unescapeAll(text))].map(plainForm)

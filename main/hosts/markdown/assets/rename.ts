@@ -1,7 +1,7 @@
 // A document of another name in the same folder keeps its pictures.
 
 import { dirname, resolve } from 'node:path'
-import { documentKey, readManifestUnlocked, setNames, withManifestLock, writeManifestUnlocked } from './manifest'
+import { addNames, documentKey, readManifestUnlocked, withManifestLock, writeManifestUnlocked } from './manifest'
 
 export async function renameOwnedAssetDocument(oldPath: string, newPath: string): Promise<void> {
   if (dirname(resolve(oldPath)) !== dirname(resolve(newPath))) return
@@ -11,7 +11,7 @@ export async function renameOwnedAssetDocument(oldPath: string, newPath: string)
     const lists = [manifest.documents, manifest.pending].filter(list => Object.hasOwn(list, oldKey))
     if (lists.length === 0 || oldKey === newKey) return
     for (const list of lists) {
-      setNames(list, newKey, [...(list[newKey] ?? []), ...list[oldKey]!])
+      addNames(list, newKey, list[oldKey]!)
       delete list[oldKey]
     }
     await writeManifestUnlocked(newPath, manifest)

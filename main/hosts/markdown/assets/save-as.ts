@@ -9,12 +9,13 @@ import type { ImageRewrite } from '../channels'
 import { extractMarkdownImageSources, rewriteMarkdownImageSources } from '../sources'
 import { resolveSafeRelativeImagePath } from './local-source'
 import {
+  addNames,
   documentKey,
   ensureAssetsDir,
   forgetNames,
   listedNames,
   readManifestUnlocked,
-  setNames,
+  removeNames,
   sha256File,
   withManifestLock,
   writeManifestUnlocked,
@@ -53,8 +54,8 @@ export async function prepareAssetsForSaveAs(
         throw new Error('could not safely rewrite a Markdown image during Save As')
       }
       manifest.files.push(...created)
-      const key = documentKey(targetDocumentPath)
-      setNames(manifest.pending, key, [...(manifest.pending[key] ?? []), ...created.map(({ name }) => name)])
+      const names = created.map(({ name }) => name)
+      addNames(manifest.pending, documentKey(targetDocumentPath), names)
       await writeManifestUnlocked(targetDocumentPath, manifest)
       return {
         targetDocumentPath,
@@ -76,13 +77,8 @@ export async function rollbackPreparedSaveAsAssets({ targetDocumentPath, created
   const folder = await ensureAssetsDir(targetDocumentPath)
   await withManifestLock(targetDocumentPath, async () => {
     const manifest = await readManifestUnlocked(targetDocumentPath)
-    const key = documentKey(targetDocumentPath)
     const names = new Set(created.map(({ name }) => name))
-    setNames(
-      manifest.pending,
-      key,
-      (manifest.pending[key] ?? []).filter(name => !names.has(name)),
-    )
+    removeNames(manifest.pending, documentKey(targetDocumentPath), name => names.has(name))
     const listed = listedNames(manifest)
     const gone = new Set<string>()
     for (const record of created) {

@@ -11,6 +11,7 @@ import {
   forgetNames,
   listedNames,
   readManifestUnlocked,
+  removeNames,
   setNames,
   sha256File,
   withManifestLock,
@@ -47,13 +48,7 @@ export function reconcileOwnedAssets(documentPath: string, saved: SavedText, bin
     const key = documentKey(documentPath)
     const shown = saved.imageSources.map(ownedNameForSource).filter(name => name !== undefined && valid.has(name))
     setNames(manifest.documents, key, shown as string[])
-    const pending = manifest.pending[key] ?? []
-    const settled = saved.pendingNames ?? pending
-    setNames(
-      manifest.pending,
-      key,
-      pending.filter(name => !settled.includes(name)),
-    )
+    removeNames(manifest.pending, key, name => saved.pendingNames?.includes(name) ?? true)
 
     const unlisted = without(valid, listedNames(manifest))
     const unread = without(unlisted, namesIn(saved.text, unlisted))
@@ -72,14 +67,9 @@ export function reconcileOwnedAssets(documentPath: string, saved: SavedText, bin
 export function resolvePendingOwnedAssets(documentPath: string, bin: ImageBin, names?: readonly string[]): Promise<AssetSettleResult> {
   return settling(documentPath, async (manifest, folder, result) => {
     const key = documentKey(documentPath)
-    const pending = manifest.pending[key] ?? []
-    const settled = pending.filter(name => names?.includes(name) ?? true)
+    const settled = (manifest.pending[key] ?? []).filter(name => names?.includes(name) ?? true)
     if (settled.length === 0) return false
-    setNames(
-      manifest.pending,
-      key,
-      pending.filter(name => !settled.includes(name)),
-    )
+    removeNames(manifest.pending, key, name => settled.includes(name))
     const owned = new Set(manifest.files.map(({ name }) => name))
     const inFiles = await siblingMarkdownReferences(documentPath, owned, { withOwnFile: true })
     const listed = listedNames(manifest)

@@ -1,5 +1,5 @@
-// Which pictures a Markdown text shows: inline, by reference and as HTML tags, outside code. The search is careful rather than complete: what it
-// cannot read with certainty makes the result ambiguous, and then no picture is deleted.
+// Which pictures a Markdown text shows: inline, by reference and as HTML tags, outside code. The search is careful
+// rather than complete: what it cannot read with certainty makes the result ambiguous, and then no picture is deleted.
 
 import { markdownCodeRanges } from './code-ranges'
 import { encodeHtmlAttributeReplacement, htmlImageSourceRanges, type HtmlImageSource } from './html-images'
