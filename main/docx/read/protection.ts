@@ -1,10 +1,11 @@
 // What the settings say about who may change the document. They are read as text and never fail.
 
+import { integerOf } from '../../office-graphics/xml'
 import { firstTag, rawAttr, readAttr } from '../../office-graphics/markup'
 import { rawBool } from '../markup/valued-elements'
 import { present, presentOrNone, type DocumentProtection, type PasswordHash, type WriteProtection } from '../model'
 import { wordPrefixesOf } from '../package'
-import { filled, integerOf } from './formats/property-values'
+import { filled } from './formats/property-values'
 
 export function parseProtection(settingsXml: string): DocumentProtection | null {
   const tag = firstTag(settingsXml, 'w:documentProtection')

@@ -1,6 +1,6 @@
 // The texts and numbers that a chart part keeps of its workbook, each at its position.
 
-import { attrsOf, findChild, findChildren, nameOf, textOf, type XNode } from '../xml'
+import { attrsOf, findChild, findChildren, integerOf, nameOf, textOf, type XNode } from '../xml'
 
 /** A sheet has no more rows. Positions beyond are ignored: a number in a file must not decide how much memory is taken. */
 const MAX_POSITIONS = 1_048_576
@@ -55,12 +55,6 @@ export function cacheCategories(container: XNode, room: PositionRoom): string[] 
     const number = numberOf(text)
     return number === null ? text : String(Math.round(number * 10_000) / 10_000)
   })
-}
-
-/** The leading whole number of a text, if it begins with one. */
-export function integerOf(text: string | undefined): number | undefined {
-  const number = Number.parseInt(text ?? '', 10)
-  return Number.isNaN(number) ? undefined : number
 }
 
 export function numberOf(text: string | null): number | null {

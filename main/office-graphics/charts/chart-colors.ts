@@ -1,8 +1,7 @@
 // Colours of a chart: the solid fills that its parts name, and the palette for everything without one.
 
 import { hexRgb, lumRgb, rgbHex, schemeSlotOf, shadeRgb, tintRgb, type Rgb, type ThemeColors } from '../colors'
-import { attrsOf, childrenOf, findChild, nameOf, type XNode } from '../xml'
-import { integerOf } from './cached-points'
+import { attrsOf, childrenOf, findChild, integerOf, nameOf, type XNode } from '../xml'
 
 const GRAYSCALE_PALETTE = ['595959', 'D9D9D9', 'A6A6A6', '404040', 'BFBFBF', '8C8C8C']
 const ACCENTS = ['accent1', 'accent2', 'accent3', 'accent4', 'accent5', 'accent6'] as const

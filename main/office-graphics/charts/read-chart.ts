@@ -1,8 +1,8 @@
 // A chart part to the model of what it shows. Only what the part itself keeps is read, never its workbook.
 
 import type { ThemeColors } from '../colors'
-import { attrsOf, childrenOf, collectNodes, findChild, findChildren, nameOf, textOf, xmlParser, type XNode } from '../xml'
-import { PositionRoom, cacheCategories, cacheNumbers, cachePoints, integerOf } from './cached-points'
+import { attrsOf, childrenOf, collectNodes, findChild, findChildren, integerOf, nameOf, textOf, xmlParser, type XNode } from '../xml'
+import { PositionRoom, cacheCategories, cacheNumbers, cachePoints } from './cached-points'
 import { chartPalette, chartStyleVal, solidFillHex } from './chart-colors'
 import type { ChartKind, ChartModel, ChartSeries } from './chart-model'
 import { parseChartexPartXml } from './read-extended-chart'

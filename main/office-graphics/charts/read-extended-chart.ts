@@ -1,7 +1,7 @@
 // The newer chart types (waterfall, funnel, treemap and the like), which keep their data apart from their series.
 
-import { attrsOf, childrenOf, collectNodes, findChild, findChildren, nameOf, textOf, type XNode } from '../xml'
-import { PositionRoom, integerOf, numberOf } from './cached-points'
+import { attrsOf, childrenOf, collectNodes, findChild, findChildren, integerOf, nameOf, textOf, type XNode } from '../xml'
+import { PositionRoom, numberOf } from './cached-points'
 import type { ChartKind, ChartModel, ChartSeries } from './chart-model'
 
 const CHARTEX_KINDS = new Map<string, ChartKind>([

@@ -8,6 +8,7 @@ export {
   collectTopNodes,
   findChild,
   findChildren,
+  integerOf,
   nameOf,
   serializeXNode,
   textOf,

@@ -96,6 +96,12 @@ export function boolProp(parent: XNode, name: string): boolean {
   return value === undefined || !OFF_VALUES.includes(value.toLowerCase())
 }
 
+/** The leading digits count, as in "12.5"; without any there is no number. */
+export function integerOf(text: string | undefined): number | undefined {
+  const value = Number.parseInt(text ?? '', 10)
+  return Number.isNaN(value) ? undefined : value
+}
+
 /** Unlike toggles, `w:u` without a value means no underline. */
 export function underlineProp(parent: XNode): boolean {
   const value = attrsOf(findChild(parent, 'w:u') ?? {})['w:val']

@@ -2,11 +2,10 @@
 
 import { EMU_PER_PX } from '../../../office-graphics/geometry'
 import { relsPathFor } from '../../../office-graphics/package'
-import { attrsOf, childrenOf, collectNodes, findChild, serializeXNode, textOf, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, childrenOf, collectNodes, findChild, integerOf, serializeXNode, textOf, type XNode } from '../../../office-graphics/xml'
 import { firstElement, firstTag, intAttr, readAttr, startTags } from '../../../office-graphics/markup'
 import { present, type BuildContext, type DiagramDisplay, type DiagramShape } from '../../model'
 import { parseRels } from '../../package'
-import { integerOf } from '../formats/property-values'
 import { mediaDataUrl, relPartPath } from '../pictures/media'
 import { sidesOf } from '../pictures/picture-meta'
 import { emuToPx, rotationDeg } from '../pictures/units'

@@ -1,9 +1,8 @@
 // Colours of shapes: plain ones, and those of the theme with their modifiers.
 
 import { hexRgb, meanRgb, rgbHex, type Rgb } from '../../../office-graphics/colors'
-import { attrsOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
 import type { ThemeColors } from '../../model'
-import { integerOf } from '../formats/property-values'
 import { schemeColorHex, withModifiers } from '../formats/scheme-colors'
 
 const PRST_CLR_HEX = new Map([

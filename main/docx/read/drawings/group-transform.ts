@@ -1,7 +1,6 @@
 // Shapes in a group count its own coordinates; this leads from there to the coordinates of the drawing.
 
-import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
-import { integerOf } from '../formats/property-values'
+import { attrsOf, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
 
 /** A point goes to `tx + sx * x` and `ty + sy * y`. */
 export interface GroupCtm {

@@ -1,8 +1,7 @@
 // Lines and connectors as boxes that hold nothing but a line.
 
-import { attrsOf, findChild, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocTextbox, type ThemeColors } from '../../model'
-import { integerOf } from '../formats/property-values'
 import { sizePx } from '../pictures/units'
 import { colorNodeHex } from './drawing-colors'
 

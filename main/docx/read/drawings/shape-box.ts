@@ -7,12 +7,12 @@ import {
   collectNodes,
   collectTopNodes,
   findChild,
+  integerOf,
   nameOf,
   serializeXNode,
   type XNode,
 } from '../../../office-graphics/xml'
 import { present, type BuildContext, type DocTextbox } from '../../model'
-import { integerOf } from '../formats/property-values'
 import { finePx, rotationDeg, sizePx } from '../pictures/units'
 import { parseFragment } from '../text/parse-fragment'
 import { txbxContentParas, txbxHasStructuredContent } from './box-paragraphs'

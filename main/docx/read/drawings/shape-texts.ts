@@ -1,8 +1,7 @@
 // Texts of shapes that are shown but cannot be edited, with the first size and colour that their runs name.
 
-import { attrsOf, findChild, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, findChildren, integerOf, textOf, type XNode } from '../../../office-graphics/xml'
 import type { DiagramShape, ThemeColors } from '../../model'
-import { integerOf } from '../formats/property-values'
 import { isBlank } from '../text/visible-text'
 import { colorNodeHex } from './drawing-colors'
 

@@ -1,10 +1,20 @@
 // The drawings of one paragraph as text boxes: shapes with text, and, where the caller wants them, other shapes and pictures.
 
-import { attrsOf, childrenOf, collectNodes, findChild, findChildren, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
+import {
+  attrsOf,
+  childrenOf,
+  collectNodes,
+  findChild,
+  findChildren,
+  integerOf,
+  nameOf,
+  textOf,
+  type XNode,
+} from '../../../office-graphics/xml'
 import { firstElement, firstTag, hasTag, intAttr, rawAttr, startTags } from '../../../office-graphics/markup'
 import { present, type BuildContext, type DocRun, type DocTextbox, type SectionSettings, type TextboxParagraph } from '../../model'
 import { extractParaFormat } from '../formats/paragraph-format'
-import { integerOf, positive } from '../formats/property-values'
+import { positive } from '../formats/property-values'
 import { blipIdOf } from '../pictures/media'
 import { emuToPx, rotationDeg, sizePx } from '../pictures/units'
 import { extractRuns } from '../runs/runs'

@@ -1,7 +1,7 @@
 // Size and font that an empty paragraph takes up: those of its mark, else of the last run that sets any.
 
-import { attrsOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
-import { filled, integerOf, positive, valOf } from './property-values'
+import { attrsOf, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
+import { filled, positive, valOf } from './property-values'
 
 export function emptyParaSizeHalfPoints(paragraph: XNode, pPr: XNode | undefined): number | undefined {
   return positive(integerOf(ofMarkOrLastRun(paragraph, pPr, rPr => filled(valOf(rPr, 'w:sz')))))

@@ -1,8 +1,8 @@
 // Whether a paragraph is a list item or a heading, by its own properties and by its style.
 
-import { findChild, type XNode } from '../../../office-graphics/xml'
+import { findChild, integerOf, type XNode } from '../../../office-graphics/xml'
 import type { BuildContext, ListKind, ListReference } from '../../model'
-import { intValOf, integerOf, valOf } from './property-values'
+import { intValOf, valOf } from './property-values'
 
 /** What decides the kind: a paragraph of a table cell has it too. */
 export type KindContext = Pick<BuildContext, 'styles' | 'numbering' | 'numFormats'>

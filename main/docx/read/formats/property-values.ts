@@ -1,6 +1,6 @@
 // How the values of property elements read. Switches have two readings: `boolProp` takes a missing one for off, this for unset.
 
-import { attrsOf, boolProp, findChild, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, boolProp, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
 
 export function onOffOf(properties: XNode, name: string): boolean | undefined {
   return findChild(properties, name) && boolProp(properties, name)
@@ -20,12 +20,6 @@ export function valOf(properties: XNode, name: string): string | undefined {
 
 export function intValOf(properties: XNode, name: string): number | undefined {
   return integerOf(valOf(properties, name))
-}
-
-/** The leading digits count, as in "12.5"; without any there is no number. */
-export function integerOf(text: string | undefined): number | undefined {
-  const value = text === undefined ? Number.NaN : Number.parseInt(text, 10)
-  return Number.isNaN(value) ? undefined : value
 }
 
 export function positive(value: number | undefined): number | undefined {

@@ -1,11 +1,11 @@
 // What the properties of a paragraph or character style give, before it inherits anything.
 
-import { attrsOf, boolProp, findChild, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, boolProp, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
 import { presentOrNone, tableOf, type StyleDisplay, type ThemeColors, type ThemeFonts } from '../../model'
 import { autoSpacingOf, lineSpacingOf } from './line-spacing'
 import { autoSpaceOf, bordersOf, tabStopsOf } from './paragraph-format'
 import { colorFrom } from './property-color'
-import { integerOf, intValOf, nonZero, onOffOf, positive, valOf } from './property-values'
+import { intValOf, nonZero, onOffOf, positive, valOf } from './property-values'
 import { shdDisplayFill } from './shading'
 import { themedRFonts } from './theme-fonts'
 

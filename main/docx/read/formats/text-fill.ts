@@ -1,9 +1,8 @@
 // The colour of a text effect that fills letters, for runs that name no plain colour.
 
 import { hexRgb, meanRgb, rgbHex, saturationModulate, type Rgb } from '../../../office-graphics/colors'
-import { attrsOf, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
 import type { ThemeColors } from '../../model'
-import { integerOf } from './property-values'
 import { schemeColorHex, withModifiers } from './scheme-colors'
 
 /** A gradient gives the mean of its stops. */

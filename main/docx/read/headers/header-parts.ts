@@ -15,6 +15,9 @@ import { withPageMarks } from './page-marks'
 
 type HeaderContext = Pick<BuildContext, 'zip' | 'rels' | 'styles' | 'themeColors' | 'metafileToDataUrl' | 'tiffToDataUrl'>
 
+/** Most parts are asked for twice: as those of the first section, and among all. */
+const known = new WeakMap<HeaderContext, Map<string, Promise<HfContent | undefined>>>()
+
 /** The first part of that kind and type that a section names; nothing when none does, or the part is missing. */
 export async function readHeaderFooterPart(
   documentXml: string,
@@ -54,7 +57,16 @@ function readWatermarkText(headerXml: string): string | undefined {
   return firstTagAttr(headerXml, 'v:textpath', 'string') || undefined
 }
 
-async function readPart(context: HeaderContext, id: string | undefined, kind: 'header' | 'footer'): Promise<HfContent | undefined> {
+function readPart(context: HeaderContext, id = '', kind: 'header' | 'footer'): Promise<HfContent | undefined> {
+  const parts = known.get(context) ?? new Map<string, Promise<HfContent | undefined>>()
+  known.set(context, parts)
+  const key = `${kind} ${id}`
+  const part = parts.get(key) ?? parsePart(context, id, kind)
+  parts.set(key, part)
+  return part
+}
+
+async function parsePart(context: HeaderContext, id: string, kind: 'header' | 'footer'): Promise<HfContent | undefined> {
   const path = relPartPath(context.rels, id)
   const partXml = path === undefined ? undefined : await context.zip.text(path)
   if (path === undefined || partXml === undefined) return undefined

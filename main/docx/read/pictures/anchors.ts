@@ -1,9 +1,9 @@
 // Where a drawing is anchored, and the place on the page that this means.
 
+import { integerOf } from '../../../office-graphics/xml'
 import { EMU_PER_TWIP } from '../../../office-graphics/geometry'
 import { firstTag, hasTag, intAttr, rawAttr, tagAt } from '../../../office-graphics/markup'
 import { present, type AnchorMeta, type AnchorPagePos, type SectionSettings } from '../../model'
-import { integerOf } from '../formats/property-values'
 
 const ON_VALUES = ['1', 'true']
 

@@ -1,8 +1,7 @@
 // The columns of a table: as its grid says, as its cells say, and one grid that fits rows whose cells do not line up.
 
-import { attrsOf, childrenThroughSdt, findChild, findChildren, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, childrenThroughSdt, findChild, findChildren, integerOf, type XNode } from '../../../office-graphics/xml'
 import type { TableCellModel } from '../../model'
-import { integerOf } from '../formats/property-values'
 
 /** Two cell edges that lie as close as this are one. */
 const GRID_SNAP_TOL = 20
