@@ -33,3 +33,13 @@ export async function openInEditor(bytes: Uint8Array): Promise<EditedFile> {
 export function savedFrom({ file, originals, shown }: EditedFile, doc: Node): Promise<Uint8Array> {
   return savedBytes(file, structuredClone(savedDocument(doc, { originals, lists: new Lists(shown) })))
 }
+
+/** The places of all paragraphs that can be typed into. */
+export function paragraphsOf(doc: Node): number[] {
+  const places: number[] = []
+  doc.descendants((node, at) => {
+    if (node.isTextblock && !node.attrs.isLocked) places.push(at)
+    return !node.isTextblock && !node.attrs.isLocked && !node.attrs.isGap
+  })
+  return places
+}

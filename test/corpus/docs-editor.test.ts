@@ -1,21 +1,11 @@
-import type { Node } from 'prosemirror-model'
 import { EditorState } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { parseDocx, type ParsedDocx } from '../../main/docx'
-import { openInEditor, savedFrom } from './docs-editor-files'
+import { openInEditor, paragraphsOf, savedFrom } from './docs-editor-files'
+import { withoutChangeIds } from './docx-changes'
 import { corpusFiles, readCorpusFile } from './files'
 import { withRevision } from '../../modules/docs/model/read-document'
 import { runsOf } from '../../modules/docs/model/runs'
-
-/** The places of all paragraphs that can be typed into. */
-function paragraphsOf(doc: Node): number[] {
-  const places: number[] = []
-  doc.descendants((node, at) => {
-    if (node.isTextblock && !node.attrs.isLocked) places.push(at)
-    return !node.isTextblock && !node.attrs.isLocked && !node.attrs.isGap
-  })
-  return places
-}
 
 test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s comes back as it was but for what is changed', async name => {
   const bytes = readCorpusFile('docx', name)
@@ -44,8 +34,4 @@ test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s comes ba
 /** The main part cut at the start of each paragraph. */
 function paragraphTexts({ internal }: ParsedDocx): string[] {
   return withoutChangeIds(internal.documentXml).split(/(?=<w:p[\s>])/)
-}
-
-function withoutChangeIds(xml: string): string {
-  return xml.replace(/(<w:(?:ins|del|moveFrom|moveTo|\w+Change)\s[^>]*?)w:id="\d+"/g, '$1')
 }

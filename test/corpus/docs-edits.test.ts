@@ -12,7 +12,7 @@ import { setParagraphFormat, setStyle } from '../../modules/docs/editing/paragra
 import { recorded, settleChanges } from '../../modules/docs/editing/tracked-changes'
 import { toggleText } from '../../modules/docs/editing/text-format'
 import { CHANGE, after } from '../fakes/docs-document'
-import { openInEditor, savedFrom, type EditedFile } from './docs-editor-files'
+import { openInEditor, paragraphsOf, savedFrom, type EditedFile } from './docs-editor-files'
 import { corpusFiles, readCorpusFile } from './files'
 
 const EDITS = 14
@@ -60,11 +60,7 @@ function numbersFrom(seed: number): (below: number) => number {
 
 /** Selects up to five characters somewhere, or over several paragraphs. */
 function selectAnywhere({ doc, tr }: EditorState, random: (below: number) => number): typeof tr {
-  const places: number[] = []
-  doc.descendants((node, at) => {
-    if (node.isTextblock && !node.attrs.isLocked) places.push(at)
-    return !node.isTextblock && !node.attrs.isLocked && !node.attrs.isGap
-  })
+  const places = paragraphsOf(doc)
   const index = random(places.length)
   const at = places[index]! + 1
   const size = doc.nodeAt(at - 1)!.content.size

@@ -25,3 +25,8 @@ export function withNewWord({ blocks }: ParsedDocx): { block: ParagraphBlock; ol
   }
   return undefined
 }
+
+/** Every save numbers tracked changes anew. */
+export function withoutChangeIds(xml: string): string {
+  return xml.replace(/(<w:(?:ins|del|moveFrom|moveTo|\w+Change)\s[^>]*?)w:id="\d+"/g, '$1')
+}

@@ -7,7 +7,7 @@ import { parseDocx } from '../../main/docx/read/parse-docx'
 import { saveDocx } from '../../main/docx/write'
 import { PPR_CHILD_ORDER } from '../../main/docx/write/paragraph/paragraph-format'
 import { RPR_CHILD_ORDER } from '../../main/docx/write/paragraph/run-properties'
-import { unchangedBlocks, withNewWord } from './docx-changes'
+import { unchangedBlocks, withNewWord, withoutChangeIds } from './docx-changes'
 import { corpusFiles, readCorpusFile } from './files'
 
 /** Asks for nothing, but counts as an option: the package is written again. */
@@ -60,10 +60,6 @@ async function changedParts(old: ZipArchive, saved: ZipArchive): Promise<string[
 
 async function comparableText(zip: ZipArchive, path: string): Promise<string> {
   return withoutChangeIds((await zip.text(path)) ?? '')
-}
-
-function withoutChangeIds(xml: string): string {
-  return xml.replace(/(<w:(?:ins|del|moveFrom|moveTo|\w+Change)\s[^>]*?)w:id="\d+"/g, '$1')
 }
 
 /** Children of paragraph and run properties that stand behind one that the schema puts after them. */

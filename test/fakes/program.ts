@@ -3,9 +3,9 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, lstatSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
-import { dirname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { join } from 'node:path'
 import { type Browser, type Frame, type Page, chromium } from 'playwright-core'
+import { ROOT } from '../../tools/prepare.mjs'
 
 export interface ProgramOptions {
   /** Documents to open, and the like. */
@@ -31,8 +31,6 @@ export interface StartedProgram {
   /** Ends it at once, without its questions. */
   stop(): Promise<void>
 }
-
-const ROOT = dirname(dirname(dirname(fileURLToPath(import.meta.url))))
 
 /** In its profile the browser tells here by which port it is steered. */
 const PORT_FILE = 'DevToolsActivePort'

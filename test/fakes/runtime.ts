@@ -1,10 +1,10 @@
 // A desktop runtime in memory: hosts are tested against it without a browser. It answers dialogs as the test says and
 // keeps what was pushed, shown and opened.
 
-import { mkdirSync, rmSync } from 'node:fs'
-import { mkdtempSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { emitter } from '../../runtime/signal'
 import { createWire } from '../../runtime/wire'
 import type {
   AppWindow,
@@ -17,10 +17,11 @@ import type {
   Runtime,
   SaveDialogOptions,
   SchemeResponse,
-  Signal,
   View,
   WindowOptions,
 } from '../../runtime/types'
+
+export type { Emitter } from '../../runtime/signal'
 
 type Handler = (from: Page, ...args: unknown[]) => unknown
 
@@ -51,21 +52,6 @@ export interface FakeRuntime extends Runtime {
   schemeAnswer(address: string, page: Page): Promise<SchemeResponse>
   /** Removes the folders that it made. */
   dispose(): void
-}
-
-export interface Emitter<Event> extends Signal<Event> {
-  emit(event: Event): void
-}
-
-export function emitter<Event = void>(): Emitter<Event> {
-  const handlers = new Set<(event: Event) => void>()
-  return {
-    listen: handler => {
-      handlers.add(handler)
-      return () => void handlers.delete(handler)
-    },
-    emit: event => handlers.forEach(handler => handler(event)),
-  }
 }
 
 export function fakeRuntime(): FakeRuntime {

@@ -32,7 +32,7 @@ export async function startFakeSearch(): Promise<FakeSearch> {
       case '/html/':
         return response.end(RESULT_PAGE)
       case '/':
-        return response.end('<script>load("vqd=\'4-12\'")</script>'.replaceAll("\\'", "'"))
+        return response.end(`<script>load("vqd='4-12'")</script>`)
       case '/i.js':
         return answerJson(response, {
           results: [
