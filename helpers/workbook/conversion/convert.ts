@@ -3,6 +3,7 @@
 
 import { readFile, writeFile } from 'node:fs/promises'
 import * as OldWorkbook from '@e965/xlsx'
+import * as CFB from 'cfb'
 import { errorText } from '../../../common'
 import { ZipArchive } from '../../../main/files/zip'
 import type { SidecarRequests, SidecarResults } from '../../../main/xlsx/contract'
@@ -16,14 +17,20 @@ export async function convertWorkbook({
   targetPath,
 }: SidecarRequests['convert_workbook']): Promise<SidecarResults['convert_workbook']> {
   const file = await readFile(path)
-  const { workbook, formats } = readOld(file)
+  const { workbook, container, formats } = readOld(file)
   const archive = new ZipArchive()
   for (const [name, text] of writeParts(workbook, formats)) archive.set(name, text)
   await writeFile(targetPath, await archive.write())
-  return { warnings: findLosses(file) }
+  return { warnings: findLosses(container) }
 }
 
-function readOld(file: Uint8Array): { workbook: OldWorkbook.WorkBook; formats: OldFormats | undefined } {
+interface OldParts {
+  workbook: OldWorkbook.WorkBook
+  container: CFB.CFB$Container
+  formats: OldFormats | undefined
+}
+
+function readOld(file: Buffer): OldParts {
   try {
     const workbook = OldWorkbook.read(file, {
       type: 'buffer',
@@ -35,7 +42,8 @@ function readOld(file: Uint8Array): { workbook: OldWorkbook.WorkBook; formats: O
     })
     const { SheetNames: names, Sheets: sheets } = workbook
     if (names.length === 0 || names.some(name => !sheets[name])) throw new Error('sheets are missing')
-    return { workbook, formats: readOldFormats(file) }
+    const container = CFB.read(file, { type: 'buffer' })
+    return { workbook, container, formats: readOldFormats(container) }
   } catch (cause) {
     // The reader has no errors of its own, only texts.
     if (/password/i.test(errorText(cause))) throw new WorkbookError('password', 'The workbook is protected with a password.', { cause })

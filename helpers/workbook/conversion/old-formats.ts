@@ -66,8 +66,7 @@ const SINGLE_CELLS = new Set([0x06, 0x201, 0x203, 0x204, 0x205, 0x27e, 0xfd, 0xd
 const TWIPS_PER_POINT = 20
 
 /** Undefined for workbooks before the eighth version, whose records are others. */
-export function readOldFormats(file: Uint8Array): OldFormats | undefined {
-  const container = CFB.read(Buffer.from(file.buffer, file.byteOffset, file.length), { type: 'buffer' })
+export function readOldFormats(container: CFB.CFB$Container): OldFormats | undefined {
   const content = CFB.find(container, 'Workbook')?.content
   if (!content) return undefined
   const stream = Buffer.from(content as Uint8Array)

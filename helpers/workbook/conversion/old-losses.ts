@@ -16,8 +16,7 @@ const LOSSES = new Map<number, WorkbookWarning>([
 /** Groups, lines, boxes, texts, drawn lines, and whatever can be pressed or filled in. Lists belong to filters as well. */
 const SHAPES = [0, 1, 2, 3, 4, 6, 7, 9, 0x0b, 0x0c, 0x0d, 0x0e, 0x10, 0x11, 0x12, 0x13, 0x1e]
 
-export function findLosses(file: Uint8Array): WorkbookWarning[] {
-  const container = CFB.read(Buffer.from(file.buffer, file.byteOffset, file.length), { type: 'buffer' })
+export function findLosses(container: CFB.CFB$Container): WorkbookWarning[] {
   const found = new Set<WorkbookWarning>()
   if (container.FullPaths.some(path => path.includes('_VBA_PROJECT_CUR'))) found.add('macros-lost')
   const content = CFB.find(container, 'Workbook')?.content ?? CFB.find(container, 'Book')?.content

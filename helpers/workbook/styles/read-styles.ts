@@ -50,7 +50,8 @@ export function readStylesheet(part: Element | undefined, theme: Theme, locale: 
   const fonts = fontElements.map(font => readFont(font, palette))
   const fills = children(child(part, 'fills'), 'fill').map(fill => readFill(fill, palette, false))
   const borders = children(child(part, 'borders'), 'border').map(border => readBorder(border, palette))
-  const styles = children(child(part, 'cellXfs'), 'xf').map(format => ({
+  const cellFormats = children(child(part, 'cellXfs'), 'xf')
+  const styles = cellFormats.map(format => ({
     ...PLAIN,
     ...fonts[indexOf(format.attributes['fontId']) ?? -1],
     ...fills[indexOf(format.attributes['fillId']) ?? -1],
@@ -59,7 +60,7 @@ export function readStylesheet(part: Element | undefined, theme: Theme, locale: 
     ...numberFormat(format.attributes['numFmtId']),
   }))
   const dxfStyles = children(child(part, 'dxfs'), 'dxf').map(format => readDxf(format, palette))
-  const normalFont = indexOf(children(child(part, 'cellXfs'), 'xf')[0]?.attributes['fontId']) ?? 0
+  const normalFont = indexOf(cellFormats[0]?.attributes['fontId']) ?? 0
   const normalFontName = valueOf(fontElements[normalFont], 'name')
   return {
     styles: styles.length > 0 ? styles : [PLAIN],

@@ -12,6 +12,10 @@ export type TableLook = Omit<
 const LIGHT = 0
 const DARK = 1
 const FIRST_ACCENT = 4
+const GREY_STEPS = new Map([
+  [0.8, 0.85],
+  [0.6, 0.65],
+])
 
 const BUILT_IN = /^(Table|Pivot)Style(Light|Medium|Dark)(\d{1,2})$/
 
@@ -29,8 +33,7 @@ export function tableLook(styleName: string | undefined, { palette, tableStyles 
 function builtInLook(family: string, number: number, palette: Palette): TableLook {
   const row = Math.floor((number - 1) / 7)
   const place = (number - 1) % 7
-  const slot = place === 0 ? DARK : FIRST_ACCENT + place - 1
-  const tint = (amount: number): string => tintedThemeColor(slot, place === 0 ? amountOfGrey(amount) : amount, palette)
+  const tint = tintsOf(place === 0 ? DARK : FIRST_ACCENT + place - 1, palette)
   const [full, pale, paler, white] = [tint(0), tint(0.6), tint(0.8), tintedThemeColor(LIGHT, 0, palette)]
   const solidHeader = { headerFill: full, headerFontColor: white }
   const grid = (color: string): TableLook => ({
@@ -75,17 +78,14 @@ function builtInLook(family: string, number: number, palette: Palette): TableLoo
   }
   // The last four pair the accents: the header takes the second of each pair.
   const pair = place === 0 ? DARK : FIRST_ACCENT + (place - 1) * 2
-  const [header, body] = [
-    place === 0 ? DARK : pair + 1,
-    (amount: number) => tintedThemeColor(pair, place === 0 ? amountOfGrey(amount) : amount, palette),
-  ]
+  const header = place === 0 ? DARK : pair + 1
+  const body = tintsOf(pair, palette)
   return { headerFill: tintedThemeColor(header, 0, palette), headerFontColor: white, wholeTableFill: body(0.8), ...stripes(body(0.6)) }
 }
 
 function pivotLook(family: string, number: number, palette: Palette): TableLook {
   const place = (number - 1) % 7
-  const slot = place === 0 ? DARK : FIRST_ACCENT + place - 1
-  const tint = (amount: number): string => tintedThemeColor(slot, place === 0 ? amountOfGrey(amount) : amount, palette)
+  const tint = tintsOf(place === 0 ? DARK : FIRST_ACCENT + place - 1, palette)
   if (family === 'Light') return number <= 14 ? { borderColor: tint(0) } : { headerFill: tint(0.8) }
   const header = { headerFill: tint(0), headerFontColor: tintedThemeColor(LIGHT, 0, palette) }
   if (family === 'Medium') return number <= 7 ? header : { ...header, stripeFill: tint(0.8) }
@@ -93,8 +93,9 @@ function pivotLook(family: string, number: number, palette: Palette): TableLook 
 }
 
 /** Black does not get lighter in the steps of the accents. */
-function amountOfGrey(amount: number): number {
-  return amount === 0.8 ? 0.85 : amount === 0.6 ? 0.65 : amount
+function tintsOf(slot: number, palette: Palette): (amount: number) => string {
+  const steps = slot === DARK ? GREY_STEPS : undefined
+  return amount => tintedThemeColor(slot, steps?.get(amount) ?? amount, palette)
 }
 
 function ownLook(parts: ReadonlyMap<string, CellStyle>): TableLook {

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { ownTemporaryFolder } from '../../files'
 import { readFontFile, unlessUnreadable, writeFontFile } from '../disk'
 import { norm } from '../family-key'
-import type { FaceStyle } from './face-records'
+import { styleKey, type FaceStyle } from './face-records'
 
 export interface EmbeddedFace {
   typeface: string
@@ -28,7 +28,7 @@ export class EmbeddedFonts {
     let isNew = false
     for (const { typeface, style, sfnt } of faces) {
       const familyKey = norm(typeface)
-      const key = faceKey(familyKey, { bold: style.startsWith('bold'), italic: /italic/i.test(style) })
+      const key = styleKey(familyKey, { bold: style.startsWith('bold'), italic: /italic/i.test(style) })
       const path = familyKey === '' || this.files.has(key) ? undefined : await this.keep(sfnt)
       // Another presentation may have brought it meanwhile.
       if (path === undefined || this.files.has(key)) continue
@@ -46,7 +46,7 @@ export class EmbeddedFonts {
       { bold: false, italic },
       { bold: false, italic: false },
     ]
-    const keys = new Set(styles.map(style => faceKey(familyKey, style)))
+    const keys = new Set(styles.map(style => styleKey(familyKey, style)))
     return [...keys].flatMap(key => this.files.get(key) ?? [])
   }
 
@@ -63,10 +63,6 @@ export class EmbeddedFonts {
       return undefined
     }
   }
-}
-
-function faceKey(familyKey: string, { bold, italic }: FaceStyle): string {
-  return `${familyKey}|${bold ? 1 : 0}${italic ? 1 : 0}`
 }
 
 function digestOf(bytes: Uint8Array): string {

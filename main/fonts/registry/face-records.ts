@@ -51,6 +51,11 @@ export function readFaceDir(path: string): FaceRecord[] {
   return read ?? []
 }
 
+/** Tells the styles of a family apart. */
+export function styleKey(family: string, { bold, italic }: FaceStyle): string {
+  return `${family}|${bold ? 1 : 0}${italic ? 1 : 0}`
+}
+
 /** The name under which a page is handed a face: the one that was asked for, since faces of several weights may share the first one. */
 export function handedName({ families, display }: FaceRecord, asked: string): string {
   return families.find(name => PRINTABLE.test(name) && norm(name) === norm(asked)) ?? display

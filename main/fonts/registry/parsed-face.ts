@@ -1,6 +1,6 @@
 // One face, as far as the layout of slides needs it, read from its tables.
 
-import { glyphOf, hasWeightAxis, parseFaceAdvances, parseFaceMetrics, readTableDir, type ReadAt } from '../sfnt'
+import { advanceOf, glyphOf, hasWeightAxis, parseFaceAdvances, parseFaceMetrics, readTableDir, type ReadAt } from '../sfnt'
 
 export interface ParsedFace {
   /** All in units of the font. */
@@ -43,6 +43,6 @@ export function parseFace(readAt: ReadAt, offset: number): ParsedFace | undefine
     hasKerning: ['GPOS', 'kern', 'kerx'].some(tag => tables.has(tag)),
     hasWeights: tables.has('HVAR') && hasWeightAxis(readAt, tables),
     glyphIndex,
-    advance: codePoint => (widths ? widths.advances[Math.min(glyphIndex(codePoint), widths.advances.length - 1)]! : 0),
+    advance: codePoint => (widths ? advanceOf(widths, glyphIndex(codePoint)) : 0),
   }
 }

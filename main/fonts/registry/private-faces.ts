@@ -2,6 +2,7 @@
 
 import { readFontFile, unlessUnreadable } from '../disk'
 import { extractFace } from '../sfnt'
+import { styleKey } from './face-records'
 
 export interface PrivateFontFace {
   id: string
@@ -17,7 +18,7 @@ export class PrivateFaces {
   private readonly faces = new Map<string, PrivateFace>()
 
   publish(face: PrivateFace): void {
-    this.faces.set(`${face.family}|${face.bold ? 1 : 0}${face.italic ? 1 : 0}`, face)
+    this.faces.set(styleKey(face.family, face), face)
   }
 
   listPrivateFontFaces(): PrivateFontFace[] {

@@ -11,6 +11,7 @@ import {
   type ShapingFont,
 } from '../shaping'
 import { OpentypeMetrics, type LineMetrics, type ResolvedFont, type TextMetrics, type TextStyle } from '../text-metrics'
+import { styleKey } from './face-records'
 import type { FontMatch, FontRegistry } from './font-registry'
 import { measuredFont } from './measured-font'
 import type { ParsedFace } from './parsed-face'
@@ -70,8 +71,7 @@ export class SystemFontMetrics implements TextMetrics {
   }
 
   private entryOf(style: TextStyle): MetricsEntry | undefined {
-    const { fontFamily, bold, italic, substScript = '' } = style
-    const key = `${fontFamily}|${bold ? 1 : 0}${italic ? 1 : 0}|${substScript}`
+    const key = `${styleKey(style.fontFamily, style)}|${style.substScript ?? ''}`
     if (this.isShaping !== this.shaped.isReady) {
       // What was measured without the shaping engine had no kerning.
       this.entries.clear()

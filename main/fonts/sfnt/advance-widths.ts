@@ -31,11 +31,16 @@ export function parseFaceAdvances(readAt: ReadAt, faceOffset: number, options: C
 }
 
 /** In twips, one for each code point; NaN for those that the face lacks. */
-export function widthsIn({ unitsPerEm, advances, cmap }: FaceAdvances, text: string, sizePt: number): number[] {
-  const scale = (sizePt * TWIPS_PER_POINT) / unitsPerEm
+export function widthsIn(face: FaceAdvances, text: string, sizePt: number): number[] {
+  const scale = (sizePt * TWIPS_PER_POINT) / face.unitsPerEm
   return Array.from(text, character => {
     const codePoint = character.codePointAt(0)!
-    const glyph = glyphOf(cmap, codePoint)
-    return glyph === 0 && codePoint !== 0 ? Number.NaN : advances[Math.min(glyph, advances.length - 1)]! * scale
+    const glyph = glyphOf(face.cmap, codePoint)
+    return glyph === 0 && codePoint !== 0 ? Number.NaN : advanceOf(face, glyph) * scale
   })
+}
+
+/** In units of the font. */
+export function advanceOf({ advances }: FaceAdvances, glyph: number): number {
+  return advances[Math.min(glyph, advances.length - 1)]!
 }

@@ -2,6 +2,6 @@ export { FontFileError, OPENTYPE, faceOffsets, readTable, readTableDir, type Rea
 export { readFaceNames, type FaceNames } from './names'
 export { extractFace, extractForShaping } from './extract-face'
 export { cmapSubtable, glyphOf } from './character-map'
-export { parseFaceAdvances, widthsIn, type FaceAdvances } from './advance-widths'
+export { advanceOf, parseFaceAdvances, widthsIn, type FaceAdvances } from './advance-widths'
 export { parseFaceMetrics } from './vertical-metrics'
 export { hasWeightAxis } from './weight-axis'

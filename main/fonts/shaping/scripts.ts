@@ -1,5 +1,7 @@
 // Scripts whose letters change with their neighbours, so that their widths cannot be summed.
 
+import { EMOJI_JOIN } from '../text-metrics'
+
 export type ComplexScript = 'arabic' | 'hebrew' | 'thai' | 'devanagari' | 'emoji'
 
 /** In the order in which they are looked for: a text belongs to the first of which it has a letter. */
@@ -8,8 +10,7 @@ const SCRIPTS: readonly { script: ComplexScript; letters: RegExp }[] = [
   { script: 'hebrew', letters: /[\u0590-\u05ff\ufb1d-\ufb4f]/ },
   { script: 'thai', letters: /[\u0e00-\u0e7f]/ },
   { script: 'devanagari', letters: /[\u0900-\u097f]/ },
-  // Several characters make one picture.
-  { script: 'emoji', letters: /\u200d|\ufe0f|\p{Regional_Indicator}|\p{Emoji_Modifier}/u },
+  { script: 'emoji', letters: EMOJI_JOIN },
 ]
 
 /** A font that has this letter is taken to know the script. */

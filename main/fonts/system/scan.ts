@@ -1,6 +1,6 @@
 // What the fonts of the machine call themselves. A file is opened once; while it stays as it was, a list that is kept on disk answers.
 
-import { listOf, recordOf } from '../../../common'
+import { listOf } from '../../../common'
 import { fontFiles, inFontFile, readJsonFile, unlessUnreadable, writeFontFileSync, type FileStamp } from '../disk'
 import { faceOffsets, readFaceNames, type FaceNames, type ReadAt } from '../sfnt'
 
@@ -38,8 +38,12 @@ export function scanFonts({ folders, listFile }: ScanRequest): ScannedFile[] {
   }
   const files = [...found.values()]
   if (listFile !== undefined && (isChanged || files.length !== known.size)) {
-    // The list only saves time; without it the files are read again.
-    unlessUnreadable(() => writeFontFileSync(listFile, JSON.stringify({ version: VERSION, files })))
+    try {
+      writeFontFileSync(listFile, JSON.stringify({ version: VERSION, files }))
+    } catch (error) {
+      // The list only saves time; without it the files are read again.
+      console.warn('[fonts] the names of fonts are not kept:', error)
+    }
   }
   return files
 }
@@ -53,6 +57,6 @@ function facesOf(readAt: ReadAt): ScannedFace[] {
 
 /** Its form is ours as long as the version is: the file is written whole, or not at all. */
 function readList(listFile: string): ScannedFile[] {
-  const list = recordOf(readJsonFile(listFile))
+  const list = readJsonFile(listFile)
   return list.version === VERSION ? (listOf(list.files) as unknown as ScannedFile[]) : []
 }

@@ -20,7 +20,7 @@ const WIDE_RANGES = [
 
 const ZERO_WIDTH = /[\p{Mn}\p{Me}\p{Cf}]/u
 /** Joiner, emoji selector, flags and skin tones: what makes one picture of several characters. */
-const EMOJI_JOIN = /\u200d|\ufe0f|\p{Regional_Indicator}|\p{Emoji_Modifier}/u
+export const EMOJI_JOIN = /\u200d|\ufe0f|\p{Regional_Indicator}|\p{Emoji_Modifier}/u
 const ADVANCES = new Map([...advancesOf("iIlj.,:;'!|", 0.28), ...advancesOf(' ftr', 0.32), ...advancesOf('mwMW', 0.82)])
 const OTHER_ADVANCE = 0.52
 
