@@ -2,7 +2,7 @@
 // reaches the browser, which would open tabs, print or go back.
 
 /** What a key press may be called, best name first: "Control+Shift+S", "F11", "Alt+Ф". "Control" is Command on macOS. */
-export function chordsOf(event: KeyboardEvent): string[] {
+function chordsOf(event: KeyboardEvent): string[] {
   if (event.isComposing || event.getModifierState('AltGraph') || MODIFIER.test(event.key)) return []
   const isCharacter = /^.$/u.test(event.key)
   const isLetter = /^\p{L}$/u.test(event.key)

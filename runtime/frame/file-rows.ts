@@ -4,6 +4,7 @@
 import type { FolderEntry } from '../folder-listing'
 import { drawing, element } from './elements'
 import { ownTexts } from './language'
+import { createTypedName } from './typed-name'
 
 export interface FileRow extends FolderEntry {
   size?: number
@@ -38,7 +39,6 @@ type Column = 'name' | 'size' | 'modified'
 const ROW_HEIGHT = 28
 /** Rows that are made beyond both edges, so that quick scrolling shows no gaps. */
 const SPARE_ROWS = 12
-const TYPING_PAUSE_MS = 700
 const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte', 'terabyte'] as const
 
 const FOLDER = 'M1.8 4.2c0-.7.5-1.2 1.2-1.2h3.2l1.5 1.8H13c.7 0 1.2.5 1.2 1.2v6c0 .7-.5 1.2-1.2 1.2H3c-.7 0-1.2-.5-1.2-1.2z'
@@ -61,8 +61,7 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
   /** Where the keyboard is, and where a range began. */
   let active: FileRow | undefined
   let anchor: FileRow | undefined
-  let typed = ''
-  let typedAt = 0
+  const typedName = createTypedName()
 
   const titles = (['name', 'size', 'modified'] as const).map(name => {
     const title = element('button', { type: 'button', className: `file-${name}` }, texts[name])
@@ -201,19 +200,14 @@ export function createFileRows({ isMultiple, open, selectionChanged }: FileRowsO
       if (row) pick(row, event)
     } else if (event.key === 'Enter') open(selectedInOrder())
     else if (event.key === 'a' && isCommand && isMultiple) setSelection(rows, active)
-    else if (/^.$/u.test(event.key) && !isCommand) pickByName(event)
+    else if (/^.$/u.test(event.key) && !isCommand) pickByName(event.key)
     else return
     event.preventDefault()
     event.stopPropagation()
   })
 
-  function pickByName(event: KeyboardEvent): void {
-    typed = event.timeStamp - typedAt > TYPING_PAUSE_MS ? event.key : typed + event.key
-    typedAt = event.timeStamp
-    const isSameLetter = typed === typed[0]!.repeat(typed.length)
-    const wanted = (isSameLetter ? typed[0]! : typed).toLocaleLowerCase()
-    const from = Math.max(active ? rows.indexOf(active) : -1, 0) + (isSameLetter && active ? 1 : 0)
-    const found = [...rows.slice(from), ...rows.slice(0, from)].find(({ name }) => name.toLocaleLowerCase().startsWith(wanted))
+  function pickByName(letter: string): void {
+    const found = typedName.find(letter, rows, active ? rows.indexOf(active) : -1, ({ name }) => name)
     if (found) {
       anchor = found
       setSelection([found], found)

@@ -2,6 +2,7 @@
 
 import { drawing, element } from './elements'
 import { isRightToLeft } from './language'
+import { createTypedName } from './typed-name'
 
 /** A menu item as the frame document shows it. One without a label is a separator. */
 export interface MenuEntry {
@@ -55,7 +56,6 @@ export interface MenuList {
 
 const EDGE = 4
 const SUBMENU_DELAY_MS = 180
-const TYPING_PAUSE_MS = 700
 /** The button that opened a context menu may be let go over its first item; that chooses nothing. */
 const RELEASE_GUARD_MS = 350
 
@@ -72,8 +72,7 @@ export function openMenuList(options: MenuListOptions): MenuList {
   let submenu: { row: HTMLElement; list: MenuList } | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   let hovered: HTMLElement | undefined
-  let typed = ''
-  let typedAt = 0
+  const typedName = createTypedName()
 
   for (const part of inGroups(entries)) menu.append(part.heading ? groupOf(part) : lineOf(part))
 
@@ -192,7 +191,7 @@ export function openMenuList(options: MenuListOptions): MenuList {
     else if (event.key === 'Tab') options.leave()
     else if (isForward && row && rows.get(row)!.items) activate(row)
     else if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') options.goSideways?.(isForward ? 1 : -1)
-    else if (row && (event.key === 'Enter' || (event.key === ' ' && typed === ''))) activate(row)
+    else if (row && (event.key === 'Enter' || (event.key === ' ' && !typedName.isBegun))) activate(row)
     else if (/^.$/u.test(event.key) && !event.ctrlKey && !event.metaKey) focusByName(event.key)
   })
 
@@ -207,18 +206,10 @@ export function openMenuList(options: MenuListOptions): MenuList {
     list[(at + step + list.length) % list.length]!.focus()
   }
 
-  /** The next item that begins with what was typed; the same letter again goes on to the next one. */
   function focusByName(letter: string): void {
-    typed = performance.now() - typedAt > TYPING_PAUSE_MS ? letter : typed + letter
-    typedAt = performance.now()
-    setTimeout(() => performance.now() - typedAt >= TYPING_PAUSE_MS && (typed = ''), TYPING_PAUSE_MS)
     const list = usable()
     const at = list.indexOf(document.activeElement as HTMLElement)
-    const isSameLetter = typed === typed[0]!.repeat(typed.length)
-    const wanted = (isSameLetter ? typed[0]! : typed).toLocaleLowerCase()
-    const from = isSameLetter ? at + 1 : Math.max(at, 0)
-    const found = [...list.slice(from), ...list.slice(0, from)].find(row => rows.get(row)!.label!.toLocaleLowerCase().startsWith(wanted))
-    found?.focus()
+    typedName.find(letter, list, at, row => rows.get(row)!.label!)?.focus()
   }
 
   layer.append(menu)

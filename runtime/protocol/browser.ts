@@ -28,7 +28,7 @@ export interface Browser {
   end(): Promise<void>
 }
 
-export class BrowserStartError extends Error {
+class BrowserStartError extends Error {
   override readonly name = 'BrowserStartError'
 }
 

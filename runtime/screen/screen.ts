@@ -46,7 +46,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     open: (options: WindowOptions) => this.#open(options),
     all: () => this.#windows,
     focused: () => this.#windows.find(window => window.hasKeyboard),
-    pages: () => this.#windows.flatMap(window => [window.page, ...window.views()]),
+    pages: () => this.#windows.flatMap(window => window.pages()),
     page: (id: number) => this.windows.pages().find(page => page.id === id),
     pageCreated: emitter<Page>(),
   }
@@ -273,7 +273,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     parent.on('Target.detachedFromTarget', ({ sessionId }) => {
       const session = parent.child(sessionId)
       this.#windows.find(({ frame }) => frame.session === session)?.end()
-      for (const page of this.#windows.flatMap(window => [window.page, ...window.views()])) page.detached(session)
+      for (const page of this.windows.pages()) page.detached(session)
     })
     parent.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }).catch(ignoreGone)
   }

@@ -96,6 +96,10 @@ export class LiveWindow implements AppWindow {
     return this.#views
   }
 
+  pages(): readonly LivePage[] {
+    return [this.page, ...this.#views]
+  }
+
   addView(options: PageOptions): LivePage {
     const view = this.#host.newPage(this, options, true)
     this.#views.push(view)
@@ -213,13 +217,13 @@ export class LiveWindow implements AppWindow {
     })
     session.on('Inspector.targetCrashed', () => {
       frame.restart()
-      for (const page of [this.page, ...this.#views]) page.frameId = undefined
+      for (const page of this.pages()) page.frameId = undefined
       this.#tellLoaded()
       session.send('Page.navigate', { url: this.#host.frameAddress }).catch(ignoreGone)
     })
     frame.listen('start', (): FrameStart => {
       const { icon } = this.#options
-      const pages = [this.page, ...this.#views].map(page => page.place)
+      const pages = this.pages().map(page => page.place)
       return { title: this.#title, icon: icon && new URL(`../../${icon}`, this.#host.frameAddress).href, pages }
     })
     frame.listen('resized', (state: WindowState) => this.#resize(state))
@@ -249,7 +253,7 @@ export class LiveWindow implements AppWindow {
   }
 
   #setFullScreenPage(id: number | undefined): void {
-    const page = [this.page, ...this.#views].find(known => known.id === id)
+    const page = this.pages().find(known => known.id === id)
     if (page === this.#fullScreenPage) return
     const before = this.#fullScreenPage
     this.#fullScreenPage = page
