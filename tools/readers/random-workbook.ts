@@ -1,5 +1,6 @@
 // Small workbooks of numbers, formulas of every form, and rules: the same one for the same seed.
 
+import { escapeXmlText } from '../../main/office-graphics/xml'
 import { workbookOf, type CellText } from './xlsx'
 
 export const RANDOM_SHEETS = ['Data', 'Other sheet', "It's"]
@@ -55,8 +56,10 @@ function randomRows(random: Random, kind: FormulaKind): CellText[][] {
     const numbers = Array.from({ length: NUMBER_COLUMNS }, () => random.below(100))
     const isShared = row >= shared.from && row < shared.from + 5
     const group =
-      row === shared.from ? `<f t="shared" si="0" ref="F${row + 1}:F${row + 5}">${escaped(shared.formula)}</f>` : '<f t="shared" si="0"/>'
-    const array = `<f t="array" ref="G${row + 1}">${escaped(randomFormula(random, kind, 0))}</f>`
+      row === shared.from
+        ? `<f t="shared" si="0" ref="F${row + 1}:F${row + 5}">${escapeXmlText(shared.formula)}</f>`
+        : '<f t="shared" si="0"/>'
+    const array = `<f t="array" ref="G${row + 1}">${escapeXmlText(randomFormula(random, kind, 0))}</f>`
     return [
       ...numbers,
       random.below(kind === 'movable' ? 9 : 4) === 0 ? `=${randomFormula(random, kind, 0)}` : 0,
@@ -64,10 +67,6 @@ function randomRows(random: Random, kind: FormulaKind): CellText[][] {
       random.below(12) === 0 ? array : 0,
     ]
   })
-}
-
-function escaped(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 }
 
 /**
