@@ -2,8 +2,7 @@
 // decorations, the page layout and the printer as elements.
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
-import type { DocumentLook } from '../look/paragraph-look'
-import { spaceBetween, type Neighbour } from '../look/paragraph-look'
+import { spaceBetween, type DocumentLook, type Neighbour } from '../look/paragraph-look'
 import { paragraphAttrs } from '../model/schema'
 import type { ListNumbers } from './list-numbers'
 import { continueCells, listItemsLeft, type CellOffsets } from './split-rows'

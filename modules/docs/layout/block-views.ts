@@ -4,19 +4,19 @@ import { DOMSerializer, type Node } from 'prosemirror-model'
 import type { Decoration, NodeView, NodeViewConstructor } from 'prosemirror-view'
 
 /** For every kind of node that can stand at the top level. */
-export const blockView: NodeViewConstructor = (block, view, getPos, marks): NodeView => {
-  const at = getPos()
-  const isTop = at !== undefined && view.state.doc.resolve(at).depth === 0
-  const isNear = (decorations: readonly Decoration[]): boolean => !isTop || decorations.some(({ spec }) => spec.isNear)
-  return isNear(marks) ? nearView(block, isNear) : farView(block, isNear, 'div')
-}
+export const blockView = viewAt(0, 'div')
 
 /** The same for the rows of tables (see pages.ts). Inside cells no page is known, so tables there are whole. */
-export const rowView: NodeViewConstructor = (row, view, getPos, marks): NodeView => {
-  const at = getPos()
-  const isTop = at !== undefined && view.state.doc.resolve(at).depth === 1
-  const isNear = (decorations: readonly Decoration[]): boolean => !isTop || decorations.some(({ spec }) => spec.isNear)
-  return isNear(marks) ? nearView(row, isNear) : farView(row, isNear, 'tr')
+export const rowView = viewAt(1, 'tr')
+
+/** Only at this depth nodes are known to be far. */
+function viewAt(depth: number, farName: 'div' | 'tr'): NodeViewConstructor {
+  return (node, view, getPos, marks) => {
+    const at = getPos()
+    const isTop = at !== undefined && view.state.doc.resolve(at).depth === depth
+    const isNear = (decorations: readonly Decoration[]): boolean => !isTop || decorations.some(({ spec }) => spec.isNear)
+    return isNear(marks) ? nearView(node, isNear) : farView(node, isNear, farName)
+  }
 }
 
 function nearView(node: Node, isNear: (decorations: readonly Decoration[]) => boolean): NodeView {

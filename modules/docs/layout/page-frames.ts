@@ -12,7 +12,7 @@ import { textWidth, type PageBox } from './geometry'
 import type { Notes } from './notes'
 import type { PagePlace } from './pages'
 import type { SectionPart, Sections } from './sections'
-import { layOutTabs } from './tabs'
+import { layOutTabs, tabStopsText } from './tabs'
 
 export interface PageFrame {
   part: SectionPart
@@ -124,9 +124,7 @@ export class PageFrames {
     for (const paragraph of paras) {
       if (!paragraph.cells) {
         const drawn = drawnParagraph(paragraph, this.#look, numbers)
-        drawn.dataset.tabs = tabStopsOf(paragraph, box)
-          .map(({ pos, val, leader = '' }) => `${pos},${val},${leader}`)
-          .join(' ')
+        drawn.dataset.tabs = tabStopsText(tabStopsOf(paragraph, box))
         // What comes after a frame stands beside it.
         if (paragraph.frameXAlign === 'center') drawn.style.textAlign = 'center'
         else if (paragraph.frameXAlign) drawn.style.float = paragraph.frameXAlign

@@ -97,10 +97,6 @@ export class PagedView {
     return this.#sections
   }
 
-  get zoom(): number {
-    return this.#zoom
-  }
-
   setZoom(zoom: number): void {
     const { canvas } = this.#book
     const middle = (canvas.scrollTop + canvas.clientHeight / 2) / this.#zoom
@@ -187,12 +183,6 @@ export class PagedView {
   /** After anything that may have drawn paragraphs anew: a match that is shown, or no longer, and some keys. */
   repair(): void {
     if (this.#view.dom.querySelector('.page-gap:not([data-settled]), .tab:not([style])')) this.#show()
-  }
-
-  scrollToPage(page: number): void {
-    const { pages } = this.#geometry()
-    const target = pages[Math.min(pages.length - 1, Math.max(0, page))]!
-    this.#book.canvas.scrollTop = (target.top - PAGE_GAP / 2) * this.#zoom
   }
 
   destroy(): void {

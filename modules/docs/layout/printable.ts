@@ -2,6 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
+import { escapeXmlText } from '../../../main/office-graphics/xml'
 import type { DocumentLook } from '../look/paragraph-look'
 import documentCss from '../document.css?inline'
 import type { BlockDom } from './block-dom'
@@ -73,7 +74,7 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
   }
   room.replaceChildren()
   const rules = [...sizes].map(([name, size]) => `@page ${name} { size: ${size}; margin: 0 } .${name} { page: ${name} }`).join('\n')
-  return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>${documentCss}${PRINT_CSS}${rules}</style></head><body>${pages.join('')}</body></html>`
+  return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeXmlText(title)}</title><style>${documentCss}${PRINT_CSS}${rules}</style></head><body>${pages.join('')}</body></html>`
 }
 
 /** The last block may go on; it is there as a whole. */
@@ -96,8 +97,4 @@ function sizeName(box: PageBox, sizes: Map<string, string>): string {
   const name = [...sizes].find(([, known]) => known === size)?.[0] ?? `size-${sizes.size}`
   sizes.set(name, size)
   return name
-}
-
-function escapeHtml(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 }

@@ -1,5 +1,6 @@
 // Tabs reach to their stops, which only the laid out line can tell: each is as wide as what is left to its stop.
 
+import type { TabStop } from '../../../main/docx'
 import { pixels } from '../look/css'
 
 interface Stop {
@@ -16,6 +17,11 @@ interface Tab {
 
 /** A line with more tabs keeps the rest as they are. */
 const MAX_TABS = 40
+
+/** What a paragraph's element says of its stops, as `data-tabs`. */
+export function tabStopsText(stops: readonly TabStop[]): string {
+  return stops.map(({ pos, val, leader = '' }) => `${pos},${val},${leader}`).join(' ')
+}
 
 /** `scale` is the zoom under which the elements are shown. */
 export function layOutTabs(root: HTMLElement, defaultTabTwips: number, scale = 1): void {

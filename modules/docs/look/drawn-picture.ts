@@ -42,7 +42,7 @@ export function placeholder(text: string, widthPx = 160, heightPx = 96): HTMLEle
   return frame
 }
 
-export function setSize(element: HTMLElement, widthPx: number | undefined, heightPx: number | undefined): void {
+function setSize(element: HTMLElement, widthPx: number | undefined, heightPx: number | undefined): void {
   if (widthPx) element.style.width = `${widthPx}px`
   if (heightPx) element.style.height = `${heightPx}px`
 }

@@ -3,6 +3,7 @@
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
 import type { CharacterFormat, RevisionInfo, RevisionRecord } from '../../../main/docx'
 import type { Settlement, Source } from '../engine/messages'
+import { tabStopsText } from '../layout/tabs'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
 
@@ -192,7 +193,7 @@ function paragraphDom(node: Node, look: DocumentLook): DOMOutputSpec {
       style: css,
       class: [isFixedLine && 'fixed-line', node.attrs.change && `mark-${node.attrs.change.kind}`].filter(Boolean).join(' ') || null,
       'data-list': node.attrs.list ? '' : null,
-      'data-tabs': tabStops.length > 0 ? tabStops.map(({ pos, val, leader = '' }) => `${pos},${val},${leader}`).join(' ') : null,
+      'data-tabs': tabStops.length > 0 ? tabStopsText(tabStops) : null,
       contenteditable: node.attrs.isLocked ? 'false' : null,
     },
     0,
