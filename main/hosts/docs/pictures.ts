@@ -6,16 +6,14 @@ import { imageTypeOf } from '../../../common'
 import type { Clipboard } from '../../../runtime/types'
 import { extensionOf } from '../../files'
 import { escapeXmlAttr } from '../../office-graphics/xml'
+import { WORD_PICTURE_EXTS } from '../shared'
 import type { PickedImage } from './channels'
-
-/** What a document can hold. */
-export const IMAGE_EXTS: readonly string[] = ['png', 'jpg', 'jpeg', 'gif']
 
 const META_MAX_CHARS = 2048
 const PNG_SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex')
 
 export async function readPickedImage(path: string): Promise<PickedImage | null> {
-  const mime = imageTypeOf(extensionOf(path), IMAGE_EXTS)
+  const mime = imageTypeOf(extensionOf(path), WORD_PICTURE_EXTS)
   return mime ? { base64: await readFile(path, 'base64'), mime, name: basename(path) } : null
 }
 

@@ -3,7 +3,7 @@
 import type { Page } from '../../../runtime/types'
 import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
-import { answerAttachmentRequests, tFiles, textArgument, viewOf, type ParseFileToText } from '../shared'
+import { answerAttachmentRequests, pickWordPicture, textArgument, viewOf, type ParseFileToText } from '../shared'
 import { createAiDocument } from './ai-documents'
 import { DOCS_CHANNELS as DOCS, DOCS_MESSAGES, type DocsMessages, type DocsRequests, type OpenReply } from './channels'
 import { readCloseState } from './closing'
@@ -12,7 +12,7 @@ import { canDocWrite, type DocsView } from './docs-view'
 import { readMenuState } from './menu'
 import { loadDocx, openWithPassword } from './opening'
 import { MAX_PASSWORD_LENGTH, currentDocPasswordIntentRevision } from './passwords'
-import { IMAGE_EXTS, copyImageToClipboard, readPickedImage } from './pictures'
+import { copyImageToClipboard, readPickedImage } from './pictures'
 import { exportPdf, printOnPaper, printToPdf, saveMergedPdf } from './printing'
 import { writeRecoveryCopy } from './recovery'
 import { saveDocument, saveDocumentAs, saveDocumentAsNew } from './saving'
@@ -67,8 +67,7 @@ export function answerDocsRequests(context: DocsContext, { parseFileToText, fami
     [DOCS.recentFiles]: () => shell.recentFiles(),
 
     [DOCS.pickImage]: async () => {
-      const filters = [{ name: tFiles('filterImages'), extensions: IMAGE_EXTS }]
-      const [path] = await shell.openDialog({ title: tDocs('dlgInsertImage'), filters })
+      const path = await pickWordPicture(shell, tDocs('dlgInsertImage'))
       return path ? readPickedImage(path) : null
     },
     [DOCS.copyImage]: (_, dataUrl, png, meta) => copyImageToClipboard(clipboard, dataUrl, png, meta),

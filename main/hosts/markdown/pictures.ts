@@ -6,27 +6,23 @@ import { dirname, relative, resolve } from 'node:path'
 import { imageTypeOf } from '../../../common'
 import type { Page, SchemeResponse } from '../../../runtime/types'
 import { extensionOf } from '../../files'
-import { tFiles } from '../shared'
+import { WORD_PICTURE_EXTS, pickWordPicture } from '../shared'
 import { copyImageIntoOwnedAssets, resolveSafeRelativeImagePath, writeImageIntoOwnedAssets } from './assets'
 import type { ReadImage } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { isPathInside } from './inside'
 import { tMarkdown } from './texts'
 
-/** What a Word document can hold, and so what may be inserted. */
-const INSERTED_EXTENSIONS = ['png', 'jpg', 'jpeg', 'gif']
-
 /** Nothing when the user cancelled, or the document has no file yet. */
 export async function pickImage({ shell }: MarkdownContext, { path }: MarkdownView): Promise<string | null> {
   if (path === undefined) return null
-  const filters = [{ name: tFiles('filterImages'), extensions: INSERTED_EXTENSIONS }]
-  const [image] = await shell.openDialog({ title: tMarkdown('dlgPickImage'), filters })
+  const image = await pickWordPicture(shell, tMarkdown('dlgPickImage'))
   return image === undefined ? null : copyImageIntoOwnedAssets(path, image)
 }
 
 export async function saveImage({ path }: MarkdownView, bytes: unknown, extension: unknown): Promise<string | null> {
   const type = String(extension).toLowerCase()
-  if (path === undefined || !(bytes instanceof Uint8Array) || bytes.length === 0 || !INSERTED_EXTENSIONS.includes(type)) return null
+  if (path === undefined || !(bytes instanceof Uint8Array) || bytes.length === 0 || !WORD_PICTURE_EXTS.includes(type)) return null
   return writeImageIntoOwnedAssets(path, `image.${type}`, bytes)
 }
 
@@ -34,7 +30,7 @@ export async function saveImage({ path }: MarkdownView, bytes: unknown, extensio
 export async function readImage({ path }: MarkdownView, source: unknown): Promise<ReadImage | null> {
   if (path === undefined || typeof source !== 'string') return null
   const file = await resolveSafeRelativeImagePath(path, source)
-  const mime = file && imageTypeOf(extensionOf(file), INSERTED_EXTENSIONS)
+  const mime = file && imageTypeOf(extensionOf(file), WORD_PICTURE_EXTS)
   if (!file || !mime) return null
   const bytes = await readFile(file).catch(() => undefined)
   return bytes ? { bytes, mime } : null
