@@ -73,10 +73,8 @@ export function ownParagraphRevision(
   rawPPr: string | undefined,
   runs: readonly DocRun[],
 ): Pick<ParagraphBlock, 'blockRevision' | 'rawPPr' | 'paraMarkDel'> {
-  if (!rawPPr || !holdsRecords(rawPPr)) return {}
-  const scanned = { xml: rawPPr, entries: listElements(rawPPr) }
-  const blockRevision = markRevision(scanned, scanned.entries[0])
-  if (!blockRevision) return {}
+  const blockRevision = markRevisionOf(rawPPr)
+  if (!rawPPr || !blockRevision) return {}
   const { kind } = blockRevision
   if (!runs.every(run => run[kind] && sameChange({ kind, ...run[kind] }, blockRevision))) return {}
   for (const run of runs) delete run[kind]
