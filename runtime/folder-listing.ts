@@ -35,6 +35,8 @@ export interface FoundPath {
   isFolderThere: boolean
 }
 
+export type CreatedFolder = { path: string } | { failure: 'nameTaken' | 'folderNotCreated' }
+
 export interface Place {
   path: string
   /** The usual folders have their names from the dialog's texts. */
@@ -100,10 +102,7 @@ export async function lookUp(from: string, typed: string, home: string): Promise
   return { path, kind, name: basename(path), folder, isFolderThere: await isFolder(folder) }
 }
 
-export async function createFolder(
-  parent: string,
-  name: string,
-): Promise<{ path: string } | { failure: 'nameTaken' | 'folderNotCreated' }> {
+export async function createFolder(parent: string, name: string): Promise<CreatedFolder> {
   const path = join(parent, name)
   if (dirname(path) !== resolve(parent)) return { failure: 'folderNotCreated' }
   try {

@@ -1,5 +1,6 @@
 // Asks for the name of a new folder and creates it.
 
+import type { CreatedFolder } from '../folder-listing'
 import { ask } from './document'
 import { element } from './elements'
 import { ownTexts } from './language'
@@ -17,9 +18,7 @@ export function askForNewFolder(parent: string): Promise<string | undefined> {
     const complaint = element('p', { className: 'complaint', role: 'alert' })
     const create = async (): Promise<void> => {
       if (name.value.trim() === '') return name.focus()
-      const made = (await ask('files.createFolder', parent, name.value.trim())) as
-        | { path: string }
-        | { failure: 'nameTaken' | 'folderNotCreated' }
+      const made = (await ask('files.createFolder', parent, name.value.trim())) as CreatedFolder
       if ('path' in made) return finish(made.path)
       complaint.textContent = texts[made.failure]
       name.select()
