@@ -76,6 +76,19 @@ test('the first answer about the account does not undo a sign-in that was faster
   expect(entry().textContent).toBe('Rrui')
 })
 
+test('a sign-out that fails is told, and can be tried again', async () => {
+  vi.spyOn(kestroAccount, 'logout').mockRejectedValueOnce(new Error('The token is still there.'))
+  openPage()
+  tellSignIn({ phase: 'success', user: { email: 'rui@firm.example' } })
+  await screen.findByText('rui')
+  fireEvent.click(entry())
+  fireEvent.click(await screen.findByRole('button', { name: 'Sign out' }))
+  await screen.findByText('The token is still there.')
+  press('OK')
+  fireEvent.click(await screen.findByRole('button', { name: 'Sign out' }))
+  await screen.findByText('Not signed in')
+})
+
 test('an address is saved only when the service answers there, and an answer holds for the address that was asked', async () => {
   const set = vi.spyOn(kestroServer, 'set')
   const answers: ((isGood: boolean) => void)[] = []

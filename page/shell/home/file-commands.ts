@@ -1,4 +1,4 @@
-// Everything that the user does to files from the home screen. Each command ends with a refresh, which shows what became of them.
+// Everything that the user does to files from the home screen. What changes files ends with a refresh, which shows the outcome.
 
 import { errorText } from '../../../common'
 import type { RecentEntry } from '../../../main/shell/channels'
@@ -22,17 +22,13 @@ export interface FileCommands {
 
 export function fileCommands(refresh: () => void, t: Texts<ShellKey>): FileCommands {
   const run = async (work: Promise<unknown>): Promise<void> => {
-    try {
-      await work
-    } catch (error) {
-      showMessage(errorText(error))
-    }
+    await tellFailure(work)
     refresh()
   }
   return {
-    open: path => void ruVadaze.openPath(path),
-    reveal: path => void ruVadaze.revealPath(path),
-    copyPath: path => void navigator.clipboard.writeText(path),
+    open: path => void tellFailure(ruVadaze.openPath(path)),
+    reveal: path => void tellFailure(ruVadaze.revealPath(path)),
+    copyPath: path => void tellFailure(navigator.clipboard.writeText(path)),
     toggleStar: path => void run(ruVadaze.toggleStar(path)),
     duplicate: path => void run(ruVadaze.duplicateFile(path)),
     rename: (entry, base) => {
@@ -41,6 +37,14 @@ export function fileCommands(refresh: () => void, t: Texts<ShellKey>): FileComma
     removeFromList: paths => void run(ruVadaze.removeRecent([...paths])),
     moveToTrash: paths => void run(ruVadaze.deleteFiles([...paths])),
     move: (paths, projectId) => void run(moveFiles(paths, projectId)),
+  }
+}
+
+async function tellFailure(work: Promise<unknown>): Promise<void> {
+  try {
+    await work
+  } catch (error) {
+    showMessage(errorText(error))
   }
 }
 

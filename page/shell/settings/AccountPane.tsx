@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import { errorText } from '../../../common'
 import { useI18n } from '../../strings'
-import { Button } from '../../ui'
+import { Button, showMessage } from '../../ui'
 import { useAccount } from '../account/account'
 import { ServerSetting } from './ServerSetting'
 import type { PaneProps } from './SettingsDialog'
@@ -16,7 +17,12 @@ export function AccountPane({ onClose }: PaneProps) {
   }
   const signOut = async (): Promise<void> => {
     setSigningOut(true)
-    await kestroAccount.logout().finally(() => setSigningOut(false))
+    try {
+      await kestroAccount.logout()
+    } catch (error) {
+      showMessage(errorText(error))
+    }
+    setSigningOut(false)
   }
   return (
     <>
