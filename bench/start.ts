@@ -10,7 +10,7 @@ import { setTimeout } from 'node:timers/promises'
 import { type Session, startBrowser } from '../runtime/protocol'
 import { attach, pageOf, runningProfile, readPort, untilThere } from '../test/fakes/program'
 import { buildTestProgram } from '../test/runtime/harness'
-import { row } from '../tools/measure'
+import { median, row } from '../tools/measure'
 import { ROOT, buildIfStale } from '../tools/prepare.mjs'
 
 const RUNS = 7
@@ -73,8 +73,4 @@ async function paintProgram(home: string, main: string, kind: string): Promise<n
   await once(program, 'exit')
   await untilThere(() => runningProfile(config) === undefined || undefined, 'the browser does not end')
   return painted - started
-}
-
-function median(times: number[]): number {
-  return times.toSorted((a, b) => a - b)[times.length >> 1]!
 }

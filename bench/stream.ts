@@ -5,7 +5,7 @@ import { once } from 'node:events'
 import { performance } from 'node:perf_hooks'
 import { Worker } from 'node:worker_threads'
 import { streamForProvider } from '../main/ai'
-import { row } from '../tools/measure'
+import { median, row } from '../tools/measure'
 
 const EVENTS = 100_000
 const RUNS = 7
@@ -88,7 +88,7 @@ async function busy(run: (onBytes: OnBytes) => Promise<void>): Promise<{ ms: num
     })
     if (turn > 0) times.push(performance.eventLoopUtilization(started).active)
   }
-  return { ms: times.toSorted((one, other) => one - other)[RUNS >> 1]!, megabytes: Math.round(most / 2 ** 20) }
+  return { ms: median(times), megabytes: Math.round(most / 2 ** 20) }
 }
 
 function reply(): { head: string; event: string; end: string; count: number } {

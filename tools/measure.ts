@@ -13,7 +13,11 @@ export async function measure(work: () => Promise<unknown>): Promise<number> {
     await work()
     times.push(performance.now() - started)
   }
-  return times.toSorted((a, b) => a - b)[RUNS >> 1]!
+  return median(times)
+}
+
+export function median(times: readonly number[]): number {
+  return times.toSorted((a, b) => a - b)[times.length >> 1]!
 }
 
 declare global {
@@ -33,7 +37,7 @@ export async function measureKeys(window: Page, page: Frame): Promise<number> {
     await page.waitForTimeout(PAUSE_MS)
   }
   const times = await page.evaluate(() => globalThis.keyTimes)
-  return times.toSorted((a, b) => a - b)[times.length >> 1]!
+  return median(times)
 }
 
 /** Runs in the page. A message sent in a frame is heard once the frame is painted. */

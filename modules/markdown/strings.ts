@@ -29,7 +29,6 @@ const EN = {
   openFailed: 'The document could not be opened: {error}',
   saveFailed: 'The document could not be saved: {error}',
   exportFailed: 'The document could not be exported: {error}',
-  pictureFailed: 'The picture could not be inserted: {error}',
 }
 
 export type MarkdownTextKey = EditorKey | keyof typeof EN
@@ -62,7 +61,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: '无法打开文档：{error}',
     saveFailed: '无法保存文档：{error}',
     exportFailed: '无法导出文档：{error}',
-    pictureFailed: '无法插入图片：{error}',
   },
   ja: {
     style: '段落スタイル',
@@ -90,7 +88,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: '文書を開けませんでした: {error}',
     saveFailed: '文書を保存できませんでした: {error}',
     exportFailed: '文書を書き出せませんでした: {error}',
-    pictureFailed: '画像を挿入できませんでした: {error}',
   },
   ko: {
     style: '단락 스타일',
@@ -118,7 +115,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: '문서를 열 수 없습니다: {error}',
     saveFailed: '문서를 저장할 수 없습니다: {error}',
     exportFailed: '문서를 내보낼 수 없습니다: {error}',
-    pictureFailed: '그림을 삽입할 수 없습니다: {error}',
   },
   fr: {
     style: 'Style de paragraphe',
@@ -146,7 +142,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'Impossible d’ouvrir le document : {error}',
     saveFailed: 'Impossible d’enregistrer le document : {error}',
     exportFailed: 'Impossible d’exporter le document : {error}',
-    pictureFailed: 'Impossible d’insérer l’image : {error}',
   },
   de: {
     style: 'Absatzformat',
@@ -174,7 +169,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'Das Dokument konnte nicht geöffnet werden: {error}',
     saveFailed: 'Das Dokument konnte nicht gespeichert werden: {error}',
     exportFailed: 'Das Dokument konnte nicht exportiert werden: {error}',
-    pictureFailed: 'Das Bild konnte nicht eingefügt werden: {error}',
   },
   es: {
     style: 'Estilo de párrafo',
@@ -202,7 +196,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'No se pudo abrir el documento: {error}',
     saveFailed: 'No se pudo guardar el documento: {error}',
     exportFailed: 'No se pudo exportar el documento: {error}',
-    pictureFailed: 'No se pudo insertar la imagen: {error}',
   },
   th: {
     style: 'ลักษณะย่อหน้า',
@@ -230,7 +223,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'ไม่สามารถเปิดเอกสารได้: {error}',
     saveFailed: 'ไม่สามารถบันทึกเอกสารได้: {error}',
     exportFailed: 'ไม่สามารถส่งออกเอกสารได้: {error}',
-    pictureFailed: 'ไม่สามารถแทรกรูปภาพได้: {error}',
   },
   id: {
     style: 'Gaya paragraf',
@@ -258,7 +250,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'Dokumen tidak dapat dibuka: {error}',
     saveFailed: 'Dokumen tidak dapat disimpan: {error}',
     exportFailed: 'Dokumen tidak dapat diekspor: {error}',
-    pictureFailed: 'Gambar tidak dapat disisipkan: {error}',
   },
   ru: {
     style: 'Стиль абзаца',
@@ -286,7 +277,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'Не удалось открыть документ: {error}',
     saveFailed: 'Не удалось сохранить документ: {error}',
     exportFailed: 'Не удалось экспортировать документ: {error}',
-    pictureFailed: 'Не удалось вставить изображение: {error}',
   },
   ar: {
     style: 'نمط الفقرة',
@@ -314,7 +304,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'تعذر فتح المستند: {error}',
     saveFailed: 'تعذر حفظ المستند: {error}',
     exportFailed: 'تعذر تصدير المستند: {error}',
-    pictureFailed: 'تعذر إدراج الصورة: {error}',
   },
   pt: {
     style: 'Estilo de parágrafo',
@@ -342,7 +331,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'Não foi possível abrir o documento: {error}',
     saveFailed: 'Não foi possível salvar o documento: {error}',
     exportFailed: 'Não foi possível exportar o documento: {error}',
-    pictureFailed: 'Não foi possível inserir a imagem: {error}',
   },
   it: {
     style: 'Stile di paragrafo',
@@ -370,7 +358,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'Impossibile aprire il documento: {error}',
     saveFailed: 'Impossibile salvare il documento: {error}',
     exportFailed: 'Impossibile esportare il documento: {error}',
-    pictureFailed: 'Impossibile inserire l’immagine: {error}',
   },
   pl: {
     style: 'Styl akapitu',
@@ -398,7 +385,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'Nie można otworzyć dokumentu: {error}',
     saveFailed: 'Nie można zapisać dokumentu: {error}',
     exportFailed: 'Nie można wyeksportować dokumentu: {error}',
-    pictureFailed: 'Nie można wstawić obrazu: {error}',
   },
   nl: {
     style: 'Alineastijl',
@@ -426,7 +412,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'Het document kan niet worden geopend: {error}',
     saveFailed: 'Het document kan niet worden opgeslagen: {error}',
     exportFailed: 'Het document kan niet worden geëxporteerd: {error}',
-    pictureFailed: 'De afbeelding kan niet worden ingevoegd: {error}',
   },
   ms: {
     style: 'Gaya perenggan',
@@ -454,7 +439,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'Dokumen tidak dapat dibuka: {error}',
     saveFailed: 'Dokumen tidak dapat disimpan: {error}',
     exportFailed: 'Dokumen tidak dapat dieksport: {error}',
-    pictureFailed: 'Gambar tidak dapat disisipkan: {error}',
   },
   he: {
     style: 'סגנון פסקה',
@@ -482,7 +466,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'לא ניתן לפתוח את המסמך: {error}',
     saveFailed: 'לא ניתן לשמור את המסמך: {error}',
     exportFailed: 'לא ניתן לייצא את המסמך: {error}',
-    pictureFailed: 'לא ניתן להוסיף את התמונה: {error}',
   },
   hi: {
     style: 'अनुच्छेद शैली',
@@ -510,7 +493,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: 'दस्तावेज़ नहीं खोला जा सका: {error}',
     saveFailed: 'दस्तावेज़ सहेजा नहीं जा सका: {error}',
     exportFailed: 'दस्तावेज़ निर्यात नहीं किया जा सका: {error}',
-    pictureFailed: 'चित्र नहीं डाला जा सका: {error}',
   },
   'zh-TW': {
     style: '段落樣式',
@@ -538,7 +520,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     openFailed: '無法開啟文件：{error}',
     saveFailed: '無法儲存文件：{error}',
     exportFailed: '無法匯出文件：{error}',
-    pictureFailed: '無法插入圖片：{error}',
   },
 }
 

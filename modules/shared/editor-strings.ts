@@ -1,4 +1,4 @@
-// Words that the pages of several editors show: common formats, and how far the document is saved.
+// Words that the pages of several editors show: common formats, and how far the document is saved, and what failed.
 
 import type { StringTables } from '../../common'
 
@@ -17,6 +17,7 @@ const EN = {
   assistant: 'Assistant',
   saved: 'Saved',
   unsaved: 'Unsaved changes',
+  pictureFailed: 'The picture could not be inserted: {error}',
 }
 
 export type EditorKey = keyof typeof EN
@@ -38,6 +39,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: '助手',
     saved: '已保存',
     unsaved: '有未保存的更改',
+    pictureFailed: '无法插入图片：{error}',
   },
   ja: {
     undo: '元に戻す',
@@ -54,6 +56,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'アシスタント',
     saved: '保存済み',
     unsaved: '保存されていない変更があります',
+    pictureFailed: '画像を挿入できませんでした: {error}',
   },
   ko: {
     undo: '실행 취소',
@@ -70,6 +73,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: '도우미',
     saved: '저장됨',
     unsaved: '저장되지 않은 변경 내용',
+    pictureFailed: '그림을 삽입할 수 없습니다: {error}',
   },
   fr: {
     undo: 'Annuler',
@@ -86,6 +90,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'Assistant',
     saved: 'Enregistré',
     unsaved: 'Modifications non enregistrées',
+    pictureFailed: 'Impossible d’insérer l’image : {error}',
   },
   de: {
     undo: 'Rückgängig',
@@ -102,6 +107,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'Assistent',
     saved: 'Gespeichert',
     unsaved: 'Nicht gespeicherte Änderungen',
+    pictureFailed: 'Das Bild konnte nicht eingefügt werden: {error}',
   },
   es: {
     undo: 'Deshacer',
@@ -118,6 +124,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'Asistente',
     saved: 'Guardado',
     unsaved: 'Cambios sin guardar',
+    pictureFailed: 'No se pudo insertar la imagen: {error}',
   },
   th: {
     undo: 'เลิกทำ',
@@ -134,6 +141,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'ผู้ช่วย',
     saved: 'บันทึกแล้ว',
     unsaved: 'มีการเปลี่ยนแปลงที่ยังไม่ได้บันทึก',
+    pictureFailed: 'ไม่สามารถแทรกรูปภาพได้: {error}',
   },
   id: {
     undo: 'Urungkan',
@@ -150,6 +158,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'Asisten',
     saved: 'Tersimpan',
     unsaved: 'Ada perubahan yang belum disimpan',
+    pictureFailed: 'Gambar tidak dapat disisipkan: {error}',
   },
   ru: {
     undo: 'Отменить',
@@ -166,6 +175,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'Ассистент',
     saved: 'Сохранено',
     unsaved: 'Есть несохранённые изменения',
+    pictureFailed: 'Не удалось вставить изображение: {error}',
   },
   ar: {
     undo: 'تراجع',
@@ -182,6 +192,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'المساعد',
     saved: 'تم الحفظ',
     unsaved: 'تغييرات غير محفوظة',
+    pictureFailed: 'تعذر إدراج الصورة: {error}',
   },
   pt: {
     undo: 'Desfazer',
@@ -198,6 +209,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'Assistente',
     saved: 'Salvo',
     unsaved: 'Alterações não salvas',
+    pictureFailed: 'Não foi possível inserir a imagem: {error}',
   },
   it: {
     undo: 'Annulla',
@@ -214,6 +226,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'Assistente',
     saved: 'Salvato',
     unsaved: 'Modifiche non salvate',
+    pictureFailed: 'Impossibile inserire l’immagine: {error}',
   },
   pl: {
     undo: 'Cofnij',
@@ -230,6 +243,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'Asystent',
     saved: 'Zapisano',
     unsaved: 'Niezapisane zmiany',
+    pictureFailed: 'Nie można wstawić obrazu: {error}',
   },
   nl: {
     undo: 'Ongedaan maken',
@@ -246,6 +260,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'Assistent',
     saved: 'Opgeslagen',
     unsaved: 'Niet-opgeslagen wijzigingen',
+    pictureFailed: 'De afbeelding kan niet worden ingevoegd: {error}',
   },
   ms: {
     undo: 'Buat asal',
@@ -262,6 +277,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'Pembantu',
     saved: 'Disimpan',
     unsaved: 'Perubahan belum disimpan',
+    pictureFailed: 'Gambar tidak dapat disisipkan: {error}',
   },
   he: {
     undo: 'ביטול',
@@ -278,6 +294,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'העוזר',
     saved: 'נשמר',
     unsaved: 'יש שינויים שלא נשמרו',
+    pictureFailed: 'לא ניתן להוסיף את התמונה: {error}',
   },
   hi: {
     undo: 'पूर्ववत करें',
@@ -294,6 +311,7 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: 'सहायक',
     saved: 'सहेजा गया',
     unsaved: 'बिना सहेजे बदलाव',
+    pictureFailed: 'चित्र नहीं डाला जा सका: {error}',
   },
   'zh-TW': {
     undo: '復原',
@@ -310,5 +328,6 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     assistant: '助理',
     saved: '已儲存',
     unsaved: '有未儲存的變更',
+    pictureFailed: '無法插入圖片：{error}',
   },
 }

@@ -70,9 +70,10 @@ export function DocsPage({ api }: { api: DocsApi }) {
         toggleDarkCanvas: () => setDark(dark => !dark),
         toggleAssistant: () => setAssistantOpen(isOpen => !isOpen),
         showError: showMessage,
+        pictureFailed: error => showMessage(t('pictureFailed', { error })),
         onPrinting: setPrinting,
       }),
-    [api, session, editor],
+    [api, session, editor, t],
   )
   useEffect(() => {
     const commands = editor && actions ? menuCommands(actions, editor) : {}

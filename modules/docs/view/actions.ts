@@ -29,6 +29,7 @@ export interface ActionOptions {
   toggleDarkCanvas: () => void
   toggleAssistant: () => void
   showError: (message: string) => void
+  pictureFailed: (type: string) => void
   /** While pages are made ready, which may take a moment. */
   onPrinting: (isPrinting: boolean) => void
 }
@@ -102,6 +103,7 @@ export function createActions(options: ActionOptions) {
       const url = `data:${picked.mime};base64,${picked.base64}`
       const size = await sizeOf(url)
       if (size) run(insertPicture(url, size))
+      else options.pictureFailed(picked.mime)
     },
     zoomIn: () => zoomTo(1),
     zoomOut: () => zoomTo(-1),
