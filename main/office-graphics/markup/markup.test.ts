@@ -70,6 +70,12 @@ test('one child is changed where the order wants it, and every other byte stays'
     ['<x>\n <a/>\n <c/>\n</x>', 'b', '<b/>', '<x>\n <a/><b/>\n <c/>\n</x>'],
     ['<x><a/><b>1</b></x>', 'b', '<b>2</b>', '<x><a/><b>2</b></x>'],
     ['<x><!-- <c/> --><a/><ext/></x>', 'b', '<b/>', '<x><!-- <c/> --><a/><b/><ext/></x>'],
+    [
+      '<x><a/><mc:AlternateContent><mc:Choice><b/></mc:Choice></mc:AlternateContent></x>',
+      'c',
+      '<c/>',
+      '<x><a/><mc:AlternateContent><mc:Choice><b/></mc:Choice></mc:AlternateContent><c/></x>',
+    ],
     ['<x><c><b/></c></x>', 'b', '<b/>', '<x><b/><c><b/></c></x>'],
     ['<x><a><b/></a></x>', 'b', undefined, '<x><a><b/></a></x>'],
     ['<x><a/><b/></x>', 'a', undefined, '<x><b/></x>'],

@@ -74,7 +74,19 @@ function insertChildren(xml: string, root: MarkupRoot, order: readonly string[],
   const rank = order.indexOf(name)
   if (rank < 0) throw new SpliceError('unknown-child', name)
   if (root.contentFrom === root.to) return appendContent(xml, root, children)
-  const earlier = root.children.findLast(child => order.includes(child.name) && order.indexOf(child.name) <= rank)
+  const earlier = root.children.findLast(child => {
+    const other = order.indexOf(meantName(xml, child))
+    return other >= 0 && other <= rank
+  })
   const at = earlier?.to ?? root.contentFrom
   return { from: at, to: at, insert: children }
+}
+
+/** Alternatives stand where what they hold would stand: the controls of a worksheet are written so. */
+function meantName(xml: string, child: MarkupElement): string {
+  if (child.name !== 'mc:AlternateContent') return child.name
+  const finder = new ElementFinder(xml.slice(child.from, child.to))
+  const choice = finder.next('mc:Choice')
+  const held = choice && finder.children(choice.contentFrom, choice.contentTo).next().value
+  return held?.name ?? child.name
 }

@@ -25,6 +25,7 @@ export { SheetEditError } from './sheets/errors'
 export { parseSheetElements, resolveWorksheetPath, type SheetElement } from './sheets/sheet-elements'
 
 export { withDefaultNamespace } from './markup/default-namespace'
+export { editWorkbookChild, editWorksheetChild } from './markup/part-children'
 export { STYLESHEET_ORDER, WORKBOOK_ORDER, WORKSHEET_ORDER } from './markup/schema-orders'
 
 export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef } from './references/a1'

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { editWorkbookChild, editWorksheetChild } from '..'
+
+test('a child of a worksheet is placed, replaced and removed beside its saved views, never in them', () => {
+  const views = '<customSheetViews><customSheetView><pageMargins/><autoFilter ref="A1:B2"/></customSheetView></customSheetViews>'
+  for (const [before, name, child, after] of [
+    [`<sheetData/>${views}`, 'pageMargins', '<pageMargins left="1"/>', `<sheetData/>${views}<pageMargins left="1"/>`],
+    [`<sheetData/>${views}<pageMargins/>`, 'hyperlinks', '<hyperlinks/>', `<sheetData/>${views}<hyperlinks/><pageMargins/>`],
+    [`<sheetData/>${views}`, 'autoFilter', '<autoFilter/>', `<sheetData/><autoFilter/>${views}`],
+    [`<sheetData/>${views}`, 'autoFilter', undefined, `<sheetData/>${views}`],
+    [`<sheetData/><autoFilter/>${views}`, 'autoFilter', undefined, `<sheetData/>${views}`],
+  ] as const) {
+    expect(editWorksheetChild(`<worksheet>${before}</worksheet>`, name, () => child)).toBe(`<worksheet>${after}</worksheet>`)
+  }
+  expect(() => editWorksheetChild('<worksheet><sheetData/>', 'autoFilter', () => '')).toThrow('Worksheet has no closing element.')
+  expect(() => editWorkbookChild('<workbook>', 'sheets', () => '')).toThrow('Workbook has no closing element.')
+})
