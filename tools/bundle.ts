@@ -8,7 +8,15 @@ import { type Plugin, build as buildPage } from 'vite'
 import { ROOT } from './prepare.mjs'
 
 /** Packages with files of their own beside the code (WebAssembly, native libraries, data) stay where they were installed. */
-const EXTERNAL = ['@ironcalc/wasm', '@napi-rs/keyring', 'harfbuzzjs', 'officecrypto-tool', 'pdfjs-dist', 'word-extractor']
+const EXTERNAL = [
+  '@embedpdf/pdfium',
+  '@ironcalc/wasm',
+  '@napi-rs/keyring',
+  'harfbuzzjs',
+  'officecrypto-tool',
+  'pdfjs-dist',
+  'word-extractor',
+]
 
 /** `input` tells the names of the programs and their files. */
 export async function buildForNode(input: Record<string, string>, folder: string): Promise<void> {

@@ -21,6 +21,10 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/fonts/system': ['main/files', 'main/fonts'],
   'main/hosts/markdown/sources': [],
   'main/docx': ['main/files/zip', 'main/office-graphics'],
+  'main/pdf/pdfium': [],
+  // Entered by itself, because it reads a file.
+  'main/pdf/installed-pdfium': ['main/pdf/pdfium'],
+  'main/pdf/layout': ['main/pdf/pdfium', 'main/office-graphics'],
   'main/xlsx/contract': [],
   'main/xlsx/number-format': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/office-graphics'],

@@ -28,7 +28,6 @@ export type {
   TableModel,
   TabStop,
 } from './model'
-export { PAGE_MARK, TOTAL_PAGES_MARK } from './model'
 export { DocxPackageError } from './package'
 export { parseDocx } from './read/parse-docx'
 export { docxToText } from './read/docx-to-text'

@@ -4,10 +4,6 @@ import type { ImageCrop } from './images'
 import type { ParagraphFormat, TabStop } from './paragraphs'
 import type { DocRun } from './text'
 
-/** Stand for the page number and the number of pages in texts; no document text holds them. */
-export const PAGE_MARK = '\uE001'
-export const TOTAL_PAGES_MARK = '\uE002'
-
 export interface HfCell {
   /** One list of runs for each paragraph. */
   paras: DocRun[][]

@@ -48,7 +48,7 @@ export {
   type PictureBorder,
 } from './images'
 export { type DiagramDisplay, type DiagramShape, type DocTextbox, type TextboxParagraph } from './drawings'
-export { PAGE_MARK, TOTAL_PAGES_MARK, type HfCell, type HfContent, type HfImage, type HfParagraph, type HfPartInfo } from './headers'
+export type { HfCell, HfContent, HfImage, HfParagraph, HfPartInfo } from './headers'
 export {
   type DocDefaults,
   type LineSpacing,

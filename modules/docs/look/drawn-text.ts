@@ -1,6 +1,7 @@
 // Text that is shown and not edited: in text boxes, headers, footers and notes.
 
-import { PAGE_MARK, TOTAL_PAGES_MARK, type DocRun, type ParagraphFormat } from '../../../main/docx'
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
+import type { DocRun, ParagraphFormat } from '../../../main/docx'
 import { drawnPicture } from './drawn-picture'
 import type { DocumentLook } from './paragraph-look'
 

@@ -1,7 +1,7 @@
 // Page numbers in headers and footers: their fields become the characters that stand for them, other fields become their result.
 
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
 import { attrsOf, childrenOf, findChild, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
-import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../model'
 
 interface Field {
   /** What the field shows on every page anew; nothing for one that keeps its result. */

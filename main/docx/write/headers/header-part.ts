@@ -1,7 +1,8 @@
 // A header or footer part, written from its content into what the part holds already.
 
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
 import { OFFICE_NS, OFFICE_WORD_NS, R_NS, VML_NS, W_NS, XML_DECLARATION } from '../../../office-graphics/package'
-import { PAGE_MARK, TOTAL_PAGES_MARK, tableOf, type DocRun, type HfParagraph } from '../../model'
+import { tableOf, type DocRun, type HfParagraph } from '../../model'
 import { hasTag, readRoot, rootStartTag, splitXmlChildren } from '../../../office-graphics/markup'
 import { decodedTextOf } from '../../parts/item-text'
 import { mergePPrFormat } from '../paragraph/merge-format'

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
 import { xmlParser } from '../../../office-graphics/xml'
-import { PAGE_MARK, TOTAL_PAGES_MARK, type HfParagraph } from '../../model'
+import type { HfParagraph } from '../../model'
 import { headerFooterPartXml, patchWatermarkInPart, type HfEdit, type WatermarkEdit } from './header-part'
 import { watermarkParagraphXml } from './watermark'
 

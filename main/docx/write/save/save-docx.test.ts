@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { PAGE_MARK } from '../../../../common'
 import { docxBytes } from '../../../../test/fakes/docx'
 import { ZipArchive } from '../../../files/zip'
 import { xmlParser } from '../../../office-graphics/xml'
-import { PAGE_MARK, type ParagraphBlock, type ParsedDocx } from '../../model'
+import type { ParagraphBlock, ParsedDocx } from '../../model'
 import { parseDocx } from '../../read/parse-docx'
 import { saveDocx, type DocxSaveOptions, type FinalBlock } from '..'
 

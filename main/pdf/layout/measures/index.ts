@@ -1,0 +1,20 @@
+export {
+  approxEq,
+  holdsCenterOf,
+  intersectArea,
+  intersectRects,
+  overlapRatio,
+  rectArea,
+  rectCenterX,
+  rectCenterY,
+  rectHeight,
+  rectHolds,
+  rectUnion,
+  rectUnionAll,
+  rectWidth,
+  verticalOverlapRatio,
+  type Rect,
+} from './rect'
+export { complementIntervals, intersectIntervals, mergeIntervals, type Interval } from './interval'
+export { coverageRatio, median } from './statistics'
+export { isCombiningMark, isEastAsianScript, isNoSpaceScript, isRtlScript, scriptOf, type Script } from './script'

@@ -1,0 +1,26 @@
+export type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender, Point, Subpath } from './extracted-page'
+export type {
+  DegradedReason,
+  Direction,
+  FurnitureEntry,
+  ImageFloat,
+  IrBlock,
+  IrBorder,
+  IrCard,
+  IrColumn,
+  IrDocument,
+  IrFootnote,
+  IrImageBlock,
+  IrLine,
+  IrListInfo,
+  IrPage,
+  IrSection,
+  IrSpan,
+  IrTable,
+  IrTableCell,
+  IrTextBlock,
+  IrTocEntry,
+  PageResult,
+} from './ir-document'
+export type { PageShapes, ShapeFill, ShapeStroke } from './shapes'
+export type { RawLine, TextUnit, UnitRow } from './text-units'

@@ -1,0 +1,251 @@
+// The intermediate document: what the analysis found, and what documents of every kind are rebuilt from. Lengths are points, boxes lie
+// on the page as shown, colours are six upper-case hexadecimal digits. A field that does not apply is absent.
+
+import type { Rect, Script } from '../measures'
+import type { PageRender } from './extracted-page'
+import type { PageShapes } from './shapes'
+
+export interface IrDocument {
+  irPages: IrPage[]
+  /** Notes for a person, in page order. */
+  warnings: string[]
+  pageResults: PageResult[]
+  /** Lines that stand at the head or foot of all pages, taken out of them. */
+  furnitureHf: FurnitureEntry[]
+}
+
+export interface PageResult {
+  /** From 1. */
+  page: number
+  /** "scanned" and "degraded" pages are given as pictures; "ocr" pages were, until their text was recognised. */
+  status: 'ok' | 'ocr' | 'scanned' | 'degraded'
+  reason?: DegradedReason
+  /** From 0 to 1: of the recognised text, else of the layout. */
+  confidence?: number
+}
+
+export type DegradedReason = 'bad-tounicode' | 'vertical-text' | 'low-confidence' | 'content-lost' | 'graphics-lost'
+
+/** A running header or footer. */
+export interface FurnitureEntry {
+  band: 'top' | 'bottom'
+  /** With PAGE_MARK in place of the page number, if `pageNo`. */
+  text: string
+  pageNo: boolean
+  fontSizePt: number
+  fontFamily: string
+  bold: boolean
+  italic: boolean
+  color: string
+  x0: number
+  x1: number
+  /** From the line's baseline to the edge of the page in its band. */
+  edgeDistPt: number
+  /** Whether it also stands on the first page that has text. */
+  coversFirstPage: boolean
+}
+
+/** A scanned or degraded page has a `render` and no content; every other page has sections. */
+export interface IrPage {
+  /** From 0. */
+  index: number
+  widthPt: number
+  heightPt: number
+  /** The blocks of all sections in reading order: the same records. */
+  blocks: IrBlock[]
+  sections?: IrSection[]
+  scanned: boolean
+  degraded: boolean
+  degradedReason?: DegradedReason
+  render?: PageRender
+  /** What no detector could explain of the page's drawings. */
+  shapes?: PageShapes
+  bgColor?: string
+  /** Pictures behind the text. */
+  bgPanels?: IrImageBlock[]
+  /** Behind everything. */
+  bgRender?: PageRender
+  decorImages?: IrImageBlock[]
+  footnotes?: IrFootnote[]
+  cards?: IrCard[]
+  warnings?: string[]
+  ignoredVerticalDecor?: number
+  /** From 0 to 1; below 0.5 a page is better shown as a picture. */
+  confidence?: number
+  ocrRecovered?: true
+  /** The page is rebuilt with everything at its place, not as flowing text. */
+  canvas?: true
+  /** Its first paragraph went to the page before, where it began. */
+  flowsFromPrev?: true
+}
+
+export interface IrSection {
+  box: Rect
+  /** In reading order: from the right in a right-to-left section. */
+  columns: IrColumn[]
+  /** Between the columns, always from left to right. */
+  gutterWidthsPt: number[]
+  dir: Direction
+  /** A rule stands between columns. */
+  colSep?: true
+}
+
+export interface IrColumn {
+  box: Rect
+  /** From the top, floating pictures among them. */
+  blocks: IrBlock[]
+}
+
+export type Direction = 'ltr' | 'rtl'
+
+export type IrBlock = IrTextBlock | IrTable | IrImageBlock
+
+export interface IrTextBlock {
+  kind: 'text'
+  /** Without any, the block is a rule: its top border. */
+  lines: IrLine[]
+  box: Rect
+  align: 'left' | 'right' | 'center' | 'justify'
+  /** Of the first line against the others; in some cells of the block against the cell. */
+  firstLineIndentPt: number
+  dir: Direction
+  list?: IrListInfo
+  tocEntry?: IrTocEntry
+  border?: IrBorder
+  spacingBeforePt?: number
+  /** Index into the page's cards. */
+  cardId?: number
+  /** The first line that came from the next page. */
+  stitchedFromLine?: number
+}
+
+export interface IrLine {
+  /** In logical order. */
+  spans: IrSpan[]
+  box: Rect
+  baseline: number
+  /** Its last hyphen breaks a word. */
+  endsWithHyphen: boolean
+  /** It begins a new line within its paragraph, wherever text is wrapped. */
+  hardBreakBefore?: true
+}
+
+/** Text of one style and one script. */
+export interface IrSpan {
+  text: string
+  box: Rect
+  fontSize: number
+  fontFamily: string
+  bold: boolean
+  italic: boolean
+  color: string
+  dir: Direction
+  script: Script
+  highlight?: string
+  underline?: true
+  strike?: true
+  invisible?: true
+  /** How much wider than its font has it, when not 1. */
+  charScale?: number
+  /** Between characters; negative for tighter text. */
+  charSpacingPt?: number
+  /** It stands for the reference to the footnote with this id, and its text is empty. */
+  noteRef?: string
+}
+
+/** The marker is taken out of the item's text. */
+export interface IrListInfo {
+  kind: 'bullet' | 'ordered'
+  /** 0 for the outermost. */
+  level: number
+  marker: string
+  /** Items that are counted together share it; counted from 0 on each page. */
+  seqId?: number
+  /** The number of the sequence's first item. */
+  start?: number
+  /** 1. · 1) · (1) · 1.1. */
+  style?: 'dot' | 'paren' | 'parens' | 'multi'
+  /** For "multi": all numbers of the first item. */
+  startValues?: number[]
+}
+
+/** The leader and the page number are taken out of the entry's text. */
+export interface IrTocEntry {
+  /** 1 for the outermost. */
+  level: number
+  pageNumber: string
+}
+
+export interface IrBorder {
+  side: 'top' | 'bottom' | 'left'
+  color: string
+  widthPt: number
+  /** Between the rule and the text. */
+  spacePt: number
+  /** From the edges of the column. */
+  indentLeftPt?: number
+  indentRightPt?: number
+}
+
+export interface IrTable {
+  kind: 'table'
+  box: Rect
+  colWidthsPt: number[]
+  rows: IrTableCell[][]
+  borderColor?: string
+  /** Of a table found without rules; a ruled table has none, and is known by that. */
+  confidence?: number
+  /** Rows of boxes to tick. */
+  form?: true
+  /** Two cells beside a vertical rule. */
+  sepRule?: 'single' | 'double'
+  spacingBeforePt?: number
+}
+
+export interface IrTableCell {
+  box: Rect
+  gridSpan: number
+  blocks: IrTextBlock[]
+  /** Cells that a vertical merge covers stand in their rows, without text. */
+  vMerge?: 'restart' | 'continue'
+  vAlign?: 'center' | 'bottom'
+  fill?: string
+  /** Sides without a border. */
+  softEdges?: { left?: true; right?: true; top?: true; bottom?: true }
+}
+
+export interface IrImageBlock {
+  kind: 'image'
+  box: Rect
+  data: Uint8Array
+  mime: 'image/png' | 'image/jpeg'
+  pixelWidth: number
+  pixelHeight: number
+  /** Paint order. */
+  z?: number
+  /** It takes no part in the flow of the text. */
+  float?: ImageFloat
+  cardId?: number
+  spacingBeforePt?: number
+}
+
+export interface ImageFloat {
+  wrap: 'behind' | 'square-left' | 'square-right'
+  /** From the left edge of the text for a picture that text flows around, else from the left edge of the page. */
+  xOffsetPt: number
+}
+
+export interface IrFootnote {
+  id: string
+  /** The number as printed. */
+  marker: string
+  blocks: IrTextBlock[]
+}
+
+/** A coloured panel that carries text of its own. */
+export interface IrCard {
+  box: Rect
+  color: string
+  rounded?: true
+  z?: number
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { testPdfium } from '../../../test/fakes/pdfium'
+import { PdfLoadError, bitmapToRgba, withPdfDocument, withText } from '.'
+
+const pdfium = await testPdfium()
+const text = (value: string) => new TextEncoder().encode(value)
+
+const PAGE = text(`%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 20 10]/Contents 4 0 R>> endobj
+4 0 obj <</Length 27>> stream
+1 0 0 rg 0 0 3 10 re f
+endstream endobj
+trailer <</Root 1 0 R>>`)
+
+test('a document is closed whether work on it succeeds or fails', () => {
+  expect(withPdfDocument(pdfium, PAGE, doc => pdfium.FPDF_GetPageCount(doc))).toBe(1)
+  const failure = new Error('no')
+  const fail = () => {
+    throw failure
+  }
+  expect(() => withPdfDocument(pdfium, PAGE, fail)).toThrow(failure)
+})
+
+test('what cannot be opened says why', () => {
+  expect(() => withPdfDocument(pdfium, text('no document'), () => 0)).toThrow(new PdfLoadError('corrupt', 3))
+  expect(new PdfLoadError('unsupported', 5).message).toBe('PDFium could not load the document (unsupported, FPDF error 5)')
+})
+
+test('pixels come out in the order red, green, blue, whatever the length of a row', () => {
+  const pixels = withPdfDocument(pdfium, PAGE, doc => {
+    const page = pdfium.FPDF_LoadPage(doc, 0)
+    // Three bytes a pixel, and rows of a length that is a multiple of four.
+    const bitmap = pdfium.FPDFBitmap_CreateEx(5, 1, 2, 0, 0)
+    pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, 5, 1, 0xffffffff)
+    pdfium.FPDF_RenderPageBitmap(bitmap, page, 0, 0, 20, 10, 0, 0)
+    const image = bitmapToRgba(pdfium, bitmap)
+    pdfium.FPDFBitmap_Destroy(bitmap)
+    pdfium.FPDF_ClosePage(page)
+    return image
+  })
+  const red = [255, 0, 0, 255]
+  const white = [255, 255, 255, 255]
+  expect(pixels).toEqual({ rgba: new Uint8Array([red, red, red, white, white].flat()), width: 5, height: 1 })
+})
+
+test('texts are lent with the zero that ends them', () => {
+  expect(withText(pdfium, 'é', pointer => [...pdfium.memory.HEAPU8.subarray(pointer, pointer + 3)])).toEqual([0xc3, 0xa9, 0])
+})
