@@ -25,6 +25,10 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Entered by itself, because it reads a file.
   'main/pdf/installed-pdfium': ['main/pdf/pdfium'],
   'main/pdf/layout': ['main/pdf/pdfium', 'main/office-graphics'],
+  'main/pptx': ['main/files/zip', 'main/office-graphics'],
+  'main/pptx/model': ['main/files/zip', 'main/office-graphics'],
+  'main/pptx/reader': ['main/pptx/model', 'main/office-graphics'],
+  'main/pptx/writer': ['main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
   'main/xlsx/contract': [],
   'main/xlsx/number-format': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/office-graphics'],

@@ -80,6 +80,12 @@ export class ZipArchive {
     })
   }
 
+  /** Takes an entry over from another archive, packed as it is. */
+  copy(path: string, from: ZipArchive): void {
+    const entry = from.#entries.get(path)
+    if (entry) this.#entries.set(path, entry)
+  }
+
   addFolder(path: string, date?: Date): void {
     this.set(path.endsWith('/') ? path : `${path}/`, new Uint8Array(), date)
   }

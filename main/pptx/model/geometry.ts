@@ -1,0 +1,27 @@
+// Where an element stands. Lengths are EMU.
+
+export interface Offset {
+  x: number
+  y: number
+  cx: number
+  cy: number
+}
+
+export interface ElementTransform {
+  offset: Offset
+  /** 60000ths of a degree, clockwise. */
+  rot: number
+  flipH: boolean
+  flipV: boolean
+}
+
+/** Fractions of a picture or box, inwards from each side; negative ones reach beyond it. */
+export interface Sides {
+  l: number
+  t: number
+  r: number
+  b: number
+}
+
+/** The handles of a preset shape, by the names of their guides. */
+export type AdjustValues = Record<string, number>

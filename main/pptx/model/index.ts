@@ -1,0 +1,48 @@
+export { DeckError, type DeckErrorCode } from './errors'
+export { PRESENTATION_PATH, PackageArchive, type PresentationInfo, type Relationship, type SlideChain } from './package-archive'
+export type { Deck, OpenedDeck, Slide, SlideSize } from './deck'
+export type {
+  ChartElement,
+  ConnectionRef,
+  EditMarks,
+  ElementAnchor,
+  ElementBase,
+  GroupElement,
+  ParagraphMarks,
+  PassthroughElement,
+  PictureElement,
+  ShapeElement,
+  SlideElement,
+  TableElement,
+} from './elements'
+export type { AdjustValues, ElementTransform, Offset, Sides } from './geometry'
+export type {
+  ArrowEnd,
+  ArrowSize,
+  Fill,
+  GradientFill,
+  GradientStop,
+  ImageFill,
+  NoFill,
+  PatternFill,
+  PictureAdjustments,
+  PictureTile,
+  SolidFill,
+  Stroke,
+} from './paint'
+export type { Effects, Glow, Reflection, Rotation3D, Scene3D, Shadow, ShapeEffects } from './effects'
+export type { ParagraphProperty, ScriptHint, TextBody, TextParagraph, TextRun } from './text'
+export type {
+  Bullet,
+  LevelStyle,
+  MasterTextStyles,
+  ParagraphSpacing,
+  PlaceholderEntry,
+  PlaceholderMap,
+  TextAlign,
+  TextAnchor,
+  TextStyle,
+} from './text-style'
+export type { ColorMap, ColorMapName, Theme } from './theme'
+export type { CellBorders, TableCell, TableContent, TableStyleDef, TableStylePart, TableStylePartName } from './table'
+export type { ChartAxisModel, ChartBorder, ChartSeriesModel, ChartUserLine, LegendLayout, SlideChartKind, SlideChartModel } from './chart'

@@ -1,0 +1,178 @@
+// A presentation's package in memory, for as long as the presentation is open.
+
+import { ZipArchive } from '../../files/zip'
+import { readAttr, startTags } from '../../office-graphics/markup'
+import { relsPathFor, resolveRelTarget } from '../../office-graphics/package'
+import { XmlError, attrsOf, findChild, findChildren, integerOf, xmlParser, type XNode } from '../../office-graphics/xml'
+import type { SlideSize } from './deck'
+import { DeckError } from './errors'
+
+export interface Relationship {
+  id: string
+  type: string
+  target: string
+  /** "External" marks an address outside the package. */
+  targetMode?: string
+}
+
+export interface PresentationInfo {
+  size: SlideSize
+  /** In the order of the presentation; the parts need not exist. */
+  slidePaths: string[]
+}
+
+export interface SlideChain {
+  layoutPath?: string
+  masterPath?: string
+  themePath?: string
+}
+
+export const PRESENTATION_PATH = 'ppt/presentation.xml'
+
+const MAX_PARTS = 50_000
+const MAX_PART_BYTES = 1 << 29
+const MAX_PACKAGE_BYTES = 3 * MAX_PART_BYTES
+const DEFAULT_SIZE: SlideSize = { cx: 9_144_000, cy: 6_858_000 }
+
+export class PackageArchive {
+  /**
+   * Every part by its path, in the order of the file. To change a part, set new bytes: those that are here are never changed in
+   * place, since undo and saves that are under way hold on to them.
+   */
+  readonly entries = new Map<string, Uint8Array>()
+  readonly #opened: ZipArchive
+  readonly #unpacked = new Map<string, Uint8Array>()
+  readonly #derived = new WeakMap<Uint8Array, Map<unknown, unknown>>()
+
+  private constructor(zip: ZipArchive) {
+    this.#opened = zip
+  }
+
+  static async open(bytes: Uint8Array): Promise<PackageArchive> {
+    const zip = ZipArchive.open(bytes)
+    refuseHugePackages(zip)
+    const archive = new PackageArchive(zip)
+    const paths = zip.entries().flatMap(({ path, isFolder }) => (isFolder ? [] : [path]))
+    const parts = await Promise.all(paths.map(path => zip.bytes(path)))
+    paths.forEach((path, index) => {
+      archive.entries.set(path, parts[index]!)
+      archive.#unpacked.set(path, parts[index]!)
+    })
+    return archive
+  }
+
+  has(path: string): boolean {
+    return this.entries.has(path)
+  }
+
+  readBytes(path: string): Uint8Array | null {
+    return this.entries.get(path) ?? null
+  }
+
+  /** A byte order mark stays in the text, so that it is written back. */
+  readText(path: string): string | null {
+    return this.derive(path, asIs) ?? null
+  }
+
+  writeText(path: string, text: string): void {
+    this.entries.set(path, new TextEncoder().encode(text))
+  }
+
+  /** What `read` makes of a part's text. It is made once for the same bytes and function, so callers share it and leave it as it is. */
+  derive<T>(path: string, read: (text: string) => T): T | undefined {
+    const bytes = this.entries.get(path)
+    if (!bytes) return undefined
+    let known = this.#derived.get(bytes)
+    if (!known) this.#derived.set(bytes, (known = new Map()))
+    if (!known.has(read)) known.set(read, read(new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)))
+    return known.get(read) as T
+  }
+
+  /** By id, in the order of the file. */
+  readRels(partPath: string): ReadonlyMap<string, Relationship> {
+    return this.derive(relsPathFor(partPath), relationshipsOf) ?? new Map()
+  }
+
+  readPresentation(): PresentationInfo {
+    const presentation = this.derive(PRESENTATION_PATH, presentationOf)
+    if (!presentation) throw new DeckError('no-presentation', `pptx: missing ${PRESENTATION_PATH}`)
+    const rels = this.readRels(PRESENTATION_PATH)
+    const targets = presentation.slideRelIds.flatMap(id => rels.get(id)?.target ?? [])
+    return { size: presentation.size, slidePaths: targets.map(target => resolveRelTarget(PRESENTATION_PATH, target)) }
+  }
+
+  resolveSlideChain(slidePath: string): SlideChain {
+    const layoutPath = this.#related(slidePath, '/slideLayout')
+    const masterPath = layoutPath && this.#related(layoutPath, '/slideMaster')
+    const themePath = masterPath && this.#related(masterPath, '/theme')
+    return { ...(layoutPath && { layoutPath }), ...(masterPath && { masterPath }), ...(themePath && { themePath }) }
+  }
+
+  /**
+   * The package as it stands when this is called, with other texts for some of its parts. Parts that are as they were opened are
+   * copied as they were stored.
+   */
+  write(changed: ReadonlyMap<string, string> = new Map()): Promise<Uint8Array> {
+    const zip = new ZipArchive()
+    for (const [path, bytes] of this.entries) {
+      const text = changed.get(path)
+      if (text !== undefined) zip.set(path, text)
+      else if (this.#unpacked.get(path) === bytes) zip.copy(path, this.#opened)
+      else zip.set(path, bytes)
+    }
+    return zip.write()
+  }
+
+  #related(partPath: string, typeEnd: string): string | undefined {
+    for (const { type, target } of this.readRels(partPath).values()) {
+      if (type.endsWith(typeEnd)) return resolveRelTarget(partPath, target)
+    }
+    return undefined
+  }
+}
+
+/** Judges by the sizes that the archive declares, since no entry ever unpacks to more than that. */
+function refuseHugePackages(zip: ZipArchive): void {
+  const entries = zip.entries()
+  if (entries.length > MAX_PARTS) throw new DeckError('too-many-parts', `pptx: ${entries.length} parts`)
+  const huge = entries.find(({ size }) => size > MAX_PART_BYTES)
+  if (huge) throw new DeckError('part-too-large', `pptx: ${huge.path} declares ${huge.size} bytes`)
+  const total = entries.reduce((sum, { size }) => sum + size, 0)
+  if (total > MAX_PACKAGE_BYTES) throw new DeckError('package-too-large', `pptx: ${total} bytes in all`)
+}
+
+function asIs(text: string): string {
+  return text
+}
+
+function relationshipsOf(xml: string): Map<string, Relationship> {
+  const relationships = startTags(xml, 'Relationship').map((tag): [string, Relationship] => {
+    const id = readAttr(tag, 'Id') ?? ''
+    const targetMode = readAttr(tag, 'TargetMode')
+    const target = (readAttr(tag, 'Target') ?? '').trim()
+    return [id, { id, type: readAttr(tag, 'Type') ?? '', target, ...(targetMode !== undefined && { targetMode }) }]
+  })
+  return new Map(relationships)
+}
+
+function presentationOf(xml: string): { size: SlideSize; slideRelIds: string[] } {
+  const root = presentationRoot(xml)
+  const child = (parent: XNode, name: string): XNode => findChild(parent, `p:${name}`) ?? findChild(parent, name) ?? {}
+  const { cx, cy } = attrsOf(child(root, 'sldSz'))
+  const list = child(root, 'sldIdLst')
+  const slides = [...findChildren(list, 'p:sldId'), ...findChildren(list, 'sldId')]
+  return {
+    size: { cx: integerOf(cx) || DEFAULT_SIZE.cx, cy: integerOf(cy) || DEFAULT_SIZE.cy },
+    slideRelIds: slides.flatMap(slide => attrsOf(slide)['r:id'] ?? attrsOf(slide)['id'] ?? []),
+  }
+}
+
+function presentationRoot(xml: string): XNode {
+  try {
+    const root = xmlParser.parse(xml).find(node => 'p:presentation' in node || 'presentation' in node)
+    if (root) return root
+  } catch (error) {
+    if (!(error instanceof XmlError)) throw error
+  }
+  throw new DeckError('malformed-presentation', 'pptx: malformed presentation.xml')
+}

@@ -1,0 +1,46 @@
+// Tables. Every cell holds its look in full, the table style included. Lengths are EMU.
+
+import type { Fill, SolidFill, Stroke } from './paint'
+import type { TextBody } from './text'
+
+export interface TableContent {
+  colWidths: number[]
+  rowHeights: number[]
+  /** Each row has its cells in document order, also those that a merged cell covers. */
+  rows: TableCell[][]
+  styleFlags: { firstRow: boolean; bandRow: boolean }
+  rtl?: true
+  bgFill?: Fill
+}
+
+export interface TableCell {
+  text?: TextBody
+  fill?: Fill
+  borders?: CellBorders
+  /** Present above 1. */
+  gridSpan?: number
+  rowSpan?: number
+  /** Covered by a cell to the left or above. */
+  merged?: true
+}
+
+export type CellBorders = { [side in 'l' | 'r' | 't' | 'b']?: Stroke }
+
+export interface TableStyleDef extends Partial<Record<TableStylePartName, TableStylePart>> {
+  insideH?: Stroke
+  insideV?: Stroke
+  outer?: CellBorders
+  firstRowBottom?: Stroke
+  lastRowTop?: Stroke
+  tblBg?: SolidFill
+  /** A fill style of the theme, in this colour. */
+  tblBgRef?: { idx: number; phClr?: string }
+}
+
+export type TableStylePartName = 'wholeTbl' | 'band1H' | 'band2H' | 'band1V' | 'band2V' | 'firstRow' | 'lastRow' | 'firstCol' | 'lastCol'
+
+export interface TableStylePart {
+  fill?: SolidFill
+  bold?: boolean
+  textColor?: string
+}

@@ -1,0 +1,93 @@
+// Names for slides and elements that outlive a parse, a save and the program: made from what stands in the file.
+
+import { firstTag, openTag, rawAttr, startTags, tagAt } from '../../office-graphics/markup'
+import type { GroupElement, Slide, SlideElement } from '../model'
+import { creationIdExtXml, creationIdXml } from './creation-id'
+
+const CREATION_ID = /<a16:creationId\s[^<>]*\bid=["']\{?([0-9a-fA-F-]{36})\}?["']/
+
+export function slideDurableId({ path }: Pick<Slide, 'path'>): string {
+  const number = /slide(\d+)\.xml$/.exec(path)?.[1]
+  return `s_${number ?? path.replace(/[^A-Za-z0-9]/g, '_')}`
+}
+
+/** From the creation id, else from the id in the drawing, which other programs may give anew. */
+export function elementDurableId(element: SlideElement): string | null {
+  const { originalXml } = element.anchor
+  if (!originalXml) return element.nvId ? `e_${element.nvId}` : null
+  const own = cNvPrOf(originalXml)
+  return (own && creationForm(own.content)) ?? drawingForm(own)
+}
+
+export function elementCNvPrId(element: SlideElement): string | null {
+  const { originalXml } = element.anchor
+  if (!originalXml) return element.nvId ? `e_${element.nvId}` : null
+  return drawingForm(cNvPrOf(originalXml))
+}
+
+/** The child of a group has no XML of its own: its creation id stands in that of the group. */
+export function groupChildDurableId(group: SlideElement, child: SlideElement): string | null {
+  const { originalXml } = group.anchor
+  const own = originalXml && child.nvId ? cNvPrOf(originalXml, child.nvId) : undefined
+  return (own && creationForm(own.content)) ?? elementDurableId(child)
+}
+
+export function matchesElementRef(element: SlideElement, reference: string): boolean {
+  return reference === element.id || reference === elementDurableId(element) || reference === elementCNvPrId(element)
+}
+
+export function findGroupChild(slide: Slide, groupId: string, childId: string): { grp: GroupElement; child: SlideElement } | null {
+  const grp = slide.elements.find(element => element.id === groupId)
+  const child = grp?.type === 'group' ? grp.children.find(({ id }) => id === childId) : undefined
+  return child ? { grp: grp as GroupElement, child } : null
+}
+
+export function ensureCreationId(element: SlideElement): void {
+  const xml = element.anchor.originalXml
+  const own = cNvPrOf(xml)
+  if (!own || creationForm(own.content)) return
+  if (own.isEmpty) {
+    const opened = `${openTag(own.tag)}${creationIdXml()}</p:cNvPr>`
+    element.anchor.originalXml = xml.slice(0, own.from) + opened + xml.slice(own.contentTo)
+    return
+  }
+  const list = /<\/a:extLst>\s*$/.exec(own.content)
+  const at = list ? own.contentTo - list[0].length : own.contentTo
+  element.anchor.originalXml = xml.slice(0, at) + (list ? creationIdExtXml() : creationIdXml()) + xml.slice(at)
+}
+
+interface NonVisual {
+  from: number
+  tag: string
+  isEmpty: boolean
+  content: string
+  contentTo: number
+}
+
+/** The first `p:cNvPr` is the element's own; those of a group's children follow it. */
+function cNvPrOf(xml: string, id?: string): NonVisual | undefined {
+  let from = -1
+  let tag: string | undefined
+  if (id === undefined) {
+    tag = firstTag(xml, 'p:cNvPr')
+    from = tagAt(xml, 'p:cNvPr')
+  } else {
+    tag = startTags(xml, 'p:cNvPr').find(candidate => rawAttr(candidate, 'id') === id)
+    from = tag === undefined ? -1 : xml.indexOf(tag)
+  }
+  if (tag === undefined) return undefined
+  const contentFrom = from + tag.length
+  if (tag.endsWith('/>')) return { from, tag, isEmpty: true, content: '', contentTo: contentFrom }
+  const contentTo = xml.indexOf('</p:cNvPr>', contentFrom)
+  return contentTo < 0 ? undefined : { from, tag, isEmpty: false, content: xml.slice(contentFrom, contentTo), contentTo }
+}
+
+function creationForm(content: string): string | undefined {
+  const guid = CREATION_ID.exec(content)?.[1]
+  return guid && `e_${guid.slice(0, 8).toLowerCase()}`
+}
+
+function drawingForm(own: NonVisual | undefined): string | null {
+  const id = rawAttr(own?.tag, 'id')
+  return id !== undefined && /^\d+$/.test(id) ? `e_${id}` : null
+}
