@@ -37,7 +37,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // hosts see the shell's index, which holds their contract; the shell knows none of them.
   'main/files': [],
   'main/web': [],
-  'main/xlsx/host': ['main/files', 'main/xlsx/contract', 'main/xlsx/package'],
+  'main/xlsx/host': ['main/files', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/package'],
   'main/hosts': ['runtime', 'main/shell', 'main/files', 'main/office-graphics'],
   'main/service': ['runtime', 'main/files'],
   'main/ai': ['runtime', 'main/files', 'main/web', 'main/docx', 'main/office-graphics'],

@@ -1,15 +1,8 @@
 import { expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
 import { ElementFinder, rawAttr } from '../../main/office-graphics/markup'
-import {
-  parseSheetElements,
-  planCellEditsToXlsx,
-  resolveWorksheetPath,
-  withDefaultNamespace,
-  type PackageEntrySource,
-  type PackagePlan,
-  type WorkbookChanges,
-} from '../../main/xlsx/package'
+import { archiveSource, withDefaultNamespace, type PackagePlan } from '../../main/office-graphics/package'
+import { parseSheetElements, planCellEditsToXlsx, resolveWorksheetPath, type WorkbookChanges } from '../../main/xlsx/package'
 import { corpusFiles, readCorpusFile } from './files'
 
 const CALCULATION_CHAIN = ['[Content_Types].xml', 'xl/_rels/workbook.xml.rels']
@@ -17,7 +10,8 @@ const CALCULATION_CHAIN = ['[Content_Types].xml', 'xl/_rels/workbook.xml.rels']
 test.each(corpusFiles('xlsx', /^(?!encrypted|broken).*\.xls[xm]$/))('%s changes only where a save has to', async name => {
   const zip = ZipArchive.open(readCorpusFile('xlsx', name))
   const text = async (path: string): Promise<string> => withDefaultNamespace((await zip.text(path))!)
-  const save = (changes: Partial<WorkbookChanges>): Promise<PackagePlan> => planCellEditsToXlsx(sourceOf(zip), { edits: [], ...changes })
+  const save = (changes: Partial<WorkbookChanges>): Promise<PackagePlan> =>
+    planCellEditsToXlsx(archiveSource(zip), { edits: [], ...changes })
   const worksheets: string[] = []
   for (const { name: sheetName } of parseSheetElements(await text('xl/workbook.xml'))) {
     const path = await resolveWorksheetPath({ readText: text }, sheetName)
@@ -33,7 +27,7 @@ test.each(corpusFiles('xlsx', /^(?!encrypted|broken).*\.xls[xm]$/))('%s changes 
     const hasChain = saved.removedEntries.length > 0
     const workbook = (await text('xl/workbook.xml')).includes('fullCalcOnLoad="1"') ? [] : ['xl/workbook.xml']
     expect(saved.touchedEntries).toEqual([...(hasChain ? CALCULATION_CHAIN : []), ...workbook, path].toSorted())
-    const written = saved.replaced.get(path)!
+    const written = String(saved.replaced.get(path))
     const changed = new ElementFinder(written).next('c')!
     expect(written.slice(changed.from, changed.to)).toContain('>changed</t></is></c>')
     // A shared formula that loses its first cell is written out in the others.
@@ -47,11 +41,3 @@ test.each(corpusFiles('xlsx', /^(?!encrypted|broken).*\.xls[xm]$/))('%s changes 
   const structuralOps = worksheets.map(sheetName => ({ sheetName, ops: thereAndBack })) as WorkbookChanges['structuralOps']
   expect((await save({ structuralOps })).touchedEntries.filter(path => path !== 'xl/workbook.xml')).toEqual([])
 })
-
-function sourceOf(zip: ZipArchive): PackageEntrySource {
-  return {
-    paths: async () => zip.entries().map(({ path }) => path),
-    has: async path => zip.has(path),
-    readText: async path => (await zip.text(path))!,
-  }
-}

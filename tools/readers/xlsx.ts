@@ -3,6 +3,7 @@
 import { SHEET_NS } from '../../main/office-graphics/package'
 import { escapeXmlText } from '../../main/office-graphics/xml'
 import { ZipArchive } from '../../main/files/zip'
+import { applyPlan, archiveSource } from '../../main/office-graphics/package'
 import { planCellEditsToXlsx, type WorkbookChanges } from '../../main/xlsx/package'
 import { buildXlsx, relationshipsXml } from '../../test/fakes/xlsx'
 
@@ -37,16 +38,7 @@ export function workbookOf(sheets: Readonly<Record<string, SheetText>>, names: R
 
 export async function changedWorkbook(bytes: Uint8Array, changes: WorkbookChanges): Promise<Uint8Array> {
   const zip = ZipArchive.open(bytes)
-  const plan = await planCellEditsToXlsx(
-    {
-      paths: async () => zip.entries().map(({ path }) => path),
-      has: async path => zip.has(path),
-      readText: async path => (await zip.text(path))!,
-    },
-    changes,
-  )
-  for (const path of plan.removedEntries) zip.remove(path)
-  for (const [path, text] of [...plan.replaced, ...plan.added]) zip.set(path, text)
+  applyPlan(zip, await planCellEditsToXlsx(archiveSource(zip), changes))
   return zip.write()
 }
 

@@ -3,9 +3,8 @@
 import { readFile } from 'node:fs/promises'
 import { CodedError, errorText } from '../../../common'
 import { ZipArchive, ZipError } from '../../../main/files/zip'
-import { relsPathFor, resolveRelTarget } from '../../../main/office-graphics/package'
+import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget } from '../../../main/office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../../main/xlsx/contract'
-import { parseRelationships, relationshipKind } from '../../../main/xlsx/package'
 import { readElement, type Element } from './element'
 
 export class WorkbookError extends CodedError<'not-a-workbook' | 'password' | 'old-format' | 'damaged' | 'too-large'> {}

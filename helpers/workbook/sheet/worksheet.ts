@@ -3,7 +3,8 @@
 
 import { decodeXmlEntities } from '../../../main/office-graphics/xml'
 import { ElementFinder, rawAttr, type MarkupElement } from '../../../main/office-graphics/markup'
-import { parseA1, parseFormula, withDefaultNamespace, withExplicitPositions, type ParsedFormula } from '../../../main/xlsx/package'
+import { withDefaultNamespace } from '../../../main/office-graphics/package'
+import { parseA1, parseFormula, withExplicitPositions, type ParsedFormula } from '../../../main/xlsx/package'
 import { LAST_ROW } from '../../../main/xlsx/contract'
 import { readElement, type Element } from '../package'
 

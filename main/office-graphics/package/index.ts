@@ -18,5 +18,21 @@ export {
   W_NS,
   XDR_NS,
 } from './namespaces'
-export { CONTENT_TYPES_PATH, XML_DECLARATION, contentTypesXml, relationshipsXml, type NewRelationship } from './new-parts'
-export { partPathForRels, relsPathFor, resolveRelTarget } from './part-paths'
+export { XML_DECLARATION } from './declaration'
+export { withDefaultNamespace } from './default-namespace'
+export { CONTENT_TYPES_PATH, contentTypesXml, type ContentTypes } from './content-types'
+export { PackageEditor, type PackageEntrySource, type PackagePlan, type PartContent } from './package-editor'
+export { partPathForRels, relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
+export {
+  addRelationships,
+  maxRelationshipId,
+  newRelationshipsPart,
+  parseRelationships,
+  relationshipIdOf,
+  relationshipKind,
+  relationshipsXml,
+  removeRelationships,
+  type NewRelationship,
+  type Relationship,
+} from './relationships'
+export { applyPlan, archiveSource, memorySource } from './sources'

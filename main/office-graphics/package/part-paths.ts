@@ -20,3 +20,12 @@ export function resolveRelTarget(owner: string, target: string): string {
   }
   return steps.join('/')
 }
+
+/** The shortest way from a part to another, as a relationship's target. */
+export function relativeTarget(owner: string, path: string): string {
+  const from = owner.split('/').slice(0, -1)
+  const to = path.split('/')
+  let shared = 0
+  while (shared < from.length && shared < to.length - 1 && from[shared] === to[shared]) shared++
+  return '../'.repeat(from.length - shared) + to.slice(shared).join('/')
+}

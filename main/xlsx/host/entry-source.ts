@@ -4,7 +4,7 @@ import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { MAX_PATCH_ENTRY_BYTES, type ArchiveEntry } from '../contract'
-import type { PackageEntrySource } from '../package'
+import type { PackageEntrySource } from '../../office-graphics/package'
 import type { XlsxSidecarClient } from './sidecar-client'
 
 /** Extracted files lie in `workDir`, which whoever made it removes. */
@@ -18,9 +18,9 @@ export function createSidecarEntrySource(
   const texts = new Map<string, string>()
   let extractions = 0
   return {
-    paths: async () => manifest.map(({ name }) => name),
-    has: async name => entries.has(name),
-    canPatch: async name => (entries.get(name)?.uncompressedSize ?? 0) <= MAX_PATCH_ENTRY_BYTES,
+    paths: () => manifest.map(({ name }) => name),
+    has: name => entries.has(name),
+    canPatch: name => (entries.get(name)?.uncompressedSize ?? 0) <= MAX_PATCH_ENTRY_BYTES,
     async containsText(name, needle) {
       return (await client.request('scan_entries', { path: sourcePath, entries: [name], needle })).matches.includes(name)
     },

@@ -1,7 +1,7 @@
 // The entries of a package before and after a save: nothing may differ but what the save planned.
 
 import type { ArchiveEntry } from '../contract'
-import type { PackagePlan } from '../package'
+import type { PackagePlan } from '../../office-graphics/package'
 
 export function manifestsEqual(left: readonly ArchiveEntry[], right: readonly ArchiveEntry[]): boolean {
   const entries = byName(left)
@@ -10,7 +10,6 @@ export function manifestsEqual(left: readonly ArchiveEntry[], right: readonly Ar
 
 export function assertManifestPreserved(plan: PackagePlan, before: readonly ArchiveEntry[], after: readonly ArchiveEntry[]): void {
   const removed = new Set(plan.removedEntries)
-  const added = new Set([...plan.added.keys(), ...plan.addedBinary.keys()])
   const old = byName(before)
   const written = byName(after)
   for (const [name, entry] of old) {
@@ -20,12 +19,12 @@ export function assertManifestPreserved(plan: PackagePlan, before: readonly Arch
     } else if (!now) throw new Error(`Saving would drop ${name} — aborted.`)
     else if (!plan.replaced.has(name) && !isSame(entry, now)) throw new Error(`Saving would unexpectedly modify ${name} — aborted.`)
   }
-  for (const name of added) {
+  for (const name of plan.added.keys()) {
     if (old.has(name)) throw new Error(`Saving should have created ${name} but it already existed — aborted.`)
     if (!written.has(name)) throw new Error(`Saving should have created ${name} but did not — aborted.`)
   }
   for (const name of written.keys()) {
-    if (!old.has(name) && !added.has(name)) throw new Error(`Saving would unexpectedly create ${name} — aborted.`)
+    if (!old.has(name) && !plan.added.has(name)) throw new Error(`Saving would unexpectedly create ${name} — aborted.`)
   }
 }
 

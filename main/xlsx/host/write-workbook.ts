@@ -8,7 +8,8 @@ import { dirname, join } from 'node:path'
 import { errorCode } from '../../../common'
 import { renamePatiently } from '../../files'
 import type { EntryContent } from '../contract'
-import { planCellEditsToXlsx, type PackagePlan, type WorkbookChanges } from '../package'
+import type { PackagePlan, PartContent } from '../../office-graphics/package'
+import { planCellEditsToXlsx, type WorkbookChanges } from '../package'
 import { createSidecarEntrySource } from './entry-source'
 import { assertManifestPreserved, manifestsEqual } from './manifest'
 import type { XlsxSidecarClient } from './sidecar-client'
@@ -37,10 +38,7 @@ export async function writeWorkbook(client: XlsxSidecarClient, order: WorkbookSa
     const { entries } = await client.request('archive_manifest', { path: sourcePath })
     const plan = await planCellEditsToXlsx(createSidecarEntrySource(client, sourcePath, entries, workDir), changes)
     const replacements = await writePlanContents(workDir, 'replace', plan.replaced)
-    const additions = [
-      ...(await writePlanContents(workDir, 'add', plan.added)),
-      ...(await writePlanContents(workDir, 'add-bin', plan.addedBinary)),
-    ]
+    const additions = await writePlanContents(workDir, 'add', plan.added)
     const { beforeEntries, afterEntries } = await client.request('save_archive', {
       sourcePath,
       targetPath: temporaryPath,
@@ -62,11 +60,7 @@ export async function writeWorkbook(client: XlsxSidecarClient, order: WorkbookSa
 }
 
 /** Files are named by number: an entry may be called anything. */
-async function writePlanContents(
-  workDir: string,
-  prefix: string,
-  contents: ReadonlyMap<string, string | Uint8Array>,
-): Promise<EntryContent[]> {
+async function writePlanContents(workDir: string, prefix: string, contents: ReadonlyMap<string, PartContent>): Promise<EntryContent[]> {
   const written: EntryContent[] = []
   for (const [name, content] of contents) {
     const contentPath = join(workDir, `${prefix}-${written.length}.bin`)

@@ -7,24 +7,10 @@ export type { CellContent, CellEdit } from './cells/cell-text'
 export type { StructuralOp } from './grid/operations'
 export type { SheetPlan } from './sheets/sheet-plan'
 
-export { PackageEditor, type PackageEntrySource, type PackagePlan } from './parts/editor'
-export { memorySource } from './parts/memory-source'
-export {
-  WORKBOOK_PATH,
-  WORKBOOK_RELS_PATH,
-  addRelationship,
-  maxRelationshipId,
-  parseRelationships,
-  relationshipIdOf,
-  relationshipKind,
-  removeRelationships,
-  type RelationshipEntry,
-} from './parts/relationships'
-export { addPartOverride, removePartOverrides } from './parts/content-types'
+export { WORKBOOK_PATH, WORKBOOK_RELS_PATH } from './workbook-parts'
 export { SheetEditError } from './sheets/errors'
 export { parseSheetElements, resolveWorksheetPath, type SheetElement } from './sheets/sheet-elements'
 
-export { withDefaultNamespace } from './markup/default-namespace'
 export { editWorkbookChild, editWorksheetChild } from './markup/part-children'
 export { STYLESHEET_ORDER, WORKBOOK_ORDER, WORKSHEET_ORDER } from './markup/schema-orders'
 

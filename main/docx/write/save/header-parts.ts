@@ -77,9 +77,7 @@ async function planHeaderFooter(
     edit.put(stored, headerFooterPartXml(kind, hf, watermark, await edit.text(stored)), kind)
     return ''
   }
-  let number = 1
-  while (edit.has(`word/${kind}${number}.xml`)) number++
-  const path = `word/${kind}${number}.xml`
+  const path = `word/${kind}${edit.freeNumber(number => [`word/${kind}${number}.xml`])}.xml`
   edit.put(path, headerFooterPartXml(kind, hf, watermark, undefined), kind)
   return element(`w:${kind}Reference`, { 'w:type': place.type, 'r:id': edit.relate(kind, path) })
 }

@@ -3,12 +3,12 @@
 import { fromBase64 } from '../../../office-graphics/base64'
 import { CHART_WORKBOOK_REL_TYPE, buildChartPartXml, buildChartWorkbookXlsxBase64, type ChartModel } from '../../../office-graphics/charts'
 import { INK_MEDIA_PREFIX, anchoredInkRunXml, type InkPlacement } from '../../../office-graphics/ink'
-import { relsPathFor } from '../../../office-graphics/package'
+import { newRelationshipsPart, relsPathFor } from '../../../office-graphics/package'
 import { readAttr, startTags } from '../../../office-graphics/markup'
 import { tableOf } from '../../model'
 import { chartParagraphXml, pictureParagraphXml, type SaveImage } from '../drawing/picture'
 import { DocxSaveError } from './errors'
-import { singleRelationshipXml, type PackageEdit } from './package-edit'
+import type { PackageEdit } from './package-edit'
 
 /** Ink drawn over the paragraph of a save block, given by the block's place in the list. */
 export interface SaveInk extends InkPlacement {
@@ -61,13 +61,12 @@ export class SaveMedia {
 
   /** The chart comes with a workbook of its data, by which it can be edited. */
   async embedChart(chart: ChartModel, extentPx: { w: number; h: number } | undefined): Promise<string> {
-    let number = 1
-    while (chartPaths(number).some(path => this.#edit.has(path))) number++
+    const number = this.#edit.freeNumber(chartPaths)
     const [chartPath, relsPath, workbookPath] = chartPaths(number)
     const relId = this.#edit.relate('chart', chartPath)
     const workbook = await buildChartWorkbookXlsxBase64(chart.categories, chart.series)
     this.#edit.put(chartPath, buildChartPartXml(chart, 'rId1'), 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml')
-    this.#edit.put(relsPath, singleRelationshipXml(CHART_WORKBOOK_REL_TYPE, `embeddings/workbook${number}.xlsx`))
+    this.#edit.put(relsPath, newRelationshipsPart([{ kind: CHART_WORKBOOK_REL_TYPE, target: `embeddings/workbook${number}.xlsx` }]))
     this.#edit.put(workbookPath, fromBase64(workbook), 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet')
     return chartParagraphXml(extentPx, relId, this.#drawingId(FIRST_CHART_ID))
   }

@@ -3,17 +3,18 @@
 import type { ZipArchive } from '../../../files/zip'
 import {
   CONTENT_TYPES_PATH,
-  RELATIONSHIPS_NS,
+  PackageEditor,
   R_NS,
-  XML_DECLARATION,
+  applyPlan,
+  archiveSource,
+  relativeTarget,
   resolveRelTarget,
-  relsPathFor,
+  type NewRelationship,
+  type PartContent,
+  type Relationship,
 } from '../../../office-graphics/package'
-import { appendChildren, element, readAttr, startTags } from '../../../office-graphics/markup'
-import { tableOf, type RelationshipMap } from '../../model'
-import { parseRels } from '../../package'
+import { tableOf } from '../../model'
 
-const REL_TYPE = `${R_NS}/`
 const WORD_TYPE = 'application/vnd.openxmlformats-officedocument.wordprocessingml.'
 
 /** Most packages declare the first two, but not all. */
@@ -41,133 +42,108 @@ const NEW_PART_ORDER = [
   /^customXml\//,
 ]
 
+/**
+ * The document's own relationships and the types of new parts are gathered and written at the end: a document may get thousands of
+ * links and pictures in one save.
+ */
 export class PackageEdit {
-  readonly #stored: RelationshipMap
-  readonly #savedAt: Date
-  readonly #newParts = new Map<string, string | Uint8Array>()
-  readonly #written = new Set<string>()
-  readonly #relationships: string[] = []
-  readonly #defaults = new Map<string, string>()
-  readonly #overrides = new Map<string, string>()
+  readonly #editor: PackageEditor
+  readonly #stored: readonly Relationship[]
+  readonly #relationships: NewRelationship[] = []
+  readonly #extensions: Record<string, string> = {}
+  readonly #partTypes: Record<string, string> = {}
   readonly #links = new Map<string, string>()
-  #nextRelationship = 1
+  #lastRelationship: number
 
-  static async open(zip: ZipArchive, mainPath: string, savedAt: Date): Promise<PackageEdit> {
-    return new PackageEdit(zip, mainPath, await parseRels(zip, relsPathFor(mainPath)), savedAt)
+  static async open(zip: ZipArchive, mainPath: string): Promise<PackageEdit> {
+    const editor = new PackageEditor(archiveSource(zip), 'document')
+    return new PackageEdit(editor, mainPath, await editor.relationshipsOf(mainPath), await editor.maxRelationshipId(mainPath))
   }
 
   private constructor(
-    /** Without the new parts, until the end. */
-    readonly zip: ZipArchive,
+    editor: PackageEditor,
     readonly mainPath: string,
-    stored: RelationshipMap,
-    savedAt: Date,
+    stored: readonly Relationship[],
+    lastRelationship: number,
   ) {
+    this.#editor = editor
     this.#stored = stored
-    this.#savedAt = savedAt
-    for (const id of stored.keys()) {
-      this.#nextRelationship = Math.max(this.#nextRelationship, Number(/^rId(\d+)$/.exec(id)?.[1] ?? 0) + 1)
-    }
+    this.#lastRelationship = lastRelationship
   }
 
   paths(): string[] {
-    return [...this.zip.entries().map(entry => entry.path), ...this.#newParts.keys()]
+    return this.#editor.paths()
   }
 
   has(path: string): boolean {
-    return this.zip.has(path) || this.#newParts.has(path)
+    return this.#editor.has(path)
+  }
+
+  /** The smallest number whose names are all free. */
+  freeNumber(namesOf: (number: number) => readonly string[]): number {
+    return this.#editor.freeNumber(namesOf)
   }
 
   /** As this save has left it so far. */
   async text(path: string): Promise<string | undefined> {
-    const added = this.#newParts.get(path)
-    return typeof added === 'string' ? added : this.zip.text(path)
+    return this.#editor.has(path) ? this.#editor.readText(path) : undefined
   }
 
   /**
    * Replaces a part in its place. A new one needs a content type, a word for those of the text or the whole, unless it takes that
    * of all files with its extension.
    */
-  put(path: string, content: string | Uint8Array, contentType?: string): void {
-    this.#written.add(path)
-    if (this.zip.has(path)) {
-      this.zip.set(path, content)
-      return
+  put(path: string, content: PartContent, contentType?: string): void {
+    if (!this.#editor.has(path)) {
+      if (contentType) this.#partTypes[path] = contentType.includes('/') ? contentType : `${WORD_TYPE}${contentType}+xml`
+      else this.#extensions[extensionOf(path)] = DEFAULT_TYPES[extensionOf(path)]!
     }
-    this.#newParts.set(path, content)
-    if (contentType) this.#overrides.set(`/${path}`, contentType.includes('/') ? contentType : `${WORD_TYPE}${contentType}+xml`)
-    else this.#defaults.set(extensionOf(path), DEFAULT_TYPES[extensionOf(path)]!)
+    this.#editor.write(path, content)
   }
 
   /** Replaces a part that the package has, unless this save wrote it. */
-  replaceUntouched(path: string, content: string | Uint8Array): void {
-    if (this.zip.has(path) && !this.#written.has(path)) this.zip.set(path, content)
+  replaceUntouched(path: string, content: PartContent): void {
+    if (this.#editor.has(path) && !this.#editor.isWritten(path)) this.#editor.write(path, content)
   }
 
   /** Where a relationship of the document leads to; nothing for one that leads out of the package, or is not there. */
   relatedPart(id: string | undefined): string | undefined {
-    const stored = id === undefined ? undefined : this.#stored.get(id)
-    return stored?.target && stored.targetMode !== 'External' ? resolveRelTarget(this.mainPath, stored.target) : undefined
+    const stored = id === undefined ? undefined : this.#stored.findLast(relationship => relationship.id === id)
+    return stored?.target && !stored.external ? resolveRelTarget(this.mainPath, stored.target) : undefined
   }
 
   /** Parts that the document had relationships of these types to. */
   relatedParts(...types: string[]): string[] {
-    return Array.from(this.#stored).flatMap(([id, { type }]) =>
-      types.some(name => type === REL_TYPE + name) ? (this.relatedPart(id) ?? []) : [],
-    )
+    return this.#stored.flatMap(({ id, type }) => (types.some(name => type === `${R_NS}/${name}`) ? (this.relatedPart(id) ?? []) : []))
   }
 
   /** Answers the id of a new relationship from the document to a part. */
-  relate(type: string, path: string): string {
-    const folder = this.mainPath.slice(0, this.mainPath.lastIndexOf('/') + 1)
-    const target = path.startsWith(folder) ? path.slice(folder.length) : '../'.repeat(folder.split('/').length - 1) + path
-    return this.#addRelationship(type, target)
+  relate(kind: string, path: string): string {
+    return this.#addRelationship({ kind, target: relativeTarget(this.mainPath, path) })
   }
 
   /** One relationship for each address; those that the package has are not used again. */
   relateLink(href: string): string {
-    const id = this.#links.get(href) ?? this.#addRelationship('hyperlink', href, 'External')
+    const id = this.#links.get(href) ?? this.#addRelationship({ kind: 'hyperlink', target: href, isExternal: true })
     this.#links.set(href, id)
     return id
   }
 
-  /** Writes relationships and content types, and adds the new parts behind the old ones. */
-  async finish(): Promise<void> {
-    const relsPath = relsPathFor(this.mainPath)
-    if (this.#relationships.length > 0) {
-      const old = (await this.zip.text(relsPath))?.trim()
-      const rels = old || `${XML_DECLARATION}${element('Relationships', { xmlns: RELATIONSHIPS_NS })}`
-      this.put(relsPath, appendChildren(rels, this.#relationships.join('')))
-    }
-    const types = await this.zip.text(CONTENT_TYPES_PATH)
-    if (types !== undefined) {
-      const additions = this.#contentTypes(types)
-      if (additions) this.put(CONTENT_TYPES_PATH, appendChildren(types, additions))
-    }
-    for (const [path, content] of [...this.#newParts].toSorted(([a], [b]) => rankOf(a) - rankOf(b))) {
-      this.zip.set(path, content, this.#savedAt)
-    }
-    this.#newParts.clear()
+  /** Writes the relationships and content types that were gathered. */
+  async finishLists(): Promise<void> {
+    if (this.#relationships.length > 0) await this.#editor.addRelationships(this.mainPath, this.#relationships)
+    if (this.has(CONTENT_TYPES_PATH)) await this.#editor.addContentTypes(this.#partTypes, this.#extensions)
   }
 
-  #addRelationship(type: string, target: string, targetMode?: string): string {
-    const id = `rId${this.#nextRelationship++}`
-    const attributes = { Id: id, Type: typeUri(type), Target: target, TargetMode: targetMode }
-    this.#relationships.push(element('Relationship', attributes))
+  /** Changes the archive that the save began with, and adds the new parts behind the old ones. */
+  applyTo(zip: ZipArchive, savedAt: Date): void {
+    applyPlan(zip, this.#editor.toPlan(), savedAt, rankOf)
+  }
+
+  #addRelationship(relationship: NewRelationship): string {
+    const id = `rId${++this.#lastRelationship}`
+    this.#relationships.push({ id, ...relationship })
     return id
-  }
-
-  /** Extensions are compared without case: strict readers refuse a package that declares one twice. */
-  #contentTypes(types: string): string {
-    const extensions = new Set(startTags(types, 'Default').map(tag => readAttr(tag, 'Extension')?.toLowerCase()))
-    const partNames = new Set(startTags(types, 'Override').map(tag => readAttr(tag, 'PartName')))
-    const defaults = Array.from(this.#defaults, ([extension, type]) =>
-      extensions.has(extension) ? '' : element('Default', { Extension: extension, ContentType: type }),
-    )
-    const overrides = Array.from(this.#overrides, ([partName, type]) =>
-      partNames.has(partName) ? '' : element('Override', { PartName: partName, ContentType: type }),
-    )
-    return [...defaults, ...overrides].join('')
   }
 }
 
@@ -178,14 +154,4 @@ function extensionOf(path: string): string {
 function rankOf(path: string): number {
   const rank = NEW_PART_ORDER.findIndex(pattern => pattern.test(path))
   return rank < 0 ? NEW_PART_ORDER.length : rank
-}
-
-/** A relationships part with a single relationship, "rId1". */
-export function singleRelationshipXml(type: string, target: string): string {
-  const relationship = element('Relationship', { Id: 'rId1', Type: typeUri(type), Target: target })
-  return `${XML_DECLARATION}\n${element('Relationships', { xmlns: RELATIONSHIPS_NS }, relationship)}`
-}
-
-function typeUri(type: string): string {
-  return type.includes('/') ? type : REL_TYPE + type
 }

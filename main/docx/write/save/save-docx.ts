@@ -1,8 +1,10 @@
 // The entry of the writer: a parsed document, its new body and the changes around it in, the bytes of a package out.
 
+import type { ZipArchive } from '../../../files/zip'
 import { fromBase64 } from '../../../office-graphics/base64'
 import type { ParsedDocx } from '../../model'
 import { editChild, element } from '../../../office-graphics/markup'
+import { newRelationshipsPart } from '../../../office-graphics/package'
 import { loadDocxZip, needsOoxmlNormalization, normalizeOoxmlXml, resolveMainDocumentPath } from '../../package'
 import { NOTE_PART_PATH, buildNotesXml, type NoteKind } from '../../parts/notes'
 import { buildSourcesItemPropsXml, buildSourcesXml, findSourcesPart } from '../../parts/sources'
@@ -18,7 +20,7 @@ import { SaveMedia } from './media'
 import { scrubPersonalMetadata } from './metadata-scrub'
 import { isUnchanged, type DocxSaveOptions, type FinalBlock } from './options'
 import { cleanupDocxOwnedResources } from './owned-parts'
-import { PackageEdit, singleRelationshipXml } from './package-edit'
+import { PackageEdit } from './package-edit'
 import { NEW_SETTINGS_XML, applySettingsEdits } from './settings'
 import { NEW_STYLES_XML, applyStyleUpserts } from './style-upserts'
 
@@ -39,20 +41,21 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   const savedAt = options.savedAt ?? new Date().toISOString()
   const zip = await loadDocxZip(document.internal.originalBytes)
   const mainPath = (await resolveMainDocumentPath(zip)) ?? 'word/document.xml'
-  const edit = await PackageEdit.open(zip, mainPath, new Date(savedAt))
+  const edit = await PackageEdit.open(zip, mainPath)
 
   await settleStories(edit, options)
   const references = await writeHeadersAndFooters(edit, document, options)
   await writeListsAndStyles(edit, options)
   await writeComments(edit, options)
   await writeNotes(edit, options)
-  await writeSources(edit, options)
+  await writeSources(edit, zip, options)
   await writeTheme(edit, blocks, options)
   const media = new SaveMedia(edit, document.internal.documentXml)
   edit.put(mainPath, finishedMainPart(await writeMainPart(document, blocks, options, { edit, media, references }), options))
   await writeSettings(edit, options)
-  await edit.finish()
+  await edit.finishLists()
   await writeUntouchedParts(edit, options, savedAt)
+  edit.applyTo(zip, new Date(savedAt))
 
   await uniqueRevisionIds(zip, mainPath)
   await cleanupDocxOwnedResources(zip, mainPath)
@@ -114,19 +117,18 @@ async function writeNotes(edit: PackageEdit, options: DocxSaveOptions): Promise<
   }
 }
 
-async function writeSources(edit: PackageEdit, { sources }: DocxSaveOptions): Promise<void> {
+async function writeSources(edit: PackageEdit, zip: ZipArchive, { sources }: DocxSaveOptions): Promise<void> {
   if (!sources) return
-  const stored = await findSourcesPart(edit.zip)
+  const stored = await findSourcesPart(zip)
   if (stored !== undefined) {
     edit.put(stored, buildSourcesXml(sources, await edit.text(stored)))
     return
   }
-  let number = 1
-  while (edit.has(`customXml/item${number}.xml`)) number++
+  const number = edit.freeNumber(item => [`customXml/item${item}.xml`])
   edit.relate('customXml', `customXml/item${number}.xml`)
   edit.put(`customXml/item${number}.xml`, buildSourcesXml(sources, undefined))
   edit.put(`customXml/itemProps${number}.xml`, buildSourcesItemPropsXml(), ITEM_PROPS_CONTENT_TYPE)
-  edit.put(`customXml/_rels/item${number}.xml.rels`, singleRelationshipXml('customXmlProps', `itemProps${number}.xml`))
+  edit.put(`customXml/_rels/item${number}.xml.rels`, newRelationshipsPart([{ kind: 'customXmlProps', target: `itemProps${number}.xml` }]))
 }
 
 /** New charts take their colours from the theme: without one, other programs draw them without bars and lines. */

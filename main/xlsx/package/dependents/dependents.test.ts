@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StructuralOp } from '../grid/operations'
-import { PackageEditor } from '../parts/editor'
-import { memorySource } from '../parts/memory-source'
+import { memorySource, PackageEditor } from '../../../office-graphics/package'
 import { shiftFormulaText } from '../references/formula-references'
 import { SheetMap } from '../references/sheet-names'
 import { toSheetShifts, type ShiftingOp } from '../references/shifts'
@@ -170,7 +169,7 @@ test('formulas of charts, tables and names follow the sheet that they name, and 
 test('the parts of a sheet are found through its relationships', async () => {
   const path = 'xl/worksheets/sheet1.xml'
   const sheet = '<worksheet><sheetData/><drawing r:id="rId1"/></worksheet>'
-  const editor = (entries: Record<string, string>): PackageEditor => new PackageEditor(memorySource(entries))
+  const editor = (entries: Record<string, string>): PackageEditor => new PackageEditor(memorySource(entries), 'workbook')
   const rels = (id: string): string =>
     `<Relationships><Relationship Id="${id}" Type="x/drawing" Target="/xl/drawings/drawing1.xml"/><Relationship Type="x/ctrlProp" Target="../ctrlProps/1.xml"/></Relationships>`
   const control = (cell: string): string => `<formControlPr fmlaLink="${cell}"/>`

@@ -1,10 +1,8 @@
 // The parts that belong to one worksheet and count in its rows and columns.
 
-import { relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
+import { relationshipIdOf, relationshipKind, relsPathFor, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
 import { isMerge, isShifting, type StructuralOp } from '../grid/operations'
 import { ElementFinder, readRoot } from '../../../office-graphics/markup'
-import type { PackageEditor } from '../parts/editor'
-import { parseRelationships, relationshipIdOf, relationshipKind } from '../parts/relationships'
 import { contextOfOwnPart, shiftFormulaText } from '../references/formula-references'
 import { StructuralShiftError, toSheetShifts, type SheetShifts } from '../references/shifts'
 import { shiftDrawingAnchors } from './drawing-anchors'
@@ -35,11 +33,11 @@ export async function shiftAnchoredSheetParts(
   const shifts = toSheetShifts(ops.filter(isShifting))
   const relsPath = relsPathFor(worksheetPath)
   const anchored = anchoredParts(worksheetXml)
-  if (!(await editor.has(relsPath))) {
+  if (!editor.has(relsPath)) {
     if (anchored.length === 0) return
     throw new StructuralShiftError(`${worksheetPath} has anchored parts but ${relsPath} is missing — rows/columns cannot shift here.`)
   }
-  const relationships = parseRelationships(await editor.readText(relsPath))
+  const relationships = await editor.relationshipsOf(worksheetPath)
   for (const { id, kind } of anchored) {
     if (relationships.some(relationship => relationship.id === id)) continue
     throw new StructuralShiftError(
@@ -50,7 +48,7 @@ export async function shiftAnchoredSheetParts(
     const shift = SHIFTED_KINDS[relationshipKind(type)]
     if (!shift || external) continue
     const path = resolveRelTarget(worksheetPath, target)
-    if (!(await editor.canPatch(path))) throw new StructuralShiftError(`${path} is too large to rewrite — rows/columns cannot shift here.`)
+    if (!editor.canPatch(path)) throw new StructuralShiftError(`${path} is too large to rewrite — rows/columns cannot shift here.`)
     const old = await editor.readText(path)
     const shifted = shift(old, ops, shifts)
     if (shifted !== old) editor.write(path, shifted)

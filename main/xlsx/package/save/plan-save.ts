@@ -1,15 +1,20 @@
 // Turns all changes of one save into new texts for the parts of the package. The order is fixed: rows and columns first, so that
 // everything else counts in the sheets as the user sees them; the set of sheets late, so that all work under the saved names.
 
-import { relsPathFor, resolveRelTarget, CONTENT_TYPES_PATH } from '../../../office-graphics/package'
+import {
+  relationshipKind,
+  relsPathFor,
+  resolveRelTarget,
+  PackageEditor,
+  type PackageEntrySource,
+  type PackagePlan,
+} from '../../../office-graphics/package'
 import { CellChanges, type FormulaValue } from '../cells/cell-changes'
 import type { CellEdit } from '../cells/cell-text'
 import { updateDimension } from '../cells/dimension'
 import { materializeEditedSharedFormulaGroups } from '../cells/shared-formulas'
 import { transformWorksheetCells } from '../cells/splice-cells'
-import { removePartOverrides } from '../parts/content-types'
-import { PackageEditor, type PackageEntrySource, type PackagePlan } from '../parts/editor'
-import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, parseRelationships, relationshipKind, removeRelationships } from '../parts/relationships'
+import { WORKBOOK_PATH } from '../workbook-parts'
 import { SheetMap, renameSheetInFormula } from '../references/sheet-names'
 import { allocateAddedSheets, seedAddedSheets } from '../sheets/added-sheets'
 import { applySheetPlanToPackage } from '../sheets/apply-sheet-plan'
@@ -33,7 +38,7 @@ export async function planCellEditsToXlsx(
 ): Promise<PackagePlan> {
   refuseConflicts(changes)
   refuseMissingFeatures(changes, features)
-  const editor = new PackageEditor(source)
+  const editor = new PackageEditor(source, 'workbook')
   const added = await addSheets(editor, changes)
   const sheets = new WorkingSheets(editor, added)
   await sheets.load(sheetsToLoad(changes))
@@ -90,7 +95,7 @@ async function openStylesheet(
     changes.structuralOps?.some(({ ops }) => ops.some(({ kind }) => kind === 'set-col-style'))
   if (!isNeeded) return undefined
   const reserved = added.map(({ relationshipId }) => relationshipId)
-  if (!(await editor.has(await stylesheetPath(editor)))) await addDefaultStylesheet(editor, reserved)
+  if (!editor.has(await stylesheetPath(editor))) await addDefaultStylesheet(editor, reserved)
   return new StylesheetEditor(await editor.readText(await stylesheetPath(editor)), changes.shortDateFormat)
 }
 
@@ -127,16 +132,14 @@ async function changeSheets(
 ): Promise<void> {
   for (const { sheetName, edits } of changes.hyperlinkEdits ?? []) {
     const relsPath = relsPathFor(await sheets.pathOf(sheetName))
-    const old = (await editor.has(relsPath)) ? await editor.readText(relsPath) : null
+    const old = editor.has(relsPath) ? await editor.readText(relsPath) : null
     let rels = old
     sheets.change(sheetName, xml => {
       const result = features.applyHyperlinkEdits(xml, old, edits)
       rels = result.relsXml
       return result.worksheetXml
     })
-    if (rels === null || rels === old) continue
-    if (old === null) editor.add(relsPath, rels)
-    else editor.write(relsPath, rels)
+    if (rels !== null && rels !== old) editor.write(relsPath, rels)
   }
   const {
     cfStates = [],
@@ -173,7 +176,7 @@ async function changeParts(
     await rewrite(await sheets.pathOf(name), xml => features.applySparklineAdditions(xml, groups))
   }
   if (!changes.themeState) return
-  if (!(await editor.has(THEME_PATH))) throw new Error('The workbook has no theme part — theme changes cannot be saved.')
+  if (!editor.has(THEME_PATH)) throw new Error('The workbook has no theme part — theme changes cannot be saved.')
   await rewrite(THEME_PATH, xml => features.applyThemeState(xml, changes.themeState!))
 }
 
@@ -181,16 +184,11 @@ async function changeParts(
 async function dropCalculationChain(editor: PackageEditor, { sheetPlan }: WorkbookChanges): Promise<void> {
   const changesSheets = sheetPlan && (sheetPlan.additions.length > 0 || sheetPlan.removals.length > 0 || sheetPlan.orderChanged)
   if (!changesSheets && !editor.toPlan().touchedEntries.some(path => path.startsWith('xl/worksheets/'))) return
-  const rels = await editor.readText(WORKBOOK_RELS_PATH)
-  const chain = parseRelationships(rels).find(({ type }) => relationshipKind(type) === 'calcChain')
+  const chain = (await editor.relationshipsOf(WORKBOOK_PATH)).find(({ type }) => relationshipKind(type) === 'calcChain')
   const path = chain && resolveRelTarget(WORKBOOK_PATH, chain.target)
-  if (!path || !(await editor.has(path))) return
-  editor.remove(path)
-  editor.write(
-    WORKBOOK_RELS_PATH,
-    removeRelationships(rels, ({ type }) => relationshipKind(type) === 'calcChain'),
-  )
-  editor.write(CONTENT_TYPES_PATH, removePartOverrides(await editor.readText(CONTENT_TYPES_PATH), new Set([path])))
+  if (!path || !editor.has(path)) return
+  await editor.removeParts([path])
+  await editor.removeRelationships(WORKBOOK_PATH, ({ type }) => relationshipKind(type) === 'calcChain')
 }
 
 function changeWorkbook(workbookXml: string, changes: WorkbookChanges, features: WorkbookFeatures): string {

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import { relationshipsXml } from '../../../../test/fakes/xlsx'
 import type { CellEdit } from '../cells/cell-text'
-import { memorySource } from '../parts/memory-source'
-import type { PackagePlan } from '../parts/editor'
+import { memorySource, type PackagePlan } from '../../../office-graphics/package'
 import { planCellEditsToXlsx } from './plan-save'
 import { formulaRow, testWorkbook } from '../../../../test/fakes/workbook-parts'
 import type { WorkbookChanges } from './workbook-changes'
@@ -92,7 +91,7 @@ test('a new sheet takes edits at once, and a missing stylesheet is made', async 
   const saved = await save(testWorkbook({ Data: {} }), { sheetPlan, edits: [edit('New', 0, { style: { bold: true } })] })
   expect(saved.added.get('xl/worksheets/sheet2.xml')).toContain('<sheetData><row r="1"><c r="A1" s="1"><v>1</v></c></row></sheetData>')
   expect(saved.added.get('xl/styles.xml')).toContain('<cellXfs count="2">')
-  const rels = saved.replaced.get('xl/_rels/workbook.xml.rels')!
+  const rels = String(saved.replaced.get('xl/_rels/workbook.xml.rels'))
   expect([...rels.matchAll(/Id="(rId\d)"[^>]*Target="([^"]*)"/g)].map(([, id, target]) => `${id} ${target}`)).toEqual([
     'rId1 worksheets/sheet1.xml',
     'rId3 styles.xml',
@@ -143,7 +142,7 @@ test('editors of features work on the sheet as changed so far, and under its fin
 
 test('a part that is too large to load stops a change of rows only when it may name the sheet', async () => {
   const entries = testWorkbook({ Data: {}, Other: { rows: formulaRow('A1', 'Data!A1') } })
-  const source = { ...memorySource(entries), canPatch: async (name: string) => name !== 'xl/worksheets/sheet2.xml' }
+  const source = { ...memorySource(entries), canPatch: (name: string) => name !== 'xl/worksheets/sheet2.xml' }
   const insert = (sheetName: string) => [{ sheetName, ops: [{ kind: 'insert-rows' as const, index: 0, count: 1 }] }]
   await expect(planCellEditsToXlsx(source, { edits: [], structuralOps: insert('Data') })).rejects.toThrow(
     'xl/worksheets/sheet2.xml references "Data" but is too large to rewrite — this structural change cannot be saved.',

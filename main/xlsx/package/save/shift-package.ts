@@ -1,6 +1,7 @@
 // Changes of rows and columns, through the whole package: the sheets themselves, the parts anchored to them, and every formula
 // elsewhere that names them.
 
+import type { PackageEditor } from '../../../office-graphics/package'
 import { decodeXmlEntities, applySplices } from '../../../office-graphics/xml'
 import { formulaPartOf, rewriteFormulas, type FormulaPart } from '../dependents/formula-texts'
 import { isPivotCacheDefinition, shiftPivotSource } from '../dependents/pivots'
@@ -9,7 +10,6 @@ import { applyStructuralOps, shiftWorksheet } from '../grid/apply-structural-ops
 import type { StyleResolver } from '../grid/columns'
 import { isShifting, type StructuralOp } from '../grid/operations'
 import { ElementFinder, rawAttr, readRoot } from '../../../office-graphics/markup'
-import type { PackageEditor } from '../parts/editor'
 import { moveRefRange, shiftFormulaText, type ShiftContext } from '../references/formula-references'
 import { SheetMap, unquoteSheetName } from '../references/sheet-names'
 import { toSheetShifts } from '../references/shifts'
@@ -61,10 +61,10 @@ function withoutRemovedFilters(workbookXml: string, { sheets }: ShiftContext): s
 }
 
 async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string>, context: ShiftContext): Promise<void> {
-  for (const path of await editor.paths()) {
+  for (const path of editor.paths()) {
     const part = formulaPartOf(path)
     if ((!part && !isPivotCacheDefinition(path)) || loaded.has(path)) continue
-    if (!(await editor.canPatch(path))) {
+    if (!editor.canPatch(path)) {
       for (const name of context.sheets.names) {
         if (!(await editor.containsText(path, searchableName(name)))) continue
         throw new Error(`${path} references "${name}" but is too large to rewrite — this structural change cannot be saved.`)

@@ -1,7 +1,7 @@
 // The editors of workbook features that a save calls. They build on this engine, so they are handed to it.
 
+import type { PackageEditor } from '../../../office-graphics/package'
 import type { WorkbookChartEdit, WorkbookDefinedNamesState, WorkbookThemeState, WorkbookVisualEdit } from '../../contract'
-import type { PackageEditor } from '../parts/editor'
 import type { StylesheetEditor } from '../styles/stylesheet'
 import type { PivotAddition, PivotRefreshUpdate, WorkbookChanges } from './workbook-changes'
 

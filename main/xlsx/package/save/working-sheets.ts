@@ -1,7 +1,7 @@
 // The worksheets that a save changes, each loaded once, changed here by every step, and written once.
 
+import type { PackageEditor } from '../../../office-graphics/package'
 import { withExplicitPositions } from '../cells/positions'
-import type { PackageEditor } from '../parts/editor'
 import { resolveWorksheetPath } from '../sheets/sheet-elements'
 import type { AddedSheet } from '../sheets/sheet-plan'
 

@@ -1,17 +1,18 @@
 // New sheets, empty or copied from another. Their parts exist from the beginning of a save, so that its edits can reach them.
 
-import { R_NS, SHEET_NS, XML_DECLARATION, relsPathFor } from '../../../office-graphics/package'
-import { applySplices } from '../../../office-graphics/xml'
-import { ElementFinder, indexAttr, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
-import type { PackageEditor } from '../parts/editor'
 import {
-  WORKBOOK_PATH,
-  WORKBOOK_RELS_PATH,
-  maxRelationshipId,
+  R_NS,
+  SHEET_NS,
+  XML_DECLARATION,
   parseRelationships,
   relationshipKind,
+  relsPathFor,
   removeRelationships,
-} from '../parts/relationships'
+  type PackageEditor,
+} from '../../../office-graphics/package'
+import { applySplices } from '../../../office-graphics/xml'
+import { ElementFinder, indexAttr, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
+import { WORKBOOK_PATH } from '../workbook-parts'
 import { SheetEditError } from './errors'
 import { parseSheetElements, resolveWorksheetPath } from './sheet-elements'
 import type { AddedSheet, SheetPlan } from './sheet-plan'
@@ -24,11 +25,11 @@ const EMPTY_WORKSHEET = [
 /** Nobody else in the save may take these numbers. */
 export async function allocateAddedSheets(editor: PackageEditor, names: readonly string[]): Promise<AddedSheet[]> {
   if (names.length === 0) return []
-  const partNumbers = (await editor.paths()).map(path => Number(/^xl\/worksheets\/sheet(\d{1,9})\.xml$/.exec(path)?.[1] ?? 0))
+  const partNumbers = editor.paths().map(path => Number(/^xl\/worksheets\/sheet(\d{1,9})\.xml$/.exec(path)?.[1] ?? 0))
   const part = Math.max(0, ...partNumbers) + 1
   const sheets = parseSheetElements(await editor.readText(WORKBOOK_PATH))
   const sheetId = Math.max(0, ...sheets.map(({ xml }) => indexAttr(xml, 'sheetId') ?? 0)) + 1
-  const relationship = maxRelationshipId(await editor.readText(WORKBOOK_RELS_PATH)) + 1
+  const relationship = (await editor.maxRelationshipId(WORKBOOK_PATH)) + 1
   return names.map((name, at) => ({
     name,
     path: `xl/worksheets/sheet${part + at}.xml`,
@@ -52,13 +53,13 @@ export async function seedAddedSheets(
 
 async function copySheet(editor: PackageEditor, source: string, path: string): Promise<void> {
   const sourcePath = await resolveWorksheetPath(editor, source)
-  if (!(await editor.canPatch(sourcePath))) {
+  if (!editor.canPatch(sourcePath)) {
     throw new SheetEditError(`${sourcePath} is too large to load — duplicating "${source}" cannot be saved.`)
   }
   assertNoSheetScopedDefinedNames(await editor.readText(WORKBOOK_PATH), source)
   const relsPath = relsPathFor(sourcePath)
   let hasPrinterSettings = false
-  if (await editor.has(relsPath)) {
+  if (editor.has(relsPath)) {
     const rels = await editor.readText(relsPath)
     const kinds = parseRelationships(rels).map(({ type }) => relationshipKind(type))
     if (kinds.some(kind => kind !== 'hyperlink' && kind !== 'printerSettings')) {

@@ -1,12 +1,16 @@
 // Sheets that go, with the parts that nobody else uses. A sheet that something still reads from is not removed.
 
-import { partPathForRels, relsPathFor, resolveRelTarget } from '../../../office-graphics/package'
+import {
+  partPathForRels,
+  relationshipKind,
+  resolveRelTarget,
+  type PackageEditor,
+  type Relationship,
+} from '../../../office-graphics/package'
 import { decodeXmlEntities } from '../../../office-graphics/xml'
 import { formulaPartOf } from '../dependents/formula-texts'
 import { isPivotCacheDefinition } from '../dependents/pivots'
 import { ElementFinder, rawAttr } from '../../../office-graphics/markup'
-import type { PackageEditor } from '../parts/editor'
-import { parseRelationships, relationshipKind } from '../parts/relationships'
 import { formulaReferencesSheet } from '../references/sheet-names'
 import { SheetEditError } from './errors'
 import { parseSheetElements } from './sheet-elements'
@@ -20,11 +24,11 @@ export interface RemovedSheet {
   path: string
 }
 
-/** Every part that goes with the sheets: their own and those that only these use. */
+/** Every part that goes with the sheets: their own and those that only these use. Relationships go with their parts. */
 export async function partsOfRemovedSheets(editor: PackageEditor, sheets: readonly RemovedSheet[]): Promise<Set<string>> {
   const parts = new Set<string>()
   for (const { name, path } of sheets) {
-    const owned = (await editor.has(relsPathFor(path))) ? ownedTargets(await editor.readText(relsPathFor(path)), name) : []
+    const owned = ownedTargets(await editor.relationshipsOf(path), name)
     await collect(
       editor,
       owned.map(target => resolveRelTarget(path, target)),
@@ -32,10 +36,7 @@ export async function partsOfRemovedSheets(editor: PackageEditor, sheets: readon
     )
   }
   await releaseShared(editor, sheets, parts)
-  for (const { path } of sheets) {
-    parts.add(path)
-    if (await editor.has(relsPathFor(path))) parts.add(relsPathFor(path))
-  }
+  for (const { path } of sheets) parts.add(path)
   return parts
 }
 
@@ -47,12 +48,12 @@ export async function refuseIfStillRead(
   removedParts: ReadonlySet<string>,
 ): Promise<void> {
   const tables = await tablesOf(editor, sheets, removedParts)
-  for (const path of await editor.paths()) {
+  for (const path of editor.paths()) {
     if (removedParts.has(path)) continue
     const part = formulaPartOf(path)
     const isPivotCache = isPivotCacheDefinition(path)
     if (!part && !isPivotCache) continue
-    if (!(await editor.canPatch(path))) {
+    if (!editor.canPatch(path)) {
       await refuseLargePart(editor, path, sheets, tables)
       continue
     }
@@ -81,8 +82,8 @@ interface OwnedTable {
   sheet: string
 }
 
-function ownedTargets(relsXml: string, sheet: string): string[] {
-  return parseRelationships(relsXml).flatMap(({ type, target, external }) => {
+function ownedTargets(relationships: readonly Relationship[], sheet: string): string[] {
+  return relationships.flatMap(({ type, target, external }) => {
     const kind = relationshipKind(type)
     if (external || IGNORABLE_SHEET_RELATIONSHIP_TYPES.has(kind)) return []
     if (kind === 'pivotTable') throw new SheetEditError(`Sheet "${sheet}" carries a pivot table — deleting it is not supported yet.`)
@@ -93,16 +94,13 @@ function ownedTargets(relsXml: string, sheet: string): string[] {
   })
 }
 
-/** Adds the parts, their relationships and all that these lead to. */
+/** Adds the parts and all that they lead to. */
 async function collect(editor: PackageEditor, from: readonly string[], parts: Set<string>): Promise<void> {
   const pending = [...from]
   for (let path = pending.pop(); path !== undefined; path = pending.pop()) {
-    if (parts.has(path) || !(await editor.has(path))) continue
+    if (parts.has(path) || !editor.has(path)) continue
     parts.add(path)
-    if (await editor.has(relsPathFor(path))) {
-      parts.add(relsPathFor(path))
-      pending.push(...(await targetsOf(editor, relsPathFor(path))))
-    }
+    pending.push(...(await targetsOf(editor, path)))
   }
 }
 
@@ -110,26 +108,24 @@ async function collect(editor: PackageEditor, from: readonly string[], parts: Se
 async function releaseShared(editor: PackageEditor, sheets: readonly RemovedSheet[], parts: Set<string>): Promise<void> {
   const removed = new Set(sheets.map(({ path }) => path))
   const kept: string[] = []
-  for (const path of await editor.paths()) {
-    if (path.endsWith('.rels') && !parts.has(path) && !removed.has(partPathForRels(path))) kept.push(...(await targetsOf(editor, path)))
+  for (const path of editor.paths()) {
+    const owner = path.endsWith('.rels') ? partPathForRels(path) : undefined
+    if (owner !== undefined && !parts.has(owner) && !removed.has(owner)) kept.push(...(await targetsOf(editor, owner)))
   }
   for (let path = kept.pop(); path !== undefined; path = kept.pop()) {
-    if (parts.delete(path) && parts.delete(relsPathFor(path))) kept.push(...(await targetsOf(editor, relsPathFor(path))))
+    if (parts.delete(path)) kept.push(...(await targetsOf(editor, path)))
   }
 }
 
-async function targetsOf(editor: PackageEditor, relsPath: string): Promise<string[]> {
-  const owner = partPathForRels(relsPath)
-  return parseRelationships(await editor.readText(relsPath)).flatMap(({ target, external }) =>
-    external ? [] : [resolveRelTarget(owner, target)],
-  )
+async function targetsOf(editor: PackageEditor, owner: string): Promise<string[]> {
+  const relationships = await editor.relationshipsOf(owner)
+  return relationships.flatMap(({ target, external }) => (external ? [] : [resolveRelTarget(owner, target)]))
 }
 
 async function tablesOf(editor: PackageEditor, sheets: readonly RemovedSheet[], removedParts: ReadonlySet<string>): Promise<OwnedTable[]> {
   const tables: OwnedTable[] = []
   for (const { name: sheet, path } of sheets) {
-    if (!(await editor.has(relsPathFor(path)))) continue
-    for (const target of await targetsOf(editor, relsPathFor(path))) {
+    for (const target of await targetsOf(editor, path)) {
       if (formulaPartOf(target) !== 'table' || !removedParts.has(target)) continue
       const name = tableDisplayName(await editor.readText(target))
       if (name !== undefined) tables.push({ name, sheet })

@@ -1,9 +1,9 @@
 // The list of sheets in the workbook part, and the way from a sheet's name to its part.
 
-import { resolveRelTarget } from '../../../office-graphics/package'
+import { parseRelationships, relationshipIdOf, resolveRelTarget } from '../../../office-graphics/package'
 import { decodeXmlEntities } from '../../../office-graphics/xml'
 import { ElementFinder, rawAttr, readRoot } from '../../../office-graphics/markup'
-import { WORKBOOK_PATH, WORKBOOK_RELS_PATH, parseRelationships, relationshipIdOf } from '../parts/relationships'
+import { WORKBOOK_PATH, WORKBOOK_RELS_PATH } from '../workbook-parts'
 
 export interface SheetElement {
   xml: string

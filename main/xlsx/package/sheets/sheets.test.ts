@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { relationshipsXml } from '../../../../test/fakes/xlsx'
-import { memorySource } from '../parts/memory-source'
-import type { PackagePlan } from '../parts/editor'
+import { memorySource, type PackagePlan } from '../../../office-graphics/package'
 import { planCellEditsToXlsx } from '../save/plan-save'
 import { formulaRow, testWorkbook } from '../../../../test/fakes/workbook-parts'
 import type { SheetPlan } from './sheet-plan'
@@ -17,7 +16,8 @@ const plan = (rest: Partial<SheetPlan>): SheetPlan => ({
 })
 const save = (entries: Record<string, string>, sheetPlan: Partial<SheetPlan>): Promise<PackagePlan> =>
   planCellEditsToXlsx(memorySource(entries), { edits: [], sheetPlan: plan(sheetPlan) })
-const sheetsIn = (saved: PackagePlan): string | undefined => /<sheets>(.*)<\/sheets>/.exec(saved.replaced.get('xl/workbook.xml') ?? '')?.[1]
+const sheetsIn = (saved: PackagePlan): string | undefined =>
+  /<sheets>(.*)<\/sheets>/.exec(String(saved.replaced.get('xl/workbook.xml')))?.[1]
 const rename = (sheetName: string, newName: string) => ({ renames: [{ sheetName, newName }] })
 
 const names =
@@ -65,7 +65,7 @@ test('new formulas mean the sheets as they are called now, old ones as they were
   const formula = "=Data!A1+'Old data'!A1+SUM(Data:Gone!A1)"
   const edit = { sheetName: 'Other', row: 1, column: 0, writeValue: true, cell: { value: null, formula } }
   const saved = await planCellEditsToXlsx(memorySource(entries), { edits: [edit], sheetPlan: plan(changes) })
-  expect([...saved.replaced.get('xl/worksheets/sheet3.xml')!.matchAll(/<f>(.*?)<\/f>/g)].map(([, text]) => text)).toEqual([
+  expect([...String(saved.replaced.get('xl/worksheets/sheet3.xml')).matchAll(/<f>(.*?)<\/f>/g)].map(([, text]) => text)).toEqual([
     "'Old data'!B1",
     "Data!A1+'Old data'!A1+SUM(Data:Gone!A1)",
   ])
@@ -214,7 +214,7 @@ test('what would break the workbook is refused before anything is written', asyn
 
 test('a part that is too large to load stops a rename or removal only when it may name the sheet', async () => {
   const entries = testWorkbook({ 'R&D': {}, Other: { rows: formulaRow('A1', "'R&amp;D'!A1") }, Third: {} })
-  const source = { ...memorySource(entries), canPatch: async (name: string) => name !== 'xl/worksheets/sheet2.xml' }
+  const source = { ...memorySource(entries), canPatch: (name: string) => name !== 'xl/worksheets/sheet2.xml' }
   const renamed = (sheetName: string, order: string[]): Promise<PackagePlan> =>
     planCellEditsToXlsx(source, { edits: [], sheetPlan: plan({ ...rename(sheetName, 'New'), order }) })
   await expect(renamed('R&D', ['New', 'Other', 'Third'])).rejects.toThrow(

@@ -1,17 +1,7 @@
 // The stylesheet for packages that come without one.
 
-import { CONTENT_TYPES_PATH, SHEET_NS, XML_DECLARATION, resolveRelTarget } from '../../../office-graphics/package'
-import { STYLES_CONTENT_TYPE, addPartOverride } from '../parts/content-types'
-import type { PackageEditor } from '../parts/editor'
-import {
-  STYLES_REL_TYPE,
-  WORKBOOK_PATH,
-  WORKBOOK_RELS_PATH,
-  addRelationship,
-  maxRelationshipId,
-  parseRelationships,
-  relationshipKind,
-} from '../parts/relationships'
+import { SHEET_NS, XML_DECLARATION, relationshipKind, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
+import { STYLES_CONTENT_TYPE, WORKBOOK_PATH } from '../workbook-parts'
 
 const DEFAULT_STYLESHEET_XML = [
   XML_DECLARATION,
@@ -27,7 +17,7 @@ const DEFAULT_STYLESHEET_XML = [
 
 /** Where the workbook says that its formats are, whether or not that part exists. */
 export async function stylesheetPath(editor: PackageEditor): Promise<string> {
-  const styles = parseRelationships(await editor.readText(WORKBOOK_RELS_PATH)).find(({ type }) => relationshipKind(type) === 'styles')
+  const styles = (await editor.relationshipsOf(WORKBOOK_PATH)).find(({ type }) => relationshipKind(type) === 'styles')
   return styles ? resolveRelTarget(WORKBOOK_PATH, styles.target) : 'xl/styles.xml'
 }
 
@@ -35,11 +25,9 @@ export async function stylesheetPath(editor: PackageEditor): Promise<string> {
 export async function addDefaultStylesheet(editor: PackageEditor, reservedIds: readonly string[]): Promise<void> {
   const path = await stylesheetPath(editor)
   editor.add(path, DEFAULT_STYLESHEET_XML)
-  const rels = await editor.readText(WORKBOOK_RELS_PATH)
-  if (!parseRelationships(rels).some(({ type }) => relationshipKind(type) === 'styles')) {
-    const highest = Math.max(maxRelationshipId(rels), ...reservedIds.map(id => Number(id.replace('rId', ''))))
-    editor.write(WORKBOOK_RELS_PATH, addRelationship(rels, `rId${highest + 1}`, STYLES_REL_TYPE, 'styles.xml'))
+  if (!(await editor.relationshipsOf(WORKBOOK_PATH)).some(({ type }) => relationshipKind(type) === 'styles')) {
+    const highest = Math.max(await editor.maxRelationshipId(WORKBOOK_PATH), ...reservedIds.map(id => Number(id.replace('rId', ''))))
+    await editor.addRelationships(WORKBOOK_PATH, [{ id: `rId${highest + 1}`, kind: 'styles', target: 'styles.xml' }])
   }
-  const types = await editor.readText(CONTENT_TYPES_PATH)
-  editor.write(CONTENT_TYPES_PATH, addPartOverride(types, path, STYLES_CONTENT_TYPE))
+  await editor.addContentTypes({ [path]: STYLES_CONTENT_TYPE })
 }

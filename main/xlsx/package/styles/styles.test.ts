@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WorkbookStyleEdit } from '../../contract'
-import { PackageEditor } from '../parts/editor'
-import { memorySource } from '../parts/memory-source'
+import { PackageEditor, memorySource } from '../../../office-graphics/package'
 import { addDefaultStylesheet, stylesheetPath } from './default-stylesheet'
 import { shortDatePatternForSystemLocale } from './short-date'
 import { StylesheetEditor } from './stylesheet'
@@ -96,15 +95,15 @@ test('a stylesheet without borders gets an empty one first; one without formats 
 test('a package without a stylesheet gets one, under an id that no new sheet will take', async () => {
   const rels = (entries: string) => `<Relationships>${entries}</Relationships>`
   const source = (entries: string) => memorySource({ 'xl/_rels/workbook.xml.rels': rels(entries), '[Content_Types].xml': '<Types/>' })
-  const editor = new PackageEditor(source('<Relationship Id="rId3" Type="t" Target="x"/>'))
+  const editor = new PackageEditor(source('<Relationship Id="rId3" Type="t" Target="x"/>'), 'workbook')
   await addDefaultStylesheet(editor, ['rId4'])
   const plan = editor.toPlan()
   expect(plan.addedEntries).toEqual(['xl/styles.xml'])
   expect(plan.replaced.get('xl/_rels/workbook.xml.rels')).toMatch(/Id="rId5" Type="[^"]*\/styles" Target="styles.xml"/)
   expect(plan.replaced.get('[Content_Types].xml')).toContain('PartName="/xl/styles.xml"')
-  expect(new StylesheetEditor(plan.added.get('xl/styles.xml')!).resolveStyle(0, { bold: true })).toBe(1)
+  expect(new StylesheetEditor(String(plan.added.get('xl/styles.xml'))).resolveStyle(0, { bold: true })).toBe(1)
 
-  const elsewhere = new PackageEditor(source('<Relationship Id="rId1" Type="x/styles" Target="/xl/looks.xml"/>'))
+  const elsewhere = new PackageEditor(source('<Relationship Id="rId1" Type="x/styles" Target="/xl/looks.xml"/>'), 'workbook')
   expect(await stylesheetPath(elsewhere)).toBe('xl/looks.xml')
 })
 

@@ -1,8 +1,10 @@
-// Some programs prefix every element of a workbook ("x:worksheet"). With the prefix taken off, such a part is like all others.
+// Some programs prefix every element of a part ("x:worksheet", "ns0:Types") that others write without. With the prefix taken off,
+// such a part is like all others.
 
-import { CONTENT_TYPES_NS, RELATIONSHIPS_NS, SHEET_NS } from '../../../office-graphics/package'
-import { rawAttr, setAttrs, tagEnd } from '../../../office-graphics/markup'
+import { rawAttr, setAttrs, tagEnd } from '../markup'
+import { CONTENT_TYPES_NS, RELATIONSHIPS_NS, SHEET_NS } from './namespaces'
 
+/** Those that are usually written without a prefix. */
 const MAIN_NAMESPACES = [SHEET_NS, 'http://purl.oclc.org/ooxml/spreadsheetml/main', RELATIONSHIPS_NS, CONTENT_TYPES_NS]
 const PREFIXED_ROOT = /^(?:\uFEFF|\s|<\?[^>]*\?>)*<([A-Za-z_][\w.-]*):/
 
