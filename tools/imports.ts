@@ -22,9 +22,10 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/hosts/markdown/sources': [],
   'main/docx': ['main/files/zip', 'main/office-graphics'],
   'main/pdf/pdfium': [],
+  'main/pdf/png': [],
   // Entered by itself, because it reads a file.
   'main/pdf/installed-pdfium': ['main/pdf/pdfium'],
-  'main/pdf/layout': ['main/pdf/pdfium', 'main/office-graphics'],
+  'main/pdf/layout': ['main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
   'main/pptx': ['main/files/zip', 'main/office-graphics'],
   'main/pptx/model': ['main/files/zip', 'main/office-graphics'],
   'main/pptx/reader': ['main/pptx/model', 'main/office-graphics'],

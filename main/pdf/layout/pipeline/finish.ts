@@ -1,0 +1,30 @@
+// Passes over the finished sections.
+
+import { applyDecorBorders, applySpacingChain, pageConfidence } from './open-detectors'
+import { flattenSections } from './arrangement'
+import { allTables, type PageWork } from './page-work'
+
+/** Rules beside text. */
+export function drawBorders(work: PageWork): void {
+  const claimed = [...work.gridBoxes, ...allTables(work).map(table => table.box)]
+  const { ignoredVertical, droppedBars } = applyDecorBorders(work.sections, work.shapes.strokes, claimed, work.consumedStrokes)
+  if (ignoredVertical + droppedBars > 0) work.page.ignoredVerticalDecor = ignoredVertical + droppedBars
+}
+
+export function measureSpacing({ sections, warnings }: PageWork): void {
+  warnings.push(...applySpacingChain(sections))
+}
+
+export function keepSections({ page, sections, warnings }: PageWork): void {
+  page.sections = sections
+  page.blocks = flattenSections(sections)
+  if (warnings.length > 0) page.warnings = warnings
+}
+
+export function judgePage(work: PageWork): void {
+  work.page.confidence = pageConfidence({
+    badUnicodeRatio: work.extracted.badUnicodeRatio,
+    streamTableConfidences: allTables(work).flatMap(table => table.confidence ?? []),
+    warningCount: work.warnings.length,
+  })
+}

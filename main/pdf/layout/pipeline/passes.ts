@@ -1,0 +1,40 @@
+// The passes of one page, in their order. The order is the contract: each pass takes what it can explain, and later ones never see it.
+
+import { coloursBehindText, findBackdrops, findEmptyFrames, findGrids, picturesBehindText, readShapes } from './backgrounds'
+import { findCards } from './cards'
+import { cleanCharacters, decorateText, splitIntoLines, takeFootnotes } from './characters'
+import { drawBorders, judgePage, keepSections, measureSpacing } from './finish'
+import { keepCellPictures, placePictures } from './images'
+import type { PageWork } from './page-work'
+import { arrangeColumns, markColumnRules } from './arrangement'
+import { joinPanels, takeAlignedTables, takeContentsRows, takeForms, takeRuledTables, takeZones } from './tables'
+
+export const PASSES: readonly ((work: PageWork) => void)[] = [
+  cleanCharacters,
+  readShapes,
+  coloursBehindText,
+  picturesBehindText,
+  // Notes go before any table is looked for: their separator is a rule like others.
+  takeFootnotes,
+  findGrids,
+  findBackdrops,
+  findEmptyFrames,
+  decorateText,
+  takeRuledTables,
+  splitIntoLines,
+  takeForms,
+  takeContentsRows,
+  takeZones,
+  // The most generous of all, so it gets what nobody else wanted.
+  takeAlignedTables,
+  placePictures,
+  joinPanels,
+  keepCellPictures,
+  arrangeColumns,
+  markColumnRules,
+  drawBorders,
+  measureSpacing,
+  keepSections,
+  findCards,
+  judgePage,
+]

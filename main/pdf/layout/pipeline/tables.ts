@@ -1,0 +1,58 @@
+// Passes that take text out of the flow and into tables.
+
+import type { Rect } from '../measures'
+import {
+  detectFormTables,
+  detectRuleSeparatedZones,
+  detectStreamTables,
+  detectTables,
+  detectTocRows,
+  mergeSideBySidePanels,
+} from './open-detectors'
+import { allTables, type PageWork } from './page-work'
+
+export function takeRuledTables(work: PageWork): void {
+  const { heightPt, widthPt } = work.extracted
+  const { tables, remainingChars } = detectTables(work.shapes, work.chars, heightPt, widthPt)
+  work.tables.ruled = tables
+  work.chars = remainingChars
+}
+
+export function takeForms(work: PageWork): void {
+  const { tables, remainingUnits } = detectFormTables(work.units, work.shapes, boxesOfTables(work))
+  work.tables.forms = tables
+  work.units = remainingUnits
+}
+
+export function takeContentsRows(work: PageWork): void {
+  const { blocks, remainingUnits } = detectTocRows(work.units)
+  work.contentsRows = blocks
+  work.units = remainingUnits
+}
+
+/** Texts on both sides of a rule. */
+export function takeZones(work: PageWork): void {
+  const { widthPt: pageWidthPt, heightPt: pageHeightPt } = work.extracted
+  const found = detectRuleSeparatedZones(work.units, work.shapes, boxesOfTables(work), { pageWidthPt, pageHeightPt })
+  work.tables.zones = found.tables
+  work.units = found.remainingUnits
+  for (const stroke of found.consumedStrokes) work.consumedStrokes.add(stroke)
+}
+
+/** Tables without rules. */
+export function takeAlignedTables(work: PageWork): void {
+  const options = { relaxKeyValue: work.extracted.cellData === true, slideRegions: work.isLandscape }
+  const { tables, remainingUnits } = detectStreamTables(work.units, work.shapes, boxesOfTables(work), options)
+  work.tables.aligned = tables
+  work.units = remainingUnits
+}
+
+export function joinPanels(work: PageWork): void {
+  const { tables, notes } = mergeSideBySidePanels(work.tables.ruled)
+  work.tables.ruled = tables
+  work.warnings.push(...notes)
+}
+
+function boxesOfTables(work: PageWork): Rect[] {
+  return allTables(work).map(table => table.box)
+}
