@@ -33,12 +33,13 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/xlsx/contract': [],
   'main/xlsx/number-format': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/office-graphics'],
+  'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/package', 'main/office-graphics'],
 
   // Hosts: they answer requests. They do not import each other; `main/suite` hands each what it needs of the others. The editors'
   // hosts see the shell's index, which holds their contract; the shell knows none of them.
   'main/files': [],
   'main/web': [],
-  'main/xlsx/host': ['main/files', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/package'],
+  'main/xlsx/host': ['main/files', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/features', 'main/xlsx/package'],
   'main/hosts': ['runtime', 'main/shell', 'main/files', 'main/office-graphics'],
   'main/service': ['runtime', 'main/files'],
   'main/ai': ['runtime', 'main/files', 'main/web', 'main/docx', 'main/office-graphics'],

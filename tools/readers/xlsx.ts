@@ -1,9 +1,9 @@
 // Workbooks for the checks: written cell by cell, and changed by the system's own engine.
 
-import { SHEET_NS } from '../../main/office-graphics/package'
 import { escapeXmlText } from '../../main/office-graphics/xml'
 import { ZipArchive } from '../../main/files/zip'
-import { applyPlan, archiveSource } from '../../main/office-graphics/package'
+import { SHEET_NS, applyPlan, archiveSource } from '../../main/office-graphics/package'
+import { WORKBOOK_FEATURES } from '../../main/xlsx/features'
 import { planCellEditsToXlsx, type WorkbookChanges } from '../../main/xlsx/package'
 import { buildXlsx, relationshipsXml } from '../../test/fakes/xlsx'
 
@@ -38,7 +38,7 @@ export function workbookOf(sheets: Readonly<Record<string, SheetText>>, names: R
 
 export async function changedWorkbook(bytes: Uint8Array, changes: WorkbookChanges): Promise<Uint8Array> {
   const zip = ZipArchive.open(bytes)
-  applyPlan(zip, await planCellEditsToXlsx(archiveSource(zip), changes))
+  applyPlan(zip, await planCellEditsToXlsx(archiveSource(zip), changes, WORKBOOK_FEATURES))
   return zip.write()
 }
 

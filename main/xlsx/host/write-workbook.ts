@@ -9,6 +9,7 @@ import { errorCode } from '../../../common'
 import { renamePatiently } from '../../files'
 import type { EntryContent } from '../contract'
 import type { PackagePlan, PartContent } from '../../office-graphics/package'
+import { WORKBOOK_FEATURES } from '../features'
 import { planCellEditsToXlsx, type WorkbookChanges } from '../package'
 import { createSidecarEntrySource } from './entry-source'
 import { assertManifestPreserved, manifestsEqual } from './manifest'
@@ -36,7 +37,7 @@ export async function writeWorkbook(client: XlsxSidecarClient, order: WorkbookSa
   const temporaryPath = join(dirname(targetPath), `.${randomUUID()}.tmp.xlsx`)
   try {
     const { entries } = await client.request('archive_manifest', { path: sourcePath })
-    const plan = await planCellEditsToXlsx(createSidecarEntrySource(client, sourcePath, entries, workDir), changes)
+    const plan = await planCellEditsToXlsx(createSidecarEntrySource(client, sourcePath, entries, workDir), changes, WORKBOOK_FEATURES)
     const replacements = await writePlanContents(workDir, 'replace', plan.replaced)
     const additions = await writePlanContents(workDir, 'add', plan.added)
     const { beforeEntries, afterEntries } = await client.request('save_archive', {

@@ -1,0 +1,1 @@
+export { WORKBOOK_FEATURES } from './workbook-features'

@@ -1,0 +1,5 @@
+// Every feature that a save can change. A new editor is a new entry here.
+
+import type { WorkbookFeatures } from '../package'
+
+export const WORKBOOK_FEATURES: Partial<WorkbookFeatures> = {}
