@@ -1,3 +1,4 @@
+export { CHART_NAMESPACES, axisIdsXml, axisXml, chartSettings, chartTitleXml, numberDataXml, textDataXml } from './chart-markup'
 export type { ChartModel } from './chart-model'
 export { parseChartPartXml } from './read-chart'
 export { CHART_WORKBOOK_REL_TYPE, buildChartPartXml } from './write-chart'

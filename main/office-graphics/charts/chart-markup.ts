@@ -1,0 +1,63 @@
+// The elements that every written chart is made of.
+
+import { A_NS, CHART_NS, R_NS } from '../package'
+import { escapeXmlText } from '../xml'
+
+export const CHART_NAMESPACES = `xmlns:c="${CHART_NS}" xmlns:a="${A_NS}" xmlns:r="${R_NS}"`
+
+/** Elements with one value each, as most settings of a chart are. Those without a value are left out. */
+export function chartSettings(values: Readonly<Record<string, string | number | undefined>>): string {
+  return Object.entries(values)
+    .map(([name, value]) => (value === undefined ? '' : `<c:${name} val="${value}"/>`))
+    .join('')
+}
+
+/** Of the chart, or of an axis. */
+export function chartTitleXml(text: string): string {
+  const run = `<a:r><a:t>${escapeXmlText(text)}</a:t></a:r>`
+  return `<c:title><c:tx><c:rich><a:bodyPr/><a:lstStyle/><a:p>${run}</a:p></c:rich></c:tx>${chartSettings({ overlay: 0 })}</c:title>`
+}
+
+/** With a reference, the texts are a copy of what those cells held. */
+export function textDataXml(texts: readonly string[], reference?: string): string {
+  return dataXml('str', texts.map(escapeXmlText), reference)
+}
+
+/** Null leaves a position without a point. */
+export function numberDataXml(numbers: readonly (number | null)[], reference?: string, format = reference && 'General'): string {
+  return dataXml('num', numbers, reference, format)
+}
+
+export interface ChartAxis {
+  name: 'catAx' | 'valAx'
+  id: number
+  /** The axis that this one crosses. */
+  crossing: number
+  side: 'b' | 'l' | 'r'
+  isHidden?: boolean
+  max?: number
+  min?: number
+  /** Gridlines and title. */
+  look?: string
+  /** Where it stands, when not at the other's start. */
+  crosses?: string
+}
+
+export function axisXml({ name, id, crossing, side, isHidden = false, max, min, look = '', crosses }: ChartAxis): string {
+  const scaling = `<c:scaling>${chartSettings({ orientation: 'minMax', max, min })}</c:scaling>`
+  const place = chartSettings({ delete: isHidden ? 1 : 0, axPos: side })
+  return `<c:${name}>${chartSettings({ axId: id })}${scaling}${place}${look}${chartSettings({ crossAx: crossing, crosses })}</c:${name}>`
+}
+
+/** By which a plot names its axes. */
+export function axisIdsXml(...ids: readonly number[]): string {
+  return ids.map(axId => chartSettings({ axId })).join('')
+}
+
+function dataXml(kind: 'str' | 'num', values: readonly (string | number | null)[], reference?: string, format?: string): string {
+  const points = values.map((value, index) => (value === null ? '' : `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`))
+  const formatCode = format ? `<c:formatCode>${escapeXmlText(format)}</c:formatCode>` : ''
+  const data = `${formatCode}${chartSettings({ ptCount: values.length })}${points.join('')}`
+  if (!reference) return `<c:${kind}Lit>${data}</c:${kind}Lit>`
+  return `<c:${kind}Ref><c:f>${escapeXmlText(reference)}</c:f><c:${kind}Cache>${data}</c:${kind}Cache></c:${kind}Ref>`
+}

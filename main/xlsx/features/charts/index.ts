@@ -1,0 +1,3 @@
+export { applyChartEdit } from './apply-chart-edit'
+export { ChartEditError } from './elements'
+export { buildChartXml } from './new-chart'
