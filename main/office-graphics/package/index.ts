@@ -35,4 +35,5 @@ export {
   type NewRelationship,
   type Relationship,
 } from './relationships'
+export { findUnusedParts, type Follow } from './unused-parts'
 export { applyPlan, archiveSource, memorySource } from './sources'

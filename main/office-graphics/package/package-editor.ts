@@ -3,12 +3,13 @@
 
 import { CONTENT_TYPES_PATH, addContentTypes, removeContentTypes, type ContentTypes } from './content-types'
 import { withDefaultNamespace } from './default-namespace'
-import { relativeTarget, relsPathFor } from './part-paths'
+import { relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
 import {
   addRelationships,
   maxRelationshipId,
   newRelationshipsPart,
   parseRelationships,
+  relationshipKind,
   removeRelationships,
   type NewRelationship,
   type Relationship,
@@ -75,6 +76,13 @@ export class PackageEditor {
     return withDefaultNamespace(await this.#source.readText(name))
   }
 
+  /** Writes the part only when its text is another afterwards. */
+  async change(name: string, change: (text: string) => string): Promise<void> {
+    const old = await this.readText(name)
+    const changed = change(old)
+    if (changed !== old) this.write(name, changed)
+  }
+
   /** Replaces a part, or adds it. Refused once the part is removed: whoever still writes it has not noticed. */
   write(name: string, content: PartContent): void {
     if (this.#removed.has(name)) throw new Error(`Cannot write removed entry ${name}.`)
@@ -100,7 +108,7 @@ export class PackageEditor {
       this.remove(name)
       this.remove(relsPathFor(name))
     }
-    await this.#change(CONTENT_TYPES_PATH, types => removeContentTypes(types, gone))
+    await this.change(CONTENT_TYPES_PATH, types => removeContentTypes(types, gone))
   }
 
   /**
@@ -128,6 +136,18 @@ export class PackageEditor {
     return this.has(relsPathFor(owner)) ? parseRelationships(await this.readText(relsPathFor(owner))) : []
   }
 
+  /** The parts that a part refers to, whether or not they are there. */
+  async targetsOf(owner: string): Promise<string[]> {
+    const relationships = await this.relationshipsOf(owner)
+    return relationships.flatMap(({ target, external }) => (external ? [] : [resolveRelTarget(owner, target)]))
+  }
+
+  /** The first part of a kind that a part refers to. */
+  async relatedPart(owner: string, kind: string): Promise<string | undefined> {
+    const related = (await this.relationshipsOf(owner)).find(({ type, external }) => relationshipKind(type) === kind && !external)
+    return related && resolveRelTarget(owner, related.target)
+  }
+
   /** Relates a part to another and answers the id. `kind` is as in a new relationship. */
   async relate(owner: string, kind: string, path: string): Promise<string> {
     const id = `rId${(await this.maxRelationshipId(owner)) + 1}`
@@ -141,18 +161,21 @@ export class PackageEditor {
 
   async addRelationships(owner: string, relationships: readonly NewRelationship[]): Promise<void> {
     const path = relsPathFor(owner)
-    if (this.has(path)) await this.#change(path, rels => addRelationships(rels, relationships, this.#kind))
+    if (this.has(path)) await this.change(path, rels => addRelationships(rels, relationships, this.#kind))
     else this.add(path, newRelationshipsPart(relationships))
   }
 
+  /** A list without any entry left goes as a whole. */
   async removeRelationships(owner: string, isRemoved: (relationship: Relationship) => boolean): Promise<void> {
     const path = relsPathFor(owner)
-    if (this.has(path)) await this.#change(path, rels => removeRelationships(rels, isRemoved))
+    if (!this.has(path)) return
+    await this.change(path, rels => removeRelationships(rels, isRemoved))
+    if (this.isWritten(path) && (await this.relationshipsOf(owner)).length === 0) this.remove(path)
   }
 
   /** Tells what new parts are, by their paths or by their extensions. What is told already stays. */
   async addContentTypes(parts: ContentTypes, extensions?: ContentTypes): Promise<void> {
-    await this.#change(CONTENT_TYPES_PATH, types => addContentTypes(types, parts, extensions, this.#kind))
+    await this.change(CONTENT_TYPES_PATH, types => addContentTypes(types, parts, extensions, this.#kind))
   }
 
   canPatch(name: string): boolean {
@@ -181,12 +204,6 @@ export class PackageEditor {
       addedEntries: [...added.keys()].toSorted(),
       touchedEntries: [...this.#written.keys()].toSorted(),
     }
-  }
-
-  async #change(name: string, change: (text: string) => string): Promise<void> {
-    const old = await this.readText(name)
-    const changed = change(old)
-    if (changed !== old) this.write(name, changed)
   }
 
   #takenPaths(): string[] {

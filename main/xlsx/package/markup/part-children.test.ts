@@ -15,3 +15,10 @@ test('a child of a worksheet is placed, replaced and removed beside its saved vi
   expect(() => editWorksheetChild('<worksheet><sheetData/>', 'autoFilter', () => '')).toThrow('Worksheet has no closing element.')
   expect(() => editWorkbookChild('<workbook>', 'sheets', () => '')).toThrow('Workbook has no closing element.')
 })
+
+test('a child that names a relationship finds its prefix declared', () => {
+  const link = (root: string): string => editWorksheetChild(`${root}<sheetData/></worksheet>`, 'drawing', () => '<drawing r:id="rId1"/>')
+  const namespace = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+  expect(link('<worksheet>')).toBe(`<worksheet xmlns:r="${namespace}"><sheetData/><drawing r:id="rId1"/></worksheet>`)
+  expect(link('<worksheet xmlns:r="own">')).toBe('<worksheet xmlns:r="own"><sheetData/><drawing r:id="rId1"/></worksheet>')
+})

@@ -1,7 +1,8 @@
 // The children of a worksheet or workbook, which every feature changes through here. Only the root's own count: saved views
 // (`customSheetViews`) hold page margins, breaks and filters of the same names.
 
-import { putChild, readRoot } from '../../../office-graphics/markup'
+import { putChild, rawAttr, readRoot, setAttrs } from '../../../office-graphics/markup'
+import { R_NS } from '../../../office-graphics/package'
 import { applySplices } from '../../../office-graphics/xml'
 import { WORKBOOK_ORDER, WORKSHEET_ORDER } from './schema-orders'
 
@@ -22,5 +23,12 @@ function editPart(xml: string, part: string, order: readonly string[], name: str
   // A part that breaks off would come back unchanged, and the save would leave out what the user did.
   if (!root) throw new Error(`${part} has no closing element.`)
   const old = root.children.find(child => child.name === name)
-  return applySplices(xml, [putChild(xml, root, order, name, edit(old && xml.slice(old.from, old.to)) ?? '')])
+  const child = edit(old && xml.slice(old.from, old.to)) ?? ''
+  const splices = [putChild(xml, root, order, name, child)]
+  // Programs that wrote no relationships may not have declared their prefix.
+  const tag = xml.slice(root.from, root.contentFrom)
+  if (child.includes(' r:') && rawAttr(tag, 'xmlns:r') === undefined) {
+    splices.push({ from: root.from, to: root.contentFrom, insert: setAttrs(tag, { 'xmlns:r': R_NS }) })
+  }
+  return applySplices(xml, splices)
 }

@@ -1,14 +1,7 @@
 // Turns all changes of one save into new texts for the parts of the package. The order is fixed: rows and columns first, so that
 // everything else counts in the sheets as the user sees them; the set of sheets late, so that all work under the saved names.
 
-import {
-  relationshipKind,
-  relsPathFor,
-  resolveRelTarget,
-  PackageEditor,
-  type PackageEntrySource,
-  type PackagePlan,
-} from '../../../office-graphics/package'
+import { relationshipKind, relsPathFor, PackageEditor, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
 import { CellChanges, type FormulaValue } from '../cells/cell-changes'
 import type { CellEdit } from '../cells/cell-text'
 import { updateDimension } from '../cells/dimension'
@@ -164,29 +157,26 @@ async function changeParts(
   changes: WorkbookChanges,
   features: WorkbookFeatures,
 ): Promise<void> {
-  const rewrite = async (path: string, change: (xml: string) => string): Promise<void> =>
-    editor.write(path, change(await editor.readText(path)))
-  for (const edit of changes.chartEdits ?? []) await rewrite(edit.chartPath, xml => features.applyChartEdit(xml, edit))
+  for (const edit of changes.chartEdits ?? []) await editor.change(edit.chartPath, xml => features.applyChartEdit(xml, edit))
   if (changes.visualEdits?.length) await features.applyVisualEdits(editor, changes.visualEdits)
   if (changes.visualAdditions?.length) await features.applyVisualAdditions(editor, await placed(sheets, changes.visualAdditions))
   for (const { sheetName, notes } of changes.noteStates ?? []) await features.applySheetNotes(editor, await sheets.pathOf(sheetName), notes)
-  for (const path of changes.pivotCacheRefreshPaths ?? []) await rewrite(path, xml => features.setPivotRefreshOnLoad(xml))
+  for (const path of changes.pivotCacheRefreshPaths ?? []) await editor.change(path, xml => features.setPivotRefreshOnLoad(xml))
   if (changes.tableAdditions?.length) await features.applyTableAdditions(editor, await placed(sheets, changes.tableAdditions))
   for (const [name, groups] of groupBySheet(changes.sparklineAdditions ?? [])) {
-    await rewrite(await sheets.pathOf(name), xml => features.applySparklineAdditions(xml, groups))
+    await editor.change(await sheets.pathOf(name), xml => features.applySparklineAdditions(xml, groups))
   }
   if (!changes.themeState) return
   if (!editor.has(THEME_PATH)) throw new Error('The workbook has no theme part — theme changes cannot be saved.')
-  await rewrite(THEME_PATH, xml => features.applyThemeState(xml, changes.themeState!))
+  await editor.change(THEME_PATH, xml => features.applyThemeState(xml, changes.themeState!))
 }
 
 /** The order in which cells were last calculated. It no longer fits; programs build a new one. */
 async function dropCalculationChain(editor: PackageEditor, { sheetPlan }: WorkbookChanges): Promise<void> {
   const changesSheets = sheetPlan && (sheetPlan.additions.length > 0 || sheetPlan.removals.length > 0 || sheetPlan.orderChanged)
   if (!changesSheets && !editor.toPlan().touchedEntries.some(path => path.startsWith('xl/worksheets/'))) return
-  const chain = (await editor.relationshipsOf(WORKBOOK_PATH)).find(({ type }) => relationshipKind(type) === 'calcChain')
-  const path = chain && resolveRelTarget(WORKBOOK_PATH, chain.target)
-  if (!path || !editor.has(path)) return
+  const path = await editor.relatedPart(WORKBOOK_PATH, 'calcChain')
+  if (path === undefined || !editor.has(path)) return
   await editor.removeParts([path])
   await editor.removeRelationships(WORKBOOK_PATH, ({ type }) => relationshipKind(type) === 'calcChain')
 }

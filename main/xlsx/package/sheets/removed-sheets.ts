@@ -1,7 +1,7 @@
 // Sheets that go, with the parts that nobody else uses. A sheet that something still reads from is not removed.
 
 import {
-  partPathForRels,
+  findUnusedParts,
   relationshipKind,
   resolveRelTarget,
   type PackageEditor,
@@ -26,18 +26,10 @@ export interface RemovedSheet {
 
 /** Every part that goes with the sheets: their own and those that only these use. Relationships go with their parts. */
 export async function partsOfRemovedSheets(editor: PackageEditor, sheets: readonly RemovedSheet[]): Promise<Set<string>> {
-  const parts = new Set<string>()
-  for (const { name, path } of sheets) {
-    const owned = ownedTargets(await editor.relationshipsOf(path), name)
-    await collect(
-      editor,
-      owned.map(target => resolveRelTarget(path, target)),
-      parts,
-    )
-  }
-  await releaseShared(editor, sheets, parts)
-  for (const { path } of sheets) parts.add(path)
-  return parts
+  const paths = new Set(sheets.map(({ path }) => path))
+  const owned: string[] = []
+  for (const { name, path } of sheets) owned.push(...ownedTargets(path, await editor.relationshipsOf(path), name))
+  return new Set([...(await findUnusedParts(editor, owned, undefined, paths)), ...paths])
 }
 
 /** `removedParts` go too, so what they read does not count. */
@@ -82,50 +74,22 @@ interface OwnedTable {
   sheet: string
 }
 
-function ownedTargets(relationships: readonly Relationship[], sheet: string): string[] {
+function ownedTargets(owner: string, relationships: readonly Relationship[], sheet: string): string[] {
   return relationships.flatMap(({ type, target, external }) => {
     const kind = relationshipKind(type)
     if (external || IGNORABLE_SHEET_RELATIONSHIP_TYPES.has(kind)) return []
     if (kind === 'pivotTable') throw new SheetEditError(`Sheet "${sheet}" carries a pivot table — deleting it is not supported yet.`)
-    if (OWNED_SHEET_RELATIONSHIP_TYPES.has(kind)) return [target]
+    if (OWNED_SHEET_RELATIONSHIP_TYPES.has(kind)) return [resolveRelTarget(owner, target)]
     throw new SheetEditError(
       `Sheet "${sheet}" carries a part this build cannot delete safely (${type}) — deleting it is not supported yet.`,
     )
   })
 }
 
-/** Adds the parts and all that they lead to. */
-async function collect(editor: PackageEditor, from: readonly string[], parts: Set<string>): Promise<void> {
-  const pending = [...from]
-  for (let path = pending.pop(); path !== undefined; path = pending.pop()) {
-    if (parts.has(path) || !editor.has(path)) continue
-    parts.add(path)
-    pending.push(...(await targetsOf(editor, path)))
-  }
-}
-
-/** Takes out again what a part that stays uses, and all that this uses in turn. */
-async function releaseShared(editor: PackageEditor, sheets: readonly RemovedSheet[], parts: Set<string>): Promise<void> {
-  const removed = new Set(sheets.map(({ path }) => path))
-  const kept: string[] = []
-  for (const path of editor.paths()) {
-    const owner = path.endsWith('.rels') ? partPathForRels(path) : undefined
-    if (owner !== undefined && !parts.has(owner) && !removed.has(owner)) kept.push(...(await targetsOf(editor, owner)))
-  }
-  for (let path = kept.pop(); path !== undefined; path = kept.pop()) {
-    if (parts.delete(path)) kept.push(...(await targetsOf(editor, path)))
-  }
-}
-
-async function targetsOf(editor: PackageEditor, owner: string): Promise<string[]> {
-  const relationships = await editor.relationshipsOf(owner)
-  return relationships.flatMap(({ target, external }) => (external ? [] : [resolveRelTarget(owner, target)]))
-}
-
 async function tablesOf(editor: PackageEditor, sheets: readonly RemovedSheet[], removedParts: ReadonlySet<string>): Promise<OwnedTable[]> {
   const tables: OwnedTable[] = []
   for (const { name: sheet, path } of sheets) {
-    for (const target of await targetsOf(editor, path)) {
+    for (const target of await editor.targetsOf(path)) {
       if (formulaPartOf(target) !== 'table' || !removedParts.has(target)) continue
       const name = tableDisplayName(await editor.readText(target))
       if (name !== undefined) tables.push({ name, sheet })

@@ -1,6 +1,6 @@
 // The stylesheet for packages that come without one.
 
-import { SHEET_NS, XML_DECLARATION, relationshipKind, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
+import { SHEET_NS, XML_DECLARATION, type PackageEditor } from '../../../office-graphics/package'
 import { STYLES_CONTENT_TYPE, WORKBOOK_PATH } from '../workbook-parts'
 
 const DEFAULT_STYLESHEET_XML = [
@@ -17,15 +17,14 @@ const DEFAULT_STYLESHEET_XML = [
 
 /** Where the workbook says that its formats are, whether or not that part exists. */
 export async function stylesheetPath(editor: PackageEditor): Promise<string> {
-  const styles = (await editor.relationshipsOf(WORKBOOK_PATH)).find(({ type }) => relationshipKind(type) === 'styles')
-  return styles ? resolveRelTarget(WORKBOOK_PATH, styles.target) : 'xl/styles.xml'
+  return (await editor.relatedPart(WORKBOOK_PATH, 'styles')) ?? 'xl/styles.xml'
 }
 
 /** `reservedIds` are relationship ids that sheets added by the same save will take later. */
 export async function addDefaultStylesheet(editor: PackageEditor, reservedIds: readonly string[]): Promise<void> {
   const path = await stylesheetPath(editor)
   editor.add(path, DEFAULT_STYLESHEET_XML)
-  if (!(await editor.relationshipsOf(WORKBOOK_PATH)).some(({ type }) => relationshipKind(type) === 'styles')) {
+  if ((await editor.relatedPart(WORKBOOK_PATH, 'styles')) === undefined) {
     const highest = Math.max(await editor.maxRelationshipId(WORKBOOK_PATH), ...reservedIds.map(id => Number(id.replace('rId', ''))))
     await editor.addRelationships(WORKBOOK_PATH, [{ id: `rId${highest + 1}`, kind: 'styles', target: 'styles.xml' }])
   }
