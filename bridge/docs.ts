@@ -1,5 +1,6 @@
+import { DOCS } from '../main/hosts/docs/channels'
 import { link, publish } from '../runtime/bridge'
-import { docsOperations, openDroppedFiles } from './operations'
+import { editorOperations, openDroppedFiles } from './operations'
 
-publish('desktopApi', docsOperations(link))
+publish('desktopApi', editorOperations(link, DOCS))
 openDroppedFiles(window, link)

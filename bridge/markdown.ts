@@ -1,5 +1,6 @@
+import { MARKDOWN } from '../main/hosts/markdown/channels'
 import { link, publish } from '../runtime/bridge'
-import { markdownOperations, openDroppedFiles } from './operations'
+import { editorOperations, openDroppedFiles } from './operations'
 
-publish('markdownApi', markdownOperations(link))
+publish('markdownApi', editorOperations(link, MARKDOWN))
 openDroppedFiles(window, link)

@@ -1,5 +1,6 @@
+import { plainTable } from '../main/hosts/plain/channels'
 import { link, publish } from '../runtime/bridge'
-import { openDroppedFiles, plainOperations } from './operations'
+import { editorOperations, openDroppedFiles } from './operations'
 
-publish('desktop', plainOperations(link))
+publish('desktop', editorOperations(link, plainTable('sheets')))
 openDroppedFiles(window, link)

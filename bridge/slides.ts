@@ -1,5 +1,6 @@
+import { plainTable } from '../main/hosts/plain/channels'
 import { link, publish } from '../runtime/bridge'
-import { openDroppedFiles, plainOperations } from './operations'
+import { editorOperations, openDroppedFiles } from './operations'
 
-publish('slidesApi', plainOperations(link))
+publish('slidesApi', editorOperations(link, plainTable('slides')))
 openDroppedFiles(window, link)

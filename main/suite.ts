@@ -4,7 +4,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { setDevelopmentApiBaseUrl } from '../common'
+import { setDevelopmentApiBaseUrl, type EditorModule } from '../common'
 import { createRuntime } from '../runtime'
 import type { Beginning } from '../runtime/begin'
 import type { Runtime } from '../runtime/types'
@@ -17,18 +17,16 @@ import {
   Shell,
   answerHomeRequests,
   answerTabRequests,
-  createPlainHost,
   installContextMenu,
   launch,
   openLinksOutside,
   openOutside,
   type EditorEntries,
+  type EditorHost,
+  type EditorShell,
 } from './shell'
 import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
 import { fetchRemoteImage, installProxy } from './web'
-
-/** For files that the user gives to the assistant. */
-const parseFileToText = async (path: string) => (await import('./ai')).parseFileToText(path)
 
 /** What it takes to offer unsaved documents would hold up the first page if it was loaded at the same time. */
 const DRAFTS_AFTER_MS = 1_000
@@ -87,17 +85,22 @@ function editors(userData: string): EditorEntries {
         // They are found while the page loads.
         void installedFonts().then(found => found.prepare())
         const familyVerticalMetrics = async (family: string) => (await installedFonts()).familyVerticalMetrics(family)
-        return (await import('./hosts/docs')).createDocsHost(shell, { parseFileToText, familyVerticalMetrics })
+        return (await import('./hosts/docs')).createDocsHost(shell, { familyVerticalMetrics })
       },
     },
-    sheets: { createsNew: false, load: async shell => createPlainHost('sheets', shell) },
-    slides: { createsNew: false, load: async shell => createPlainHost('slides', shell) },
+    sheets: { createsNew: false, load: plainHost('sheets') },
+    slides: { createsNew: false, load: plainHost('slides') },
     markdown: {
       createsNew: true,
-      load: async shell => (await import('./hosts/markdown')).createMarkdownHost(shell, { parseFileToText }),
+      load: async shell => (await import('./hosts/markdown')).createMarkdownHost(shell),
     },
-    pdf: { createsNew: false, load: async shell => createPlainHost('pdf', shell) },
+    pdf: { createsNew: false, load: plainHost('pdf') },
   }
+}
+
+/** For editors that have no functions yet. */
+function plainHost(kind: EditorModule): (shell: EditorShell) => Promise<EditorHost> {
+  return async shell => (await import('./hosts/plain')).createPlainHost(kind, shell)
 }
 
 /** They load while the first window opens, and are there before any page can ask. */
@@ -110,7 +113,11 @@ async function connectServices(runtime: Runtime, shell: Shell): Promise<void> {
   const account = new KestroAccount(runtime)
   answerServiceRequests(runtime, account)
 
-  const { answerAiRequests, createAiHost } = await import('./ai')
+  const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAttachmentRequests }] = await Promise.all([
+    import('./ai'),
+    import('./hosts/shared'),
+  ])
+  answerAttachmentRequests(shell, parseFileToText)
   const service = { token: () => account.tokens.loadToken(), refused: (token: string) => void account.tokens.endSession(token) }
   answerAiRequests(
     createAiHost({ runtime, service, openUrl: url => openOutside(runtime.desktop, url), fetchRemoteImage: url => fetchRemoteImage(url) }),

@@ -94,6 +94,7 @@ export interface Page {
   readonly window: AppWindow
   readonly isDestroyed: boolean
   /** Sends an event to the page; a page that is gone or does not listen misses it. */
+  push<Payload>(channel: Channel<Payload>, payload: Payload): void
   push(channel: string, payload?: unknown): void
   focus(): void
   /** What the standard menu items do, done by this page. */
@@ -194,6 +195,11 @@ export interface Windows {
   readonly pageCreated: Signal<Page>
 }
 
+declare const FORM: unique symbol
+
+/** The name of a channel in a table (`channel-table`). What crosses there is known to the compiler alone. */
+export type Channel<Form> = string & { readonly [FORM]: Form }
+
 /** Arguments come from a sandboxed page and have not been checked. */
 type Unchecked<Arguments extends readonly unknown[]> = { [Index in keyof Arguments]: unknown }
 
@@ -209,7 +215,7 @@ export type Answers<Table extends Requests<Table>> = {
 }
 
 export interface Channels {
-  /** Answers requests; what is thrown reaches the page as a failure with the same message. A later answerer replaces an earlier one. */
+  /** Answers requests; what is thrown reaches the page as a failure with the same message. One answerer for each channel: a second one is refused. */
   answer<Table extends Requests<Table>>(answers: Answers<Table>): void
   /** Hears messages that want no answer. */
   listen<Table extends Requests<Table>>(handlers: Answers<Table>): void

@@ -10,6 +10,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Entered by itself, because the browser starts before the rest of the program is loaded.
   'runtime/begin': ['runtime'],
   'runtime/bridge': ['runtime'],
+  // What crosses between pages and the main process: both sides and the `channels.ts` files between them build on it.
+  'runtime/channel-table': ['runtime'],
 
   // Engines: bytes, text and records in, new ones out. No disk, network or clock.
   'main/files/zip': [],
@@ -53,7 +55,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   helpers: ['main/files/zip', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package'],
 
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
-  bridge: ['runtime/bridge'],
+  bridge: ['runtime/bridge', 'runtime/channel-table'],
   page: ['bridge'],
   modules: ['bridge', 'page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/hosts/markdown/sources'],
 

@@ -3,23 +3,11 @@
 import type { PageLink } from '../../runtime/bridge'
 
 type ArgsOf<Request> = Request extends (...args: infer Args) => unknown ? Args : never
-type AnswerOf<Request> = Request extends (...args: never[]) => infer Answer ? Answer : never
 
 /** The answer's form is checked by whoever passes it on to the page. */
 export function asking<Requests>(link: PageLink) {
   return <Channel extends keyof Requests & string>(channel: Channel, ...args: ArgsOf<Requests[Channel]>): Promise<unknown> =>
     link.ask(channel, ...args)
-}
-
-/** For an editor's own host, whose answers and news the page takes as they come. */
-export function askingHost<Requests>(link: PageLink) {
-  return async <Channel extends keyof Requests & string>(channel: Channel, ...args: ArgsOf<Requests[Channel]>) =>
-    (await link.ask(channel, ...args)) as AnswerOf<Requests[Channel]>
-}
-
-export function hearingHost<Events>(link: PageLink) {
-  return <Channel extends keyof Events & string>(channel: Channel, handler: (payload: Events[Channel]) => void) =>
-    link.listen(channel, payload => handler(payload as Events[Channel]))
 }
 
 /** For requests whose answer tells nothing. */

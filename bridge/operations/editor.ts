@@ -1,11 +1,33 @@
-// What the page of every editor may ask beside its own host: it belongs to the window, and has the assistant at its side.
+// What the page of every editor may ask: its own host's requests, and what it needs to be a part of the window with the assistant at
+// its side.
 
+import type { DOCS } from '../../main/hosts/docs/channels'
+import type { MARKDOWN } from '../../main/hosts/markdown/channels'
+import type { PlainTable } from '../../main/hosts/plain/channels'
+import { ATTACHMENTS } from '../../main/hosts/shared/attachments/channels'
 import type { PageLink } from '../../runtime/bridge'
+import { operationsOf, type OperationsOf, type TableParts } from '../../runtime/channel-table'
 import { assistantOperations } from './assistant'
-import { attachmentOperations } from './attachments'
 import { chatOperations } from './chats'
 import { editorPageOperations } from './editor-page'
 
-export function editorOperations(link: PageLink) {
-  return { ...editorPageOperations(link), ...chatOperations(link), ...assistantOperations(link), ...attachmentOperations(link) }
+export type EditorApi<Table extends TableParts> = ReturnType<typeof sharedOperations> & OperationsOf<Table>
+export type DocsApi = EditorApi<typeof DOCS>
+export type MarkdownApi = EditorApi<typeof MARKDOWN>
+export type PlainApi = EditorApi<PlainTable>
+
+/** `table` is that of the editor's host. */
+export function editorOperations<Table extends TableParts>(link: PageLink, table: Table): EditorApi<Table> {
+  return { ...sharedOperations(link), ...operationsOf(link, table) }
+}
+
+function sharedOperations(link: PageLink) {
+  return {
+    ...editorPageOperations(link),
+    ...chatOperations(link),
+    ...assistantOperations(link),
+    ...operationsOf(link, ATTACHMENTS),
+    /** Where a dropped or picked file lies; empty for one that a script made. */
+    pathOf: (file: File) => link.pathOf(file),
+  }
 }

@@ -184,24 +184,6 @@ export interface ShellEvents {
   [PAGE_CHANNELS.themeChanged]: Theme
 }
 
-/** Requests of an editor's page that does nothing yet but show which document it has. */
-export const PLAIN_CHANNELS = {
-  getDocument: 'plain:get-document',
-  documentRenamed: 'plain:document-renamed',
-} as const
-
-export interface PlainRequests {
-  [PLAIN_CHANNELS.getDocument]: () => PlainDocument
-}
-
-export interface PlainDocument {
-  name: string
-}
-
-export interface PlainEvents {
-  [PLAIN_CHANNELS.documentRenamed]: PlainDocument
-}
-
 /** What the program opens, and in which editor. */
 export const DOCUMENT_KINDS: ReadonlyMap<string, EditorModule> = new Map([
   ['docx', 'docs'],

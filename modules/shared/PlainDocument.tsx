@@ -12,8 +12,8 @@ export function PlainDocument({ kind, api }: { kind: EditorModule; api: PlainApi
   const t = useStrings(PLAIN_STRINGS)
   const [name, setName] = useState('')
   useEffect(() => {
-    void api.getDocument().then(document => setName(document.name))
-    return api.onDocumentRenamed(document => setName(document.name))
+    void api.documentName().then(setName)
+    return api.onRenamed(setName)
   }, [api])
   return (
     <main className="plain-document">

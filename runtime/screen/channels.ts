@@ -19,8 +19,8 @@ export function createChannels(): CallTable {
   }
 
   return {
-    answer: answers => Object.entries(answers).forEach(([channel, handler]) => answerers.set(channel, handler as Handler)),
-    listen: handlers => Object.entries(handlers).forEach(([channel, handler]) => listeners.set(channel, handler as Handler)),
+    answer: answers => addAll(answerers, answers),
+    listen: handlers => addAll(listeners, handlers),
     call: async (from, allowed, channel, values) => {
       check(from, allowed, channel)
       const answerer = answerers.get(channel)
@@ -36,6 +36,14 @@ export function createChannels(): CallTable {
         logFailure(error)
       }
     },
+  }
+}
+
+/** Two parts of the program that name a channel alike would otherwise answer for each other, unnoticed. */
+function addAll(handlers: Map<string, Handler>, added: object): void {
+  for (const [channel, handler] of Object.entries(added)) {
+    if (handlers.has(channel)) throw new Error(`"${channel}" has an answerer already`)
+    handlers.set(channel, handler as Handler)
   }
 }
 

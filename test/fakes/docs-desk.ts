@@ -3,22 +3,22 @@
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getUiLang, setUiLang } from '../../common'
+import type { OperationsOf } from '../../runtime/channel-table'
 import { createDocsHost, type DocsHostParts } from '../../main/hosts/docs'
-import { DOCS_CHANNELS, DOCS_EVENTS, DOCS_MESSAGES, type CloseState, type DocsRequests } from '../../main/hosts/docs/channels'
+import { DOCS, type CloseState } from '../../main/hosts/docs/channels'
 import { Shell, type EditorShell } from '../../main/shell'
 import { docxBytes } from './docx'
 import { fakeEditor } from './editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from './runtime'
 
-type Name = keyof typeof DOCS_CHANNELS
-type Request<Channel extends Name> = DocsRequests[(typeof DOCS_CHANNELS)[Channel]]
+type Operations = OperationsOf<typeof DOCS>
 
 export interface DocsTab {
   readonly id: string
   readonly page: FakePage
-  ask<Channel extends Name>(channel: Channel, ...args: Parameters<Request<Channel>>): Promise<ReturnType<Request<Channel>>>
+  ask<Name extends keyof typeof DOCS.requests>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
   /** What the page answers when it may have to close; one that hangs answers nothing. */
-  closeState: Partial<CloseState> | 'hangs'
+  closeState: CloseState | 'hangs'
   /** Whether the page succeeds when it is asked to save. */
   savesOnClose: boolean
 }
@@ -50,15 +50,16 @@ export async function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
     const tab: DocsTab = {
       id: shell.tabOfView(page)!.id,
       page,
-      ask: (channel, ...args) => runtime.ask(page, DOCS_CHANNELS[channel], ...args) as never,
-      closeState: { dirty: false },
+      ask: (name, ...args) => runtime.ask(page, DOCS.requests[name], ...args) as never,
+      closeState: { dirty: false, autoSave: false, filePath: null },
       savesOnClose: true,
     }
     const push = page.push.bind(page)
-    page.push = (channel, payload) => {
+    page.push = (channel: string, payload?: unknown) => {
       push(channel, payload)
-      if (channel === DOCS_EVENTS.askCloseState && tab.closeState !== 'hangs') runtime.tell(page, DOCS_MESSAGES.closeState, tab.closeState)
-      if (channel === DOCS_EVENTS.askCloseSave) runtime.tell(page, DOCS_MESSAGES.closeSaved, tab.savesOnClose)
+      const { events, messages } = DOCS
+      if (channel === events.askCloseState && tab.closeState !== 'hangs') runtime.tell(page, messages.reportCloseState, tab.closeState)
+      if (channel === events.askCloseSave) runtime.tell(page, messages.reportCloseSaved, tab.savesOnClose)
     }
     return tab
   }

@@ -5,16 +5,21 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame, Page as FrameDocument } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { AppWindow, ContextMenuRequest } from '../../runtime'
+import type { AppWindow, ContextMenuRequest, Page } from '../../runtime'
 import { type TestScreen, startScreen, testPage } from './harness'
 
 let running: TestScreen
 let window: AppWindow
 let around: FrameDocument
 let frame: Frame
+/** What each test makes of the requests and messages of its page. */
+let answerAsked: (given: unknown) => unknown
+let hearTold: (from: Page) => void
 
 beforeAll(async () => {
   running = await startScreen()
+  running.screen.channels.answer({ 'test:ask': (_, given) => answerAsked(given) })
+  running.screen.channels.listen({ 'test:tell': from => hearTold(from) })
   ;({ window, document: around, frame } = await running.open())
 })
 
@@ -28,12 +33,10 @@ async function reload(): Promise<void> {
 }
 
 test('requests carry plain data and bytes of every size both ways, and failures their message', async () => {
-  running.screen.channels.answer({
-    'test:ask': (_, given) => {
-      if (given === 'fail') throw new Error('this is why')
-      return { given, large: new Uint8Array(3_000_000).fill(7), small: new Uint8Array([1, 2]) }
-    },
-  })
+  answerAsked = given => {
+    if (given === 'fail') throw new Error('this is why')
+    return { given, large: new Uint8Array(3_000_000).fill(7), small: new Uint8Array([1, 2]) }
+  }
   const answer = await frame.evaluate(async () => {
     const bytes = new Uint8Array(2_000_000).fill(5)
     const { given, large, small } = (await bridge.ask('test:ask', { list: [undefined, bytes, 'ж\u2028"'], few: new Uint8Array([9]) })) as {
@@ -63,7 +66,7 @@ test('events reach the page in their order, also when one waits for its bytes', 
         bridge.tell('test:tell')
       }),
   )
-  await new Promise<void>(resolve => running.screen.channels.listen({ 'test:tell': () => resolve() }))
+  await new Promise<void>(resolve => (hearTold = () => resolve()))
   for (const size of [1_000_000, 10, 500_000]) window.page.push('test:event', new Uint8Array(size))
   expect(await heard).toEqual([1_000_000, 10, 500_000])
 })
@@ -82,7 +85,7 @@ test('a page that is given the keyboard before it has loaded has it then', async
 })
 
 test('large bytes reach every document that a page loads', async () => {
-  running.screen.channels.answer({ 'test:ask': (_, bytes) => bytes })
+  answerAsked = bytes => bytes
   for (let load = 0; load < 5; load++) {
     await reload()
     const length = await frame.evaluate(async () => ((await bridge.ask('test:ask', new Uint8Array(100_000))) as Uint8Array).length)
@@ -91,7 +94,7 @@ test('large bytes reach every document that a page loads', async () => {
 })
 
 test('bytes still cross when the socket is refused', async () => {
-  running.screen.channels.answer({ 'test:ask': (_, bytes) => bytes })
+  answerAsked = bytes => bytes
   const view = window.addView(testPage({ kind: 'nosocket' }))
   const refusing = await running.frameOf('nosocket')
   const length = await refusing.evaluate(async () => {
@@ -109,7 +112,7 @@ test('bytes still cross when the socket is refused', async () => {
 
 test('a document inside the page has no bridge and is not heard', async () => {
   const heard: number[] = []
-  running.screen.channels.listen({ 'test:tell': from => void heard.push(from.id) })
+  hearTold = from => void heard.push(from.id)
   const found = await frame.evaluate(async () => {
     const inner = document.createElement('iframe')
     document.body.append(inner)

@@ -16,49 +16,44 @@ const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
 
 export async function createAiDocument(
   shell: EditorShell,
-  request: unknown,
+  { type, title, content, ...options }: AiDocumentRequest,
 ): Promise<{ ok: true; path?: string } | { ok: false; error: string }> {
-  const { type, title, content, ...options } = (request ?? {}) as Partial<Record<keyof AiDocumentRequest, unknown>>
   const name = sanitizeAiDocFileBase(title)
-  const text = typeof content === 'string' ? content : ''
-  if (text.trim() === '') return { ok: false, error: 'content must not be empty' }
+  if (content.trim() === '') return { ok: false, error: 'content must not be empty' }
   try {
     if (type === 'docx') {
-      const document: NewDocument = { content: aiDocContent(name, text, options) }
+      const document: NewDocument = { content: aiDocContent(name, content, options) }
       await shell.openTab('docs', { content: document })
       return { ok: true }
     }
     if (type === 'pdf') {
-      const pdf = await printHtmlToPdf(shell.runtime.printing, buildPrintableHtml(name, text))
+      const pdf = await printHtmlToPdf(shell.runtime.printing, buildPrintableHtml(name, content))
       return { ok: true, path: await writeGeneratedFile(shell, `${name}.pdf`, pdf) }
     }
-    if (type === 'md') return { ok: true, path: await writeGeneratedFile(shell, `${name}.md`, text) }
-    return { ok: false, error: `unsupported document type: ${String(type)}` }
+    return { ok: true, path: await writeGeneratedFile(shell, `${name}.md`, content) }
   } catch (error) {
     console.error('[docs] a document of the assistant could not be made:', error)
     return { ok: false, error: errorText(error) }
   }
 }
 
-function sanitizeAiDocFileBase(title: unknown): string {
-  const text = typeof title === 'string' ? title : ''
-  const base = text.replace(UNSAFE_SIGNS, '_').trim().slice(0, TITLE_MAX).trim()
+function sanitizeAiDocFileBase(title: string): string {
+  const base = title.replace(UNSAFE_SIGNS, '_').trim().slice(0, TITLE_MAX).trim()
   return base === '' || base === '.' || base === '..' ? 'Untitled' : base
 }
 
 function aiDocContent(
   title: string,
   html: string,
-  { project, revisions, layout }: Partial<Record<keyof AiDocumentRequest, unknown>>,
+  { project, revisions, layout }: Pick<AiDocumentRequest, 'project' | 'revisions' | 'layout'>,
 ): AiDocContent {
-  const { uuid, name } = (project ?? {}) as { uuid?: unknown; name?: unknown }
   return {
     title,
     html,
-    ...(typeof uuid === 'string' &&
-      UUID.test(uuid) && { project: { uuid: uuid.toLowerCase(), name: typeof name === 'string' ? name.slice(0, PROJECT_NAME_MAX) : '' } }),
-    ...(revisions === true && { revisions }),
-    ...(layout === 'report' && { layout }),
+    ...(project &&
+      UUID.test(project.uuid) && { project: { uuid: project.uuid.toLowerCase(), name: project.name.slice(0, PROJECT_NAME_MAX) } }),
+    ...(revisions && { revisions }),
+    ...(layout && { layout }),
   }
 }
 

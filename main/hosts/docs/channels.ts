@@ -1,5 +1,6 @@
 // What the page of the docs editor asks of its host, and what the host tells it.
 
+import { channelTable, form } from '../../../runtime/channel-table'
 import type { VerticalMetrics } from '../../fonts/channels'
 
 /** A document's bytes, ready for the engine: decrypted, and the autosaved ones when the user restored them. */
@@ -102,7 +103,7 @@ export interface MenuState {
   darkCanvas: boolean
 }
 
-/** The answer to `askCloseState`. */
+/** What becomes of the document when its tab is to close. */
 export interface CloseState {
   dirty: boolean
   /** The page saves by itself: it is asked to do so, and the user is left in peace. */
@@ -148,134 +149,84 @@ export type DocsCommand =
   | 'ai-proofread'
   | 'shortcuts'
 
-export const DOCS_CHANNELS = {
-  fontMetrics: 'docs:font-metrics',
+export const DOCS = channelTable('docs', {
+  requests: {
+    /** Nothing when the family is not installed. */
+    fontMetrics: form<(family: string) => VerticalMetrics | null>(),
 
-  pendingOpen: 'docs:pending-open',
-  newBlank: 'docs:new-blank',
-  aiContent: 'docs:ai-content',
-  keptWork: 'docs:kept-work',
-  openDocument: 'docs:open',
-  openPath: 'docs:open-path',
-  openWithPassword: 'docs:open-with-password',
-  setPassword: 'docs:set-password',
-  passwordRevision: 'docs:password-revision',
-  discardPasswords: 'docs:discard-passwords',
+    /** The document that the tab shows, asked whenever the page loads; fails with a sentence for the user. Nothing for one without a file. */
+    pendingOpen: form<() => OpenReply>(),
+    /** True when the page begins with a blank document, which has no file yet. */
+    newBlank: form<() => boolean>(),
+    /** What the blank document is to hold. */
+    aiContent: form<() => AiDocContent | null>(),
+    /**
+     * What `writeRecovery` has kept of a document without a file whose page or program ended before its first save. It takes the place
+     * of the blank document, dirty from the start.
+     */
+    keptWork: form<() => Uint8Array | null>(),
+    /** Lets the user choose a document for this page. Fails with a sentence for the user, like the next. */
+    openDocument: form<() => OpenReply>(),
+    openPath: form<(path: string) => OpenReply>(),
+    openWithPassword: form<(path: string, password: string) => PasswordOpenReply>(),
+    /** For the next save; null takes the password away. Without a path: of the document that has no file yet. */
+    setPassword: form<(path: string | null, password: string | null) => Ok>(),
+    passwordRevision: form<() => number>(),
+    /** Takes back what `setPassword` was told up to this revision, as when the user reverts the document. */
+    discardPasswords: form<(revision: number) => Ok>(),
 
-  save: 'docs:save',
-  writeRecovery: 'docs:write-recovery',
-  saveAs: 'docs:save-as',
-  saveAsNew: 'docs:save-as-new',
-  createDocument: 'docs:create-document',
-  recentFiles: 'docs:recent-files',
+    /** An autosave asks the user nothing. */
+    save: form<(path: string, bytes: Uint8Array, isAutosave?: boolean) => SaveReply>(),
+    /**
+     * Keeps unsaved work in case that the program or the page ends: it is offered when the document is opened next, that of a document
+     * without a file (null) when the program starts next. Refused while a first password waits for its save: save then.
+     */
+    writeRecovery: form<(path: string | null, bytes: Uint8Array) => Ok>(),
+    saveAs: form<(suggestedName: string, bytes: Uint8Array, sourcePath: string | null) => SaveAsReply>(),
+    /** The first save of a document without a file: into the user's folder for documents, without a question. */
+    saveAsNew: form<(suggestedName: string, bytes: Uint8Array) => SaveAsReply>(),
+    createDocument: form<(request: AiDocumentRequest) => { ok: true; path?: string } | { ok: false; error: string }>(),
+    /** Newest first. */
+    recentFiles: form<() => string[]>(),
 
-  pickImage: 'docs:pick-image',
-  copyImage: 'docs:copy-image',
+    /** Of the kinds that a document can hold: PNG, JPEG and GIF. */
+    pickImage: form<() => PickedImage | null>(),
+    /**
+     * `png` is the same picture for programs that take no other kind. `meta` is a JSON text that comes back as the attribute
+     * "data-image-meta" when the picture is pasted into a document; its `imageWidthPx` and `imageHeightPx` set the size.
+     */
+    copyImage: form<(dataUrl: string, png: Uint8Array, meta?: string) => boolean>(),
 
-  print: 'docs:print',
-  exportPdf: 'docs:export-pdf',
-  printToPdf: 'docs:print-to-pdf',
-  saveMergedPdf: 'docs:save-merged-pdf',
+    /** Lets the user choose a printer. Refused without an error: the user cancelled. */
+    print: form<(pages: PrintablePages, title: string) => { ok: boolean; error?: string }>(),
+    /** Asks for a place unless one is given that the user chose before; then opens the file. */
+    exportPdf: form<(suggestedName: string, pages: PrintablePages, path?: string) => FileReply>(),
+    printToPdf: form<(pages: PrintablePages) => { ok: true; pdf: Uint8Array } | { ok: false; error: string }>(),
+    /** One file with the pages of all, else as `exportPdf`. */
+    saveMergedPdf: form<(suggestedName: string, pdfs: Uint8Array[], path?: string) => FileReply>(),
 
-  newWindow: 'docs:new-window',
-  listWindows: 'docs:list-windows',
-  focusWindow: 'docs:focus-window',
-} as const
-
-export interface DocsRequests {
-  /** Nothing when the family is not installed. */
-  [DOCS_CHANNELS.fontMetrics]: (family: string) => VerticalMetrics | null
-
-  /** The document that the tab shows, asked whenever the page loads; fails with a sentence for the user. Nothing for one without a file. */
-  [DOCS_CHANNELS.pendingOpen]: () => OpenReply
-  /** True when the page begins with a blank document, which has no file yet. */
-  [DOCS_CHANNELS.newBlank]: () => boolean
-  /** What the blank document is to hold. */
-  [DOCS_CHANNELS.aiContent]: () => AiDocContent | null
-  /**
-   * What `writeRecovery` has kept of a document without a file whose page or program ended before its first save. It takes the place
-   * of the blank document, dirty from the start.
-   */
-  [DOCS_CHANNELS.keptWork]: () => Uint8Array | null
-  /** Lets the user choose a document for this page. Fails with a sentence for the user, like the next. */
-  [DOCS_CHANNELS.openDocument]: () => OpenReply
-  [DOCS_CHANNELS.openPath]: (path: string) => OpenReply
-  [DOCS_CHANNELS.openWithPassword]: (path: string, password: string) => PasswordOpenReply
-  /** For the next save; null takes the password away. Without a path: of the document that has no file yet. */
-  [DOCS_CHANNELS.setPassword]: (path: string | null, password: string | null) => Ok
-  [DOCS_CHANNELS.passwordRevision]: () => number
-  /** Takes back what `setPassword` was told up to this revision, as when the user reverts the document. */
-  [DOCS_CHANNELS.discardPasswords]: (revision: number) => Ok
-
-  /** An autosave asks the user nothing. */
-  [DOCS_CHANNELS.save]: (path: string, bytes: Uint8Array, isAutosave: boolean) => SaveReply
-  /**
-   * Keeps unsaved work in case that the program or the page ends: it is offered when the document is opened next, that of a document
-   * without a file (null) when the program starts next. Refused while a first password waits for its save: save then.
-   */
-  [DOCS_CHANNELS.writeRecovery]: (path: string | null, bytes: Uint8Array) => Ok
-  [DOCS_CHANNELS.saveAs]: (suggestedName: string, bytes: Uint8Array, sourcePath: string | null) => SaveAsReply
-  /** The first save of a document without a file: into the user's folder for documents, without a question. */
-  [DOCS_CHANNELS.saveAsNew]: (suggestedName: string, bytes: Uint8Array) => SaveAsReply
-  [DOCS_CHANNELS.createDocument]: (request: AiDocumentRequest) => { ok: true; path?: string } | { ok: false; error: string }
-  /** Newest first. */
-  [DOCS_CHANNELS.recentFiles]: () => string[]
-
-  /** Of the kinds that a document can hold: PNG, JPEG and GIF. */
-  [DOCS_CHANNELS.pickImage]: () => PickedImage | null
-  /**
-   * `png` is the same picture for programs that take no other kind. `meta` is a JSON text that comes back as the attribute
-   * "data-image-meta" when the picture is pasted into a document; its `imageWidthPx` and `imageHeightPx` set the size.
-   */
-  [DOCS_CHANNELS.copyImage]: (dataUrl: string, png: Uint8Array, meta?: string) => boolean
-
-  /** Lets the user choose a printer. Refused without an error: the user cancelled. */
-  [DOCS_CHANNELS.print]: (pages: PrintablePages, title: string) => { ok: boolean; error?: string }
-  /** Asks for a place unless one is given that the user chose before; then opens the file. */
-  [DOCS_CHANNELS.exportPdf]: (suggestedName: string, pages: PrintablePages, path?: string) => FileReply
-  [DOCS_CHANNELS.printToPdf]: (pages: PrintablePages) => { ok: true; pdf: Uint8Array } | { ok: false; error: string }
-  /** One file with the pages of all, else as `exportPdf`. */
-  [DOCS_CHANNELS.saveMergedPdf]: (suggestedName: string, pdfs: Uint8Array[], path?: string) => FileReply
-
-  /** A new tab: blank, or with the document even when another tab shows it. */
-  [DOCS_CHANNELS.newWindow]: (path?: string) => void
-  [DOCS_CHANNELS.listWindows]: () => DocsWindow[]
-  [DOCS_CHANNELS.focusWindow]: (id: string) => void
-}
-
-/** Messages of the page that want no answer. */
-export const DOCS_MESSAGES = {
-  /** Sent when the page has loaded, and whenever it changes. */
-  menuState: 'docs:menu-state',
-  closeState: 'docs:close-state',
-  /** Whether the document asked for by `askCloseSave` is saved. */
-  closeSaved: 'docs:close-saved',
-} as const
-
-export interface DocsMessages {
-  [DOCS_MESSAGES.menuState]: (state: MenuState) => void
-  [DOCS_MESSAGES.closeState]: (state: CloseState) => void
-  [DOCS_MESSAGES.closeSaved]: (isSaved: boolean) => void
-}
-
-export const DOCS_EVENTS = {
-  command: 'docs:command',
-  renamed: 'docs:renamed',
-  /** Answer with `closeState` within two seconds. */
-  askCloseState: 'docs:ask-close-state',
-  /** Save, with dialogs if need be, and answer with `closeSaved` within two minutes. */
-  askCloseSave: 'docs:ask-close-save',
-  /** The user gives the unsaved changes up, though the tab may stay: keep nothing until the document changes again. */
-  givenUp: 'docs:given-up',
-  /** The tab is gone and the page ends: stop autosaving. */
-  teardown: 'docs:teardown',
-} as const
-
-export interface DocsEvents {
-  [DOCS_EVENTS.command]: DocsCommand
-  [DOCS_EVENTS.renamed]: { oldPath: string; newPath: string }
-  [DOCS_EVENTS.askCloseState]: undefined
-  [DOCS_EVENTS.askCloseSave]: undefined
-  [DOCS_EVENTS.givenUp]: undefined
-  [DOCS_EVENTS.teardown]: undefined
-}
+    /** A new tab: blank, or with the document even when another tab shows it. */
+    newWindow: form<(path?: string) => void>(),
+    listWindows: form<() => DocsWindow[]>(),
+    focusWindow: form<(id: string) => void>(),
+  },
+  messages: {
+    /** Sent when the page has loaded, and whenever it changes. */
+    reportMenuState: form<(state: MenuState) => void>(),
+    reportCloseState: form<(state: CloseState) => void>(),
+    /** Whether the document asked for by `askCloseSave` is saved. */
+    reportCloseSaved: form<(isSaved: boolean) => void>(),
+  },
+  events: {
+    command: form<DocsCommand>(),
+    renamed: form<{ oldPath: string; newPath: string }>(),
+    /** Answer with `reportCloseState` within two seconds. */
+    askCloseState: form<undefined>(),
+    /** Save, with dialogs if need be, and answer with `reportCloseSaved` within two minutes. */
+    askCloseSave: form<undefined>(),
+    /** The user gives the unsaved changes up, though the tab may stay: keep nothing until the document changes again. */
+    givenUp: form<undefined>(),
+    /** The tab is gone and the page ends: stop autosaving. */
+    teardown: form<undefined>(),
+  },
+})

@@ -2,6 +2,7 @@
 
 import type { Turns } from '../../files'
 import type { EditorShell } from '../../shell'
+import type { PageRecords } from '../shared'
 import type { DocsView } from './docs-view'
 import type { Originals } from './opening'
 import type { RecoveryCopies } from './recovery'
@@ -12,6 +13,5 @@ export interface DocsContext {
   readonly originals: Originals
   /** Saves of one file follow each other. */
   readonly saves: Turns
-  /** The living pages, by their numbers. */
-  readonly views: Map<number, DocsView>
+  readonly views: PageRecords<DocsView>
 }

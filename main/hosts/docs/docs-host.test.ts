@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { LANGS, setUiLang } from '../../../common'
 import type { MenuItem } from '../../../runtime/types'
 import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../test/fakes/docs-desk'
-import { DOCS_MESSAGES, type DocsCommand, type MenuState } from './channels'
+import { DOCS, type DocsCommand, type MenuState } from './channels'
 import { MENU_TEXTS } from './menu/texts'
 import { DIALOG_TEXTS } from './texts'
 
@@ -16,7 +16,7 @@ const soon = (check: () => void) => vi.waitFor(check, { interval: 1 })
 const menuLines = (items = desk.runtime.applicationMenu): string[] =>
   items.map(({ label, items }) => `${label}: ${items?.map(item => `${item.label ?? '-'}${item.isChecked ? ' *' : ''}`).join(', ')}`)
 const report = (tab: DocsTab, commands: DocsCommand[], state?: Partial<MenuState>): void =>
-  desk.runtime.tell(tab.page, DOCS_MESSAGES.menuState, { commands, aiSidebar: true, darkCanvas: false, ...state })
+  desk.runtime.tell(tab.page, DOCS.messages.reportMenuState, { commands, aiSidebar: true, darkCanvas: false, ...state })
 const pick = (...labels: string[]): void => {
   let items: readonly MenuItem[] = desk.runtime.applicationMenu
   let found: MenuItem | undefined

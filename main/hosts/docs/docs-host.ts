@@ -3,8 +3,8 @@
 import { join } from 'node:path'
 import { Turns } from '../../files'
 import type { EditorHost, EditorShell } from '../../shell'
-import { EDITOR_CHANNELS, viewOf } from '../shared'
-import { DOCS_CHANNELS, DOCS_EVENTS, DOCS_MESSAGES } from './channels'
+import { PageRecords, addEditorView } from '../shared'
+import { DOCS } from './channels'
 import { docsQueryDirty, requestDocsClose } from './closing'
 import type { DocsContext } from './context'
 import { createDocsView } from './docs-view'
@@ -13,8 +13,6 @@ import { Originals } from './opening'
 import { forgetUnsavedWork, recoveryCopiesOf } from './recovery'
 import { answerDocsRequests, type DocsHostParts } from './requests'
 
-const CHANNELS = [...Object.values(DOCS_CHANNELS), ...Object.values(DOCS_MESSAGES), ...EDITOR_CHANNELS]
-
 export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): EditorHost {
   const { folders } = shell.runtime.program
   const context: DocsContext = {
@@ -22,7 +20,7 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
     recovery: recoveryCopiesOf(folders),
     originals: new Originals(join(folders.userData, 'originals')),
     saves: new Turns(),
-    views: new Map(),
+    views: new PageRecords(),
   }
   answerDocsRequests(context, parts)
 
@@ -30,31 +28,30 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
     kind: 'docs',
 
     openView(window, document) {
-      const page = window.addView({ kind: 'docs', folder: 'pages/docs', bridge: 'bridge/docs.js', channels: CHANNELS })
-      context.views.set(page.id, createDocsView(page, document))
-      page.destroyed.listen(() => void context.views.delete(page.id))
+      const page = addEditorView(window, 'docs', DOCS)
+      context.views.add(page, createDocsView(page, document))
       return page
     },
 
-    isUnsaved: page => docsQueryDirty(context, viewOf(context, page)),
-    askBeforeClose: page => requestDocsClose(context, viewOf(context, page)),
+    isUnsaved: page => docsQueryDirty(context, context.views.of(page)),
+    askBeforeClose: page => requestDocsClose(context, context.views.of(page)),
 
     fileRenamed(page, oldPath, newPath) {
-      const view = viewOf(context, page)
+      const view = context.views.of(page)
       const file = view.docWritablePaths.get(oldPath) ?? {}
       view.docWritablePaths.delete(oldPath)
       view.docWritablePaths.set(newPath, file)
       view.passwords.renameDocPassword(oldPath, newPath)
       if (view.path === oldPath) view.path = newPath
       void context.recovery.move(oldPath, newPath)
-      page.push(DOCS_EVENTS.renamed, { oldPath, newPath })
+      page.push(DOCS.events.renamed, { oldPath, newPath })
     },
 
-    menu: page => buildDocsMenu(shell, viewOf(context, page)),
+    menu: page => buildDocsMenu(shell, context.views.of(page)),
 
     async teardown(page) {
-      const view = viewOf(context, page)
-      page.push(DOCS_EVENTS.teardown)
+      const view = context.views.of(page)
+      page.push(DOCS.events.teardown)
       if (view.isLost) return
       view.isGone = true
       await forgetUnsavedWork(context, view)

@@ -3,7 +3,7 @@
 import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
 import { PageQuestion, newDraftName, type DiskState } from '../shared'
-import { DOCS_EVENTS, type AiDocContent, type CloseState, type MenuState } from './channels'
+import { DOCS, type AiDocContent, type CloseState, type MenuState } from './channels'
 import { DocPasswords } from './passwords'
 
 /** `unresponsive`: the page has not told in time, so the worst is assumed. */
@@ -65,13 +65,13 @@ export function createDocsView(page: View, { path, content: document }: Document
     passwords: new DocPasswords(),
     menuState: { commands: [], aiSidebar: true, darkCanvas: false },
     closeState: new PageQuestion<CloseAnswer>(page, {
-      channel: DOCS_EVENTS.askCloseState,
+      channel: DOCS.events.askCloseState,
       timeoutMs: CLOSE_STATE_TIMEOUT_MS,
       whenLate: { ...clean, dirty: true, unresponsive: true },
       whenGone: clean,
     }),
     closeSave: new PageQuestion(page, {
-      channel: DOCS_EVENTS.askCloseSave,
+      channel: DOCS.events.askCloseSave,
       timeoutMs: CLOSE_SAVE_TIMEOUT_MS,
       whenLate: false,
       whenGone: false,
@@ -82,6 +82,6 @@ export function createDocsView(page: View, { path, content: document }: Document
 }
 
 /** Paths are compared as they are written. */
-export function canDocWrite(view: DocsView, path: unknown): path is string {
-  return !view.isGone && typeof path === 'string' && view.docWritablePaths.has(path)
+export function canDocWrite(view: DocsView, path: string): boolean {
+  return !view.isGone && view.docWritablePaths.has(path)
 }

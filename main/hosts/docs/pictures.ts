@@ -18,16 +18,16 @@ export async function readPickedImage(path: string): Promise<PickedImage | null>
 }
 
 /** For other programs as a picture, for this one as HTML that keeps its size and what else the document knows of it. */
-export async function copyImageToClipboard(clipboard: Clipboard, dataUrl: unknown, png: unknown, meta: unknown): Promise<boolean> {
-  if (typeof dataUrl !== 'string' || !dataUrl.startsWith('data:image/')) return false
-  const size = png instanceof Uint8Array ? readPngSize(png) : undefined
+export async function copyImageToClipboard(clipboard: Clipboard, dataUrl: string, png: Uint8Array, meta?: string): Promise<boolean> {
+  if (!dataUrl.startsWith('data:image/')) return false
+  const size = readPngSize(png)
   if (!size) return false
   const details = readMeta(meta)
   const width = lengthOf(details?.imageWidthPx) ?? size.width
   const height = lengthOf(details?.imageHeightPx) ?? size.height
-  const metaAttribute = details ? ` data-image-meta="${escapeXmlAttr(meta as string)}"` : ''
+  const metaAttribute = details ? ` data-image-meta="${escapeXmlAttr(meta!)}"` : ''
   const html = `<img src="${escapeXmlAttr(dataUrl)}" width="${width}" height="${height}"${metaAttribute}>`
-  await clipboard.write({ html, image: png as Uint8Array })
+  await clipboard.write({ html, image: png })
   return true
 }
 
@@ -37,8 +37,8 @@ function readPngSize(png: Uint8Array): { width: number; height: number } | undef
   return { width: bytes.readUInt32BE(16), height: bytes.readUInt32BE(20) }
 }
 
-function readMeta(meta: unknown): { imageWidthPx?: unknown; imageHeightPx?: unknown } | undefined {
-  if (typeof meta !== 'string' || meta.length > META_MAX_CHARS) return undefined
+function readMeta(meta: string | undefined): { imageWidthPx?: unknown; imageHeightPx?: unknown } | undefined {
+  if (meta === undefined || meta.length > META_MAX_CHARS) return undefined
   try {
     return (JSON.parse(meta) ?? {}) as object
   } catch {

@@ -1,15 +1,14 @@
-// Answers the pages of the editor. Their arguments have not been checked before they come here.
+// Answers the pages of the editor.
 
-import type { Page } from '../../../runtime/types'
+import { bytes, flag, list, nullable, number, oneOf, optional, record, text, wholeNumber, type Check } from '../../../common'
+import { answerPages, checked } from '../../../runtime/channel-table'
 import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
-import { answerAttachmentRequests, pickWordPicture, textArgument, viewOf, type ParseFileToText } from '../shared'
+import { pickWordPicture } from '../shared'
 import { createAiDocument } from './ai-documents'
-import { DOCS_CHANNELS as DOCS, DOCS_MESSAGES, type DocsMessages, type DocsRequests, type OpenReply } from './channels'
-import { readCloseState } from './closing'
+import { DOCS, type AiDocumentRequest, type CloseState, type MenuState, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
 import { canDocWrite, type DocsView } from './docs-view'
-import { readMenuState } from './menu'
 import { loadDocx, openWithPassword } from './opening'
 import { MAX_PASSWORD_LENGTH, currentDocPasswordIntentRevision } from './passwords'
 import { copyImageToClipboard, readPickedImage } from './pictures'
@@ -20,81 +19,90 @@ import { tDocs } from './texts'
 
 /** What other parts of the program do for the documents. */
 export interface DocsHostParts {
-  /** Without it no attachment has a text. */
-  parseFileToText?: ParseFileToText
   /** Without it the page goes by what it measures itself. */
   familyVerticalMetrics?: (family: string) => Promise<VerticalMetrics | null> | VerticalMetrics | null
 }
 
-export function answerDocsRequests(context: DocsContext, { parseFileToText, familyVerticalMetrics }: DocsHostParts): void {
+const pages = record<PrintablePages>({ html: text, widthTwips: optional(number), heightTwips: optional(number) })
+const menuState = record<MenuState>({ commands: list(text) as Check<MenuState['commands']>, aiSidebar: flag, darkCanvas: flag })
+const closeState = record<CloseState>({ dirty: flag, autoSave: flag, filePath: nullable(text) })
+const aiDocument = record<AiDocumentRequest>({
+  type: oneOf('docx', 'pdf', 'md'),
+  title: text,
+  content: text,
+  project: optional(record<{ uuid: string; name: string }>({ uuid: text, name: text })),
+  revisions: optional(flag),
+  layout: optional(oneOf('report')),
+})
+
+export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics }: DocsHostParts): void {
   const { shell } = context
   const { channels, clipboard } = shell.runtime
-  const view = (page: Page): DocsView => viewOf(context, page)
-  answerAttachmentRequests(shell, parseFileToText)
 
-  channels.answer<DocsRequests>({
-    [DOCS.fontMetrics]: (_, family) => (typeof family === 'string' && familyVerticalMetrics?.(family)) || null,
+  answerPages(channels, DOCS, context.views, {
+    fontMetrics: checked([text], (_, family) => familyVerticalMetrics?.(family) ?? null),
 
-    [DOCS.pendingOpen]: page => openPending(context, view(page)),
-    [DOCS.newBlank]: page => {
-      if (view(page).path) return false
-      view(page).hasDocument = true
+    pendingOpen: view => openPending(context, view),
+    newBlank: view => {
+      if (view.path) return false
+      view.hasDocument = true
       return true
     },
-    [DOCS.keptWork]: async page => (view(page).path ? null : ((await context.recovery.read(view(page).draftName))?.bytes ?? null)),
-    [DOCS.aiContent]: page => (view(page).path ? null : (view(page).content ?? null)),
-    [DOCS.openDocument]: async page => {
+    aiContent: view => (view.path ? null : (view.content ?? null)),
+    keptWork: async view => (view.path ? null : ((await context.recovery.read(view.draftName))?.bytes ?? null)),
+    openDocument: async view => {
       const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
       const [path] = await shell.openDialog({ title: tDocs('dlgOpenDoc'), filters })
-      return loadDocx(context, view(page), path)
+      return path === undefined ? null : loadDocx(context, view, path)
     },
-    [DOCS.openPath]: (page, path) => loadDocx(context, view(page), path),
-    [DOCS.openWithPassword]: (page, path, password) => openWithPassword(context, view(page), path, password),
-    [DOCS.setPassword]: (page, path, password) => ({ ok: setPassword(view(page), path, password) }),
-    [DOCS.passwordRevision]: page => (view(page).isGone ? -1 : currentDocPasswordIntentRevision()),
-    [DOCS.discardPasswords]: (page, revision) => {
-      const isRevision = Number.isSafeInteger(revision) && (revision as number) >= 0
-      if (view(page).isGone || !isRevision) return { ok: false }
-      view(page).passwords.discardDocPasswordIntents(revision as number)
+    openPath: checked([text], (view, path) => loadDocx(context, view, path)),
+    openWithPassword: checked([text, text], (view, path, password) => openWithPassword(context, view, path, password)),
+    setPassword: checked([nullable(text), nullable(text)], (view, path, password) => ({ ok: setPassword(view, path, password) })),
+    passwordRevision: view => (view.isGone ? -1 : currentDocPasswordIntentRevision()),
+    discardPasswords: checked([wholeNumber], (view, revision) => {
+      if (view.isGone || revision < 0) return { ok: false }
+      view.passwords.discardDocPasswordIntents(revision)
       return { ok: true }
-    },
+    }),
 
-    [DOCS.save]: (page, path, bytes, isAutosave) => saveDocument(context, view(page), path, bytes, isAutosave),
-    [DOCS.writeRecovery]: (page, path, bytes) => writeRecoveryCopy(context, view(page), path, bytes),
-    [DOCS.saveAs]: (page, name, bytes, sourcePath) => saveDocumentAs(context, view(page), name, bytes, sourcePath),
-    [DOCS.saveAsNew]: (page, name, bytes) => saveDocumentAsNew(context, view(page), name, bytes),
-    [DOCS.createDocument]: (_, request) => createAiDocument(shell, request),
-    [DOCS.recentFiles]: () => shell.recentFiles(),
+    save: checked([text, bytes, optional(flag)], (view, path, document, isAutosave = false) =>
+      saveDocument(context, view, path, document, isAutosave),
+    ),
+    writeRecovery: checked([nullable(text), bytes], (view, path, document) => writeRecoveryCopy(context, view, path, document)),
+    saveAs: checked([text, bytes, nullable(text)], (view, name, document, sourcePath) =>
+      saveDocumentAs(context, view, name, document, sourcePath),
+    ),
+    saveAsNew: checked([text, bytes], (view, name, document) => saveDocumentAsNew(context, view, name, document)),
+    createDocument: checked([aiDocument], (_, request) => createAiDocument(shell, request)),
+    recentFiles: () => shell.recentFiles(),
 
-    [DOCS.pickImage]: async () => {
+    pickImage: async () => {
       const path = await pickWordPicture(shell, tDocs('dlgInsertImage'))
       return path ? readPickedImage(path) : null
     },
-    [DOCS.copyImage]: (_, dataUrl, png, meta) => copyImageToClipboard(clipboard, dataUrl, png, meta),
+    copyImage: checked([text, bytes, optional(text)], (_, dataUrl, png, meta) => copyImageToClipboard(clipboard, dataUrl, png, meta)),
 
-    [DOCS.print]: (page, pages, title) => printOnPaper(context, view(page), pages, title),
-    [DOCS.exportPdf]: (page, name, pages, path) => exportPdf(context, view(page), name, pages, path),
-    [DOCS.printToPdf]: (_, pages) => printToPdf(context, pages),
-    [DOCS.saveMergedPdf]: (page, name, pdfs, path) => saveMergedPdf(context, view(page), name, pdfs, path),
+    print: checked([pages, text], (view, printable, title) => printOnPaper(context, view, printable, title)),
+    exportPdf: checked([text, pages, optional(text)], (view, name, printable, path) => exportPdf(context, view, name, printable, path)),
+    printToPdf: checked([pages], (_, printable) => printToPdf(context, printable)),
+    saveMergedPdf: checked([text, list(bytes), optional(text)], (view, name, pdfs, path) => saveMergedPdf(context, view, name, pdfs, path)),
 
-    [DOCS.newWindow]: async (_, path) => {
-      await shell.openTab('docs', path ? { path: textArgument(path) } : {})
-    },
-    [DOCS.listWindows]: () =>
+    newWindow: checked([optional(text)], async (_, path) => {
+      await shell.openTab('docs', path ? { path } : {})
+    }),
+    listWindows: () =>
       shell
         .tabs()
         .filter(({ kind }) => kind === 'docs')
         .map(({ id, title, active }) => ({ id, title, focused: active })),
-    [DOCS.focusWindow]: (_, id) => shell.activateTab(textArgument(id)),
-  })
+    focusWindow: checked([text], (_, id) => shell.activateTab(id)),
 
-  channels.listen<DocsMessages>({
-    [DOCS_MESSAGES.menuState]: (page, state) => {
-      view(page).menuState = readMenuState(state)
+    reportMenuState: checked([menuState], (view, state) => {
+      view.menuState = state
       shell.menuChanged()
-    },
-    [DOCS_MESSAGES.closeState]: (page, state) => view(page).closeState.answer(readCloseState(state)),
-    [DOCS_MESSAGES.closeSaved]: (page, isSaved) => view(page).closeSave.answer(isSaved === true),
+    }),
+    reportCloseState: checked([closeState], (view, state) => view.closeState.answer(state)),
+    reportCloseSaved: checked([flag], (view, isSaved) => view.closeSave.answer(isSaved)),
   })
 }
 
@@ -106,9 +114,9 @@ async function openPending(context: DocsContext, view: DocsView): Promise<OpenRe
   return reply
 }
 
-function setPassword(view: DocsView, path: unknown, password: unknown): boolean {
-  const isPassword = typeof password === 'string' && password !== '' && password.length <= MAX_PASSWORD_LENGTH
-  if (view.isGone || (password !== null && !isPassword) || (path !== null && !canDocWrite(view, path))) return false
-  view.passwords.setDocPassword(path as string | null, password as string | null)
+function setPassword(view: DocsView, path: string | null, password: string | null): boolean {
+  const isPassword = password === null || (password !== '' && password.length <= MAX_PASSWORD_LENGTH)
+  if (view.isGone || !isPassword || (path !== null && !canDocWrite(view, path))) return false
+  view.passwords.setDocPassword(path, password)
   return true
 }

@@ -3,8 +3,7 @@
 import { ZipArchive } from '../../files/zip'
 
 /** Bytes that hold a whole archive; its directory stands at the end. */
-export function isSoundDocx(bytes: unknown): bytes is Uint8Array {
-  if (!(bytes instanceof Uint8Array)) return false
+export function isSoundDocx(bytes: Uint8Array): boolean {
   try {
     return ZipArchive.open(bytes).entries().length > 0
   } catch {

@@ -1,5 +1,7 @@
 // What the page of the Markdown editor asks of its host, and what the host tells it.
 
+import { channelTable, form } from '../../../runtime/channel-table'
+
 export interface MarkdownDocument {
   /** Missing while there is no file. */
   path?: string
@@ -50,63 +52,38 @@ export interface ReadImage {
 
 export type MarkdownCommand = 'save' | 'save-as' | 'export-docx' | 'export-pdf' | 'open-in-docs' | 'print'
 
-export const MARKDOWN_CHANNELS = {
-  getDocument: 'markdown:get-document',
-  save: 'markdown:save',
-  pickImage: 'markdown:pick-image',
-  saveImage: 'markdown:save-image',
-  readImage: 'markdown:read-image',
-  exportDocx: 'markdown:export-docx',
-  exportPdf: 'markdown:export-pdf',
-  print: 'markdown:print',
-} as const
-
-export interface MarkdownRequests {
-  /** The document that the tab shows, asked whenever the page loads. Nothing for one without a file; fails when it cannot be read. */
-  [MARKDOWN_CHANNELS.getDocument]: () => MarkdownDocument | null
-  [MARKDOWN_CHANNELS.save]: (request: MarkdownSaveRequest) => MarkdownSaveResult
-  /** Pictures become files beside the document, so it must have one. The answer is the source to write; nothing when the user cancelled. */
-  [MARKDOWN_CHANNELS.pickImage]: () => string | null
-  /** The extension is one of png, jpg, jpeg and gif; nothing for others. */
-  [MARKDOWN_CHANNELS.saveImage]: (bytes: Uint8Array, extension: string) => string | null
-  /** For the export to Word: only pictures that such a document can hold. */
-  [MARKDOWN_CHANNELS.readImage]: (source: string) => ReadImage | null
-  [MARKDOWN_CHANNELS.exportDocx]: (request: MarkdownDocxExportRequest) => ExportResult
-  [MARKDOWN_CHANNELS.exportPdf]: (document: PrintableDocument) => ExportResult
-  [MARKDOWN_CHANNELS.print]: (document: PrintableDocument) => ExportResult
-}
-
-/** Messages of the page that want no answer. */
-export const MARKDOWN_MESSAGES = {
-  /** Sent whenever it changes; a page that has just loaded has none. */
-  dirtyState: 'markdown:dirty-state',
-  closeSaved: 'markdown:close-saved',
-  /** Sent now and then while there are unsaved changes. */
-  unsavedText: 'markdown:unsaved-text',
-} as const
-
-export interface MarkdownMessages {
-  [MARKDOWN_MESSAGES.dirtyState]: (isDirty: boolean) => void
-  [MARKDOWN_MESSAGES.closeSaved]: (isSaved: boolean) => void
-  [MARKDOWN_MESSAGES.unsavedText]: (text: string) => void
-}
-
-export const MARKDOWN_EVENTS = {
-  command: 'markdown:command',
-  renamed: 'markdown:renamed',
-  /** Save, with dialogs if need be, and answer with `closeSaved` within two minutes. */
-  askCloseSave: 'markdown:ask-close-save',
-  /** The user wants no copy of the unsaved text as it is now. */
-  givenUp: 'markdown:given-up',
-} as const
-
-export interface MarkdownEvents {
-  [MARKDOWN_EVENTS.command]: MarkdownCommand
-  /** The document's new path. */
-  [MARKDOWN_EVENTS.renamed]: string
-  [MARKDOWN_EVENTS.askCloseSave]: undefined
-  [MARKDOWN_EVENTS.givenUp]: undefined
-}
+export const MARKDOWN = channelTable('markdown', {
+  requests: {
+    /** The document that the tab shows, asked whenever the page loads. Nothing for one without a file; fails when it cannot be read. */
+    getDocument: form<() => MarkdownDocument | null>(),
+    save: form<(request: MarkdownSaveRequest) => MarkdownSaveResult>(),
+    /** Pictures become files beside the document, so it must have one. The answer is the source to write; nothing when the user cancelled. */
+    pickImage: form<() => string | null>(),
+    /** The extension is one of png, jpg, jpeg and gif; nothing for others. */
+    saveImage: form<(bytes: Uint8Array, extension: string) => string | null>(),
+    /** For the export to Word: only pictures that such a document can hold. */
+    readPicture: form<(source: string) => ReadImage | null>(),
+    exportDocx: form<(request: MarkdownDocxExportRequest) => ExportResult>(),
+    exportPdf: form<(document: PrintableDocument) => ExportResult>(),
+    print: form<(document: PrintableDocument) => ExportResult>(),
+  },
+  messages: {
+    /** Sent whenever it changes; a page that has just loaded has none. */
+    reportDirtyState: form<(isDirty: boolean) => void>(),
+    reportCloseSaved: form<(isSaved: boolean) => void>(),
+    /** Sent now and then while there are unsaved changes. */
+    reportUnsavedText: form<(text: string) => void>(),
+  },
+  events: {
+    command: form<MarkdownCommand>(),
+    /** The document's new path. */
+    renamed: form<string>(),
+    /** Save, with dialogs if need be, and answer with `reportCloseSaved` within two minutes. */
+    askCloseSave: form<undefined>(),
+    /** The user wants no copy of the unsaved text as it is now. */
+    givenUp: form<undefined>(),
+  },
+})
 
 /** Addresses of this scheme show the pictures beside a document; their path is the file's. */
 export const IMAGE_SCHEME = 'md-asset'

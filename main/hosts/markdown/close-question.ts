@@ -2,7 +2,7 @@
 
 import { askToSave } from '../shared'
 import { resolvePendingOwnedAssets } from './assets'
-import { MARKDOWN_EVENTS } from './channels'
+import { MARKDOWN } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 
 /** True when the page may go. */
@@ -18,7 +18,7 @@ export async function requestMarkdownClose(context: MarkdownContext, view: Markd
 /** The pictures that came with them go too, unless something else shows them. */
 async function giveUpChanges({ unsaved, discarded }: MarkdownContext, view: MarkdownView): Promise<void> {
   const { path, keptAs } = view
-  view.page.push(MARKDOWN_EVENTS.givenUp)
+  view.page.push(MARKDOWN.events.givenUp)
   await unsaved.forget(keptAs)
   if (path === undefined) return
   const { errors } = await resolvePendingOwnedAssets(path, discarded)

@@ -2,9 +2,9 @@
 
 import type { View } from '../../../runtime/types'
 import type { DocumentStart, EditorShell } from '../../shell'
-import { PageQuestion, newDraftName, type DiskState } from '../shared'
+import { PageQuestion, newDraftName, type DiskState, type PageRecords } from '../shared'
 import type { DiscardedImages } from './assets'
-import { MARKDOWN_EVENTS } from './channels'
+import { MARKDOWN } from './channels'
 import type { MarkdownConversions } from './conversions'
 import type { UnsavedTexts } from './unsaved-texts'
 
@@ -13,8 +13,7 @@ export interface MarkdownContext {
   readonly conversions: MarkdownConversions
   readonly discarded: DiscardedImages
   readonly unsaved: UnsavedTexts
-  /** The living pages, by their numbers. */
-  readonly views: Map<number, MarkdownView>
+  readonly views: PageRecords<MarkdownView>
 }
 
 /** What is kept for each page of the editor. */
@@ -41,7 +40,7 @@ export interface NewDocument {
 export function createMarkdownView(page: View, { path, content }: DocumentStart): MarkdownView {
   const { keptAs = path ?? newDraftName() } = (content ?? {}) as Partial<NewDocument>
   const closeSave = new PageQuestion(page, {
-    channel: MARKDOWN_EVENTS.askCloseSave,
+    channel: MARKDOWN.events.askCloseSave,
     timeoutMs: CLOSE_SAVE_TIMEOUT_MS,
     whenLate: false,
     whenGone: false,

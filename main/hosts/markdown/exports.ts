@@ -10,13 +10,11 @@ import { answerImageAddress } from './pictures'
 import { safeFileName } from './safe-file-name'
 import { tMarkdown } from './texts'
 
-const BAD_REQUEST: ExportResult = { ok: false, error: 'markdown: bad export request' }
 const PDF_MARGIN_INCHES = 0.6
 const PICTURE_ADDRESS = new RegExp(`${IMAGE_SCHEME}:[^"]+`, 'g')
 
-export async function exportDocx({ shell, conversions }: MarkdownContext, request: unknown): Promise<ExportResult> {
-  const { bytes, suggestedName, mode } = (request ?? {}) as Partial<Record<keyof MarkdownDocxExportRequest, unknown>>
-  if (!(bytes instanceof Uint8Array) || bytes.length === 0) return BAD_REQUEST
+export async function exportDocx({ shell, conversions }: MarkdownContext, request: MarkdownDocxExportRequest): Promise<ExportResult> {
+  const { bytes, suggestedName, mode } = request
   const name = exportName(suggestedName)
   return reported(async () => {
     if (mode === 'openInDocs') {
@@ -30,24 +28,24 @@ export async function exportDocx({ shell, conversions }: MarkdownContext, reques
   })
 }
 
-export async function exportPdf(context: MarkdownContext, view: MarkdownView, document: unknown): Promise<ExportResult> {
+export async function exportPdf(context: MarkdownContext, view: MarkdownView, document: PrintableDocument): Promise<ExportResult> {
   const { shell } = context
-  const { html, suggestedName } = (document ?? {}) as Partial<Record<keyof PrintableDocument, unknown>>
-  if (typeof html !== 'string' || html === '') return BAD_REQUEST
   return reported(async () => {
-    const startPath = `${exportName(suggestedName)}.pdf`
+    const startPath = `${exportName(document.suggestedName)}.pdf`
     const path = await shell.saveDialog({ startPath, filters: [{ name: 'PDF', extensions: ['pdf'] }] })
     if (!path) return undefined
-    await writeFileAtomic(path, await pdfOf(context, view, html))
+    await writeFileAtomic(path, await pdfOf(context, view, document.html))
     await openGeneratedFile(shell, path)
     return path
   })
 }
 
 /** On paper. The answer names no file. */
-export async function printMarkdown(context: MarkdownContext, view: MarkdownView, document: unknown): Promise<ExportResult> {
-  const { html, suggestedName } = (document ?? {}) as Partial<Record<keyof PrintableDocument, unknown>>
-  if (typeof html !== 'string' || html === '') return BAD_REQUEST
+export async function printMarkdown(
+  context: MarkdownContext,
+  view: MarkdownView,
+  { html, suggestedName }: PrintableDocument,
+): Promise<ExportResult> {
   return reported(async () => {
     const pdf = await pdfOf(context, view, html)
     const isPrinted = await context.shell.runtime.printing.toPaper(view.page.window, pdf, exportName(suggestedName))
@@ -71,7 +69,7 @@ async function withPictures(context: MarkdownContext, view: MarkdownView, html: 
   return html.replace(PICTURE_ADDRESS, address => bytes.get(address)!)
 }
 
-function exportName(suggested: unknown): string {
+function exportName(suggested: string): string {
   return safeFileName(suggested) || tMarkdown('untitledFile')
 }
 

@@ -8,7 +8,10 @@ import type { MenuItem } from '../../../runtime/types'
 import { fakeEditor } from '../../../test/fakes/editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { Shell, type EditorShell } from '../../shell'
-import { MARKDOWN_CHANNELS, MARKDOWN_EVENTS, MARKDOWN_MESSAGES, type MarkdownRequests, type MarkdownSaveRequest } from './channels'
+import type { OperationsOf } from '../../../runtime/channel-table'
+import { MARKDOWN, type MarkdownSaveRequest } from './channels'
+
+type Operations = OperationsOf<typeof MARKDOWN>
 
 const PNG = new Uint8Array([1, 2, 3])
 
@@ -49,12 +52,12 @@ async function openPage(path?: string): Promise<FakePage> {
   return page
 }
 
-function ask<Channel extends keyof typeof MARKDOWN_CHANNELS>(
+function ask<Name extends keyof typeof MARKDOWN.requests>(
   page: FakePage,
-  channel: Channel,
-  ...args: Parameters<MarkdownRequests[(typeof MARKDOWN_CHANNELS)[Channel]]>
+  name: Name,
+  ...args: Parameters<Operations[Name]>
 ): Promise<unknown> {
-  return runtime.ask(page, MARKDOWN_CHANNELS[channel], ...args)
+  return runtime.ask(page, MARKDOWN.requests[name], ...args)
 }
 
 const unsaved = (): string => join(runtime.program.folders.userData, 'markdown-unsaved')
@@ -79,8 +82,8 @@ test('a document is read whatever its encoding, and saved as UTF-8', async () =>
 test('what was not saved when the program was killed is there again, and does not replace what others wrote since', async () => {
   const path = file('notes.md', 'saved')
   const work = async (page: FakePage, text: string): Promise<void> => {
-    runtime.tell(page, MARKDOWN_MESSAGES.dirtyState, true)
-    runtime.tell(page, MARKDOWN_MESSAGES.unsavedText, text)
+    runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)
+    runtime.tell(page, MARKDOWN.messages.reportUnsavedText, text)
     await expect.poll(() => kept().some(name => readFileSync(join(unsaved(), name), 'utf8').includes(text))).toBe(true)
   }
   await work(await openPage(path), 'changed')
@@ -158,7 +161,7 @@ test('a save that fails keeps the document unsaved and leaves nothing behind', a
   file('there/notes.md')
   const page = await openPage(file('notes.md', ''))
   const source = (await ask(page, 'saveImage', PNG, 'PNG')) as string
-  runtime.tell(page, MARKDOWN_MESSAGES.dirtyState, true)
+  runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)
   mkdirSync(at('there/taken.md'))
   const log = vi.spyOn(console, 'error').mockReturnValue()
   runtime.answers.save.push(at('there/taken.md'))
@@ -177,7 +180,7 @@ test('pictures follow a document that is renamed and then saved elsewhere', asyn
   await save(page, `![](${source})`)
   writeFileSync(at('brief.md'), read('notes.md'))
   shell.fileRenamed(at('notes.md'), at('brief.md'))
-  expect(page.pushed.at(-1)).toEqual({ channel: MARKDOWN_EVENTS.renamed, payload: at('brief.md') })
+  expect(page.pushed.at(-1)).toEqual({ channel: MARKDOWN.events.renamed, payload: at('brief.md') })
 
   runtime.answers.save.push(at('case/brief.md'))
   mkdirSync(at('case'))
@@ -191,7 +194,7 @@ test('pictures follow a document that is renamed and then saved elsewhere', asyn
 test('closing asks; changes that are dropped take their pictures with them', async () => {
   const page = await openPage(file('notes.md', ''))
   await ask(page, 'saveImage', PNG, 'png')
-  runtime.tell(page, MARKDOWN_MESSAGES.dirtyState, true)
+  runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)
   const close = (): Promise<void> => shell.closeTab(shell.tabOfView(page)!.id)
   runtime.answers.message.push(2)
   await close()
@@ -199,12 +202,12 @@ test('closing asks; changes that are dropped take their pictures with them', asy
 
   runtime.answers.message.push(0)
   const closing = close()
-  await expect.poll(() => page.pushed.at(-1)?.channel).toBe(MARKDOWN_EVENTS.askCloseSave)
-  runtime.tell(page, MARKDOWN_MESSAGES.closeSaved, false)
+  await expect.poll(() => page.pushed.at(-1)?.channel).toBe(MARKDOWN.events.askCloseSave)
+  runtime.tell(page, MARKDOWN.messages.reportCloseSaved, false)
   await closing
   expect(page.isDestroyed).toBe(false)
 
-  runtime.tell(page, MARKDOWN_MESSAGES.unsavedText, 'given up')
+  runtime.tell(page, MARKDOWN.messages.reportUnsavedText, 'given up')
   runtime.answers.message.push(1)
   await close()
   expect(page.isDestroyed).toBe(true)
@@ -214,12 +217,12 @@ test('closing asks; changes that are dropped take their pictures with them', asy
 
 test('what is typed while a save is settled is not lost with the tab', async () => {
   const page = await openPage(file('notes.md', ''))
-  runtime.tell(page, MARKDOWN_MESSAGES.dirtyState, true)
+  runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)
   await save(page, 'a')
   runtime.answers.message.push(2)
   await shell.closeTab(shell.tabOfView(page)!.id)
   expect([page.isDestroyed, runtime.shown.message.length]).toEqual([false, 1])
-  runtime.tell(page, MARKDOWN_MESSAGES.dirtyState, false)
+  runtime.tell(page, MARKDOWN.messages.reportDirtyState, false)
   await shell.closeTab(shell.tabOfView(page)!.id)
   expect([page.isDestroyed, runtime.shown.message.length]).toEqual([true, 1])
 })
@@ -246,11 +249,11 @@ test('a page sees the pictures below the folder of its document and no others', 
   runtime.answers.open.push([], [at('outside.png')])
   expect(await ask(page, 'pickImage')).toBe(null)
   expect(await ask(page, 'pickImage')).toBe('assets/outside.png')
-  expect(await ask(page, 'readImage', 'assets/outside.png')).toEqual({
+  expect(await ask(page, 'readPicture', 'assets/outside.png')).toEqual({
     bytes: new Uint8Array(Buffer.from('outside.png')),
     mime: 'image/png',
   })
-  for (const source of ['a b.svg', 'https://x.example/a.png', '../outside.png']) expect(await ask(page, 'readImage', source)).toBe(null)
+  for (const source of ['a b.svg', 'https://x.example/a.png', '../outside.png']) expect(await ask(page, 'readPicture', source)).toBe(null)
 })
 
 test('exports go where the user wants them, and the docs editor opens conversions', async () => {
@@ -293,5 +296,5 @@ test('the File menu sends its commands to the page', async () => {
       'Close Control+W',
     ])
   fileItems().find(({ label }) => label === 'Print…')!.run!(undefined)
-  expect(page.pushed.at(-1)).toEqual({ channel: MARKDOWN_EVENTS.command, payload: 'print' })
+  expect(page.pushed.at(-1)).toEqual({ channel: MARKDOWN.events.command, payload: 'print' })
 })

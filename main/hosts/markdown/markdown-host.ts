@@ -2,61 +2,43 @@
 
 import { join } from 'node:path'
 import type { EditorHost, EditorShell } from '../../shell'
-import { EDITOR_CHANNELS, answerAttachmentRequests, viewOf, type ParseFileToText } from '../shared'
+import { PageRecords, addEditorView } from '../shared'
 import { DiscardedImages, renameOwnedAssetDocument } from './assets'
-import {
-  IMAGE_SCHEME,
-  MARKDOWN_CHANNELS as MARKDOWN,
-  MARKDOWN_EVENTS,
-  MARKDOWN_MESSAGES,
-  type MarkdownMessages,
-  type MarkdownRequests,
-} from './channels'
+import { IMAGE_SCHEME, MARKDOWN } from './channels'
 import { requestMarkdownClose } from './close-question'
-import { createMarkdownView, type MarkdownContext, type MarkdownView, type NewDocument } from './context'
+import { createMarkdownView, type MarkdownContext, type NewDocument } from './context'
 import { MarkdownConversions } from './conversions'
-import { exportDocx, exportPdf, printMarkdown } from './exports'
 import { buildMarkdownMenu } from './markdown-menu'
-import { openMarkdown } from './open-document'
-import { answerImageAddress, pickImage, readImage, saveImage } from './pictures'
-import { saveMarkdown } from './save-document'
+import { answerImageAddress } from './pictures'
+import { answerMarkdownRequests } from './requests'
 import { UnsavedTexts } from './unsaved-texts'
 
-const CHANNELS = [...Object.values(MARKDOWN), ...Object.values(MARKDOWN_MESSAGES), ...EDITOR_CHANNELS]
-
-/** What other parts of the program do for the documents. */
-export interface MarkdownHostParts {
-  /** Without it the assistant gets no text of attached files. */
-  parseFileToText?: ParseFileToText
-}
-
-export function createMarkdownHost(shell: EditorShell, { parseFileToText }: MarkdownHostParts = {}): EditorHost {
+export function createMarkdownHost(shell: EditorShell): EditorHost {
   const { userData } = shell.runtime.program.folders
   const context: MarkdownContext = {
     shell,
     conversions: new MarkdownConversions(join(userData, 'markdown-conversions')),
     discarded: new DiscardedImages(join(userData, 'markdown-discarded')),
     unsaved: unsavedTextsOf(shell),
-    views: new Map(),
+    views: new PageRecords(),
   }
-  answerPages(context)
-  answerAttachmentRequests(shell, parseFileToText)
+  answerMarkdownRequests(context)
+  shell.runtime.schemes.serve(IMAGE_SCHEME, (address, page) => answerImageAddress(context, address, page))
 
   return {
     kind: 'markdown',
 
     openView(window, document) {
-      const page = window.addView({ kind: 'markdown', folder: 'pages/markdown', bridge: 'bridge/markdown.js', channels: CHANNELS })
-      context.views.set(page.id, createMarkdownView(page, document))
-      page.destroyed.listen(() => context.views.delete(page.id))
+      const page = addEditorView(window, 'markdown', MARKDOWN)
+      context.views.add(page, createMarkdownView(page, document))
       return page
     },
 
-    isUnsaved: page => viewOf(context, page).isDirty,
-    askBeforeClose: page => requestMarkdownClose(context, viewOf(context, page)),
+    isUnsaved: page => context.views.of(page).isDirty,
+    askBeforeClose: page => requestMarkdownClose(context, context.views.of(page)),
 
     fileRenamed(page, oldPath, newPath) {
-      const view = viewOf(context, page)
+      const view = context.views.of(page)
       if (view.path === oldPath) view.path = newPath
       if (view.keptAs === oldPath) {
         // The page sends its text again for the new name.
@@ -64,10 +46,10 @@ export function createMarkdownHost(shell: EditorShell, { parseFileToText }: Mark
         view.keptAs = newPath
       }
       renameOwnedAssetDocument(oldPath, newPath).catch(error => console.warn('[markdown] asset manifest rename sync failed:', error))
-      page.push(MARKDOWN_EVENTS.renamed, newPath)
+      page.push(MARKDOWN.events.renamed, newPath)
     },
 
-    menu: page => buildMarkdownMenu(shell, viewOf(context, page)),
+    menu: page => buildMarkdownMenu(shell, context.views.of(page)),
 
     async stop() {
       await context.unsaved.end()
@@ -90,36 +72,4 @@ export async function reopenNewDocuments(shell: EditorShell, startedAt = perform
 
 function unsavedTextsOf({ runtime }: EditorShell): UnsavedTexts {
   return new UnsavedTexts(join(runtime.program.folders.userData, 'markdown-unsaved'))
-}
-
-function keepText({ unsaved }: MarkdownContext, { keptAs, diskState, isDirty }: MarkdownView, text: unknown): void {
-  // The changes may have been saved or given up meanwhile.
-  if (typeof text !== 'string' || !isDirty) return
-  unsaved.keep(keptAs, { text, ...(diskState && { diskState }) }).catch(error => {
-    console.warn('[markdown] an unsaved text could not be kept:', error)
-  })
-}
-
-function answerPages(context: MarkdownContext): void {
-  const { channels, schemes } = context.shell.runtime
-  channels.answer<MarkdownRequests>({
-    [MARKDOWN.getDocument]: page => openMarkdown(context, viewOf(context, page)),
-    [MARKDOWN.save]: (page, request) => saveMarkdown(context, viewOf(context, page), request),
-    [MARKDOWN.pickImage]: page => pickImage(context, viewOf(context, page)),
-    [MARKDOWN.saveImage]: (page, bytes, extension) => saveImage(viewOf(context, page), bytes, extension),
-    [MARKDOWN.readImage]: (page, source) => readImage(viewOf(context, page), source),
-    [MARKDOWN.exportDocx]: (_, request) => exportDocx(context, request),
-    [MARKDOWN.exportPdf]: (page, document) => exportPdf(context, viewOf(context, page), document),
-    [MARKDOWN.print]: (page, document) => printMarkdown(context, viewOf(context, page), document),
-  })
-  channels.listen<MarkdownMessages>({
-    [MARKDOWN_MESSAGES.dirtyState]: (page, isDirty) => {
-      const view = viewOf(context, page)
-      view.isDirty = isDirty === true
-      if (!view.isDirty) void context.unsaved.forget(view.keptAs)
-    },
-    [MARKDOWN_MESSAGES.unsavedText]: (page, text) => keepText(context, viewOf(context, page), text),
-    [MARKDOWN_MESSAGES.closeSaved]: (page, isSaved) => viewOf(context, page).closeSave.answer(isSaved === true),
-  })
-  schemes.serve(IMAGE_SCHEME, (address, page) => answerImageAddress(context, address, page))
 }

@@ -2,7 +2,7 @@
 
 import type { MenuItem } from '../../../runtime/types'
 import { tm, type EditorShell } from '../../shell'
-import { MARKDOWN_EVENTS, type MarkdownCommand } from './channels'
+import { MARKDOWN, type MarkdownCommand } from './channels'
 import type { MarkdownView } from './context'
 
 const SEPARATOR: MenuItem = {}
@@ -11,7 +11,7 @@ export function buildMarkdownMenu({ menuItems }: EditorShell, view: MarkdownView
   const command = (name: MarkdownCommand, label: string, shortcut?: string): MenuItem => ({
     label,
     shortcut,
-    run: () => view.page.push(MARKDOWN_EVENTS.command, name),
+    run: () => view.page.push(MARKDOWN.events.command, name),
   })
   const items = [
     menuItems.open(),

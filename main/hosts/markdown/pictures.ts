@@ -20,15 +20,15 @@ export async function pickImage({ shell }: MarkdownContext, { path }: MarkdownVi
   return image === undefined ? null : copyImageIntoOwnedAssets(path, image)
 }
 
-export async function saveImage({ path }: MarkdownView, bytes: unknown, extension: unknown): Promise<string | null> {
-  const type = String(extension).toLowerCase()
-  if (path === undefined || !(bytes instanceof Uint8Array) || bytes.length === 0 || !WORD_PICTURE_EXTS.includes(type)) return null
+export async function saveImage({ path }: MarkdownView, bytes: Uint8Array, extension: string): Promise<string | null> {
+  const type = extension.toLowerCase()
+  if (path === undefined || bytes.length === 0 || !WORD_PICTURE_EXTS.includes(type)) return null
   return writeImageIntoOwnedAssets(path, `image.${type}`, bytes)
 }
 
 /** Nothing for what cannot be read or is of another kind. */
-export async function readImage({ path }: MarkdownView, source: unknown): Promise<ReadImage | null> {
-  if (path === undefined || typeof source !== 'string') return null
+export async function readImage({ path }: MarkdownView, source: string): Promise<ReadImage | null> {
+  if (path === undefined) return null
   const file = await resolveSafeRelativeImagePath(path, source)
   const mime = file && imageTypeOf(extensionOf(file), WORD_PICTURE_EXTS)
   if (!file || !mime) return null
@@ -46,7 +46,7 @@ export async function answerImageAddress(context: MarkdownContext, address: URL,
   }
   const type = imageTypeOf(extensionOf(path))
   if (!type) return { status: 404 }
-  const documentPath = context.views.get(page.id)?.path
+  const documentPath = context.views.find(page.id)?.path
   const folder = documentPath && dirname(resolve(documentPath))
   if (!folder || !isPathInside(folder, path)) return { status: 403 }
   const source = relative(folder, path)

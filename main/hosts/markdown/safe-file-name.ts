@@ -4,13 +4,11 @@ const UNSAFE_SIGNS = /[/\\:*?"<>|]+/g
 const NAME_MAX = 80
 
 /** As the user wrote it, as far as file systems take it. */
-export function safeFileName(name: unknown): string {
-  return typeof name === 'string'
-    ? name
-        .replace(/[/\\:*?"<>|]/g, '_')
-        .slice(0, NAME_MAX)
-        .trim()
-    : ''
+export function safeFileName(name: string): string {
+  return name
+    .replace(/[/\\:*?"<>|]/g, '_')
+    .slice(0, NAME_MAX)
+    .trim()
 }
 
 /** Without white space too, for names that stand in addresses and texts. */

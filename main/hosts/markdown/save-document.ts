@@ -19,12 +19,12 @@ import { safeFileName } from './safe-file-name'
 import { extractMarkdownImageSources } from './sources'
 import { tMarkdown } from './texts'
 
-type Unchecked<Request> = Partial<Record<keyof Request, unknown>>
-
-export async function saveMarkdown(context: MarkdownContext, view: MarkdownView, request: unknown): Promise<MarkdownSaveResult> {
-  const { text, imageSources = [], mode, suggestedName } = (request ?? {}) as Unchecked<MarkdownSaveRequest>
-  if (typeof text !== 'string') return { ok: false, error: 'markdown: bad save request' }
-  if (!isTexts(imageSources)) return { ok: false, error: 'markdown: bad image references' }
+export async function saveMarkdown(
+  context: MarkdownContext,
+  view: MarkdownView,
+  request: MarkdownSaveRequest,
+): Promise<MarkdownSaveResult> {
+  const { text, imageSources = [], mode, suggestedName } = request
   try {
     // What is inserted from now on belongs to the next save.
     const pendingNames = view.path === undefined ? [] : await pendingOwnedAssetsForDocument(view.path)
@@ -58,7 +58,7 @@ async function resolveSaveTarget(
   context: MarkdownContext,
   view: MarkdownView,
   isSaveAs: boolean,
-  suggestedName: unknown,
+  suggestedName = '',
 ): Promise<SaveTarget | undefined> {
   const { shell } = context
   if (!isSaveAs) {
@@ -149,8 +149,4 @@ async function settleImages(
   await discarded.restore(path, sources).catch(error => console.warn('[markdown] a picture could not be brought back:', error))
   const { errors } = await reconcileOwnedAssets(path, { text, imageSources: sources, pendingNames }, discarded)
   if (errors.length > 0) console.warn('[markdown] asset reconciliation incomplete:', errors)
-}
-
-function isTexts(value: unknown): value is string[] {
-  return Array.isArray(value) && value.every(item => typeof item === 'string')
 }

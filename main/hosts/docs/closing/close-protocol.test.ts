@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { documentWith, openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
+import type { CloseState } from '../channels'
 
 let desk: DocsDesk
 beforeEach(async () => void (desk = await openDocsDesk()))
@@ -8,19 +9,22 @@ afterEach(async () => {
   await desk.dispose()
 })
 
-const UNSAVED = 'This document has unsaved changes.'
+const UNSAVED_MESSAGE = 'This document has unsaved changes.'
 const NO_REPLY = 'The document is not responding and may have unsaved changes.'
+
+const CLEAN: CloseState = { dirty: false, autoSave: false, filePath: null }
+const UNSAVED: CloseState = { ...CLEAN, dirty: true }
 
 test('a tab goes when its work is saved or given up, and only then', async () => {
   const [save, drop, stay] = [0, 1, 2]
   for (const [title, tabState, answers, isClosed, isKept] of [
-    ['clean', { closeState: { dirty: false } }, [], true, false],
-    ['saved', { closeState: { dirty: true }, savesOnClose: true }, [save], true, false],
-    ['not to be saved', { closeState: { dirty: true }, savesOnClose: false }, [save], false, true],
-    ['given up', { closeState: { dirty: true } }, [drop], true, false],
-    ['dismissed', { closeState: { dirty: true } }, [stay], false, true],
-    ['saves by itself', { closeState: { dirty: true, autoSave: true }, savesOnClose: true }, [], true, false],
-    ['cannot save by itself', { closeState: { dirty: true, autoSave: true }, savesOnClose: false }, [stay], false, true],
+    ['clean', { closeState: CLEAN }, [], true, false],
+    ['saved', { closeState: UNSAVED, savesOnClose: true }, [save], true, false],
+    ['not to be saved', { closeState: UNSAVED, savesOnClose: false }, [save], false, true],
+    ['given up', { closeState: UNSAVED }, [drop], true, false],
+    ['dismissed', { closeState: UNSAVED }, [stay], false, true],
+    ['saves by itself', { closeState: { ...UNSAVED, autoSave: true }, savesOnClose: true }, [], true, false],
+    ['cannot save by itself', { closeState: { ...UNSAVED, autoSave: true }, savesOnClose: false }, [stay], false, true],
   ] as const satisfies readonly (readonly [string, Partial<DocsTab>, readonly number[], boolean, boolean])[]) {
     const tab = await openUnsaved(`${title}.docx`)
     Object.assign(tab, tabState)
@@ -28,7 +32,7 @@ test('a tab goes when its work is saved or given up, and only then', async () =>
     await desk.shell.closeTab(tab.id)
     expect(tab.page.isDestroyed, title).toBe(isClosed)
     expect(desk.kept('docs-autosave').length > 0, title).toBe(isKept)
-    expect(desk.runtime.shown.message.splice(0).map(({ message }) => message)).toEqual(answers.map(() => UNSAVED))
+    expect(desk.runtime.shown.message.splice(0).map(({ message }) => message)).toEqual(answers.map(() => UNSAVED_MESSAGE))
     if (!isClosed) await closeForGood(tab)
   }
 })
@@ -68,6 +72,6 @@ async function openUnsaved(name: string): Promise<DocsTab> {
 }
 
 async function closeForGood(tab: DocsTab): Promise<void> {
-  tab.closeState = { dirty: false }
+  tab.closeState = CLEAN
   await desk.shell.closeTab(tab.id)
 }

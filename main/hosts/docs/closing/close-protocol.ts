@@ -2,17 +2,11 @@
 
 import { tm } from '../../../shell'
 import { askToSave } from '../../shared'
-import { DOCS_EVENTS, type CloseState } from '../channels'
+import { DOCS } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
 import { forgetUnsavedWork } from '../recovery'
 import { tDocs } from '../texts'
-
-/** What comes from the page has not been checked. */
-export function readCloseState(state: unknown): CloseState {
-  const { dirty, autoSave, filePath } = (state ?? {}) as Record<string, unknown>
-  return { dirty: dirty === true, autoSave: autoSave === true, filePath: typeof filePath === 'string' ? filePath : null }
-}
 
 /** Also true when the page does not answer. */
 export async function docsQueryDirty(context: DocsContext, view: DocsView): Promise<boolean> {
@@ -35,7 +29,7 @@ export async function requestDocsClose(context: DocsContext, view: DocsView): Pr
   if (autoSave && (await view.closeSave.ask())) return true
   const answer = await askToSave(context.shell.runtime.dialogs, view.page)
   if (answer === 'drop') {
-    view.page.push(DOCS_EVENTS.givenUp)
+    view.page.push(DOCS.events.givenUp)
     await forgetUnsavedWork(context, view)
   }
   return answer === 'save' ? view.closeSave.ask() : answer === 'drop'

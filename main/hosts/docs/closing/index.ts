@@ -1,1 +1,1 @@
-export { docsQueryDirty, readCloseState, requestDocsClose } from './close-protocol'
+export { docsQueryDirty, requestDocsClose } from './close-protocol'

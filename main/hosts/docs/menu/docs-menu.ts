@@ -5,18 +5,12 @@ import { basename } from 'node:path'
 import { getUiLang } from '../../../../common'
 import type { MenuItem } from '../../../../runtime/types'
 import { appMenuLabels, tm, type EditorShell } from '../../../shell'
-import { DOCS_EVENTS, type DocsCommand, type MenuState } from '../channels'
+import { DOCS, type DocsCommand } from '../channels'
 import type { DocsView } from '../docs-view'
 import { tMenu } from './texts'
 
 const SEPARATOR: MenuItem = {}
 const RECENT_ITEMS = 10
-
-/** What comes from the page has not been checked. */
-export function readMenuState(state: unknown): MenuState {
-  const { commands, aiSidebar, darkCanvas } = (state ?? {}) as Partial<Record<keyof MenuState, unknown>>
-  return { commands: Array.isArray(commands) ? commands : [], aiSidebar: aiSidebar === true, darkCanvas: darkCanvas === true }
-}
 
 export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise<MenuItem[]> {
   const { commands, aiSidebar, darkCanvas } = view.menuState
@@ -24,7 +18,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
 
   /** Nothing when the page does not know the command. */
   const command = (name: DocsCommand, label: string, extras: MenuItem = {}): MenuItem[] =>
-    commands.includes(name) ? [{ label, run: () => view.page.push(DOCS_EVENTS.command, name), ...extras }] : []
+    commands.includes(name) ? [{ label, run: () => view.page.push(DOCS.events.command, name), ...extras }] : []
   const newTab = (label: string, shortcut: string): MenuItem => ({ label, shortcut, run: () => openNewTab(shell) })
 
   return [

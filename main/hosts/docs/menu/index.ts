@@ -1,1 +1,1 @@
-export { buildDocsMenu, readMenuState } from './docs-menu'
+export { buildDocsMenu } from './docs-menu'

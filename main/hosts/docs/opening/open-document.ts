@@ -20,8 +20,8 @@ class DocsOpenError extends CodedError<'unreadable' | 'damaged' | 'not-a-docx'> 
 const ZIP_SIGNATURE = Buffer.from('PK\u0003\u0004')
 
 /** Nothing when there is no such file, or it is no DOCX. */
-export async function loadDocx(context: DocsContext, view: DocsView, path: unknown, givenPassword?: string): Promise<OpenReply> {
-  if (typeof path !== 'string' || !/\.docx$/i.test(path)) return null
+export async function loadDocx(context: DocsContext, view: DocsView, path: string, givenPassword?: string): Promise<OpenReply> {
+  if (!/\.docx$/i.test(path)) return null
   // Looked at before it is read: a change that comes in between is noticed at the next save.
   const status = await readFileStatus(path)
   if (!status) return null
@@ -33,7 +33,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: unkno
   const password = encrypted ? givenPassword || view.passwords.docPasswordFor(path) : undefined
   if (encrypted && !password) return { needsPassword: true, path, name: basename(path) }
   const plain = password ? await decryptUnlessDamaged(bytes, password) : bytes
-  const isSound = isSoundDocx(plain)
+  const isSound = plain !== undefined && isSoundDocx(plain)
 
   void removeInterruptedWrites(path)
 
@@ -52,8 +52,8 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: unkno
   return { path, name: basename(path), data, hash, encrypted, ...(recovered && { recovered: true }) }
 }
 
-export async function openWithPassword(context: DocsContext, view: DocsView, path: unknown, password: unknown): Promise<PasswordOpenReply> {
-  if (typeof path !== 'string' || typeof password !== 'string' || password === '') {
+export async function openWithPassword(context: DocsContext, view: DocsView, path: string, password: string): Promise<PasswordOpenReply> {
+  if (password === '') {
     return { ok: false, reason: 'error', error: 'invalid arguments' }
   }
   try {

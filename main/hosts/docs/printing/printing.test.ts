@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { PDFDocument } from '@pdfme/pdf-lib'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
+import { DOCS, type AiDocumentRequest } from '../channels'
 
 let desk: DocsDesk
 let tab: DocsTab
@@ -65,8 +66,8 @@ test('a cancelled print is no failure', async () => {
 
 test('documents of the assistant open in a tab of their kind, files under free names', async () => {
   const folder = await desk.shell.defaultSaveDir()
-  const create = (request: object) => tab.ask('createDocument', request as never)
-  const report = { type: 'pdf', title: 'a/b:c', content: '<p>Text</p>' }
+  const create = (request: AiDocumentRequest) => tab.ask('createDocument', request)
+  const report = { type: 'pdf', title: 'a/b:c', content: '<p>Text</p>' } as const
   const names = ['a_b_c.pdf', 'a_b_c-2.pdf']
   expect(new Set(await Promise.all([create(report), create(report)]))).toEqual(
     new Set(names.map(name => ({ ok: true, path: join(folder, name) }))),
@@ -74,21 +75,17 @@ test('documents of the assistant open in a tab of their kind, files under free n
   expect(await create({ type: 'md', title: '   ', content: '# Ä' })).toEqual({ ok: true, path: join(folder, 'Untitled.md') })
   expect(readFileSync(join(folder, 'Untitled.md'), 'utf8')).toBe('# Ä')
   expect(titles().slice(-3).toSorted()).toEqual(['Untitled.md', 'a_b_c-2.pdf', 'a_b_c.pdf'])
-  for (const [request, error] of [
-    [{ type: 'md', title: 'x', content: ' \n' }, 'content must not be empty'],
-    [{ type: 'odt', title: 'x', content: 'x' }, 'unsupported document type: odt'],
-  ] as const)
-    expect(await create(request)).toEqual({ ok: false, error })
+  expect(await create({ type: 'md', title: 'x', content: ' \n' })).toEqual({ ok: false, error: 'content must not be empty' })
   expect(readdirSync(folder)).toHaveLength(3)
 })
 
 test('a Word document of the assistant begins in a page of its own', async () => {
   const project = { uuid: '0A0A0A0A-1111-2222-3333-444444444444', name: 'n'.repeat(300) }
-  const request = { type: 'docx', title: 'Claim', content: '<p>Text</p>', project, revisions: true, layout: 'letter' }
-  expect(await tab.ask('createDocument', request as never)).toEqual({ ok: true })
+  const request = { type: 'docx', title: 'Claim', content: '<p>Text</p>', project, revisions: true } as const
+  expect(await tab.ask('createDocument', request)).toEqual({ ok: true })
   const page = desk.runtime.windows.pages().at(-1)!
-  expect(await desk.runtime.ask(page, 'docs:new-blank')).toBe(true)
-  expect(await desk.runtime.ask(page, 'docs:ai-content')).toEqual({
+  expect(await desk.runtime.ask(page, DOCS.requests.newBlank)).toBe(true)
+  expect(await desk.runtime.ask(page, DOCS.requests.aiContent)).toEqual({
     title: 'Claim',
     html: '<p>Text</p>',
     project: { uuid: project.uuid.toLowerCase(), name: 'n'.repeat(200) },

@@ -5,29 +5,35 @@ import { errorText } from '../../../../common'
 import type { Printing } from '../../../../runtime/types'
 import { workerCaller, writeFileAtomic } from '../../../files'
 import { openGeneratedFile } from '../../shared'
-import type { DocsRequests, FileReply, PrintablePages } from '../channels'
+import type { FileReply, PrintablePages } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
 import type { MergeJobs } from './merge-pdfs.worker'
 import { tDocs } from '../texts'
 
-type Reply<Channel extends keyof DocsRequests> = Promise<ReturnType<DocsRequests[Channel]>>
-
 const TWIPS_PER_INCH = 1440
 
 const inMergeWorker = workerCaller<MergeJobs>(import.meta.url, 'merge-pdfs')
 
-export async function printOnPaper({ shell }: DocsContext, view: DocsView, pages: unknown, title: unknown): Reply<'docs:print'> {
+export async function printOnPaper(
+  { shell }: DocsContext,
+  view: DocsView,
+  pages: PrintablePages,
+  title: string,
+): Promise<{ ok: boolean; error?: string }> {
   const { printing } = shell.runtime
   try {
     const pdf = await pdfOf(printing, pages)
-    return { ok: await printing.toPaper(view.page.window, pdf, typeof title === 'string' ? title : '') }
+    return { ok: await printing.toPaper(view.page.window, pdf, title) }
   } catch (error) {
     return failed(error)
   }
 }
 
-export async function printToPdf({ shell }: DocsContext, pages: unknown): Reply<'docs:print-to-pdf'> {
+export async function printToPdf(
+  { shell }: DocsContext,
+  pages: PrintablePages,
+): Promise<{ ok: true; pdf: Uint8Array } | { ok: false; error: string }> {
   try {
     return { ok: true, pdf: await pdfOf(shell.runtime.printing, pages) }
   } catch (error) {
@@ -35,29 +41,31 @@ export async function printToPdf({ shell }: DocsContext, pages: unknown): Reply<
   }
 }
 
-export function exportPdf(context: DocsContext, view: DocsView, name: unknown, pages: unknown, path: unknown): Promise<FileReply> {
+export function exportPdf(context: DocsContext, view: DocsView, name: string, pages: PrintablePages, path?: string): Promise<FileReply> {
   return writePdf(context, view, { name, path, makePdf: () => pdfOf(context.shell.runtime.printing, pages) })
 }
 
-export function saveMergedPdf(context: DocsContext, view: DocsView, name: unknown, pdfs: unknown, path: unknown): Promise<FileReply> {
-  const makePdf = (): Promise<Uint8Array> => {
-    if (!Array.isArray(pdfs) || !pdfs.every(pdf => pdf instanceof Uint8Array)) throw new Error('invalid arguments')
-    return inMergeWorker('merge', pdfs)
-  }
-  return writePdf(context, view, { name, path, makePdf })
+export function saveMergedPdf(
+  context: DocsContext,
+  view: DocsView,
+  name: string,
+  pdfs: readonly Uint8Array[],
+  path?: string,
+): Promise<FileReply> {
+  return writePdf(context, view, { name, path, makePdf: () => inMergeWorker('merge', pdfs) })
 }
 
 interface PdfTarget {
-  name: unknown
+  name: string
   /** Chosen by the user in an earlier export. */
-  path: unknown
+  path?: string
   makePdf: () => Promise<Uint8Array>
 }
 
 async function writePdf(context: DocsContext, view: DocsView, { name, path, makePdf }: PdfTarget): Promise<FileReply> {
   if (path && !canPdfWrite(view, path)) return { ok: false, error: 'export target is not an authorized path' }
   try {
-    const target = path ? (path as string) : await choosePdfPath(context, name)
+    const target = path || (await choosePdfPath(context, name))
     if (!target) return { ok: false }
     view.pdfWritablePaths.add(target)
     await writeFileAtomic(target, await makePdf())
@@ -68,8 +76,7 @@ async function writePdf(context: DocsContext, view: DocsView, { name, path, make
   }
 }
 
-function choosePdfPath({ shell }: DocsContext, name: unknown): Promise<string | undefined> {
-  if (typeof name !== 'string') throw new Error('invalid arguments')
+function choosePdfPath({ shell }: DocsContext, name: string): Promise<string | undefined> {
   return shell.saveDialog({
     title: tDocs('dlgExportPdf'),
     startPath: `${name.replace(/\.docx$/i, '')}.pdf`,
@@ -78,16 +85,13 @@ function choosePdfPath({ shell }: DocsContext, name: unknown): Promise<string | 
 }
 
 /** Automated runs name a folder into which every page may export without a dialog. */
-function canPdfWrite(view: DocsView, path: unknown): boolean {
-  if (typeof path !== 'string') return false
+function canPdfWrite(view: DocsView, path: string): boolean {
   const testFolder = process.env.DOVETRAIL_TEST_EXPORT_DIR
   return view.pdfWritablePaths.has(path) || Boolean(testFolder && normalize(path).startsWith(`${testFolder}/`))
 }
 
-async function pdfOf(printing: Printing, pages: unknown): Promise<Uint8Array> {
-  const { html, widthTwips, heightTwips } = (pages ?? {}) as Partial<Record<keyof PrintablePages, unknown>>
-  if (typeof html !== 'string') throw new Error('invalid arguments')
-  const hasSize = typeof widthTwips === 'number' && typeof heightTwips === 'number'
+async function pdfOf(printing: Printing, { html, widthTwips, heightTwips }: PrintablePages): Promise<Uint8Array> {
+  const hasSize = widthTwips !== undefined && heightTwips !== undefined
   return printing.toPdf(html, hasSize ? { paper: { width: widthTwips / TWIPS_PER_INCH, height: heightTwips / TWIPS_PER_INCH } } : {})
 }
 

@@ -20,7 +20,7 @@ export async function recoverDocBytes(context: DocsContext, view: DocsView, file
   const { recovery, views } = context
   const owner = recovery.ownerOf(file.path)
   // The work of another page that is still open is not offered here.
-  const isInUse = owner !== undefined && owner !== view.page.id && views.has(owner)
+  const isInUse = owner !== undefined && owner !== view.page.id && views.find(owner) !== undefined
   for (const name of isInUse ? [view.draftName] : [view.draftName, file.path]) {
     const copy = await recovery.read(name)
     if (!copy) continue

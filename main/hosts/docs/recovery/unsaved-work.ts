@@ -7,14 +7,13 @@ import { encryptDocx, type DocPasswords } from '../passwords'
 import { isSoundDocx } from '../sound-docx'
 
 /** Without a path: of the document that has no file yet. */
-export async function writeRecoveryCopy(context: DocsContext, view: DocsView, path: unknown, bytes: unknown): Promise<Ok> {
+export async function writeRecoveryCopy(context: DocsContext, view: DocsView, path: string | null, bytes: Uint8Array): Promise<Ok> {
   const mayKeep = (): boolean => (path === null ? !view.isGone && !view.path : canDocWrite(view, path))
   if (!mayKeep() || !isSoundDocx(bytes)) return { ok: false }
-  const name = copyNameOf(context, view, path as string | null)
+  const name = copyNameOf(context, view, path)
   // Apart from its file nobody could be asked for the password.
-  if (path !== null && name !== path && view.passwords.docPasswordFor(path as string)) return { ok: false }
-  const makeBytes = async (): Promise<Uint8Array | undefined> =>
-    mayKeep() ? prepareRecoveryDocx(view.passwords, path as string | null, bytes) : undefined
+  if (path !== null && name !== path && view.passwords.docPasswordFor(path)) return { ok: false }
+  const makeBytes = async (): Promise<Uint8Array | undefined> => (mayKeep() ? prepareRecoveryDocx(view.passwords, path, bytes) : undefined)
   try {
     return { ok: await context.recovery.write(name, makeBytes, view.page.id) }
   } catch (error) {

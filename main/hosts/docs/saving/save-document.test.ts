@@ -115,7 +115,7 @@ test('a document without a file is saved under a free name, one with another nam
 test('the first save applies the password that was asked for', async () => {
   const tab = await desk.openTab()
   await tab.ask('newBlank')
-  for (const wrong of ['', 'x'.repeat(256), 7 as never]) expect(await tab.ask('setPassword', null, wrong)).toEqual({ ok: false })
+  for (const wrong of ['', 'x'.repeat(256)]) expect(await tab.ask('setPassword', null, wrong)).toEqual({ ok: false })
   expect(await tab.ask('setPassword', desk.path('b.docx'), 'x')).toEqual({ ok: false })
   expect(await tab.ask('setPassword', null, 'x')).toEqual({ ok: true })
   const reply = await tab.ask('saveAsNew', 'Secret.docx', await documentWith('secret'))

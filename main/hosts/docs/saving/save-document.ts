@@ -18,9 +18,9 @@ const NO_DOCUMENT = { ok: false, error: 'the page sent no document' } as const
 export async function saveDocument(
   context: DocsContext,
   view: DocsView,
-  path: unknown,
-  bytes: unknown,
-  isAutosave: unknown,
+  path: string,
+  bytes: Uint8Array,
+  isAutosave: boolean,
 ): Promise<SaveReply> {
   if (!canDocWrite(view, path)) return REFUSED
   if (!isSoundDocx(bytes)) return NO_DOCUMENT
@@ -29,8 +29,7 @@ export async function saveDocument(
     const file = view.docWritablePaths.get(path)
     if (!file) return REFUSED
     if (await diskChangedExternally(path, file.diskState)) {
-      if (isAutosave === true || !(await askToOverwrite(context.shell.runtime.dialogs, view.page)))
-        return { ok: false, reason: 'external-modified' }
+      if (isAutosave || !(await askToOverwrite(context.shell.runtime.dialogs, view.page))) return { ok: false, reason: 'external-modified' }
     }
     const snapshot = view.passwords.snapshotDocPassword(path)
     const data = await withPassword(bytes, snapshot)
@@ -47,28 +46,28 @@ export async function saveDocument(
 export async function saveDocumentAs(
   context: DocsContext,
   view: DocsView,
-  suggestedName: unknown,
-  bytes: unknown,
-  sourcePath: unknown,
+  suggestedName: string,
+  bytes: Uint8Array,
+  sourcePath: string | null,
 ): Promise<SaveAsReply> {
   if (view.isGone) return { ok: false }
   if (!isSoundDocx(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   const path = await context.shell.saveDialog({
     title: tm('saveAs'),
-    startPath: typeof suggestedName === 'string' ? suggestedName : undefined,
+    startPath: suggestedName,
     filters: [{ name: tm('filterWord'), extensions: ['docx'] }],
   })
   if (!path) return { ok: false }
-  return writeAs(context, view, { path, bytes, sourcePath: typeof sourcePath === 'string' && sourcePath ? sourcePath : null, askedAt })
+  return writeAs(context, view, { path, bytes, sourcePath: sourcePath || null, askedAt })
 }
 
 /** The first save of a document without a file. */
 export async function saveDocumentAsNew(
   context: DocsContext,
   view: DocsView,
-  suggestedName: unknown,
-  bytes: unknown,
+  suggestedName: string,
+  bytes: Uint8Array,
 ): Promise<SaveAsReply> {
   if (view.isGone) return { ok: false }
   if (!isSoundDocx(bytes)) return NO_DOCUMENT

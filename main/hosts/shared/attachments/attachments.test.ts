@@ -2,13 +2,18 @@ import { mkdirSync, statSync, truncateSync, utimesSync, writeFileSync } from 'no
 import { basename, dirname } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
-import { ATTACHMENT_CHANNELS as ATTACHMENTS, type AttachmentRequests } from './channels'
+import type { OperationsOf } from '../../../../runtime/channel-table'
+import { answerAttachmentRequests } from '.'
+import { ATTACHMENTS } from './channels'
+
+type Operations = OperationsOf<typeof ATTACHMENTS>
 
 const parseFileToText = vi.fn(async (path: string) => ({ ok: true, kind: 'text', text: basename(path).repeat(12_500) }))
 let desk: DocsDesk
 let tab: DocsTab
 beforeEach(async () => {
-  desk = await openDocsDesk({ parseFileToText })
+  desk = await openDocsDesk()
+  answerAttachmentRequests(desk.shell, parseFileToText)
   tab = await desk.openTab()
 })
 afterEach(async () => {
@@ -17,11 +22,8 @@ afterEach(async () => {
   await desk.dispose()
 })
 
-function ask<Name extends keyof typeof ATTACHMENTS>(
-  name: Name,
-  ...args: Parameters<AttachmentRequests[(typeof ATTACHMENTS)[Name]]>
-): Promise<ReturnType<AttachmentRequests[(typeof ATTACHMENTS)[Name]]>> {
-  return desk.runtime.ask(tab.page, ATTACHMENTS[name], ...args) as never
+function ask<Name extends keyof Operations>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]> {
+  return desk.runtime.ask(tab.page, ATTACHMENTS.requests[name], ...args) as never
 }
 
 const MIB = 1024 * 1024
@@ -54,16 +56,16 @@ test('attachments are taken by kind and size, each refusal is told', async () =>
       'gone.txt: cannot be read',
     ],
   }
-  expect(await ask('add', [...rejected, ...accepted])).toEqual(batch)
+  expect(await ask('addAttachments', [...rejected, ...accepted])).toEqual(batch)
   desk.runtime.answers.open.push([], [...accepted, ...rejected])
-  expect(await ask('pick')).toBe(null)
-  expect(await ask('pick')).toEqual(batch)
+  expect(await ask('pickAttachments')).toBe(null)
+  expect(await ask('pickAttachments')).toEqual(batch)
 })
 
 test('the text of an attachment comes in pieces and is read once while the file stays as it is', async () => {
   const path = fileOf('12345.md', 1)
   const slice = async (offset: number, maxChars: number) => {
-    const reply = await ask('read', path, offset, maxChars)
+    const reply = await ask('readAttachment', path, offset, maxChars)
     return reply.ok ? [reply.totalChars, reply.offset, reply.text.length] : reply.error
   }
   expect(await slice(60_000, 100_000)).toEqual([100_000, 60_000, 40_000])
@@ -74,7 +76,7 @@ test('the text of an attachment comes in pieces and is read once while the file 
   utimesSync(path, 1, 1)
   await slice(0, 1)
   expect(parseFileToText).toHaveBeenCalledTimes(2)
-  for (let number = 0; number < 8; number++) await ask('read', fileOf(`${number}.md`, 1), 0, 1)
+  for (let number = 0; number < 8; number++) await ask('readAttachment', fileOf(`${number}.md`, 1), 0, 1)
   await slice(0, 1)
   expect(parseFileToText).toHaveBeenCalledTimes(11)
 
@@ -84,7 +86,7 @@ test('the text of an attachment comes in pieces and is read once while the file 
     ['a.png', 'Image attachments have no text; the image is sent along with the user message'],
     ['a.exe', '.exe files are not supported'],
   ] as const)
-    expect(await ask('read', fileOf(name, 1), 0, 10)).toEqual({ ok: false, error })
+    expect(await ask('readAttachment', fileOf(name, 1), 0, 10)).toEqual({ ok: false, error })
 })
 
 test('pasted pictures become files that only the user may read', async () => {

@@ -65,11 +65,11 @@ export class AttachmentTexts {
   /** Without a reader every file is answered as unsupported. */
   constructor(private readonly parseFileToText?: ParseFileToText) {}
 
-  async read(path: string, offset: unknown, maxChars: unknown): Promise<AttachmentTextReply> {
+  async read(path: string, offset: number, maxChars: number): Promise<AttachmentTextReply> {
     try {
       const text = await this.#extractAttachmentText(path)
-      const start = Math.max(0, wholeNumber(offset))
-      const length = Math.min(Math.max(1, wholeNumber(maxChars)), TEXT_SLICE_MAX)
+      const start = Math.max(0, Math.floor(offset))
+      const length = Math.min(Math.max(1, Math.floor(maxChars)), TEXT_SLICE_MAX)
       return { ok: true, name: basename(path), totalChars: text.length, offset: start, text: text.slice(start, start + length) }
     } catch (error) {
       return { ok: false, error: errorText(error) }
@@ -96,8 +96,4 @@ export class AttachmentTexts {
 /** A name without a point counts as its own extension. */
 function extensionOrName(path: string): string {
   return basename(path).split('.').at(-1)!.toLowerCase()
-}
-
-function wholeNumber(value: unknown): number {
-  return typeof value === 'number' && !Number.isNaN(value) ? Math.floor(value) : 0
 }

@@ -1,5 +1,7 @@
 // What every editor's page asks about files that the user gives to the assistant.
 
+import { channelTable, form } from '../../../../runtime/channel-table'
+
 export interface AttachmentMeta {
   path: string
   name: string
@@ -20,20 +22,14 @@ export type AttachmentTextReply =
 
 export type ImageReply = { ok: true; base64: string; mime: string } | { ok: false; error: string }
 
-export const ATTACHMENT_CHANNELS = {
-  pick: 'attachments:pick',
-  add: 'attachments:add',
-  addPastedImage: 'attachments:add-pasted-image',
-  read: 'attachments:read',
-  readImage: 'attachments:read-image',
-} as const
-
-export interface AttachmentRequests {
-  /** Nothing when the user cancelled. */
-  [ATTACHMENT_CHANNELS.pick]: () => AttachmentBatch | null
-  [ATTACHMENT_CHANNELS.add]: (paths: string[]) => AttachmentBatch
-  [ATTACHMENT_CHANNELS.addPastedImage]: (bytes: Uint8Array, extension: string) => AttachmentBatch
-  /** At most 48,000 characters at once. */
-  [ATTACHMENT_CHANNELS.read]: (path: string, offset: number, maxChars: number) => AttachmentTextReply
-  [ATTACHMENT_CHANNELS.readImage]: (path: string) => ImageReply
-}
+export const ATTACHMENTS = channelTable('attachments', {
+  requests: {
+    /** Nothing when the user cancelled. */
+    pickAttachments: form<() => AttachmentBatch | null>(),
+    addAttachments: form<(paths: string[]) => AttachmentBatch>(),
+    addPastedImage: form<(bytes: Uint8Array, extension: string) => AttachmentBatch>(),
+    /** At most 48,000 characters at once. */
+    readAttachment: form<(path: string, offset: number, maxChars: number) => AttachmentTextReply>(),
+    readImage: form<(path: string) => ImageReply>(),
+  },
+})

@@ -13,9 +13,9 @@ export class PastedImages {
   constructor(private readonly temporaryFolder: string) {}
 
   /** Nothing for what is no picture. */
-  async savePastedImage(bytes: unknown, extension: unknown): Promise<string | undefined> {
-    const ext = String(extension).toLowerCase()
-    if (!ATTACHMENT_IMAGE_EXTS.includes(ext) || !(bytes instanceof Uint8Array) || bytes.length === 0) return undefined
+  async savePastedImage(bytes: Uint8Array, extension: string): Promise<string | undefined> {
+    const ext = extension.toLowerCase()
+    if (!ATTACHMENT_IMAGE_EXTS.includes(ext) || bytes.length === 0) return undefined
     const folder = ownTemporaryFolder(this.temporaryFolder, 'dovetrail-pasted')
     const number = ++this.#lastNumber
     if (number === 1) await prunePastedImages(folder)

@@ -1,0 +1,47 @@
+// Answers the pages of the editor.
+
+import { bytes, flag, list, oneOf, optional, record, text } from '../../../common'
+import { answerPages, checked } from '../../../runtime/channel-table'
+import { MARKDOWN, type MarkdownDocxExportRequest, type MarkdownSaveRequest, type PrintableDocument } from './channels'
+import type { MarkdownContext, MarkdownView } from './context'
+import { exportDocx, exportPdf, printMarkdown } from './exports'
+import { openMarkdown } from './open-document'
+import { pickImage, readImage, saveImage } from './pictures'
+import { saveMarkdown } from './save-document'
+
+const saveRequest = record<MarkdownSaveRequest>({
+  text,
+  imageSources: optional(list(text)),
+  mode: oneOf('save', 'saveAs'),
+  suggestedName: optional(text),
+})
+const docxExport = record<MarkdownDocxExportRequest>({ bytes, suggestedName: text, mode: oneOf('save', 'openInDocs') })
+const printable = record<PrintableDocument>({ html: text, suggestedName: text })
+
+export function answerMarkdownRequests(context: MarkdownContext): void {
+  answerPages(context.shell.runtime.channels, MARKDOWN, context.views, {
+    getDocument: view => openMarkdown(context, view),
+    save: checked([saveRequest], (view, request) => saveMarkdown(context, view, request)),
+    pickImage: view => pickImage(context, view),
+    saveImage: checked([bytes, text], (view, image, extension) => saveImage(view, image, extension)),
+    readPicture: checked([text], (view, source) => readImage(view, source)),
+    exportDocx: checked([docxExport], (_, request) => exportDocx(context, request)),
+    exportPdf: checked([printable], (view, document) => exportPdf(context, view, document)),
+    print: checked([printable], (view, document) => printMarkdown(context, view, document)),
+
+    reportDirtyState: checked([flag], (view, isDirty) => {
+      view.isDirty = isDirty
+      if (!isDirty) void context.unsaved.forget(view.keptAs)
+    }),
+    reportUnsavedText: checked([text], (view, unsavedText) => keepText(context, view, unsavedText)),
+    reportCloseSaved: checked([flag], (view, isSaved) => view.closeSave.answer(isSaved)),
+  })
+}
+
+function keepText({ unsaved }: MarkdownContext, { keptAs, diskState, isDirty }: MarkdownView, text: string): void {
+  // The changes may have been saved or given up meanwhile.
+  if (!isDirty) return
+  unsaved.keep(keptAs, { text, ...(diskState && { diskState }) }).catch(error => {
+    console.warn('[markdown] an unsaved text could not be kept:', error)
+  })
+}

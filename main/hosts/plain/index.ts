@@ -1,0 +1,1 @@
+export { createPlainHost } from './plain-host'

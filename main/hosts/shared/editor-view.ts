@@ -1,0 +1,31 @@
+// The page of a new tab, whatever it edits.
+
+import type { EditorModule } from '../../../common'
+import { channelsOf, type TableParts } from '../../../runtime/channel-table'
+import type { AppWindow, View } from '../../../runtime/types'
+import { ASSISTANT_CHANNELS } from '../../ai/channels'
+import { PROJECT_CHANNELS } from '../../projects/channels'
+import { DROP_OPEN_CHANNEL, PAGE_CHANNELS, TABS_CHANNELS } from '../../shell/channels'
+import { ATTACHMENTS } from './attachments/channels'
+
+/** On which every editor's page is heard: for itself, and for the assistant's panel beside the document. */
+const SHARED_CHANNELS: readonly string[] = [
+  PAGE_CHANNELS.getLanguage,
+  PAGE_CHANNELS.getTheme,
+  PAGE_CHANNELS.openSettings,
+  TABS_CHANNELS.chromePressed,
+  DROP_OPEN_CHANNEL,
+  ...ASSISTANT_CHANNELS,
+  ...channelsOf(ATTACHMENTS),
+  PROJECT_CHANNELS.resolveChat,
+  PROJECT_CHANNELS.appendChat,
+  PROJECT_CHANNELS.loadChat,
+  PROJECT_CHANNELS.clearChat,
+  PROJECT_CHANNELS.rebindChat,
+]
+
+/** `table` holds what the page may ask of its own host. */
+export function addEditorView(window: AppWindow, kind: EditorModule, table: TableParts): View {
+  const channels = [...channelsOf(table), ...SHARED_CHANNELS]
+  return window.addView({ kind, folder: `pages/${kind}`, bridge: `bridge/${kind}.js`, channels })
+}

@@ -1,0 +1,40 @@
+// What crosses between pages and the main process, stated once for both sides. A table names every request, message and event
+// together with its form:
+//
+//   export const NOTES = channelTable('notes', {
+//     requests: { rename: form<(name: string) => boolean>() },
+//     messages: { reportLength: form<(characters: number) => void>() },
+//     events: { renamed: form<string>() },
+//   })
+//
+//   bridge          publish('notesApi', operationsOf(link, NOTES))
+//   page            await api.rename('Minutes')    api.reportLength(17)    api.onRenamed(name => ...)
+//   main process    answerPages(channels, NOTES, notes, { rename: checked([text], (note, name) => ...), ... })
+//                   page.push(NOTES.events.renamed, 'Minutes')
+
+import type { Channel } from '../types'
+
+export interface TableParts {
+  /** Functions that the page calls and that the main process answers. */
+  readonly requests?: object
+  /** The same, where the page wants no answer. */
+  readonly messages?: object
+  /** What the main process tells the page: the type of the payload. */
+  readonly events?: object
+}
+
+/** Stands for a channel until its table gives it a name. */
+export function form<Form>(): Channel<Form> {
+  return '' as Channel<Form>
+}
+
+/** The same parts, in which each entry is the name of its channel, such as "notes:rename". */
+export function channelTable<Parts extends TableParts>(name: string, parts: Parts): Parts {
+  const named = (part: object): object => Object.fromEntries(Object.keys(part).map(key => [key, `${name}:${key}`]))
+  return Object.fromEntries(Object.entries(parts).map(([kind, part]) => [kind, named(part as object)])) as unknown as Parts
+}
+
+/** On which a page is heard that may use everything in the table. */
+export function channelsOf({ requests = {}, messages = {} }: TableParts): string[] {
+  return [...Object.values(requests), ...Object.values(messages)] as string[]
+}
