@@ -3,10 +3,10 @@
 import { decodeXmlEntities } from '../../../main/office-graphics/xml'
 import { LAST_COLUMN, type CellScalar, type WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { rawAttr, type MarkupElement } from '../../../main/office-graphics/markup'
-import { lettersToColumn, translateFormula, withoutFutureFunctionMarkers, writeFormula } from '../../../main/xlsx/package'
+import { decodeCellText, lettersToColumn, translateFormula, withoutFutureFunctionMarkers, writeFormula } from '../../../main/xlsx/package'
 import { flagOf, numberOf } from '../package'
 import type { Palette } from '../styles'
-import { cellText, readTextItem, type SharedTexts } from './texts'
+import { readTextItem, type SharedTexts } from './texts'
 import { sharedFormulaAt, type SheetRow, type Worksheet } from './worksheet'
 
 /** What cells need from the rest of the workbook. */
@@ -60,15 +60,15 @@ function readValue(
   if (!element || element.contentFrom === element.contentTo) return { value: type === 'str' ? '' : null }
   const stored = decodeXmlEntities(xml.slice(element.contentFrom, element.contentTo))
   if (type !== 's') return { value: scalarOf(stored, type, context.date1904) }
-  const { text, rich } = context.texts.get(Number(stored))
+  const { text = '', rich } = context.texts.get(Number(stored)) ?? {}
   return { value: text, ...(rich && { rich }) }
 }
 
 function scalarOf(stored: string, type: string | undefined, date1904: boolean): CellScalar {
   if (type === 'b') return flagOf(stored)
-  if (type === 'str' || type === 'e') return cellText(stored)
+  if (type === 'str' || type === 'e') return decodeCellText(stored)
   if (type === 'd') return serialOfDate(stored, date1904) ?? stored
-  return numberOf(stored) ?? cellText(stored)
+  return numberOf(stored) ?? decodeCellText(stored)
 }
 
 /** An array formula gives its range, unless its results spill: then they need as many cells as there are results. */

@@ -2,7 +2,7 @@
 
 import { decodeXmlEntities } from '../../../main/office-graphics/xml'
 import type { RichRun } from '../../../main/xlsx/contract'
-import { ElementFinder } from '../../../main/office-graphics/markup'
+import { SharedItems, decodeCellText } from '../../../main/xlsx/package'
 import { allText, child, children, damaged, isOn, numberOf, readElement, valueOf, type Element } from '../package'
 import { colorOf, type Palette } from '../styles'
 
@@ -11,41 +11,23 @@ export interface CellText {
   rich?: RichRun[]
 }
 
-/** No cell holds more; a damaged file may repeat a text of megabytes in every cell. */
-const MAX_TEXT_LENGTH = 32_767
-
 const PLAIN_ITEM = /^<(?:si|is)\s*><t(?:\s[^<>]*)?>([^<]*)<\/t><\/(?:si|is)>$/
-const ESCAPED = /_x([0-9A-Fa-f]{4})_/g
 
-/** The shared texts of a workbook. Each is read when it is first asked for. */
-export class SharedTexts {
-  readonly #xml: string
-  readonly #places: number[] = []
-  readonly #texts: (CellText | undefined)[] = []
-  readonly #palette: Palette
+export type SharedTexts = SharedItems<CellText>
 
-  constructor(xml: string, palette: Palette) {
-    this.#xml = xml
-    this.#palette = palette
-    for (const { from, to } of new ElementFinder(xml).all('si')) this.#places.push(from, to)
-  }
-
-  get(index: number): CellText {
-    const from = this.#places[index * 2]
-    if (from === undefined) return { text: '' }
-    return (this.#texts[index] ??= readTextItem(this.#xml.slice(from, this.#places[index * 2 + 1]), this.#palette))
-  }
+export function readSharedTexts(xml: string, palette: Palette): SharedTexts {
+  return new SharedItems(xml, item => readTextItem(item, palette))
 }
 
 /** An `si` or `is` element. Phonetic guides are no part of the text. */
 export function readTextItem(xml: string, palette: Palette): CellText {
   const plain = PLAIN_ITEM.exec(xml)?.[1]
-  if (plain !== undefined) return { text: cellText(decodeXmlEntities(plain)) }
+  if (plain !== undefined) return { text: decodeCellText(decodeXmlEntities(plain)) }
   const item = readItem(xml)
   const runs = children(item, 'r')
-  if (runs.length === 0) return { text: cellText(allText(child(item, 't'))) }
+  if (runs.length === 0) return { text: decodeCellText(allText(child(item, 't'))) }
   const rich = runs.map(run => readRun(run, palette)).filter(({ text }) => text !== '')
-  return { text: cellText(rich.map(({ text }) => text).join('')), ...(rich.length > 0 && { rich }) }
+  return { text: decodeCellText(rich.map(({ text }) => text).join('')), ...(rich.length > 0 && { rich }) }
 }
 
 function readItem(xml: string): Element | undefined {
@@ -56,12 +38,6 @@ function readItem(xml: string): Element | undefined {
   }
 }
 
-/** Characters that XML forbids stand in a form of their own. */
-export function cellText(stored: string): string {
-  const text = stored.includes('_x') ? stored.replace(ESCAPED, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16))) : stored
-  return (text.includes('\r') ? text.replaceAll('\r\n', '\n') : text).slice(0, MAX_TEXT_LENGTH)
-}
-
 function readRun(run: Element, palette: Palette): RichRun {
   const look = child(run, 'rPr')
   const color = colorOf(child(look, 'color'), palette)
@@ -69,7 +45,7 @@ function readRun(run: Element, palette: Palette): RichRun {
   const family = valueOf(look, 'rFont')
   const place = valueOf(look, 'vertAlign')
   return {
-    text: cellText(allText(child(run, 't'))),
+    text: decodeCellText(allText(child(run, 't'))),
     bold: isOn(look, 'b'),
     italic: isOn(look, 'i'),
     underline: child(look, 'u') !== undefined && valueOf(look, 'u') !== 'none',

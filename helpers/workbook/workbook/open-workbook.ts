@@ -25,12 +25,12 @@ import {
   type Relationship,
 } from '../package'
 import {
-  SharedTexts,
   hasHiddenRules,
   hasPassword,
   readFeatures,
   readFormulaCells,
   readRange,
+  readSharedTexts,
   readWorksheet,
   type CellContext,
   type SheetFeatures,
@@ -180,7 +180,7 @@ export class OpenWorkbook {
     if (this.#context) return this.#context
     const { palette, styles } = this.stylesheet
     const path = this.#relationships.find(({ kind }) => kind === 'sharedStrings')?.target
-    const texts = new SharedTexts((path === undefined ? undefined : await this.pack.text(path)) ?? '', palette)
+    const texts = readSharedTexts((path === undefined ? undefined : await this.pack.text(path)) ?? '', palette)
     return (this.#context = { texts, palette, styleCount: styles.length, date1904: this.date1904, dynamicMetadata: this.#dynamicMetadata })
   }
 

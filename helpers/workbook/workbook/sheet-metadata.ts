@@ -3,6 +3,7 @@
 import type { ColumnSpan, WorksheetMetadata, WorksheetSparklineGroup } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, SPARKLINE_TYPES } from '../../../main/xlsx/contract'
 import { rawAttr, tagEnd } from '../../../main/office-graphics/markup'
+import { decodeCellText } from '../../../main/xlsx/package'
 import {
   allText,
   child,
@@ -15,7 +16,7 @@ import {
   type Relationship,
   type WorkbookPackage,
 } from '../package'
-import { cellText, readArea, type Worksheet } from '../sheet'
+import { readArea, type Worksheet } from '../sheet'
 import { colorOf, type Palette } from '../styles'
 
 /** Part of the record of a sheet that its own part tells. */
@@ -73,7 +74,7 @@ export async function readComments(pack: WorkbookPackage, relationships: readonl
   return children(child(part, 'commentList'), 'comment').flatMap(comment => {
     const area = readArea(comment.attributes['ref'])
     if (!area) return []
-    const text = cellText(descendants(child(comment, 'text'), 't').map(allText).join(''))
+    const text = decodeCellText(descendants(child(comment, 'text'), 't').map(allText).join(''))
     return [{ row: area.startRow, column: area.startColumn, author: authors[indexOf(comment.attributes['authorId']) ?? -1] ?? '', text }]
   })
 }

@@ -1,8 +1,9 @@
 // The tables and pivot tables of a worksheet.
 
 import type { CellArea, WorksheetPivotTable, WorksheetTable } from '../../../main/xlsx/contract'
+import { decodeCellText } from '../../../main/xlsx/package'
 import { child, children, flagAttribute, indexOf, type Element, type Relationship, type WorkbookPackage } from '../package'
-import { cellText, readArea } from '../sheet'
+import { readArea } from '../sheet'
 import type { Stylesheet } from '../styles'
 import { tableLook } from './table-looks'
 
@@ -72,7 +73,7 @@ function readTable(table: Element | undefined, stylesheet: Stylesheet): Workshee
     showRowStripes: flagAttribute(style, 'showRowStripes'),
     showColumnStripes: flagAttribute(style, 'showColumnStripes'),
     ...((displayName ?? name) && { name: displayName ?? name }),
-    columns: children(child(table, 'tableColumns'), 'tableColumn').map(column => cellText(column.attributes['name'] ?? '')),
+    columns: children(child(table, 'tableColumns'), 'tableColumn').map(column => decodeCellText(column.attributes['name'] ?? '')),
     ...(styleName && { styleName }),
     ...others,
     ...(firstColumnFill && flagAttribute(style, 'showFirstColumn') && { firstColumnFill }),

@@ -8,6 +8,9 @@ import { withFutureFunctionMarkers } from '../references/future-functions'
 import type { StylesheetEditor } from '../styles/stylesheet'
 
 const EMPTY = '/>'
+const ESCAPED = /_x([0-9A-Fa-f]{4})_/g
+/** No cell holds more; a damaged file may repeat a text of megabytes in every cell. */
+const MAX_TEXT_LENGTH = 32_767
 
 /** What a cell holds. A formula counts before the value; its result is calculated when the file is opened. */
 export interface CellContent {
@@ -94,6 +97,12 @@ export function escapeCellText(text: string): string {
       return `_x${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}_`
     })
   return escapeXmlText(escaped)
+}
+
+/** The way back, with line ends as cells have them. */
+export function decodeCellText(stored: string): string {
+  const text = stored.includes('_x') ? stored.replace(ESCAPED, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16))) : stored
+  return (text.includes('\r') ? text.replaceAll('\r\n', '\n') : text).slice(0, MAX_TEXT_LENGTH)
 }
 
 /** An empty cell without a format needs no text. */

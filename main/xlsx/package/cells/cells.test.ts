@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
+import { testWorkbook } from '../../../../test/fakes/workbook-parts'
+import { PackageEditor, memorySource } from '../../../office-graphics/package'
 import type { CellScalar } from '../../contract'
 import { StylesheetEditor } from '../styles/stylesheet'
 import { CellChanges, type BulkConstantFill, type FormulaValue } from './cell-changes'
 import { applyEditToCellXml, patchFormulaCachedValue, type CellEdit } from './cell-text'
+import { readCellValues } from './cell-values'
 import { updateDimension } from './dimension'
 import { withExplicitPositions } from './positions'
 import { materializeEditedSharedFormulaGroups } from './shared-formulas'
@@ -170,4 +173,25 @@ test('the dimension covers every cell', () => {
   ]) {
     expect(updateDimension(`<worksheet>${before}${cells}</worksheet>`, changed)).toBe(`<worksheet>${after}${cells}</worksheet>`)
   }
+})
+
+test('values of cells are read as stored, each shared text at its place', async () => {
+  const rows =
+    '<row r="2"><c r="A2" t="s"><v>0</v></c><c r="B2" t="s"><v>2</v></c><c r="C2" t="s"><v>9</v></c><c r="E2"><v>7</v></c></row>' +
+    '<row r="3"/><row r="4"><c r="A4" s="1"/><c r="B4" t="b"><v>1</v></c><c r="C4" t="inlineStr"><is><t>a_x000B_</t></is></c></row>' +
+    '<row r="5"><c r="A5"><f>B5</f><v>-1.5e3</v></c><c r="B5" t="e"><v>#N/A</v></c><c r="C5" t="str"><v>12</v></c></row>'
+  const entries = testWorkbook({ Data: { rows } })
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/sharedStrings'
+  entries['xl/_rels/workbook.xml.rels'] = `<Relationships><Relationship Id="r" Type="${type}" Target="texts.xml"/></Relationships>`
+  entries['xl/texts.xml'] =
+    '<sst><si><r><t>東</t></r><r><t>京</t></r><rPh sb="0" eb="1"><t>トウ</t></rPh></si><si/><si><t>c&amp;d</t></si></sst>'
+  const editor = new PackageEditor(memorySource(entries), 'workbook')
+  const area = { startRow: 0, startColumn: 0, endRow: 9, endColumn: 2 }
+  expect(await readCellValues(editor, 'xl/worksheets/sheet1.xml', area)).toEqual([
+    [null, null, null],
+    ['東京', 'c&d', null],
+    [null, null, null],
+    [null, true, 'a\u000B'],
+    [-1500, '#N/A', '12'],
+  ])
 })

@@ -1,0 +1,63 @@
+// What the cells of a sheet hold, for features that build on it: headers of tables, sources of pivot tables.
+
+import { ElementFinder, findElements, rawAttr, type MarkupElement } from '../../../office-graphics/markup'
+import { relationshipKind, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
+import { decodeXmlEntities } from '../../../office-graphics/xml'
+import type { CellArea, CellScalar } from '../../contract'
+import { WORKBOOK_PATH } from '../workbook-parts'
+import { decodeCellText } from './cell-text'
+import { columnIndexOf, rowIndexOf, withExplicitPositions } from './positions'
+import { SharedItems } from './shared-items'
+
+/**
+ * Row by row, as stored: formulas give their last results, dates numbers. One pass over the sheet, whatever the size of the area.
+ * Rows below the last one that the sheet has are left out.
+ */
+export async function readCellValues(editor: PackageEditor, worksheetPath: string, area: CellArea): Promise<CellScalar[][]> {
+  const xml = withExplicitPositions(await editor.readText(worksheetPath))
+  const texts = await readSharedTexts(editor)
+  const rows: CellScalar[][] = []
+  const width = area.endColumn - area.startColumn + 1
+  const finder = new ElementFinder(xml)
+  const data = finder.next('sheetData')
+  if (!data) return rows
+  for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
+    const row = (rowIndexOf(xml, element) ?? -1) - area.startRow
+    if (row < 0 || row > area.endRow - area.startRow) continue
+    while (rows.length <= row) rows.push(Array<CellScalar>(width).fill(null))
+    for (const cell of finder.all('c', element.contentFrom, element.contentTo)) {
+      const column = (columnIndexOf(xml, cell) ?? -1) - area.startColumn
+      if (column >= 0 && column < width) rows[row]![column] = valueOf(xml, finder, cell, texts)
+    }
+  }
+  return rows
+}
+
+function valueOf(xml: string, finder: ElementFinder, cell: MarkupElement, texts: SharedItems<string>): CellScalar {
+  if (cell.contentFrom === cell.contentTo) return null
+  const type = rawAttr(xml.slice(cell.from, cell.contentFrom), 't')
+  if (type === 'inlineStr') {
+    const inline = finder.next('is', cell.contentFrom, cell.contentTo)
+    return inline ? plainText(xml.slice(inline.from, inline.to)) : null
+  }
+  const value = finder.next('v', cell.contentFrom, cell.contentTo)
+  if (!value) return null
+  const stored = decodeXmlEntities(xml.slice(value.contentFrom, value.contentTo))
+  if (type === 's') return texts.get(Number(stored)) ?? null
+  if (type === 'b') return stored === '1' || stored === 'true'
+  const number = type === 'str' || type === 'e' || stored.trim() === '' ? Number.NaN : Number(stored)
+  return Number.isFinite(number) ? number : decodeCellText(stored)
+}
+
+async function readSharedTexts(editor: PackageEditor): Promise<SharedItems<string>> {
+  const relationship = (await editor.relationshipsOf(WORKBOOK_PATH)).find(({ type }) => relationshipKind(type) === 'sharedStrings')
+  const path = relationship && resolveRelTarget(WORKBOOK_PATH, relationship.target)
+  return new SharedItems(path && editor.has(path) ? await editor.readText(path) : '', plainText)
+}
+
+/** Of an `si` or `is` element, without formats and phonetic guides. */
+function plainText(item: string): string {
+  const guides = findElements(item, 'rPh')
+  const texts = findElements(item, 't').filter(text => !guides.some(guide => guide.from < text.from && text.to < guide.to))
+  return decodeCellText(texts.map(({ contentFrom, contentTo }) => decodeXmlEntities(item.slice(contentFrom, contentTo))).join(''))
+}

@@ -1,0 +1,24 @@
+// The texts that cells share. They are often the largest part of a workbook, so each is read only when somebody asks for it.
+
+import { ElementFinder } from '../../../office-graphics/markup'
+
+export class SharedItems<T> {
+  readonly #xml: string
+  readonly #read: (item: string) => T
+  /** Where each begins and ends, in turn. */
+  readonly #places: number[] = []
+  readonly #items: T[] = []
+
+  /** `read` gets the text of an `si` element. */
+  constructor(xml: string, read: (item: string) => T) {
+    this.#xml = xml
+    this.#read = read
+    for (const { from, to } of new ElementFinder(xml).all('si')) this.#places.push(from, to)
+  }
+
+  get(index: number): T | undefined {
+    const from = this.#places[index * 2]
+    if (from === undefined) return undefined
+    return (this.#items[index] ??= this.#read(this.#xml.slice(from, this.#places[index * 2 + 1])))
+  }
+}
