@@ -52,7 +52,14 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/shell/window-size': [],
   'main/start': ['runtime', 'main'],
   'main/suite': ['runtime', 'main'],
-  helpers: ['main/files/zip', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package'],
+  helpers: [
+    'main/files/zip',
+    'main/office-graphics',
+    'main/xlsx/contract',
+    'main/xlsx/features',
+    'main/xlsx/number-format',
+    'main/xlsx/package',
+  ],
 
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge', 'runtime/channel-table'],

@@ -12,9 +12,9 @@ import {
   type NewRelationship,
 } from '../../../main/office-graphics/package'
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
+import { commentsPartXml, noteBoxesPartXml } from '../../../main/xlsx/features'
 import type { OldFormats } from './old-formats'
 import { writeDrawing } from './write-drawing'
-import { writeNotes } from './write-notes'
 import { writeSheet } from './write-sheet'
 import { writeStyles } from './write-styles'
 
@@ -53,9 +53,8 @@ export function writeParts(workbook: WorkBook, formats: OldFormats | undefined):
     set(path, xml, 'worksheet')
     const related: NewRelationship[] = links.map(target => ({ kind: 'hyperlink', target, isExternal: true }))
     if (notes.length > 0) {
-      const { comments, drawing } = writeNotes(notes)
-      set(`xl/comments${number}.xml`, comments, 'comments')
-      set(`xl/drawings/vmlDrawing${number}.vml`, drawing)
+      set(`xl/comments${number}.xml`, commentsPartXml(notes), 'comments')
+      set(`xl/drawings/vmlDrawing${number}.vml`, noteBoxesPartXml(notes))
       related.push({ id: 'rIdNotes', kind: 'comments', target: `../comments${number}.xml` })
       related.push({ id: 'rIdBoxes', kind: 'vmlDrawing', target: `../drawings/vmlDrawing${number}.vml` })
     }

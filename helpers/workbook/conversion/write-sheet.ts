@@ -5,7 +5,7 @@ import { R_NS, SHEET_NS, XML_DECLARATION } from '../../../main/office-graphics/p
 import { escapeXmlAttr, escapeXmlText } from '../../../main/office-graphics/xml'
 import { escapeCellText, toA1Address, withFutureFunctionMarkers, withoutFutureFunctionMarkers } from '../../../main/xlsx/package'
 import type { OldSheet } from './old-formats'
-import type { Note } from './write-notes'
+import type { Note } from '../../../main/xlsx/features'
 import { writeFitToPage, writePrint } from './write-print'
 
 interface SheetParts {

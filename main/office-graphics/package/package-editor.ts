@@ -111,6 +111,12 @@ export class PackageEditor {
     await this.change(CONTENT_TYPES_PATH, types => removeContentTypes(types, gone))
   }
 
+  /** Removes a part that only `owner` refers to. */
+  async removePartOf(owner: string, path: string): Promise<void> {
+    await this.removeRelationships(owner, ({ target, external }) => !external && resolveRelTarget(owner, target) === path)
+    await this.removeParts([path])
+  }
+
   /**
    * A free name: `before`, one more than the highest number in use, `after`. Here and in `freeNumber` the names of removed parts
    * are not free. A save that gave one away again would seem to have changed a part that it never read.

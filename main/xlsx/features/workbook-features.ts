@@ -2,7 +2,12 @@
 
 import type { WorkbookFeatures } from '../package'
 import { applyChartEdit } from './charts'
+import { applySheetNotes } from './notes'
+import { applyVisualAdditions, applyVisualEdits } from './drawings'
 
 export const WORKBOOK_FEATURES: Partial<WorkbookFeatures> = {
   applyChartEdit,
+  applySheetNotes,
+  applyVisualAdditions,
+  applyVisualEdits,
 }

@@ -1,7 +1,7 @@
 // Turns all changes of one save into new texts for the parts of the package. The order is fixed: rows and columns first, so that
 // everything else counts in the sheets as the user sees them; the set of sheets late, so that all work under the saved names.
 
-import { relationshipKind, relsPathFor, PackageEditor, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
+import { relsPathFor, PackageEditor, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
 import { CellChanges, type FormulaValue } from '../cells/cell-changes'
 import type { CellEdit } from '../cells/cell-text'
 import { updateDimension } from '../cells/dimension'
@@ -177,8 +177,7 @@ async function dropCalculationChain(editor: PackageEditor, { sheetPlan }: Workbo
   if (!changesSheets && !editor.toPlan().touchedEntries.some(path => path.startsWith('xl/worksheets/'))) return
   const path = await editor.relatedPart(WORKBOOK_PATH, 'calcChain')
   if (path === undefined || !editor.has(path)) return
-  await editor.removeParts([path])
-  await editor.removeRelationships(WORKBOOK_PATH, ({ type }) => relationshipKind(type) === 'calcChain')
+  await editor.removePartOf(WORKBOOK_PATH, path)
 }
 
 function changeWorkbook(workbookXml: string, changes: WorkbookChanges, features: WorkbookFeatures): string {

@@ -1,0 +1,62 @@
+// New charts, pictures and shapes.
+
+import { fromBase64 } from '../../../office-graphics/base64'
+import { appendChildren, element, rawAttr, readRoot } from '../../../office-graphics/markup'
+import { A_NS, XDR_NS, type PackageEditor } from '../../../office-graphics/package'
+import type { DrawingAnchor, NewChart, NewImage, WorkbookVisualAdd } from '../../contract'
+import { buildChartXml } from '../charts'
+import { localName, markerXml, nextShapeId } from './anchors'
+import { DrawingError } from './errors'
+import { chartFrameXml, pictureXml, shapeXml } from './objects'
+import { ensureSheetDrawing } from './sheet-drawing'
+
+type VisualAddition = Omit<WorkbookVisualAdd, 'sheetId'> & { worksheetPath: string }
+
+const CHART_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml'
+const EXTENSIONS = { 'image/png': 'png', 'image/jpeg': 'jpeg', 'image/gif': 'gif' }
+
+export async function applyVisualAdditions(editor: PackageEditor, additions: readonly VisualAddition[]): Promise<void> {
+  for (const { worksheetPath, anchor, chart, shape, image } of additions) {
+    const drawing = await ensureSheetDrawing(editor, worksheetPath)
+    if (chart) {
+      const relationship = await addChart(editor, drawing, chart)
+      await appendAnchor(editor, drawing, anchor, id => chartFrameXml(id, relationship))
+    } else if (shape) {
+      await appendAnchor(editor, drawing, anchor, id => shapeXml(id, shape))
+    } else if (image) {
+      const relationship = await addImage(editor, drawing, image)
+      await appendAnchor(editor, drawing, anchor, id => pictureXml(id, relationship))
+    } else throw new DrawingError('A visual addition carries exactly one of chart, shape, or image.')
+  }
+}
+
+async function addChart(editor: PackageEditor, drawing: string, chart: NewChart): Promise<string> {
+  const path = editor.allocatePartPath('xl/charts/chart', '.xml')
+  editor.add(path, buildChartXml(chart))
+  await editor.addContentTypes({ [path]: CHART_CONTENT_TYPE })
+  return editor.relate(drawing, 'chart', path)
+}
+
+async function addImage(editor: PackageEditor, drawing: string, { mediaType, base64 }: NewImage): Promise<string> {
+  const extension = EXTENSIONS[mediaType]
+  const path = editor.allocatePartPath('xl/media/image', `.${extension}`)
+  editor.add(path, fromBase64(base64))
+  await editor.addContentTypes({}, { [extension]: mediaType })
+  return editor.relate(drawing, 'image', path)
+}
+
+async function appendAnchor(
+  editor: PackageEditor,
+  drawing: string,
+  anchor: DrawingAnchor,
+  objectXml: (id: number) => string,
+): Promise<void> {
+  await editor.change(drawing, xml => {
+    const root = readRoot(xml)
+    if (!root || localName(root.name) !== 'wsDr') throw new DrawingError(`${drawing} is not a spreadsheet drawing part.`)
+    const tag = xml.slice(root.from, root.contentFrom)
+    const namespaces = Object.entries({ 'xmlns:xdr': XDR_NS, 'xmlns:a': A_NS }).filter(([name]) => rawAttr(tag, name) === undefined)
+    const content = [markerXml('xdr:', 'from', anchor), markerXml('xdr:', 'to', anchor), objectXml(nextShapeId(xml)), '<xdr:clientData/>']
+    return appendChildren(xml, element('xdr:twoCellAnchor', Object.fromEntries(namespaces), content.join('')))
+  })
+}

@@ -1,0 +1,3 @@
+export { applyVisualAdditions } from './additions'
+export { applyVisualEdits } from './edits'
+export { DrawingError } from './errors'

@@ -1,0 +1,3 @@
+export { applySheetNotes } from './sheet-notes'
+export { commentsPartXml, type Note } from './comments-part'
+export { noteBoxesPartXml } from './note-boxes'

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import { packageProblems } from '../../../../test/fakes/package-problems'
+import { openXlsx, saveInto, type ZipArchive } from '../../../../test/fakes/saved-workbook'
+import { relationshipsXml } from '../../../../test/fakes/xlsx'
+import type { Note } from '.'
+
+const SHEET = 'xl/worksheets/sheet1.xml'
+const RELS = 'xl/worksheets/_rels/sheet1.xml.rels'
+const COMMENTS = 'xl/comments1.xml'
+const BOXES = 'xl/drawings/vmlDrawing1.vml'
+
+const note = (row: number, text: string, author = 'Ann'): Note => ({ row, column: 1, author, text })
+const notes = (...all: Note[]) => ({ noteStates: [{ sheetName: 'Data', notes: all }] })
+const workbook = (after = '', parts: Record<string, string> = {}): Promise<ZipArchive> =>
+  openXlsx({ sheets: { Data: `<sheetData/>${after}`, Other: '' }, parts })
+const textsIn = (xml = ''): string[] =>
+  Array.from(xml.matchAll(/<comment ref="(.*?)" authorId="(.)">.*?<t [^>]*>([^<]*)/gs), found => found.slice(1).join(' '))
+
+test('notes stand in their cells with authors and boxes, and go without a trace', async () => {
+  const archive = await workbook()
+  const before = await Promise.all(archive.entries().map(({ path }) => archive.text(path)))
+  await saveInto(archive, notes(note(2, 'a\n<b>\u000B'), note(0, 'c'), note(3, 'd', 'Bob')))
+  expect(await packageProblems(archive)).toEqual([])
+  expect(textsIn(await archive.text(COMMENTS))).toEqual(['B3 0 a\n&lt;b&gt;_x000B_', 'B1 0 c', 'B4 1 d'])
+  const boxes = (await archive.text(BOXES))!
+  expect(Array.from(boxes.matchAll(/ id="(_x0000_s\d+)"/g), ([, id]) => id)).toEqual(['_x0000_s1025', '_x0000_s1026', '_x0000_s1027'])
+  expect(boxes).toContain('<x:Anchor>2,15,2,2,5,15,6,2</x:Anchor><x:AutoFill>False</x:AutoFill><x:Row>2</x:Row><x:Column>1</x:Column>')
+  const rels = await archive.text(RELS)
+
+  const again = await saveInto(archive, notes(note(9, 'new')))
+  expect([again.addedEntries, again.removedEntries, await archive.text(RELS)]).toEqual([[], [], rels])
+  expect(textsIn(await archive.text(COMMENTS))).toEqual(['B10 0 new'])
+
+  await saveInto(archive, notes())
+  const after = await Promise.all(archive.entries().map(({ path }) => archive.text(path)))
+  const told = (texts: (string | undefined)[]): (string | undefined)[] =>
+    texts.map(text => text?.replace(/<calcPr [^>]*>|<Default Extension="vml"[^>]*>/, ''))
+  expect(told(after)).toEqual(told(before))
+  expect((await saveInto(archive, notes())).touchedEntries).toEqual([])
+})
+
+test('pictures of a page header and buttons on the sheet keep their shapes', async () => {
+  const picture = '<xml><v:shape id="LH" o:spid="_x0000_s1025"/></xml>'
+  const button = '<v:shape id="_x0000_s1030"><x:ClientData ObjectType="Button"/></v:shape>'
+  const old = '<v:shape id="_x0000_s1025"><br><x:ClientData ObjectType="Note"/></v:shape>'
+  const parts = {
+    [RELS]: relationshipsXml(['rId1', 'vmlDrawing', '../drawings/header.vml'], ['rId2', 'vmlDrawing', '../drawings/buttons.vml']),
+    'xl/drawings/header.vml': picture,
+  }
+  const withHeader = await workbook('<legacyDrawingHF r:id="rId1"/>', { ...parts, 'xl/drawings/buttons.vml': '<xml/>' })
+  await saveInto(withHeader, notes(note(0, 'a')))
+  expect(await withHeader.text('xl/drawings/header.vml')).toBe(picture)
+  expect(await withHeader.text(SHEET)).toContain('<legacyDrawing r:id="rId4"/><legacyDrawingHF r:id="rId1"/>')
+
+  const drawing = '<legacyDrawing r:id="rId2"/><legacyDrawingHF r:id="rId1"/>'
+  const withButton = await workbook(drawing, { ...parts, 'xl/drawings/buttons.vml': `<xml>${old}${button}</xml>` })
+  await saveInto(withButton, notes(note(0, 'a')))
+  const boxes = await withButton.text('xl/drawings/buttons.vml')
+  expect(boxes).toMatch(/^<xml><v:shape id="_x0000_s1030">.*<\/v:shape><v:shape id="_x0000_s1031".*<\/v:shape><\/xml>$/)
+  await saveInto(withButton, notes())
+  expect(await withButton.text('xl/drawings/buttons.vml')).toBe(`<xml>${button}</xml>`)
+  expect(await withButton.text(SHEET)).toContain(drawing)
+})
+
+test('a conversation goes with the note that stands for it', async () => {
+  const conversation = (ref: string): string => `<threadedComment ref="${ref}"><text>t</text></threadedComment>`
+  const threads = 'xl/threadedComments/threadedComment1.xml'
+  const archive = await workbook('', {
+    [RELS]: relationshipsXml(['rId1', 'threadedComment', '../threadedComments/threadedComment1.xml']),
+    [threads]: `<ThreadedComments>${conversation('B1')}${conversation('B2')}${conversation('B2')}</ThreadedComments>`,
+  })
+  await saveInto(archive, notes(note(0, 'a', 'tc={1}'), note(1, 'b')))
+  expect(await archive.text(threads)).toBe(`<ThreadedComments>${conversation('B1')}</ThreadedComments>`)
+  await saveInto(archive, notes())
+  expect(archive.has(threads)).toBe(false)
+})

@@ -1,0 +1,83 @@
+// The notes of a sheet, written from their complete list: once as texts, once as the boxes that show them.
+
+import { ElementFinder, element, rawAttr, readRoot } from '../../../office-graphics/markup'
+import { relationshipIdOf, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
+import { applySplices } from '../../../office-graphics/xml'
+import { editWorksheetChild, toA1Address } from '../../package'
+import { commentsPartXml, type Note } from './comments-part'
+import { hasShapes, noteBoxesPartXml, replaceNoteBoxes } from './note-boxes'
+
+const COMMENTS_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.comments+xml'
+const VML_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.vmlDrawing'
+/** What the author of a note is called that stands for a conversation, which older programs do not know. */
+const CONVERSATION = 'tc='
+
+/** Refuses a change of notes. The text reaches the user. */
+export class NoteEditError extends Error {
+  override name = 'NoteEditError'
+}
+
+export async function applySheetNotes(editor: PackageEditor, worksheetPath: string, notes: readonly Note[]): Promise<void> {
+  const comments = await editor.relatedPart(worksheetPath, 'comments')
+  if (notes.length === 0 && comments === undefined) return
+  await writeTexts(editor, worksheetPath, comments, notes)
+  await writeBoxes(editor, worksheetPath, notes)
+  await dropConversations(editor, worksheetPath, notes)
+}
+
+async function writeTexts(editor: PackageEditor, worksheetPath: string, stored: string | undefined, notes: readonly Note[]): Promise<void> {
+  if (stored !== undefined && notes.length === 0) return editor.removePartOf(worksheetPath, stored)
+  const path = stored ?? freePath(editor, 'xl/comments', '.xml')
+  editor.write(path, commentsPartXml(notes))
+  await editor.addContentTypes({ [path]: COMMENTS_CONTENT_TYPE })
+  if (stored === undefined) await editor.relate(worksheetPath, 'comments', path)
+}
+
+async function writeBoxes(editor: PackageEditor, worksheetPath: string, notes: readonly Note[]): Promise<void> {
+  const stored = await boxesPartOf(editor, worksheetPath)
+  if (stored !== undefined && editor.has(stored)) {
+    const xml = replaceNoteBoxes(await editor.readText(stored), notes)
+    if (xml === undefined) throw new NoteEditError(`${stored} is not a VML drawing.`)
+    if (hasShapes(xml)) return editor.write(stored, xml)
+    await editor.change(worksheetPath, worksheet => editWorksheetChild(worksheet, 'legacyDrawing', () => undefined))
+    return editor.removePartOf(worksheetPath, stored)
+  }
+  if (notes.length === 0) return
+  const path = freePath(editor, 'xl/drawings/vmlDrawing', '.vml')
+  editor.add(path, noteBoxesPartXml(notes))
+  await editor.addContentTypes({}, { vml: VML_CONTENT_TYPE })
+  const id = await editor.relate(worksheetPath, 'vmlDrawing', path)
+  await editor.change(worksheetPath, worksheet =>
+    editWorksheetChild(worksheet, 'legacyDrawing', () => element('legacyDrawing', { 'r:id': id })),
+  )
+}
+
+/** A sheet may be related to a second part of the kind, with the pictures of its page header. */
+async function boxesPartOf(editor: PackageEditor, worksheetPath: string): Promise<string | undefined> {
+  const worksheet = await editor.readText(worksheetPath)
+  const child = readRoot(worksheet)?.children.find(({ name }) => name === 'legacyDrawing')
+  const id = child && relationshipIdOf(worksheet.slice(child.from, child.contentFrom))
+  const relationship = (await editor.relationshipsOf(worksheetPath)).find(one => one.id === id)
+  return id === undefined ? undefined : relationship && resolveRelTarget(worksheetPath, relationship.target)
+}
+
+/** Newer programs would bring a note back from its conversation. */
+async function dropConversations(editor: PackageEditor, worksheetPath: string, notes: readonly Note[]): Promise<void> {
+  const path = await editor.relatedPart(worksheetPath, 'threadedComment')
+  if (path === undefined || !editor.has(path)) return
+  const kept = new Set(notes.filter(({ author }) => author.startsWith(CONVERSATION)).map(({ row, column }) => toA1Address(row, column)))
+  if (kept.size === 0) return editor.removePartOf(worksheetPath, path)
+  await editor.change(path, xml => {
+    const gone = Array.from(new ElementFinder(xml).all('threadedComment')).filter(
+      ({ from, contentFrom }) => !kept.has(rawAttr(xml.slice(from, contentFrom), 'ref') ?? ''),
+    )
+    return applySplices(
+      xml,
+      gone.map(({ from, to }) => ({ from, to, insert: '' })),
+    )
+  })
+}
+
+function freePath(editor: PackageEditor, before: string, after: string): string {
+  return `${before}${editor.freeNumber(number => [`${before}${number}${after}`])}${after}`
+}
