@@ -84,5 +84,5 @@ export {
   type RelationshipMap,
   type RunContext,
 } from './context'
-export { joined, present, presentOrNone } from './present'
+export { joined, present, presentOrNone } from '../../../common'
 export { tableOf } from './table-of'

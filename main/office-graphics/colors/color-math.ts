@@ -38,9 +38,16 @@ export function tintRgb([red, green, blue]: Rgb, factor: number): Rgb {
 }
 
 /** Scales the lightness and adds to it; hue and saturation stay. */
-export function lumRgb(rgb: Rgb, modulate: number, offset: number): Rgb {
+export function lumRgb(rgb: Rgb, modulate: number, offset: number, highest = 1): Rgb {
   const { hue, saturation, lightness } = toHsl(rgb)
-  return fromHsl({ hue, saturation, lightness: clampToOne(lightness * modulate + offset) })
+  return fromHsl({ hue, saturation, lightness: Math.min(highest, clampToOne(lightness * modulate + offset)) })
+}
+
+/** Turns the hue and adds to the saturation. */
+export function hueRgb(rgb: Rgb, degrees: number, saturationOffset: number): Rgb {
+  const { hue, saturation, lightness } = toHsl(rgb)
+  const turned = (((hue + degrees / 60) % 6) + 6) % 6
+  return fromHsl({ hue: turned, saturation: clampToOne(saturation + saturationOffset), lightness })
 }
 
 export function saturationModulate(rgb: Rgb, factor: number): Rgb {

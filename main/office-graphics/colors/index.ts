@@ -1,2 +1,3 @@
-export { hexRgb, lumRgb, meanRgb, rgbHex, saturationModulate, shadeRgb, tintRgb, type Rgb } from './color-math'
+export { hexRgb, hueRgb, lumRgb, meanRgb, rgbHex, saturationModulate, shadeRgb, tintRgb, type Rgb } from './color-math'
+export { presetColorHex } from './preset-colors'
 export { schemeSlotOf, type ThemeColorSlot, type ThemeColors } from './theme-colors'

@@ -1,5 +1,5 @@
 export { DeckError, type DeckErrorCode } from './errors'
-export { PRESENTATION_PATH, PackageArchive, type PresentationInfo, type Relationship, type SlideChain } from './package-archive'
+export { PRESENTATION_PATH, PackageArchive, type PresentationInfo, type SlideChain } from './package-archive'
 export type { Deck, OpenedDeck, Slide, SlideSize } from './deck'
 export type {
   ChartElement,

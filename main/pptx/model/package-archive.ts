@@ -1,19 +1,10 @@
 // A presentation's package in memory, for as long as the presentation is open.
 
 import { ZipArchive } from '../../files/zip'
-import { readAttr, startTags } from '../../office-graphics/markup'
-import { relsPathFor, resolveRelTarget } from '../../office-graphics/package'
+import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget, type Relationship } from '../../office-graphics/package'
 import { XmlError, attrsOf, findChild, findChildren, integerOf, xmlParser, type XNode } from '../../office-graphics/xml'
 import type { SlideSize } from './deck'
 import { DeckError } from './errors'
-
-export interface Relationship {
-  id: string
-  type: string
-  target: string
-  /** "External" marks an address outside the package. */
-  targetMode?: string
-}
 
 export interface PresentationInfo {
   size: SlideSize
@@ -28,6 +19,8 @@ export interface SlideChain {
 }
 
 export const PRESENTATION_PATH = 'ppt/presentation.xml'
+
+const NO_RELATIONSHIPS: ReadonlyMap<string, Relationship> = new Map()
 
 const MAX_PARTS = 50_000
 const MAX_PART_BYTES = 1 << 29
@@ -90,7 +83,7 @@ export class PackageArchive {
 
   /** By id, in the order of the file. */
   readRels(partPath: string): ReadonlyMap<string, Relationship> {
-    return this.derive(relsPathFor(partPath), relationshipsOf) ?? new Map()
+    return this.derive(relsPathFor(partPath), relationshipsOf) ?? NO_RELATIONSHIPS
   }
 
   readPresentation(): PresentationInfo {
@@ -102,9 +95,9 @@ export class PackageArchive {
   }
 
   resolveSlideChain(slidePath: string): SlideChain {
-    const layoutPath = this.#related(slidePath, '/slideLayout')
-    const masterPath = layoutPath && this.#related(layoutPath, '/slideMaster')
-    const themePath = masterPath && this.#related(masterPath, '/theme')
+    const layoutPath = this.#related(slidePath, 'slideLayout')
+    const masterPath = layoutPath && this.#related(layoutPath, 'slideMaster')
+    const themePath = masterPath && this.#related(masterPath, 'theme')
     return { ...(layoutPath && { layoutPath }), ...(masterPath && { masterPath }), ...(themePath && { themePath }) }
   }
 
@@ -123,9 +116,9 @@ export class PackageArchive {
     return zip.write()
   }
 
-  #related(partPath: string, typeEnd: string): string | undefined {
+  #related(partPath: string, kind: string): string | undefined {
     for (const { type, target } of this.readRels(partPath).values()) {
-      if (type.endsWith(typeEnd)) return resolveRelTarget(partPath, target)
+      if (relationshipKind(type) === kind) return resolveRelTarget(partPath, target)
     }
     return undefined
   }
@@ -146,13 +139,7 @@ function asIs(text: string): string {
 }
 
 function relationshipsOf(xml: string): Map<string, Relationship> {
-  const relationships = startTags(xml, 'Relationship').map((tag): [string, Relationship] => {
-    const id = readAttr(tag, 'Id') ?? ''
-    const targetMode = readAttr(tag, 'TargetMode')
-    const target = (readAttr(tag, 'Target') ?? '').trim()
-    return [id, { id, type: readAttr(tag, 'Type') ?? '', target, ...(targetMode !== undefined && { targetMode }) }]
-  })
-  return new Map(relationships)
+  return new Map(parseRelationships(xml).map(relationship => [relationship.id ?? '', relationship]))
 }
 
 function presentationOf(xml: string): { size: SlideSize; slideRelIds: string[] } {

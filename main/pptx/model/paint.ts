@@ -2,7 +2,8 @@
 
 import type { Sides } from './geometry'
 
-export type Fill = NoFill | SolidFill | GradientFill | ImageFill | PatternFill
+/** Read-only, since the children of a group share one. */
+export type Fill = Readonly<NoFill | SolidFill | GradientFill | ImageFill | PatternFill>
 
 export interface NoFill {
   type: 'none'

@@ -28,7 +28,8 @@ export interface TextParagraph extends ParagraphSpacing {
   level?: number
   /** What the paragraph itself states; all else is inherited. */
   pPrExplicit: { [property in ParagraphProperty]?: true }
-  bullet?: Bullet
+  /** Inherited ones are shared. */
+  bullet?: Readonly<Bullet>
   marL?: number
   indent?: number
 }
@@ -75,7 +76,8 @@ export interface TextRun {
   colorInherited?: true
   highlight?: string
   outline?: { color: string; widthEmu: number }
-  shadow?: Shadow
+  /** Inherited ones are shared. */
+  shadow?: Readonly<Shadow>
   glow?: Glow
   reflection?: true
   gradient?: { stops: GradientStop[]; angle?: number; scaled?: true }

@@ -8,7 +8,8 @@ export type SlideContent = Pick<Slide, LateField>
 const LATE_FIELDS: readonly LateField[] = ['elements', 'background', 'decorations']
 
 /** The late fields stand on the slide itself, so that copies made of it have them too. */
-export function lateSlide(slide: Omit<Slide, LateField>, read: () => SlideContent): Slide {
+export function lateSlide(frame: Omit<Slide, LateField>, read: () => SlideContent): Slide {
+  const slide = { ...frame }
   const settle = (): void => {
     const content = read()
     for (const field of LATE_FIELDS) {

@@ -1,11 +1,13 @@
 // The bytes of a file to an opened presentation.
 
-import { PackageArchive, type Deck, type OpenedDeck, type Slide } from '../model'
+import { PackageArchive, type OpenedDeck, type Slide } from '../model'
+import { buildDecorations } from './decorations'
 import { lateSlide } from './late-slide'
-import { readElements } from './parse-slide'
+import { parseSlideContent, slideFrame } from './parse-slide'
 import { scanSlide } from './scan-slide'
+import { slideContext } from './slide-context'
 
-/** Fails with a coded error for what is no presentation, and for a slide that cannot be cut into its elements. */
+/** Fails with a coded error for what is no presentation, and for one with a slide that cannot be cut into its elements. */
 export async function openPptx(bytes: Uint8Array): Promise<OpenedDeck> {
   return openedDeck(await PackageArchive.open(bytes))
 }
@@ -17,16 +19,19 @@ export function reparseDeck({ archive }: OpenedDeck): OpenedDeck {
 
 /** Nothing when the package has no such part. */
 export function parseSlideFromArchive(archive: PackageArchive, path: string): Slide | null {
-  const originalXml = archive.readText(path)
-  if (originalXml === null) return null
-  const { bodyPrefix, bodySuffix } = scanSlide(originalXml)
-  const { layoutPath, masterPath } = archive.resolveSlideChain(path)
-  const chain = { ...(layoutPath && { layoutPath }), ...(masterPath && { masterPath }) }
-  return lateSlide({ path, originalXml, bodyPrefix, bodySuffix, ...chain }, () => ({ elements: readElements(originalXml) }))
+  const slideXml = archive.readText(path)
+  if (slideXml === null) return null
+  const scan = scanSlide(slideXml)
+  const frame = slideFrame(slideXml, scan, { path, ...archive.resolveSlideChain(path) })
+  return lateSlide(frame, () => {
+    const ctx = slideContext(archive, path, slideXml)
+    const content = parseSlideContent(slideXml, scan, ctx)
+    const decorations = buildDecorations(archive, { ...frame, ...content }, ctx)
+    return decorations.length > 0 ? { ...content, decorations } : content
+  })
 }
 
 function openedDeck(archive: PackageArchive): OpenedDeck {
   const { size, slidePaths } = archive.readPresentation()
-  const deck: Deck = { size, slides: slidePaths.flatMap(path => parseSlideFromArchive(archive, path) ?? []) }
-  return { deck, archive }
+  return { deck: { size, slides: slidePaths.flatMap(path => parseSlideFromArchive(archive, path) ?? []) }, archive }
 }

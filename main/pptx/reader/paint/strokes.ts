@@ -1,0 +1,52 @@
+// Outlines and what they end in.
+
+import { present } from '../../../../common'
+import { type XNode } from '../../../office-graphics/xml'
+import type { ArrowEnd, ArrowSize, Stroke } from '../../model'
+import { attr, has, intAttr, stated, valOf } from '../nodes'
+import { parseFill, type FillContext } from './fills'
+
+const CAPS = new Map<string | undefined, Stroke['cap']>([
+  ['flat', 'flat'],
+  ['rnd', 'round'],
+  ['sq', 'square'],
+])
+const JOINS = ['round', 'bevel', 'miter'] as const
+const COMPOUNDS = ['dbl', 'thickThin', 'thinThick', 'tri'] as const
+const ARROW_SIZES: readonly (string | undefined)[] = ['sm', 'med', 'lg']
+
+export const DEFAULT_LINE_WIDTH = 12_700
+
+/** Null is a line that is switched off: no style may bring it back. Undefined says nothing. */
+export function parseStroke(holder: XNode, ctx: FillContext, fallbackColor?: string): Stroke | null | undefined {
+  const line = stated(holder, 'a:ln')
+  if (!line) return undefined
+  if (has(line, 'a:noFill')) return null
+  const own = parseFill(line, ctx)
+  const fill = own && own.type !== 'none' ? own : fallbackColor && ({ type: 'solid', color: fallbackColor } as const)
+  if (!fill) return undefined
+  return present<Stroke>({
+    fill,
+    width: intAttr(line, 'w') ?? DEFAULT_LINE_WIDTH,
+    dash: valOf(line, 'a:prstDash'),
+    cap: CAPS.get(attr(line, 'cap')),
+    join: JOINS.find(join => has(line, `a:${join}`)),
+    compound: COMPOUNDS.find(compound => compound === attr(line, 'cmpd')),
+    headEnd: parseArrowEnd(stated(line, 'a:headEnd')),
+    tailEnd: parseArrowEnd(stated(line, 'a:tailEnd')),
+  })
+}
+
+export function solidStroke(color: string, width = DEFAULT_LINE_WIDTH): Stroke {
+  return { fill: { type: 'solid', color }, width }
+}
+
+function parseArrowEnd(end: XNode | undefined): ArrowEnd | undefined {
+  const type = end && attr(end, 'type')
+  if (!type || type === 'none') return undefined
+  return present<ArrowEnd>({ type, w: arrowSize(attr(end, 'w')), len: arrowSize(attr(end, 'len')) })
+}
+
+function arrowSize(size: string | undefined): ArrowSize | undefined {
+  return size === undefined ? undefined : ARROW_SIZES.includes(size) ? (size as ArrowSize) : 'med'
+}

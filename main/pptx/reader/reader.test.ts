@@ -1,0 +1,237 @@
+import { expect, test } from 'vitest'
+import { pptxBytes, shapeXml, slideXml, type TestDeck } from '../../../test/fakes/pptx'
+import { openPptx, scanSlide, wasRead } from '.'
+import { DeckError, type Slide, type SlideElement, type TextParagraph } from '../model'
+
+async function slidesOf(deck: TestDeck): Promise<Slide[]> {
+  return (await openPptx(await pptxBytes(deck))).deck.slides
+}
+
+async function elementsOf(shapes: string, deck: TestDeck = {}): Promise<SlideElement[]> {
+  return (await slidesOf({ ...deck, slides: [shapes] }))[0]!.elements
+}
+
+async function paragraphOf(shape: string, deck?: TestDeck): Promise<TextParagraph> {
+  const [element] = await elementsOf(shape, deck)
+  return (element as Extract<SlideElement, { text?: unknown }>).text!.paragraphs[0]!
+}
+
+const box = (x: number, y: number, cx: number, cy: number): string =>
+  `<a:xfrm><a:off x="${x}" y="${y}"/><a:ext cx="${cx}" cy="${cy}"/></a:xfrm>`
+
+test('a slide is cut into its shapes and what stands between them', () => {
+  const [first, second] = [shapeXml({ id: 2 }), '<p:sp><p:spPr a=">"/></p:sp>']
+  const xml = slideXml('sld', { shapes: `<p:contentPart/>${first}\n<!-- <p:sp/> --><p:other/>${second}<p:pic/> ` })
+  const { elements, bodyPrefix, bodySuffix } = scanSlide(xml)
+  expect(elements.map(({ start, end, gapAfter }) => [xml.slice(start, end), gapAfter])).toEqual([
+    [first, '\n<!-- <p:sp/> --><p:other/>'],
+    [second, undefined],
+    ['<p:pic/>', undefined],
+  ])
+  expect(bodyPrefix.endsWith('<p:contentPart/>')).toBe(true)
+  expect(bodySuffix).toBe(' </p:spTree></p:cSld></p:sld>')
+  const empty = scanSlide(slideXml('sld', {}))
+  expect([empty.elements, empty.bodySuffix]).toEqual([[], '</p:spTree></p:cSld></p:sld>'])
+})
+
+test('a presentation that cannot be cut, or has no slides to find, is refused with a code', async () => {
+  for (const [parts, message] of [
+    [{ 'ppt/slides/slide1.xml': '<p:sld/>' }, 'slide xml has no <p:spTree> element'],
+    [{ 'ppt/slides/slide1.xml': '<p:spTree></p:cSld>' }, 'unexpected closing tag </p:cSld> at spTree level'],
+    [{ 'ppt/slides/slide1.xml': '<p:spTree><p:sp>' }, 'slide xml: unterminated <p:spTree>'],
+    [{ 'ppt/presentation.xml': '<p:other/>' }, 'pptx: malformed presentation.xml'],
+    [{ 'ppt/presentation.xml': '<p:presentation>' }, 'pptx: malformed presentation.xml'],
+  ] as const) {
+    const error = await slidesOf({ slides: ['', ''], parts }).catch((thrown: unknown) => thrown)
+    expect(error, message).toBeInstanceOf(DeckError)
+    expect((error as DeckError).message).toBe(message)
+  }
+})
+
+test('slides are read when somebody looks into them, and what they refer to then counts', async () => {
+  const slides = await slidesOf({ slides: [shapeXml({}), shapeXml({})] })
+  expect(slides.map(wasRead)).toEqual([false, false])
+  expect({ ...slides[1]! }.elements).toHaveLength(1)
+  expect(slides.map(wasRead)).toEqual([false, true])
+})
+
+test('an element that cannot be read stays, and is not taken for another', async () => {
+  const deep = `<p:sp>${'<a:p>'.repeat(2_000)}${'</a:p>'.repeat(2_000)}</p:sp>`
+  const elements = await elementsOf(`<p:sp><a:b></a:c></p:sp>${deep}<p:sp/>${shapeXml({ id: 7 })}`)
+  expect(elements.map(({ type }) => type)).toEqual(['passthrough', 'passthrough', 'shape', 'shape'])
+  expect(elements[1]!.anchor.originalXml).toBe(deep)
+})
+
+test('a placeholder takes its box, its text style and its fill from the closest likeness in layout and master', async () => {
+  const level = (properties: string): string => `<a:bodyPr/><a:lstStyle><a:lvl1pPr>${properties}</a:lvl1pPr></a:lstStyle><a:p/>`
+  const deck: TestDeck = {
+    layout: {
+      shapes:
+        shapeXml({ placeholder: 'type="title"', spPr: box(1, 2, 3, 4), text: level('<a:lnSpc><a:spcPct val="90000"/></a:lnSpc>') }) +
+        shapeXml({ placeholder: 'type="dt" idx="10"', spPr: box(5, 6, 7, 8), text: '<a:bodyPr lIns="0" anchor="b"/><a:p/>' }) +
+        shapeXml({ placeholder: 'idx="1"', text: '<a:bodyPr lIns="9" anchor="ctr"/><a:p/>' }),
+    },
+    master: {
+      shapes: shapeXml({
+        placeholder: 'type="title"',
+        spPr: '<a:solidFill><a:schemeClr val="accent2"/></a:solidFill>',
+        text: level('<a:lnSpc><a:spcPts val="1800"/></a:lnSpc><a:defRPr sz="4400" b="1"/>'),
+      }),
+      end: '<p:txStyles><p:titleStyle><a:lvl1pPr algn="ctr"><a:defRPr sz="100"><a:latin typeface="+mj-lt"/></a:defRPr></a:lvl1pPr></p:titleStyle></p:txStyles>',
+    },
+  }
+  const [title, other] = await elementsOf(
+    shapeXml({ placeholder: 'type="ctrTitle"', text: '<a:p><a:pPr lvl="2"/><a:r><a:t>x</a:t></a:r></a:p>' }) +
+      shapeXml({ placeholder: 'idx="10"', text: '<a:bodyPr tIns="1"/><a:p/>' }),
+    deck,
+  )
+  expect(title).toMatchObject({ type: 'text', transform: { offset: { x: 1, y: 2, cx: 3, cy: 4 } }, fill: { color: '#ED7D31' } })
+  const [paragraph] = (title as Extract<SlideElement, { text?: unknown }>).text!.paragraphs
+  expect(paragraph).toMatchObject({ align: 'center', level: 2, lineHeight: 90, pPrExplicit: {} })
+  expect(paragraph).not.toHaveProperty('lineExact')
+  expect(paragraph!.runs).toMatchObject([{ fontSize: 44, fontSizeImplicit: true, bold: true, boldImplicit: true, fontFamily: 'Head' }])
+  // The number finds the date's box, but how text stands in it comes from the placeholder of its own kind.
+  expect(other).toMatchObject({
+    placeholder: 'body',
+    transform: { offset: { x: 5 } },
+    text: { anchor: 'middle', insets: { l: 9, t: 1, r: 91_440, b: 45_720 } },
+  })
+})
+
+test('runs, breaks and fields keep their order, and each run tells what it states itself', async () => {
+  const run = (properties: string, text: string): string => `<a:r><a:rPr ${properties}</a:rPr><a:t>${text}</a:t></a:r>`
+  const link = (id: string): string => `<a:hlinkClick r:id="${id}" action="ppaction://x"/>`
+  const text =
+    '<a:p>' +
+    run('b="1">', ' a &amp;#169; &#169;') +
+    '<a:br><a:rPr sz="900"/></a:br>' +
+    '<a:fld id="{1}" type="slidenum"><a:rPr/><a:t>7</a:t></a:fld>' +
+    run(`u="none"><a:solidFill><a:srgbClr val="ff0000"/></a:solidFill>`, 'red') +
+    run(`><a:solidFill><a:schemeClr val="accent1"><a:lumMod val="75000"/></a:schemeClr></a:solidFill>`, 'blue') +
+    run(`>${link('rId2')}`, 'link') +
+    run(`>${link('')}`, 'next') +
+    '</a:p>'
+  const { runs } = await paragraphOf(shapeXml({ text }), {})
+  const marks = { boldImplicit: true, italicImplicit: true, fontImplicit: true, fontSizeImplicit: true }
+  const plain = { bold: false, italic: false, fontFamily: 'Text', ...marks }
+  const { boldImplicit: _, ...boldMarks } = marks
+  expect(runs).toEqual([
+    { text: ' a &#169; ©', bold: true, italic: false, fontFamily: 'Text', ...boldMarks },
+    { text: '\n', ...plain },
+    { text: '7', ...plain, field: 'slidenum' },
+    { text: 'red', ...plain, color: '#FF0000', underlineExplicitNone: true },
+    {
+      text: 'blue',
+      ...plain,
+      color: '#2F5597',
+      colorFollowsTheme: true,
+      colorNodeXml: '<a:schemeClr val="accent1"><a:lumMod val="75000"/></a:schemeClr>',
+    },
+    { text: 'link', ...plain, hyperlinkRId: 'rId2', hyperlinkAction: 'ppaction://x' },
+    { text: 'next', ...plain, hyperlinkRId: '', hyperlinkAction: 'ppaction://x' },
+  ])
+})
+
+test('an empty paragraph keeps the size of its end', async () => {
+  const { runs } = await paragraphOf(shapeXml({ text: '<a:p><a:endParaRPr sz="2400"/></a:p>' }))
+  expect(runs).toMatchObject([{ text: '', fontSize: 24 }])
+  expect(runs[0]).not.toHaveProperty('fontSizeImplicit')
+})
+
+test('text takes the typeface of its script', async () => {
+  const fonts = '<a:latin typeface="L"/><a:ea typeface="E" charset="-122"/><a:cs typeface="C"/><a:sym typeface="S"/>'
+  for (const [text, properties, font] of [
+    ['word', fonts, { fontFamily: 'L' }],
+    ['word', '<a:ea typeface="E"/>', { fontFamily: 'E' }],
+    ['文字', fonts, { fontFamily: 'E', fontScriptHint: 'sc' }],
+    ['שלום', fonts, { fontFamily: 'C' }],
+    ['\uF0A7 ', fonts, { fontFamily: 'S' }],
+    ['word', '<a:latin typeface="+mj-ea"/>', { fontFamily: 'Head' }],
+    ['word', '', { fontFamily: 'Text' }],
+  ] as const) {
+    const { runs } = await paragraphOf(shapeXml({ text: `<a:p><a:r><a:rPr>${properties}</a:rPr><a:t>${text}</a:t></a:r></a:p>` }))
+    expect({ fontFamily: runs[0]!.fontFamily, ...(runs[0]!.fontScriptHint && { fontScriptHint: runs[0]!.fontScriptHint }) }).toEqual(font)
+  }
+})
+
+test('outlines come from the shape, else from its style; a line that is off stays off', async () => {
+  const style = '<a:lnRef idx="3"><a:schemeClr val="accent1"/></a:lnRef><a:fillRef idx="1002"><a:schemeClr val="accent2"/></a:fillRef>'
+  const styled = { fill: { type: 'solid', color: '#4472C4' }, width: 19_050 }
+  for (const [line, stroke] of [
+    ['', styled],
+    ['<a:ln w="5"/>', styled],
+    ['<a:ln><a:noFill/></a:ln>', undefined],
+    [
+      '<a:ln cap="rnd" cmpd="sng"><a:solidFill><a:prstClr val="dkBlue"/></a:solidFill><a:round/><a:tailEnd type="oval" w="x"/></a:ln>',
+      {
+        fill: { type: 'solid', color: '#00008B' },
+        width: 12_700,
+        cap: 'round',
+        join: 'round',
+        tailEnd: { type: 'oval', w: 'med' },
+      },
+    ],
+  ] as const) {
+    const [shape] = await elementsOf(shapeXml({ spPr: line, style }))
+    expect((shape as { stroke?: unknown }).stroke, line).toEqual(stroke)
+    expect(shape).toMatchObject({ fill: { color: '#ED7D31' } })
+  }
+  const [connector] = await elementsOf('<p:cxnSp><p:nvCxnSpPr/><p:spPr/></p:cxnSp>')
+  expect(connector).toMatchObject({ presetGeometry: 'line', stroke: { fill: { color: '#111111' }, width: 12_700 } })
+})
+
+test("children of a group keep their order, their ids and the group's fill; hidden ones are passed over", async () => {
+  const child = (id: number, spPr: string): string => shapeXml({ id, spPr })
+  const hidden = child(4, '').replace('name=', 'hidden="1" name=')
+  const inner = `<p:grpSp><p:nvGrpSpPr><p:cNvPr id="6" name="Inner"/></p:nvGrpSpPr><p:grpSpPr><a:grpFill/></p:grpSpPr>${child(7, '<a:grpFill/>')}</p:grpSp>`
+  const [group, outside] = await elementsOf(
+    `<p:grpSp><p:nvGrpSpPr/><p:grpSpPr><a:xfrm><a:chExt cx="5" cy="6"/></a:xfrm><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill></p:grpSpPr>` +
+      `<p:pic/>${hidden}${inner}<p:pic/>${child(8, '<a:grpFill/>')}</p:grpSp>${child(9, '<a:grpFill/>')}`,
+  )
+  const green = { type: 'solid', color: '#00FF00' }
+  expect(group).toMatchObject({
+    childOffset: { x: 0, y: 0, cx: 5, cy: 6 },
+    children: [{ type: 'picture' }, { nvId: '6', children: [{ nvId: '7', fill: green }] }, { type: 'picture' }, { nvId: '8', fill: green }],
+  })
+  expect(outside).not.toHaveProperty('fill')
+})
+
+test('a slide shows the background and the shapes of its layout and master, unless it hides them', async () => {
+  const color = (value: string): string => `<p:bg><p:bgPr><a:solidFill><a:srgbClr val="${value}"/></a:solidFill></p:bgPr></p:bg>`
+  const number = '<a:p><a:fld type="slidenum"><a:t>#</a:t></a:fld></a:p>'
+  const deck: TestDeck = {
+    slides: ['', { background: '<p:bg><p:bgRef idx="1001"><a:schemeClr val="bg2"/></p:bgRef></p:bg>', attributes: 'showMasterSp="0"' }],
+    layout: { shapes: shapeXml({ id: 11 }) + shapeXml({ id: 12, placeholder: 'type="body"' }) },
+    master: {
+      background: color('ABCDEF'),
+      shapes:
+        shapeXml({ id: 21 }) +
+        shapeXml({ id: 22, placeholder: 'type="sldNum"', text: number }) +
+        shapeXml({ id: 23, placeholder: 'type="ftr"' }),
+      end: '<p:hf sldNum="1" ftr="0"/>',
+    },
+  }
+  const [shown, hiding] = await slidesOf(deck)
+  const names = (slide: Slide | undefined): unknown[] | undefined => slide!.decorations?.map(({ name }) => name)
+  expect([shown!.background, shown!.bgOwn, names(shown)]).toEqual([
+    { type: 'solid', color: '#ABCDEF' },
+    undefined,
+    ['Shape 21', 'Shape 22', 'Shape 11'],
+  ])
+  expect(shown!.decorations![1]).toMatchObject({ text: { paragraphs: [{ runs: [{ text: '1' }] }] } })
+  expect([hiding!.background, hiding!.bgOwn, hiding!.masterSpHidden, names(hiding)]).toEqual([
+    { type: 'solid', color: '#EEEEEE' },
+    true,
+    true,
+    ['Shape 22'],
+  ])
+})
+
+test('alternate content gives what can be shown, and is kept whole', async () => {
+  const picture =
+    '<mc:AlternateContent><mc:Choice Requires="x"><p:sp/></mc:Choice><mc:Fallback><p:pic/></mc:Fallback></mc:AlternateContent>'
+  const nothing = '<mc:AlternateContent><mc:Choice Requires="x"><p:sp/></mc:Choice></mc:AlternateContent>'
+  const elements = await elementsOf(picture + nothing)
+  expect(elements).toMatchObject([{ type: 'picture' }, { type: 'passthrough', noChip: true }])
+  expect(elements.map(({ anchor }) => anchor.originalXml)).toEqual([picture, nothing])
+})

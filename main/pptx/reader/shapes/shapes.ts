@@ -1,0 +1,107 @@
+// Shapes, text boxes and connectors.
+
+import { present } from '../../../../common'
+import { findChild, type XNode } from '../../../office-graphics/xml'
+import type { ConnectionRef, ElementAnchor, Fill, ShapeElement, TextBody, TextStyle } from '../../model'
+import { at, attr, intAttr, isOn, stated } from '../nodes'
+import { parseEffects } from '../paint/effects'
+import { parseFill } from '../paint/fills'
+import { parseStroke, solidStroke } from '../paint/strokes'
+import type { ParseContext } from '../parse-context'
+import {
+  placeholderRef,
+  placeholderStyleChain,
+  resolvePlaceholderAnchor,
+  resolvePlaceholderFillSpPr,
+  resolvePlaceholderInsets,
+  resolvePlaceholderTransform,
+  type PlaceholderRef,
+} from '../text/placeholders'
+import { parseTextBody } from '../text/text-body'
+import { parseXfrm } from '../transform'
+import { uid } from '../uid'
+import { customGeometryOf, parseAvLst } from './geometry'
+import { styleRefEffects, styleRefFill, styleRefStroke, styleRefTextColor } from './styled'
+
+export function parseSpShape(sp: XNode, anchor: ElementAnchor, ctx: ParseContext): ShapeElement {
+  const spPr = at(sp, 'p:spPr')
+  const placeholder = placeholderRef(at(sp, 'p:nvSpPr'))
+  const xfrm = findChild(spPr, 'a:xfrm')
+  const transform = (!xfrm && placeholder && resolvePlaceholderTransform(ctx, placeholder)) || parseXfrm(xfrm)
+  const preset = findChild(spPr, 'a:prstGeom')
+  const hasGeometry = preset !== undefined || findChild(spPr, 'a:custGeom') !== undefined
+  const txBody = findChild(sp, 'p:txBody')
+  const stroke = parseStroke(spPr, ctx)
+  const effects = parseEffects(spPr, ctx)
+  const overlay = parseFill(stated(spPr, 'a:effectLst', 'a:fillOverlay'), ctx)
+  return present<ShapeElement>({
+    id: uid('sp'),
+    type: txBody && !hasGeometry ? 'text' : 'shape',
+    anchor,
+    transform,
+    name: attr(at(sp, 'p:nvSpPr', 'p:cNvPr'), 'name'),
+    placeholder: placeholder && (placeholder.type ?? 'body'),
+    txBox: isTextBox(sp) || undefined,
+    presetGeometry: preset && attr(preset, 'prst'),
+    adjust: preset && parseAvLst(findChild(preset, 'a:avLst')),
+    customGeometry: customGeometryOf(spPr, transform.offset),
+    fill: parseFill(spPr, ctx) ?? styleRefFill(sp, ctx) ?? (placeholder && placeholderFill(placeholder, ctx)),
+    useBgFill: isOn(attr(sp, 'useBgFill')) || undefined,
+    fillOverlay: overlay?.type === 'none' ? undefined : overlay,
+    stroke: (stroke === undefined ? styleRefStroke(sp, ctx) : stroke) ?? undefined,
+    ...effects,
+    ...(!effects.shadow && !effects.glow && styleRefEffects(sp, ctx)),
+    text: txBody && textOfShape(sp, txBody, placeholder, ctx),
+  })
+}
+
+export function parseConnector(connector: XNode, anchor: ElementAnchor, ctx: ParseContext): ShapeElement {
+  const nonVisual = at(connector, 'p:nvCxnSpPr')
+  const spPr = at(connector, 'p:spPr')
+  const preset = at(spPr, 'a:prstGeom')
+  const styled = styleRefStroke(connector, ctx)
+  const color = (styled?.fill.type === 'solid' ? styled.fill.color : ctx.theme?.colors.dk1) ?? '#000000'
+  const own = parseStroke(spPr, ctx, color)
+  const start = connectionRef(findChild(at(nonVisual, 'p:cNvCxnSpPr'), 'a:stCxn'))
+  const end = connectionRef(findChild(at(nonVisual, 'p:cNvCxnSpPr'), 'a:endCxn'))
+  return present<ShapeElement>({
+    id: uid('cxn'),
+    type: 'shape',
+    anchor,
+    transform: parseXfrm(findChild(spPr, 'a:xfrm')),
+    name: attr(at(nonVisual, 'p:cNvPr'), 'name'),
+    presetGeometry: attr(preset, 'prst') ?? 'line',
+    adjust: parseAvLst(findChild(preset, 'a:avLst')),
+    connection: start || end ? present({ start, end }) : undefined,
+    fill: { type: 'none' },
+    // A connector that says nothing of its line is drawn all the same.
+    stroke: own === null ? undefined : (own ?? styled ?? solidStroke(color)),
+  })
+}
+
+function isTextBox(sp: XNode): boolean {
+  return attr(at(sp, 'p:nvSpPr', 'p:cNvSpPr'), 'txBox') === '1'
+}
+
+function textOfShape(sp: XNode, txBody: XNode, placeholder: PlaceholderRef | undefined, ctx: ParseContext): TextBody {
+  const color = styleRefTextColor(sp, ctx)
+  const chain: TextStyle[] = color ? [{ levels: [{ color }] }] : []
+  if (placeholder) chain.push(...placeholderStyleChain(ctx, ctx.masterTextStyles, placeholder))
+  else if (isTextBox(sp) && ctx.defaultTextStyle) chain.push(ctx.defaultTextStyle)
+  const text = parseTextBody(txBody, ctx, chain, placeholder && resolvePlaceholderInsets(ctx, placeholder))
+  const anchor = text.anchor ?? (placeholder && resolvePlaceholderAnchor(ctx, placeholder))
+  return anchor ? { ...text, anchor } : text
+}
+
+/** A picture fill goes by the relationships of the part that it stands in. */
+function placeholderFill(placeholder: PlaceholderRef, ctx: ParseContext): Fill | undefined {
+  const found = resolvePlaceholderFillSpPr(ctx, placeholder)
+  if (!found) return undefined
+  const rels = found.layer === 'layout' ? ctx.layoutMediaRels : ctx.masterMediaRels
+  return parseFill(found.fillSpPr, { ...ctx, mediaRels: rels ?? ctx.mediaRels })
+}
+
+function connectionRef(node: XNode | undefined): ConnectionRef | undefined {
+  const id = node && intAttr(node, 'id')
+  return id === undefined ? undefined : { id, idx: intAttr(node!, 'idx') ?? 0 }
+}

@@ -1,0 +1,116 @@
+// The text body of a shape or table cell.
+
+import { present } from '../../../../common'
+import { childrenOf, findChild, findChildren, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
+import type { ParagraphProperty, Sides, TextBody, TextParagraph, TextRun, TextStyle } from '../../model'
+import { at, attr, fraction, has, intAttr, isOn, stated } from '../nodes'
+import { resolveColorNode } from '../paint/fills'
+import type { ParseContext } from '../parse-context'
+import { anchorOf, ownInsets } from './placeholders'
+import { parseRun } from './runs'
+import { alignOf, bulletOf, mergeTextStyleChain, parseLstStyleLevels, spacingOf } from './text-style'
+
+/** EMU. */
+export const DEFAULT_BODY_INSETS: Readonly<Sides> = { l: 91_440, t: 45_720, r: 91_440, b: 45_720 }
+
+const VERTICAL = ['eaVert', 'vert', 'vert270', 'wordArtVert'] as const
+
+/** The chain holds the styles behind the body's own, the strongest first. */
+export function parseTextBody(
+  txBody: XNode,
+  ctx: ParseContext,
+  chain: readonly TextStyle[],
+  inheritedInsets: Partial<Sides> = {},
+): TextBody {
+  const bodyPr = at(txBody, 'a:bodyPr')
+  const own = parseLstStyleLevels(at(txBody, 'a:lstStyle'), ctx.theme)
+  const fullChain = own ? [own, ...chain] : chain
+  const shrink = findChild(bodyPr, 'a:normAutofit')
+  const columns = intAttr(bodyPr, 'numCol') ?? 1
+  return present<TextBody>({
+    paragraphs: findChildren(txBody, 'a:p').map(paragraph => parseParagraph(paragraph, ctx, fullChain)),
+    anchor: anchorOf(bodyPr),
+    insets: { ...DEFAULT_BODY_INSETS, ...inheritedInsets, ...ownInsets(bodyPr) },
+    autofit: shrink ? 'shrink' : has(bodyPr, 'a:spAutoFit') ? 'resize' : 'none',
+    fontScale: shrink && positive(fraction(intAttr(shrink, 'fontScale'))),
+    lnSpcReduction: shrink && positive(fraction(intAttr(shrink, 'lnSpcReduction'))),
+    wrap: attr(bodyPr, 'wrap') !== 'none',
+    vert: VERTICAL.find(vert => vert === attr(bodyPr, 'vert')),
+    ...(columns > 1 && { numCol: columns, spcCol: intAttr(bodyPr, 'spcCol') ?? 0 }),
+    extrusion3d: extrusionOf(bodyPr, ctx),
+  })
+}
+
+export function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: readonly TextStyle[]): TextParagraph {
+  const pPr = at(paragraph, 'a:pPr')
+  const level = intAttr(pPr, 'lvl')
+  const defaults = mergeTextStyleChain(chain, level ?? 0)
+  const line = findChild(pPr, 'a:lnSpc')
+  const before = findChild(pPr, 'a:spcBef')
+  const after = findChild(pPr, 'a:spcAft')
+  const bullet = bulletOf(pPr, node => resolveColorNode(node, ctx))
+  const marL = intAttr(pPr, 'marL')
+  const indent = intAttr(pPr, 'indent')
+  const statesAlign = attr(pPr, 'algn') !== undefined
+  const rtl = attr(pPr, 'rtl')
+  const explicit: Record<ParagraphProperty, boolean> = {
+    align: statesAlign,
+    lnSpc: line !== undefined,
+    spcBef: before !== undefined,
+    spcAft: after !== undefined,
+    bullet: bullet !== undefined,
+    marL: marL !== undefined,
+    indent: indent !== undefined,
+  }
+
+  return present<TextParagraph>({
+    runs: runsOf(paragraph, ctx, defaults),
+    align: statesAlign ? alignOf(pPr) : defaults?.align,
+    rtl: isOn(rtl) ? true : rtl === '0' || rtl === 'false' ? false : undefined,
+    level,
+    pPrExplicit: Object.fromEntries(Object.entries(explicit).filter(([, isStated]) => isStated)),
+    lineHeight: line ? spacingOf(line).percent : defaults?.lineHeight,
+    lineExact: line ? spacingOf(line).points : defaults?.lineExact,
+    spaceBefore: before ? spacingOf(before).points : defaults?.spaceBefore,
+    spaceBeforePct: before ? spacingOf(before).percent : defaults?.spaceBeforePct,
+    spaceAfter: after ? spacingOf(after).points : defaults?.spaceAfter,
+    spaceAfterPct: after ? spacingOf(after).percent : defaults?.spaceAfterPct,
+    bullet: bullet ?? defaults?.bullet,
+    marL: marL ?? defaults?.marL,
+    indent: indent ?? defaults?.indent,
+  })
+}
+
+function runsOf(paragraph: XNode, ctx: ParseContext, defaults: ReturnType<typeof mergeTextStyleChain>): TextRun[] {
+  const runs = childrenOf(paragraph).flatMap((child): TextRun | [] => {
+    switch (nameOf(child)) {
+      case 'a:r':
+        return parseRun(textOf(at(child, 'a:t')), at(child, 'a:rPr'), ctx, defaults)
+      case 'a:br':
+        return parseRun('\n', {}, ctx, defaults)
+      case 'a:fld': {
+        const field = attr(child, 'type')
+        return { ...parseRun(textOf(at(child, 'a:t')), at(child, 'a:rPr'), ctx, defaults), ...(field && { field }) }
+      }
+      default:
+        return []
+    }
+  })
+  // An empty paragraph keeps its size and font at its end.
+  const end = stated(paragraph, 'a:endParaRPr')
+  return end && runs.every(({ text }) => text === '') ? [parseRun('', end, ctx, defaults)] : runs
+}
+
+function extrusionOf(bodyPr: XNode, ctx: ParseContext): TextBody['extrusion3d'] {
+  const solid = at(bodyPr, 'a:sp3d')
+  const depthEmu = intAttr(solid, 'extrusionH') ?? 0
+  if (depthEmu <= 0) return undefined
+  const rotation = at(bodyPr, 'a:scene3d', 'a:camera', 'a:rot')
+  const angle = (name: string): number => (intAttr(rotation, name) ?? 0) / 60_000
+  const color = resolveColorNode(findChild(solid, 'a:extrusionClr'), ctx) ?? '#808080'
+  return { color, depthEmu, latDeg: angle('lat'), lonDeg: angle('lon') }
+}
+
+function positive(value: number | undefined): number | undefined {
+  return value !== undefined && value > 0 ? value : undefined
+}

@@ -1,0 +1,136 @@
+// Text styles: what each list level says, and how several styles in a row become one.
+
+import { joined, present, presentOrNone } from '../../../../common'
+import { findChild, type XNode } from '../../../office-graphics/xml'
+import type { Bullet, LevelStyle, MasterTextStyles, ParagraphSpacing, Shadow, TextAlign, TextStyle, Theme } from '../../model'
+import { at, attr, has, intAttr, isOn, rootOf, stated } from '../nodes'
+import { parseShadow } from '../paint/effects'
+import { resolveColorNodeWithTheme } from '../theme/colors'
+import { resolveFontRef } from '../theme/theme'
+
+const LEVELS = [1, 2, 3, 4, 5, 6, 7, 8, 9]
+
+const ALIGN_MAP = new Map<string | undefined, TextAlign>([
+  ['l', 'left'],
+  ['ctr', 'center'],
+  ['r', 'right'],
+  ['just', 'justify'],
+])
+
+export function parseMasterTextStyles(masterXml: string, theme?: Theme): MasterTextStyles {
+  const styles = at(rootOf(masterXml), 'p:txStyles')
+  return present<MasterTextStyles>({
+    title: parseLstStyleLevels(at(styles, 'p:titleStyle'), theme),
+    body: parseLstStyleLevels(at(styles, 'p:bodyStyle'), theme),
+    other: parseLstStyleLevels(at(styles, 'p:otherStyle'), theme),
+  })
+}
+
+export function parseDefaultTextStyle(presentationXml: string, theme?: Theme): TextStyle | undefined {
+  return parseLstStyleLevels(at(rootOf(presentationXml), 'p:defaultTextStyle'), theme)
+}
+
+export function parseLstStyleLevels(list: XNode, theme: Theme | undefined): TextStyle | undefined {
+  const levels = LEVELS.map(level => {
+    const node = findChild(list, `a:lvl${level}pPr`)
+    return node && parseLvlPPr(node, theme)
+  })
+  return levels.some(level => level) ? { levels } : undefined
+}
+
+/**
+ * The stronger style comes first. A layer that says nothing of a level lends what it says of the first. Bullets are taken whole,
+ * and of each pair of spacings both come from the same layer.
+ */
+export function mergeTextStyleChain(chain: readonly (TextStyle | undefined)[], level: number): LevelStyle | undefined {
+  const layers = chain.flatMap(layer => layer?.levels[level] ?? layer?.levels[0] ?? [])
+  if (layers.length === 0) return undefined
+  const weakestFirst = layers.toReversed()
+  const merged = joined<LevelStyle>(...weakestFirst)
+  for (const [one, other] of SPACING_PAIRS) {
+    const layer = layers.find(candidate => candidate[one] !== undefined || candidate[other] !== undefined)
+    for (const name of [one, other]) {
+      if (layer?.[name] === undefined) delete merged[name]
+      else merged[name] = layer[name]
+    }
+  }
+  return merged
+}
+
+const SPACING_PAIRS = [
+  ['lineHeight', 'lineExact'],
+  ['spaceBefore', 'spaceBeforePct'],
+  ['spaceAfter', 'spaceAfterPct'],
+] as const satisfies readonly (readonly [keyof ParagraphSpacing, keyof ParagraphSpacing])[]
+
+export function alignOf(properties: XNode): TextAlign | undefined {
+  return ALIGN_MAP.get(attr(properties, 'algn'))
+}
+
+/** Both members of a pair, from a spacing such as `a:lnSpc`: percent and points. */
+export function spacingOf(spacing: XNode | undefined): { percent?: number; points?: number } {
+  if (!spacing) return {}
+  const percent = findChild(spacing, 'a:spcPct')
+  const points = findChild(spacing, 'a:spcPts')
+  return { percent: percent && (intAttr(percent, 'val') ?? 0) / 1000, points: points && (intAttr(points, 'val') ?? 0) / 100 }
+}
+
+/** Nothing when the properties name no bullet; "none" when they switch it off. */
+export function bulletOf(properties: XNode, colorOf: (node: XNode | undefined) => string | undefined): Bullet | undefined {
+  if (has(properties, 'a:buNone')) return { type: 'none' }
+  const char = attr(at(properties, 'a:buChar'), 'char')
+  const number = char ? undefined : findChild(properties, 'a:buAutoNum')
+  if (!char && !number) return undefined
+  const startAt = number && intAttr(number, 'startAt')
+  const size = intAttr(at(properties, 'a:buSzPct'), 'val')
+  return present<Bullet>({
+    type: char ? 'char' : 'number',
+    char,
+    numType: number && attr(number, 'type'),
+    startAt: startAt !== undefined && startAt > 1 ? startAt : undefined,
+    font: attr(at(properties, 'a:buFont'), 'typeface') || undefined,
+    color: colorOf(findChild(properties, 'a:buClr')),
+    sizePct: size === undefined ? undefined : size / 1000,
+  })
+}
+
+function parseLvlPPr(level: XNode, theme: Theme | undefined): LevelStyle | undefined {
+  const run = at(level, 'a:defRPr')
+  const size = intAttr(run, 'sz')
+  const line = spacingOf(findChild(level, 'a:lnSpc'))
+  const before = spacingOf(findChild(level, 'a:spcBef'))
+  const after = spacingOf(findChild(level, 'a:spcAft'))
+  const flag = (name: string): boolean | undefined => {
+    const value = attr(run, name)
+    return value === undefined ? undefined : isOn(value)
+  }
+  const typeface = (script: string): string | undefined => resolveFontRef(attr(at(run, script), 'typeface'), theme)
+  return presentOrNone<LevelStyle>({
+    align: alignOf(level),
+    lineHeight: line.percent,
+    lineExact: line.points,
+    spaceBefore: before.points,
+    spaceBeforePct: before.percent,
+    spaceAfter: after.points,
+    spaceAfterPct: after.percent,
+    bullet: bulletOf(level, node => resolveColorNodeWithTheme(node, theme)),
+    marL: intAttr(level, 'marL'),
+    indent: intAttr(level, 'indent'),
+    fontSize: size === undefined ? undefined : size / 100,
+    bold: flag('b'),
+    italic: flag('i'),
+    cap: attr(run, 'cap'),
+    color: resolveColorNodeWithTheme(findChild(run, 'a:solidFill'), theme),
+    shadow: shadowOf(run, theme),
+    latinFont: typeface('a:latin'),
+    eaFont: typeface('a:ea'),
+    csFont: typeface('a:cs'),
+  })
+}
+
+/** Inherited shadows keep their colour, blur and place only. */
+function shadowOf(run: XNode, theme: Theme | undefined): Shadow | undefined {
+  if (!stated(run, 'a:effectLst', 'a:outerShdw')) return undefined
+  const shadow = parseShadow(run, { theme })
+  return shadow && { color: shadow.color, blurRad: shadow.blurRad, dist: shadow.dist, dirDeg: shadow.dirDeg }
+}
