@@ -15,9 +15,12 @@ export function escapeXmlText(text: string): string {
   return text.replace(ILLEGAL_XML_CHARS, '').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }
 
-/** For values in double quotes. */
+/** For values in double quotes, where a reader takes a plain line break or tab for a space. */
 export function escapeXmlAttr(text: string): string {
-  return MAY_NEED_ESCAPE.test(text) ? escapeXmlText(text).replaceAll('"', '&quot;') : text
+  if (!MAY_NEED_ESCAPE.test(text)) return text
+  return escapeXmlText(text)
+    .replaceAll('"', '&quot;')
+    .replace(/[\t\n\r]/g, character => `&#x${character.charCodeAt(0).toString(16).toUpperCase()};`)
 }
 
 /** Predefined entities and numeric references, decoded together and once; anything else stays as written. */

@@ -136,13 +136,8 @@ export function serializeXNode(node: XNode): string {
 
 function attributesXml(attributes: XAttributes): string {
   let xml = ''
-  for (const name in attributes) xml += ` ${name}="${escapeBreaks(escapeXmlAttr(String(attributes[name])))}"`
+  for (const name in attributes) xml += ` ${name}="${escapeXmlAttr(String(attributes[name]))}"`
   return xml
-}
-
-/** Written as they are, line ends and tabs in a value would read back as blanks. */
-function escapeBreaks(value: string): string {
-  return value.replace(/[\t\n\r]/g, character => `&#x${character.charCodeAt(0).toString(16).toUpperCase()};`)
 }
 
 function pushReversed(stack: (XNode | number)[], items: readonly XNode[]): void {

@@ -2,12 +2,34 @@
 
 import type { WorkbookFeatures } from '../package'
 import { applyChartEdit } from './charts'
-import { applySheetNotes } from './notes'
+import { applyCfRules } from './conditional-formats'
 import { applyVisualAdditions, applyVisualEdits } from './drawings'
+import { applyFilterNames, applyFilterState } from './filters'
+import { applyHyperlinkEdits } from './links'
+import { applyDefinedNamesState } from './names'
+import { applySheetNotes } from './notes'
+import { applyPageSetupState, applyPrintAreas } from './page-setup'
+import { applyProtectedRanges, applySheetProtection, applyWorkbookProtection } from './protection'
+import { applySparklineAdditions } from './sparklines'
+import { applyThemeState } from './theme'
+import { applyDvRules } from './validation'
 
 export const WORKBOOK_FEATURES: Partial<WorkbookFeatures> = {
+  applyCfRules,
   applyChartEdit,
+  applyDefinedNamesState,
+  applyDvRules,
+  applyFilterNames,
+  applyFilterState,
+  applyHyperlinkEdits,
+  applyPageSetupState,
+  applyPrintAreas,
+  applyProtectedRanges,
   applySheetNotes,
+  applySheetProtection,
+  applySparklineAdditions,
+  applyThemeState,
   applyVisualAdditions,
   applyVisualEdits,
+  applyWorkbookProtection,
 }

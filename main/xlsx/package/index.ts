@@ -5,6 +5,7 @@ export { DefinedNameError } from './save/refuse-conflicts'
 export type { BulkConstantFill, FormulaValue } from './cells/cell-changes'
 export type { CellContent, CellEdit } from './cells/cell-text'
 export type { StructuralOp } from './grid/operations'
+export { showRowsBut } from './grid/row-attributes'
 export type { SheetPlan } from './sheets/sheet-plan'
 
 export { WORKBOOK_PATH, WORKBOOK_RELS_PATH } from './workbook-parts'
@@ -14,7 +15,7 @@ export { parseSheetElements, resolveWorksheetPath, type SheetElement } from './s
 export { editWorkbookChild, editWorksheetChild } from './markup/part-children'
 export { STYLESHEET_ORDER, WORKBOOK_ORDER, WORKSHEET_ORDER } from './markup/schema-orders'
 
-export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef } from './references/a1'
+export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef, toSqref } from './references/a1'
 export { parseFormula, translateFormula, translateSharedFormula, writeFormula, type ParsedFormula } from './references/formula-references'
 export { bracketEnd, formulaWords, type FormulaWord } from './references/formula-text'
 export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'

@@ -15,7 +15,42 @@ export type AttributeChanges = Record<string, string | number | null>
 const MAX_HEIGHT = 409.5
 
 export function applyRowAttributes(xml: string, ops: readonly StructuralOp[]): string {
-  const spans = gatherChanges(ops)
+  return writeAttributes(xml, gatherChanges(ops))
+}
+
+/** Of the rows from `start` to `end`, shows all but those listed. */
+export function showRowsBut(xml: string, start: number, end: number, hiddenRows: readonly number[]): string {
+  const spans: ValueSpan<AttributeChanges>[] = []
+  let next = start
+  const show = (to: number): void => {
+    if (next <= to) spans.push({ start: next, end: to, value: { hidden: null } })
+  }
+  for (const row of new Set(hiddenRows.toSorted((a, b) => a - b))) {
+    if (row < start || row > end) continue
+    show(row - 1)
+    spans.push({ start: row, end: row, value: { hidden: 1 } })
+    next = row + 1
+  }
+  show(end)
+  return writeAttributes(xml, spans)
+}
+
+/** What an operation on a span writes into the tag of a row or column. */
+export function outlineAndVisibility(op: AttributeOp): AttributeChanges {
+  if ('hidden' in op) return { hidden: op.hidden ? 1 : null }
+  if (!('level' in op)) return {}
+  return { outlineLevel: op.level || null, ...(op.collapsed === undefined ? {} : { collapsed: op.collapsed ? 1 : null }) }
+}
+
+/** The highest outline level among the rows. */
+export function rowOutlineLevel(xml: string): number {
+  let level = 0
+  for (const row of new ElementFinder(xml).all('row'))
+    level = Math.max(level, indexAttr(xml.slice(row.from, row.contentFrom), 'outlineLevel') ?? 0)
+  return level
+}
+
+function writeAttributes(xml: string, spans: readonly ValueSpan<AttributeChanges>[]): string {
   if (spans.length === 0) return xml
   const finder = new ElementFinder(xml)
   const data = finder.next('sheetData')
@@ -35,7 +70,9 @@ export function applyRowAttributes(xml: string, ops: readonly StructuralOp[]): s
     if (!next.done && next.value.row === row) next = created.next()
     const changes = valueAt(spans, row)
     if (!changes) continue
-    splicer.replace(element.from, element.contentFrom, setAttrs(xml.slice(element.from, element.contentFrom), changes))
+    const tag = xml.slice(element.from, element.contentFrom)
+    const changed = setAttrs(tag, changes)
+    if (changed !== tag) splicer.replace(element.from, element.contentFrom, changed)
   }
   const rows = newRowsBefore(Infinity)
   if (rows !== '') {
@@ -43,21 +80,6 @@ export function applyRowAttributes(xml: string, ops: readonly StructuralOp[]): s
     splicer.replace(from, to, insert)
   }
   return splicer.finish()
-}
-
-/** What an operation on a span writes into the tag of a row or column. */
-export function outlineAndVisibility(op: AttributeOp): AttributeChanges {
-  if ('hidden' in op) return { hidden: op.hidden ? 1 : null }
-  if (!('level' in op)) return {}
-  return { outlineLevel: op.level || null, ...(op.collapsed === undefined ? {} : { collapsed: op.collapsed ? 1 : null }) }
-}
-
-/** The highest outline level among the rows. */
-export function rowOutlineLevel(xml: string): number {
-  let level = 0
-  for (const row of new ElementFinder(xml).all('row'))
-    level = Math.max(level, indexAttr(xml.slice(row.from, row.contentFrom), 'outlineLevel') ?? 0)
-  return level
 }
 
 /** The changes by the rows' final places. */

@@ -12,8 +12,16 @@ test('a child of a worksheet is placed, replaced and removed beside its saved vi
   ] as const) {
     expect(editWorksheetChild(`<worksheet>${before}</worksheet>`, name, () => child)).toBe(`<worksheet>${after}</worksheet>`)
   }
-  expect(() => editWorksheetChild('<worksheet><sheetData/>', 'autoFilter', () => '')).toThrow('Worksheet has no closing element.')
-  expect(() => editWorkbookChild('<workbook>', 'sheets', () => '')).toThrow('Workbook has no closing element.')
+})
+
+test('a part that cannot take the child is refused, not left as it is', () => {
+  for (const [edit, message] of [
+    [() => editWorksheetChild('<worksheet><sheetData/>', 'autoFilter', () => ''), 'Worksheet has no closing element.'],
+    [() => editWorksheetChild('<chartsheet><drawing/></chartsheet>', 'autoFilter', () => ''), 'Worksheet has no sheetData element.'],
+    [() => editWorkbookChild('<workbook/>', 'definedNames', () => ''), 'Workbook has no sheets element.'],
+  ] as const) {
+    expect(edit).toThrow(message)
+  }
 })
 
 test('a child that names a relationship finds its prefix declared', () => {

@@ -9,19 +9,20 @@ import { WORKBOOK_ORDER, WORKSHEET_ORDER } from './schema-orders'
 /** Takes the text of the child, undefined where there is none, and answers the new one; undefined takes the child away. */
 type ChildEdit = (child: string | undefined) => string | undefined
 
-/** A new child goes where the schema wants it. */
+/** A new child goes where the schema wants it. It may name a relationship by "r:id". */
 export function editWorksheetChild(xml: string, name: string, edit: ChildEdit): string {
-  return editPart(xml, 'Worksheet', WORKSHEET_ORDER, name, edit)
+  return editPart(xml, 'Worksheet', 'sheetData', WORKSHEET_ORDER, name, edit)
 }
 
 export function editWorkbookChild(xml: string, name: string, edit: ChildEdit): string {
-  return editPart(xml, 'Workbook', WORKBOOK_ORDER, name, edit)
+  return editPart(xml, 'Workbook', 'sheets', WORKBOOK_ORDER, name, edit)
 }
 
-function editPart(xml: string, part: string, order: readonly string[], name: string, edit: ChildEdit): string {
+/** Refuses a part that breaks off or is of another kind, such as a sheet that is one chart: it would come back unchanged. */
+function editPart(xml: string, part: string, content: string, order: readonly string[], name: string, edit: ChildEdit): string {
   const root = readRoot(xml)
-  // A part that breaks off would come back unchanged, and the save would leave out what the user did.
   if (!root) throw new Error(`${part} has no closing element.`)
+  if (!root.children.some(child => child.name === content)) throw new Error(`${part} has no ${content} element.`)
   const old = root.children.find(child => child.name === name)
   const child = edit(old && xml.slice(old.from, old.to)) ?? ''
   const splices = [putChild(xml, root, order, name, child)]

@@ -47,6 +47,15 @@ export function toRef(area: CellArea): string {
   return `${toA1Address(area.startRow, area.startColumn)}:${toA1Address(area.endRow, area.endColumn)}`
 }
 
+/** As rules list their cells: ranges joined by spaces, a single cell by its one address. */
+export function toSqref(areas: readonly CellArea[]): string {
+  const text = (area: CellArea): string => {
+    const [first, last] = toRef(area).split(':')
+    return first === last ? first! : `${first}:${last}`
+  }
+  return areas.map(text).join(' ')
+}
+
 function writeLetters(column: number): string {
   let letters = ''
   // Digits A to Z without a zero: Z is followed by AA.

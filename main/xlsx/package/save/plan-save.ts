@@ -11,7 +11,7 @@ import { WORKBOOK_PATH } from '../workbook-parts'
 import { SheetMap, renameSheetInFormula } from '../references/sheet-names'
 import { allocateAddedSheets, seedAddedSheets } from '../sheets/added-sheets'
 import { applySheetPlanToPackage } from '../sheets/apply-sheet-plan'
-import { renamesOf, standInsOf, type AddedSheet, type SheetPlan } from '../sheets/sheet-plan'
+import { finalNameOf, standInsOf, type AddedSheet, type SheetPlan } from '../sheets/sheet-plan'
 import { addDefaultStylesheet, stylesheetPath } from '../styles/default-stylesheet'
 import { StylesheetEditor } from '../styles/stylesheet'
 import { ensureFullCalcOnLoad } from './full-calculation'
@@ -62,8 +62,7 @@ export async function planCellEditsToXlsx(
 
 async function addSheets(editor: PackageEditor, { sheetPlan }: WorkbookChanges): Promise<AddedSheet[]> {
   const additions = sheetPlan?.additions ?? []
-  const names = additions.map(({ name }) => name)
-  const added = await allocateAddedSheets(editor, names)
+  const added = await allocateAddedSheets(editor, additions)
   await seedAddedSheets(editor, additions, added)
   return added
 }
@@ -185,13 +184,16 @@ function changeWorkbook(workbookXml: string, changes: WorkbookChanges, features:
   if (changes.definedNamesState) xml = features.applyDefinedNamesState(xml, changes.definedNamesState)
   if (changes.workbookProtectionState) xml = features.applyWorkbookProtection(xml, changes.workbookProtectionState.lockStructure)
   // The workbook part names the sheets as they are called from now on.
-  const renames = changes.sheetPlan ? renamesOf(changes.sheetPlan) : new Map<string, string>()
-  const areas = (changes.pageSetupStates ?? []).flatMap(({ sheetName, printArea, printTitles }) =>
-    printArea === undefined && printTitles === undefined
-      ? []
-      : [{ sheetName: renames.get(sheetName) ?? sheetName, printArea, printTitles }],
-  )
-  return areas.length > 0 ? features.applyPrintAreas(xml, areas) : xml
+  const finalName = (sheetName: string): string => finalNameOf(sheetName, changes.sheetPlan)
+  const areas = (changes.pageSetupStates ?? [])
+    .filter(({ printArea, printTitles }) => printArea !== undefined || printTitles !== undefined)
+    .map(({ sheetName, printArea, printTitles }) => ({ sheetName: finalName(sheetName), printArea, printTitles }))
+  const filters = (changes.filterStates ?? []).map(({ sheetName, filter }) => ({
+    sheetName: finalName(sheetName),
+    range: filter?.range ?? null,
+  }))
+  if (areas.length > 0) xml = features.applyPrintAreas(xml, areas)
+  return filters.length > 0 ? features.applyFilterNames(xml, filters) : xml
 }
 
 /** Names the part of each record's sheet instead of the sheet. */

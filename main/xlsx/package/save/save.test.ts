@@ -140,6 +140,25 @@ test('editors of features work on the sheet as changed so far, and under its fin
   expect(saved.addedEntries).toEqual(['xl/worksheets/_rels/sheet1.xml.rels'])
 })
 
+test('a new sheet that takes over the name of a renamed one is told apart from it', async () => {
+  const sheetPlan = {
+    renames: [{ sheetName: 'Data', newName: 'Old' }],
+    additions: [{ name: 'Data', sheetName: 'added 1' }],
+    removals: [],
+    orderChanged: true,
+    order: ['Old', 'Data'],
+  }
+  const printed = ['Data', 'added 1'].map(sheetName => ({ sheetName, printArea: 'A1' }))
+  const saved = await save(
+    testWorkbook({ Data: {} }),
+    { sheetPlan, edits: [edit('Data', 0), edit('added 1', 4)], pageSetupStates: printed },
+    { applyPageSetupState: xml => xml, applyPrintAreas: (xml, areas) => xml + areas.map(({ sheetName }) => sheetName).join() },
+  )
+  expect(saved.replaced.get(SHEET)).toContain('<c r="A1">')
+  expect(saved.added.get('xl/worksheets/sheet2.xml')).toContain('<c r="A5">')
+  expect(saved.replaced.get('xl/workbook.xml')).toMatch(/name="Old".*name="Data".*Old,Data$/)
+})
+
 test('a part that is too large to load stops a change of rows only when it may name the sheet', async () => {
   const entries = testWorkbook({ Data: {}, Other: { rows: formulaRow('A1', 'Data!A1') } })
   const source = { ...memorySource(entries), canPatch: (name: string) => name !== 'xl/worksheets/sheet2.xml' }

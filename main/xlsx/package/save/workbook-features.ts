@@ -1,7 +1,7 @@
 // The editors of workbook features that a save calls. They build on this engine, so they are handed to it.
 
 import type { PackageEditor } from '../../../office-graphics/package'
-import type { WorkbookChartEdit, WorkbookDefinedNamesState, WorkbookThemeState, WorkbookVisualEdit } from '../../contract'
+import type { CellArea, WorkbookChartEdit, WorkbookDefinedNamesState, WorkbookThemeState, WorkbookVisualEdit } from '../../contract'
 import type { StylesheetEditor } from '../styles/stylesheet'
 import type { PivotAddition, PivotRefreshUpdate, WorkbookChanges } from './workbook-changes'
 
@@ -31,6 +31,7 @@ export interface WorkbookFeatures {
   applyWorkbookProtection(workbookXml: string, lockStructure: boolean): string
   /** Sheets go by their final names here: the workbook part has them already. */
   applyPrintAreas(workbookXml: string, areas: readonly Pick<Entry<'pageSetupStates'>, 'sheetName' | 'printArea' | 'printTitles'>[]): string
+  applyFilterNames(workbookXml: string, filters: readonly { sheetName: string; range: CellArea | null }[]): string
   applyVisualEdits(editor: PackageEditor, edits: readonly WorkbookVisualEdit[]): Promise<void>
   applyVisualAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'visualAdditions'>>[]): Promise<void>
   applySheetNotes(editor: PackageEditor, worksheetPath: string, notes: Entry<'noteStates'>['notes']): Promise<void>
@@ -49,6 +50,7 @@ const NEEDED: readonly [changes: keyof WorkbookChanges, feature: keyof WorkbookF
   ['pageSetupStates', 'applyPageSetupState', 'changed page settings'],
   ['pageSetupStates', 'applyPrintAreas', 'changed page settings'],
   ['filterStates', 'applyFilterState', 'changed filters'],
+  ['filterStates', 'applyFilterNames', 'changed filters'],
   ['noteStates', 'applySheetNotes', 'changed notes'],
   ['chartEdits', 'applyChartEdit', 'changed charts'],
   ['visualEdits', 'applyVisualEdits', 'changed drawings'],

@@ -18,7 +18,7 @@ export class WorkingSheets {
 
   constructor(editor: PackageEditor, added: readonly AddedSheet[]) {
     this.#editor = editor
-    this.#added = new Map(added.map(({ name, path }) => [name, path]))
+    this.#added = new Map(added.map(({ sheetName, path }) => [sheetName, path]))
   }
 
   async load(names: Iterable<string>): Promise<void> {

@@ -23,14 +23,15 @@ const EMPTY_WORKSHEET = [
 ].join('')
 
 /** Nobody else in the save may take these numbers. */
-export async function allocateAddedSheets(editor: PackageEditor, names: readonly string[]): Promise<AddedSheet[]> {
-  if (names.length === 0) return []
+export async function allocateAddedSheets(editor: PackageEditor, additions: SheetPlan['additions']): Promise<AddedSheet[]> {
+  if (additions.length === 0) return []
   const partNumbers = editor.paths().map(path => Number(/^xl\/worksheets\/sheet(\d{1,9})\.xml$/.exec(path)?.[1] ?? 0))
   const part = Math.max(0, ...partNumbers) + 1
   const sheets = parseSheetElements(await editor.readText(WORKBOOK_PATH))
   const sheetId = Math.max(0, ...sheets.map(({ xml }) => indexAttr(xml, 'sheetId') ?? 0)) + 1
   const relationship = (await editor.maxRelationshipId(WORKBOOK_PATH)) + 1
-  return names.map((name, at) => ({
+  return additions.map(({ name, sheetName = name }, at) => ({
+    sheetName,
     name,
     path: `xl/worksheets/sheet${part + at}.xml`,
     sheetId: sheetId + at,

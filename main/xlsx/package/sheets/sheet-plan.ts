@@ -8,8 +8,11 @@ import { parseSheetElements } from './sheet-elements'
 export interface SheetPlan {
   /** The last entry for a sheet counts. */
   renames: readonly { sheetName: string; newName: string }[]
-  /** Without a source the new sheet is empty. */
-  additions: readonly { name: string; sourceSheetName?: string }[]
+  /**
+   * Without a source the new sheet is empty. The records of a save call it `sheetName`, which it needs only where it takes its name over
+   * from a sheet that the same save renames or removes.
+   */
+  additions: readonly { name: string; sheetName?: string; sourceSheetName?: string }[]
   removals: readonly string[]
   /** Also for added sheets, by their names. */
   hiddenChanges?: readonly { sheetName: string; hidden: boolean }[]
@@ -20,6 +23,7 @@ export interface SheetPlan {
 
 /** What is reserved for an added sheet before anything else is planned. */
 export interface AddedSheet {
+  sheetName: string
   name: string
   path: string
   sheetId: number
@@ -37,6 +41,12 @@ function validateSheetName(name: string): void {
 /** From saved names to final ones. */
 export function renamesOf(plan: SheetPlan): Map<string, string> {
   return new Map(plan.renames.map(({ sheetName, newName }) => [sheetName, newName]))
+}
+
+/** The final name of a sheet from the one that the records of the save call it by. */
+export function finalNameOf(sheetName: string, plan: SheetPlan | undefined): string {
+  const added = plan?.additions.find(addition => addition.sheetName === sheetName)
+  return added?.name ?? (plan && renamesOf(plan).get(sheetName)) ?? sheetName
 }
 
 /**

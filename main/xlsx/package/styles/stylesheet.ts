@@ -102,6 +102,11 @@ export class StylesheetEditor {
     return this.#dxfs.intern(element)
   }
 
+  /** Undefined where a rule names none, or one that is missing. */
+  dxfAt(index: number | undefined): string | undefined {
+    return index === undefined ? undefined : this.#dxfs.entries[index]
+  }
+
   serialize(): string {
     return applySplices(
       this.#xml,

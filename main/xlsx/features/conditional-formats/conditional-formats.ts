@@ -1,0 +1,101 @@
+// The conditional formats of a worksheet, written anew from the complete list of its rules. Some data bars have half of their looks in
+// an extension, which the page cannot write: such a linked rule stays as it is, and changing it is refused.
+
+import {
+  element,
+  elementsOf,
+  indexAttr,
+  rawAttr,
+  readRoot,
+  startTagOf,
+  type Attributes,
+  type MarkupElement,
+} from '../../../office-graphics/markup'
+import { applySplices, type Splice } from '../../../office-graphics/xml'
+import type { WorkbookCfState } from '../../contract'
+import { editWorksheetChild, toA1Address, toSqref, type StylesheetEditor } from '../../package'
+import { readPageRule } from './cf-rule'
+import { CfEditError } from './errors'
+import { buildDxfXml } from './highlight-style'
+import { meaningOf } from './meaning'
+
+const NAME = 'conditionalFormatting'
+
+interface Section {
+  place: MarkupElement
+  rules: readonly StoredRule[]
+}
+
+interface StoredRule {
+  xml: string
+  /** The same for rules that say the same of the same cells. */
+  key: string
+  isLinked: boolean
+}
+
+export function applyCfRules(worksheetXml: string, rules: WorkbookCfState['rules'], stylesheet: StylesheetEditor): string {
+  const children = readRoot(worksheetXml)?.children ?? []
+  const sections = children.filter(({ name }) => name === NAME).map(place => readSection(worksheetXml, place))
+  const stored = sections.flatMap(section => section.rules)
+  const extensions = children.find(({ name }) => name === 'extLst')
+  const extended = extensions ? elementsOf(worksheetXml.slice(extensions.from, extensions.to), 'x14:cfRule') : []
+  const nextPriority = freePriorities([...stored.filter(({ isLinked }) => isLinked).map(({ xml }) => xml), ...extended])
+  const unmatched = new Map(stored.map(({ key }) => [key, [] as StoredRule[]]))
+  for (const rule of stored) unmatched.get(rule.key)!.push(rule)
+
+  const added = rules.map(({ ranges, stopIfTrue, rule }) => {
+    if (ranges.length === 0) throw new CfEditError('A conditional-formatting rule has no ranges.')
+    const cells = toSqref(ranges)
+    const { type, attributes, content, style } = readPageRule(rule, toA1Address(ranges[0]!.startRow, ranges[0]!.startColumn))
+    const write = (place: Attributes): string =>
+      element('cfRule', { type, ...place, stopIfTrue: stopIfTrue ? 1 : undefined, ...attributes }, content)
+    const old = unmatched.get(keyOf(cells, write({})))?.shift()
+    const oldFormat = old && indexAttr(startTagOf(old.xml), 'dxfId')
+    const dxfId = style && stylesheet.internDxf(buildDxfXml(style, stylesheet.dxfAt(oldFormat)))
+    if (!old?.isLinked) return element(NAME, { sqref: cells }, write({ dxfId, priority: nextPriority() }))
+    return dxfId === oldFormat ? '' : refuseChange(old)
+  })
+  const changed = [...unmatched.values()].flat().find(({ isLinked }) => isLinked)
+  if (changed) refuseChange(changed)
+  const last = sections.at(-1)
+  if (!last) return editWorksheetChild(worksheetXml, NAME, () => added.join(''))
+  const insert = { from: last.place.to, to: last.place.to, insert: added.join('') }
+  return applySplices(worksheetXml, [...sections.flatMap(withoutPlainRules), insert])
+}
+
+function readSection(worksheetXml: string, place: MarkupElement): Section {
+  const section = worksheetXml.slice(place.from, place.to)
+  const cells = rawAttr(startTagOf(section), 'sqref') ?? ''
+  const rules = elementsOf(section, 'cfRule').map(xml => ({ xml, key: keyOf(cells, xml), isLinked: xml.includes('<extLst') }))
+  return { place, rules }
+}
+
+function keyOf(cells: string, rule: string): string {
+  return `${cells}\n${meaningOf(rule)}`
+}
+
+/** Counts up, and leaves out what other rules have. */
+function freePriorities(rules: readonly string[]): () => number {
+  const taken = new Set(rules.map(rule => indexAttr(startTagOf(rule), 'priority')))
+  let priority = 0
+  return () => {
+    do priority++
+    while (taken.has(priority))
+    return priority
+  }
+}
+
+function withoutPlainRules({ place, rules }: Section): Splice[] {
+  const linked = rules.filter(({ isLinked }) => isLinked)
+  if (linked.length === 0) return [{ from: place.from, to: place.to, insert: '' }]
+  if (linked.length === rules.length) return []
+  return [{ from: place.contentFrom, to: place.contentTo, insert: linked.map(({ xml }) => xml).join('') }]
+}
+
+function refuseChange({ xml }: StoredRule): never {
+  throw new CfEditError(
+    rawAttr(xml, 'type') === 'dataBar'
+      ? 'This range has a data-bar extension format (x14) that cannot be modified yet'
+      : 'This range has extended conditional formatting (x14) that cannot be modified yet',
+  )
+}

@@ -1,0 +1,3 @@
+export class CfEditError extends Error {
+  override name = 'CfEditError'
+}

@@ -1,0 +1,2 @@
+export { applyCfRules } from './conditional-formats'
+export { CfEditError } from './errors'

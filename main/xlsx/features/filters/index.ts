@@ -1,0 +1,2 @@
+export { applyFilterNames } from './filter-names'
+export { FilterEditError, applyFilterState } from './filter-state'

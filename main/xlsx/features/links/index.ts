@@ -1,0 +1,1 @@
+export { applyHyperlinkEdits } from './links'

@@ -1,0 +1,2 @@
+export { editBuiltInName, quoteSheetName } from './built-in-names'
+export { applyDefinedNamesState } from './defined-names'

@@ -1,0 +1,3 @@
+export class PageSetupError extends Error {
+  override name = 'PageSetupError'
+}

@@ -1,0 +1,3 @@
+export { PageSetupError } from './errors'
+export { applyPageSetupState } from './page-setup'
+export { applyPrintAreas } from './print-areas'

@@ -1,0 +1,69 @@
+// How a worksheet is shown and printed. A save names only what changed; everything else of the sheet stays.
+
+import { editChild, element, setAttrs, type AttributeChanges } from '../../../office-graphics/markup'
+import { LAST_COLUMN, LAST_ROW, type WorkbookPageSetupState } from '../../contract'
+import { editWorksheetChild } from '../../package'
+import { changeHeaderFooter } from './header-footer'
+import { changeSheetView } from './sheet-view'
+
+const SHEET_PROPERTIES_ORDER = ['tabColor', 'outlinePr', 'pageSetUpPr']
+/** In inches. */
+const MARGIN_PRESETS = {
+  normal: { left: 0.7, right: 0.7, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
+  wide: { left: 1, right: 1, top: 1, bottom: 1, header: 0.5, footer: 0.5 },
+  narrow: { left: 0.25, right: 0.25, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
+}
+
+export function applyPageSetupState(worksheetXml: string, state: Omit<WorkbookPageSetupState, 'sheetId'>): string {
+  const { margins, orientation, paperSize, printGridlines, printHeadings, fitToPage, rowBreaks, colBreaks } = state
+  let xml = changeSheetView(worksheetXml, state)
+  xml = changeElement(xml, 'printOptions', { gridLines: switched(printGridlines), headings: switched(printHeadings) })
+  if (margins) xml = changeElement(xml, 'pageMargins', MARGIN_PRESETS[margins])
+  const pageSetup = {
+    orientation,
+    paperSize,
+    scale: unlessDefault(state.scale, 100),
+    fitToWidth: unlessDefault(state.fitToWidth, 1),
+    fitToHeight: unlessDefault(state.fitToHeight, 1),
+  }
+  xml = changeElement(xml, 'pageSetup', pageSetup)
+  if (fitToPage !== undefined) xml = setFitToPage(xml, fitToPage)
+  xml = changeHeaderFooter(xml, state)
+  if (rowBreaks) xml = setPageBreaks(xml, 'rowBreaks', rowBreaks, LAST_COLUMN)
+  return colBreaks ? setPageBreaks(xml, 'colBreaks', colBreaks, LAST_ROW) : xml
+}
+
+/** An element that would say nothing is not made. */
+function changeElement(worksheetXml: string, name: string, changes: AttributeChanges): string {
+  const values = Object.values(changes)
+  if (values.every(value => value === undefined)) return worksheetXml
+  return editWorksheetChild(worksheetXml, name, old =>
+    old || values.some(value => value != null) ? setAttrs(old ?? `<${name}/>`, changes) : undefined,
+  )
+}
+
+function setFitToPage(worksheetXml: string, fits: boolean): string {
+  return editWorksheetChild(worksheetXml, 'sheetPr', properties => {
+    if (!properties && !fits) return undefined
+    return editChild(properties ?? '<sheetPr/>', SHEET_PROPERTIES_ORDER, 'pageSetUpPr', old =>
+      old || fits ? setAttrs(old ?? '<pageSetUpPr/>', { fitToPage: fits ? 1 : null }) : undefined,
+    )
+  })
+}
+
+/** Each break is told by the first row, or column, of the new page. `last` is where the line across the sheet ends. */
+function setPageBreaks(worksheetXml: string, name: 'rowBreaks' | 'colBreaks', breaks: readonly number[], last: number): string {
+  const places = [...new Set(breaks)].filter(place => place > 0).toSorted((a, b) => a - b)
+  const elements = places.map(id => element('brk', { id, max: last, man: 1 }))
+  return editWorksheetChild(worksheetXml, name, () =>
+    places.length > 0 ? element(name, { count: places.length, manualBreakCount: places.length }, elements.join('')) : undefined,
+  )
+}
+
+function switched(isOn: boolean | undefined): 1 | null | undefined {
+  return isOn === undefined ? undefined : isOn ? 1 : null
+}
+
+function unlessDefault(value: number | undefined, normal: number): number | null | undefined {
+  return value === normal ? null : value
+}

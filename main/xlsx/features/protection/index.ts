@@ -1,0 +1,1 @@
+export { SheetProtectionError, applyProtectedRanges, applySheetProtection, applyWorkbookProtection } from './protection'

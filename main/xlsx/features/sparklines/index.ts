@@ -1,0 +1,1 @@
+export { SparklineAddError, applySparklineAdditions } from './sparklines'

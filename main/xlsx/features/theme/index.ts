@@ -1,0 +1,1 @@
+export { ThemeStateError, applyThemeState } from './theme'

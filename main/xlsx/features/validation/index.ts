@@ -1,0 +1,1 @@
+export { DvEditError, applyDvRules } from './validation-rules'
