@@ -86,6 +86,13 @@ export interface PageOptions {
   channels: readonly string[]
 }
 
+export interface QuestionOptions<Answer> {
+  /** Nobody vouches for what a page answers: gives it back in the form that was asked for, or fails. */
+  check: (answer: unknown) => Answer
+  /** For ever when not given. */
+  patienceMs?: number
+}
+
 /** One web page, sandboxed and in a process of its own. */
 export interface Page {
   /** Never used again in this run. */
@@ -96,6 +103,15 @@ export interface Page {
   /** Sends an event to the page; a page that is gone or does not listen misses it. */
   push<Payload>(channel: Channel<Payload>, payload: Payload): void
   push(channel: string, payload?: unknown): void
+  /**
+   * Asks the page itself. Nothing when it does not answer: it hangs, loads anew or ends (`isDestroyed`). Fails when the page says why
+   * it cannot answer, or answers in another form.
+   */
+  ask<Args extends readonly unknown[], Answer>(
+    question: Channel<(...args: Args) => Answer>,
+    options: QuestionOptions<Answer>,
+    ...args: Args
+  ): Promise<Answer | undefined>
   focus(): void
   /** What the standard menu items do, done by this page. */
   run(action: PageAction): void

@@ -15,6 +15,7 @@ function answering(answer?: unknown) {
       listeners.set(channel, heard.add(handler))
       return () => void heard.delete(handler)
     },
+    answer: () => () => undefined,
     pathOf: async file => `/home/ana/${file.name}`,
   }
   const push = (channel: string, payload?: unknown): void => listeners.get(channel)?.forEach(handler => handler(payload))

@@ -26,7 +26,10 @@ export interface EditorHost {
   /** The whole menu bar, File first and Help last, in the current language. Asked for whenever the tab gets active. */
   menu(view: View): readonly MenuItem[] | Promise<readonly MenuItem[]>
 
-  /** The tab is gone: forget what is kept for the view, and its recovery copies. The shell ends the page when this is done. */
+  /**
+   * The user has let the document go, with its tab or with the whole window: forget what is kept for the view, and its recovery
+   * copies. The shell ends the page when this is done.
+   */
   teardown?(view: View): void | Promise<void>
 
   /** For editors that need a file from the start: writes a blank document that the user has not named yet. */

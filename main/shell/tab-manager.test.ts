@@ -107,9 +107,10 @@ test('before all tabs close, workbooks are asked for first and one refusal ends 
   sheets.answers.push(false)
   expect(await tabs.askBeforeClosingAll()).toBe(false)
   expect([sheets.asked.length, docs.asked.length]).toEqual([1, 0])
-  expect(titles().at(-1)).toBe('[table.xlsx]')
+  expect([titles().at(-1), docs.gone.includes(letter.view)]).toEqual(['[table.xlsx]', false])
   expect(await tabs.askBeforeClosingAll()).toBe(true)
   expect([sheets.asked.length, docs.asked.length]).toEqual([2, 1])
+  expect([sheets.gone.includes(table.view), docs.gone.includes(letter.view)]).toEqual([true, true])
 })
 
 test('a renamed file takes its tabs and their editors along', () => {

@@ -151,11 +151,15 @@ export class TabManager {
     }
   }
 
-  /** True when every document is saved or given up; the first refusal ends the questions and leaves its tab active. */
+  /**
+   * True when every document is saved or given up, and its editor has let it go with the window. The first refusal ends the questions
+   * and leaves its tab active.
+   */
   async askBeforeClosingAll(): Promise<boolean> {
     for (const kind of CLOSING_ORDER) {
       for (const tab of this.tabs.filter(tab => tab.kind === kind)) if (!(await this.askBeforeClose(tab))) return false
     }
+    await Promise.all(this.tabs.map(async ({ host, view }) => host.teardown?.(view)))
     return true
   }
 

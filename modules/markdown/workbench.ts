@@ -121,9 +121,9 @@ export class Workbench {
     source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
     this.endings = [
       api.onCommand(command => this.isOpen && void this.commands[command]()),
-      api.onRenamed(path => this.session.renamed(path)),
+      api.onRenamed(({ newPath }) => this.session.renamed(newPath)),
       api.onGivenUp(() => this.session.close()),
-      api.onAskCloseSave(() => void this.session.save('save').then(api.reportCloseSaved)),
+      api.answerSaveToClose(() => this.session.save('save')),
     ]
   }
 

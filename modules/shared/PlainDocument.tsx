@@ -2,7 +2,7 @@
 
 import { useEffect, useState } from 'react'
 import type { PlainApi } from '../../bridge'
-import type { EditorModule } from '../../common'
+import { fileNameOf, type EditorModule } from '../../common'
 import { useStrings } from '../../page/strings'
 import { KindIcon } from '../../page/ui'
 import { PLAIN_STRINGS } from './plain-strings'
@@ -13,7 +13,7 @@ export function PlainDocument({ kind, api }: { kind: EditorModule; api: PlainApi
   const [name, setName] = useState('')
   useEffect(() => {
     void api.documentName().then(setName)
-    return api.onRenamed(setName)
+    return api.onRenamed(({ newPath }) => setName(fileNameOf(newPath)))
   }, [api])
   return (
     <main className="plain-document">

@@ -24,6 +24,7 @@ Reflect.deleteProperty(globalThis, 'pageStart')
 
 const asks = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
 const listeners = new Map<string, Set<(payload: unknown) => void>>()
+const answerers = new Map<string, (...args: readonly unknown[]) => unknown>()
 // An answer to the document that was here before a reload must not meet a question of this one.
 let lastId = Math.floor(Math.random() * 2 ** 50)
 let pathsAsked: Promise<unknown> = Promise.resolve()
@@ -61,6 +62,12 @@ export const link: PageLink = {
     listeners.set(channel, listening.add(handler))
     return () => void listening.delete(handler)
   },
+  answer: (channel, handler) => {
+    answerers.set(channel, handler)
+    return () => {
+      if (answerers.get(channel) === handler) answerers.delete(channel)
+    }
+  },
   pathOf: file => {
     const path = pathsAsked.then(() => {
       globalThis.fileForMain = file
@@ -80,11 +87,21 @@ function ask(question: (id: number) => FromPage): Promise<unknown> {
 
 function receive(message: ToPage): void {
   if (message.kind === 'push') return listeners.get(message.channel)?.forEach(handler => handler(message.values[0]))
+  if (message.kind === 'ask') return void answer(message.id, message.channel, message.values)
   if (message.kind === 'shortcuts') return setShortcuts(message.shortcuts)
   const asked = asks.get(message.id)
   asks.delete(message.id)
   if (message.kind === 'answer') asked?.resolve(message.values[0])
   else asked?.reject(new Error(message.message))
+}
+
+async function answer(id: number, channel: string, values: readonly unknown[]): Promise<void> {
+  try {
+    // A page that is still loading has nothing to say.
+    wire.send({ kind: 'answer', id, values: [await answerers.get(channel)?.(...values)] })
+  } catch (error) {
+    wire.send({ kind: 'failure', id, message: error instanceof Error ? error.message : String(error) })
+  }
 }
 
 let hasSocket = false

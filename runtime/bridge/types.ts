@@ -7,6 +7,8 @@ export interface PageLink {
   tell(channel: string, ...args: unknown[]): void
   /** Hears a pushed event; answers a function that ends the listening. */
   listen(channel: string, handler: (payload: unknown) => void): () => void
+  /** Answers a question of the main process, in the form that it wants; answers a function that ends this. */
+  answer(channel: string, handler: (...args: readonly unknown[]) => unknown): () => void
   /** The place of a file that the user dropped or picked; empty for one that a script made. */
   pathOf(file: File): Promise<string>
 }

@@ -13,6 +13,7 @@ const NOTES = channelTable('notes', {
   requests: { rename: form<(name: string) => string>(), count: form<() => number>() },
   messages: { reportTitle: form<(title: string) => void>() },
   events: { renamed: form<string>() },
+  questions: { mayClose: form<(isLast: boolean) => boolean>() },
 })
 
 /** Two pages, of which only the first shows a note. */
@@ -34,11 +35,16 @@ function desk() {
     })
   answer()
   const listeners = new Map<string, (payload: unknown) => void>()
+  const answerers = new Map<string, (...args: readonly unknown[]) => unknown>()
   const apiOf = (from: Page) =>
     operationsOf(
       {
         ask: (channel, ...values) => channels.call(from, channelsOf(NOTES), channel, values),
         tell: (channel, ...values) => channels.tell(from, channelsOf(NOTES), channel, values),
+        answer: (channel, handler) => {
+          answerers.set(channel, handler)
+          return () => void answerers.delete(channel)
+        },
         listen: (channel, handler) => {
           listeners.set(channel, handler)
           return () => void listeners.delete(channel)
@@ -46,11 +52,11 @@ function desk() {
       } as PageLink,
       NOTES,
     )
-  return { api: apiOf(page), strangersApi: apiOf(stranger), note, listeners, answer }
+  return { api: apiOf(page), strangersApi: apiOf(stranger), note, listeners, answerers, answer }
 }
 
 test('a table connects the operations of a page with the answers of its host', async () => {
-  const { api, note, listeners } = desk()
+  const { api, note, listeners, answerers } = desk()
   expect(await api.rename('Minutes')).toBe('Draft is now Minutes')
   expect(await api.count()).toBe(7)
   api.reportTitle('Talk')
@@ -60,6 +66,8 @@ test('a table connects the operations of a page with the answers of its host', a
   listeners.get(NOTES.events.renamed)!('Talk')
   end()
   expect([heard.mock.calls, listeners.size]).toEqual([[['Talk']], 0])
+  api.answerMayClose(isLast => !isLast)
+  expect(answerers.get(NOTES.questions.mayClose)!(true)).toBe(false)
 })
 
 test('wrong arguments and strange pages do not reach the answers, and nobody answers in the place of another', async () => {

@@ -20,23 +20,44 @@ type Hearing<Events> = {
     : never
 }
 
+type Answering<Questions> = {
+  [Name in keyof Questions & string as `answer${Capitalize<Name>}`]: Questions[Name] extends Channel<(...args: infer Args) => infer Answer>
+    ? (handler: (...args: Args) => Answer | Promise<Answer>) => () => void
+    : never
+}
+
 type PartOf<Table, Kind extends keyof TableParts> = Table extends Record<Kind, infer Part> ? Part : object
 
-/** Requests and messages under their names; an event "renamed" is heard by `onRenamed`, which answers what ends the listening. */
+/**
+ * Requests and messages under their names. An event "renamed" is heard by `onRenamed`, and a question "mayClose" answered by
+ * `answerMayClose`: both answer a function that ends this.
+ */
 export type OperationsOf<Table extends TableParts> = Asking<PartOf<Table, 'requests'>> &
   Telling<PartOf<Table, 'messages'>> &
-  Hearing<PartOf<Table, 'events'>>
+  Hearing<PartOf<Table, 'events'>> &
+  Answering<PartOf<Table, 'questions'>>
 
-export function operationsOf<Table extends TableParts>(link: PageLink, { requests, messages, events }: Table): OperationsOf<Table> {
+export function operationsOf<Table extends TableParts>(
+  link: PageLink,
+  { requests, messages, events, questions }: Table,
+): OperationsOf<Table> {
   type Values = readonly unknown[]
   return {
     ...eachChannel(requests, (name, channel) => [name, (...args: Values) => link.ask(channel, ...args)]),
     ...eachChannel(messages, (name, channel) => [name, (...args: Values) => link.tell(channel, ...args)]),
     ...eachChannel(events, (name, channel) => [
-      `on${name[0]!.toUpperCase()}${name.slice(1)}`,
+      `on${capitalized(name)}`,
       (handler: (payload: unknown) => void) => link.listen(channel, handler),
     ]),
+    ...eachChannel(questions, (name, channel) => [
+      `answer${capitalized(name)}`,
+      (handler: (...args: Values) => unknown) => link.answer(channel, handler),
+    ]),
   } as OperationsOf<Table>
+}
+
+function capitalized(name: string): string {
+  return `${name[0]!.toUpperCase()}${name.slice(1)}`
 }
 
 function eachChannel(part: object = {}, operationOf: (name: string, channel: string) => [string, unknown]): object {

@@ -5,12 +5,13 @@
 //     requests: { rename: form<(name: string) => boolean>() },
 //     messages: { reportLength: form<(characters: number) => void>() },
 //     events: { renamed: form<string>() },
+//     questions: { mayClose: form<() => boolean>() },
 //   })
 //
 //   bridge          publish('notesApi', operationsOf(link, NOTES))
-//   page            await api.rename('Minutes')    api.reportLength(17)    api.onRenamed(name => ...)
+//   page            await api.rename('Minutes')    api.reportLength(17)    api.onRenamed(name => ...)    api.answerMayClose(() => true)
 //   main process    answerPages(channels, NOTES, notes, { rename: checked([text], (note, name) => ...), ... })
-//                   page.push(NOTES.events.renamed, 'Minutes')
+//                   page.push(NOTES.events.renamed, 'Minutes')    await page.ask(NOTES.questions.mayClose, { check: flag })
 
 import type { Channel } from '../types'
 
@@ -21,6 +22,8 @@ export interface TableParts {
   readonly messages?: object
   /** What the main process tells the page: the type of the payload. */
   readonly events?: object
+  /** Functions that the main process calls and that the page answers. */
+  readonly questions?: object
 }
 
 /** Stands for a channel until its table gives it a name. */

@@ -3,8 +3,9 @@
 import type { WebSocket } from 'ws'
 import type { FramedPage } from '../frame/pages'
 import { type Session, ignoreGone } from '../protocol'
+import { PageQuestions } from '../page-questions'
 import { emitter } from '../signal'
-import type { PageAction, PageOptions, Rectangle, View } from '../types'
+import type { Channel, PageAction, PageOptions, QuestionOptions, Rectangle, View } from '../types'
 import { type FromPage, type PageStart, type ToPage, type Wire, createWire } from '../wire'
 import type { CallTable } from './channels'
 import type { LiveWindow } from './window'
@@ -82,6 +83,7 @@ export class LivePage implements View {
   readonly #bridge: Promise<string>
   readonly #host: PageHost
   readonly #wire: Wire<ToPage>
+  readonly #questions = new PageQuestions((id, channel, values) => this.tell({ kind: 'ask', id, channel, values }))
   #session: Session | undefined
   #context: number | undefined
   #closeSocket: (() => void) | undefined
@@ -114,6 +116,7 @@ export class LivePage implements View {
       this.#context = context.id
       this.#isCrashed = false
       this.#wire.reset()
+      this.#questions.giveUp()
     })
     // Documents nested in the page have the binding too, and are not heard.
     session.on('Runtime.bindingCalled', ({ executionContextId, payload }) => {
@@ -127,6 +130,7 @@ export class LivePage implements View {
     session.on('Page.windowOpen', ({ url }) => this.#host.leaving(this, url, true))
     session.on('Inspector.targetCrashed', () => {
       this.#isCrashed = true
+      this.#questions.giveUp()
       this.crashed.emit()
     })
     const [bridge, socket] = await Promise.all([this.#bridge, this.#openSocket()])
@@ -147,6 +151,14 @@ export class LivePage implements View {
 
   push(channel: string, payload?: unknown): void {
     this.tell({ kind: 'push', channel, values: [payload] })
+  }
+
+  async ask<Args extends readonly unknown[], Answer>(
+    question: Channel<(...args: Args) => Answer>,
+    options: QuestionOptions<Answer>,
+    ...args: Args
+  ): Promise<Answer | undefined> {
+    return this.isDestroyed || this.#isCrashed ? undefined : this.#questions.ask(question, options, args)
   }
 
   tell(message: ToPage): void {
@@ -210,6 +222,7 @@ export class LivePage implements View {
     if (this.isDestroyed) return
     this.isDestroyed = true
     this.#closeSocket?.()
+    this.#questions.giveUp()
     this.destroyed.emit()
   }
 
@@ -229,6 +242,8 @@ export class LivePage implements View {
     const allowed = this.options.channels
     if (message.kind === 'ask') void this.#answer(message.id, () => channels.call(this, allowed, message.channel, message.values))
     else if (message.kind === 'tell') channels.tell(this, allowed, message.channel, message.values)
+    else if (message.kind === 'answer') this.#questions.answered(message.id, message.values[0])
+    else if (message.kind === 'failure') this.#questions.failed(message.id, message.message)
     else if (message.kind === 'path') void this.#answer(message.id, () => this.#pathOfFile())
     else if (message.kind === 'leaving') this.#host.leaving(this, message.url, false)
     else if (message.kind === 'socketRefused') this.#wire.useTextForBytes()

@@ -1,8 +1,12 @@
 // What a page and the main process tell each other.
 
+/** To an "ask" of the other side. */
+type Reply = { kind: 'answer'; id: number; values: [value: unknown] } | { kind: 'failure'; id: number; message: string }
+
 export type FromPage =
   | { kind: 'ask'; id: number; channel: string; values: unknown[] }
   | { kind: 'tell'; channel: string; values: unknown[] }
+  | Reply
   /** The file lies ready in `fileForMain` until the answer comes. */
   | { kind: 'path'; id: number }
   | { kind: 'focus'; hasFocus: boolean }
@@ -14,8 +18,8 @@ export type FromPage =
 
 export type ToPage =
   | { kind: 'push'; channel: string; values: [payload: unknown] }
-  | { kind: 'answer'; id: number; values: [value: unknown] }
-  | { kind: 'failure'; id: number; message: string }
+  | { kind: 'ask'; id: number; channel: string; values: readonly unknown[] }
+  | Reply
   | { kind: 'shortcuts'; shortcuts: readonly string[] }
 
 /** A page that asks the user something blocking requests this of its own address, and waits for "true" or "false". */

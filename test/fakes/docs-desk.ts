@@ -6,6 +6,7 @@ import { getUiLang, setUiLang } from '../../common'
 import type { OperationsOf } from '../../runtime/channel-table'
 import { createDocsHost, type DocsHostParts } from '../../main/hosts/docs'
 import { DOCS, type CloseState } from '../../main/hosts/docs/channels'
+import { DOCUMENT } from '../../main/hosts/shared/channels'
 import { Shell, type EditorShell } from '../../main/shell'
 import { docxBytes } from './docx'
 import { fakeEditor } from './editor'
@@ -51,16 +52,11 @@ export async function openDocsDesk(parts?: DocsHostParts): Promise<DocsDesk> {
       id: shell.tabOfView(page)!.id,
       page,
       ask: (name, ...args) => runtime.ask(page, DOCS.requests[name], ...args) as never,
-      closeState: { dirty: false, autoSave: false, filePath: null },
+      closeState: { dirty: false, autoSave: false },
       savesOnClose: true,
     }
-    const push = page.push.bind(page)
-    page.push = (channel: string, payload?: unknown) => {
-      push(channel, payload)
-      const { events, messages } = DOCS
-      if (channel === events.askCloseState && tab.closeState !== 'hangs') runtime.tell(page, messages.reportCloseState, tab.closeState)
-      if (channel === events.askCloseSave) runtime.tell(page, messages.reportCloseSaved, tab.savesOnClose)
-    }
+    page.answers.set(DOCS.questions.closeState, () => (tab.closeState === 'hangs' ? new Promise(() => undefined) : tab.closeState))
+    page.answers.set(DOCUMENT.questions.saveToClose, () => tab.savesOnClose)
     return tab
   }
 

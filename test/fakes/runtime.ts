@@ -4,6 +4,7 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { PageQuestions } from '../../runtime/page-questions'
 import { emitter } from '../../runtime/signal'
 import { createWire } from '../../runtime/wire'
 import type {
@@ -13,6 +14,7 @@ import type {
   OpenDialogOptions,
   Page,
   PageOptions,
+  QuestionOptions,
   Rectangle,
   Runtime,
   SaveDialogOptions,
@@ -29,6 +31,8 @@ export interface FakePage extends View {
   readonly options: PageOptions
   /** What was pushed to the page, oldest first. */
   readonly pushed: { channel: string; payload: unknown }[]
+  /** What the page answers when it is asked, by channel; it does not answer others. */
+  readonly answers: Map<string, (...args: readonly unknown[]) => unknown>
   readonly isVisible: boolean
   readonly bounds: Rectangle | undefined
   /** Ends the page as its own process would when it dies. */
@@ -232,6 +236,13 @@ export function fakeRuntime(): FakeRuntime {
 
 function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage {
   const destroyed = emitter()
+  const questions = new PageQuestions((id, channel, values) => {
+    const answer = async (): Promise<unknown> => page.answers.get(channel)?.(...carried(values))
+    void answer().then(
+      value => questions.answered(id, carried(value)),
+      (error: Error) => questions.failed(id, error.message),
+    )
+  })
   const page = {
     id,
     kind: options.kind,
@@ -244,6 +255,9 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
     push(channel: string, payload?: unknown) {
       if (!page.isDestroyed) page.pushed.push({ channel, payload: carried(payload) })
     },
+    answers: new Map<string, (...args: readonly unknown[]) => unknown>(),
+    ask: async <Answer>(channel: string, options: QuestionOptions<Answer>, ...values: readonly unknown[]) =>
+      page.isDestroyed ? undefined : questions.ask(channel, options, values),
     focus: () => undefined,
     run: () => undefined,
     reload: async () => undefined,
@@ -256,6 +270,7 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
     end() {
       if (page.isDestroyed) return
       page.isDestroyed = true
+      questions.giveUp()
       destroyed.emit()
     },
     destroyed,

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame, Page as FrameDocument } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { AppWindow, ContextMenuRequest, Page } from '../../runtime'
+import type { AppWindow, Channel, ContextMenuRequest, Page } from '../../runtime'
 import { type TestScreen, startScreen, testPage } from './harness'
 
 let running: TestScreen
@@ -69,6 +69,30 @@ test('events reach the page in their order, also when one waits for its bytes', 
   await new Promise<void>(resolve => (hearTold = () => resolve()))
   for (const size of [1_000_000, 10, 500_000]) window.page.push('test:event', new Uint8Array(size))
   expect(await heard).toEqual([1_000_000, 10, 500_000])
+})
+
+test('a page is asked, and one that does not answer, or has gone, is not waited for', async () => {
+  const question = 'test:question' as Channel<(number: number) => number>
+  const check = (answer: unknown): number => {
+    if (typeof answer !== 'number') throw new Error('no number')
+    return answer
+  }
+  const ask = (number: number, patienceMs?: number) => window.page.ask(question, { check, patienceMs }, number)
+  expect(await ask(1)).toBe(undefined)
+  await frame.evaluate(() =>
+    bridge.answer('test:question', number => {
+      if (number === 2) return 'two'
+      if (number === 3) throw new Error('no idea')
+      return number === 4 ? new Promise(() => undefined) : 10
+    }),
+  )
+  expect(await ask(1)).toBe(10)
+  await expect(ask(2)).rejects.toThrow('no number')
+  await expect(ask(3)).rejects.toThrow('no idea')
+  expect(await ask(4, 10)).toBe(undefined)
+  const forEver = ask(4)
+  await reload()
+  expect(await forEver).toBe(undefined)
 })
 
 test('a page that is given the keyboard before it has loaded has it then', async () => {

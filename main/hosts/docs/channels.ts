@@ -108,8 +108,6 @@ export interface CloseState {
   dirty: boolean
   /** The page saves by itself: it is asked to do so, and the user is left in peace. */
   autoSave: boolean
-  /** Null while the document has no file. */
-  filePath: string | null
 }
 
 /** What the user chose in the menu bar; the page does it. */
@@ -213,20 +211,14 @@ export const DOCS = channelTable('docs', {
   messages: {
     /** Sent when the page has loaded, and whenever it changes. */
     reportMenuState: form<(state: MenuState) => void>(),
-    reportCloseState: form<(state: CloseState) => void>(),
-    /** Whether the document asked for by `askCloseSave` is saved. */
-    reportCloseSaved: form<(isSaved: boolean) => void>(),
   },
   events: {
     command: form<DocsCommand>(),
-    renamed: form<{ oldPath: string; newPath: string }>(),
-    /** Answer with `reportCloseState` within two seconds. */
-    askCloseState: form<undefined>(),
-    /** Save, with dialogs if need be, and answer with `reportCloseSaved` within two minutes. */
-    askCloseSave: form<undefined>(),
-    /** The user gives the unsaved changes up, though the tab may stay: keep nothing until the document changes again. */
-    givenUp: form<undefined>(),
     /** The tab is gone and the page ends: stop autosaving. */
     teardown: form<undefined>(),
+  },
+  questions: {
+    /** Answered within two seconds, or the page counts as hung. */
+    closeState: form<() => CloseState>(),
   },
 })

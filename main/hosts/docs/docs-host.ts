@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { Turns } from '../../files'
 import type { EditorHost, EditorShell } from '../../shell'
 import { PageRecords, addEditorView } from '../shared'
+import { DOCUMENT } from '../shared/channels'
 import { DOCS } from './channels'
 import { docsQueryDirty, requestDocsClose } from './closing'
 import type { DocsContext } from './context'
@@ -33,7 +34,7 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
       return page
     },
 
-    isUnsaved: page => docsQueryDirty(context, context.views.of(page)),
+    isUnsaved: page => docsQueryDirty(context.views.of(page)),
     askBeforeClose: page => requestDocsClose(context, context.views.of(page)),
 
     fileRenamed(page, oldPath, newPath) {
@@ -44,7 +45,7 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
       view.passwords.renameDocPassword(oldPath, newPath)
       if (view.path === oldPath) view.path = newPath
       void context.recovery.move(oldPath, newPath)
-      page.push(DOCS.events.renamed, { oldPath, newPath })
+      page.push(DOCUMENT.events.renamed, { oldPath, newPath })
     },
 
     menu: page => buildDocsMenu(shell, context.views.of(page)),
@@ -52,8 +53,8 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
     async teardown(page) {
       const view = context.views.of(page)
       page.push(DOCS.events.teardown)
-      if (view.isLost) return
-      view.isGone = true
+      if (view.stage === 'lost') return
+      view.stage = 'closed'
       await forgetUnsavedWork(context, view)
     },
 

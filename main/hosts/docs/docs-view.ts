@@ -2,12 +2,21 @@
 
 import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
-import { PageQuestion, newDraftName, type DiskState } from '../shared'
-import { DOCS, type AiDocContent, type CloseState, type MenuState } from './channels'
+import { newDraftName, type DiskState } from '../shared'
+import type { AiDocContent, MenuState } from './channels'
 import { DocPasswords } from './passwords'
 
-/** `unresponsive`: the page has not told in time, so the worst is assumed. */
-export type CloseAnswer = CloseState & { unresponsive?: true }
+export type DocsStage =
+  /** The page loads, or asks for a password: nothing can be lost. */
+  | 'empty'
+  | 'open'
+  /** Its tab goes without an answer from the page: what is kept is offered when the document opens next. */
+  | 'lost'
+  /**
+   * Its tab is closed, its work saved or given up: nothing is written for it any more. A page that ended otherwise may have sent its
+   * last work just before.
+   */
+  | 'closed'
 
 /** Stays the same record when the file gets another name, so that a save that is under way still finds it. */
 export interface WritableFile {
@@ -19,8 +28,7 @@ export interface DocsView {
   readonly page: View
   /** The file that the page shows; missing until the first save. */
   path?: string
-  /** False until the page has got one: while it loads, or asks for a password, nothing can be lost. */
-  hasDocument: boolean
+  stage: DocsStage
   /** What a document without a file begins with. */
   readonly content?: AiDocContent
   /** Names the document among the recovery copies until it has a file. */
@@ -30,19 +38,7 @@ export interface DocsView {
   readonly pdfWritablePaths: Set<string>
   readonly passwords: DocPasswords
   menuState: MenuState
-  readonly closeState: PageQuestion<CloseAnswer>
-  readonly closeSave: PageQuestion<boolean>
-  /**
-   * Its tab is closed, its work saved or given up: nothing is written for it any more. A page that ended otherwise may have sent its
-   * last work just before.
-   */
-  isGone: boolean
-  /** It was closed without an answer from its page: what it has kept is offered when the document opens next. */
-  isLost: boolean
 }
-
-const CLOSE_STATE_TIMEOUT_MS = 2_000
-const CLOSE_SAVE_TIMEOUT_MS = 120_000
 
 /** What tabs of new documents are opened with. */
 export interface NewDocument {
@@ -53,35 +49,25 @@ export interface NewDocument {
 
 export function createDocsView(page: View, { path, content: document }: DocumentStart): DocsView {
   const { content, draftName = newDraftName() } = (document ?? {}) as NewDocument
-  const clean: CloseState = { dirty: false, autoSave: false, filePath: null }
   return {
     page,
     path,
-    hasDocument: false,
+    stage: 'empty',
     content,
     draftName,
     docWritablePaths: new Map(),
     pdfWritablePaths: new Set(),
     passwords: new DocPasswords(),
     menuState: { commands: [], aiSidebar: true, darkCanvas: false },
-    closeState: new PageQuestion<CloseAnswer>(page, {
-      channel: DOCS.events.askCloseState,
-      timeoutMs: CLOSE_STATE_TIMEOUT_MS,
-      whenLate: { ...clean, dirty: true, unresponsive: true },
-      whenGone: clean,
-    }),
-    closeSave: new PageQuestion(page, {
-      channel: DOCS.events.askCloseSave,
-      timeoutMs: CLOSE_SAVE_TIMEOUT_MS,
-      whenLate: false,
-      whenGone: false,
-    }),
-    isGone: false,
-    isLost: false,
   }
+}
+
+/** May be true after any waiting. */
+export function isClosed(view: DocsView): boolean {
+  return view.stage === 'closed'
 }
 
 /** Paths are compared as they are written. */
 export function canDocWrite(view: DocsView, path: string): boolean {
-  return !view.isGone && view.docWritablePaths.has(path)
+  return !isClosed(view) && view.docWritablePaths.has(path)
 }

@@ -6,9 +6,9 @@ import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
 import { pickWordPicture } from '../shared'
 import { createAiDocument } from './ai-documents'
-import { DOCS, type AiDocumentRequest, type CloseState, type MenuState, type OpenReply, type PrintablePages } from './channels'
+import { DOCS, type AiDocumentRequest, type MenuState, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
-import { canDocWrite, type DocsView } from './docs-view'
+import { canDocWrite, isClosed, type DocsView } from './docs-view'
 import { loadDocx, openWithPassword } from './opening'
 import { MAX_PASSWORD_LENGTH, currentDocPasswordIntentRevision } from './passwords'
 import { copyImageToClipboard, readPickedImage } from './pictures'
@@ -25,7 +25,6 @@ export interface DocsHostParts {
 
 const pages = record<PrintablePages>({ html: text, widthTwips: optional(number), heightTwips: optional(number) })
 const menuState = record<MenuState>({ commands: list(text) as Check<MenuState['commands']>, aiSidebar: flag, darkCanvas: flag })
-const closeState = record<CloseState>({ dirty: flag, autoSave: flag, filePath: nullable(text) })
 const aiDocument = record<AiDocumentRequest>({
   type: oneOf('docx', 'pdf', 'md'),
   title: text,
@@ -45,7 +44,7 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
     pendingOpen: view => openPending(context, view),
     newBlank: view => {
       if (view.path) return false
-      view.hasDocument = true
+      view.stage = 'open'
       return true
     },
     aiContent: view => (view.path ? null : (view.content ?? null)),
@@ -58,9 +57,9 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
     openPath: checked([text], (view, path) => loadDocx(context, view, path)),
     openWithPassword: checked([text, text], (view, path, password) => openWithPassword(context, view, path, password)),
     setPassword: checked([nullable(text), nullable(text)], (view, path, password) => ({ ok: setPassword(view, path, password) })),
-    passwordRevision: view => (view.isGone ? -1 : currentDocPasswordIntentRevision()),
+    passwordRevision: view => (isClosed(view) ? -1 : currentDocPasswordIntentRevision()),
     discardPasswords: checked([wholeNumber], (view, revision) => {
-      if (view.isGone || revision < 0) return { ok: false }
+      if (isClosed(view) || revision < 0) return { ok: false }
       view.passwords.discardDocPasswordIntents(revision)
       return { ok: true }
     }),
@@ -101,8 +100,6 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
       view.menuState = state
       shell.menuChanged()
     }),
-    reportCloseState: checked([closeState], (view, state) => view.closeState.answer(state)),
-    reportCloseSaved: checked([flag], (view, isSaved) => view.closeSave.answer(isSaved)),
   })
 }
 
@@ -116,7 +113,7 @@ async function openPending(context: DocsContext, view: DocsView): Promise<OpenRe
 
 function setPassword(view: DocsView, path: string | null, password: string | null): boolean {
   const isPassword = password === null || (password !== '' && password.length <= MAX_PASSWORD_LENGTH)
-  if (view.isGone || !isPassword || (path !== null && !canDocWrite(view, path))) return false
+  if (isClosed(view) || !isPassword || (path !== null && !canDocWrite(view, path))) return false
   view.passwords.setDocPassword(path, password)
   return true
 }

@@ -70,18 +70,11 @@ export const MARKDOWN = channelTable('markdown', {
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */
     reportDirtyState: form<(isDirty: boolean) => void>(),
-    reportCloseSaved: form<(isSaved: boolean) => void>(),
     /** Sent now and then while there are unsaved changes. */
     reportUnsavedText: form<(text: string) => void>(),
   },
   events: {
     command: form<MarkdownCommand>(),
-    /** The document's new path. */
-    renamed: form<string>(),
-    /** Save, with dialogs if need be, and answer with `reportCloseSaved` within two minutes. */
-    askCloseSave: form<undefined>(),
-    /** The user wants no copy of the unsaved text as it is now. */
-    givenUp: form<undefined>(),
   },
 })
 

@@ -2,9 +2,8 @@
 
 import type { View } from '../../../runtime/types'
 import type { DocumentStart, EditorShell } from '../../shell'
-import { PageQuestion, newDraftName, type DiskState, type PageRecords } from '../shared'
+import { newDraftName, type DiskState, type PageRecords } from '../shared'
 import type { DiscardedImages } from './assets'
-import { MARKDOWN } from './channels'
 import type { MarkdownConversions } from './conversions'
 import type { UnsavedTexts } from './unsaved-texts'
 
@@ -27,10 +26,7 @@ export interface MarkdownView {
   diskState?: DiskState
   /** As the page told it last. */
   isDirty: boolean
-  readonly closeSave: PageQuestion<boolean>
 }
-
-const CLOSE_SAVE_TIMEOUT_MS = 120_000
 
 /** A document without a file that an earlier session has left. */
 export interface NewDocument {
@@ -39,11 +35,5 @@ export interface NewDocument {
 
 export function createMarkdownView(page: View, { path, content }: DocumentStart): MarkdownView {
   const { keptAs = path ?? newDraftName() } = (content ?? {}) as Partial<NewDocument>
-  const closeSave = new PageQuestion(page, {
-    channel: MARKDOWN.events.askCloseSave,
-    timeoutMs: CLOSE_SAVE_TIMEOUT_MS,
-    whenLate: false,
-    whenGone: false,
-  })
-  return { page, path, keptAs, isDirty: false, closeSave }
+  return { page, path, keptAs, isDirty: false }
 }

@@ -9,6 +9,7 @@ import { fakeEditor } from '../../../test/fakes/editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { Shell, type EditorShell } from '../../shell'
 import type { OperationsOf } from '../../../runtime/channel-table'
+import { DOCUMENT } from '../shared/channels'
 import { MARKDOWN, type MarkdownSaveRequest } from './channels'
 
 type Operations = OperationsOf<typeof MARKDOWN>
@@ -180,7 +181,10 @@ test('pictures follow a document that is renamed and then saved elsewhere', asyn
   await save(page, `![](${source})`)
   writeFileSync(at('brief.md'), read('notes.md'))
   shell.fileRenamed(at('notes.md'), at('brief.md'))
-  expect(page.pushed.at(-1)).toEqual({ channel: MARKDOWN.events.renamed, payload: at('brief.md') })
+  expect(page.pushed.at(-1)).toEqual({
+    channel: DOCUMENT.events.renamed,
+    payload: { oldPath: at('notes.md'), newPath: at('brief.md') },
+  })
 
   runtime.answers.save.push(at('case/brief.md'))
   mkdirSync(at('case'))
@@ -201,10 +205,8 @@ test('closing asks; changes that are dropped take their pictures with them', asy
   expect(runtime.shown.message[0]).toMatchObject({ buttons: ['Save', "Don't Save", 'Cancel'], defaultButton: 0, cancelButton: 2 })
 
   runtime.answers.message.push(0)
-  const closing = close()
-  await expect.poll(() => page.pushed.at(-1)?.channel).toBe(MARKDOWN.events.askCloseSave)
-  runtime.tell(page, MARKDOWN.messages.reportCloseSaved, false)
-  await closing
+  page.answers.set(DOCUMENT.questions.saveToClose, () => false)
+  await close()
   expect(page.isDestroyed).toBe(false)
 
   runtime.tell(page, MARKDOWN.messages.reportUnsavedText, 'given up')

@@ -3,6 +3,7 @@
 import { join } from 'node:path'
 import type { EditorHost, EditorShell } from '../../shell'
 import { PageRecords, addEditorView } from '../shared'
+import { DOCUMENT } from '../shared/channels'
 import { DiscardedImages, renameOwnedAssetDocument } from './assets'
 import { IMAGE_SCHEME, MARKDOWN } from './channels'
 import { requestMarkdownClose } from './close-question'
@@ -46,7 +47,7 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
         view.keptAs = newPath
       }
       renameOwnedAssetDocument(oldPath, newPath).catch(error => console.warn('[markdown] asset manifest rename sync failed:', error))
-      page.push(MARKDOWN.events.renamed, newPath)
+      page.push(DOCUMENT.events.renamed, { oldPath, newPath })
     },
 
     menu: page => buildMarkdownMenu(shell, context.views.of(page)),

@@ -34,7 +34,6 @@ export function answerMarkdownRequests(context: MarkdownContext): void {
       if (!isDirty) void context.unsaved.forget(view.keptAs)
     }),
     reportUnsavedText: checked([text], (view, unsavedText) => keepText(context, view, unsavedText)),
-    reportCloseSaved: checked([flag], (view, isSaved) => view.closeSave.answer(isSaved)),
   })
 }
 

@@ -6,8 +6,5 @@ import { channelTable, form } from '../../../runtime/channel-table'
 export type PlainTable = ReturnType<typeof plainTable>
 
 export function plainTable(kind: EditorModule) {
-  return channelTable(kind, {
-    requests: { documentName: form<() => string>() },
-    events: { renamed: form<string>() },
-  })
+  return channelTable(kind, { requests: { documentName: form<() => string>() } })
 }

@@ -5,6 +5,7 @@ import type { EditorModule } from '../../../common'
 import { answerPages } from '../../../runtime/channel-table'
 import { tm, type EditorHost, type EditorShell } from '../../shell'
 import { PageRecords, addEditorView } from '../shared'
+import { DOCUMENT } from '../shared/channels'
 import { plainTable } from './channels'
 
 export function createPlainHost(kind: EditorModule, shell: EditorShell): EditorHost {
@@ -20,9 +21,9 @@ export function createPlainHost(kind: EditorModule, shell: EditorShell): EditorH
     },
     isUnsaved: () => false,
     askBeforeClose: async () => true,
-    fileRenamed(view, _, newPath) {
+    fileRenamed(view, oldPath, newPath) {
       documents.of(view).name = basename(newPath)
-      view.push(table.events.renamed, basename(newPath))
+      view.push(DOCUMENT.events.renamed, { oldPath, newPath })
     },
     menu: () => {
       const { open, backToHome, closeTab, edit, view, window } = shell.menuItems

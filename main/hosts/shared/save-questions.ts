@@ -16,10 +16,10 @@ const WRITE_FAILURES: Readonly<Record<string, FileTextKey>> = {
 }
 
 /** Before a page with unsaved changes goes. */
-export async function askToSave(dialogs: Dialogs, page: Page): Promise<'save' | 'drop' | 'stay'> {
+export async function askToSave(dialogs: Dialogs, page: Page, message = tFiles('closeUnsavedMsg')): Promise<'save' | 'drop' | 'stay'> {
   const answer = await dialogs.message(page.window, {
     type: 'warning',
-    message: tFiles('closeUnsavedMsg'),
+    message,
     detail: tFiles('closeUnsavedDetail'),
     buttons: [tm('save'), tFiles('btnDontSave'), tm('cancel')],
     defaultButton: 0,

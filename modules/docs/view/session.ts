@@ -69,8 +69,8 @@ export class DocsSession {
       api.onRenamed(({ oldPath, newPath }) => {
         if (this.state.path === oldPath) this.store.change({ path: newPath })
       }),
-      api.onAskCloseState(() => api.reportCloseState({ dirty: this.isUnsaved, autoSave: false, filePath: this.state.path })),
-      api.onAskCloseSave(() => void this.save().then(isSaved => api.reportCloseSaved(isSaved))),
+      api.answerCloseState(() => ({ dirty: this.isUnsaved, autoSave: false })),
+      api.answerSaveToClose(() => this.save()),
       api.onGivenUp(() => (this.#kept = this.#editor?.view.state.doc)),
       api.onTeardown(() => this.end()),
       () => this.#keeper.stop(),

@@ -12,7 +12,7 @@ afterEach(async () => {
 const UNSAVED_MESSAGE = 'This document has unsaved changes.'
 const NO_REPLY = 'The document is not responding and may have unsaved changes.'
 
-const CLEAN: CloseState = { dirty: false, autoSave: false, filePath: null }
+const CLEAN: CloseState = { dirty: false, autoSave: false }
 const UNSAVED: CloseState = { ...CLEAN, dirty: true }
 
 test('a tab goes when its work is saved or given up, and only then', async () => {

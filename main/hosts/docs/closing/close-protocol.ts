@@ -1,38 +1,40 @@
 // Only the page knows whether its document has unsaved changes: it is asked before its tab goes.
 
+import { flag, record } from '../../../../common'
 import { tm } from '../../../shell'
-import { askToSave } from '../../shared'
-import { DOCS } from '../channels'
+import { mayClose } from '../../shared'
+import { DOCS, type CloseState } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
 import { forgetUnsavedWork } from '../recovery'
 import { tDocs } from '../texts'
 
+const closeState = record<CloseState>({ dirty: flag, autoSave: flag })
+const CLOSE_STATE_PATIENCE_MS = 2_000
+
 /** Also true when the page does not answer. */
-export async function docsQueryDirty(context: DocsContext, view: DocsView): Promise<boolean> {
-  if (!view.hasDocument) return false
-  const { dirty } = await view.closeState.ask()
-  view.isLost = false
-  // All that the page has ever wanted kept is saved or undone by now.
-  if (!dirty && !view.page.isDestroyed) await forgetUnsavedWork(context, view)
-  return dirty
+export async function docsQueryDirty(view: DocsView): Promise<boolean> {
+  if (view.stage === 'empty') return false
+  const state = await askCloseState(view)
+  return !view.page.isDestroyed && state?.dirty !== false
 }
 
 /** True when the page may go. */
 export async function requestDocsClose(context: DocsContext, view: DocsView): Promise<boolean> {
-  const { dirty, autoSave, unresponsive } = await view.closeState.ask()
-  if (!dirty || view.page.isDestroyed) return true
-  if (unresponsive) {
-    view.isLost = await askToCloseAnyway(context, view)
-    return view.isLost
+  const state = await askCloseState(view)
+  if (view.page.isDestroyed || state?.dirty === false) return true
+  if (state) {
+    view.stage = 'open'
+    const giveUp = (): Promise<void> => forgetUnsavedWork(context, view)
+    return mayClose(context.shell.runtime.dialogs, view.page, { savesItself: state.autoSave, giveUp })
   }
-  if (autoSave && (await view.closeSave.ask())) return true
-  const answer = await askToSave(context.shell.runtime.dialogs, view.page)
-  if (answer === 'drop') {
-    view.page.push(DOCS.events.givenUp)
-    await forgetUnsavedWork(context, view)
-  }
-  return answer === 'save' ? view.closeSave.ask() : answer === 'drop'
+  const isGivenUp = await askToCloseAnyway(context, view)
+  view.stage = isGivenUp ? 'lost' : 'open'
+  return isGivenUp
+}
+
+function askCloseState({ page }: DocsView): Promise<CloseState | undefined> {
+  return page.ask(DOCS.questions.closeState, { check: closeState, patienceMs: CLOSE_STATE_PATIENCE_MS })
 }
 
 async function askToCloseAnyway({ shell }: DocsContext, view: DocsView): Promise<boolean> {

@@ -45,7 +45,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   if (!data) throw unsoundError(path, bytes)
 
   view.path = path
-  view.hasDocument = true
+  view.stage = 'open'
   view.passwords.rememberDocPassword(path, password ?? null)
   view.docWritablePaths.set(path, { diskState: { ...status, hash } })
   context.shell.documentOpened(view.page, path)

@@ -2,13 +2,13 @@
 
 import type { Ok } from '../channels'
 import type { DocsContext } from '../context'
-import { canDocWrite, type DocsView } from '../docs-view'
+import { canDocWrite, isClosed, type DocsView } from '../docs-view'
 import { encryptDocx, type DocPasswords } from '../passwords'
 import { isSoundDocx } from '../sound-docx'
 
 /** Without a path: of the document that has no file yet. */
 export async function writeRecoveryCopy(context: DocsContext, view: DocsView, path: string | null, bytes: Uint8Array): Promise<Ok> {
-  const mayKeep = (): boolean => (path === null ? !view.isGone && !view.path : canDocWrite(view, path))
+  const mayKeep = (): boolean => (path === null ? !isClosed(view) && !view.path : canDocWrite(view, path))
   if (!mayKeep() || !isSoundDocx(bytes)) return { ok: false }
   const name = copyNameOf(context, view, path)
   // Apart from its file nobody could be asked for the password.

@@ -6,6 +6,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fakes/docs-desk'
 import { docxBytes } from '../../../../test/fakes/docx'
+import { DOCUMENT } from '../../shared/channels'
 
 let desk: DocsDesk
 beforeEach(async () => {
@@ -150,7 +151,7 @@ test('a renamed file is saved under its new name, with its unsaved work', async 
   const renamed = desk.path('b.docx')
   renameSync(path, renamed)
   desk.shell.fileRenamed(path, renamed)
-  expect(tab.page.pushed.at(-1)).toEqual({ channel: 'docs:renamed', payload: { oldPath: path, newPath: renamed } })
+  expect(tab.page.pushed.at(-1)).toEqual({ channel: DOCUMENT.events.renamed, payload: { oldPath: path, newPath: renamed } })
   expect(await tab.ask('save', path, unsaved, true)).toEqual(REFUSED)
   expect(existsSync(path)).toBe(false)
 

@@ -7,7 +7,7 @@ import { tm } from '../../../shell'
 import { askToOverwrite, diskChangedExternally, readFileStatus, writeFailureText, writtenState } from '../../shared'
 import type { SaveAsReply, SaveReply } from '../channels'
 import type { DocsContext } from '../context'
-import { canDocWrite, type DocsView, type WritableFile } from '../docs-view'
+import { canDocWrite, isClosed, type DocsView, type WritableFile } from '../docs-view'
 import { encryptDocx, type DocPasswordSnapshot } from '../passwords'
 import { isSoundDocx } from '../sound-docx'
 
@@ -36,7 +36,7 @@ export async function saveDocument(
     const mayReplace = (): boolean => canDocWrite(view, path)
     if (!mayReplace()) return REFUSED
     await writeDocument(context, view, { path, data, askedAt, mayReplace })
-    if (view.isGone) return REFUSED
+    if (isClosed(view)) return REFUSED
     const passwordIntentPending = await settle(context, view, { path, file, data, snapshot, askedAt })
     return { ok: true, passwordIntentPending }
   }
@@ -50,7 +50,7 @@ export async function saveDocumentAs(
   bytes: Uint8Array,
   sourcePath: string | null,
 ): Promise<SaveAsReply> {
-  if (view.isGone) return { ok: false }
+  if (isClosed(view)) return { ok: false }
   if (!isSoundDocx(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   const path = await context.shell.saveDialog({
@@ -69,7 +69,7 @@ export async function saveDocumentAsNew(
   suggestedName: string,
   bytes: Uint8Array,
 ): Promise<SaveAsReply> {
-  if (view.isGone) return { ok: false }
+  if (isClosed(view)) return { ok: false }
   if (!isSoundDocx(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   try {
@@ -78,7 +78,7 @@ export async function saveDocumentAsNew(
     if (reply.ok) return reply
     // The name was taken for this document alone.
     const isUnused = (await readFileStatus(path))?.size === 0
-    if (isUnused || view.isGone) await rm(path, { force: true }).catch(() => undefined)
+    if (isUnused || isClosed(view)) await rm(path, { force: true }).catch(() => undefined)
     return reply
   } catch (error) {
     return failedSave(error)
@@ -95,11 +95,11 @@ interface NewFile {
 
 async function writeAs(context: DocsContext, view: DocsView, { path, bytes, sourcePath, askedAt }: NewFile): Promise<SaveAsReply> {
   const save = async (): Promise<SaveAsReply> => {
-    if (view.isGone) return { ok: false }
+    if (isClosed(view)) return { ok: false }
     const snapshot = view.passwords.snapshotDocPassword(sourcePath)
     const data = await withPassword(bytes, snapshot)
     await writeDocument(context, view, { path, data, askedAt })
-    if (view.isGone) return { ok: false }
+    if (isClosed(view)) return { ok: false }
     const file: WritableFile = {}
     view.docWritablePaths.set(path, file)
     // From here on it follows a rename.
