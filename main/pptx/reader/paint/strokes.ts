@@ -19,7 +19,11 @@ export const DEFAULT_LINE_WIDTH = 12_700
 
 /** Null is a line that is switched off: no style may bring it back. Undefined says nothing. */
 export function parseStroke(holder: XNode, ctx: FillContext, fallbackColor?: string): Stroke | null | undefined {
-  const line = stated(holder, 'a:ln')
+  return parseLine(stated(holder, 'a:ln'), ctx, fallbackColor)
+}
+
+/** The same for a line that goes by another name. */
+export function parseLine(line: XNode | undefined, ctx: FillContext, fallbackColor?: string): Stroke | null | undefined {
   if (!line) return undefined
   if (has(line, 'a:noFill')) return null
   const own = parseFill(line, ctx)

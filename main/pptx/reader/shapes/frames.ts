@@ -5,6 +5,7 @@ import { collectNodes, findChild, type XNode } from '../../../office-graphics/xm
 import type { ElementAnchor, PassthroughElement, PictureElement, SlideElement } from '../../model'
 import { at, attr } from '../nodes'
 import type { ParseContext } from '../parse-context'
+import { parseTable } from '../tables/tables'
 import { parseXfrm } from '../transform'
 import { uid } from '../uid'
 import { parsePicture } from './pictures'
@@ -22,6 +23,9 @@ export function graphicFramePassthrough(frame: XNode, anchor: ElementAnchor, ctx
   const data = at(frame, 'a:graphic', 'a:graphicData')
   const uri = attr(data, 'uri') ?? ''
   const kind = FRAME_KINDS.find(([part]) => uri.includes(part))?.[1] ?? 'unknown'
+  const table = kind === 'table' ? findChild(data, 'a:tbl') : undefined
+  const element = table && parseTable(frame, table, anchor, ctx)
+  if (element) return element
   const transform = parseXfrm(findChild(frame, 'p:xfrm'))
   return present<PassthroughElement>({
     id: uid('gf'),

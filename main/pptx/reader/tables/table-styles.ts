@@ -1,0 +1,92 @@
+// The look that a table takes from its style.
+
+import { present, presentOrNone } from '../../../../common'
+import { ElementFinder, readAttr, startTags } from '../../../office-graphics/markup'
+import { findChild, type XNode } from '../../../office-graphics/xml'
+import type { CellBorders, SolidFill, Stroke, TableStyleDef, TableStylePart, TableStylePartName, Theme } from '../../model'
+import { at, attr, has, intAttr, rootOf } from '../nodes'
+import { solidStroke } from '../paint/strokes'
+import { resolveColorNodeWithTheme } from '../theme/colors'
+import { builtinStyle } from './builtin-styles'
+
+const PARTS: readonly TableStylePartName[] = [
+  'wholeTbl',
+  'band1H',
+  'band2H',
+  'band1V',
+  'band2V',
+  'firstRow',
+  'lastRow',
+  'firstCol',
+  'lastCol',
+]
+
+/** Says that a table has no style; older programs write it. */
+const LEGACY_NO_STYLE = '{2D5ABB26-0587-4C30-8999-92F81FD0307D}'
+
+/** Styles that this program itself writes into a presentation begin like this. */
+export const OWN_STYLE_ID = '{5EC7A0B1-0000-4000-9000-'
+
+/**
+ * A presentation that defines styles of its own means these only: the gallery's then count for nothing, as other programs show
+ * it. What this program added for one table must not take the look of all others away.
+ */
+export function resolveTableStyle(styleId: string, stylesXml: string | undefined, theme: Theme | undefined): TableStyleDef | undefined {
+  if (!styleId) return undefined
+  const own = stylesXml && definedStyle(stylesXml, styleId, theme)
+  if (own) return own
+  const defined = startTags(stylesXml ?? '', 'a:tblStyle').map(tag => readAttr(tag, 'styleId'))
+  if (defined.some(id => !id?.startsWith(OWN_STYLE_ID))) return undefined
+  return styleId === LEGACY_NO_STYLE ? {} : builtinStyle(styleId, theme)
+}
+
+function definedStyle(stylesXml: string, styleId: string, theme: Theme | undefined): TableStyleDef | undefined {
+  if (!stylesXml.includes(styleId)) return undefined
+  for (const { from, contentFrom, to } of new ElementFinder(stylesXml).all('a:tblStyle')) {
+    if (readAttr(stylesXml.slice(from, contentFrom), 'styleId') === styleId) return readStyle(rootOf(stylesXml.slice(from, to)), theme)
+  }
+  return undefined
+}
+
+/** Lines come from the whole table only; the four corner cells have no look of their own. */
+function readStyle(style: XNode, theme: Theme | undefined): TableStyleDef | undefined {
+  const borders = at(style, 'a:wholeTbl', 'a:tcStyle', 'a:tcBdr')
+  const line = (edge: string): Stroke | undefined => readLine(at(borders, edge), theme)
+  const background = at(style, 'a:tblBg')
+  const reference = findChild(background, 'a:fillRef')
+  const idx = (reference && intAttr(reference, 'idx')) ?? 0
+  return presentOrNone<TableStyleDef>({
+    ...Object.fromEntries(PARTS.map(part => [part, readPart(at(style, `a:${part}`), theme)])),
+    insideH: line('a:insideH'),
+    insideV: line('a:insideV'),
+    outer: presentOrNone<CellBorders>({ l: line('a:left'), r: line('a:right'), t: line('a:top'), b: line('a:bottom') }),
+    tblBg: solidFill(at(background, 'a:fill'), theme),
+    tblBgRef: idx > 0 ? present({ idx, phClr: resolveColorNodeWithTheme(reference, theme) }) : undefined,
+  })
+}
+
+function readPart(part: XNode, theme: Theme | undefined): TableStylePart | undefined {
+  const text = findChild(part, 'a:tcTxStyle')
+  return presentOrNone<TableStylePart>({
+    fill: solidFill(at(part, 'a:tcStyle', 'a:fill'), theme),
+    bold: (text && attr(text, 'b')) === 'on' || undefined,
+    textColor: resolveColorNodeWithTheme(text, theme),
+  })
+}
+
+function solidFill(holder: XNode, theme: Theme | undefined): SolidFill | undefined {
+  const color = resolveColorNodeWithTheme(findChild(holder, 'a:solidFill'), theme)
+  return color ? { type: 'solid', color } : undefined
+}
+
+function readLine(edge: XNode, theme: Theme | undefined): Stroke | undefined {
+  const line = findChild(edge, 'a:ln')
+  if (line) {
+    const color = has(line, 'a:noFill') ? undefined : resolveColorNodeWithTheme(findChild(line, 'a:solidFill'), theme)
+    return color ? solidStroke(color, intAttr(line, 'w')) : undefined
+  }
+  const reference = findChild(edge, 'a:lnRef')
+  const color = resolveColorNodeWithTheme(reference, theme)
+  const style = theme?.lnStyles?.[((reference && intAttr(reference, 'idx')) ?? 0) - 1]
+  return color ? solidStroke(color, style && intAttr(at(style, 'a:ln'), 'w')) : undefined
+}
