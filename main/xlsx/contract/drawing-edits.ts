@@ -1,6 +1,7 @@
 // Edits of charts, drawing objects and pivot tables.
 
 import { z } from 'zod'
+import { SHOW_DATA_AS, pivotFieldGroupingSchema } from './pivot-definition'
 import { cellAreaSchema, drawingAnchorSchema, drawingPathSchema, hexColorSchema, index, nonEmptyText } from './values'
 import { DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from './visuals'
 
@@ -182,22 +183,12 @@ const pivotFilterSchema = z.discriminatedUnion('kind', [
   }),
 ])
 
-const pivotGroupingSchema = z.discriminatedUnion('kind', [
-  z.strictObject({ kind: z.literal('date'), fieldIndex: index, dateUnit: z.enum(['year', 'quarter', 'month']) }),
-  z.strictObject({
-    kind: z.literal('range'),
-    fieldIndex: index,
-    rangeStep: z.number().positive(),
-    rangeStart: z.number().optional(),
-  }),
-])
-
 const pivotValueSchema = z.strictObject({
   /** -1 for a calculated field. */
   fieldIndex: z.int().min(-1),
   agg: z.enum(['sum', 'count', 'average', 'max', 'min']),
   numFmt: z.string().min(1).max(255).optional(),
-  showDataAs: z.enum(['percentOfTotal', 'percentOfRow', 'percentOfCol']).optional(),
+  showDataAs: z.enum(SHOW_DATA_AS).optional(),
   formula: z.string().min(1).max(1024).optional(),
   calcName: z.string().min(1).max(255).optional(),
 })
@@ -226,7 +217,7 @@ export const workbookPivotAddSchema = z.strictObject({
   /** By level, the members that filters hide. */
   rowHiddenItems: z.array(z.array(index).max(10_000)).max(8).optional(),
   colHiddenItems: z.array(z.array(index).max(1000)).max(8).optional(),
-  groupings: z.array(pivotGroupingSchema).max(8).optional(),
+  groupings: z.array(pivotFieldGroupingSchema).max(8).optional(),
   values: z.array(pivotValueSchema).min(1).max(8),
 })
 export type WorkbookPivotAdd = z.infer<typeof workbookPivotAddSchema>

@@ -104,6 +104,15 @@ export {
   type WorkbookSaveEditsAbort,
   type WorkbookSaveResult,
 } from './save'
+export {
+  SHOW_DATA_AS,
+  pivotFieldGroupingSchema,
+  type PivotDefinitionLine,
+  type PivotFieldGrouping,
+  type PivotGrouping,
+  workbookPivotDefinitionSchema,
+  type WorkbookPivotDefinition,
+} from './pivot-definition'
 export { lineReader } from './lines'
 export {
   PROTOCOL_VERSION,

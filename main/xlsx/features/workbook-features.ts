@@ -9,6 +9,7 @@ import { applyHyperlinkEdits } from './links'
 import { applyDefinedNamesState } from './names'
 import { applySheetNotes } from './notes'
 import { applyPageSetupState, applyPrintAreas } from './page-setup'
+import { applyPivotAdditions, applyPivotLayoutExpansions, setPivotRefreshOnLoad } from './pivots'
 import { applyProtectedRanges, applySheetProtection, applyWorkbookProtection } from './protection'
 import { applySparklineAdditions } from './sparklines'
 import { applyThemeState } from './theme'
@@ -23,6 +24,8 @@ export const WORKBOOK_FEATURES: Partial<WorkbookFeatures> = {
   applyFilterState,
   applyHyperlinkEdits,
   applyPageSetupState,
+  applyPivotAdditions,
+  applyPivotLayoutExpansions,
   applyPrintAreas,
   applyProtectedRanges,
   applySheetNotes,
@@ -32,4 +35,5 @@ export const WORKBOOK_FEATURES: Partial<WorkbookFeatures> = {
   applyVisualAdditions,
   applyVisualEdits,
   applyWorkbookProtection,
+  setPivotRefreshOnLoad,
 }

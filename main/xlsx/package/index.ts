@@ -21,7 +21,7 @@ export { bracketEnd, formulaWords, type FormulaWord } from './references/formula
 export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'
 export { formatSheetQualifier, unquoteSheetName } from './references/sheet-names'
 export { StructuralShiftError } from './references/shifts'
-export { decodeCellText, escapeCellText } from './cells/cell-text'
+export { cellTextInAttribute, decodeCellText, escapeCellText } from './cells/cell-text'
 export { readCellValues } from './cells/cell-values'
 export { SharedItems } from './cells/shared-items'
 export { withExplicitPositions } from './cells/positions'

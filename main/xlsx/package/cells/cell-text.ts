@@ -90,19 +90,26 @@ export function patchFormulaCachedValue(cell: string, value: CellScalar): string
 
 /** Text in a cell. Characters that XML forbids have a form of their own there, and so has what looks like that form. */
 export function escapeCellText(text: string): string {
-  const escaped = text
-    .replace(/_(?=x[0-9A-Fa-f]{4}_)/g, '_x005F_')
-    // oxlint-disable-next-line no-control-regex
-    .replace(/[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]/g, character => {
-      return `_x${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}_`
-    })
-  return escapeXmlText(escaped)
+  // oxlint-disable-next-line no-control-regex
+  return escapeXmlText(withMarks(text, /[\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFE\uFFFF]/g))
+}
+
+/** The same for an attribute, not yet escaped: a parser would turn line breaks there into blanks. */
+export function cellTextInAttribute(text: string): string {
+  // oxlint-disable-next-line no-control-regex
+  return withMarks(text, /[\u0000-\u001F\uFFFE\uFFFF]/g)
 }
 
 /** The way back, with line ends as cells have them. */
 export function decodeCellText(stored: string): string {
   const text = stored.includes('_x') ? stored.replace(ESCAPED, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16))) : stored
   return (text.includes('\r') ? text.replaceAll('\r\n', '\n') : text).slice(0, MAX_TEXT_LENGTH)
+}
+
+function withMarks(text: string, characters: RegExp): string {
+  return text
+    .replace(/_(?=x[0-9A-Fa-f]{4}_)/g, '_x005F_')
+    .replace(characters, character => `_x${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}_`)
 }
 
 /** An empty cell without a format needs no text. */

@@ -37,7 +37,7 @@ export async function planCellEditsToXlsx(
   await sheets.load(sheetsToLoad(changes))
   if (changes.pivotRefreshUpdates?.length) {
     // Before any worksheet changes: this looks whether the cells that a pivot table grows into are free.
-    await features.applyPivotLayoutExpansions(editor, await placed(sheets, changes.pivotRefreshUpdates))
+    await features.applyPivotLayoutExpansions(editor, await placed(sheets, changes.pivotRefreshUpdates), changes.shortDateFormat)
   }
   const styles = await openStylesheet(editor, changes, added)
   const stored = await editor.readText(WORKBOOK_PATH)
@@ -53,7 +53,8 @@ export async function planCellEditsToXlsx(
   if (changes.sheetPlan) workbookXml = await applySheetPlanToPackage(editor, changes.sheetPlan, added, workbookXml)
   workbookXml = changeWorkbook(workbookXml, changes, features)
   if (changes.pivotAdditions?.length) {
-    workbookXml = await features.applyPivotAdditions(editor, await placed(sheets, changes.pivotAdditions), workbookXml)
+    const additions = await placed(sheets, changes.pivotAdditions)
+    workbookXml = await features.applyPivotAdditions(editor, additions, workbookXml, changes.shortDateFormat)
   }
   workbookXml = ensureFullCalcOnLoad(workbookXml)
   if (workbookXml !== stored) editor.write(WORKBOOK_PATH, workbookXml)

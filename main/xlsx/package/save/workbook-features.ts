@@ -36,9 +36,15 @@ export interface WorkbookFeatures {
   applyVisualAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'visualAdditions'>>[]): Promise<void>
   applySheetNotes(editor: PackageEditor, worksheetPath: string, notes: Entry<'noteStates'>['notes']): Promise<void>
   applyTableAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'tableAdditions'>>[]): Promise<void>
-  applyPivotLayoutExpansions(editor: PackageEditor, updates: readonly Placed<PivotRefreshUpdate>[]): Promise<void>
+  /** `shortDate` is the system's, here and below. */
+  applyPivotLayoutExpansions(editor: PackageEditor, updates: readonly Placed<PivotRefreshUpdate>[], shortDate?: string): Promise<void>
   /** Answers the new text of the workbook part. */
-  applyPivotAdditions(editor: PackageEditor, additions: readonly Placed<PivotAddition>[], workbookXml: string): Promise<string>
+  applyPivotAdditions(
+    editor: PackageEditor,
+    additions: readonly Placed<PivotAddition>[],
+    workbookXml: string,
+    shortDate?: string,
+  ): Promise<string>
 }
 
 const NEEDED: readonly [changes: keyof WorkbookChanges, feature: keyof WorkbookFeatures, what: string][] = [

@@ -1,0 +1,139 @@
+// The cache of a pivot table: where its data comes from, which members its fields have, and a copy of the data.
+
+import { element, type Attributes } from '../../../office-graphics/markup'
+import { R_NS, SHEET_NS, XML_DECLARATION } from '../../../office-graphics/package'
+import { escapeXmlAttr } from '../../../office-graphics/xml'
+import { cellTextInAttribute, toRef } from '../../package'
+import { formatPivotFormula, parsePivotFormula } from './formula'
+import { groupLabel, type SourceValue } from './grouping'
+import type { PivotLayout } from './layout'
+
+export type SourceRows = readonly (readonly SourceValue[])[]
+/** Labels by field, for every field on an axis or a page. */
+export type PivotMembers = ReadonlyMap<number, readonly string[]>
+
+const NAMESPACES = { xmlns: SHEET_NS, 'xmlns:r': R_NS }
+/** Longer texts must be announced. */
+const SHORT_TEXT = 255
+
+/** The page told the members of the axes. Those of a page field are what its column holds, or nobody could choose one. */
+export function membersOf({ rows, columns, pageFields }: PivotLayout, source: SourceRows): PivotMembers {
+  const members = new Map<number, readonly string[]>()
+  for (const field of pageFields) {
+    const labels = new Set(source.map(row => textOf(row[field] ?? null)))
+    members.set(field, [...labels].toSorted(new Intl.Collator('en', { numeric: true }).compare))
+  }
+  for (const { fields, levels } of [rows, columns]) {
+    for (const [level, field] of fields.entries()) members.set(field, levels[level] ?? [])
+  }
+  return members
+}
+
+/** Fields with members hold their numbers, all others the values themselves. */
+export function cacheRecordsXml({ fieldNames, groupings }: PivotLayout, members: PivotMembers, source: SourceRows): string {
+  const writers = fieldNames.map((_, field): ((value: SourceValue) => string) => {
+    const labels = members.get(field)
+    if (!labels) return valueXml
+    const places = new Map(labels.map((label, place) => [label, place]))
+    const grouping = groupings.findLast(({ fieldIndex }) => fieldIndex === field)
+    return value => {
+      const place = places.get(grouping ? groupLabel(grouping, value) : textOf(value))
+      return place === undefined ? '<m/>' : `<x v="${place}"/>`
+    }
+  })
+  const records = source.map(row => `<r>${writers.map((write, field) => write(row[field] ?? null)).join('')}</r>`)
+  return `${XML_DECLARATION}\n${element('pivotCacheRecords', { ...NAMESPACES, count: source.length }, records.join(''))}`
+}
+
+/** `recordsId` is the relationship to the part with the records. */
+export function cacheDefinitionXml(layout: PivotLayout, members: PivotMembers, source: SourceRows, recordsId: string): string {
+  const { fieldNames, sourceArea, sourceSheet, values } = layout
+  const fields = fieldNames.map((name, field) => {
+    const items = sharedItemsXml(
+      members.get(field),
+      source.map(row => row[field] ?? null),
+    )
+    return element('cacheField', { name: cellTextInAttribute(name), numFmtId: 0 }, items)
+  })
+  const calculated = values.flatMap(({ calcName = '', formula }) => {
+    if (formula === undefined) return []
+    const text = formatPivotFormula(parsePivotFormula(formula, fieldNames))
+    return [element('cacheField', { name: calcName, formula: text, databaseField: 0, numFmtId: 0 })]
+  })
+  const attributes = {
+    ...NAMESPACES,
+    'r:id': recordsId,
+    refreshedBy: 'dovetrail',
+    createdVersion: 8,
+    refreshedVersion: 8,
+    minRefreshableVersion: 3,
+    recordCount: source.length,
+  }
+  const place = element('worksheetSource', { ref: toRef(sourceArea), sheet: sourceSheet })
+  const all = [...fields, ...calculated]
+  const content = element('cacheSource', { type: 'worksheet' }, place) + element('cacheFields', { count: all.length }, all.join(''))
+  return `${XML_DECLARATION}\n${element('pivotCacheDefinition', attributes, content)}`
+}
+
+function sharedItemsXml(members: readonly string[] | undefined, values: readonly SourceValue[]): string {
+  if (!members) return element('sharedItems', kindsOf(values.map(plainValue)))
+  const longText = members.some(isLong) ? 1 : undefined
+  const items = members.map(textXml)
+  return element('sharedItems', { count: items.length || undefined, longText }, items.join(''))
+}
+
+/** Readers refuse records that hold a kind of value which was not announced. */
+function kindsOf(values: readonly SourceValue[]): Attributes {
+  let [hasText, hasBlank, areWhole, longText] = [false, false, true, false]
+  let [minValue, maxValue] = [Infinity, -Infinity]
+  for (const value of values) {
+    if (value === null) hasBlank = true
+    else if (typeof value === 'string') {
+      hasText = true
+      longText ||= isLong(value)
+    } else {
+      areWhole &&= Number.isInteger(value)
+      minValue = Math.min(minValue, value)
+      maxValue = Math.max(maxValue, value)
+    }
+  }
+  const hasNumber = minValue <= maxValue
+  const flag = (isSet: boolean, value = 1): number | undefined => (isSet ? value : undefined)
+  return {
+    containsSemiMixedTypes: flag(hasNumber && !hasText && !hasBlank, 0),
+    containsNonDate: flag(hasBlank && !hasText && !hasNumber, 0),
+    containsString: flag(!hasText && (hasBlank || hasNumber), 0),
+    containsBlank: flag(hasBlank),
+    containsMixedTypes: flag(hasText && hasNumber),
+    containsNumber: flag(hasNumber),
+    containsInteger: flag(hasNumber && areWhole),
+    ...(hasNumber && { minValue, maxValue }),
+    longText: flag(longText),
+  }
+}
+
+/** Numbers typed as text count as numbers. */
+function plainValue(value: SourceValue): SourceValue {
+  if (typeof value !== 'string') return value
+  if (value === '') return null
+  const number = value.trim() === '' ? Number.NaN : Number(value)
+  return Number.isFinite(number) ? number : value
+}
+
+function valueXml(value: SourceValue): string {
+  const plain = plainValue(value)
+  if (plain === null) return '<m/>'
+  return typeof plain === 'number' ? `<n v="${plain}"/>` : textXml(plain)
+}
+
+function textXml(text: string): string {
+  return `<s v="${escapeXmlAttr(cellTextInAttribute(text))}"/>`
+}
+
+function textOf(value: SourceValue): string {
+  return value === null ? '' : String(value)
+}
+
+function isLong(text: string): boolean {
+  return text.length > SHORT_TEXT
+}

@@ -1,0 +1,54 @@
+// Values of a field gathered into groups: dates by year, quarter or month, numbers by ranges of one size.
+
+import type { PivotGrouping } from '../../contract'
+
+export type SourceValue = string | number | null
+
+const MONTHS = ['January', 'February', 'March', 'April', 'May', 'June', 'July', 'August', 'September', 'October', 'November', 'December']
+/** "2021-03-05 10:00", "2021/3". */
+const YEAR_FIRST = /^\s*(\d{4})[-/](\d{1,2})(?!\d)/
+/** "5 March 2021", "Mar 5, 2021", "march 2021". Days and months in figures alone may stand in either order, so they are no dates. */
+const MONTH_NAME = /^\s*(?:\d{1,2}\.?\s+)?([a-z]{3,9})\.?\s+(?:\d{1,2},?\s+)?(\d{4})\s*$/i
+/** The day of serial 0. */
+const EPOCH_UTC = Date.UTC(1899, 11, 30)
+const DAY_MS = 86_400_000
+/** 31 December 9999. */
+const LAST_SERIAL = 2_958_465
+
+/** What cannot be grouped keeps its own text, and nothing stays nothing. */
+export function groupLabel(grouping: PivotGrouping, value: SourceValue): string {
+  if (value === null || value === '') return ''
+  return (grouping.kind === 'date' ? dateLabel(grouping.dateUnit, value) : rangeLabel(grouping, value)) ?? String(value)
+}
+
+/** Months count from 1. */
+export function parseDateParts(value: string | number): { year: number; month: number } | undefined {
+  if (typeof value === 'number') {
+    if (!(value >= 0 && value <= LAST_SERIAL)) return undefined
+    const date = new Date(EPOCH_UTC + Math.floor(value) * DAY_MS)
+    return { year: date.getUTCFullYear(), month: date.getUTCMonth() + 1 }
+  }
+  const figures = YEAR_FIRST.exec(value)
+  const [, name = '', year] = MONTH_NAME.exec(value) ?? []
+  const month = figures ? Number(figures[2]) : MONTHS.findIndex(one => name && one.toLowerCase().startsWith(name.toLowerCase())) + 1
+  return month >= 1 && month <= 12 ? { year: Number(figures?.[1] ?? year), month } : undefined
+}
+
+function dateLabel(unit: 'year' | 'quarter' | 'month', value: string | number): string | undefined {
+  const date = parseDateParts(value)
+  if (!date) return undefined
+  if (unit === 'year') return String(date.year).padStart(4, '0')
+  return unit === 'quarter' ? `Q${Math.ceil(date.month / 3)}` : MONTHS[date.month - 1]!.slice(0, 3)
+}
+
+function rangeLabel({ rangeStep, rangeStart = 0 }: { rangeStep: number; rangeStart?: number }, value: string | number): string | undefined {
+  const number = Number(value)
+  if (!Number.isFinite(number)) return undefined
+  const lower = rangeStart + rangeStep * Math.floor((number - rangeStart) / rangeStep)
+  return `${formatBoundary(lower)}-${formatBoundary(lower + rangeStep)}`
+}
+
+/** Without the traces that binary fractions leave behind: 0.30000000000000004 is 0.3. */
+function formatBoundary(bound: number): string {
+  return String(Number(bound.toFixed(10)))
+}

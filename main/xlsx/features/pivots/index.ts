@@ -1,0 +1,7 @@
+export { applyPivotAdditions } from './add-pivots'
+export { PivotAddError } from './check-layout'
+export { PivotFormulaError, formatPivotFormula, parsePivotFormula, type PivotFormula } from './formula'
+export { groupLabel, type SourceValue } from './grouping'
+export { PivotParseError, parsePivotDefinition } from './read-definition'
+export { setPivotRefreshOnLoad } from './refresh'
+export { PivotExpandError, applyPivotLayoutExpansions } from './update-pivots'
