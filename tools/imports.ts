@@ -34,8 +34,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pptx/writer': ['main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
   'main/xlsx/contract': [],
   'main/xlsx/number-format': [],
-  'main/xlsx/package': ['main/xlsx/contract', 'main/office-graphics'],
-  'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/package', 'main/office-graphics'],
+  'main/xlsx/package': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/office-graphics'],
+  'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package', 'main/office-graphics'],
 
   // Hosts: they answer requests. They do not import each other; `main/suite` hands each what it needs of the others. The editors'
   // hosts see the shell's index, which holds their contract; the shell knows none of them.

@@ -4,7 +4,7 @@ import { hexRgb, meanRgb, rgbHex } from '../../../main/office-graphics/colors'
 import { DEFAULT_SHORT_DATE } from '../../../main/xlsx/package'
 import type { BorderEdge, CellStyle } from '../../../main/xlsx/contract'
 import { child, children, flagAttribute, indexOf, isOn, numberOf, valueOf, type Element } from '../package'
-import { builtInFormat } from './built-in-formats'
+import { builtInFormat } from '../../../main/xlsx/number-format'
 import { colorOf, resolveColor, type Palette, type ResolvedColor } from './colors'
 import type { Theme } from './theme'
 

@@ -12,6 +12,7 @@ import { applyPageSetupState, applyPrintAreas } from './page-setup'
 import { applyPivotAdditions, applyPivotLayoutExpansions, setPivotRefreshOnLoad } from './pivots'
 import { applyProtectedRanges, applySheetProtection, applyWorkbookProtection } from './protection'
 import { applySparklineAdditions } from './sparklines'
+import { applyTableAdditions } from './tables'
 import { applyThemeState } from './theme'
 import { applyDvRules } from './validation'
 
@@ -31,6 +32,7 @@ export const WORKBOOK_FEATURES: Partial<WorkbookFeatures> = {
   applySheetNotes,
   applySheetProtection,
   applySparklineAdditions,
+  applyTableAdditions,
   applyThemeState,
   applyVisualAdditions,
   applyVisualEdits,

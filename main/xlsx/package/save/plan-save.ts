@@ -4,9 +4,7 @@
 import { relsPathFor, PackageEditor, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
 import { CellChanges, type FormulaValue } from '../cells/cell-changes'
 import type { CellEdit } from '../cells/cell-text'
-import { updateDimension } from '../cells/dimension'
-import { materializeEditedSharedFormulaGroups } from '../cells/shared-formulas'
-import { transformWorksheetCells } from '../cells/splice-cells'
+import { changeCells } from '../cells/change-cells'
 import { WORKBOOK_PATH } from '../workbook-parts'
 import { SheetMap, renameSheetInFormula } from '../references/sheet-names'
 import { allocateAddedSheets, seedAddedSheets } from '../sheets/added-sheets'
@@ -44,7 +42,7 @@ export async function planCellEditsToXlsx(
   let workbookXml = await changeRowsAndColumns(editor, sheets, changes.structuralOps ?? [], stored, (base, delta) =>
     styles!.resolveStyle(base, delta),
   )
-  changeCells(sheets, changes, styles)
+  editCells(sheets, changes, styles)
   await changeSheets(editor, sheets, changes, features, styles)
   sheets.write()
   if (styles?.changed) editor.write(await stylesheetPath(editor), styles.serialize())
@@ -92,7 +90,7 @@ async function openStylesheet(
   return new StylesheetEditor(await editor.readText(await stylesheetPath(editor)), changes.shortDateFormat)
 }
 
-function changeCells(sheets: WorkingSheets, changes: WorkbookChanges, styles: StylesheetEditor | undefined): void {
+function editCells(sheets: WorkingSheets, changes: WorkbookChanges, styles: StylesheetEditor | undefined): void {
   const edits = groupBySheet(changes.sheetPlan ? withStandIns(changes.edits, changes.sheetPlan) : changes.edits)
   const fills = groupBySheet(changes.bulkConstantFills ?? [])
   const values = groupBySheet(changes.formulaValues ?? [])
@@ -100,9 +98,7 @@ function changeCells(sheets: WorkingSheets, changes: WorkbookChanges, styles: St
     const formulaValues: FormulaValue[] = (values.get(name) ?? []).flatMap(({ cells }) => cells)
     const cells = new CellChanges({ edits: edits.get(name) ?? [], fills: fills.get(name) ?? [], formulaValues }, styles)
     if (cells.isEmpty) continue
-    sheets.change(name, xml =>
-      updateDimension(transformWorksheetCells(materializeEditedSharedFormulaGroups(xml, cells), cells), cells.area),
-    )
+    sheets.change(name, xml => changeCells(xml, cells))
   }
 }
 

@@ -1,0 +1,75 @@
+// The header of a new table. Its cells and the names of the table's columns must say the same text, or readers report a damaged file.
+
+import { LANGS, htmlLang } from '../../../../common'
+import { firstTag, rawAttr } from '../../../office-graphics/markup'
+import type { PackageEditor } from '../../../office-graphics/package'
+import type { CellArea } from '../../contract'
+import { formatValue } from '../../number-format'
+import {
+  WORKBOOK_PATH,
+  readNumberFormats,
+  readStoredCells,
+  stylesheetPath,
+  writeCellTexts,
+  type NumberFormat,
+  type StoredCell,
+} from '../../package'
+
+/** Of the name of a column. */
+const MAX_LENGTH = 255
+
+/**
+ * Answers the names of the columns. `asked` are the texts that the header showed when the table was made: the cells may have changed
+ * since. Numbers and formulas become texts, and empty cells get a name.
+ */
+export async function settleHeaderRow(
+  editor: PackageEditor,
+  worksheetPath: string,
+  area: CellArea,
+  asked: readonly string[],
+): Promise<string[]> {
+  const cells = (await readStoredCells(editor, worksheetPath, { ...area, endRow: area.startRow }))[0] ?? []
+  const shownText = await numberReader(editor, cells)
+  const texts = asked.map((text, index) => textOf(cells[index] ?? null, text, shownText).slice(0, MAX_LENGTH))
+  const names = withNewNames(texts)
+  const changed = names.flatMap((text, index) => {
+    const cell = cells[index]
+    return cell?.isText && cell.value === text ? [] : [{ row: area.startRow, column: area.startColumn + index, text }]
+  })
+  await editor.change(worksheetPath, xml => writeCellTexts(xml, changed))
+  return names
+}
+
+type ShownText = (cell: StoredCell, value: number, asked: string) => string
+
+function textOf(cell: StoredCell | null, asked: string, shownText: ShownText): string {
+  if (!cell) return ''
+  const { value, hasFormula } = cell
+  // A new formula may not have a result yet.
+  if (value === null) return hasFormula ? asked : ''
+  return typeof value === 'number' ? shownText(cell, value, asked) : formatValue(value)
+}
+
+function withNewNames(texts: readonly string[]): string[] {
+  const taken = new Set(texts.map(text => text.toLowerCase()))
+  let number = 0
+  return texts.map(text => {
+    if (text.trim() !== '') return text
+    do number++
+    while (taken.has(`column${number}`))
+    return `Column${number}`
+  })
+}
+
+/** Months and short dates are shown in the language of the user, which nothing here tells but the text that was shown. */
+async function numberReader(editor: PackageEditor, cells: readonly (StoredCell | null)[]): Promise<ShownText> {
+  if (!cells.some(cell => typeof cell?.value === 'number')) return (_, value) => String(value)
+  const styles = await stylesheetPath(editor)
+  const formats: NumberFormat[] = editor.has(styles) ? readNumberFormats(await editor.readText(styles)) : []
+  const properties = firstTag(await editor.readText(WORKBOOK_PATH), 'workbookPr')
+  const date1904 = ['1', 'true'].includes(rawAttr(properties, 'date1904') ?? '')
+  return ({ style }, value, asked) => {
+    const textIn = (locale: string): string => formatValue(value, formats[style]?.(locale), { locale, date1904 })
+    return LANGS.some(lang => textIn(htmlLang(lang)) === asked) ? asked : textIn('en-US')
+  }
+}

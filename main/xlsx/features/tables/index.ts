@@ -1,0 +1,2 @@
+export { TableAddError } from './errors'
+export { applyTableAdditions } from './table-additions'

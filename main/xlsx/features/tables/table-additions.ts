@@ -1,0 +1,131 @@
+// New tables: ranges with a header row, a filter button for each column and a style.
+
+import {
+  appendChildren,
+  element,
+  findElements,
+  firstTag,
+  firstTagAttr,
+  indexAttr,
+  readAttr,
+  readRoot,
+  setAttrs,
+} from '../../../office-graphics/markup'
+import { SHEET_NS, XML_DECLARATION, relationshipKind, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
+import type { CellArea, WorkbookTableAdd } from '../../contract'
+import { WORKBOOK_PATH, cellTextInAttribute, editWorksheetChild, parseA1Area, toRef } from '../../package'
+import { TableAddError } from './errors'
+import { settleHeaderRow } from './header-row'
+
+type TableAddition = Omit<WorkbookTableAdd, 'sheetId'> & { worksheetPath: string }
+
+const CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.table+xml'
+const DEFAULT_STYLE = 'TableStyleMedium2'
+const TABLE_PART = /^xl\/tables\/[^/]+\.xml$/
+
+/** Each table is written before the next is examined, so those of one save stand in each other's way as well. */
+export async function applyTableAdditions(editor: PackageEditor, additions: readonly TableAddition[]): Promise<void> {
+  const stored = await readTableTags(editor)
+  const names = new Set(stored.flatMap(tag => [readAttr(tag, 'name'), readAttr(tag, 'displayName')]).map(name => name?.toLowerCase()))
+  let lastId = stored.reduce((max, tag) => Math.max(max, indexAttr(tag, 'id') ?? 0), 0)
+  for (const addition of additions) {
+    const { worksheetPath, area, name, columnNames } = addition
+    refuseBadShape(addition)
+    if (names.has(name.toLowerCase())) throw new TableAddError(`Table name "${name}" is already taken in this workbook.`)
+    names.add(name.toLowerCase())
+    await refuseDefinedName(editor, name)
+    await refuseOverlaps(editor, addition)
+    const columns = await settleHeaderRow(editor, worksheetPath, area, columnNames)
+    refuseDoubles(name, columns)
+    const path = editor.allocatePartPath('xl/tables/table', '.xml')
+    editor.add(path, tablePartXml(++lastId, addition, columns))
+    await editor.addContentTypes({ [path]: CONTENT_TYPE })
+    await appendTablePart(editor, worksheetPath, await editor.relate(worksheetPath, 'table', path))
+  }
+}
+
+async function readTableTags(editor: PackageEditor): Promise<string[]> {
+  const tags: string[] = []
+  for (const path of editor.paths()) if (TABLE_PART.test(path)) tags.push(firstTag(await editor.readText(path), 'table') ?? '')
+  return tags
+}
+
+function refuseBadShape({ name, area, columnNames }: TableAddition): void {
+  if (area.endRow <= area.startRow) throw new TableAddError(`Table "${name}" needs a header row plus at least one data row.`)
+  const width = area.endColumn - area.startColumn + 1
+  if (width !== columnNames.length) {
+    throw new TableAddError(`Table "${name}" spans ${width} columns but has ${columnNames.length} column names.`)
+  }
+}
+
+async function refuseDefinedName(editor: PackageEditor, name: string): Promise<void> {
+  const workbook = await editor.readText(WORKBOOK_PATH)
+  const defined = findElements(workbook, 'definedName').map(({ from, contentFrom }) => readAttr(workbook.slice(from, contentFrom), 'name'))
+  if (!defined.some(other => other?.toLowerCase() === name.toLowerCase())) return
+  throw new TableAddError(`Table name "${name}" collides with a defined name in the workbook.`)
+}
+
+async function refuseOverlaps(editor: PackageEditor, { worksheetPath, area, name }: TableAddition): Promise<void> {
+  for (const { type, target } of await editor.relationshipsOf(worksheetPath)) {
+    const path = resolveRelTarget(worksheetPath, target)
+    if (relationshipKind(type) !== 'table' || !editor.has(path)) continue
+    const ref = firstTagAttr(await editor.readText(path), 'table', 'ref')
+    if (overlaps(area, ref)) throw new TableAddError(`Table "${name}" overlaps an existing table (${ref}).`)
+  }
+  const worksheet = await editor.readText(worksheetPath)
+  for (const { name: child, from, contentFrom, to } of readRoot(worksheet)?.children ?? []) {
+    if (child === 'autoFilter') {
+      const ref = readAttr(worksheet.slice(from, contentFrom), 'ref')
+      if (overlaps(area, ref)) throw new TableAddError(`Table "${name}" overlaps the sheet auto-filter (${ref}) — clear it first.`)
+    }
+    if (child !== 'mergeCells') continue
+    const merges = worksheet.slice(from, to)
+    for (const merge of findElements(merges, 'mergeCell')) {
+      const ref = readAttr(merges.slice(merge.from, merge.contentFrom), 'ref')
+      if (overlaps(area, ref)) throw new TableAddError(`Table "${name}" overlaps merged cells (${ref}) — unmerge them first.`)
+    }
+  }
+}
+
+function overlaps(area: CellArea, ref: string | undefined): boolean {
+  if (ref === undefined) return false
+  const other = parseA1Area(ref)
+  if (!other) throw new TableAddError(`Unsupported range reference "${ref}" in the workbook.`)
+  return (
+    area.startRow <= other.endRow &&
+    area.endRow >= other.startRow &&
+    area.startColumn <= other.endColumn &&
+    area.endColumn >= other.startColumn
+  )
+}
+
+/** Blanks around a name do not tell it from another. */
+function refuseDoubles(table: string, columns: readonly string[]): void {
+  const seen = new Set<string>()
+  for (const column of columns) {
+    const key = column.trim().toLowerCase()
+    if (seen.has(key)) throw new TableAddError(`Table "${table}" has duplicate column name "${column}".`)
+    seen.add(key)
+  }
+}
+
+function tablePartXml(id: number, { name, area, style = DEFAULT_STYLE, bandedRows }: TableAddition, columns: readonly string[]): string {
+  const ref = toRef(area)
+  const elements = columns.map((column, index) => element('tableColumn', { id: index + 1, name: cellTextInAttribute(column) }))
+  const look = { name: style, showFirstColumn: 0, showLastColumn: 0, showRowStripes: bandedRows ? 1 : 0, showColumnStripes: 0 }
+  const content = [
+    element('autoFilter', { ref }),
+    element('tableColumns', { count: columns.length }, elements.join('')),
+    element('tableStyleInfo', look),
+  ]
+  return `${XML_DECLARATION}\n${element('table', { xmlns: SHEET_NS, id, name, displayName: name, ref, totalsRowShown: 0 }, content.join(''))}`
+}
+
+async function appendTablePart(editor: PackageEditor, worksheetPath: string, relationshipId: string): Promise<void> {
+  await editor.change(worksheetPath, xml =>
+    editWorksheetChild(xml, 'tableParts', (old = '<tableParts/>') => {
+      const list = appendChildren(old, element('tablePart', { 'r:id': relationshipId }))
+      return setAttrs(list, { count: readRoot(list)!.children.length })
+    }),
+  )
+}

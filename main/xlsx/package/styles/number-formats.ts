@@ -1,0 +1,25 @@
+// The number formats of cells, read without changing any.
+
+import { ElementFinder, indexAttr, readAttr, readRoot } from '../../../office-graphics/markup'
+import { builtInFormat } from '../../number-format'
+import { shortDatePatternForSystemLocale } from './short-date'
+
+/** The code of a number format; undefined for "General". Some formats are told by the system's language, such as "pt-PT". */
+export type NumberFormat = (locale: string) => string | undefined
+
+/** Those of all cell formats, in their order. */
+export function readNumberFormats(stylesXml: string): NumberFormat[] {
+  const root = readRoot(stylesXml)
+  const finder = new ElementFinder(stylesXml)
+  const tagsOf = (section: string, entry: string): string[] => {
+    const list = root?.children.find(({ name }) => name === section)
+    return list
+      ? Array.from(finder.all(entry, list.contentFrom, list.contentTo), ({ from, contentFrom }) => stylesXml.slice(from, contentFrom))
+      : []
+  }
+  const codes = new Map(tagsOf('numFmts', 'numFmt').map(tag => [indexAttr(tag, 'numFmtId'), readAttr(tag, 'formatCode')]))
+  return tagsOf('cellXfs', 'xf').map(tag => {
+    const id = indexAttr(tag, 'numFmtId') ?? 0
+    return locale => codes.get(id) ?? builtInFormat(id, locale, shortDatePatternForSystemLocale(locale))
+  })
+}
