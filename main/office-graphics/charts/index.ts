@@ -1,4 +1,5 @@
 export { CHART_NAMESPACES, axisIdsXml, axisXml, chartSettings, chartTitleXml, numberDataXml, textDataXml } from './chart-markup'
+export { PositionRoom, numberOf } from './cached-points'
 export type { ChartModel } from './chart-model'
 export { parseChartPartXml } from './read-chart'
 export { CHART_WORKBOOK_REL_TYPE, buildChartPartXml } from './write-chart'

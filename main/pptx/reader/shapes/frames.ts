@@ -2,12 +2,18 @@
 
 import { present } from '../../../../common'
 import { collectNodes, findChild, type XNode } from '../../../office-graphics/xml'
-import type { ElementAnchor, PassthroughElement, PictureElement, SlideElement } from '../../model'
+import type { ChartElement, ElementAnchor, PassthroughElement, PictureElement, SlideElement } from '../../model'
+import { parseChartXml } from '../charts/chart'
+import { parseChartExXml } from '../charts/extended-chart'
+import { parseChartUserLines } from '../charts/user-lines'
 import { at, attr } from '../nodes'
+import { parseFill } from '../paint/fills'
 import type { ParseContext } from '../parse-context'
+import { themeWithOverride } from '../theme/theme'
 import { parseTable } from '../tables/tables'
 import { parseXfrm } from '../transform'
 import { uid } from '../uid'
+import { nonVisualOf } from './non-visual'
 import { parsePicture } from './pictures'
 
 /** What the address of a graphic says of its kind; the first that fits counts. */
@@ -24,7 +30,7 @@ export function graphicFramePassthrough(frame: XNode, anchor: ElementAnchor, ctx
   const uri = attr(data, 'uri') ?? ''
   const kind = FRAME_KINDS.find(([part]) => uri.includes(part))?.[1] ?? 'unknown'
   const table = kind === 'table' ? findChild(data, 'a:tbl') : undefined
-  const element = table && parseTable(frame, table, anchor, ctx)
+  const element = table ? parseTable(frame, table, anchor, ctx) : kind === 'chart' ? chartElement(frame, data, anchor, ctx) : undefined
   if (element) return element
   const transform = parseXfrm(findChild(frame, 'p:xfrm'))
   return present<PassthroughElement>({
@@ -34,6 +40,36 @@ export function graphicFramePassthrough(frame: XNode, anchor: ElementAnchor, ctx
     anchor,
     transform,
     previewPicture: kind === 'ole' ? objectPreview(data, { anchor, transform }, ctx) : undefined,
+  })
+}
+
+/** Nothing when the chart's part is missing, or shows nothing that is drawn here. */
+function chartElement(frame: XNode, data: XNode, anchor: ElementAnchor, ctx: ParseContext): ChartElement | undefined {
+  const isExtended = findChild(data, 'cx:chart') !== undefined
+  const id = attr(at(data, isExtended ? 'cx:chart' : 'c:chart'), 'r:id') ?? ''
+  const xml = ctx.chartXmls?.get(id)
+  if (xml === undefined) return undefined
+  const override = ctx.chartThemeOverrides?.get(id)
+  const theme = override === undefined ? ctx.theme : themeWithOverride(ctx.theme, override)
+  const chartContext = { ...ctx, theme, mediaRels: ctx.chartMediaRels?.get(id) ?? new Map<string, string>() }
+  const chart = isExtended ? parseChartExXml(xml, theme) : parseChartXml(xml, theme, spPr => parseFill(spPr, chartContext))
+  if (!chart) return undefined
+
+  const nonVisual = nonVisualOf(frame)
+  const userLines = parseChartUserLines(ctx.chartUserShapes?.get(id) ?? '', chartContext)
+  return present<ChartElement>({
+    id: uid('chart'),
+    type: 'chart',
+    anchor,
+    transform: parseXfrm(findChild(frame, 'p:xfrm')),
+    name: attr(nonVisual, 'name'),
+    // Its marker allows edits, which write the older kind of part.
+    descr: isExtended ? undefined : attr(nonVisual, 'descr') || undefined,
+    chart: {
+      ...chart,
+      ...(ctx.chartStyleRels?.has(id) && { hasStylePart: true }),
+      ...(userLines.length > 0 && { userLines }),
+    },
   })
 }
 

@@ -1,0 +1,141 @@
+// The series of a chart's plots, and the labels that they share.
+
+import type { PositionRoom } from '../../../office-graphics/charts'
+import { present } from '../../../../common'
+import { findChild, findChildren, type XNode } from '../../../office-graphics/xml'
+import type { ChartSeriesModel, SlideChartKind, SlideChartModel, Theme } from '../../model'
+import { at, attr, intAttr, stated, valOf } from '../nodes'
+import { resolveColorNodeWithTheme } from '../theme/colors'
+import { above } from './axes'
+import { isSet, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
+
+export interface Plot {
+  kind: SlideChartKind
+  node: XNode
+  isStock?: boolean
+}
+
+export interface SeriesReading {
+  theme: Theme | undefined
+  room: PositionRoom
+  /** By its id, where the chart has several plots. */
+  secondaryAxisId: string | undefined
+  hasSeveralPlots: boolean
+}
+
+/** Series without values are left out. The first that names its categories names them for all. */
+export function readSeries(
+  plots: readonly Plot[],
+  reading: SeriesReading,
+): Pick<SlideChartModel, 'series' | 'categories' | 'categoryGroups'> {
+  const series: ChartSeriesModel[] = []
+  let categories: string[] = []
+  let categoryGroups: SlideChartModel['categoryGroups']
+  for (const plot of plots) {
+    for (const node of findChildren(plot.node, 'c:ser')) {
+      const read = readOneSeries(node, plot, reading)
+      if (!read) continue
+      series.push(read)
+      const labels = at(node, 'c:cat')
+      if (categories.length === 0) categories = readStrPoints(labels, reading.room)
+      const groups = categoryGroups ? [] : readCategoryGroups(labels)
+      if (groups.length > 0) categoryGroups = groups
+    }
+  }
+  if (categories.length === 0) categories = Array<string>(Math.max(0, ...series.map(({ values }) => values.length))).fill('')
+  return { series, categories, ...(categoryGroups && { categoryGroups }) }
+}
+
+function readOneSeries(
+  node: XNode,
+  plot: Plot,
+  { theme, room, secondaryAxisId, hasSeveralPlots }: SeriesReading,
+): ChartSeriesModel | undefined {
+  const { kind } = plot
+  const values = readNumPoints(at(node, kind === 'scatter' ? 'c:yVal' : 'c:val'), room)
+  if (values.length === 0) return undefined
+  const numbers = (name: string): (number | null)[] | undefined => {
+    const read = kind === 'scatter' ? readNumPoints(at(node, name), room) : []
+    return read.length > 0 ? read : undefined
+  }
+  const bubbleSizes = numbers('c:bubbleSize')
+  const line = at(node, 'c:spPr', 'a:ln')
+  const dash = valOf(line, 'a:prstDash')
+  const width = above(0, intAttr(line, 'w'))
+  const isOnSecondary = findChildren(plot.node, 'c:axId').some(
+    axis => secondaryAxisId !== undefined && attr(axis, 'val') === secondaryAxisId,
+  )
+  return present<ChartSeriesModel>({
+    values,
+    plotKind: hasSeveralPlots ? kind : undefined,
+    paletteIdx: intAttr(at(node, 'c:idx'), 'val'),
+    secondaryAxis: isOnSecondary || undefined,
+    fromStock: plot.isStock || undefined,
+    xValues: numbers('c:xVal'),
+    bubbleSizes,
+    name: readStrPoints(at(node, 'c:tx'), room)[0],
+    color: serColor(node, theme, !bubbleSizes && ['line', 'scatter', 'radar'].includes(kind)),
+    smooth: isSet(node, 'c:smooth') || undefined,
+    pointLabels: cellLabels(node, room),
+    dash: dash === 'solid' ? undefined : dash,
+    lineWidthPt: width && width / 12_700,
+    dataLabels: showsLabels(stated(node, 'c:dLbls') ?? at(plot.node, 'c:dLbls')),
+    marker: hasMarker(node, plot),
+    explosionPct: above(0, intAttr(at(node, 'c:explosion'), 'val')),
+    ...pointLooks(node, theme, room),
+  })
+}
+
+/** Of line and fill the preferred one, else the other. */
+function serColor(node: XNode, theme: Theme | undefined, preferLine: boolean): string | undefined {
+  const spPr = at(node, 'c:spPr')
+  const fill = resolveColorNodeWithTheme(findChild(spPr, 'a:solidFill'), theme)
+  const line = resolveColorNodeWithTheme(findChild(at(spPr, 'a:ln'), 'a:solidFill'), theme)
+  return preferLine ? (line ?? fill) : (fill ?? line)
+}
+
+/** Labels that were taken from cells of the workbook lie in an extension of the series. */
+function cellLabels(node: XNode, room: PositionRoom): string[] | undefined {
+  const extensions = (holder: XNode): XNode[] => findChildren(at(holder, 'c:extLst'), 'c:ext')
+  const cache = extensions(node)
+    .map(extension => findChild(at(extension, 'c15:datalabelsRange'), 'c15:dlblRangeCache'))
+    .find(found => found)
+  const areShown = extensions(at(node, 'c:dLbls')).some(extension => isSet(extension, 'c15:showDataLabelsRange'))
+  const labels = cache && areShown ? readPoints(cache, room).map(text => text ?? '') : []
+  return labels.some(label => label !== '') ? labels : undefined
+}
+
+function showsLabels(labels: XNode): boolean {
+  return !isSet(labels, 'c:delete') && (isSet(labels, 'c:showVal') || isSet(labels, 'c:showPercent'))
+}
+
+/** Points of a stock chart are marked unless it says otherwise, those of lines only where it says so. */
+function hasMarker(node: XNode, { kind, isStock }: Plot): boolean | undefined {
+  const symbol = valOf(at(node, 'c:marker'), 'c:symbol')
+  if (isStock) return symbol !== 'none'
+  if (kind === 'line') return symbol !== undefined && symbol !== 'none'
+  return (kind === 'scatter' || kind === 'radar') && symbol !== undefined ? symbol !== 'none' : undefined
+}
+
+function pointLooks(
+  node: XNode,
+  theme: Theme | undefined,
+  room: PositionRoom,
+): Pick<ChartSeriesModel, 'pointColors' | 'pointExplosionPct'> {
+  const points = findChildren(node, 'c:dPt').flatMap(point => {
+    const index = intAttr(at(point, 'c:idx'), 'val')
+    return index === undefined ? [] : [{ index, point }]
+  })
+  const placed = <T>(valueOf: (point: XNode) => T | undefined): (T | null)[] | undefined => {
+    const found = points.flatMap(({ index, point }) => {
+      const value = valueOf(point)
+      return value === undefined ? [] : [[index, value] as const]
+    })
+    const list = room.place(found)
+    return list.length > 0 ? list : undefined
+  }
+  return {
+    pointColors: placed(point => resolveColorNodeWithTheme(findChild(at(point, 'c:spPr'), 'a:solidFill'), theme)),
+    pointExplosionPct: placed(point => intAttr(at(point, 'c:explosion'), 'val')),
+  }
+}

@@ -1,0 +1,56 @@
+// Titles and labels of a chart: their words and how they look.
+
+import { childrenOf, collectNodes, findChildren, textOf, type XNode } from '../../../office-graphics/xml'
+import { at, attr, intAttr, stated } from '../nodes'
+
+/** Labels at this baseline lie far below the chart: they are not meant to be seen. */
+const GARBAGE_BASELINE = '-2147483648'
+
+export interface TextLook {
+  sizePt?: number
+  bold?: boolean
+  italic?: boolean
+  /** The properties that the colour stands in. */
+  properties?: XNode
+}
+
+/** The properties that all text of a chart's element starts from. */
+export function defaultRunProperties(holder: XNode): XNode {
+  return at(holder, 'c:txPr', 'a:p', 'a:pPr', 'a:defRPr')
+}
+
+export function isGarbage(runProperties: XNode): boolean {
+  return attr(runProperties, 'baseline') === GARBAGE_BASELINE
+}
+
+export function pointSize(runProperties: XNode): number | undefined {
+  const size = intAttr(runProperties, 'sz') ?? 0
+  return size > 0 ? size / 100 : undefined
+}
+
+/** The words of a title that somebody typed. White space alone is none. */
+export function collectText(title: XNode): string | undefined {
+  const paragraphs = findChildren(at(title, 'c:tx', 'c:rich'), 'a:p')
+  const text = paragraphs.flatMap(paragraph => findChildren(paragraph, 'a:r').map(run => textOf(at(run, 'a:t')))).join('')
+  return text.trim() ? text : undefined
+}
+
+/** From the first run that has properties, else from its paragraph, else from the title's defaults. */
+export function titleLook(title: XNode): TextLook {
+  const paragraph = at(title, 'c:tx', 'c:rich', 'a:p')
+  const properties =
+    stated(paragraph, 'a:r', 'a:rPr') ?? stated(paragraph, 'a:pPr', 'a:defRPr') ?? stated(title, 'c:txPr', 'a:p', 'a:pPr', 'a:defRPr')
+  if (!properties) return {}
+  const bold = attr(properties, 'b')
+  return {
+    sizePt: pointSize(properties),
+    bold: bold === undefined ? undefined : bold === '1',
+    italic: attr(properties, 'i') === '1' || undefined,
+    properties,
+  }
+}
+
+/** All text below an element, in document order. */
+export function collectAT(node: XNode): string {
+  return collectNodes(childrenOf(node), 'a:t').map(textOf).join('')
+}
