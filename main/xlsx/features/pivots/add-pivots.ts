@@ -2,8 +2,9 @@
 
 import { firstTagAttr } from '../../../office-graphics/markup'
 import type { PackageEditor } from '../../../office-graphics/package'
+import type { CellScalar } from '../../contract'
 import { WORKBOOK_PATH, parseSheetElements, readCellValues, resolveWorksheetPath, type PivotAddition } from '../../package'
-import { membersOf, type SourceRows } from './cache'
+import { dataOf } from './cache'
 import { PivotAddError, refuseFaultyLayout } from './check-layout'
 import { readLayout, type PivotLayout } from './layout'
 import { PIVOT_CONTENT, addPivotCache, pivotTablePaths } from './pivot-parts'
@@ -26,11 +27,11 @@ export async function applyPivotAdditions(
     if (taken.has(key)) throw new PivotAddError(`Pivot name "${addition.name}" is already taken in this workbook.`)
     taken.add(key)
     const layout = readLayout(addition)
-    const source = await readSource(editor, layout)
-    const cache = await addPivotCache(editor, layout, source, workbook)
+    const data = dataOf(layout, await readSource(editor, layout))
+    const cache = await addPivotCache(editor, layout, data, workbook)
     workbook = cache.workbookXml
     const path = editor.allocatePartPath('xl/pivotTables/pivotTable', '.xml')
-    editor.add(path, pivotTableXml(layout, cache.id, membersOf(layout, source), shortDate))
+    editor.add(path, pivotTableXml(layout, cache.id, data.members, shortDate))
     await editor.addContentTypes({ [path]: `${PIVOT_CONTENT}.pivotTable+xml` })
     await editor.relate(path, 'pivotCacheDefinition', cache.path)
     await editor.relate(addition.worksheetPath, 'pivotTable', path)
@@ -47,10 +48,9 @@ async function namesInUse(editor: PackageEditor): Promise<Set<string>> {
 }
 
 /** The rows below the header. Where the sheet is missing the cache stays empty, until somebody refreshes the table. */
-async function readSource(editor: PackageEditor, { sourceSheet, sourceArea }: PivotLayout): Promise<SourceRows> {
+async function readSource(editor: PackageEditor, { sourceSheet, sourceArea }: PivotLayout): Promise<CellScalar[][]> {
   const sheets = parseSheetElements(await editor.readText(WORKBOOK_PATH))
   if (!sheets.some(({ name }) => name === sourceSheet)) return []
   const path = await resolveWorksheetPath(editor, sourceSheet)
-  const rows = await readCellValues(editor, path, { ...sourceArea, startRow: sourceArea.startRow + 1 })
-  return rows.map(row => row.map(value => (typeof value === 'boolean' ? Number(value) : value)))
+  return readCellValues(editor, path, { ...sourceArea, startRow: sourceArea.startRow + 1 })
 }

@@ -3,34 +3,41 @@
 import { element, type Attributes } from '../../../office-graphics/markup'
 import { R_NS, SHEET_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { escapeXmlAttr } from '../../../office-graphics/xml'
+import type { CellScalar } from '../../contract'
 import { cellTextInAttribute, toRef } from '../../package'
 import { formatPivotFormula, parsePivotFormula } from './formula'
 import { groupLabel, type SourceValue } from './grouping'
 import type { PivotLayout } from './layout'
 
-export type SourceRows = readonly (readonly SourceValue[])[]
+type SourceRows = readonly (readonly CellScalar[])[]
 /** Labels by field, for every field on an axis or a page. */
 export type PivotMembers = ReadonlyMap<number, readonly string[]>
+
+export interface PivotData {
+  members: PivotMembers
+  /** The source without its header. */
+  rows: SourceRows
+}
 
 const NAMESPACES = { xmlns: SHEET_NS, 'xmlns:r': R_NS }
 /** Longer texts must be announced. */
 const SHORT_TEXT = 255
 
 /** The page told the members of the axes. Those of a page field are what its column holds, or nobody could choose one. */
-export function membersOf({ rows, columns, pageFields }: PivotLayout, source: SourceRows): PivotMembers {
+export function dataOf({ rows, columns, pageFields }: PivotLayout, source: SourceRows): PivotData {
   const members = new Map<number, readonly string[]>()
   for (const field of pageFields) {
-    const labels = new Set(source.map(row => textOf(row[field] ?? null)))
+    const labels = new Set(source.map(row => textOf(valueAt(row, field))))
     members.set(field, [...labels].toSorted(new Intl.Collator('en', { numeric: true }).compare))
   }
   for (const { fields, levels } of [rows, columns]) {
     for (const [level, field] of fields.entries()) members.set(field, levels[level] ?? [])
   }
-  return members
+  return { members, rows: source }
 }
 
 /** Fields with members hold their numbers, all others the values themselves. */
-export function cacheRecordsXml({ fieldNames, groupings }: PivotLayout, members: PivotMembers, source: SourceRows): string {
+export function cacheRecordsXml({ fieldNames, groupings }: PivotLayout, { members, rows }: PivotData): string {
   const writers = fieldNames.map((_, field): ((value: SourceValue) => string) => {
     const labels = members.get(field)
     if (!labels) return valueXml
@@ -41,18 +48,16 @@ export function cacheRecordsXml({ fieldNames, groupings }: PivotLayout, members:
       return place === undefined ? '<m/>' : `<x v="${place}"/>`
     }
   })
-  const records = source.map(row => `<r>${writers.map((write, field) => write(row[field] ?? null)).join('')}</r>`)
-  return `${XML_DECLARATION}\n${element('pivotCacheRecords', { ...NAMESPACES, count: source.length }, records.join(''))}`
+  const records = rows.map(row => `<r>${writers.map((write, field) => write(valueAt(row, field))).join('')}</r>`)
+  return `${XML_DECLARATION}\n${element('pivotCacheRecords', { ...NAMESPACES, count: rows.length }, records.join(''))}`
 }
 
 /** `recordsId` is the relationship to the part with the records. */
-export function cacheDefinitionXml(layout: PivotLayout, members: PivotMembers, source: SourceRows, recordsId: string): string {
+export function cacheDefinitionXml(layout: PivotLayout, { members, rows }: PivotData, recordsId: string): string {
   const { fieldNames, sourceArea, sourceSheet, values } = layout
   const fields = fieldNames.map((name, field) => {
-    const items = sharedItemsXml(
-      members.get(field),
-      source.map(row => row[field] ?? null),
-    )
+    const labels = members.get(field)
+    const items = labels ? labelsXml(labels) : element('sharedItems', kindsOf(rows, field))
     return element('cacheField', { name: cellTextInAttribute(name), numFmtId: 0 }, items)
   })
   const calculated = values.flatMap(({ calcName = '', formula }) => {
@@ -67,7 +72,7 @@ export function cacheDefinitionXml(layout: PivotLayout, members: PivotMembers, s
     createdVersion: 8,
     refreshedVersion: 8,
     minRefreshableVersion: 3,
-    recordCount: source.length,
+    recordCount: rows.length,
   }
   const place = element('worksheetSource', { ref: toRef(sourceArea), sheet: sourceSheet })
   const all = [...fields, ...calculated]
@@ -75,18 +80,17 @@ export function cacheDefinitionXml(layout: PivotLayout, members: PivotMembers, s
   return `${XML_DECLARATION}\n${element('pivotCacheDefinition', attributes, content)}`
 }
 
-function sharedItemsXml(members: readonly string[] | undefined, values: readonly SourceValue[]): string {
-  if (!members) return element('sharedItems', kindsOf(values.map(plainValue)))
-  const longText = members.some(isLong) ? 1 : undefined
-  const items = members.map(textXml)
-  return element('sharedItems', { count: items.length || undefined, longText }, items.join(''))
+function labelsXml(labels: readonly string[]): string {
+  const longText = labels.some(isLong) ? 1 : undefined
+  return element('sharedItems', { count: labels.length || undefined, longText }, labels.map(textXml).join(''))
 }
 
 /** Readers refuse records that hold a kind of value which was not announced. */
-function kindsOf(values: readonly SourceValue[]): Attributes {
+function kindsOf(rows: SourceRows, field: number): Attributes {
   let [hasText, hasBlank, areWhole, longText] = [false, false, true, false]
   let [minValue, maxValue] = [Infinity, -Infinity]
-  for (const value of values) {
+  for (const row of rows) {
+    const value = plainValue(valueAt(row, field))
     if (value === null) hasBlank = true
     else if (typeof value === 'string') {
       hasText = true
@@ -110,6 +114,11 @@ function kindsOf(values: readonly SourceValue[]): Attributes {
     ...(hasNumber && { minValue, maxValue }),
     longText: flag(longText),
   }
+}
+
+function valueAt(row: readonly CellScalar[], field: number): SourceValue {
+  const value = row[field] ?? null
+  return typeof value === 'boolean' ? Number(value) : value
 }
 
 /** Numbers typed as text count as numbers. */

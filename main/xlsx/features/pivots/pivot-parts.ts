@@ -3,7 +3,7 @@
 import { appendChildren, element, indexAttr, startTags } from '../../../office-graphics/markup'
 import { R_NS, relationshipKind, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
 import { WORKBOOK_PATH, editWorkbookChild } from '../../package'
-import { cacheDefinitionXml, cacheRecordsXml, membersOf, type SourceRows } from './cache'
+import { cacheDefinitionXml, cacheRecordsXml, type PivotData } from './cache'
 import type { PivotLayout } from './layout'
 
 export const PIVOT_CONTENT = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
@@ -25,14 +25,12 @@ export async function usesCache(editor: PackageEditor, tablePath: string, cacheP
 }
 
 /** Writes the definition and the records of a cache. Some programs leave the records out; then they are added. */
-export async function writePivotCache(editor: PackageEditor, path: string, layout: PivotLayout, source: SourceRows): Promise<void> {
-  const members = membersOf(layout, source)
-  const recordsXml = cacheRecordsXml(layout, members, source)
+export async function writePivotCache(editor: PackageEditor, path: string, layout: PivotLayout, data: PivotData): Promise<void> {
   const [old] = await relatedParts(editor, path, 'pivotCacheRecords')
   const recordsPath = old?.path ?? editor.allocatePartPath('xl/pivotCache/pivotCacheRecords', '.xml')
-  editor.write(recordsPath, recordsXml)
+  editor.write(recordsPath, cacheRecordsXml(layout, data))
   const recordsId = old?.id ?? (await editor.relate(path, 'pivotCacheRecords', recordsPath))
-  editor.write(path, cacheDefinitionXml(layout, members, source, recordsId))
+  editor.write(path, cacheDefinitionXml(layout, data, recordsId))
   await editor.addContentTypes({
     [recordsPath]: `${PIVOT_CONTENT}.pivotCacheRecords+xml`,
     [path]: `${PIVOT_CONTENT}.pivotCacheDefinition+xml`,
@@ -43,11 +41,11 @@ export async function writePivotCache(editor: PackageEditor, path: string, layou
 export async function addPivotCache(
   editor: PackageEditor,
   layout: PivotLayout,
-  source: SourceRows,
+  data: PivotData,
   workbookXml: string,
 ): Promise<{ id: number; path: string; workbookXml: string }> {
   const path = editor.allocatePartPath('xl/pivotCache/pivotCacheDefinition', '.xml')
-  await writePivotCache(editor, path, layout, source)
+  await writePivotCache(editor, path, layout, data)
   const id = startTags(workbookXml, 'pivotCache').reduce((max, tag) => Math.max(max, indexAttr(tag, 'cacheId') ?? 0), 0) + 1
   const relationshipId = await editor.relate(WORKBOOK_PATH, 'pivotCacheDefinition', path)
   const entry = element('pivotCache', { cacheId: id, 'xmlns:r': R_NS, 'r:id': relationshipId })

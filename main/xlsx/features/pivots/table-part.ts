@@ -3,6 +3,7 @@
 import { SHEET_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { element } from '../../../office-graphics/markup'
 import { DEFAULT_SHORT_DATE, shortDateNumFmtId, toRef } from '../../package'
+import type { PivotMembers } from './cache'
 import { filtersXml } from './filters'
 import { linesXml } from './layout-lines'
 import type { PivotLayout } from './layout'
@@ -39,13 +40,8 @@ const GROUPINGS_URI = '{DOZ-PIVOT-GROUPINGS}'
 const GROUPINGS_NS = 'urn:ruvadaze:pivot'
 export const GROUPINGS_ELEMENT = 'dozPivotGroupings'
 
-/** `members` are the labels of every field on an axis or a page, by field. `shortDate` is the system's. */
-export function pivotTableXml(
-  layout: PivotLayout,
-  cacheId: number,
-  members: ReadonlyMap<number, readonly string[]>,
-  shortDate = DEFAULT_SHORT_DATE,
-): string {
+/** `shortDate` is the system's. */
+export function pivotTableXml(layout: PivotLayout, cacheId: number, members: PivotMembers, shortDate = DEFAULT_SHORT_DATE): string {
   const { name, location, fieldNames, rows, columns, pageFields, values, filters } = layout
   const isTabular = rows.fields.length > 1
   const fields = [

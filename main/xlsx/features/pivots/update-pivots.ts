@@ -4,7 +4,7 @@ import { editFirst, firstTag, firstTagAttr, readAttr, setAttrs, wholeAttr } from
 import { relationshipKind, type PackageEditor } from '../../../office-graphics/package'
 import type { CellArea } from '../../contract'
 import { WORKBOOK_PATH, parseA1Area, readCellValues, toRef, type PivotRefreshUpdate } from '../../package'
-import { membersOf } from './cache'
+import { dataOf, type PivotData } from './cache'
 import { refuseFaultyLayout } from './check-layout'
 import { readLayout, type PivotLayout, type PivotRecord } from './layout'
 import { addPivotCache, pivotTablePaths, relatedParts, usesCache, writePivotCache } from './pivot-parts'
@@ -82,11 +82,12 @@ async function layOut(editor: PackageEditor, path: string, cachePath: string, re
   if (!name || cacheId === undefined) throw new PivotExpandError('The pivot table definition is missing its name or cacheId.')
   refuseFaultyLayout({ ...record, name })
   const layout = readLayout({ ...record, name })
+  const data = dataOf(layout, [])
   let cache = { id: cacheId, path: cachePath }
-  if (await isShared(editor, cachePath)) cache = await giveOwnCache(editor, path, layout)
-  else await writePivotCache(editor, cachePath, layout, [])
+  if (await isShared(editor, cachePath)) cache = await giveOwnCache(editor, path, layout, data)
+  else await writePivotCache(editor, cachePath, layout, data)
   editor.write(cache.path, setPivotRefreshOnLoad(await editor.readText(cache.path)))
-  editor.write(path, pivotTableXml(layout, cache.id, membersOf(layout, []), shortDate))
+  editor.write(path, pivotTableXml(layout, cache.id, data.members, shortDate))
 }
 
 async function isShared(editor: PackageEditor, cachePath: string): Promise<boolean> {
@@ -95,8 +96,13 @@ async function isShared(editor: PackageEditor, cachePath: string): Promise<boole
   return users > 1
 }
 
-async function giveOwnCache(editor: PackageEditor, tablePath: string, layout: PivotLayout): Promise<{ id: number; path: string }> {
-  const { workbookXml, id, path } = await addPivotCache(editor, layout, [], await editor.readText(WORKBOOK_PATH))
+async function giveOwnCache(
+  editor: PackageEditor,
+  tablePath: string,
+  layout: PivotLayout,
+  data: PivotData,
+): Promise<{ id: number; path: string }> {
+  const { workbookXml, id, path } = await addPivotCache(editor, layout, data, await editor.readText(WORKBOOK_PATH))
   editor.write(WORKBOOK_PATH, workbookXml)
   await editor.removeRelationships(tablePath, ({ type }) => relationshipKind(type) === 'pivotCacheDefinition')
   await editor.relate(tablePath, 'pivotCacheDefinition', path)
