@@ -23,9 +23,7 @@ const VALUE_AXIS = 900_000_002
 /** What a series and its points say of one look only. */
 const LOOK = ['c:invertIfNegative', 'c:marker', 'c:smooth', 'c:shape', 'c:explosion']
 
-/**
- * What only series on axes have. Their own colour is among it: it would paint all slices alike.
- */
+/** What only series on axes have. Their own colour is among it: it would paint all slices alike. */
 const OF_AXES = ['c:spPr', 'c:pictureOptions', 'c:trendline', 'c:errBars']
 
 export function convertChartType(chartXml: string, type: ChartType): string {

@@ -15,14 +15,18 @@ const VALUE_AXIS = 100_000_002
 const SECOND_CATEGORY_AXIS = 100_000_003
 const SECOND_VALUE_AXIS = 100_000_004
 
+const SECOND_AXES =
+  axisXml({ name: 'valAx', id: SECOND_VALUE_AXIS, crossing: SECOND_CATEGORY_AXIS, side: 'r', crosses: 'max' }) +
+  axisXml({ name: 'catAx', id: SECOND_CATEGORY_AXIS, crossing: SECOND_VALUE_AXIS, side: 'b', isHidden: true })
+
 /** For series and slices without a colour of their own. */
 const PALETTE = ['#4472C4', '#ED7D31', '#A5A5A5', '#FFC000', '#5B9BD5', '#70AD47', '#264478', '#9E480E', '#636363', '#997300']
 
 /** Of a combined chart the last series is a line with axes of its own, all others are columns. */
 export function buildChartXml(chart: NewChart): string {
   const { title, series } = chart
-  const type = chart.chartType === 'combo' ? 'column' : chart.chartType
   const isCombined = chart.chartType === 'combo'
+  const type = chart.chartType === 'combo' ? 'column' : chart.chartType
   const line = isCombined && series.length > 1 ? series.at(-1) : undefined
   const plots = plotXml({ ...chart, ...(isCombined && { grouping: undefined }) }, type, line ? series.slice(0, -1) : series)
   const axes = isRound(type) ? '' : axesXml(chart)
@@ -67,10 +71,6 @@ function axesXml({ chartType, axisTitles = {}, gridlines, valueAxis }: NewChart)
     })
   )
 }
-
-const SECOND_AXES =
-  axisXml({ name: 'valAx', id: SECOND_VALUE_AXIS, crossing: SECOND_CATEGORY_AXIS, side: 'r', crosses: 'max' }) +
-  axisXml({ name: 'catAx', id: SECOND_CATEGORY_AXIS, crossing: SECOND_VALUE_AXIS, side: 'b', isHidden: true })
 
 function seriesXml(series: NewSeries, index: number, type: PlainChartType): string {
   const { name, color, explosionPct, pointColors, pointExplosions } = series

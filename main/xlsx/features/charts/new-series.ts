@@ -10,13 +10,13 @@ export interface SeriesData {
   categoriesRef?: string
 }
 
+const LINE_PLOTS = ['c:lineChart', 'c:radarChart', 'c:scatterChart']
+
 /** Records name series and points by their positions, as digits. */
 export function byPosition<T>(record: Readonly<Record<string, T>> = {}): [position: number, value: T][] {
   const entries = Object.entries(record).map(([digits, value]): [number, T] => [Number(digits), value])
   return entries.toSorted(([a], [b]) => a - b)
 }
-
-const LINE_PLOTS = ['c:lineChart', 'c:radarChart', 'c:scatterChart']
 
 export function seriesStartXml(index: number, name: string): string {
   return chartSettings({ idx: index, order: index }) + seriesNameXml(name)
