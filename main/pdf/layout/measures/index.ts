@@ -5,6 +5,7 @@ export {
   intersectRects,
   overlapRatio,
   rectArea,
+  rectAround,
   rectCenterX,
   rectCenterY,
   rectHeight,
@@ -13,6 +14,7 @@ export {
   rectUnionAll,
   rectWidth,
   verticalOverlapRatio,
+  type Point,
   type Rect,
 } from './rect'
 export { complementIntervals, intersectIntervals, mergeIntervals, type Interval } from './interval'

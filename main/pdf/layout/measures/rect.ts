@@ -7,6 +7,11 @@ export interface Rect {
   y1: number
 }
 
+export interface Point {
+  x: number
+  y: number
+}
+
 export function approxEq(a: number, b: number, tolerance: number): boolean {
   return Math.abs(a - b) <= tolerance
 }
@@ -41,6 +46,19 @@ export function rectUnionAll(rects: readonly Rect[]): Rect {
   const [first, ...others] = rects
   if (!first) return { x0: 0, y0: 0, x1: 0, y1: 0 }
   return others.reduce(rectUnion, { ...first })
+}
+
+/** The smallest box that holds all points; nothing without any. */
+export function rectAround(points: readonly Point[]): Rect | undefined {
+  if (points.length === 0) return undefined
+  const rect = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity }
+  for (const { x, y } of points) {
+    if (x < rect.x0) rect.x0 = x
+    if (x > rect.x1) rect.x1 = x
+    if (y < rect.y0) rect.y0 = y
+    if (y > rect.y1) rect.y1 = y
+  }
+  return rect
 }
 
 export function intersectArea(a: Rect, b: Rect): number {

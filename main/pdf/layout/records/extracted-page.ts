@@ -1,6 +1,6 @@
 // What the readers saw on one page, before anybody asked what it means. It never leaves the analysis.
 
-import type { Rect, Script } from '../measures'
+import type { Point, Rect, Script } from '../measures'
 
 export interface ExtractedPage {
   /** From 0. */
@@ -108,11 +108,6 @@ export interface Subpath {
   lineTo: boolean[]
   closed: boolean
   hasCurves: boolean
-}
-
-export interface Point {
-  x: number
-  y: number
 }
 
 export interface PageRender {

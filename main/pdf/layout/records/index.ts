@@ -1,4 +1,4 @@
-export type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender, Point, Subpath } from './extracted-page'
+export type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender, Subpath } from './extracted-page'
 export type {
   DegradedReason,
   Direction,

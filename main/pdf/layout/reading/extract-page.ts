@@ -1,0 +1,250 @@
+// One page of an open document as the analysis wants it: characters, pictures and drawings on the page as it is shown.
+
+import { FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_PATH, type Pdfium } from '../../pdfium'
+import { holdsCenterOf, intersectArea, overlapRatio, rectArea, rectAround, type Rect } from '../measures'
+import type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender } from '../records'
+import { detectVectorRegions } from '../vector-art'
+import { detectBackgroundStack, renderPageBackground } from './background-stack'
+import { placeCheckbox, readWidgetCheckboxChars } from './checkboxes'
+import { markInklessChars } from './inkless'
+import { mapRect } from './matrix'
+import { objectBounds, paintedObjects, topObjects } from './page-objects'
+import { quarterTurns, turnChars, turnImages, turnPaths, turnToDisplay, type PageTurn } from './page-space'
+import { BAD_UNICODE_MIN_CHARS, assessQuality, hasRealText, isControlCode, isTextChar, isTurnedBy, recoverOcrOverlay } from './quality'
+import { readTextLayer } from './read-chars'
+import { drawImage, placeImage, type PlacedImage } from './read-image'
+import { readPath } from './read-path'
+import { renderPagePng, renderRegionPng, wholePage } from './renders'
+import { readShadingDecor } from './shadings'
+
+/** Of the page, under one picture. */
+const COVERING_IMAGE_SHARE = 0.8
+/** A searchable scan with this many covering pictures is mostly graphics. */
+const OCR_GRAPHICS_MIN_TILES = 3
+const TEXT_LOST_MIN_CHARS = 10
+const PAGE_CLIP_TOL_PT = 0.01
+const QUARTER_TURN_RATIO = 0.9
+/** Of a picture, under a region that is drawn anyway. */
+const REGION_IMAGE_COVER = 0.8
+
+export interface ExtractOptions {
+  /** Pixels per point of whole pages and of vector art. */
+  renderScale?: number
+  /** The page is read for the cells of a workbook, which hold no drawings and no turned text. */
+  cellData?: boolean
+}
+
+/** A page while PDFium has it open. */
+interface OpenPage {
+  pdfium: Pdfium
+  doc: number
+  index: number
+  page: number
+  /** The page as shown, from its lower-left corner. */
+  whole: Rect
+  toDisplay: PageTurn
+}
+
+export function extractPage(pdfium: Pdfium, doc: number, index: number, options: ExtractOptions = {}): ExtractedPage {
+  return withOpenPage(pdfium, doc, index, open => extract(open, options))
+}
+
+/** Its text alone, for what can be told from many pages only. Text that lies under a picture is among it. */
+export function readPageText(pdfium: Pdfium, doc: number, index: number): Pick<ExtractedPage, 'heightPt' | 'chars' | 'degraded'> {
+  return withOpenPage(pdfium, doc, index, open => {
+    const { chars } = readTextLayer(pdfium, open.page)
+    turnChars(open.toDisplay, chars)
+    recoverOcrOverlay(chars, () => coveringImages(open))
+    return { heightPt: open.whole.y1, chars, degraded: assessQuality(chars, [], open.whole).degraded }
+  })
+}
+
+function withOpenPage<Result>(pdfium: Pdfium, doc: number, index: number, use: (open: OpenPage) => Result): Result {
+  const page = pdfium.FPDF_LoadPage(doc, index)
+  if (page === 0) throw new Error(`could not load page ${index + 1}`)
+  try {
+    return use({ pdfium, doc, index, page, whole: wholePage(pdfium, page), toDisplay: turnToDisplay(pdfium, page) })
+  } finally {
+    pdfium.FPDF_ClosePage(page)
+  }
+}
+
+function extract(open: OpenPage, { renderScale, cellData = false }: ExtractOptions): ExtractedPage {
+  const { pdfium, page, index } = open
+  let { whole } = open
+  const text = readText(open)
+  const visibleChars = text.chars.filter(isVisibleText).length
+  const ground = findGround(open, text)
+  let chars = text.chars.filter(char => !ground.hides(char))
+  let { images, paths } = readDrawings(open, ground.stackCount)
+  if (text.isRevivedScan) images = images.filter(image => intersectArea(image.box, whole) < COVERING_IMAGE_SHARE * rectArea(whole))
+  chars = chars.filter(char => reachesPage(char.box, whole))
+  images = images.filter(image => reachesPage(image.box, whole))
+  paths = paths.filter(({ subpaths }) => subpaths.some(({ points }) => reachesPage(rectAround(points)!, whole)))
+
+  if (cellData) uprightText(chars)
+  let quality = assessQuality(
+    chars,
+    images.map(image => image.box),
+    whole,
+  )
+  if (text.isGraphicsScan) quality = { ...quality, scanned: true }
+  let rotatedDropped = 0
+  if (cellData && quality.degradedReason === 'vertical-text') {
+    quality = { scanned: quality.scanned, degraded: false, badUnicodeRatio: quality.badUnicodeRatio }
+    const turn = turnOfText(chars, whole)
+    if (turn) {
+      turnChars(turn, chars)
+      turnImages(turn, images)
+      turnPaths(turn, paths)
+      whole = { x0: 0, y0: 0, x1: whole.y1, y1: whole.x1 }
+    }
+    const upright = chars.filter(char => char.isGenerated || isTurnedBy(char, 0))
+    rotatedDropped = chars.length - upright.length
+    chars = upright
+  }
+
+  const result: ExtractedPage = {
+    index,
+    widthPt: whole.x1,
+    heightPt: whole.y1,
+    chars,
+    images: [],
+    paths,
+    ...quality,
+    vectorRegions: [],
+    ...(text.isRevivedScan && { ocrTextRecovered: true }),
+    ...(text.isGraphicsScan && { ocrImageKept: true }),
+    ...(rotatedDropped > 0 && { rotatedDropped }),
+    ...(cellData && { cellData }),
+  }
+  // A page that is given as a picture needs nothing else, and what a scan holds would fill the memory.
+  if (quality.scanned || quality.degraded) {
+    const render = renderPagePng(pdfium, page, renderScale)
+    return { ...result, paths: [], ...(render && { render }) }
+  }
+  // PDFium marks the hyphen at the end of a line by a control code.
+  result.chars = chars.filter(char => char.isGenerated || char.isHyphen || !isControlCode(char.code))
+  const bgRender = cellData ? undefined : ground.render()
+  if (bgRender) result.bgRender = bgRender
+  const regions = cellData ? [] : drawVectorArt(open, result, renderScale)
+  result.images = [
+    ...images.filter(isOutside(result.vectorRegions)).flatMap(image => drawImage(pdfium, open.doc, page, image) ?? []),
+    ...regions,
+  ]
+  const isTextLost = visibleChars >= TEXT_LOST_MIN_CHARS && !result.chars.some(isVisibleText) && regions.length === 0 && !bgRender
+  if (isTextLost) result.textLost = true
+  const { matrix } = open.toDisplay
+  const decorImages = readShadingDecor(pdfium, open.doc, page, index, matrix, ground.stackCount, result.vectorRegions)
+  if (decorImages.length > 0) result.decorImages = decorImages
+  return result
+}
+
+interface PageText {
+  chars: ExtractedChar[]
+  textObjects: number[]
+  /** Its hidden text was made visible. */
+  isRevivedScan: boolean
+  /** It shows more than text, so it stays a picture. */
+  isGraphicsScan: boolean
+}
+
+function readText(open: OpenPage): PageText {
+  const { pdfium, doc, page, toDisplay } = open
+  const { chars, textObjects } = readTextLayer(pdfium, page)
+  turnChars(toDisplay, chars)
+  const covering = coveringImages(open)
+  if (covering === 0) markInklessChars(pdfium, page, chars)
+  const marks = readWidgetCheckboxChars(pdfium, doc, page)
+  turnChars({ ...toDisplay, angle: 0 }, marks)
+  for (const mark of marks) placeCheckbox(chars, mark)
+  const isRevivedScan = recoverOcrOverlay(chars, () => covering)
+  return { chars, textObjects, isRevivedScan, isGraphicsScan: isRevivedScan && covering >= OCR_GRAPHICS_MIN_TILES }
+}
+
+/** How many of the page's own pictures cover nearly all of it. */
+function coveringImages({ pdfium, page, whole, toDisplay }: OpenPage): number {
+  return topObjects(pdfium, page).filter(object => {
+    const bounds = pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_IMAGE && objectBounds(pdfium, object)
+    return bounds && intersectArea(mapRect(toDisplay.matrix, bounds), whole) >= COVERING_IMAGE_SHARE * rectArea(whole)
+  }).length
+}
+
+/** What lies behind the page's content. */
+interface Ground {
+  /** How many of the page's first objects it takes. */
+  stackCount: number
+  hides(char: ExtractedChar): boolean
+  render(): PageRender | undefined
+}
+
+const NO_GROUND: Ground = { stackCount: 0, hides: () => false, render: () => undefined }
+
+function findGround({ pdfium, doc, page, index, toDisplay }: OpenPage, text: PageText): Ground {
+  if (text.isGraphicsScan || !hasRealText(text.chars)) return NO_GROUND
+  const stack = detectBackgroundStack(pdfium, doc, page, toDisplay.matrix)
+  if (!stack.isPainted) return NO_GROUND
+  const draw = () => renderPageBackground(pdfium, doc, index, stack.count)
+  const probe = stack.isSuspectOnly ? draw() : undefined
+  if (stack.isSuspectOnly && !probe) return NO_GROUND
+  return {
+    stackCount: stack.count,
+    hides: ({ textObjId }) => textObjId !== undefined && stack.textObjects.has(text.textObjects[textObjId]!),
+    render: () => probe ?? draw(),
+  }
+}
+
+function readDrawings({ pdfium, page, toDisplay }: OpenPage, skipped: number): { images: PlacedImage[]; paths: ExtractedPath[] } {
+  const images: PlacedImage[] = []
+  const paths: ExtractedPath[] = []
+  for (const object of paintedObjects(pdfium, page, skipped)) {
+    const path = object.type === FPDF_PAGEOBJ_PATH ? readPath(pdfium, object) : undefined
+    const image = object.type === FPDF_PAGEOBJ_IMAGE ? placeImage(pdfium, object) : undefined
+    if (path) paths.push(path)
+    if (image) images.push(image)
+  }
+  turnImages(toDisplay, images)
+  turnPaths(toDisplay, paths)
+  return { images, paths }
+}
+
+function reachesPage({ x0, y0, x1, y1 }: Rect, { x1: width, y1: height }: Rect): boolean {
+  return x1 > -PAGE_CLIP_TOL_PT && x0 < width + PAGE_CLIP_TOL_PT && y1 > -PAGE_CLIP_TOL_PT && y0 < height + PAGE_CLIP_TOL_PT
+}
+
+function isVisibleText(char: ExtractedChar): boolean {
+  return isTextChar(char) && !char.invisible
+}
+
+/** Most text of some workbooks' pages stands on its head. */
+function uprightText(chars: readonly ExtractedChar[]): void {
+  const text = chars.filter(isTextChar)
+  const isTurned = text.length >= BAD_UNICODE_MIN_CHARS && text.filter(char => isTurnedBy(char, Math.PI)).length > text.length / 2
+  if (isTurned) turnChars({ matrix: { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 }, angle: -Math.PI }, chars)
+}
+
+/** Makes the text upright when nearly all of it runs up or down the page. */
+function turnOfText(chars: readonly ExtractedChar[], whole: Rect): PageTurn | undefined {
+  const text = chars.filter(isTextChar)
+  const [up, down] = [Math.PI / 2, -Math.PI / 2].map(angle => text.filter(char => isTurnedBy(char, angle)).length) as [number, number]
+  if (text.length < BAD_UNICODE_MIN_CHARS || Math.max(up, down) <= QUARTER_TURN_RATIO * text.length) return undefined
+  return quarterTurns(up >= down ? 3 : 1, whole.y1, whole.x1)
+}
+
+/** Vector art becomes pictures, and what they show goes from the page's characters and paths. */
+function drawVectorArt({ pdfium, page, whole }: OpenPage, extracted: ExtractedPage, renderScale?: number): ExtractedImage[] {
+  const drawn = detectVectorRegions(extracted.paths, extracted.chars, whole).flatMap(box => {
+    const render = renderRegionPng(pdfium, page, box, renderScale)
+    return render ? { box, ...render } : []
+  })
+  if (drawn.length === 0) return []
+  extracted.vectorRegions = drawn.map(image => image.box)
+  const isShown = (box: Rect) => extracted.vectorRegions.some(region => holdsCenterOf(region, box))
+  extracted.chars = extracted.chars.filter(char => !isShown(char.box))
+  extracted.paths = extracted.paths.filter(({ subpaths }) => !subpaths.every(({ points }) => isShown(rectAround(points)!)))
+  return drawn
+}
+
+function isOutside(regions: readonly Rect[]): (image: PlacedImage) => boolean {
+  return image => !regions.some(region => overlapRatio(image.box, region) >= REGION_IMAGE_COVER)
+}

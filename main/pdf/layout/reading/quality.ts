@@ -1,0 +1,91 @@
+// Whether a page's text can be used, and whether it has any: scans are pictures, sometimes with recognised text hidden under them.
+
+import { intersectArea, rectArea, rectHeight, type Rect } from '../measures'
+import type { ExtractedChar, ExtractedPage } from '../records'
+
+const OCR_OVERLAY_MIN_CHARS = 20
+const OCR_OVERLAY_MIN_SHARE = 0.8
+const OCR_MIN_FONT_SIZE = 2
+/** Of the font size. */
+const OCR_BOX_EM_RATIO = 0.72
+const OCR_BOX_MIN_H_RATIO = 0.3
+const OCR_DESCENT_RATIO = 0.2
+const OCR_ASCENT_RATIO = 0.8
+
+const SCANNED_MAX_CHARS = 2
+const SCANNED_IMAGE_COVER = 0.8
+export const BAD_UNICODE_MIN_CHARS = 10
+const BAD_UNICODE_RATIO = 0.15
+const ANGLED_CHAR_RAD = 0.26
+const ANGLED_RATIO = 0.3
+
+export function isWhitespaceCode(code: number): boolean {
+  return code === 32 || code === 160 || code === 13 || code === 10 || code === 9
+}
+
+export function isControlCode(code: number): boolean {
+  return (code < 32 && code !== 9 && code !== 10 && code !== 13) || (code >= 127 && code <= 159)
+}
+
+/** Replacement characters, codes for private use, control codes: what fonts without a usable map give. */
+function isBadUnicode(code: number): boolean {
+  return code === 0xfffd || code === 0xfffe || (code >= 0xe000 && code <= 0xf8ff) || isControlCode(code)
+}
+
+/** What the page itself wrote. */
+export function isTextChar({ isGenerated, code }: ExtractedChar): boolean {
+  return !isGenerated && !isWhitespaceCode(code)
+}
+
+/** Whether the character is turned from `angle` by no more than a slant. */
+export function isTurnedBy(char: ExtractedChar, angle: number): boolean {
+  const difference = Math.abs(char.angle - angle)
+  return Math.min(difference, 2 * Math.PI - difference) <= ANGLED_CHAR_RAD
+}
+
+export function hasRealText(chars: readonly ExtractedChar[]): boolean {
+  return chars.filter(isTextChar).length > SCANNED_MAX_CHARS
+}
+
+/**
+ * Makes the hidden text of a searchable scan visible, and mends its sizes and boxes, which recognition programs care little about. False
+ * when the page is no such scan.
+ */
+export function recoverOcrOverlay(chars: readonly ExtractedChar[], coveringImages: () => number): boolean {
+  const body = chars.filter(isTextChar)
+  const hidden = body.filter(char => char.invisible).length
+  if (body.length < OCR_OVERLAY_MIN_CHARS || hidden < OCR_OVERLAY_MIN_SHARE * body.length || coveringImages() === 0) return false
+  for (const char of chars) {
+    delete char.invisible
+    if (!isWhitespaceCode(char.code)) mendHiddenChar(char)
+  }
+  return true
+}
+
+function mendHiddenChar(char: ExtractedChar): void {
+  const height = rectHeight(char.box)
+  if (char.fontSize < OCR_MIN_FONT_SIZE) {
+    if (height >= OCR_MIN_FONT_SIZE) char.fontSize = height / OCR_BOX_EM_RATIO
+  } else if (height < OCR_BOX_MIN_H_RATIO * char.fontSize) {
+    const y0 = char.originY - OCR_DESCENT_RATIO * char.fontSize
+    const y1 = char.originY + OCR_ASCENT_RATIO * char.fontSize
+    char.box = { x0: char.box.x0, y0, x1: char.box.x1, y1 }
+    char.looseBox = { ...char.box }
+  }
+}
+
+type Quality = Pick<ExtractedPage, 'scanned' | 'degraded' | 'degradedReason' | 'badUnicodeRatio'>
+
+export function assessQuality(chars: readonly ExtractedChar[], imageBoxes: readonly Rect[], page: Rect): Quality {
+  const text = chars.filter(isTextChar)
+  const shareOf = (holds: (char: ExtractedChar) => boolean) =>
+    text.length < BAD_UNICODE_MIN_CHARS ? 0 : text.filter(holds).length / text.length
+  const badUnicodeRatio = shareOf(char => isBadUnicode(char.code))
+  const hasScan = imageBoxes.some(box => intersectArea(box, page) > SCANNED_IMAGE_COVER * rectArea(page))
+  if (text.length <= SCANNED_MAX_CHARS && hasScan) return { scanned: true, degraded: false, badUnicodeRatio }
+  if (badUnicodeRatio > BAD_UNICODE_RATIO) return { scanned: false, degraded: true, degradedReason: 'bad-tounicode', badUnicodeRatio }
+  if (shareOf(char => !isTurnedBy(char, 0)) > ANGLED_RATIO) {
+    return { scanned: false, degraded: true, degradedReason: 'vertical-text', badUnicodeRatio }
+  }
+  return { scanned: false, degraded: false, badUnicodeRatio }
+}

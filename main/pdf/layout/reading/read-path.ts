@@ -1,0 +1,67 @@
+// A path that a page fills or strokes.
+
+import { FPDF_SEGMENT_BEZIERTO, FPDF_SEGMENT_MOVETO, withAlloc, type Pdfium } from '../../pdfium'
+import type { ExtractedPath, Subpath } from '../records'
+import { mapPoint, type Matrix } from './matrix'
+import { fillColor, readPoint, strokeColor, type ObjectColor, type PaintedObject } from './page-objects'
+import { toHexColor } from './read-chars'
+
+/** Nothing for a path that paints nothing, such as one that only clips. */
+export function readPath(pdfium: Pdfium, { handle, matrix, z, isInForm, clip }: PaintedObject): ExtractedPath | undefined {
+  const { filled, stroked } = drawMode(pdfium, handle)
+  if (!filled && !stroked) return undefined
+  const subpaths = readSubpaths(pdfium, handle, matrix)
+  if (subpaths.length === 0) return undefined
+  const fill = fillColor(pdfium, handle)
+  const scale = Math.sqrt(Math.abs(matrix.a * matrix.d - matrix.b * matrix.c)) || 1
+  return {
+    subpaths,
+    filled,
+    stroked,
+    fillColor: hexOf(fill),
+    strokeColor: hexOf(strokeColor(pdfium, handle)),
+    strokeWidth: strokeWidth(pdfium, handle) * scale,
+    fillAlpha: fill?.alpha ?? 255,
+    z,
+    ...(isInForm && { fromForm: true }),
+    ...(clip && { clipBox: { ...clip } }),
+  }
+}
+
+export function drawMode(pdfium: Pdfium, path: number): { filled: boolean; stroked: boolean } {
+  return withAlloc(pdfium, 8, buffer => {
+    const isKnown = pdfium.FPDFPath_GetDrawMode(path, buffer, buffer + 4) !== 0
+    const { HEAP32 } = pdfium.memory
+    return { filled: isKnown && HEAP32[buffer >> 2] !== 0, stroked: isKnown && HEAP32[(buffer >> 2) + 1] !== 0 }
+  })
+}
+
+function strokeWidth(pdfium: Pdfium, path: number): number {
+  return withAlloc(pdfium, 4, buffer => (pdfium.FPDFPageObj_GetStrokeWidth(path, buffer) ? pdfium.memory.HEAPF32[buffer >> 2]! : 1))
+}
+
+function hexOf(color: ObjectColor | undefined): string {
+  return color ? toHexColor(color.red, color.green, color.blue) : '000000'
+}
+
+function readSubpaths(pdfium: Pdfium, path: number, matrix: Matrix): Subpath[] {
+  const subpaths: Subpath[] = []
+  const count = pdfium.FPDFPath_CountSegments(path)
+  withAlloc(pdfium, 8, buffer => {
+    for (let index = 0; index < count; index++) {
+      const segment = pdfium.FPDFPath_GetPathSegment(path, index)
+      const point = readPoint(pdfium, segment, buffer)
+      if (!point) continue
+      const kind = pdfium.FPDFPathSegment_GetType(segment)
+      let subpath = subpaths.at(-1)
+      const isStart = !subpath || kind === FPDF_SEGMENT_MOVETO
+      if (isStart) subpaths.push((subpath = { points: [], lineTo: [], closed: false, hasCurves: false }))
+      const isCurve = kind === FPDF_SEGMENT_BEZIERTO
+      subpath!.points.push(mapPoint(matrix, point))
+      subpath!.lineTo.push(!isStart && !isCurve)
+      if (isCurve && !isStart) subpath!.hasCurves = true
+      if (pdfium.FPDFPathSegment_GetClose(segment)) subpath!.closed = true
+    }
+  })
+  return subpaths
+}

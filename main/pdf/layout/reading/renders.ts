@@ -1,0 +1,75 @@
+// Pages as pictures.
+
+import { bitmapToRgba, type Pdfium, type RgbaImage } from '../../pdfium'
+import { encodeRgbaPng } from '../../png'
+import { rectHeight, rectWidth, type Rect } from '../measures'
+import type { PageRender } from '../records'
+
+/** Pixels per point. */
+export const RENDER_SCALE = 2
+const MAX_PIXELS = 24_000_000
+const WHITE = 0xffffffff
+const TRANSPARENT = 0
+
+export function wholePage(pdfium: Pdfium, page: number): Rect {
+  return { x0: 0, y0: 0, x1: pdfium.FPDF_GetPageWidthF(page), y1: pdfium.FPDF_GetPageHeightF(page) }
+}
+
+/**
+ * The pixels of a region of the page as shown, without annotations. A large one is drawn smaller, so that it fits into memory; nothing
+ * when PDFium cannot draw it.
+ */
+export function renderPixels(
+  pdfium: Pdfium,
+  page: number,
+  region: Rect,
+  wantedScale: number,
+  { isTransparent = false } = {},
+): RgbaImage | undefined {
+  const [widthPt, heightPt] = [rectWidth(region), rectHeight(region)]
+  const scale = Math.min(wantedScale, Math.sqrt(MAX_PIXELS / (widthPt * heightPt)))
+  const width = Math.max(1, Math.round(widthPt * scale))
+  const height = Math.max(1, Math.round(heightPt * scale))
+  const bitmap = pdfium.FPDFBitmap_Create(width, height, isTransparent ? 1 : 0)
+  if (bitmap === 0) return undefined
+  pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, isTransparent ? TRANSPARENT : WHITE)
+  const whole = wholePage(pdfium, page)
+  const left = Math.round(-region.x0 * scale)
+  const top = Math.round((region.y1 - whole.y1) * scale)
+  pdfium.FPDF_RenderPageBitmap(bitmap, page, left, top, Math.round(whole.x1 * scale), Math.round(whole.y1 * scale), 0, 0)
+  const image = bitmapToRgba(pdfium, bitmap)
+  pdfium.FPDFBitmap_Destroy(bitmap)
+  return image
+}
+
+export function renderPagePng(pdfium: Pdfium, page: number, scale = RENDER_SCALE): PageRender | undefined {
+  return renderRegionPng(pdfium, page, wholePage(pdfium, page), scale)
+}
+
+export function renderRegionPng(pdfium: Pdfium, page: number, region: Rect, scale = RENDER_SCALE): PageRender | undefined {
+  const image = renderPixels(pdfium, page, region, scale)
+  return image && pngOf(image)
+}
+
+export function pngOf({ rgba, width, height }: RgbaImage): PageRender {
+  return { data: encodeRgbaPng(rgba, width, height), mime: 'image/png', pixelWidth: width, pixelHeight: height }
+}
+
+/** Works on a page of its own, so that objects can be taken out of it. The document stays as it is. */
+export function withPageCopy<Result>(pdfium: Pdfium, doc: number, pageIndex: number, use: (page: number) => Result): Result | undefined {
+  const page = pdfium.FPDF_LoadPage(doc, pageIndex)
+  if (page === 0) return undefined
+  try {
+    return use(page)
+  } finally {
+    pdfium.FPDF_ClosePage(page)
+  }
+}
+
+/** Of the page's own objects. */
+export function keepObjects(pdfium: Pdfium, page: number, stays: (index: number) => boolean): void {
+  for (let index = pdfium.FPDFPage_CountObjects(page) - 1; index >= 0; index--) {
+    const object = stays(index) ? 0 : pdfium.FPDFPage_GetObject(page, index)
+    if (object !== 0 && pdfium.FPDFPage_RemoveObject(page, object)) pdfium.FPDFPageObj_Destroy(object)
+  }
+}

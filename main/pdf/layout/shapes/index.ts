@@ -1,0 +1,2 @@
+export { normalizeShapes } from './normalize-shapes'
+export { AXIS_TOL, rectOfSubpath } from './rectangles'

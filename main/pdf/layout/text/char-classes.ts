@@ -1,0 +1,18 @@
+// Classes of code points in a page's text.
+
+/** PDFium gives it for a hyphen at the end of a line. */
+export const HYPHEN_MARKER = 2
+
+export function isNewlineCode(code: number): boolean {
+  return code === 10 || code === 13
+}
+
+/** U+3000 is as wide as an ideograph. */
+export function isSpaceCode(code: number): boolean {
+  return code === 32 || code === 160 || code === 9 || code === 0x3000
+}
+
+/** Neither a space nor a control code. */
+export function isVisibleCode(code: number): boolean {
+  return code > 31 && !isSpaceCode(code)
+}

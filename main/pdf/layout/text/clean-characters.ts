@@ -1,0 +1,141 @@
+// Mends what writers of PDF files get wrong about characters, before anybody groups them. All functions change the list they get.
+
+import { median, overlapRatio, rectCenterX, rectCenterY, rectHeight } from '../measures'
+import type { ExtractedChar } from '../records'
+import { isSameBox } from './right-to-left'
+
+// A letter drawn twice, to look bold or to throw a shadow. Distances in ems.
+const DOUBLE_DRAW_MAX_DIST_RATIO = 0.3
+const DOUBLE_DRAW_MIN_SIZE_RATIO = 0.8
+const DOUBLE_DRAW_MAX_SIZE_RATIO = 1.25
+const DOUBLE_DRAW_MIN_BOX_OVERLAP = 0.5
+/** Of two copies the larger stays, and the later one when neither is this much larger. */
+const LARGER_COPY_RATIO = 1.01
+
+/** Measured size to declared size. */
+const CALIBRATE_MIN_RATIO = 0.3
+const CALIBRATE_MAX_RATIO = 0.9
+
+const REGIONAL_MIN_SC_CHARS = 10
+const SC_INDICATORS = new Set('为对说这读们还进关问间门业务经条现发见车书长风华万与从众体单声义写办产乐让论')
+const TC_INDICATORS = new Set('為對說這讀們還進關問間門業務經條現發見車書長風華萬與從眾體單聲義寫辦產樂讓論')
+const TC_FAMILY = /\sTC$/
+const SC_FAMILIES: readonly (readonly [name: RegExp, family: string])[] = [
+  [/hei|pingfang/i, 'SimHei'],
+  [/kai/i, 'KaiTi'],
+  [/song|sung|ming/i, 'SimSun'],
+  [/(?:)/, 'FangSong'],
+]
+
+const EM_DASH = 0x2014
+const HORIZONTAL_BAR = 0x2015
+
+export function dedupeDoubleDrawnChars(chars: ExtractedChar[]): void {
+  const byCode = new Map<number, number[]>()
+  for (const [index, char] of chars.entries()) {
+    if (char.isGenerated || char.text.trim() === '') continue
+    const same = byCode.get(char.code)
+    if (same) same.push(index)
+    else byCode.set(char.code, [index])
+  }
+  const xs = Float64Array.from(chars, char => rectCenterX(char.box))
+  const dropped = new Set<number>()
+  for (const indices of byCode.values()) {
+    for (const [at, a] of indices.entries()) {
+      if (dropped.has(a)) continue
+      const first = chars[a]!
+      const reach = DOUBLE_DRAW_MAX_DIST_RATIO * DOUBLE_DRAW_MAX_SIZE_RATIO * sizeOf(first)
+      for (let next = at + 1; next < indices.length; next++) {
+        const b = indices[next]!
+        // Nearly all pairs of a page end here.
+        if (Math.abs(xs[a]! - xs[b]!) >= reach || dropped.has(b)) continue
+        const second = chars[b]!
+        if (!isDrawnTwice(first, second) || (b - a === 1 && isLigature(first, second))) continue
+        const staysFirst = sizeOf(first) > LARGER_COPY_RATIO * sizeOf(second)
+        dropped.add(staysFirst ? b : a)
+        if (!staysFirst) break
+      }
+    }
+  }
+  if (dropped.size > 0) keepOnly(chars, index => !dropped.has(index))
+}
+
+/** Some fonts declare sizes far larger than they draw. */
+export function calibrateFontSizes(chars: ExtractedChar[]): void {
+  for (const [declared, group] of groupBySize(chars)) {
+    const size = median(group.filter(char => char.text.trim() !== '').flatMap(char => Math.max(0, rectHeight(char.looseBox)) || []))
+    const ratio = size / declared
+    if (ratio >= CALIBRATE_MIN_RATIO && ratio <= CALIBRATE_MAX_RATIO) for (const char of group) char.fontSize = size
+  }
+}
+
+/** Programs set up for traditional Chinese write simplified text in fonts that a reader of it does not have. */
+export function normalizeRegionalFontArtifacts(chars: readonly ExtractedChar[]): void {
+  const count = (letters: Set<string>) => chars.reduce((sum, char) => sum + (letters.has(char.text) ? 1 : 0), 0)
+  if (count(SC_INDICATORS) < REGIONAL_MIN_SC_CHARS || count(TC_INDICATORS) > 0) return
+  for (const char of chars) {
+    if (TC_FAMILY.test(char.fontFamily)) char.fontFamily = SC_FAMILIES.find(([name]) => name.test(char.fontFamily))![1]
+  }
+}
+
+/** Dashes between ideographs join up only as horizontal bars. */
+export function normalizeCjkDashes(chars: readonly ExtractedChar[]): void {
+  for (let from = 0; from < chars.length; from++) {
+    if (chars[from]!.code !== EM_DASH) continue
+    let to = from
+    while (chars[to]?.code === EM_DASH) to++
+    if (isCjk(chars[from - 1]) || isCjk(chars[to])) {
+      for (const dash of chars.slice(from, to)) Object.assign(dash, { code: HORIZONTAL_BAR, text: String.fromCodePoint(HORIZONTAL_BAR) })
+    }
+    from = to
+  }
+}
+
+/** The characters of each family and size, to a tenth of a point. */
+function groupBySize(chars: readonly ExtractedChar[]): [size: number, chars: ExtractedChar[]][] {
+  const families = new Map<string, Map<number, ExtractedChar[]>>()
+  for (const char of chars) {
+    const size = Math.round(char.fontSize * 10) / 10
+    let sizes = families.get(char.fontFamily)
+    if (!sizes) families.set(char.fontFamily, (sizes = new Map()))
+    const group = sizes.get(size)
+    if (group) group.push(char)
+    else sizes.set(size, [char])
+  }
+  return [...families.values()].flatMap(sizes => [...sizes])
+}
+
+function isDrawnTwice(a: ExtractedChar, b: ExtractedChar): boolean {
+  const ratio = sizeOf(b) / sizeOf(a)
+  if (ratio < DOUBLE_DRAW_MIN_SIZE_RATIO || ratio > DOUBLE_DRAW_MAX_SIZE_RATIO) return false
+  const distance = Math.hypot(rectCenterX(a.box) - rectCenterX(b.box), rectCenterY(a.box) - rectCenterY(b.box))
+  const isNear = distance < DOUBLE_DRAW_MAX_DIST_RATIO * Math.max(sizeOf(a), sizeOf(b))
+  return isNear && overlapRatio(a.box, b.box) >= DOUBLE_DRAW_MIN_BOX_OVERLAP
+}
+
+/** One glyph that stands for the same letter twice, as in "ff". */
+function isLigature(a: ExtractedChar, b: ExtractedChar): boolean {
+  const isOneObject = a.textObjId === undefined || b.textObjId === undefined || a.textObjId === b.textObjId
+  return isOneObject && isSameBox(a.box, b.box)
+}
+
+function sizeOf(char: ExtractedChar): number {
+  return Math.max(1, char.fontSize)
+}
+
+function isCjk(char: ExtractedChar | undefined): boolean {
+  const code = char?.code ?? 0
+  return (
+    (code >= 0x1100 && code <= 0x115f) ||
+    (code >= 0x2e80 && code <= 0x9fff) ||
+    (code >= 0xac00 && code <= 0xd7a3) ||
+    (code >= 0xf900 && code <= 0xfaff) ||
+    (code >= 0xff00 && code <= 0xff60)
+  )
+}
+
+function keepOnly(chars: ExtractedChar[], stays: (index: number) => boolean): void {
+  const kept = chars.filter((_, index) => stays(index))
+  chars.length = 0
+  for (const char of kept) chars.push(char)
+}

@@ -1,0 +1,102 @@
+// A stream of characters becomes lines: by its order, the baselines, and the steps back of the pen.
+
+import { isCombiningMark, median, rectArea, rectUnion, rectUnionAll, verticalOverlapRatio, type Rect } from '../measures'
+import type { ExtractedChar, RawLine } from '../records'
+import { HYPHEN_MARKER, isNewlineCode, isSpaceCode, isVisibleCode } from './char-classes'
+
+/** In ems of the larger of two characters. */
+const BASELINE_TOL_RATIO = 0.45
+const X_REGRESSION_EMS = 1.5
+/** Marks above and below the line still belong to it. */
+const SAME_LINE_MIN_OVERLAP = 0.5
+
+/** Folds each combining mark into the character that it is drawn onto. */
+export function clusterCombiningMarks(chars: readonly ExtractedChar[]): ExtractedChar[] {
+  const clustered: ExtractedChar[] = []
+  for (const char of chars) {
+    const last = clustered.at(-1)
+    if (last && isCombiningMark(char.code) && isVisibleCode(last.code)) {
+      const box = rectArea(char.box) > 0 ? rectUnion(last.box, char.box) : last.box
+      clustered[clustered.length - 1] = { ...last, text: last.text + char.text, box }
+    } else clustered.push(char)
+  }
+  return clustered
+}
+
+interface OpenLine {
+  chars: ExtractedChar[]
+  /** Follows the characters, so that a slanted line stays one. */
+  baseline: number
+  /** Of the visible characters. */
+  box?: Rect
+  lastVisible?: ExtractedChar
+}
+
+/** Lines come in the order of the stream. */
+export function groupIntoLines(chars: readonly ExtractedChar[]): RawLine[] {
+  const lines: RawLine[] = []
+  let open: OpenLine | undefined
+  let isBroken = false
+  // PDFium inserts line breaks where it sees them, which also happens within a line.
+  let isMaybeBroken = false
+  const close = () => {
+    const line = open && finalizeLine(open.chars)
+    if (line) lines.push(line)
+    open = undefined
+  }
+  for (const char of chars) {
+    if (char.code <= 0) continue
+    if (isNewlineCode(char.code)) {
+      if (char.isGenerated) isMaybeBroken = true
+      else isBroken = true
+      continue
+    }
+    if (!open && isSpaceCode(char.code)) continue
+    const isVisible = isVisibleCode(char.code)
+    if (open && (isBroken || (isVisible && ((isMaybeBroken && !onBaseline(open, char)) || !sameLine(open, char))))) close()
+    if (isVisible || !open) isBroken = isMaybeBroken = false
+    open ??= { chars: [], baseline: char.originY }
+    open.chars.push(char)
+    if (isVisible) {
+      open.box = open.box ? rectUnion(open.box, char.box) : char.box
+      open.baseline = (open.baseline + char.originY) / 2
+      open.lastVisible = char
+    }
+  }
+  close()
+  return lines
+}
+
+/** Nothing without a visible character. */
+function finalizeLine(chars: ExtractedChar[]): RawLine | undefined {
+  const visible = chars.filter(char => isVisibleCode(char.code))
+  if (visible.length === 0) return undefined
+  const last = chars.findLast(char => isVisibleCode(char.code) || isHyphen(char))!
+  return {
+    chars,
+    baseline: median(visible.map(char => char.originY)),
+    box: rectUnionAll(visible.map(char => char.box)),
+    endsWithHyphen: isHyphen(last),
+  }
+}
+
+function isHyphen(char: ExtractedChar): boolean {
+  return char.code === HYPHEN_MARKER || char.isHyphen
+}
+
+function onBaseline({ baseline, lastVisible }: OpenLine, char: ExtractedChar): boolean {
+  if (!lastVisible) return true
+  const tolerance = BASELINE_TOL_RATIO * emOf(char, lastVisible)
+  return Math.abs(char.originY - lastVisible.originY) <= tolerance || Math.abs(char.originY - baseline) <= tolerance
+}
+
+function sameLine(line: OpenLine, char: ExtractedChar): boolean {
+  const { box, lastVisible } = line
+  if (!lastVisible) return true
+  const isNear = onBaseline(line, char) || (rectArea(char.box) > 0 && verticalOverlapRatio(char.box, box!) >= SAME_LINE_MIN_OVERLAP)
+  return isNear && char.originX >= lastVisible.originX - X_REGRESSION_EMS * emOf(char, lastVisible)
+}
+
+function emOf(a: ExtractedChar, b: ExtractedChar): number {
+  return Math.max(a.fontSize, b.fontSize, 1)
+}

@@ -1,0 +1,219 @@
+// Lines become paragraphs, so that text can be wrapped anew instead of keeping the lines of the page.
+
+import { median, rectHeight, rectUnionAll, rectWidth } from '../measures'
+import type { IrLine, IrTextBlock } from '../records'
+import { lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
+import { firstStrongDir } from './right-to-left'
+import { markVerseRuns } from './verse'
+
+// An em is the font size of the lines at hand.
+const SIZE_BREAK_RATIO = 1.5
+/** Of the median gap, and of the median height of a line. */
+const GAP_MEDIAN_RATIO = 1.5
+const GAP_LINE_HEIGHT_MIN = 0.45
+const GAP_ABS_MAX_LINE_HEIGHTS = 2
+const LEFT_TOL_EMS = 0.4
+const INDENT_MIN_EMS = 0.8
+const INDENT_MAX_EMS = 4
+const INFERRED_INDENT_MIN_EMS = 0.5
+const SHORT_LINE_EMS = 3
+const ITEM_MAX_WIDTH_RATIO = 0.85
+const ITEM_MAX_INDENT_EMS = 4
+const JUSTIFY_MIN_LINES = 4
+const JUSTIFY_RIGHT_TOL_EMS = 0.3
+
+const HARD_BREAK_MIN_LEFTOVER_EMS = 1
+const HARD_BREAK_MIN_LEFTOVER_RATIO = 0.4
+const HARD_BREAK_ZONE_PITCH_RATIO = 1.35
+const PIN_STACK_MAX_LINES = 3
+const HEADING_BREAK_MIN_SIZE_PT = 24
+const HEADING_BREAK_MAX_LINES = 3
+
+const SOFT_HYPHEN_END = /\u00AD$/
+const WORD_BREAK_END = /\p{Script=Latin}[-‐]$/u
+const LOWER_CASE_START = /^\s*(?=\p{Script=Latin})\p{Ll}/u
+
+/** How far the text around the lines reaches. */
+export interface BodyContext {
+  bodyLeft: number
+  bodyRight: number
+}
+
+export function bodyContextOf(lines: readonly IrLine[]): BodyContext {
+  const { x0, x1 } = rectUnionAll(lines.map(line => line.box))
+  return { bodyLeft: x0, bodyRight: x1 }
+}
+
+/**
+ * Takes lines in reading order. With `pinOpenLeadedBreaks`, as on slides, a few lines far apart keep their breaks. The lines themselves
+ * stay as they are.
+ */
+export function groupIntoBlocks(
+  unmarked: readonly IrLine[],
+  body: BodyContext = bodyContextOf(unmarked),
+  { pinOpenLeadedBreaks = false } = {},
+): IrTextBlock[] {
+  const lines = markVerseRuns(markTextHyphenation(unmarked))
+  const extent = bodyContextOf(lines)
+  const wrap = { bodyLeft: Math.max(body.bodyLeft, extent.bodyLeft), bodyRight: Math.min(body.bodyRight, extent.bodyRight) }
+  return splitIntoParagraphs(lines, body)
+    .flatMap(group => splitRunOnItems(group, wrap))
+    .flatMap(group => blocksOf(group, body, wrap, pinOpenLeadedBreaks))
+}
+
+function markTextHyphenation(lines: readonly IrLine[]): IrLine[] {
+  return lines.map((line, index) => {
+    const next = lines[index + 1]
+    return next && !line.endsWithHyphen && isTextHyphenation(line, next) ? { ...line, endsWithHyphen: true } : line
+  })
+}
+
+function isTextHyphenation(line: IrLine, next: IrLine): boolean {
+  const text = lineText(line).trimEnd()
+  return SOFT_HYPHEN_END.test(text) || (WORD_BREAK_END.test(text) && LOWER_CASE_START.test(lineText(next)))
+}
+
+function splitIntoParagraphs(lines: readonly IrLine[], body: BodyContext): IrLine[][] {
+  const gaps = lines.slice(1).map((line, index) => lines[index]!.box.y0 - line.box.y1)
+  const medianGap = median(gaps.filter(gap => gap > 0))
+  const lineHeight = median(lines.map(line => rectHeight(line.box))) || 12
+  const maxGap = Math.min(Math.max(GAP_MEDIAN_RATIO * medianGap, GAP_LINE_HEIGHT_MIN * lineHeight), GAP_ABS_MAX_LINE_HEIGHTS * lineHeight)
+  const groups: IrLine[][] = []
+  for (const [index, line] of lines.entries()) {
+    const previous = lines[index - 1]
+    if (!previous || isParagraphBreak(previous, line, maxGap, body)) groups.push([line])
+    else groups.at(-1)!.push(line)
+  }
+  return groups
+}
+
+function isParagraphBreak(previous: IrLine, line: IrLine, maxGap: number, { bodyLeft, bodyRight }: BodyContext): boolean {
+  const sizes = [lineFontSize(previous), lineFontSize(line)]
+  const em = Math.max(...sizes)
+  if (em / Math.min(...sizes) >= SIZE_BREAK_RATIO) return true
+  if (previous.box.y0 - line.box.y1 > maxGap) return true
+  if (line.hardBreakBefore) return false
+  const isFlush = ({ box }: IrLine) => Math.abs(box.x0 - bodyLeft) <= LEFT_TOL_EMS * em
+  if (!isFlush(previous)) return false
+  const indent = line.box.x0 - previous.box.x0
+  const isIndented = indent > INDENT_MIN_EMS * em && indent < INDENT_MAX_EMS * em && line.box.x1 >= bodyRight - 2 * em
+  const isAfterShortLine = isFlush(line) && previous.box.x1 < bodyRight - SHORT_LINE_EMS * em && line.box.x1 > previous.box.x1 + em
+  return isIndented || isAfterShortLine
+}
+
+/** Short flush lines that had room for more, as in an address, are paragraphs of their own. */
+function splitRunOnItems(group: IrLine[], { bodyLeft, bodyRight }: BodyContext): IrLine[][] {
+  const first = group[0]!
+  const em = medianFontSize(group)
+  const isFlush = group.every(line => Math.abs(line.box.x0 - first.box.x0) <= LEFT_TOL_EMS * em)
+  if (group.length === 1 || !isFlush || first.box.x0 >= bodyLeft + ITEM_MAX_INDENT_EMS * em) return [group]
+  const right = Math.max(...group.map(line => line.box.x1))
+  const hasItemEnd = group.slice(0, -1).some((line, index) => {
+    const isNarrow = rectWidth(line.box) < ITEM_MAX_WIDTH_RATIO * (bodyRight - bodyLeft)
+    return isNarrow && right - line.box.x1 >= roomForFirstWord(group[index + 1]!, em)
+  })
+  return hasItemEnd ? group.map(line => [withoutBreak(line)]) : [group]
+}
+
+function blocksOf(group: IrLine[], body: BodyContext, wrap: BodyContext, pinOpenLeadedBreaks: boolean): IrTextBlock[] {
+  const { align, firstLineIndentPt } = inferFormat(group, body)
+  const dir = firstStrongDir(group)
+  const lines = dir === 'ltr' ? markHardBreaks(group, align, wrap, pinOpenLeadedBreaks) : group
+  // A line that is broken by hand would be stretched in a justified paragraph.
+  const pieces = align === 'justify' ? splitAtBreaks(lines) : [lines]
+  return pieces.map((piece, index) => ({
+    kind: 'text',
+    lines: piece,
+    box: rectUnionAll(piece.map(line => line.box)),
+    align,
+    firstLineIndentPt: index === 0 ? firstLineIndentPt : 0,
+    dir,
+  }))
+}
+
+function splitAtBreaks(lines: readonly IrLine[]): IrLine[][] {
+  const pieces: IrLine[][] = []
+  for (const line of lines) {
+    const piece = pieces.at(-1)
+    if (piece && !line.hardBreakBefore) piece.push(line)
+    else pieces.push([pieces.length > 0 ? withoutBreak(line) : line])
+  }
+  return pieces
+}
+
+function withoutBreak(line: IrLine): IrLine {
+  const { hardBreakBefore: _, ...rest } = line
+  return rest
+}
+
+type Format = Pick<IrTextBlock, 'align' | 'firstLineIndentPt'>
+
+function inferFormat(lines: readonly IrLine[], body: BodyContext): Format {
+  const em = medianFontSize(lines)
+  const tolerance = Math.max(em, 0.02 * (body.bodyRight - body.bodyLeft))
+  return lines.length === 1 ? formatOfLine(lines[0]!, body, em, tolerance) : formatOfLines(lines, body, em, tolerance)
+}
+
+function formatOfLine({ box }: IrLine, { bodyLeft, bodyRight }: BodyContext, em: number, tolerance: number): Format {
+  const left = box.x0 - bodyLeft
+  const right = bodyRight - box.x1
+  if (left > 2 * tolerance && right <= tolerance) return { align: 'right', firstLineIndentPt: 0 }
+  if (left > 2 * tolerance && Math.abs(left - right) <= 2 * tolerance) return { align: 'center', firstLineIndentPt: 0 }
+  return { align: 'left', firstLineIndentPt: left > tolerance && isIndent(left, em) ? left : 0 }
+}
+
+function formatOfLines(lines: readonly IrLine[], { bodyLeft }: BodyContext, em: number, tolerance: number): Format {
+  const lefts = lines.map(line => line.box.x0)
+  const rights = lines.map(line => line.box.x1)
+  const isLeft = spread(lefts.slice(1)) <= tolerance
+  const isRight = spread(rights) <= tolerance
+  const isCentered = spread(lines.map(line => (line.box.x0 + line.box.x1) / 2)) <= tolerance
+  const floats = Math.min(...lefts) > bodyLeft + tolerance
+  if (isCentered && spread(lefts) > tolerance && !isRight && floats) return { align: 'center', firstLineIndentPt: 0 }
+  if (!isLeft) return { align: isRight ? 'right' : isCentered ? 'center' : 'left', firstLineIndentPt: 0 }
+  const fullRights = rights.slice(0, -1)
+  const isJustified =
+    !isRight &&
+    lines.length >= JUSTIFY_MIN_LINES &&
+    spread(fullRights) <= JUSTIFY_RIGHT_TOL_EMS * em &&
+    rights.at(-1)! <= Math.max(...fullRights) + tolerance
+  const indent = lefts[0]! - Math.min(...lefts.slice(1))
+  return { align: isJustified ? 'justify' : 'left', firstLineIndentPt: isIndent(indent, em) ? indent : 0 }
+}
+
+function isIndent(indent: number, em: number): boolean {
+  return indent > INFERRED_INDENT_MIN_EMS * em && indent < INDENT_MAX_EMS * em
+}
+
+function spread(values: readonly number[]): number {
+  return Math.max(...values) - Math.min(...values)
+}
+
+/** Marks the lines that begin anew though the one before them had room. */
+function markHardBreaks(group: IrLine[], align: IrTextBlock['align'], wrap: BodyContext, pinOpenLeaded: boolean): IrLine[] {
+  const zone = bodyContextOf(group)
+  const isHeading = group.length <= HEADING_BREAK_MAX_LINES && group.every(line => lineFontSize(line) >= HEADING_BREAK_MIN_SIZE_PT)
+  return group.map((line, index) => {
+    const previous = group[index - 1]
+    if (!previous || previous.endsWithHyphen) return line
+    const em = lineFontSize(previous)
+    const needed = roomForFirstWord(line, em)
+    const room = roomOn(previous, align, wrap)
+    const isOpenLeaded = previous.baseline - line.baseline >= HARD_BREAK_ZONE_PITCH_RATIO * em
+    const isBreak =
+      isHeading ||
+      (hasRoom(room, em, needed) && room >= HARD_BREAK_MIN_LEFTOVER_RATIO * (wrap.bodyRight - wrap.bodyLeft)) ||
+      (isOpenLeaded && pinOpenLeaded && group.length <= PIN_STACK_MAX_LINES) ||
+      (isOpenLeaded && hasRoom(roomOn(previous, align, zone), em, needed))
+    return isBreak ? { ...line, hardBreakBefore: true } : line
+  })
+}
+
+function hasRoom(room: number, em: number, needed: number): boolean {
+  return room > HARD_BREAK_MIN_LEFTOVER_EMS * em && room >= needed
+}
+
+function roomOn({ box }: IrLine, align: IrTextBlock['align'], { bodyLeft, bodyRight }: BodyContext): number {
+  if (align === 'right') return box.x0 - bodyLeft
+  return align === 'center' ? bodyRight - bodyLeft - rectWidth(box) : bodyRight - box.x1
+}

@@ -1,0 +1,179 @@
+// Characters become lines of spans: runs of one style and one script.
+
+import { isRtlScript, median, rectUnion, rectWidth, type Rect, type Script } from '../measures'
+import type { Direction, ExtractedChar, IrLine, IrSpan } from '../records'
+import { clusterCombiningMarks, groupIntoLines } from './lines'
+import { lineHasRtl, normalizeArabicForms, reorderVisualToLogical } from './right-to-left'
+import { groupIntoWords, type Word } from './words'
+
+const FONT_SIZE_TOL = 0.1
+const CHAR_SCALE_TOL = 0.015
+const CHAR_SPACING_MIN_PT = 0.05
+const CHAR_SPACING_MAX_EMS = 2
+/** Words that stand this far apart show that tight letters are the fault of the font's widths. */
+const SPACE_INK_HEALTHY_EMS = 0.18
+const ARTIFACT_TRACKING_MIN_EMS = 0.15
+
+const BOLD_WEIGHT = 600
+const BOLD_NAME = /bold|black|heavy|\bdemi\b/i
+
+/** In the order of the stream. */
+export function analyzeChars(chars: readonly ExtractedChar[]): IrLine[] {
+  return groupIntoLines(clusterCombiningMarks(normalizeArabicForms(chars))).flatMap(({ chars: line, box, baseline, endsWithHyphen }) => {
+    const words = lineHasRtl(line) ? groupIntoWords(reorderVisualToLogical(line), { inferSpaces: false }) : groupIntoWords(line)
+    const spans = buildSpans(words)
+    return spans.length > 0 ? { spans, box, baseline, endsWithHyphen } : []
+  })
+}
+
+export function isBoldChar({ fontWeight, fontFamily }: ExtractedChar): boolean {
+  return fontWeight >= BOLD_WEIGHT || BOLD_NAME.test(fontFamily)
+}
+
+function sameStyle(a: ExtractedChar, b: ExtractedChar): boolean {
+  return (
+    a.fontFamily === b.fontFamily &&
+    Math.abs(a.fontSize - b.fontSize) <= FONT_SIZE_TOL &&
+    a.italic === b.italic &&
+    a.color === b.color &&
+    a.highlight === b.highlight &&
+    a.underline === b.underline &&
+    a.strike === b.strike &&
+    a.invisible === b.invisible &&
+    // Of one family, so a bold name makes both bold.
+    (a.fontWeight >= BOLD_WEIGHT === b.fontWeight >= BOLD_WEIGHT || BOLD_NAME.test(a.fontFamily))
+  )
+}
+
+/** A span while it grows, with what was measured between its characters. */
+interface OpenSpan {
+  anchor: ExtractedChar
+  last: ExtractedChar
+  text: string
+  box: Rect
+  script: Script
+  scales: number[]
+  /** How much further than its own width the pen went for each character. */
+  trackings: number[]
+  inkGaps: number[]
+  wordInkGaps: number[]
+  spaceAdvances: number[]
+}
+
+/** The spans of one line. */
+export function buildSpans(words: readonly Word[]): IrSpan[] {
+  const spans: IrSpan[] = []
+  let open: OpenSpan | undefined
+  /** The character before, when nothing came between. */
+  let tracked: ExtractedChar | undefined
+  const close = () => {
+    if (open) spans.push(finishSpan(open))
+    open = tracked = undefined
+  }
+  for (const word of words) {
+    if (word.spaceBefore) {
+      if (open) addSpace(open, word)
+      tracked = undefined
+    }
+    for (const char of word.chars) {
+      if (char.noteRef !== undefined) {
+        close()
+        spans.push({ ...finishSpan(openSpan(char)), noteRef: char.noteRef })
+        continue
+      }
+      if (open && (!sameStyle(open.last, char) || isOtherScript(open.script, char.script))) close()
+      if (!open) open = openSpan(char)
+      else extendSpan(open, char)
+      if (tracked) measureTracking(open, tracked, char)
+      tracked = char
+    }
+  }
+  close()
+  return spans
+}
+
+function isOtherScript(script: Script, other: Script): boolean {
+  return script !== 'common' && other !== 'common' && script !== other
+}
+
+function openSpan(char: ExtractedChar): OpenSpan {
+  return {
+    anchor: char,
+    last: char,
+    text: char.text,
+    box: char.box,
+    script: char.script,
+    scales: [char.hscale],
+    trackings: [],
+    inkGaps: [],
+    wordInkGaps: [],
+    spaceAdvances: [],
+  }
+}
+
+function extendSpan(span: OpenSpan, char: ExtractedChar): void {
+  if (span.script === 'common') span.script = char.script
+  span.text += char.text
+  span.box = rectUnion(span.box, char.box)
+  span.scales.push(char.hscale)
+  span.last = char
+}
+
+function addSpace(span: OpenSpan, { chars, spaceAdvancePt = 0 }: Word): void {
+  span.text += ' '
+  const first = chars.find(char => char.text !== '')
+  if (first) span.wordInkGaps.push(first.box.x0 - span.last.box.x1)
+  if (spaceAdvancePt > 0) span.spaceAdvances.push(spaceAdvancePt)
+}
+
+function measureTracking({ trackings, inkGaps }: OpenSpan, previous: ExtractedChar, char: ExtractedChar): void {
+  const advance = char.originX - previous.originX
+  const width = rectWidth(previous.looseBox)
+  if (advance <= 0 || advance > CHAR_SPACING_MAX_EMS * previous.fontSize || width <= 0) return
+  trackings.push(advance - width)
+  if (rectWidth(previous.box) > 0 && rectWidth(char.box) > 0) inkGaps.push(char.box.x0 - previous.box.x1)
+}
+
+function finishSpan(open: OpenSpan): IrSpan {
+  const { text, box, anchor, script, scales } = open
+  const { fontSize, fontFamily, italic, color, highlight, underline, strike, invisible } = anchor
+  const charScale = median(scales)
+  const charSpacingPt = spacingOf(open)
+  return {
+    text,
+    box,
+    fontSize,
+    fontFamily,
+    bold: isBoldChar(anchor),
+    italic,
+    color,
+    dir: dirOf(script),
+    script,
+    ...(highlight && { highlight }),
+    ...(underline && { underline }),
+    ...(strike && { strike }),
+    ...(invisible && { invisible }),
+    ...(charScale > 0 && Math.abs(charScale - 1) >= CHAR_SCALE_TOL && { charScale }),
+    ...(charSpacingPt !== undefined && { charSpacingPt }),
+  }
+}
+
+function dirOf(script: Script): Direction {
+  return isRtlScript(script) ? 'rtl' : 'ltr'
+}
+
+function spacingOf(span: OpenSpan): number | undefined {
+  const tracking = median(span.trackings)
+  const isKept = span.trackings.length >= 2 && Math.abs(tracking) >= CHAR_SPACING_MIN_PT
+  return isKept && !(tracking < 0 && isFaultOfFont(span, tracking)) ? tracking : undefined
+}
+
+/** Where letters overlap by their font's widths but words stand apart as usual, the widths are wrong and not the spacing. */
+function isFaultOfFont({ anchor, inkGaps, wordInkGaps, spaceAdvances }: OpenSpan, tracking: number): boolean {
+  const em = Math.max(1, anchor.fontSize)
+  const healthy = SPACE_INK_HEALTHY_EMS * em
+  const wordGap = wordInkGaps.length > 0 ? median(wordInkGaps) : -Infinity
+  if (wordGap >= healthy) return true
+  const overhang = Math.min(0, median(inkGaps))
+  return tracking <= -ARTIFACT_TRACKING_MIN_EMS * em && (median(spaceAdvances) >= healthy || wordGap - overhang >= healthy)
+}

@@ -1,0 +1,1 @@
+export { detectVectorRegions } from './vector-regions'
