@@ -18,5 +18,5 @@ export {
   type Rect,
 } from './rect'
 export { complementIntervals, intersectIntervals, mergeIntervals, type Interval } from './interval'
-export { coverageRatio, median } from './statistics'
+export { coverageRatio, median, upperMedian } from './statistics'
 export { isCombiningMark, isEastAsianScript, isNoSpaceScript, isRtlScript, scriptOf, type Script } from './script'

@@ -66,8 +66,15 @@ const COMBINING: readonly (readonly [from: number, to: number])[] = [
   [0xfe20, 0xfe2f],
 ]
 
+/** Of the first code points, in which most texts are written. */
+const FIRST_SCRIPTS = Array.from({ length: 0x250 }, (_, code) => findScript(code))
+
 /** "common" for what all or other systems use: digits, punctuation, Greek and Cyrillic letters. */
 export function scriptOf(code: number): Script {
+  return FIRST_SCRIPTS[code] ?? findScript(code)
+}
+
+function findScript(code: number): Script {
   return RANGES.find(([from, to]) => code >= from && code <= to)?.[2] ?? 'common'
 }
 

@@ -8,6 +8,11 @@ export function median(values: readonly number[]): number {
   return sorted.length % 2 === 1 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
 }
 
+/** A value that occurs: for an even count the upper of the middle two; 0 for an empty list. */
+export function upperMedian(values: readonly number[]): number {
+  return Float64Array.from(values).sort()[values.length >> 1] ?? 0
+}
+
 const COVERAGE_GRID = 48
 
 /** The share of a page that boxes touch, measured in the cells of a coarse grid. */

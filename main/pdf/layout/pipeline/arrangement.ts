@@ -2,31 +2,16 @@
 
 import { median, rectCenterX, rectCenterY, rectHeight, rectUnionAll, type Rect } from '../measures'
 import type { IrBlock, IrColumn, IrImageBlock, IrLine, IrSection, IrTextBlock } from '../records'
-import {
-  analyzeChars,
-  bodyContextOf,
-  clusterUnitRows,
-  detectListBlocks,
-  detectSections,
-  detectTocBlocks,
-  groupIntoBlocks,
-  hasDotLeaderRun,
-  mergeTwinSections,
-  type BodyContext,
-  type LayoutColumn,
-  type LayoutElement,
-  type LayoutSection,
-} from './open-detectors'
+import { analyzeChars, bodyContextOf, groupIntoBlocks, type BodyContext } from '../text'
+import { clusterUnitRows } from '../units'
+import { detectTocBlocks, hasDotLeaderRun } from '../contents'
+import { detectListBlocks, type ListCounter } from '../lists'
+import { detectSections, mergeTwinSections, type LayoutColumn, type LayoutElement, type LayoutSection } from '../sections'
 import { allTables, type PageWork } from './page-work'
 
 const LEADER_PAGE_MIN_LINES = 10
 const LEADER_PAGE_MIN_SHARE = 0.3
 const COL_SEP_MIN_SECTION_COVER = 0.6
-
-/** List items are counted over the whole page. */
-interface ListCounter {
-  next: number
-}
 
 export function arrangeColumns(work: PageWork): void {
   work.layout = layoutOf(work)

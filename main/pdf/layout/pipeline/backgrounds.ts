@@ -1,16 +1,9 @@
 // Passes over what is drawn behind the text.
 
 import type { IrImageBlock, ShapeFill } from '../records'
-import {
-  extractBackgroundPanels,
-  extractEmptyFrames,
-  extractFullBleedTiles,
-  extractPageBackground,
-  extractTextBackdrops,
-  isNearWhite,
-  normalizeShapes,
-  solvePageGrids,
-} from './open-detectors'
+import { normalizeShapes } from '../shapes'
+import { extractBackgroundPanels, extractFullBleedTiles, extractPageBackground, extractTextBackdrops, isNearWhite } from '../backgrounds'
+import { extractEmptyFrames, solvePageGrids } from '../ruled-tables'
 import type { PageWork } from './page-work'
 import { floatBehind, framePicture, imageBlock, solidPanelImage } from './pictures'
 

@@ -2,7 +2,7 @@
 
 import { overlapRatio, rectArea } from '../measures'
 import type { IrBlock, IrCard, IrTextBlock } from '../records'
-import { hexLuminance } from './open-detectors'
+import { hexLuminance } from '../backgrounds'
 import type { CardCandidate, PageWork } from './page-work'
 
 /** Shares of a block that lie inside the panel. */

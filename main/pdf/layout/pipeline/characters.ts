@@ -1,17 +1,17 @@
 // Passes over characters.
 
 import {
-  applyTextShapeStyles,
   calibrateFontSizes,
   clusterCombiningMarks,
   dedupeDoubleDrawnChars,
-  detectFootnotes,
   groupIntoLines,
   normalizeArabicForms,
   normalizeCjkDashes,
   normalizeRegionalFontArtifacts,
-  splitIntoUnits,
-} from './open-detectors'
+} from '../text'
+import { splitIntoUnits } from '../units'
+import { applyTextShapeStyles } from '../decorations'
+import { detectFootnotes } from '../footnotes'
 import type { PageWork } from './page-work'
 
 export function cleanCharacters({ chars }: PageWork): void {

@@ -1,6 +1,8 @@
 // Passes over the finished sections.
 
-import { applyDecorBorders, applySpacingChain, pageConfidence } from './open-detectors'
+import { pageConfidence } from './confidence'
+import { applyDecorBorders } from '../borders'
+import { applySpacingChain } from '../spacing'
 import { flattenSections } from './arrangement'
 import { allTables, type PageWork } from './page-work'
 
@@ -24,7 +26,7 @@ export function keepSections({ page, sections, warnings }: PageWork): void {
 export function judgePage(work: PageWork): void {
   work.page.confidence = pageConfidence({
     badUnicodeRatio: work.extracted.badUnicodeRatio,
-    streamTableConfidences: allTables(work).flatMap(table => table.confidence ?? []),
+    tableConfidences: allTables(work).flatMap(table => table.confidence ?? []),
     warningCount: work.warnings.length,
   })
 }

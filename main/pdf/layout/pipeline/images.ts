@@ -2,7 +2,7 @@
 
 import { holdsCenterOf, intersectArea, rectArea, rectHeight, rectWidth } from '../measures'
 import type { IrImageBlock, IrTable, IrTableCell } from '../records'
-import { classifyFloatImages, suppressTextShadowImages } from './open-detectors'
+import { classifyFloatImages, suppressTextShadowImages } from '../floats'
 import type { PageWork } from './page-work'
 import { floatBehind, imageBlock } from './pictures'
 
@@ -14,7 +14,7 @@ export function placePictures(work: PageWork): void {
   const { images, widthPt, heightPt } = work.extracted
   const blocks = images.filter(({ box }) => Math.max(rectWidth(box), rectHeight(box)) >= MICRO_IMAGE_MAX_PT).map(imageBlock)
   const visible = suppressTextShadowImages(blocks, work.units)
-  const { floats, inline } = classifyFloatImages(visible, work.units, widthPt * heightPt, { x0: 0, y0: 0, x1: widthPt, y1: heightPt })
+  const { floats, inline } = classifyFloatImages(visible, work.units, { x0: 0, y0: 0, x1: widthPt, y1: heightPt })
   // On slides everything has its place, and no text flows around anything.
   work.floats = work.isLandscape ? [...floats, ...inline.map(floatBehind)] : floats
   work.inlineImages = work.isLandscape ? [] : inline

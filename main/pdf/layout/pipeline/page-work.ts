@@ -14,7 +14,7 @@ import type {
   ShapeStroke,
   TextUnit,
 } from '../records'
-import type { LayoutSection } from './open-detectors'
+import type { LayoutSection } from '../sections'
 
 /** A panel behind text that may be a card of its own. */
 export interface CardCandidate {
@@ -56,7 +56,7 @@ export function newPageWork(extracted: ExtractedPage, page: IrPage): PageWork {
     extracted,
     page,
     isLandscape: extracted.widthPt > extracted.heightPt,
-    shapes: { strokes: [], fills: [], ignoredPaths: 0 },
+    shapes: { strokes: [], fills: [], ignoredPaths: [] },
     consumedStrokes: new Set(),
     chars: extracted.chars,
     rawLines: [],

@@ -3,7 +3,7 @@
 import { hexRgb, type Rgb } from '../../../office-graphics/colors'
 import { encodeRgbaPng } from '../../png'
 import { rectHeight, rectWidth, type Rect } from '../measures'
-import type { EmptyFrame } from './open-detectors'
+import type { EmptyFrame } from '../ruled-tables'
 import type { ExtractedImage, IrImageBlock } from '../records'
 
 /** Enough for the corners of a frame to look sharp on paper. */

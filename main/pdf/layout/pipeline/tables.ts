@@ -1,14 +1,12 @@
 // Passes that take text out of the flow and into tables.
 
 import type { Rect } from '../measures'
-import {
-  detectFormTables,
-  detectRuleSeparatedZones,
-  detectStreamTables,
-  detectTables,
-  detectTocRows,
-  mergeSideBySidePanels,
-} from './open-detectors'
+import { detectStreamTables } from '../aligned-tables'
+import { detectTocRows } from '../contents'
+import { detectFormTables } from '../forms'
+import { mergeSideBySidePanels } from '../panels'
+import { detectTables } from '../ruled-tables'
+import { detectRuleSeparatedZones } from '../zones'
 import { allTables, type PageWork } from './page-work'
 
 export function takeRuledTables(work: PageWork): void {

@@ -1,7 +1,7 @@
 // Small dark characters that leave no ink on the page are hidden, whatever their text object says.
 
 import type { Pdfium } from '../../pdfium'
-import { approxEq, rectArea, rectUnionAll, type Rect } from '../measures'
+import { approxEq, rectArea, rectUnionAll, upperMedian, type Rect } from '../measures'
 import type { ExtractedChar } from '../records'
 import { renderPixels } from './renders'
 
@@ -16,8 +16,7 @@ const SAME_CLUSTER_GAP_PT = 24
 
 export function markInklessChars(pdfium: Pdfium, page: number, chars: readonly ExtractedChar[]): void {
   const printed = chars.filter(char => char.code > 32 && char.fontSize > 0)
-  const sizes = printed.map(char => char.fontSize).toSorted((a, b) => a - b)
-  const smallSize = INKLESS_MAX_SIZE_RATIO * (sizes[sizes.length >> 1] ?? 0)
+  const smallSize = INKLESS_MAX_SIZE_RATIO * upperMedian(printed.map(char => char.fontSize))
   const suspects = printed.filter(
     char => char.fontSize <= smallSize && luminanceOf(char.color) <= INKLESS_MAX_LUMINANCE && rectArea(char.box) > 0,
   )

@@ -13,6 +13,10 @@ export interface Matrix {
 
 export const IDENTITY: Matrix = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 }
 
+export function isIdentity({ a, b, c, d, e, f }: Matrix): boolean {
+  return a === 1 && b === 0 && c === 0 && d === 1 && e === 0 && f === 0
+}
+
 /** The matrix that applies `inner` first. */
 export function composeMatrix(outer: Matrix, inner: Matrix): Matrix {
   return {

@@ -4,7 +4,7 @@ import type { Pdfium } from '../../pdfium'
 import { withAlloc } from '../../pdfium'
 import type { Rect } from '../measures'
 import type { ExtractedChar, ExtractedPath } from '../records'
-import { composeMatrix, mapPoint, mapRect, type Matrix } from './matrix'
+import { composeMatrix, isIdentity, mapPoint, mapRect, type Matrix } from './matrix'
 import { normalizeAngle } from './read-chars'
 import type { PlacedImage } from './read-image'
 
@@ -34,6 +34,8 @@ export function quarterTurns(count: number, widthPt: number, heightPt: number): 
 }
 
 export function turnChars({ matrix, angle }: PageTurn, chars: readonly ExtractedChar[]): void {
+  // As nearly all pages are.
+  if (isIdentity(matrix) && angle === 0) return
   for (const char of chars) {
     char.box = mapRect(matrix, char.box)
     char.looseBox = mapRect(matrix, char.looseBox)

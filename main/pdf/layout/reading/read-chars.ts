@@ -63,6 +63,7 @@ function readAll(pdfium: Pdfium, textPage: number, buffer: number): TextLayer {
   const matrixAt = (buffer + MATRIX) >> 2
   const colors = hexColors()
   const objects = new Map<number, TextObject>()
+  const fonts = new Map<number, FontInfo | undefined>()
   let lastFont: FontInfo = { family: '', italic: false }
   const chars: ExtractedChar[] = []
 
@@ -76,7 +77,9 @@ function readAll(pdfium: Pdfium, textPage: number, buffer: number): TextLayer {
     const handle = FPDFText_GetTextObject(textPage, index)
     let object = objects.get(handle)
     if (!object) {
-      lastFont = readFontInfo(pdfium, textPage, index) ?? lastFont
+      const font = handle === 0 ? 0 : pdfium.FPDFTextObj_GetFont(handle)
+      if (!fonts.has(font)) fonts.set(font, readFontInfo(pdfium, textPage, index, font))
+      lastFont = fonts.get(font) ?? lastFont
       const mode = handle === 0 ? -1 : pdfium.FPDFTextObj_GetTextRenderMode(handle)
       object = { id: objects.size, font: lastFont, isInvisible: INVISIBLE_MODES.includes(mode) }
       objects.set(handle, object)
@@ -146,23 +149,21 @@ function weightOf({ nameWeight }: FontInfo, weight: number): number {
 }
 
 /** Nothing when the font has no name. */
-function readFontInfo(pdfium: Pdfium, textPage: number, index: number): FontInfo | undefined {
+function readFontInfo(pdfium: Pdfium, textPage: number, index: number, font: number): FontInfo | undefined {
   return withAlloc(pdfium, 4, flagsAt => {
     const name = readUtf8(pdfium, (buffer, size) => pdfium.FPDFText_GetFontInfo(textPage, index, buffer, size, flagsAt))
     if (name === '') return undefined
     const psName = withoutSubsetPrefix(name)
     const hasItalicFlag = (pdfium.memory.HEAP32[flagsAt >> 2]! & FONT_FLAG_ITALIC) !== 0
     return {
-      family: familyFromPsName(readFamilyName(pdfium, textPage, index) || psName),
+      family: familyFromPsName(readFamilyName(pdfium, font) || psName),
       italic: hasItalicFlag || italicFromPsName(psName),
       nameWeight: weightFromPsName(psName),
     }
   })
 }
 
-function readFamilyName(pdfium: Pdfium, textPage: number, index: number): string {
-  const object = pdfium.FPDFText_GetTextObject(textPage, index)
-  const font = object === 0 ? 0 : pdfium.FPDFTextObj_GetFont(object)
+function readFamilyName(pdfium: Pdfium, font: number): string {
   if (font === 0) return ''
   return withoutSubsetPrefix(readUtf8(pdfium, (buffer, size) => pdfium.FPDFFont_GetFamilyName(font, buffer, size))).trim()
 }

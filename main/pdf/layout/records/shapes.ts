@@ -8,8 +8,8 @@ export interface PageShapes {
   fills: ShapeFill[]
   /** The boxes of filled areas with curves; absent without any. */
   curvedFills?: ShapeFill[]
-  /** How many paths gave nothing that could be used. */
-  ignoredPaths: number
+  /** The boxes of paths that are neither: slanted lines, curves, faint areas. */
+  ignoredPaths: Rect[]
 }
 
 /** A horizontal or vertical line. Strokes are known by identity. */

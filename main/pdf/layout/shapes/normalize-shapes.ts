@@ -20,14 +20,14 @@ const CLIP_STROKE_TOL = 0.5
 
 /** With `roundedRectEdges`, outlines with round corners become the four lines of a box. */
 export function normalizeShapes(paths: readonly ExtractedPath[], { roundedRectEdges = false } = {}): PageShapes {
-  const shapes: PageShapes = { strokes: [], fills: [], ignoredPaths: 0 }
+  const shapes: PageShapes = { strokes: [], fills: [], ignoredPaths: [] }
   const curvedFills: ShapeFill[] = []
   for (const path of paths) {
     const from = shapes.strokes.length
     const isFilled = path.filled && path.fillAlpha >= FILL_MIN_ALPHA
     if (!path.filled && !path.stroked) continue
     if (!isFilled && !path.stroked) {
-      shapes.ignoredPaths++
+      shapes.ignoredPaths.push(...path.subpaths.map(({ points }) => rectAround(points)!))
       continue
     }
     for (const subpath of path.subpaths) {
@@ -48,12 +48,13 @@ function addCurved(
   isFilled: boolean,
   roundedRectEdges: boolean,
 ): void {
-  const box = clipped(rectAround(subpath.points)!, path)
+  const whole = rectAround(subpath.points)!
+  const box = clipped(whole, path)
   const area = box ? rectArea(box) : 0
   if (isFilled && area > 0 && Math.min(polygonArea(subpath), area) >= CURVED_FILL_MIN_COVER * area) curvedFills.push(fillOf(box!, path))
   const edges = roundedRectEdges && path.stroked ? edgesOfRounded(subpath, path) : []
   if (edges.length > 0) shapes.strokes.push(...edges)
-  else shapes.ignoredPaths++
+  else shapes.ignoredPaths.push(whole)
 }
 
 function addStraight(shapes: PageShapes, path: ExtractedPath, subpath: Subpath, isFilled: boolean): void {
@@ -75,20 +76,21 @@ function addRectangle({ strokes, fills }: PageShapes, path: ExtractedPath, rect:
 }
 
 function addPolygon(shapes: PageShapes, path: ExtractedPath, subpath: Subpath, isFilled: boolean): void {
+  const whole = rectAround(subpath.points)!
   if (isFilled) {
     // A bar thinner than the tolerance has corners that coincide, so it is no rectangle.
-    const box = isAxisAligned(subpath) && clipped(rectAround(subpath.points)!, path)
+    const box = isAxisAligned(subpath) && clipped(whole, path)
     const line = box && thinRectStroke(box, path.fillColor)
     if (line) {
       shapes.strokes.push(line)
       return
     }
-    shapes.ignoredPaths++
+    shapes.ignoredPaths.push(whole)
   }
   if (!path.stroked) return
   const segments = segmentsOf(subpath)
   shapes.strokes.push(...segments.flatMap(([a, b]) => strokeOfSegment(a, b, path) ?? []))
-  if (segments.some(([a, b]) => !isNear(a.x, b.x) && !isNear(a.y, b.y))) shapes.ignoredPaths++
+  if (segments.some(([a, b]) => !isNear(a.x, b.x) && !isNear(a.y, b.y))) shapes.ignoredPaths.push(whole)
 }
 
 type Segment = readonly [Subpath['points'][number], Subpath['points'][number]]

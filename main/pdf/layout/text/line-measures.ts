@@ -27,7 +27,7 @@ function firstWordWidthPt({ spans: [span] }: IrLine): number {
   if (!span) return 0
   const width = rectWidth(span.box)
   const text = span.text.trim()
-  if (isNoSpaceScript(span.script)) return width / Math.max(1, [...text].length)
+  if (isNoSpaceScript(span.script)) return width / Math.max(1, Array.from(text).length)
   const end = text.indexOf(' ')
   return end < 0 ? width : (width * end) / text.length
 }

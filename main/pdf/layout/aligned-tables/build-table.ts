@@ -1,0 +1,93 @@
+// An accepted candidate becomes a table.
+
+import { isNearWhite } from '../backgrounds'
+import { holdsCenterOf, intersectArea, median, rectArea, rectCenterX, rectUnionAll, type Rect } from '../measures'
+import type { IrTable, IrTableCell, ShapeFill, UnitRow } from '../records'
+import { analyzeChars, groupIntoBlocks, isVerseStack } from '../text'
+import { buildStackCell } from '../zones'
+import { entriesOf, type Candidate, type Entry } from './candidates'
+
+/** Of a cell, for its shading. */
+const CELL_FILL_MIN_COVER = 0.6
+const VERSE_COL_MIN_WORDS = 3
+const VERSE_ORPHAN_PITCH_EMS = 1.9
+
+/** A row of cells for each row of text. */
+export function buildTable(candidate: Candidate, fills: readonly ShapeFill[], confidence: number): IrTable {
+  const { box, rows, entries } = candidate
+  const xs = columnBoundaries(candidate)
+  const ys = [box.y1, ...rows.slice(1).map((row, index) => (rows[index]!.box.y0 + row.box.y1) / 2), box.y0]
+  const cells = entries.map((row, index) =>
+    row.map((entry, column) => {
+      const cell = { x0: xs[column]!, y0: ys[index + 1]!, x1: xs[column + 1]!, y1: ys[index]! }
+      const fill = cellFillOf(cell, fills)
+      return { box: cell, gridSpan: 1, blocks: entry ? blocksOf(entry) : [], ...(fill && { fill }) } satisfies IrTableCell
+    }),
+  )
+  return { kind: 'table', box, colWidthsPt: widthsOf(xs), rows: cells, confidence }
+}
+
+function blocksOf({ units }: Entry): IrTableCell['blocks'] {
+  return groupIntoBlocks(analyzeChars(units.toSorted((a, b) => a.box.x0 - b.box.x0).flatMap(unit => unit.chars)))
+}
+
+function columnBoundaries({ box, columns }: Candidate): number[] {
+  return [box.x0, ...columns.slice(1).map(({ lo }, index) => (columns[index]!.hi + lo) / 2), box.x1]
+}
+
+function widthsOf(xs: readonly number[]): number[] {
+  return xs.slice(1).map((x, index) => x - xs[index]!)
+}
+
+function cellFillOf(cell: Rect, fills: readonly ShapeFill[]): string | undefined {
+  return fills.find(
+    ({ box, color }) =>
+      holdsCenterOf(box, cell) && !isNearWhite(color) && intersectArea(cell, box) >= CELL_FILL_MIN_COVER * Math.max(1, rectArea(cell)),
+  )?.color
+}
+
+/** Columns of verse side by side: their lines belong together from top to bottom. */
+export function isVerseColumns(candidate: Candidate): boolean {
+  return candidate.columns.every((_, column) => {
+    const entries = entriesOf(candidate, column)
+    const words = median(entries.map(({ units }) => units.reduce((sum, unit) => sum + unit.wordCount, 0)))
+    if (entries.length < candidate.rows.length || words < VERSE_COL_MIN_WORDS) return false
+    const lines = analyzeChars(entries.flatMap(({ units }) => units.flatMap(unit => unit.chars)))
+    return isVerseStack(lines.toSorted((a, b) => b.baseline - a.baseline))
+  })
+}
+
+/** With the rows just above and below that have no text in some column. `free` are the rows that no table has. */
+export function withVerseOrphans(candidate: Candidate, free: readonly UnitRow[]): Candidate {
+  const { columns, fontSize } = candidate
+  let { rows, box } = candidate
+  const reach = VERSE_ORPHAN_PITCH_EMS * fontSize
+  const fits = (row: UnitRow) =>
+    row.units.length <= columns.length &&
+    row.units.every(unit => rectCenterX(unit.box) >= box.x0 - fontSize && rectCenterX(unit.box) <= box.x1 + fontSize)
+  const isNear = (row: UnitRow) => {
+    const above = row.baseline - rows[0]!.baseline
+    const below = rows.at(-1)!.baseline - row.baseline
+    return (above > 0 && above <= reach) || (below > 0 && below <= reach)
+  }
+  for (let found = free.filter(row => isNear(row) && fits(row)); found.length > 0;) {
+    rows = [...rows, ...found].toSorted((a, b) => b.baseline - a.baseline)
+    box = rectUnionAll([box, ...found.map(row => row.box)])
+    found = free.filter(row => !rows.includes(row) && isNear(row) && fits(row))
+  }
+  return { ...candidate, rows, box }
+}
+
+/** One row, in which each column is a cell of lines. */
+export function buildVerseTable(candidate: Candidate, confidence: number): IrTable {
+  const { box } = candidate
+  const xs = columnBoundaries(candidate)
+  const units = candidate.rows.flatMap(row => row.units)
+  const cells = widthsOf(xs).map((_, column) => {
+    const [x0, x1] = [xs[column]!, xs[column + 1]!]
+    const end = column === xs.length - 2 ? x1 + 1 : x1
+    const own = units.filter(unit => rectCenterX(unit.box) >= x0 && rectCenterX(unit.box) < end)
+    return buildStackCell(own, { ...box, x0, x1 }, { allowVAlignCenter: false })
+  })
+  return { kind: 'table', box, colWidthsPt: widthsOf(xs), rows: [cells], confidence }
+}

@@ -1,0 +1,1 @@
+export { detectStreamTables } from './detect-aligned-tables'

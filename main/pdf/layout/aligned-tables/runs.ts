@@ -1,0 +1,91 @@
+// Rows of the page that may belong to one table.
+
+import { median, rectHeight, rectUnionAll, rectWidth } from '../measures'
+import type { UnitRow } from '../records'
+
+export const STREAM_MIN_ROWS = 2
+const STREAM_MIN_COLS = 2
+/** White between rows, in heights of the higher one. */
+export const ROW_GAP_MAX_RATIO = 1.6
+const SPARSE_GAP_MAX_RATIO = 3.5
+const KV_GAP_MAX_RATIO = 4
+const KV_MIN_UNIT_GAP_EMS = 2.5
+/** Rows with so many pieces are hardly anything but a table. */
+const SPARSE_MIN_UNITS = 5
+const PITCH_CONT_RATIO = 1.35
+/** Of the run's width. */
+const ABSORB_MAX_WIDTH_RATIO = 0.5
+const ABSORB_X_TOL_PT = 2
+
+export interface RunOptions {
+  maxRowGapRatio: number
+  /** Rows of a single piece join only runs with many columns. */
+  strongRunsOnly: boolean
+  /** Rows of labels with values may stand far apart. */
+  relaxKeyValue: boolean
+}
+
+export function isTableRow(row: UnitRow): boolean {
+  return row.units.length >= STREAM_MIN_COLS
+}
+
+/** Rows come from the top. */
+export function findRuns(rows: readonly UnitRow[], options: RunOptions): UnitRow[][] {
+  const runs: UnitRow[][] = []
+  let run: UnitRow[] = []
+  const close = () => {
+    const closed = withoutTail(run)
+    if (closed.length >= STREAM_MIN_ROWS) runs.push(closed)
+  }
+  for (const row of rows) {
+    const isStrong = isStrongRun(run)
+    const isNear = isNextRow(run, row, isStrong, options)
+    const joins = isTableRow(row)
+      ? run.length === 0 || isNear
+      : run.length > 0 && isNear && (isStrong || !options.strongRunsOnly) && rowFitsRun(row, run)
+    if (joins) run.push(row)
+    else {
+      close()
+      run = isTableRow(row) ? [row] : []
+    }
+  }
+  close()
+  return runs
+}
+
+function withoutTail(run: readonly UnitRow[]): UnitRow[] {
+  return run.slice(0, run.findLastIndex(isTableRow) + 1)
+}
+
+function isStrongRun(run: readonly UnitRow[]): boolean {
+  return run.length > 0 && median(run.map(row => row.units.length)) >= SPARSE_MIN_UNITS
+}
+
+function isNextRow(run: readonly UnitRow[], row: UnitRow, isStrong: boolean, { maxRowGapRatio, relaxKeyValue }: RunOptions): boolean {
+  const previous = run.at(-1)
+  if (!previous) return false
+  const gap = (previous.box.y0 - row.box.y1) / Math.max(rectHeight(previous.box), rectHeight(row.box))
+  const both = (holds: (row: UnitRow) => boolean) => holds(previous) && holds(row)
+  if (gap <= maxRowGapRatio) return true
+  if (gap <= SPARSE_GAP_MAX_RATIO && both(({ units }) => units.length >= SPARSE_MIN_UNITS)) return true
+  if (relaxKeyValue && gap <= KV_GAP_MAX_RATIO && both(isKeyValueRow)) return true
+  const pitch = median(run.slice(1).map((next, index) => run[index]!.box.y1 - next.box.y1))
+  return isStrong && pitch > 0 && previous.box.y1 - row.box.y1 <= PITCH_CONT_RATIO * pitch
+}
+
+/** Labels with values far from them. */
+function isKeyValueRow({ units }: UnitRow): boolean {
+  const em = median(units.map(unit => unit.fontSize)) || 12
+  const gaps = units.slice(1).map((unit, index) => unit.box.x0 - units[index]!.box.x1)
+  return gaps.length > 0 && Math.min(...gaps) >= KV_MIN_UNIT_GAP_EMS * em
+}
+
+/** A cell that runs on in a line of its own. */
+function rowFitsRun(row: UnitRow, run: readonly UnitRow[]): boolean {
+  const span = rectUnionAll(run.map(other => other.box))
+  return (
+    rectWidth(row.box) <= ABSORB_MAX_WIDTH_RATIO * rectWidth(span) &&
+    row.box.x0 >= span.x0 - ABSORB_X_TOL_PT &&
+    row.box.x1 <= span.x1 + ABSORB_X_TOL_PT
+  )
+}

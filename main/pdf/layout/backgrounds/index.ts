@@ -1,0 +1,3 @@
+export { hexLuminance, isNearWhite } from './colors'
+export { coveredShare, extractBackgroundPanels, extractFullBleedTiles, extractPageBackground } from './page-backgrounds'
+export { extractTextBackdrops } from './text-backdrops'

@@ -1,0 +1,1 @@
+export { applyDecorBorders } from './decor-borders'

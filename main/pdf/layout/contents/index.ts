@@ -1,0 +1,2 @@
+export { detectTocBlocks, hasDotLeaderRun } from './leaders'
+export { detectTocRows } from './toc-rows'

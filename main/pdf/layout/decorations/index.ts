@@ -1,0 +1,1 @@
+export { applyTextShapeStyles } from './text-decorations'

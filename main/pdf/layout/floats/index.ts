@@ -1,0 +1,2 @@
+export { classifyFloatImages } from './classify-images'
+export { suppressTextShadowImages } from './text-shadows'

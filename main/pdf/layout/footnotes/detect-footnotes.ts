@@ -1,0 +1,178 @@
+// Notes below a short rule at the foot of a page, and the small raised numbers in the text that refer to them.
+
+import { median, rectCenterY, rectWidth } from '../measures'
+import type { ExtractedChar, IrFootnote, PageShapes, RawLine, ShapeStroke } from '../records'
+import { analyzeChars, groupIntoBlocks, groupIntoLines } from '../text'
+import { isPrintable } from '../units'
+import { digitValue, isDigit, romanValue } from './note-numbers'
+
+const SEP_MAX_WIDTH_PT = 2
+const SEP_MIN_LEN_PT = 36
+/** Of the page's width. */
+const SEP_MAX_LEN_RATIO = 0.5
+const SEP_LEFT_TOL_RATIO = 0.15
+const SEP_MAX_Y_RATIO = 0.9
+/** Of the text beside the number. */
+const MARKER_FONT_RATIO = 0.85
+const ANCHOR_FONT_RATIO = 0.85
+/** In font sizes of the text beside it. */
+const ANCHOR_RAISE_RATIO = 0.12
+const MARKER_MAX_START = 150
+const MARKER_MAX_NOTES = 30
+const MARKER_MAX_DIGITS = 3
+
+interface Note {
+  num: number
+  /** Without the number. */
+  chars: ExtractedChar[]
+}
+
+/**
+ * The notes, and the characters without them, in which a character with `noteRef` stands for each reference. Those characters are changed,
+ * and the rule goes from the page's strokes.
+ */
+export function detectFootnotes(
+  chars: ExtractedChar[],
+  shapes: PageShapes,
+  pageIndex: number,
+  widthPt: number,
+  heightPt: number,
+): { bodyChars: ExtractedChar[]; footnotes: IrFootnote[] } {
+  const none = { bodyChars: chars, footnotes: [] }
+  const printable = chars.filter(isPrintable)
+  const rules = separatorsOf(shapes.strokes, Math.min(...printable.map(char => char.box.x0)), widthPt, heightPt)
+  if (printable.length === 0 || rules.length === 0) return none
+  const bodyFont = median(printable.map(char => char.fontSize)) || 12
+  const lines = groupIntoLines(chars).toSorted((a, b) => b.baseline - a.baseline)
+  for (const rule of rules) {
+    const below = lines.filter(line => line.baseline < rectCenterY(rule.box))
+    const notes = parseNotes(below, bodyFont)
+    if (!notes) continue
+    const taken = new Set(below.flatMap(line => line.chars))
+    const body = chars.filter(char => !taken.has(char))
+    if (!body.some(isPrintable)) return none
+    shapes.strokes.splice(shapes.strokes.indexOf(rule), 1)
+    const footnotes = notes.map((note, index): IrFootnote => ({
+      id: String((pageIndex + 1) * 100 + index + 1),
+      marker: String(note.num),
+      blocks: groupIntoBlocks(analyzeChars(note.chars)),
+    }))
+    return { bodyChars: withReferences(body, footnotes), footnotes }
+  }
+  return none
+}
+
+/** From the top. */
+function separatorsOf(strokes: readonly ShapeStroke[], textLeft: number, widthPt: number, heightPt: number): ShapeStroke[] {
+  return strokes
+    .filter(({ box, orientation, widthPt: thickness }) => {
+      const length = rectWidth(box)
+      return (
+        orientation === 'h' &&
+        thickness <= SEP_MAX_WIDTH_PT &&
+        length >= SEP_MIN_LEN_PT &&
+        length <= SEP_MAX_LEN_RATIO * widthPt &&
+        box.x0 <= textLeft + SEP_LEFT_TOL_RATIO * widthPt &&
+        rectCenterY(box) < SEP_MAX_Y_RATIO * heightPt
+      )
+    })
+    .toSorted((a, b) => b.box.y1 - a.box.y1)
+}
+
+/** Nothing when the lines are no notes. */
+function parseNotes(lines: readonly RawLine[], bodyFont: number): Note[] | undefined {
+  const notes: Note[] = []
+  for (const { chars } of lines) {
+    const open = notes.at(-1)
+    const alone = loneMarker(chars, bodyFont)
+    const inline = alone === undefined ? inlineMarker(chars) : undefined
+    if (alone !== undefined) notes.push({ num: alone, chars: [] })
+    else if (inline && (!open || mayFollow(open.num, inline.num))) notes.push(inline)
+    else if (open) open.chars.push(...chars)
+    else return undefined
+  }
+  const isInOrder = notes.every((note, index) => index === 0 || mayFollow(notes[index - 1]!.num, note.num))
+  const [first] = notes
+  const isNotes =
+    first !== undefined &&
+    notes.length <= MARKER_MAX_NOTES &&
+    first.num >= 1 &&
+    first.num <= MARKER_MAX_START &&
+    isInOrder &&
+    notes.every(note => note.chars.some(isPrintable))
+  return isNotes ? notes : undefined
+}
+
+/** Notes may begin anew, and one number may stand for several. */
+function mayFollow(previous: number, next: number): boolean {
+  return next === previous + 1 || next === previous || next === 1
+}
+
+/** The number of a line that holds nothing else. */
+function loneMarker(line: readonly ExtractedChar[], bodyFont: number): number | undefined {
+  const printable = line.filter(isPrintable)
+  const isMarker = printable.length <= MARKER_MAX_DIGITS && printable.every(char => char.fontSize <= MARKER_FONT_RATIO * bodyFont)
+  if (!isMarker) return undefined
+  return printable.every(isDigit) ? digitValue(printable) : romanValue(printable.map(char => char.text).join(''))
+}
+
+/** The small number that a line begins with. */
+function inlineMarker(line: readonly ExtractedChar[]): Note | undefined {
+  const start = line.findIndex(isPrintable)
+  const length = line.slice(start).findIndex(char => !isDigit(char))
+  const digits = line.slice(start, start + length)
+  const rest = line.slice(start + length)
+  const text = rest.filter(isPrintable)
+  if (length < 1 || length > MARKER_MAX_DIGITS || text.length === 0) return undefined
+  const maxSize = MARKER_FONT_RATIO * median(text.map(char => char.fontSize))
+  return digits.every(char => char.fontSize <= maxSize) ? { num: digitValue(digits), chars: rest } : undefined
+}
+
+/** Notes without a mark in the text are referred to at its end. */
+function withReferences(body: ExtractedChar[], notes: readonly IrFootnote[]): ExtractedChar[] {
+  const last = body.findLast(isPrintable)!
+  const gone = new Set<ExtractedChar>()
+  const added: ExtractedChar[] = []
+  for (const { id, marker } of notes) {
+    const [mark, ...others] = findAnchor(body, Number(marker))
+    if (mark) Object.assign(mark, { noteRef: id, text: '' })
+    else added.push(referenceAfter(last, id))
+    for (const char of others) gone.add(char)
+  }
+  return body.flatMap(char => (gone.has(char) ? [] : char === last ? [char, ...added] : char))
+}
+
+function findAnchor(body: readonly ExtractedChar[], num: number): ExtractedChar[] {
+  const length = String(num).length
+  for (const [index, first] of body.entries()) {
+    if (!isFreeDigit(first)) continue
+    const digits = [first]
+    while (digits.length < length && isFreeDigit(body[index + digits.length])) digits.push(body[index + digits.length]!)
+    if (digitValue(digits) !== num) continue
+    const after = body[index + digits.length]
+    const neighbour = body.slice(0, index).findLast(isPrintable) ?? (after && isPrintable(after) ? after : undefined)
+    const isMark =
+      neighbour &&
+      first.originY >= neighbour.originY + ANCHOR_RAISE_RATIO * neighbour.fontSize &&
+      first.fontSize <= ANCHOR_FONT_RATIO * neighbour.fontSize
+    if (isMark) return digits
+  }
+  return []
+}
+
+function isFreeDigit(char: ExtractedChar | undefined): boolean {
+  return char !== undefined && char.noteRef === undefined && isDigit(char)
+}
+
+function referenceAfter(char: ExtractedChar, noteRef: string): ExtractedChar {
+  const { box, looseBox } = char
+  return {
+    ...char,
+    text: '',
+    noteRef,
+    box: { ...box, x0: box.x1 },
+    looseBox: { ...looseBox, x0: looseBox.x1 },
+    originX: looseBox.x1,
+    isGenerated: true,
+  }
+}

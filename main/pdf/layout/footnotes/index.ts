@@ -1,0 +1,1 @@
+export { detectFootnotes } from './detect-footnotes'

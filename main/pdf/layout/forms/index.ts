@@ -1,0 +1,1 @@
+export { detectFormTables } from './detect-forms'

@@ -1,0 +1,1 @@
+export { detectListBlocks, type ListCounter } from './detect-lists'

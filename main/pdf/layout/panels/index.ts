@@ -1,0 +1,2 @@
+export { rowBoundaries } from './row-boundaries'
+export { mergeSideBySidePanels } from './side-by-side'

@@ -1,0 +1,142 @@
+// Grids become tables, and the characters inside them the text of their cells.
+
+import { holdsCenterOf, rectArea, rectCenterX, rectCenterY, rectHeight, rectWidth, type Rect } from '../measures'
+import type { ExtractedChar, IrTable, IrTableCell, IrTextBlock, PageShapes, ShapeFill } from '../records'
+import { analyzeChars, groupIntoBlocks } from '../text'
+import { augmentGridColumnBoundaries, augmentGridRowBoundaries, isInked, trimGhostEdgeColumns } from './implied-lines'
+import { cellFill, detectCellVAlign, latticeBorderColor } from './cell-looks'
+import { layoutCells, type GridCell } from './merged-cells'
+import { columnCount, rowCount, solvePageGrids, type LatticeGrid } from './solve-grids'
+import { splitRunByColumns } from './split-cells'
+
+/** Of the page's width and height: a border around the page. */
+const PAGE_FRAME_COVER = 0.96
+/** A box around a few words is no table. */
+const BOX_MAX_PAGE_SHARE = 0.55
+const BOX_MIN_H_PT = 38
+const BOX_MIN_CHARS = 4
+
+/** Tables come from the top. The shapes stay as they are. */
+export function detectTables(
+  shapes: PageShapes,
+  chars: ExtractedChar[],
+  pageHeightPt: number,
+  pageWidthPt: number,
+): { tables: IrTable[]; remainingChars: ExtractedChar[] } {
+  const candidates = solvePageGrids(shapes)
+    .map(grid => (grid.lowRank ? grid : trimGhostEdgeColumns(grid, chars, shapes.fills)))
+    .filter(({ box }) => rectWidth(box) < PAGE_FRAME_COVER * pageWidthPt || rectHeight(box) < PAGE_FRAME_COVER * pageHeightPt)
+  const grids = candidates.filter(grid => !grid.lowRank || isTextBox(grid, candidates, chars, pageHeightPt, pageWidthPt))
+  const { held, remainingChars } = routeChars(grids, chars)
+  const tables = grids.map(grid => {
+    const own = held.get(grid)!
+    addImpliedLines(grid, own, shapes.fills)
+    return buildTable(grid, own, shapes)
+  })
+  return { tables: tables.toSorted((a, b) => b.box.y1 - a.box.y1), remainingChars }
+}
+
+function isTextBox(
+  { box }: LatticeGrid,
+  others: readonly LatticeGrid[],
+  chars: readonly ExtractedChar[],
+  pageHeightPt: number,
+  pageWidthPt: number,
+): boolean {
+  return (
+    pageWidthPt <= pageHeightPt &&
+    rectHeight(box) <= BOX_MAX_PAGE_SHARE * pageHeightPt &&
+    rectHeight(box) >= BOX_MIN_H_PT &&
+    !others.some(other => other.box !== box && holdsCenterOf(box, other.box)) &&
+    chars.filter(char => isInked(char) && holdsCenterOf(box, char.box)).length >= BOX_MIN_CHARS
+  )
+}
+
+/** Each character goes to the smallest grid around it. */
+function routeChars(
+  grids: readonly LatticeGrid[],
+  chars: readonly ExtractedChar[],
+): { held: Map<LatticeGrid, ExtractedChar[]>; remainingChars: ExtractedChar[] } {
+  const smallestFirst = grids.toSorted((a, b) => rectArea(a.box) - rectArea(b.box))
+  const held = new Map(grids.map(grid => [grid, [] as ExtractedChar[]]))
+  const remainingChars = chars.filter(char => {
+    const grid = smallestFirst.find(({ box }) => holdsCenterOf(box, char.box))
+    if (grid) held.get(grid)!.push(char)
+    return !grid
+  })
+  return { held, remainingChars }
+}
+
+function addImpliedLines(grid: LatticeGrid, chars: readonly ExtractedChar[], fills: readonly ShapeFill[]): void {
+  if (!grid.lowRank) augmentGridRowBoundaries(grid, chars)
+  augmentGridColumnBoundaries(grid, chars, fills)
+  // With its columns a box may turn out to be a table like others.
+  if (grid.lowRank && Math.min(rowCount(grid), columnCount(grid)) >= 2) augmentGridRowBoundaries(grid, chars)
+}
+
+function buildTable(grid: LatticeGrid, chars: readonly ExtractedChar[], { fills, strokes }: PageShapes): IrTable {
+  const cells = layoutCells(grid)
+  const texts = new Map<GridCell, ExtractedChar[]>()
+  for (const char of chars) {
+    const cell = cells[rowOf(grid, rectCenterY(char.box))]![columnOf(grid, rectCenterX(char.box))]!
+    const text = texts.get(cell)
+    if (text) text.push(char)
+    else texts.set(cell, [char])
+  }
+  const borderColor = latticeBorderColor(grid.box, strokes)
+  return {
+    kind: 'table',
+    box: grid.box,
+    colWidthsPt: grid.vLines.slice(1).map((line, index) => line.pos - grid.vLines[index]!.pos),
+    rows: cells.map((places, row) =>
+      places.flatMap((cell, column) => (cell.column === column ? buildCells(grid, cell, row, texts.get(cell) ?? [], fills) : [])),
+    ),
+    ...(borderColor && { borderColor }),
+  }
+}
+
+/** A position on a line belongs to the row above it. */
+function rowOf({ hLines }: LatticeGrid, y: number): number {
+  const below = hLines.findIndex((line, index) => index > 0 && line.pos <= y)
+  return (below < 0 ? hLines.length - 1 : below) - 1
+}
+
+/** A position on a line belongs to the column left of it. */
+function columnOf({ vLines }: LatticeGrid, x: number): number {
+  const right = vLines.findIndex((line, index) => index > 0 && line.pos >= x)
+  return (right < 0 ? vLines.length - 1 : right) - 1
+}
+
+/** One cell, or several when its text stands in columns that only lack their lines. */
+function buildCells(grid: LatticeGrid, cell: GridCell, row: number, text: ExtractedChar[], fills: readonly ShapeFill[]): IrTableCell[] {
+  const { rowSpan, colSpan, column } = cell
+  const box = boxOfCell(grid, cell)
+  if (row > cell.row) return [{ box, gridSpan: colSpan, blocks: [], vMerge: 'continue' }]
+  const xs = grid.vLines.slice(column, column + colSpan + 1).map(line => line.pos)
+  const pieces = rowSpan === 1 && colSpan > 1 ? splitRunByColumns(xs, text) : undefined
+  const area = rectArea(grid.box)
+  if (!pieces) return [{ ...filledCell(box, text, fills, area), gridSpan: colSpan, ...(rowSpan > 1 && { vMerge: 'restart' }) }]
+  return pieces.map((piece, index) => ({
+    ...filledCell({ ...box, x0: xs[index]!, x1: xs[index + 1]! }, piece, fills, area),
+    softEdges: { ...(index > 0 && { left: true }), ...(index < pieces.length - 1 && { right: true }) },
+  }))
+}
+
+function filledCell(box: Rect, text: readonly ExtractedChar[], fills: readonly ShapeFill[], tableArea: number): IrTableCell {
+  const vAlign = detectCellVAlign(box, text)
+  const fill = cellFill(box, fills, tableArea)
+  return { box, gridSpan: 1, blocks: textBlocksOf(text), ...(vAlign && { vAlign }), ...(fill && { fill }) }
+}
+
+function textBlocksOf(text: readonly ExtractedChar[]): IrTextBlock[] {
+  return text.length > 0 ? groupIntoBlocks(analyzeChars(text)) : []
+}
+
+function boxOfCell({ hLines, vLines }: LatticeGrid, { row, column, rowSpan, colSpan }: GridCell): Rect {
+  return {
+    x0: vLines[column]!.pos,
+    y0: hLines[row + rowSpan]!.pos,
+    x1: vLines[column + colSpan]!.pos,
+    y1: hLines[row]!.pos,
+  }
+}

@@ -1,0 +1,5 @@
+export { detectCellHAlign } from './cell-looks'
+export { detectTables } from './detect-tables'
+export { extractEmptyFrames, type EmptyFrame } from './empty-frames'
+export { solvePageGrids } from './solve-grids'
+export { groupStrokes } from './stroke-groups'

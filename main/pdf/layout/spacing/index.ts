@@ -1,0 +1,1 @@
+export { applySpacingChain } from './spacing-chain'

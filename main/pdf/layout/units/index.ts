@@ -1,0 +1,1 @@
+export { clusterUnitRows, isPrintable, makeUnit, splitIntoUnits } from './units'

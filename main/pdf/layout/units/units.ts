@@ -1,0 +1,73 @@
+// Pieces of lines that column-sized gaps part: what detectors of columns and tables work with.
+
+import { approxEq, median, rectCenterX, rectUnion, rectUnionAll } from '../measures'
+import type { ExtractedChar, RawLine, TextUnit, UnitRow } from '../records'
+import { charGap, groupIntoWords, isLetterSpacedLine, isVisibleCode, medianCharGap, spaceGapThreshold } from '../text'
+
+const COLUMN_GAP_SPACE_MULT = 2
+const COLUMN_GAP_MIN_EMS = 0.9
+const ROW_BASELINE_TOL_RATIO = 0.45
+/** A space belongs to the text before it, unless it lies over that text. */
+const SPACE_OVERLAP_TOL_PT = 0.1
+
+/** Line after line, from left to right. */
+export function splitIntoUnits(lines: readonly RawLine[]): TextUnit[] {
+  return lines.flatMap(({ chars }, lineIndex) => splitLine(chars).map(unit => makeUnit(unit, lineIndex)))
+}
+
+function splitLine(line: readonly ExtractedChar[]): ExtractedChar[][] {
+  const sorted = line.toSorted((a, b) => a.looseBox.x0 - b.looseBox.x0)
+  const threshold = isLetterSpacedLine(sorted) ? Infinity : columnGapThreshold(sorted.filter(isPrintable))
+  const units: ExtractedChar[][] = []
+  let last: ExtractedChar | undefined
+  for (const char of sorted) {
+    if (!isPrintable(char)) {
+      if (last && rectCenterX(char.box) > last.box.x1 - SPACE_OVERLAP_TOL_PT) units.at(-1)!.push(char)
+      continue
+    }
+    if (last && charGap(last, char) <= threshold) units.at(-1)!.push(char)
+    else units.push([char])
+    last = char
+  }
+  return units
+}
+
+function columnGapThreshold(printable: readonly ExtractedChar[]): number {
+  const fontSize = fontSizeOf(printable)
+  return Math.max(COLUMN_GAP_SPACE_MULT * spaceGapThreshold(fontSize, medianCharGap(printable)), COLUMN_GAP_MIN_EMS * fontSize)
+}
+
+/** `chars` hold something printable. */
+export function makeUnit(chars: ExtractedChar[], lineIndex: number): TextUnit {
+  const printable = chars.filter(isPrintable)
+  return {
+    chars,
+    box: rectUnionAll(printable.map(char => char.box)),
+    baseline: median(printable.map(char => char.originY)),
+    lineIndex,
+    wordCount: groupIntoWords(chars).length,
+    fontSize: fontSizeOf(printable),
+  }
+}
+
+function fontSizeOf(chars: readonly ExtractedChar[]): number {
+  return median(chars.map(char => char.fontSize)) || 12
+}
+
+export function isPrintable(char: ExtractedChar): boolean {
+  return isVisibleCode(char.code)
+}
+
+/** Units that share a baseline, from the top; in each row from left to right. */
+export function clusterUnitRows(units: readonly TextUnit[]): UnitRow[] {
+  const rows: UnitRow[] = []
+  for (const unit of units.toSorted((a, b) => b.baseline - a.baseline)) {
+    const row = rows.at(-1)
+    if (row && approxEq(row.baseline, unit.baseline, ROW_BASELINE_TOL_RATIO * Math.max(1, unit.fontSize))) {
+      row.units.push(unit)
+      row.box = rectUnion(row.box, unit.box)
+    } else rows.push({ units: [unit], box: unit.box, baseline: unit.baseline })
+  }
+  for (const row of rows) row.units.sort((a, b) => a.box.x0 - b.box.x0)
+  return rows
+}

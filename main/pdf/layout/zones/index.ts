@@ -1,0 +1,2 @@
+export { detectRuleSeparatedZones } from './detect-zones'
+export { buildStackCell } from './stack-cell'
