@@ -39,7 +39,7 @@ export async function packageProblems(archive: ZipArchive): Promise<string[]> {
     }
     problems.push(...(path.endsWith('.rels') ? targetProblems(archive, path, xml) : await referenceProblems(archive, path, xml)))
   }
-  return [...problems, ...(await typeProblems(archive))]
+  return [...problems, ...(await typeProblems(archive)), ...(await orphans(archive))]
 }
 
 function targetProblems(archive: ZipArchive, path: string, xml: string): string[] {
@@ -60,6 +60,16 @@ async function referenceProblems(archive: ZipArchive, path: string, xml: string)
   const known = new Set(parseRelationships((await archive.text(relsPathFor(path))) ?? '').map(({ id }) => id))
   const named = Array.from(xml.matchAll(/\sr:(?:id|embed|link)="([^"]+)"/g), ([, id]) => id!)
   return named.filter(id => !known.has(id)).map(id => `${path}: names ${id}, which is not there`)
+}
+
+/** Parts that nothing leads to stay in a file for good. */
+async function orphans(archive: ZipArchive): Promise<string[]> {
+  const paths = archive.entries().flatMap(({ path, isFolder }) => (isFolder || path === CONTENT_TYPES_PATH ? [] : [path]))
+  const reached = new Set<string>()
+  for (const path of paths.filter(one => one.endsWith('.rels'))) {
+    for (const { target } of parseRelationships((await archive.text(path))!)) reached.add(resolveRelTarget(partPathForRels(path), target))
+  }
+  return paths.filter(path => !path.endsWith('.rels') && !reached.has(path)).map(path => `${path}: is reached by nothing`)
 }
 
 async function typeProblems(archive: ZipArchive): Promise<string[]> {
