@@ -6,6 +6,7 @@ import type { ChartElement, ElementAnchor, PassthroughElement, PictureElement, S
 import { parseChartXml } from '../charts/chart'
 import { parseChartExXml } from '../charts/extended-chart'
 import { parseChartUserLines } from '../charts/user-lines'
+import { diagramPreview } from '../diagrams/preview'
 import { at, attr } from '../nodes'
 import { parseFill } from '../paint/fills'
 import type { ParseContext } from '../parse-context'
@@ -33,12 +34,14 @@ export function graphicFramePassthrough(frame: XNode, anchor: ElementAnchor, ctx
   const element = table ? parseTable(frame, table, anchor, ctx) : kind === 'chart' ? chartElement(frame, data, anchor, ctx) : undefined
   if (element) return element
   const transform = parseXfrm(findChild(frame, 'p:xfrm'))
+  const previewShapes = kind === 'smartart' ? diagramPreview(data, transform.offset, ctx) : []
   return present<PassthroughElement>({
     id: uid('gf'),
     type: 'passthrough',
     kind,
     anchor,
     transform,
+    previewShapes: previewShapes.length > 0 ? previewShapes : undefined,
     previewPicture: kind === 'ole' ? objectPreview(data, { anchor, transform }, ctx) : undefined,
   })
 }
