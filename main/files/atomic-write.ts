@@ -2,8 +2,8 @@
 
 import { randomBytes } from 'node:crypto'
 import { closeSync, constants, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
-import { access, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
+import { access, open, readdir, readlink, realpath, rename, rm, stat } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { errorCode } from '../../common'
 
@@ -25,10 +25,12 @@ const FIRST_RETRY_MS = 50
 const TEMPORARY_END = /^[0-9a-f]{12}\.tmp$/
 /** No write takes that long, on this machine or on another that shares the folder. */
 const INTERRUPTED_AFTER_MS = 60 * 60 * 1000
+/** As many as the systems follow themselves. */
+const MOST_LINKS = 40
 
 /** A link stays a link: the file that it points to is replaced. The new file has the rights of the old one. */
 export async function writeFileAtomic(path: string, content: Uint8Array | string, options: AtomicWriteOptions = {}): Promise<void> {
-  const target = await realpath(path).catch(() => path)
+  const target = await followLinks(path)
   const old = await stat(target).catch(() => undefined)
   const temporary = temporaryBeside(target)
   try {
@@ -47,7 +49,7 @@ export async function writeFileAtomic(path: string, content: Uint8Array | string
 
 /** Removes what writes of this file have left beside it because the program was killed. Never fails. */
 export async function removeInterruptedWrites(path: string): Promise<void> {
-  const target = await realpath(path).catch(() => path)
+  const target = await followLinks(path).catch(() => path)
   const start = temporaryStart(target)
   const isTemporary = (name: string): boolean => name.startsWith(start) && TEMPORARY_END.test(name.slice(start.length))
   const removeOld = async (name: string): Promise<void> => {
@@ -87,6 +89,18 @@ export async function renamePatiently(from: string, to: string): Promise<void> {
       await wait(FIRST_RETRY_MS * 2 ** attempt)
     }
   }
+}
+
+/** Also a link whose file has gone leads to its place: written where the link itself lies, the document would be in two places. */
+export async function followLinks(path: string): Promise<string> {
+  let place = path
+  for (let step = 0; step < MOST_LINKS; step++) {
+    const [real, link] = await Promise.all([realpath(place).catch(() => undefined), readlink(place).catch(() => undefined)])
+    if (real !== undefined) return real
+    if (link === undefined) return place
+    place = resolve(await realpath(dirname(place)), link)
+  }
+  return path
 }
 
 async function writeFlushed(path: string, content: Uint8Array | string, flags: 'w' | 'wx', mode?: number): Promise<void> {

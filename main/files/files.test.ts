@@ -12,16 +12,17 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import {
   SecretFile,
   kestroSafeFileName,
   readAppSettings,
   removeInterruptedWrites,
-  uniquePathIn,
   writeAppSettings,
+  withNewFile,
   writeFileAtomic,
+  writeNewFile,
 } from '.'
 
 let folder: string
@@ -45,11 +46,19 @@ test('titles become names that every file system takes', () => {
     expect(kestroSafeFileName(title), String(title)).toBe(name)
 })
 
-test('a taken name gets a number before its extension', () => {
+test('a taken name gets a number before its extension, and is free again when its file cannot be written', async () => {
   for (const name of ['Report.docx', 'Report-2.docx', 'Notes']) writeFileSync(join(folder, name), '')
-  expect(uniquePathIn(folder, 'Report.docx')).toBe(join(folder, 'Report-3.docx'))
-  expect(uniquePathIn(folder, 'Notes')).toBe(join(folder, 'Notes-2'))
-  expect(uniquePathIn(folder, 'Notes')).toBe(join(folder, 'Notes-3'))
+  expect(await writeNewFile(folder, 'Report.docx', '')).toBe(join(folder, 'Report-3.docx'))
+  const notes = await Promise.all(['a', 'b'].map(text => writeNewFile(folder, 'Notes', text)))
+  expect(notes.toSorted()).toEqual([join(folder, 'Notes-2'), join(folder, 'Notes-3')])
+  expect(notes.map(path => readFileSync(path, 'utf8'))).toEqual(['a', 'b'])
+
+  const failing = withNewFile(folder, 'Claim.pdf', async path => {
+    expect(readdirSync(folder)).toContain(basename(path))
+    throw new Error('full')
+  })
+  await expect(failing).rejects.toThrow('full')
+  expect(readdirSync(folder)).not.toContain('Claim.pdf')
 })
 
 test('a write replaces the file whole, and a refused one leaves it and nothing beside it', async () => {
@@ -78,6 +87,17 @@ test('a link stays a link, and rights stay as narrow as they were', async () => 
   expect(lstatSync(join(folder, 'link.docx')).isSymbolicLink()).toBe(true)
   expect(readFileSync(join(folder, 'real.docx'), 'utf8')).toBe('new')
   expect(statSync(join(folder, 'real.docx')).mode & 0o777).toBe(0o600)
+})
+
+test('a file whose link has lost its target is written where it was, or not at all', async () => {
+  const [drive, link] = [join(folder, 'drive'), join(folder, 'link.docx')]
+  mkdirSync(drive)
+  symlinkSync(join('drive', 'a.docx'), link)
+  await writeFileAtomic(link, 'new')
+  expect(readFileSync(join(drive, 'a.docx'), 'utf8')).toBe('new')
+  rmSync(drive, { recursive: true })
+  await expect(writeFileAtomic(link, 'newer')).rejects.toThrow('ENOENT')
+  expect(readdirSync(folder)).toEqual(['link.docx'])
 })
 
 test.skipIf(process.getuid?.() === 0)(

@@ -1,9 +1,9 @@
 // Files under names that nobody has yet.
 
-import { closeSync, openSync } from 'node:fs'
-import { access } from 'node:fs/promises'
+import { access, rm, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { errorCode } from '../../common'
+import { writeFileAtomic } from './atomic-write'
 import { kestroSafeFileName } from './names'
 
 const CANDIDATES = 100_000
@@ -23,22 +23,38 @@ export async function createFirstFree<Created>(create: (number: number) => Promi
   return undefined
 }
 
+/** Answers the path. */
+export function writeNewFile(folder: string, name: string, content: Uint8Array | string): Promise<string> {
+  return withNewFile(folder, name, async path => {
+    await writeFileAtomic(path, content)
+    return path
+  })
+}
+
 /**
- * The name in the folder, made safe and numbered "-2", "-3" and so on while a file of that name exists. The place is taken by an
- * empty file, so that two documents of one name never meet; whoever then fails to write it removes it.
+ * Has a file written under a name that nobody has yet: made safe, and numbered from `secondNumber` on while it is taken. An empty file
+ * holds the place meanwhile, so that two documents of one name never meet. When writing fails, the name is free again.
  */
-export function uniquePathIn(folder: string, rawName: unknown): string {
+export async function withNewFile<Result>(
+  folder: string,
+  rawName: string,
+  write: (path: string) => Promise<Result>,
+  secondNumber = 2,
+): Promise<Result> {
   const name = kestroSafeFileName(rawName)
   const extension = extname(name)
-  const base = extension ? name.slice(0, -extension.length) : name
-  for (let number = 1; ; number++) {
-    const path = join(folder, number === 1 ? name : `${base}-${number}${extension}`)
-    try {
-      closeSync(openSync(path, 'wx'))
-      return path
-    } catch (error) {
-      if (errorCode(error) !== 'EEXIST') throw error
-    }
+  const base = name.slice(0, name.length - extension.length)
+  const path = await createFirstFree(async number => {
+    const candidate = join(folder, number === 0 ? name : `${base}-${number - 1 + secondNumber}${extension}`)
+    await writeFile(candidate, '', { flag: 'wx' })
+    return candidate
+  })
+  if (path === undefined) throw new Error(`every name like "${name}" is taken`)
+  try {
+    return await write(path)
+  } catch (error) {
+    if ((await stat(path).catch(() => undefined))?.size === 0) await rm(path, { force: true }).catch(() => undefined)
+    throw error
   }
 }
 

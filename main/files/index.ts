@@ -1,8 +1,15 @@
-export { removeInterruptedWrites, renamePatiently, writeFileAtomic, writeFileAtomicSync } from './atomic-write'
+export {
+  followLinks,
+  removeInterruptedWrites,
+  renamePatiently,
+  writeFileAtomic,
+  writeFileAtomicSync,
+  type AtomicWriteOptions,
+} from './atomic-write'
 export { isStateFileDamaged, readStateFile, writeStateFile } from './state-file'
 export { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting, writeAppSettings } from './settings'
-export { createFirstFree, pathExists, uniquePathIn } from './free-places'
-export { extensionOf, kestroSafeFileName } from './names'
+export { createFirstFree, pathExists, withNewFile, writeNewFile } from './free-places'
+export { extensionOf, kestroSafeFileName, nameFromTitle } from './names'
 export { answerWorkerCall, workerCaller } from './worker-call'
 export { ownTemporaryFolder } from './own-folder'
 export { Turns } from './turns'

@@ -9,6 +9,7 @@ const LONE_POINTS = /(^|\s)\.+(?=\s|$)/g
 const FILE_BASE_MAX = 120
 /** A name may take 255 bytes, of which temporary files beside it need some. */
 const FILE_BASE_MAX_BYTES = 200
+const TITLE_MAX = 80
 const FALLBACK = 'document.docx'
 
 /** A name that every file system accepts, made from a title of any origin. */
@@ -20,6 +21,12 @@ export function kestroSafeFileName(rawName: unknown): string {
   if (Buffer.byteLength(base) > FILE_BASE_MAX_BYTES) base = cleanBase(cutToBytes(base, FILE_BASE_MAX_BYTES))
   if (!base) return extension ? `document${extension[1]}` : FALLBACK
   return `${base}${RESERVED_NAME.test(base) ? '_' : ''}${extension?.[1] ?? ''}`
+}
+
+/** As the user, or the assistant, wrote the title, as far as file systems take it; without an extension. Empty when nothing is left. */
+export function nameFromTitle(title: string): string {
+  const name = title.replace(UNSAFE_FILE_NAME, '_').trim().slice(0, TITLE_MAX).trim()
+  return /^\.*$/.test(name) ? '' : name
 }
 
 /** In lower case, without the point; empty for a name that has none. */

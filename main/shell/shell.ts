@@ -4,7 +4,7 @@ import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import type { AppWindow, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
-import { extensionOf, uniquePathIn } from '../files'
+import { extensionOf, withNewFile } from '../files'
 import { DOCUMENT_KINDS, TABS_CHANNELS, type ShellEvents, type ShellPageQuery, type TabInfo } from './channels'
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems } from './editor-host'
 import { Editors, type EditorEntries } from './editors'
@@ -271,9 +271,10 @@ export class Shell implements EditorShell, MenuActions {
     if (!host.createBlankFile) return undefined
     const { title, extension } = UNTITLED[host.kind]
     try {
-      const path = uniquePathIn(await this.defaultSaveDir(), `${tm(title)}.${extension}`)
-      await host.createBlankFile(path)
-      return path
+      return await withNewFile(await this.defaultSaveDir(), `${tm(title)}.${extension}`, async path => {
+        await host.createBlankFile!(path)
+        return path
+      })
     } catch (error) {
       if (host.kind !== 'sheets') throw error
       console.warn('[shell] blank workbook create failed, opening in-memory blank tab:', error)

@@ -1,16 +1,13 @@
 // Documents that the assistant writes: a Word document opens in a new tab, unsaved; PDF and Markdown are files from the start.
 
-import { rm } from 'node:fs/promises'
 import { errorText } from '../../../common'
-import { uniquePathIn, writeFileAtomic } from '../../files'
+import { nameFromTitle, writeNewFile } from '../../files'
 import type { EditorShell } from '../../shell'
 import { buildPrintableHtml, printHtmlToPdf } from '../../shell/printing'
 import { openGeneratedFile } from '../shared'
 import type { AiDocContent, AiDocumentRequest } from './channels'
 import type { NewDocument } from './docs-view'
 
-const UNSAFE_SIGNS = /[\\/:*?"<>|\u0000-\u001F]/g
-const TITLE_MAX = 80
 const PROJECT_NAME_MAX = 200
 const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
 
@@ -18,7 +15,7 @@ export async function createAiDocument(
   shell: EditorShell,
   { type, title, content, ...options }: AiDocumentRequest,
 ): Promise<{ ok: true; path?: string } | { ok: false; error: string }> {
-  const name = sanitizeAiDocFileBase(title)
+  const name = nameFromTitle(title) || 'Untitled'
   if (content.trim() === '') return { ok: false, error: 'content must not be empty' }
   try {
     if (type === 'docx') {
@@ -37,11 +34,6 @@ export async function createAiDocument(
   }
 }
 
-function sanitizeAiDocFileBase(title: string): string {
-  const base = title.replace(UNSAFE_SIGNS, '_').trim().slice(0, TITLE_MAX).trim()
-  return base === '' || base === '.' || base === '..' ? 'Untitled' : base
-}
-
 function aiDocContent(
   title: string,
   html: string,
@@ -58,14 +50,7 @@ function aiDocContent(
 }
 
 async function writeGeneratedFile(shell: EditorShell, name: string, content: Uint8Array | string): Promise<string> {
-  const path = uniquePathIn(await shell.defaultSaveDir(), name)
-  try {
-    await writeFileAtomic(path, content)
-  } catch (error) {
-    // The name was taken for this file alone.
-    await rm(path, { force: true })
-    throw error
-  }
+  const path = await writeNewFile(await shell.defaultSaveDir(), name, content)
   await openGeneratedFile(shell, path)
   return path
 }

@@ -2,10 +2,9 @@
 
 import type { Turns } from '../../files'
 import type { EditorShell } from '../../shell'
-import type { PageRecords } from '../shared'
+import type { PageRecords, RecoveryCopies } from '../shared'
 import type { DocsView } from './docs-view'
 import type { Originals } from './opening'
-import type { RecoveryCopies } from './recovery'
 
 export interface DocsContext {
   readonly shell: EditorShell

@@ -18,7 +18,7 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
   const { folders } = shell.runtime.program
   const context: DocsContext = {
     shell,
-    recovery: recoveryCopiesOf(folders),
+    recovery: recoveryCopiesOf(shell),
     originals: new Originals(join(folders.userData, 'originals')),
     saves: new Turns(),
     views: new PageRecords(),

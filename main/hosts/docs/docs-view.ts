@@ -2,7 +2,7 @@
 
 import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
-import { newDraftName, type DiskState } from '../shared'
+import { newDraftName, type KnownFile } from '../shared'
 import type { AiDocContent, MenuState } from './channels'
 import { DocPasswords } from './passwords'
 
@@ -18,12 +18,6 @@ export type DocsStage =
    */
   | 'closed'
 
-/** Stays the same record when the file gets another name, so that a save that is under way still finds it. */
-export interface WritableFile {
-  /** As the page last read or wrote it. */
-  diskState?: DiskState
-}
-
 export interface DocsView {
   readonly page: View
   /** The file that the page shows; missing until the first save. */
@@ -34,7 +28,7 @@ export interface DocsView {
   /** Names the document among the recovery copies until it has a file. */
   readonly draftName: string
   /** The files that the page may write, because it has opened or saved them. */
-  readonly docWritablePaths: Map<string, WritableFile>
+  readonly docWritablePaths: Map<string, KnownFile>
   readonly pdfWritablePaths: Set<string>
   readonly passwords: DocPasswords
   menuState: MenuState

@@ -6,7 +6,7 @@ import { lstat, mkdir, readFile, readdir, rm, utimes, writeFile } from 'node:fs/
 import { basename, extname, join, resolve } from 'node:path'
 import { createFirstFree } from '../../files'
 import { isPathInside } from './inside'
-import { safeStem } from './safe-file-name'
+import { safeStem } from './safe-stem'
 
 interface ConversionSessionMarker {
   version: 1

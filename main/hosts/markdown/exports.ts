@@ -2,12 +2,11 @@
 
 import { readFile } from 'node:fs/promises'
 import { errorText } from '../../../common'
-import { writeFileAtomic } from '../../files'
+import { nameFromTitle, writeFileAtomic } from '../../files'
 import { openGeneratedFile, writeFailureText } from '../shared'
 import { IMAGE_SCHEME, type ExportResult, type MarkdownDocxExportRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { answerImageAddress } from './pictures'
-import { safeFileName } from './safe-file-name'
 import { tMarkdown } from './texts'
 
 const PDF_MARGIN_INCHES = 0.6
@@ -70,7 +69,7 @@ async function withPictures(context: MarkdownContext, view: MarkdownView, html: 
 }
 
 function exportName(suggested: string): string {
-  return safeFileName(suggested) || tMarkdown('untitledFile')
+  return nameFromTitle(suggested) || tMarkdown('untitledFile')
 }
 
 /** Work without a path was cancelled by the user. */

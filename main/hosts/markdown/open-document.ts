@@ -2,7 +2,7 @@
 
 import { readFile } from 'node:fs/promises'
 import { decodeWindows1252, errorCode } from '../../../common'
-import { readFileStatus, sha256Hex } from '../shared'
+import { readFileStatus, stateOf } from '../shared'
 import type { MarkdownDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 
@@ -14,7 +14,6 @@ export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownV
   const kept = await unsaved.find(view.keptAs)
   const withoutFile = kept ? { text: '', unsavedText: kept.text } : null
   if (path === undefined) return withoutFile
-  // Looked at before it is read: a change that comes in between is noticed at the next save.
   const status = await readFileStatus(path)
   const bytes = await readFile(path).catch((error: unknown) => {
     if (errorCode(error) !== 'ENOENT') throw error
@@ -27,7 +26,7 @@ export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownV
   const text = readText(bytes)
   const isUnsaved = kept !== undefined && kept.text !== text
   // What others have changed since is not replaced unasked.
-  view.diskState = (isUnsaved && kept.diskState) || { ...status, hash: await sha256Hex(bytes) }
+  view.diskState = (isUnsaved && kept.diskState) || (await stateOf(path, status, bytes))
   return { path, text, ...(isUnsaved && { unsavedText: kept.text }) }
 }
 

@@ -28,6 +28,19 @@ export async function askToSave(dialogs: Dialogs, page: Page, message = tFiles('
   return (['save', 'drop', 'stay'] as const)[answer] ?? 'stay'
 }
 
+/** The page hangs, and may have unsaved changes. */
+export async function askToCloseAnyway(dialogs: Dialogs, page: Page): Promise<boolean> {
+  const answer = await dialogs.message(page.window, {
+    type: 'warning',
+    message: tFiles('closeNoReplyMsg'),
+    detail: tFiles('closeNoReplyDetail'),
+    buttons: [tFiles('btnCloseAnyway'), tm('cancel')],
+    defaultButton: 1,
+    cancelButton: 1,
+  })
+  return answer === 0
+}
+
 /** Another program has changed the file since the page read it. */
 export async function askToOverwrite(dialogs: Dialogs, page: Page): Promise<boolean> {
   const answer = await dialogs.message(page.window, {

@@ -1,13 +1,11 @@
 // Only the page knows whether its document has unsaved changes: it is asked before its tab goes.
 
 import { flag, record } from '../../../../common'
-import { tm } from '../../../shell'
-import { mayClose } from '../../shared'
+import { askToCloseAnyway, mayClose } from '../../shared'
 import { DOCS, type CloseState } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
 import { forgetUnsavedWork } from '../recovery'
-import { tDocs } from '../texts'
 
 const closeState = record<CloseState>({ dirty: flag, autoSave: flag })
 const CLOSE_STATE_PATIENCE_MS = 2_000
@@ -28,23 +26,11 @@ export async function requestDocsClose(context: DocsContext, view: DocsView): Pr
     const giveUp = (): Promise<void> => forgetUnsavedWork(context, view)
     return mayClose(context.shell.runtime.dialogs, view.page, { savesItself: state.autoSave, giveUp })
   }
-  const isGivenUp = await askToCloseAnyway(context, view)
+  const isGivenUp = await askToCloseAnyway(context.shell.runtime.dialogs, view.page)
   view.stage = isGivenUp ? 'lost' : 'open'
   return isGivenUp
 }
 
 function askCloseState({ page }: DocsView): Promise<CloseState | undefined> {
   return page.ask(DOCS.questions.closeState, { check: closeState, patienceMs: CLOSE_STATE_PATIENCE_MS })
-}
-
-async function askToCloseAnyway({ shell }: DocsContext, view: DocsView): Promise<boolean> {
-  const answer = await shell.runtime.dialogs.message(view.page.window, {
-    type: 'warning',
-    message: tDocs('closeNoReplyMsg'),
-    detail: tDocs('closeNoReplyDetail'),
-    buttons: [tDocs('btnCloseAnyway'), tm('cancel')],
-    defaultButton: 1,
-    cancelButton: 1,
-  })
-  return answer === 0
 }

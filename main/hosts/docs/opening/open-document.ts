@@ -5,7 +5,7 @@ import { basename } from 'node:path'
 import { CodedError, errorText } from '../../../../common'
 import { removeInterruptedWrites } from '../../../files'
 import { tm } from '../../../shell'
-import { readFileStatus, sha256Hex, tFiles } from '../../shared'
+import { readFileStatus, stateOf, tFiles } from '../../shared'
 import type { OpenReply, PasswordOpenReply } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
@@ -22,7 +22,6 @@ const ZIP_SIGNATURE = Buffer.from('PK\u0003\u0004')
 /** Nothing when there is no such file, or it is no DOCX. */
 export async function loadDocx(context: DocsContext, view: DocsView, path: string, givenPassword?: string): Promise<OpenReply> {
   if (!/\.docx$/i.test(path)) return null
-  // Looked at before it is read: a change that comes in between is noticed at the next save.
   const status = await readFileStatus(path)
   if (!status) return null
   const bytes = await readFile(path).catch((cause: unknown) => {
@@ -37,7 +36,8 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
 
   void removeInterruptedWrites(path)
 
-  const hash = await sha256Hex(bytes)
+  const diskState = await stateOf(path, status, bytes)
+  const { hash } = diskState
   // The page need not wait for the copy, but the next save does.
   void context.saves.take(path, () => context.originals.archiveOriginal(hash, bytes))
   const recovered = await recoverDocBytes(context, view, { path, password, isSound, mtimeMs: status.mtimeMs })
@@ -47,7 +47,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   view.path = path
   view.stage = 'open'
   view.passwords.rememberDocPassword(path, password ?? null)
-  view.docWritablePaths.set(path, { diskState: { ...status, hash } })
+  view.docWritablePaths.set(path, { diskState })
   context.shell.documentOpened(view.page, path)
   return { path, name: basename(path), data, hash, encrypted, ...(recovered && { recovered: true }) }
 }

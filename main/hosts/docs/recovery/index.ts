@@ -1,4 +1,3 @@
 export { offerDrafts } from './offer-drafts'
 export { recoverDocBytes } from './recover-document'
-export { recoveryCopiesOf, type RecoveryCopies } from './recovery-copies'
-export { forgetUnsavedWork, writeRecoveryCopy } from './unsaved-work'
+export { forgetUnsavedWork, recoveryCopiesOf, writeRecoveryCopy } from './unsaved-work'

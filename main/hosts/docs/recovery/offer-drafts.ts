@@ -2,18 +2,18 @@
 // program starts.
 
 import type { EditorShell } from '../../../shell'
+import { askToRestore } from '../../shared'
 import type { NewDocument } from '../docs-view'
-import { recoveryCopiesOf } from './recovery-copies'
-import { askToRestore } from './restore-question'
+import { recoveryCopiesOf } from './unsaved-work'
 
-export async function offerDrafts(shell: EditorShell): Promise<void> {
-  const recovery = recoveryCopiesOf(shell.runtime.program.folders)
-  const draftNames = await recovery.drafts()
+export async function offerDrafts(shell: EditorShell, startedAt = performance.timeOrigin): Promise<void> {
+  const recovery = recoveryCopiesOf(shell)
+  const draftNames = await recovery.drafts(startedAt)
   if (draftNames.length === 0) return
-  const isWanted = await askToRestore(shell.runtime.dialogs, undefined, 'autosaveFoundBody')
+  const answer = await askToRestore(shell.runtime.dialogs, undefined)
   for (const draftName of draftNames) {
     const document: NewDocument = { draftName }
-    if (isWanted) await shell.openTab('docs', { content: document })
-    else await recovery.clearRecoveryCopy(draftName)
+    if (answer === 'restore') await shell.openTab('docs', { content: document })
+    else if (answer === 'discard') await recovery.clearRecoveryCopy(draftName)
   }
 }

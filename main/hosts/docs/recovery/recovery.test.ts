@@ -12,7 +12,7 @@ beforeEach(async () => void (desk = await openDocsDesk()))
 afterEach(() => desk.dispose())
 
 const SAVED = { ok: true, passwordIntentPending: false }
-const [RESTORE, DISCARD] = [0, 1]
+const [RESTORE, DISCARD, DISMISSED] = [0, 1, 2]
 /** Made quickly: the key takes one round instead of 100,000. */
 const encrypted = (bytes: Uint8Array, password: string) => writeContainer(encryptAgile(bytes, password, 1))
 const recoveryPath = () => join(desk.runtime.program.folders.userData, 'docs-autosave', desk.kept('docs-autosave')[0]!)
@@ -57,6 +57,31 @@ test('work of an ended session is offered, unless the file holds it already', as
   }
 })
 
+test('a question that is closed without an answer destroys nothing, and comes again', async () => {
+  const { path, tab } = await openFile('a.docx')
+  const [older, newer] = await Promise.all(['older', 'newer'].map(documentWith))
+  await tab.ask('writeRecovery', path, older!)
+  const fresh = await desk.openTab()
+  await fresh.ask('newBlank')
+  await fresh.ask('writeRecovery', null, newer!)
+  await desk.restart()
+
+  desk.runtime.answers.message.push(DISMISSED, DISMISSED)
+  await offerDrafts(desk.shell, Infinity)
+  const again = await desk.openTab(path)
+  expect(await again.ask('pendingOpen')).not.toHaveProperty('recovered')
+  // What the user does now is kept beside it, saved and forgotten.
+  await again.ask('writeRecovery', path, newer!)
+  expect(desk.kept('docs-autosave')).toHaveLength(3)
+  expect(await again.ask('save', path, newer!, false)).toEqual(SAVED)
+  await desk.shell.closeTab(again.id)
+  expect(desk.kept('docs-autosave')).toHaveLength(2)
+
+  desk.runtime.answers.message.push(RESTORE)
+  const third = await desk.openTab(path)
+  expect(await third.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(older!), recovered: true })
+})
+
 test('unsaved work of a document with a password comes back after the password', async () => {
   const path = desk.path('secret.docx')
   writeFileSync(path, encrypted(await documentWith('saved'), 'x'))
@@ -80,7 +105,7 @@ test('a new document that was never saved comes back when the program starts', a
 
   await desk.restart()
   desk.runtime.answers.message.push(0)
-  await offerDrafts(desk.shell)
+  await offerDrafts(desk.shell, Infinity)
   const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
   expect([await again.ask('pendingOpen'), await again.ask('newBlank')]).toEqual([null, true])
   expect(await again.ask('keptWork')).toEqual(new Uint8Array(first!))
@@ -91,7 +116,7 @@ test('a new document that was never saved comes back when the program starts', a
   const reply = await saving
   expect(reply).toMatchObject(SAVED)
   await desk.restart()
-  await offerDrafts(desk.shell)
+  await offerDrafts(desk.shell, Infinity)
   desk.runtime.answers.message.push(0)
   const saved = await desk.openTab(reply.ok ? reply.path : undefined)
   expect(await saved.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(second!), recovered: true })
@@ -126,7 +151,7 @@ test('two tabs of one file each keep their own work', async () => {
 
   await desk.restart()
   desk.runtime.answers.message.push(0, 0)
-  await offerDrafts(desk.shell)
+  await offerDrafts(desk.shell, Infinity)
   expect(await desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).ask('keptWork')).toEqual(new Uint8Array(other!))
   const again = await desk.openTab(path)
   expect(await again.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(one!), recovered: true })

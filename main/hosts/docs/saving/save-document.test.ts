@@ -140,7 +140,7 @@ test('what a page has sent before it dies is written, and what the user gives up
   const other = await desk.openTab()
   const saving = other.ask('saveAsNew', 'Dropped.docx', last)
   await desk.shell.closeTab(other.id)
-  expect(await saving).toEqual({ ok: false })
+  expect(await saving).toMatchObject({ ok: false })
   expect(readdirSync(folder)).toEqual(['New.docx'])
 })
 

@@ -2,12 +2,12 @@
 // been closed, or the file renamed.
 
 import { rm } from 'node:fs/promises'
-import { uniquePathIn, writeFileAtomic } from '../../../files'
+import { withNewFile } from '../../../files'
 import { tm } from '../../../shell'
-import { askToOverwrite, diskChangedExternally, readFileStatus, writeFailureText, writtenState } from '../../shared'
+import { askToOverwrite, replaceFile, writeFailureText, type KnownFile } from '../../shared'
 import type { SaveAsReply, SaveReply } from '../channels'
 import type { DocsContext } from '../context'
-import { canDocWrite, isClosed, type DocsView, type WritableFile } from '../docs-view'
+import { canDocWrite, isClosed, type DocsView } from '../docs-view'
 import { encryptDocx, type DocPasswordSnapshot } from '../passwords'
 import { isSoundDocx } from '../sound-docx'
 
@@ -28,17 +28,18 @@ export async function saveDocument(
   const save = async (): Promise<SaveReply> => {
     const file = view.docWritablePaths.get(path)
     if (!file) return REFUSED
-    if (await diskChangedExternally(path, file.diskState)) {
-      if (isAutosave || !(await askToOverwrite(context.shell.runtime.dialogs, view.page))) return { ok: false, reason: 'external-modified' }
-    }
-    const snapshot = view.passwords.snapshotDocPassword(path)
-    const data = await withPassword(bytes, snapshot)
-    const mayReplace = (): boolean => canDocWrite(view, path)
-    if (!mayReplace()) return REFUSED
-    await writeDocument(context, view, { path, data, askedAt, mayReplace })
-    if (isClosed(view)) return REFUSED
-    const passwordIntentPending = await settle(context, view, { path, file, data, snapshot, askedAt })
-    return { ok: true, passwordIntentPending }
+    const snapshot = await writeDocument(context, view, {
+      path,
+      file,
+      bytes,
+      sourcePath: path,
+      askedAt,
+      // A file that has been renamed must not come back under its old name.
+      mayReplace: () => canDocWrite(view, path),
+      whenChanged: async () => !isAutosave && (await askToOverwrite(context.shell.runtime.dialogs, view.page)),
+    })
+    if (!snapshot) return { ok: false, reason: 'external-modified' }
+    return { ok: true, passwordIntentPending: await settle(context, view, { path, snapshot, askedAt }) }
   }
   return context.saves.take(path, save).catch(failedSave)
 }
@@ -59,7 +60,7 @@ export async function saveDocumentAs(
     filters: [{ name: tm('filterWord'), extensions: ['docx'] }],
   })
   if (!path) return { ok: false }
-  return writeAs(context, view, { path, bytes, sourcePath: sourcePath || null, askedAt })
+  return writeAs(context, view, { path, bytes, sourcePath, askedAt }).catch(failedSave)
 }
 
 /** The first save of a document without a file. */
@@ -73,13 +74,13 @@ export async function saveDocumentAsNew(
   if (!isSoundDocx(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   try {
-    const path = uniquePathIn(await context.shell.defaultSaveDir(), suggestedName)
-    const reply = await writeAs(context, view, { path, bytes, sourcePath: null, askedAt })
-    if (reply.ok) return reply
-    // The name was taken for this document alone.
-    const isUnused = (await readFileStatus(path))?.size === 0
-    if (isUnused || isClosed(view)) await rm(path, { force: true }).catch(() => undefined)
-    return reply
+    const folder = await context.shell.defaultSaveDir()
+    return await withNewFile(folder, suggestedName, async path => {
+      const reply = await writeAs(context, view, { path, bytes, sourcePath: null, askedAt })
+      // The user has given the document up while it was written.
+      if (isClosed(view)) await rm(path, { force: true })
+      return reply
+    })
   } catch (error) {
     return failedSave(error)
   }
@@ -93,62 +94,64 @@ interface NewFile {
   askedAt: number
 }
 
-async function writeAs(context: DocsContext, view: DocsView, { path, bytes, sourcePath, askedAt }: NewFile): Promise<SaveAsReply> {
-  const save = async (): Promise<SaveAsReply> => {
-    if (isClosed(view)) return { ok: false }
-    const snapshot = view.passwords.snapshotDocPassword(sourcePath)
-    const data = await withPassword(bytes, snapshot)
-    await writeDocument(context, view, { path, data, askedAt })
-    if (isClosed(view)) return { ok: false }
-    const file: WritableFile = {}
+function writeAs(context: DocsContext, view: DocsView, newFile: NewFile): Promise<SaveAsReply> {
+  const { path, askedAt } = newFile
+  return context.saves.take(path, async () => {
+    const file: KnownFile = {}
+    const mayReplace = (): boolean => !isClosed(view)
+    const snapshot = await writeDocument(context, view, { ...newFile, file, mayReplace, whenChanged: async () => true })
     view.docWritablePaths.set(path, file)
     // From here on it follows a rename.
     view.path = path
-    const passwordIntentPending = await settle(context, view, { path, file, data, snapshot, askedAt })
+    const passwordIntentPending = await settle(context, view, { path, snapshot: snapshot!, askedAt })
     await context.recovery.move(view.draftName, view.path)
     return { ok: true, path: view.path, passwordIntentPending }
-  }
-  return context.saves.take(path, save).catch(failedSave)
+  })
 }
 
-interface Writing {
-  path: string
-  data: Uint8Array
-  askedAt: number
-  /** Asked last: a file that has been renamed must not come back under its old name. */
-  mayReplace?: () => boolean
+interface Writing extends NewFile {
+  file: KnownFile
+  /** Asked last. */
+  mayReplace: () => boolean
+  whenChanged: () => Promise<boolean>
 }
 
-function writeDocument({ recovery }: DocsContext, { page }: DocsView, { path, data, askedAt, mayReplace }: Writing): Promise<void> {
-  return writeFileAtomic(path, data, {
+/** Answers the password that was applied; nothing when another program's change stays. */
+async function writeDocument(
+  { recovery }: DocsContext,
+  { page, passwords }: DocsView,
+  { path, file, bytes, sourcePath, askedAt, mayReplace, whenChanged }: Writing,
+): Promise<DocPasswordSnapshot | undefined> {
+  let snapshot: DocPasswordSnapshot | undefined
+  let data = bytes
+  const isReplaced = await replaceFile(path, file, {
+    whenChanged,
+    async makeBytes() {
+      snapshot = passwords.snapshotDocPassword(sourcePath)
+      data = snapshot.password === null ? bytes : await encryptDocx(bytes, snapshot.password)
+      return data
+    },
     async beforeReplace(mtimeMs) {
       await recovery.dateLikeFile(path, mtimeMs, { by: page.id, askedAt })
-      if (mayReplace?.() === false) throw new Error(REFUSED.error)
+      if (!mayReplace()) throw new Error(REFUSED.error)
     },
     keepSafe: () => recovery.write(path, async () => data, page.id, askedAt),
   })
+  return isReplaced ? snapshot : undefined
 }
 
 interface SavedFile {
   path: string
-  file: WritableFile
-  data: Uint8Array
   snapshot: DocPasswordSnapshot
   askedAt: number
 }
 
 /** The file is written; all that is known of it follows. True when another password waits for the next save. */
-async function settle({ recovery, shell }: DocsContext, view: DocsView, saved: SavedFile): Promise<boolean> {
-  const { path, file, data, snapshot, askedAt } = saved
+async function settle({ recovery, shell }: DocsContext, view: DocsView, { path, snapshot, askedAt }: SavedFile): Promise<boolean> {
   const isPasswordPending = view.passwords.commitDocPasswordSave(snapshot, path)
-  file.diskState = await writtenState(path, data)
   for (const name of [path, view.draftName]) await recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
   if (canDocWrite(view, path)) shell.documentOpened(view.page, path)
   return isPasswordPending
-}
-
-async function withPassword(bytes: Uint8Array, { password }: DocPasswordSnapshot): Promise<Uint8Array> {
-  return password === null ? bytes : encryptDocx(bytes, password)
 }
 
 function failedSave(error: unknown): { ok: false; error: string } {

@@ -1,7 +1,7 @@
 // Names of the files in an assets folder.
 
 import { basename, extname } from 'node:path'
-import { safeStem } from '../safe-file-name'
+import { safeStem } from '../safe-stem'
 
 export const ASSET_MANIFEST_FILENAME = '.assets-manifest.json'
 export const LEGACY_ASSET_MANIFEST_FILENAME = '.dovetrail-assets.json'

@@ -1,44 +1,49 @@
 // Work that is not saved yet, kept in the program's own folder: at most one copy for each document, offered when that is opened
 // again. A copy goes only when the file on disk holds at least as much, or when the user gives the changes up. A document is named by
-// the path of its file, one without a file by a name of its own. Each copy belongs to one page, and no other touches it.
+// the path of its file, one without a file by a name of its own. Each copy belongs to one owner, a page or a document that several
+// pages show, and no other touches it.
 
 import { createHash } from 'node:crypto'
 import { mkdir, readFile, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, parse } from 'node:path'
 import { errorCode } from '../../../../common'
-import type { Folders } from '../../../../runtime/types'
 import { removeInterruptedWrites, writeFileAtomic, Turns } from '../../../files'
-import { isDraftName } from '../../shared'
+import { isDraftName } from './draft-names'
 
-/** Work of one page up to a moment: what a copy holds, what a save has written, or what the user gives up. */
-export interface PageWork {
-  /** The number of the page. */
+/** Work of one owner up to a moment: what a copy holds, what a save has written, or what the user gives up. */
+export interface OwnWork {
+  /** The owner's number. */
   by: number
   /** Counted in steps. */
   askedAt: number
 }
 
-export function recoveryCopiesOf({ userData }: Folders): RecoveryCopies {
-  return new RecoveryCopies(join(userData, 'docs-autosave'))
-}
+/** Owns what the user has put off: no save covers it, and it is offered again. */
+const NOBODY = 0
 
 export class RecoveryCopies {
   readonly #turns = new Turns()
   /** What the copies hold; nothing for those of an earlier run that nobody has been asked about. */
-  readonly #held = new Map<string, PageWork>()
+  readonly #held = new Map<string, OwnWork>()
   #step = 0
 
-  constructor(private readonly folder: string) {}
+  constructor(
+    private readonly folder: string,
+    /** Without the point. */
+    private readonly extension: string,
+  ) {}
 
   recoveryPathFor(document: string): string {
     const name = isDraftName(document) ? document : createHash('sha1').update(document).digest('hex').slice(0, 16)
-    return join(this.folder, `${name}.docx`)
+    return join(this.folder, `${name}.${this.extension}`)
   }
 
-  /** The names of the documents without a file. */
-  async drafts(): Promise<string[]> {
+  /** The names of the documents without a file, of which work was kept last before this time. */
+  async drafts(before: number): Promise<string[]> {
     const files = await readdir(this.folder).catch(() => [])
-    return files.map(file => file.replace(/\.docx$/, '')).filter(isDraftName)
+    const names = files.map(file => parse(file).name).filter(isDraftName)
+    const times = await Promise.all(names.map(async name => (await stat(this.recoveryPathFor(name))).mtimeMs))
+    return names.filter((_, index) => times[index]! < before)
   }
 
   /**
@@ -58,14 +63,18 @@ export class RecoveryCopies {
     })
   }
 
-  /** The number of the page to which the copy belongs. */
+  /** The number of the owner. */
   ownerOf(document: string): number | undefined {
     return this.#held.get(this.recoveryPathFor(document))?.by
   }
 
-  /** The copy is offered to the user of this page. */
-  handTo(page: number, document: string): void {
-    this.#held.set(this.recoveryPathFor(document), { by: page, askedAt: this.now() })
+  handTo(owner: number, document: string): void {
+    this.#held.set(this.recoveryPathFor(document), { by: owner, askedAt: this.now() })
+  }
+
+  /** The user decides another time. */
+  putOff(document: string): void {
+    this.#held.set(this.recoveryPathFor(document), { by: NOBODY, askedAt: Infinity })
   }
 
   /** Nothing when there is none. */
@@ -76,7 +85,7 @@ export class RecoveryCopies {
       const { mtimeMs } = await stat(copy)
       return { bytes: await readFile(copy), mtimeMs }
     } catch (error) {
-      if (errorCode(error) !== 'ENOENT') console.warn('[docs] a recovery copy could not be read:', error)
+      if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not be read:', error)
       return undefined
     }
   }
@@ -90,7 +99,7 @@ export class RecoveryCopies {
    * Just before a save replaces the file: should the program end between that and the removal of the copy, the equal times tell that
    * nothing in it is unsaved.
    */
-  async dateLikeFile(document: string, mtimeMs: number, save: PageWork): Promise<void> {
+  async dateLikeFile(document: string, mtimeMs: number, save: OwnWork): Promise<void> {
     const copy = this.recoveryPathFor(document)
     await this.#turns.take(copy, async () => {
       if (this.#isCovered(copy, save)) await utimes(copy, mtimeMs / 1000, mtimeMs / 1000).catch(() => undefined)
@@ -98,7 +107,7 @@ export class RecoveryCopies {
   }
 
   /** In every case, or when `done` covers it. Never fails: a copy that stays is offered once too often, no more. */
-  async clearRecoveryCopy(document: string, done?: PageWork): Promise<void> {
+  async clearRecoveryCopy(document: string, done?: OwnWork): Promise<void> {
     const copy = this.recoveryPathFor(document)
     const clear = async (): Promise<void> => {
       if (!done || this.#isCovered(copy, done)) {
@@ -110,7 +119,7 @@ export class RecoveryCopies {
       const later = new Date(Date.now() + 1_000)
       return utimes(copy, later, later)
     }
-    await this.#turns.take(copy, clear).catch(error => console.warn('[docs] a recovery copy could not be removed:', error))
+    await this.#turns.take(copy, clear).catch(error => console.warn('[recovery] a recovery copy could not be removed:', error))
   }
 
   /** After the document's file was renamed, or got its first name. */
@@ -123,7 +132,7 @@ export class RecoveryCopies {
         if (held) this.#held.set(to, held)
         this.#held.delete(from)
       } catch (error) {
-        if (errorCode(error) !== 'ENOENT') console.warn('[docs] a recovery copy could not follow its document:', error)
+        if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not follow its document:', error)
       }
     })
   }
@@ -133,7 +142,7 @@ export class RecoveryCopies {
     return this.#turns.end()
   }
 
-  #isCovered(copy: string, { by, askedAt }: PageWork): boolean {
+  #isCovered(copy: string, { by, askedAt }: OwnWork): boolean {
     const held = this.#held.get(copy)
     return !held || (held.by === by && held.askedAt < askedAt)
   }

@@ -1,0 +1,55 @@
+// Replaces the file of an open document, and never what another program has written there meanwhile.
+
+import { readFile } from 'node:fs/promises'
+import { writeFileAtomic, type AtomicWriteOptions } from '../../../files'
+import { diskChangedExternally, readFileStatus, stateOf, writtenState, type DiskState } from './disk-state'
+
+/** Stays the same record when the file gets another name, so that a save that is under way still finds it. */
+export interface KnownFile {
+  /** As the document last read or wrote it; without it nothing is compared. */
+  diskState?: DiskState
+}
+
+export interface Replacement extends AtomicWriteOptions {
+  /** Called when the file may be replaced, since it can take long. */
+  makeBytes: () => Promise<Uint8Array>
+  /** Another program has changed the file. True to replace it all the same. */
+  whenChanged: () => Promise<boolean>
+}
+
+class ChangedMeanwhile extends Error {}
+
+/** False when another program's change stays. Fails when the file cannot be written, and when its drive is gone. */
+export async function replaceFile(path: string, file: KnownFile, replacement: Replacement): Promise<boolean> {
+  const { makeBytes, whenChanged, beforeReplace, ...options } = replacement
+  let known = file.diskState
+  for (;;) {
+    if (await diskChangedExternally(path, known)) {
+      if (!(await whenChanged())) return false
+      known = await presentState(path)
+    }
+    const bytes = await makeBytes()
+    try {
+      await writeFileAtomic(path, bytes, {
+        ...options,
+        beforeReplace: async mtimeMs => {
+          // Much time may have gone by since the first look.
+          if (await diskChangedExternally(path, known)) throw new ChangedMeanwhile()
+          await beforeReplace?.(mtimeMs)
+        },
+      })
+    } catch (error) {
+      if (error instanceof ChangedMeanwhile) continue
+      throw error
+    }
+    file.diskState = await writtenState(path, bytes)
+    return true
+  }
+}
+
+/** What the user has agreed to lose, and no more. */
+async function presentState(path: string): Promise<DiskState | undefined> {
+  const status = await readFileStatus(path)
+  const bytes = status && (await readFile(path).catch(() => undefined))
+  return bytes && stateOf(path, status, bytes)
+}
