@@ -73,3 +73,7 @@ export function keepObjects(pdfium: Pdfium, page: number, stays: (index: number)
     if (object !== 0 && pdfium.FPDFPage_RemoveObject(page, object)) pdfium.FPDFPageObj_Destroy(object)
   }
 }
+
+export function renderPageByIndex(pdfium: Pdfium, doc: number, pageIndex: number, scale?: number): PageRender | undefined {
+  return withPageCopy(pdfium, doc, pageIndex, page => renderPagePng(pdfium, page, scale))
+}

@@ -1,0 +1,125 @@
+// The bytes of a PDF become the intermediate document.
+
+import { errorText } from '../../../../common'
+import { PdfLoadError, withPdfDocument, type Pdfium } from '../../pdfium'
+import { classifyPages } from '../page-kinds'
+import { analyzePage } from '../pipeline'
+import { extractPage, readDocMetadata, readPageText, renderPageByIndex } from '../reading'
+import type { ExtractedPage, IrDocument, IrPage, PageResult } from '../records'
+import { bandLinesOf, entriesOf, findRunningLines, removeRunningLines, type RunningLine } from '../running-lines'
+import { degradedReasonOf } from './content-guards'
+import { warningsOf } from './page-warnings'
+import { pageFromOcr, type OcrEngine } from './recognise-scan'
+import { stitchCrossPageParagraphs } from './stitch-pages'
+
+/** Pixels per point for text recognition, at least. */
+const OCR_RENDER_SCALE = 3
+
+export interface ExtractDocumentOptions {
+  pdfium: Pdfium
+  /** Without it scanned pages stay pictures. */
+  ocr?: OcrEngine
+  /** Pixels per point of pages that are given as pictures. */
+  renderScale?: number
+  /** For a workbook: pages are read for the cells of tables. */
+  cellData?: boolean
+  /** For slides: running headers and footers stay on their pages. */
+  keepRepeatedLines?: boolean
+  password?: string
+  onProgress?: (pagesDone: number, pagesTotal: number) => void
+}
+
+/** Fails with a `PdfLoadError` when the document cannot be opened or has no pages. Holds one page at a time in memory. */
+export function extractIrDocument(pdf: Uint8Array, options: ExtractDocumentOptions): IrDocument {
+  return withPdfDocument(options.pdfium, pdf, doc => extractDocument(doc, options), options.password)
+}
+
+function extractDocument(doc: number, options: ExtractDocumentOptions): IrDocument {
+  const { pdfium, cellData, onProgress } = options
+  const count = pdfium.FPDF_GetPageCount(doc)
+  if (count <= 0) throw new PdfLoadError('corrupt', 0)
+  const running = options.keepRepeatedLines ? [] : runningLinesOf(pdfium, doc, count, cellData)
+  const pages = Array.from({ length: count }, (_, index) => {
+    const done = readPage(doc, index, running, options)
+    onProgress?.(index + 1, count)
+    return done
+  })
+  const irPages = pages.map(({ page }) => page)
+  classifyPages(irPages, readDocMetadata(pdfium, doc))
+  if (!cellData) stitchCrossPageParagraphs(irPages)
+  const removed = running.reduce((sum, { seen }) => sum + seen, 0)
+  const note = `headers/footers: ${removed} repeated line(s) detected across pages and deduplicated`
+  return {
+    irPages,
+    warnings: [...(removed > 0 ? [note] : []), ...pages.flatMap(({ warnings }) => warnings)],
+    pageResults: pages.map(({ result }) => result),
+    furnitureHf: entriesOf(running),
+  }
+}
+
+/** They show only when all pages are known, and to keep every page until then would fill the memory. So the text is read twice. */
+function runningLinesOf(pdfium: Pdfium, doc: number, count: number, keepsUnemitted = false): RunningLine[] {
+  const pages = Array.from({ length: count }, (_, index) => {
+    const text = readPageText(pdfium, doc, index)
+    return text.degraded || text.chars.length === 0 ? undefined : bandLinesOf(text, index)
+  })
+  return findRunningLines(pages, { keepsUnemitted })
+}
+
+interface ReadPage {
+  page: IrPage
+  warnings: string[]
+  result: PageResult
+}
+
+function readPage(doc: number, index: number, running: readonly RunningLine[], options: ExtractDocumentOptions): ReadPage {
+  const { pdfium, renderScale, cellData } = options
+  const extracted = extractPage(pdfium, doc, index, { renderScale, cellData })
+  removeRunningLines(extracted, running)
+  const recognised = extracted.scanned ? recognise(doc, extracted, options) : {}
+  const page = recognised.page ?? analyzePage(extracted)
+  const reason = page.scanned || page.degraded ? undefined : degradedReasonOf(extracted, page)
+  if (reason) {
+    const render = renderPageByIndex(pdfium, doc, index, renderScale)
+    Object.assign(page, { degraded: true, degradedReason: reason, blocks: [], ...(render && { render }) })
+    delete page.sections
+    delete page.shapes
+  }
+  const confidence = recognised.confidence ?? page.confidence
+  return {
+    page,
+    warnings: [...(recognised.failure ? [recognised.failure] : []), ...warningsOf(extracted, page, confidence)].map(
+      text => `page ${index + 1}: ${text}`,
+    ),
+    result: {
+      page: index + 1,
+      status: statusOf(page),
+      ...(page.degradedReason && { reason: page.degradedReason }),
+      ...(confidence !== undefined && { confidence }),
+    },
+  }
+}
+
+function statusOf({ ocrRecovered, scanned, degraded }: IrPage): PageResult['status'] {
+  if (ocrRecovered) return 'ocr'
+  if (scanned) return 'scanned'
+  return degraded ? 'degraded' : 'ok'
+}
+
+interface Recognised {
+  page?: IrPage
+  confidence?: number
+  failure?: string
+}
+
+function recognise(doc: number, extracted: ExtractedPage, { pdfium, ocr, renderScale = 0 }: ExtractDocumentOptions): Recognised {
+  if (!ocr) return {}
+  const picture = renderPageByIndex(pdfium, doc, extracted.index, Math.max(renderScale, OCR_RENDER_SCALE)) ?? extracted.render
+  try {
+    const result = picture && ocr(picture.data, extracted)
+    return (result && pageFromOcr(extracted, result)) ?? {}
+  } catch (error) {
+    // The page stays a picture.
+    return { failure: `text recognition failed: ${errorText(error)}` }
+  }
+}

@@ -1,0 +1,162 @@
+// The text of a scanned page, as a program for text recognition reads it.
+
+import { isEastAsianScript, rectArea, rectHeight, rectWidth, scriptOf, type Rect } from '../measures'
+import { analyzePage } from '../pipeline'
+import type { ExtractedChar, ExtractedPage, IrPage } from '../records'
+
+const OCR_MIN_CHARS = 8
+const OCR_MIN_MEAN_CONFIDENCE = 0.55
+const OCR_LINE_MIN_CONFIDENCE = 0.3
+/** A photograph shows less plain paper than a page. */
+const OCR_MIN_PAPER_SHARE = 0.45
+/** Of the page under text. */
+const OCR_MIN_TEXT_COVERAGE = 0.004
+
+/** Of a line's height. */
+const FONT_SIZE_SHARE_CJK = 0.9
+const FONT_SIZE_SHARE_LATIN = 0.72
+const OCR_FONT_CJK = 'SimSun'
+const OCR_FONT_LATIN = 'Times New Roman'
+/** In font sizes, from the baseline. */
+const INK_DESCENT = 0.21
+const INK_ASCENT = 0.72
+const LOOSE_DESCENT = 0.25
+const LOOSE_ASCENT = 0.95
+const MIN_WORD_WIDTH = 0.2
+
+/** Takes a picture of the page as PNG. It may give nothing, and it may throw. */
+export type OcrEngine = (picture: Uint8Array, page: { widthPt: number; heightPt: number }) => OcrResult | undefined
+
+export interface OcrResult {
+  lines: OcrLine[]
+  /** The share of the page that is plain paper. */
+  paperShare?: number
+}
+
+/** Boxes are fractions of the page, from its lower-left corner. */
+export interface OcrLine extends OcrChar {
+  confidence: number
+  chars?: OcrChar[]
+}
+
+interface OcrChar {
+  text: string
+  box: Rect
+}
+
+/** The page as text; nothing when too little was recognised to do without the picture. */
+export function pageFromOcr(extracted: ExtractedPage, result: OcrResult): { page: IrPage; confidence: number } | undefined {
+  if ((result.paperShare ?? 1) < OCR_MIN_PAPER_SHARE) return undefined
+  const lines = result.lines.filter(line => line.confidence >= OCR_LINE_MIN_CONFIDENCE && line.text.trim() !== '')
+  const covered = lines.reduce((sum, line) => sum + rectArea(line.box), 0)
+  const confidence = lines.reduce((sum, line) => sum + line.confidence, 0) / Math.max(1, lines.length)
+  if (covered < OCR_MIN_TEXT_COVERAGE || confidence < OCR_MIN_MEAN_CONFIDENCE) return undefined
+  const chars = lines.flatMap(line => charsOfLine(line, extracted.widthPt, extracted.heightPt))
+  if (chars.filter(char => char.text.trim() !== '').length < OCR_MIN_CHARS) return undefined
+  const { index, widthPt, heightPt, cellData } = extracted
+  // The picture goes: all that it showed is text now.
+  const text: ExtractedPage = {
+    index,
+    widthPt,
+    heightPt,
+    chars,
+    images: [],
+    paths: [],
+    scanned: false,
+    degraded: false,
+    badUnicodeRatio: 0,
+    vectorRegions: [],
+    ...(cellData && { cellData }),
+  }
+  return { page: { ...analyzePage(text), ocrRecovered: true }, confidence }
+}
+
+function charsOfLine(line: OcrLine, widthPt: number, heightPt: number): ExtractedChar[] {
+  const toPage = ({ x0, y0, x1, y1 }: Rect): Rect => ({ x0: x0 * widthPt, y0: y0 * heightPt, x1: x1 * widthPt, y1: y1 * heightPt })
+  const box = toPage(line.box)
+  const isCjk = eastAsianShare(line.text) >= 0.5
+  const height = rectHeight(box)
+  const fontSize = Math.round(height * (isCjk ? FONT_SIZE_SHARE_CJK : FONT_SIZE_SHARE_LATIN) * 2) / 2
+  if (height <= 0 || rectWidth(box) <= 0 || fontSize <= 0) return []
+  // The ink stands in the middle of the line's box.
+  const baseline = box.y0 + (height - (INK_DESCENT + INK_ASCENT) * fontSize) / 2 + INK_DESCENT * fontSize
+  const letters = Array.from(line.text)
+  return wordsOf(letters, line.chars, box, toPage, fontSize).flatMap(({ text, x0, x1 }) =>
+    spread(text, x0, x1).map(placed => synthChar(placed.text, placed.x0, placed.x1, baseline, fontSize, isCjk)),
+  )
+}
+
+interface Stretch {
+  text: string[]
+  x0: number
+  x1: number
+}
+
+/** Where the engine knows the places of letters, words keep theirs; else the line is one stretch. */
+function wordsOf(letters: string[], chars: OcrChar[] = [], box: Rect, toPage: (box: Rect) => Rect, fontSize: number): Stretch[] {
+  const isBlank = (letter: string) => letter.trim() === ''
+  const hasPlaces = chars.length === letters.length && letters.every((letter, index) => isBlank(letter) || rectWidth(chars[index]!.box) > 0)
+  if (!hasPlaces) return [{ text: letters, x0: box.x0, x1: box.x1 }]
+  const stretches: Stretch[] = []
+  let cursor = box.x0
+  for (let from = 0; from < letters.length; from++) {
+    if (isBlank(letters[from]!)) continue
+    const blank = letters.findIndex((letter, index) => index > from && isBlank(letter))
+    const to = blank < 0 ? letters.length : blank
+    const x0 = Math.max(cursor, toPage(chars[from]!.box).x0)
+    const x1 = Math.max(x0 + MIN_WORD_WIDTH * fontSize, toPage(chars[to - 1]!.box).x1)
+    if (from > 0 && x0 > cursor) stretches.push({ text: [' '], x0: cursor, x1: x0 })
+    stretches.push({ text: letters.slice(from, to), x0, x1 })
+    cursor = x1
+    from = to
+  }
+  return stretches
+}
+
+/** Shares the width by how wide letters usually are. */
+function spread(letters: readonly string[], x0: number, x1: number): { text: string; x0: number; x1: number }[] {
+  const weights = letters.map(letter => advanceWeight(letter.codePointAt(0)!))
+  const unit = (x1 - x0) / weights.reduce((sum, weight) => sum + weight, 0)
+  let from = x0
+  return letters.map((letter, index) => {
+    const to = from + weights[index]! * unit
+    const placed = { text: letter.trim() === '' ? ' ' : letter, x0: from, x1: to }
+    from = to
+    return placed
+  })
+}
+
+function advanceWeight(code: number): number {
+  const letter = String.fromCodePoint(code)
+  if (isEastAsianScript(scriptOf(code))) return 1
+  if (/\s/.test(letter)) return 0.4
+  if (/[0-9A-Z]/.test(letter)) return 0.6
+  return /[.,:;!'"|()[\]{}]/.test(letter) ? 0.3 : 0.5
+}
+
+function eastAsianShare(text: string): number {
+  const letters = Array.from(text).filter(letter => letter.trim() !== '')
+  return letters.filter(letter => isEastAsianScript(scriptOf(letter.codePointAt(0)!))).length / Math.max(1, letters.length)
+}
+
+function synthChar(text: string, x0: number, x1: number, baseline: number, fontSize: number, isCjk: boolean): ExtractedChar {
+  const code = text.codePointAt(0)!
+  return {
+    code,
+    text,
+    box: { x0, y0: baseline - INK_DESCENT * fontSize, x1, y1: baseline + INK_ASCENT * fontSize },
+    looseBox: { x0, y0: baseline - LOOSE_DESCENT * fontSize, x1, y1: baseline + LOOSE_ASCENT * fontSize },
+    originX: x0,
+    originY: baseline,
+    angle: 0,
+    hscale: 1,
+    fontSize,
+    fontWeight: 400,
+    fontFamily: isCjk ? OCR_FONT_CJK : OCR_FONT_LATIN,
+    italic: false,
+    color: '000000',
+    isGenerated: false,
+    isHyphen: false,
+    script: scriptOf(code),
+  }
+}

@@ -1,0 +1,32 @@
+export { extractIrDocument, type ExtractDocumentOptions, type OcrEngine, type OcrLine, type OcrResult } from './document'
+export type {
+  DegradedReason,
+  Direction,
+  FurnitureEntry,
+  ImageFloat,
+  IrBlock,
+  IrBorder,
+  IrCard,
+  IrColumn,
+  IrDocument,
+  IrFootnote,
+  IrImageBlock,
+  IrLine,
+  IrListInfo,
+  IrPage,
+  IrSection,
+  IrSpan,
+  IrTable,
+  IrTableCell,
+  IrTextBlock,
+  IrTocEntry,
+  PageRender,
+  PageResult,
+  PageShapes,
+  ShapeFill,
+  ShapeStroke,
+} from './records'
+export type { Rect } from './measures'
+export { rowBoundaries } from './panels'
+export { stripTrailingStyleWords } from './reading'
+export { detectCellHAlign } from './ruled-tables'

@@ -1,0 +1,3 @@
+export { classifyPages } from './classify-pages'
+export { allTextBlocksOf, pageCharCount } from './page-measures'
+export type { DocMetadata } from './page-sizes'

@@ -1,0 +1,1 @@
+export { analyzePage } from './analyze-page'

@@ -1,0 +1,33 @@
+// Lines near the upper and lower edge of a page.
+
+import type { ExtractedChar, ExtractedPage, FurnitureEntry } from '../records'
+import { HYPHEN_MARKER, groupIntoLines, isVisibleCode } from '../text'
+
+/** From the edge of the page to a line's baseline. */
+const BAND_PT = 96
+const FURNITURE_MIN_FONT_PT = 2.5
+
+export interface BandLine {
+  band: FurnitureEntry['band']
+  /** Position among the pages of the document. */
+  page: number
+  chars: ExtractedChar[]
+  /** With its spaces, each run of them as one. */
+  text: string
+  edgeDist: number
+}
+
+export function bandLinesOf({ heightPt, chars }: Pick<ExtractedPage, 'heightPt' | 'chars'>, page: number): BandLine[] {
+  return groupIntoLines(chars).flatMap(({ chars: line, baseline }) => {
+    const text = spaced(line.flatMap(char => (char.code === HYPHEN_MARKER ? [] : char.text)).join(''))
+    const size = Math.max(...line.filter(char => isVisibleCode(char.code)).map(char => char.fontSize))
+    const fromTop = heightPt - baseline
+    const band = fromTop <= BAND_PT ? 'top' : 'bottom'
+    const edgeDist = band === 'top' ? fromTop : baseline
+    return text !== '' && size >= FURNITURE_MIN_FONT_PT && edgeDist <= BAND_PT ? { band, page, chars: line, text, edgeDist } : []
+  })
+}
+
+function spaced(text: string): string {
+  return text.replaceAll(/\s+/g, ' ').trim()
+}

@@ -1,0 +1,151 @@
+// Lines that stand at the head or foot of nearly all pages are the document's, not the pages'.
+
+import { PAGE_MARK } from '../../../../common'
+import type { ExtractedChar, ExtractedPage, FurnitureEntry } from '../records'
+import { isVisibleCode } from '../text'
+import type { BandLine } from './band-lines'
+import { isPageNumberLine, masked, pageCounterOf, type PageCounter } from './numbers'
+
+const REPEAT_MIN_PAGES = 3
+/** Of the pages after the first, which often has a head of its own. */
+const REPEAT_MIN_SHARE = 0.85
+const PAGENO_MIN_PAGES = 2
+/** How far the distances from the edge may spread. */
+const EDGE_TOL_PT = 6
+const HF_MAX_TEXT_LEN = 120
+const HF_MAX_PER_BAND = 2
+/** Right-to-left text has no place in the headers that are written. */
+const HAS_RTL = /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFF]/
+
+/** A repeated line: what becomes of it, and where it stands. */
+export interface RunningLine {
+  /** Absent when its pages lose it without a header to take it over. */
+  entry?: FurnitureEntry
+  lines: BandLine[]
+  /** On how many pages it was found when they were read in full. */
+  seen: number
+}
+
+/** Of a document; `pages` holds nothing for those whose text cannot be used. */
+export function findRunningLines(pages: readonly (readonly BandLine[] | undefined)[], { keepsUnemitted = false } = {}): RunningLine[] {
+  const textPages = [...pages.keys()].filter(page => pages[page])
+  const lines = pages.flatMap(page => page ?? [])
+  return (['top', 'bottom'] as const).flatMap(band => {
+    const found = findInBand(
+      lines.filter(line => line.band === band),
+      textPages,
+    )
+    return keepsUnemitted ? found.filter(running => running.entry) : found
+  })
+}
+
+/** Takes them out of the page's characters. */
+export function removeRunningLines(page: ExtractedPage, running: readonly RunningLine[]): void {
+  const own = new Set<number | undefined>()
+  for (const repeated of running) {
+    const chars = repeated.lines.filter(line => line.page === page.index).flatMap(line => line.chars)
+    const indices = new Set(chars.map(char => char.pdfCharIndex))
+    // Text that lies in a picture is gone already, and the picture shows it.
+    if (page.chars.some(char => indices.has(char.pdfCharIndex))) repeated.seen++
+    for (const index of indices) own.add(index)
+  }
+  if (own.size > 0) page.chars = page.chars.filter(char => !own.has(char.pdfCharIndex))
+}
+
+/** Once all pages have lost them. */
+export function entriesOf(running: readonly RunningLine[]): FurnitureEntry[] {
+  return running.flatMap(({ entry, seen, lines }) => (entry && 2 * seen >= lines.length ? entry : []))
+}
+
+function findInBand(lines: readonly BandLine[], textPages: readonly number[]): RunningLine[] {
+  const found: RunningLine[] = []
+  /** `rest` goes from its pages even when the entry has no place. */
+  const add = (slot: BandLine[], entry: FurnitureEntry | undefined, rest: BandLine[]) => {
+    const hasRoom = found.filter(running => running.entry).length < HF_MAX_PER_BAND
+    if (entry && hasRoom) found.push({ entry, lines: slot, seen: 0 })
+    else if (rest.length > 0) found.push({ lines: rest, seen: 0 })
+  }
+  const taken = new Set<BandLine>()
+  const isLeft = (line: BandLine) => !taken.has(line)
+  const take = (slot: BandLine[]) => slot.forEach(line => taken.add(line))
+
+  for (const slot of slotsOf(lines.filter(isPageNumberLine), ({ text }) => (/\d/.test(text) ? 'digits' : 'letters'))) {
+    const counter = pageCounterOf(slot)
+    if (!counter || pagesOf(slot) < PAGENO_MIN_PAGES) continue
+    // Numbers that count from elsewhere are of no use beside those of a new document.
+    add(slot, countedEntry(slot, counter, textPages), slot)
+    take(slot)
+  }
+  for (const slot of slotsOf(lines.filter(isLeft), ({ text }) => text.toLowerCase().replaceAll(' ', ''))) {
+    if (!isRunning(slot, textPages)) continue
+    // What finds no place in a header stays once.
+    add(slot, entryOf(slot[1]!, slot[1]!.text, slot, textPages), slot.slice(1))
+    take(slot)
+  }
+  for (const slot of slotsOf(lines.filter(isLeft), ({ text }) => masked(text))) {
+    const counter = pageCounterOf(slot)
+    if (counter) add(slot, countedEntry(slot, counter, textPages), [])
+  }
+  return found
+}
+
+/** Whether the line stands on nearly all pages: what is the head of a chapter stays with it. */
+function isRunning(slot: readonly BandLine[], [first, ...others]: readonly number[]): boolean {
+  const later = new Set(slot.map(line => line.page).filter(page => page !== first))
+  return pagesOf(slot) >= REPEAT_MIN_PAGES && later.size >= REPEAT_MIN_SHARE * others.length
+}
+
+function countedEntry(
+  slot: readonly BandLine[],
+  { from, to, first }: PageCounter,
+  textPages: readonly number[],
+): FurnitureEntry | undefined {
+  const [line] = slot
+  const text = line!.text.slice(0, from) + PAGE_MARK + line!.text.slice(to)
+  const isOfDocument = first === 1 && /\d/.test(line!.text) && isRunning(slot, textPages)
+  return isOfDocument ? entryOf(line!, text, slot, textPages) : undefined
+}
+
+function pagesOf(slot: readonly BandLine[]): number {
+  return new Set(slot.map(line => line.page)).size
+}
+
+/** Lines with one key at one height, in the order of their pages. */
+function slotsOf(lines: readonly BandLine[], keyOf: (line: BandLine) => string): BandLine[][] {
+  const groups = new Map<string, BandLine[]>()
+  for (const line of lines) groups.set(keyOf(line), [...(groups.get(keyOf(line)) ?? []), line])
+  return [...groups.values()].flatMap(group => {
+    const slots: BandLine[][] = []
+    for (const line of group.toSorted((a, b) => a.edgeDist - b.edgeDist)) {
+      const slot = slots.at(-1)
+      if (slot && line.edgeDist - slot[0]!.edgeDist <= EDGE_TOL_PT) slot.push(line)
+      else slots.push([line])
+    }
+    return slots.map(slot => slot.toSorted((a, b) => a.page - b.page))
+  })
+}
+
+function entryOf(
+  { band, chars, edgeDist }: BandLine,
+  text: string,
+  slot: readonly BandLine[],
+  textPages: readonly number[],
+): FurnitureEntry | undefined {
+  const visible = chars.filter(char => isVisibleCode(char.code))
+  if (text.length > HF_MAX_TEXT_LEN || HAS_RTL.test(text)) return undefined
+  const { fontSize, fontFamily, fontWeight, italic, color } = visible[0] as ExtractedChar
+  return {
+    band,
+    text,
+    pageNo: text.includes(PAGE_MARK),
+    fontSizePt: fontSize,
+    fontFamily,
+    bold: fontWeight >= 600,
+    italic,
+    color,
+    x0: Math.min(...visible.map(char => char.box.x0)),
+    x1: Math.max(...visible.map(char => char.box.x1)),
+    edgeDistPt: edgeDist,
+    coversFirstPage: slot.some(line => line.page === textPages[0]),
+  }
+}
