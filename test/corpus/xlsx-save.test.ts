@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { ZipArchive } from '../../main/files/zip'
 import { ElementFinder, rawAttr } from '../../main/office-graphics/markup'
 import { archiveSource, withDefaultNamespace, type PackagePlan } from '../../main/office-graphics/package'
-import { parseSheetElements, planCellEditsToXlsx, resolveWorksheetPath, type WorkbookChanges } from '../../main/xlsx/package'
+import { parseSheetElements, resolveWorksheetPath, type WorkbookChanges } from '../../main/xlsx/package'
+import { planSave } from '../fakes/saved-workbook'
 import { corpusFiles, readCorpusFile } from './files'
 
 const CALCULATION_CHAIN = ['[Content_Types].xml', 'xl/_rels/workbook.xml.rels']
@@ -10,8 +11,7 @@ const CALCULATION_CHAIN = ['[Content_Types].xml', 'xl/_rels/workbook.xml.rels']
 test.each(corpusFiles('xlsx', /^(?!encrypted|broken).*\.xls[xm]$/))('%s changes only where a save has to', async name => {
   const zip = ZipArchive.open(readCorpusFile('xlsx', name))
   const text = async (path: string): Promise<string> => withDefaultNamespace((await zip.text(path))!)
-  const save = (changes: Partial<WorkbookChanges>): Promise<PackagePlan> =>
-    planCellEditsToXlsx(archiveSource(zip), { edits: [], ...changes })
+  const save = (changes: Partial<WorkbookChanges>): Promise<PackagePlan> => planSave(archiveSource(zip), changes)
   const worksheets: string[] = []
   for (const { name: sheetName } of parseSheetElements(await text('xl/workbook.xml'))) {
     const path = await resolveWorksheetPath({ readText: text }, sheetName)

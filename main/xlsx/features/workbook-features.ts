@@ -16,7 +16,7 @@ import { applyTableAdditions } from './tables'
 import { applyThemeState } from './theme'
 import { applyDvRules } from './validation'
 
-export const WORKBOOK_FEATURES: Partial<WorkbookFeatures> = {
+export const WORKBOOK_FEATURES: WorkbookFeatures = {
   applyCfRules,
   applyChartEdit,
   applyDefinedNamesState,

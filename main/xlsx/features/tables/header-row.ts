@@ -1,6 +1,6 @@
 // The header of a new table. Its cells and the names of the table's columns must say the same text, or readers report a damaged file.
 
-import { LANGS, htmlLang } from '../../../../common'
+import { LANGS } from '../../../../common'
 import { firstTag, rawAttr } from '../../../office-graphics/markup'
 import type { PackageEditor } from '../../../office-graphics/package'
 import type { CellArea } from '../../contract'
@@ -27,9 +27,10 @@ export async function settleHeaderRow(
   worksheetPath: string,
   area: CellArea,
   asked: readonly string[],
+  shortDate?: string,
 ): Promise<string[]> {
   const cells = (await readStoredCells(editor, worksheetPath, { ...area, endRow: area.startRow }))[0] ?? []
-  const shownText = await numberReader(editor, cells)
+  const shownText = await numberReader(editor, cells, shortDate)
   const texts = asked.map((text, index) => textOf(cells[index] ?? null, text, shownText).slice(0, MAX_LENGTH))
   const names = withNewNames(texts)
   const changed = names.flatMap((text, index) => {
@@ -61,15 +62,15 @@ function withNewNames(texts: readonly string[]): string[] {
   })
 }
 
-/** Months and short dates are shown in the language of the user, which nothing here tells but the text that was shown. */
-async function numberReader(editor: PackageEditor, cells: readonly (StoredCell | null)[]): Promise<ShownText> {
+/** Months are shown in the language of the user, which nothing here tells but the text that was shown. */
+async function numberReader(editor: PackageEditor, cells: readonly (StoredCell | null)[], shortDate?: string): Promise<ShownText> {
   if (!cells.some(cell => typeof cell?.value === 'number')) return (_, value) => String(value)
   const styles = await stylesheetPath(editor)
-  const formats: NumberFormat[] = editor.has(styles) ? readNumberFormats(await editor.readText(styles)) : []
+  const formats: NumberFormat[] = editor.has(styles) ? readNumberFormats(await editor.readText(styles), shortDate) : []
   const properties = firstTag(await editor.readText(WORKBOOK_PATH), 'workbookPr')
   const date1904 = ['1', 'true'].includes(rawAttr(properties, 'date1904') ?? '')
   return ({ style }, value, asked) => {
     const textIn = (locale: string): string => formatValue(value, formats[style]?.(locale), { locale, date1904 })
-    return LANGS.some(lang => textIn(htmlLang(lang)) === asked) ? asked : textIn('en-US')
+    return LANGS.some(lang => textIn(lang) === asked) ? asked : textIn('en')
   }
 }

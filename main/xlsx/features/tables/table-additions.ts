@@ -24,7 +24,7 @@ const DEFAULT_STYLE = 'TableStyleMedium2'
 const TABLE_PART = /^xl\/tables\/[^/]+\.xml$/
 
 /** Each table is written before the next is examined, so those of one save stand in each other's way as well. */
-export async function applyTableAdditions(editor: PackageEditor, additions: readonly TableAddition[]): Promise<void> {
+export async function applyTableAdditions(editor: PackageEditor, additions: readonly TableAddition[], shortDate?: string): Promise<void> {
   const stored = await readTableTags(editor)
   const names = new Set(stored.flatMap(tag => [readAttr(tag, 'name'), readAttr(tag, 'displayName')]).map(name => name?.toLowerCase()))
   let lastId = stored.reduce((max, tag) => Math.max(max, indexAttr(tag, 'id') ?? 0), 0)
@@ -35,7 +35,7 @@ export async function applyTableAdditions(editor: PackageEditor, additions: read
     names.add(name.toLowerCase())
     await refuseDefinedName(editor, name)
     await refuseOverlaps(editor, addition)
-    const columns = await settleHeaderRow(editor, worksheetPath, area, columnNames)
+    const columns = await settleHeaderRow(editor, worksheetPath, area, columnNames, shortDate)
     refuseDoubles(name, columns)
     const path = editor.allocatePartPath('xl/tables/table', '.xml')
     editor.add(path, tablePartXml(++lastId, addition, columns))

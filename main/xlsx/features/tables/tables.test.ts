@@ -26,8 +26,11 @@ const columnsIn = async (archive: ZipArchive): Promise<string[]> =>
 
 test('a new table has the next free id and name, and its sheet lists it', async () => {
   const archive = await openXlsx({
-    sheets: { Data: `<sheetData>${header(text('A1', 'Region'), text('B1', '&lt;Net&gt;'))}</sheetData><extLst/>` },
-    parts: { 'xl/tables/table4.xml': '<table id="7" name="old" displayName="Old"><tableColumns/></table>' },
+    sheets: { Data: `<sheetData>${header(text('A1', 'Region'), text('B1', '&lt;Net&gt;'))}</sheetData><extLst/>`, Other: '' },
+    parts: {
+      'xl/worksheets/_rels/sheet2.xml.rels': relationshipsXml(['rId1', 'table', '../tables/table4.xml']),
+      'xl/tables/table4.xml': '<table id="7" name="old" displayName="Old"><tableColumns/></table>',
+    },
   })
   const old = (await archive.text(SHEET))!
   const plan = await saveInto(archive, {

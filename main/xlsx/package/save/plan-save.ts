@@ -16,7 +16,7 @@ import { ensureFullCalcOnLoad } from './full-calculation'
 import { refuseConflicts } from './refuse-conflicts'
 import { changeRowsAndColumns } from './shift-package'
 import type { WorkbookChanges } from './workbook-changes'
-import { refuseMissingFeatures, type WorkbookFeatures } from './workbook-features'
+import type { WorkbookFeatures } from './workbook-features'
 import { WorkingSheets } from './working-sheets'
 
 const THEME_PATH = 'xl/theme/theme1.xml'
@@ -25,10 +25,9 @@ const THEME_PATH = 'xl/theme/theme1.xml'
 export async function planCellEditsToXlsx(
   source: PackageEntrySource,
   changes: WorkbookChanges,
-  features: Partial<WorkbookFeatures> = {},
+  features: WorkbookFeatures,
 ): Promise<PackagePlan> {
   refuseConflicts(changes)
-  refuseMissingFeatures(changes, features)
   const editor = new PackageEditor(source, 'workbook')
   const added = await addSheets(editor, changes)
   const sheets = new WorkingSheets(editor, added)
@@ -158,7 +157,8 @@ async function changeParts(
   if (changes.visualAdditions?.length) await features.applyVisualAdditions(editor, await placed(sheets, changes.visualAdditions))
   for (const { sheetName, notes } of changes.noteStates ?? []) await features.applySheetNotes(editor, await sheets.pathOf(sheetName), notes)
   for (const path of changes.pivotCacheRefreshPaths ?? []) await editor.change(path, xml => features.setPivotRefreshOnLoad(xml))
-  if (changes.tableAdditions?.length) await features.applyTableAdditions(editor, await placed(sheets, changes.tableAdditions))
+  if (changes.tableAdditions?.length)
+    await features.applyTableAdditions(editor, await placed(sheets, changes.tableAdditions), changes.shortDateFormat)
   for (const [name, groups] of groupBySheet(changes.sparklineAdditions ?? [])) {
     await editor.change(await sheets.pathOf(name), xml => features.applySparklineAdditions(xml, groups))
   }

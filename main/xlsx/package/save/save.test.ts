@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { relationshipsXml } from '../../../../test/fakes/xlsx'
 import type { CellEdit } from '../cells/cell-text'
 import { memorySource, type PackagePlan } from '../../../office-graphics/package'
+import { planSave } from '../../../../test/fakes/saved-workbook'
 import { planCellEditsToXlsx } from './plan-save'
 import { formulaRow, testWorkbook } from '../../../../test/fakes/workbook-parts'
 import type { WorkbookChanges } from './workbook-changes'
@@ -19,8 +20,8 @@ const edit = (sheetName: string, row: number, rest: Partial<CellEdit> = {}): Cel
 const save = (
   entries: Record<string, string>,
   changes: Partial<WorkbookChanges>,
-  features?: Partial<WorkbookFeatures>,
-): Promise<PackagePlan> => planCellEditsToXlsx(memorySource(entries), { edits: [], ...changes }, features)
+  features: Partial<WorkbookFeatures> = {},
+): Promise<PackagePlan> => planCellEditsToXlsx(memorySource(entries), { edits: [], ...changes }, features as WorkbookFeatures)
 
 test('a changed cell changes its sheet, the wish to calculate, and the calculation chain', async () => {
   const entries = testWorkbook({ Data: {}, Other: {} }, '<calcPr calcId="1" fullCalcOnLoad="0"/>', { 'xl/calcChain.xml': '<calcChain/>' })
@@ -99,7 +100,7 @@ test('a new sheet takes edits at once, and a missing stylesheet is made', async 
   ])
 })
 
-test('what cannot be saved, or not together, is refused before anything is read', async () => {
+test('what cannot be saved together is refused before anything is read', async () => {
   const unread = { ...memorySource({}), readText: () => Promise.reject(new Error('read')) }
   const ops = [{ sheetName: 'Data', ops: [{ kind: 'insert-rows' as const, index: 0, count: 1 }] }]
   const sheetPlan = { renames: [], additions: [], removals: [], orderChanged: true, order: [] }
@@ -111,10 +112,8 @@ test('what cannot be saved, or not together, is refused before anything is read'
     [{ pivotAdditions: [pivot], structuralOps: ops }, 'A new pivot cannot be saved together with row/column changes on its sheets'],
     [{ tableAdditions: [table], structuralOps: ops }, 'A new table cannot be saved together with row/column changes on its sheet'],
     [{ definedNamesState, structuralOps: ops }, 'Defined-name edits cannot be saved together with row/column or sheet changes'],
-    [{ definedNamesState, structuralOps: [{ sheetName: 'Data', ops: [] }] }, 'This version cannot save changed names yet'],
-    [{ hyperlinkEdits: [{ sheetName: 'Data', edits: [] }] }, 'This version cannot save changed links yet'],
   ] as [Partial<WorkbookChanges>, string][]) {
-    await expect(planCellEditsToXlsx(unread, { edits: [], ...changes }), message).rejects.toThrow(message)
+    await expect(planSave(unread, changes), message).rejects.toThrow(message)
   }
 })
 
@@ -163,7 +162,7 @@ test('a part that is too large to load stops a change of rows only when it may n
   const entries = testWorkbook({ Data: {}, Other: { rows: formulaRow('A1', 'Data!A1') } })
   const source = { ...memorySource(entries), canPatch: (name: string) => name !== 'xl/worksheets/sheet2.xml' }
   const insert = (sheetName: string) => [{ sheetName, ops: [{ kind: 'insert-rows' as const, index: 0, count: 1 }] }]
-  await expect(planCellEditsToXlsx(source, { edits: [], structuralOps: insert('Data') })).rejects.toThrow(
+  await expect(planSave(source, { structuralOps: insert('Data') })).rejects.toThrow(
     'xl/worksheets/sheet2.xml references "Data" but is too large to rewrite — this structural change cannot be saved.',
   )
 })

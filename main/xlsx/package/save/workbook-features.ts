@@ -35,8 +35,8 @@ export interface WorkbookFeatures {
   applyVisualEdits(editor: PackageEditor, edits: readonly WorkbookVisualEdit[]): Promise<void>
   applyVisualAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'visualAdditions'>>[]): Promise<void>
   applySheetNotes(editor: PackageEditor, worksheetPath: string, notes: Entry<'noteStates'>['notes']): Promise<void>
-  applyTableAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'tableAdditions'>>[]): Promise<void>
   /** `shortDate` is the system's, here and below. */
+  applyTableAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'tableAdditions'>>[], shortDate?: string): Promise<void>
   applyPivotLayoutExpansions(editor: PackageEditor, updates: readonly Placed<PivotRefreshUpdate>[], shortDate?: string): Promise<void>
   /** Answers the new text of the workbook part. */
   applyPivotAdditions(
@@ -45,37 +45,4 @@ export interface WorkbookFeatures {
     workbookXml: string,
     shortDate?: string,
   ): Promise<string>
-}
-
-const NEEDED: readonly [changes: keyof WorkbookChanges, feature: keyof WorkbookFeatures, what: string][] = [
-  ['hyperlinkEdits', 'applyHyperlinkEdits', 'changed links'],
-  ['cfStates', 'applyCfRules', 'changed conditional formats'],
-  ['dvStates', 'applyDvRules', 'changed data validation'],
-  ['sheetProtections', 'applySheetProtection', 'changed sheet protection'],
-  ['protectedRangeStates', 'applyProtectedRanges', 'changed protected ranges'],
-  ['pageSetupStates', 'applyPageSetupState', 'changed page settings'],
-  ['pageSetupStates', 'applyPrintAreas', 'changed page settings'],
-  ['filterStates', 'applyFilterState', 'changed filters'],
-  ['filterStates', 'applyFilterNames', 'changed filters'],
-  ['noteStates', 'applySheetNotes', 'changed notes'],
-  ['chartEdits', 'applyChartEdit', 'changed charts'],
-  ['visualEdits', 'applyVisualEdits', 'changed drawings'],
-  ['visualAdditions', 'applyVisualAdditions', 'new drawings'],
-  ['tableAdditions', 'applyTableAdditions', 'new tables'],
-  ['sparklineAdditions', 'applySparklineAdditions', 'new sparklines'],
-  ['pivotAdditions', 'applyPivotAdditions', 'new pivot tables'],
-  ['pivotCacheRefreshPaths', 'setPivotRefreshOnLoad', 'refreshed pivot tables'],
-  ['pivotRefreshUpdates', 'applyPivotLayoutExpansions', 'changed pivot tables'],
-  ['definedNamesState', 'applyDefinedNamesState', 'changed names'],
-  ['themeState', 'applyThemeState', 'a changed theme'],
-  ['workbookProtectionState', 'applyWorkbookProtection', 'changed workbook protection'],
-]
-
-/** A save never leaves out what it was asked for: it is refused before anything is read. */
-export function refuseMissingFeatures(changes: WorkbookChanges, features: Partial<WorkbookFeatures>): asserts features is WorkbookFeatures {
-  for (const [name, feature, what] of NEEDED) {
-    const asked = changes[name]
-    const isAsked = Array.isArray(asked) ? asked.length > 0 : asked !== null && asked !== undefined
-    if (isAsked && !features[feature]) throw new Error(`This version cannot save ${what} yet — undo them to save the rest.`)
-  }
 }

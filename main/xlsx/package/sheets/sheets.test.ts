@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { relationshipsXml } from '../../../../test/fakes/xlsx'
 import { memorySource, type PackagePlan } from '../../../office-graphics/package'
-import { planCellEditsToXlsx } from '../save/plan-save'
+import { planSave } from '../../../../test/fakes/saved-workbook'
 import { formulaRow, testWorkbook } from '../../../../test/fakes/workbook-parts'
 import type { SheetPlan } from './sheet-plan'
 import { resolveWorksheetPath } from './sheet-elements'
@@ -15,7 +15,7 @@ const plan = (rest: Partial<SheetPlan>): SheetPlan => ({
   ...rest,
 })
 const save = (entries: Record<string, string>, sheetPlan: Partial<SheetPlan>): Promise<PackagePlan> =>
-  planCellEditsToXlsx(memorySource(entries), { edits: [], sheetPlan: plan(sheetPlan) })
+  planSave(entries, { sheetPlan: plan(sheetPlan) })
 const sheetsIn = (saved: PackagePlan): string | undefined =>
   /<sheets>(.*)<\/sheets>/.exec(String(saved.replaced.get('xl/workbook.xml')))?.[1]
 const rename = (sheetName: string, newName: string) => ({ renames: [{ sheetName, newName }] })
@@ -64,7 +64,7 @@ test('new formulas mean the sheets as they are called now, old ones as they were
   }
   const formula = "=Data!A1+'Old data'!A1+SUM(Data:Gone!A1)"
   const edit = { sheetName: 'Other', row: 1, column: 0, writeValue: true, cell: { value: null, formula } }
-  const saved = await planCellEditsToXlsx(memorySource(entries), { edits: [edit], sheetPlan: plan(changes) })
+  const saved = await planSave(entries, { edits: [edit], sheetPlan: plan(changes) })
   expect([...String(saved.replaced.get('xl/worksheets/sheet3.xml')).matchAll(/<f>(.*?)<\/f>/g)].map(([, text]) => text)).toEqual([
     "'Old data'!B1",
     "Data!A1+'Old data'!A1+SUM(Data:Gone!A1)",
@@ -216,7 +216,7 @@ test('a part that is too large to load stops a rename or removal only when it ma
   const entries = testWorkbook({ 'R&D': {}, Other: { rows: formulaRow('A1', "'R&amp;D'!A1") }, Third: {} })
   const source = { ...memorySource(entries), canPatch: (name: string) => name !== 'xl/worksheets/sheet2.xml' }
   const renamed = (sheetName: string, order: string[]): Promise<PackagePlan> =>
-    planCellEditsToXlsx(source, { edits: [], sheetPlan: plan({ ...rename(sheetName, 'New'), order }) })
+    planSave(source, { sheetPlan: plan({ ...rename(sheetName, 'New'), order }) })
   await expect(renamed('R&D', ['New', 'Other', 'Third'])).rejects.toThrow(
     'xl/worksheets/sheet2.xml references "R&D" but is too large to rewrite',
   )

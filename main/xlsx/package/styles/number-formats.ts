@@ -2,13 +2,13 @@
 
 import { ElementFinder, indexAttr, readAttr, readRoot } from '../../../office-graphics/markup'
 import { builtInFormat } from '../../number-format'
-import { shortDatePatternForSystemLocale } from './short-date'
+import { DEFAULT_SHORT_DATE } from './short-date'
 
-/** The code of a number format; undefined for "General". Some formats are told by the system's language, such as "pt-PT". */
+/** The code of a number format, undefined for "General". Some built-in formats differ by language. */
 export type NumberFormat = (locale: string) => string | undefined
 
 /** Those of all cell formats, in their order. */
-export function readNumberFormats(stylesXml: string): NumberFormat[] {
+export function readNumberFormats(stylesXml: string, shortDate = DEFAULT_SHORT_DATE): NumberFormat[] {
   const root = readRoot(stylesXml)
   const finder = new ElementFinder(stylesXml)
   const tagsOf = (section: string, entry: string): string[] => {
@@ -20,6 +20,6 @@ export function readNumberFormats(stylesXml: string): NumberFormat[] {
   const codes = new Map(tagsOf('numFmts', 'numFmt').map(tag => [indexAttr(tag, 'numFmtId'), readAttr(tag, 'formatCode')]))
   return tagsOf('cellXfs', 'xf').map(tag => {
     const id = indexAttr(tag, 'numFmtId') ?? 0
-    return locale => codes.get(id) ?? builtInFormat(id, locale, shortDatePatternForSystemLocale(locale))
+    return locale => codes.get(id) ?? builtInFormat(id, locale, shortDate)
   })
 }
