@@ -112,6 +112,8 @@ export interface Page {
     options: QuestionOptions<Answer>,
     ...args: Args
   ): Promise<Answer | undefined>
+  /** True for a file that the user has dropped on this page, or picked in it: the browser knows its place, and no page can make one up. */
+  wasGiven(path: string): boolean
   focus(): void
   /** What the standard menu items do, done by this page. */
   run(action: PageAction): void

@@ -20,7 +20,7 @@ export function openDroppedFiles(page: Window, link: PageLink): void {
 }
 
 async function sendPaths(files: readonly File[], link: PageLink): Promise<void> {
-  const paths = await Promise.all(files.map(file => link.pathOf(file).then(path => path.trim())))
+  const paths = await Promise.all(files.map(file => link.pathOf(file)))
   const documents = paths.filter(path => OPENABLE_DOC_RE.test(path) || KNOWN_UNSUPPORTED_DOC_RE.test(path))
   if (documents.length > 0) link.tell(DROP_OPEN_CHANNEL, documents.slice(0, MAX_DROPPED_FILES))
 }

@@ -253,9 +253,12 @@ test('a page that hangs or dies is loaded again when the user wants it', async (
 test('dropped files open once each, and the others are named in one message', async () => {
   runtime.answers.message.push(0)
   const many = Array.from({ length: 25 }, (_, index) => file(`${index}.docx`))
-  runtime.tell(shellPage(), DROP_OPEN_CHANNEL, [...many, ` ${many[0]} `, 7, '/x.DOC', '/y.doc', '/z.rtf', '/z.txt'])
+  const others = ['/x.DOC', '/y.doc', '/z.rtf', '/z.txt']
+  for (const path of [...many, ...others]) shellPage().given.add(path)
+  runtime.tell(shellPage(), DROP_OPEN_CHANNEL, [file('made-up.docx'), '/made-up.odt', ...many, many[0], 7, ...others])
   await soon(() => expect(warnings()).toEqual(['.doc, rtf files are not supported']))
   expect(tabs()).toHaveLength(20)
+  expect(tabs()).not.toContain('made-up.docx')
 })
 
 test('a press in one page closes the pop-overs of the others', async () => {

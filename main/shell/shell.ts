@@ -320,6 +320,10 @@ export class Shell implements EditorShell, MenuActions {
     }
   }
 
+  cameFromUser(page: Page, path: string): boolean {
+    return page.wasGiven(path) || this.dialogs.hasPicked(path) || this.recent.isListed(path)
+  }
+
   // ---- Dialogs and messages
 
   openDialog(options: OpenDialogOptions, fallbackFolder?: string): Promise<readonly string[]> {

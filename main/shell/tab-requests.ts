@@ -22,7 +22,7 @@ export function answerTabRequests(shell: Shell): void {
 
   channels.listen<PageMessages>({
     [TABS_CHANNELS.chromePressed]: (page: Page) => shell.tellPages(TABS_CHANNELS.chromePressed, undefined, page),
-    [DROP_OPEN_CHANNEL]: (_, paths) => openDroppedFiles(shell, paths),
+    [DROP_OPEN_CHANNEL]: (page, paths) => openDroppedFiles(shell, page, paths),
   })
 }
 

@@ -87,6 +87,7 @@ export class LivePage implements View {
   #session: Session | undefined
   #context: number | undefined
   #closeSocket: (() => void) | undefined
+  readonly #givenFiles = new Set<string>()
   #isCrashed = false
   #isHung = false
 
@@ -163,6 +164,10 @@ export class LivePage implements View {
 
   tell(message: ToPage): void {
     if (!this.isDestroyed) this.#wire.send(message)
+  }
+
+  wasGiven(path: string): boolean {
+    return this.#givenFiles.has(path)
   }
 
   focus(): void {
@@ -261,7 +266,9 @@ export class LivePage implements View {
   /** Empty for a file that a script has made: only the browser knows the place of a real one. */
   async #pathOfFile(): Promise<string> {
     const { result } = await this.#session!.send('Runtime.evaluate', { expression: 'fileForMain' })
-    return (await this.#session!.send('DOM.getFileInfo', { objectId: result.objectId! })).path
+    const { path } = await this.#session!.send('DOM.getFileInfo', { objectId: result.objectId! })
+    if (path) this.#givenFiles.add(path)
+    return path
   }
 
   async #openSocket(): Promise<string> {

@@ -31,6 +31,8 @@ export interface FakePage extends View {
   readonly options: PageOptions
   /** What was pushed to the page, oldest first. */
   readonly pushed: { channel: string; payload: unknown }[]
+  /** The files that the user has dropped on the page. */
+  readonly given: Set<string>
   /** What the page answers when it is asked, by channel; it does not answer others. */
   readonly answers: Map<string, (...args: readonly unknown[]) => unknown>
   readonly isVisible: boolean
@@ -255,6 +257,8 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
     push(channel: string, payload?: unknown) {
       if (!page.isDestroyed) page.pushed.push({ channel, payload: carried(payload) })
     },
+    given: new Set<string>(),
+    wasGiven: (path: string) => page.given.has(path),
     answers: new Map<string, (...args: readonly unknown[]) => unknown>(),
     ask: async <Answer>(channel: string, options: QuestionOptions<Answer>, ...values: readonly unknown[]) =>
       page.isDestroyed ? undefined : questions.ask(channel, options, values),

@@ -39,9 +39,7 @@ export function createDocsHost(shell: EditorShell, parts: DocsHostParts = {}): E
 
     fileRenamed(page, oldPath, newPath) {
       const view = context.views.of(page)
-      const file = view.docWritablePaths.get(oldPath) ?? {}
-      view.docWritablePaths.delete(oldPath)
-      view.docWritablePaths.set(newPath, file)
+      view.files.rename(oldPath, newPath)
       view.passwords.renameDocPassword(oldPath, newPath)
       if (view.path === oldPath) view.path = newPath
       void context.recovery.move(oldPath, newPath)

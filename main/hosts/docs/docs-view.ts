@@ -2,7 +2,7 @@
 
 import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
-import { newDraftName, type KnownFile } from '../shared'
+import { WritableFiles, newDraftName } from '../shared'
 import type { AiDocContent, MenuState } from './channels'
 import { DocPasswords } from './passwords'
 
@@ -27,9 +27,9 @@ export interface DocsView {
   readonly content?: AiDocContent
   /** Names the document among the recovery copies until it has a file. */
   readonly draftName: string
-  /** The files that the page may write, because it has opened or saved them. */
-  readonly docWritablePaths: Map<string, KnownFile>
-  readonly pdfWritablePaths: Set<string>
+  readonly files: WritableFiles
+  /** PDFs whose places the user has chosen in earlier exports. */
+  readonly exports: WritableFiles
   readonly passwords: DocPasswords
   menuState: MenuState
 }
@@ -49,8 +49,8 @@ export function createDocsView(page: View, { path, content: document }: Document
     stage: 'empty',
     content,
     draftName,
-    docWritablePaths: new Map(),
-    pdfWritablePaths: new Set(),
+    files: new WritableFiles(),
+    exports: new WritableFiles(),
     passwords: new DocPasswords(),
     menuState: { commands: [], aiSidebar: true, darkCanvas: false },
   }
@@ -61,7 +61,6 @@ export function isClosed(view: DocsView): boolean {
   return view.stage === 'closed'
 }
 
-/** Paths are compared as they are written. */
 export function canDocWrite(view: DocsView, path: string): boolean {
-  return !isClosed(view) && view.docWritablePaths.has(path)
+  return !isClosed(view) && view.files.find(path) !== undefined
 }

@@ -86,7 +86,9 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
     printToPdf: checked([pages], (_, printable) => printToPdf(context, printable)),
     saveMergedPdf: checked([text, list(bytes), optional(text)], (view, name, pdfs, path) => saveMergedPdf(context, view, name, pdfs, path)),
 
-    newWindow: checked([optional(text)], async (_, path) => {
+    newWindow: checked([optional(text)], async (view, path) => {
+      // The tab's own document may be written.
+      if (path && path !== view.path && !shell.cameFromUser(view.page, path)) throw new Error(tm('errBadArgs'))
       await shell.openTab('docs', path ? { path } : {})
     }),
     listWindows: () =>

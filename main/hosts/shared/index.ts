@@ -1,6 +1,16 @@
 export { answerAttachmentRequests } from './attachments'
 export { RecoveryCopies, askToRestore, newDraftName, offerCopy } from './recovery'
-export { NO_FILE, readFileStatus, replaceFile, sha256Hex, stateOf, writtenState, type DiskState, type KnownFile } from './saving'
+export {
+  NO_FILE,
+  WritableFiles,
+  readFileStatus,
+  replaceFile,
+  sha256Hex,
+  stateOf,
+  writtenState,
+  type DiskState,
+  type KnownFile,
+} from './saving'
 export { addEditorView } from './editor-view'
 export { tFiles } from './file-texts'
 export { openGeneratedFile } from './generated-file'

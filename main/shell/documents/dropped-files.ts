@@ -1,12 +1,13 @@
-// Files that were dropped on a page open as documents. The page has picked them already; it is not trusted with that.
+// Files that were dropped on a page open as documents. The page names them; only those count that it was really given.
 
 import { textsOf } from '../../../common'
+import type { Page } from '../../../runtime/types'
 import { KNOWN_UNSUPPORTED_DOC_RE, MAX_DROPPED_FILES, OPENABLE_DOC_RE } from '../channels'
 import type { Shell } from '../shell'
 import { tm } from '../texts'
 
-export async function openDroppedFiles(shell: Shell, payload: unknown): Promise<void> {
-  const { supported, unsupportedExts } = partitionDropPayload(payload)
+export async function openDroppedFiles(shell: Shell, page: Page, payload: unknown): Promise<void> {
+  const { supported, unsupportedExts } = partitionDropPayload(textsOf(payload).filter(path => page.wasGiven(path)))
   let isAnyOpen = false
   for (const path of supported) isAnyOpen = (await shell.openDocument(path)) || isAnyOpen
   if (isAnyOpen) await shell.revealShellWindow()
@@ -14,8 +15,8 @@ export async function openDroppedFiles(shell: Shell, payload: unknown): Promise<
 }
 
 /** Each path once, in the order of the drop; other kinds of files are left out without a word. */
-function partitionDropPayload(payload: unknown): { supported: string[]; unsupportedExts: string[] } {
-  const paths = [...new Set(textsOf(payload).map(text => text.trim()))]
+function partitionDropPayload(dropped: readonly string[]): { supported: string[]; unsupportedExts: string[] } {
+  const paths = [...new Set(dropped)]
   const extensions = paths.map(path => KNOWN_UNSUPPORTED_DOC_RE.exec(path)?.[1]?.toLowerCase()).filter(found => found !== undefined)
   return {
     supported: paths.filter(path => OPENABLE_DOC_RE.test(path)).slice(0, MAX_DROPPED_FILES),

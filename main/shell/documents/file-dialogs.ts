@@ -18,6 +18,7 @@ const OFFERED: readonly { name: TextKey; kind: EditorModule; older: readonly str
 
 export class FileDialogs {
   private lastFolder?: string
+  private readonly picked = new Set<string>()
 
   constructor(private readonly dialogs: Dialogs) {}
 
@@ -28,6 +29,7 @@ export class FileDialogs {
   ): Promise<readonly string[]> {
     const paths = await this.dialogs.open(window, this.withRememberedDirectory(options, fallbackFolder))
     if (paths[0]) this.lastFolder = options.picksFolder ? paths[0] : dirname(paths[0])
+    for (const path of paths) this.picked.add(path)
     return paths
   }
 
@@ -37,8 +39,16 @@ export class FileDialogs {
     fallbackFolder?: string,
   ): Promise<string | undefined> {
     const path = await this.dialogs.save(window, this.withRememberedDirectory(options, fallbackFolder))
-    if (path) this.lastFolder = dirname(path)
+    if (path) {
+      this.lastFolder = dirname(path)
+      this.picked.add(path)
+    }
     return path
+  }
+
+  /** In this run of the program. */
+  hasPicked(path: string): boolean {
+    return this.picked.has(path)
   }
 
   /** A start path with a folder in it is the caller's own choice. */

@@ -35,6 +35,10 @@ export class RecentFiles {
     return readPaths(this.recentPath)
   }
 
+  isListed(path: string): boolean {
+    return readPaths(this.recentPath).includes(path) || readPaths(this.starredPath).includes(path)
+  }
+
   readRecentFiles(): Promise<string[]> {
     return existing(readPaths(this.recentPath))
   }

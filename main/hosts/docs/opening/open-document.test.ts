@@ -54,6 +54,26 @@ test('what cannot be opened is told in words, and gives no right to write', asyn
   await expect(gone.ask('pendingOpen')).rejects.toThrow('File not found')
 })
 
+test('a page that names a file may read it; the right to write comes from the user', async () => {
+  const whole = await documentWith('new')
+  const tab = await desk.openTab()
+  const path = await desk.file('strange.docx', 'text')
+  const before = readFileSync(path)
+  expect(await tab.ask('openPath', path)).toMatchObject({ data: new Uint8Array(before) })
+  expect(await tab.ask('save', path, whole, false)).toEqual(REFUSED)
+  await expect(tab.ask('newWindow', path)).rejects.toThrow()
+  expect([readFileSync(path).equals(before), await tab.ask('recentFiles')]).toEqual([true, []])
+
+  tab.page.given.add(path)
+  await tab.ask('openPath', path)
+  expect(await tab.ask('save', path, whole, false)).toMatchObject({ ok: true })
+
+  const picked = await desk.file('picked.docx', 'text')
+  desk.runtime.answers.open.push([picked])
+  await tab.ask('openDocument')
+  expect(await tab.ask('save', picked, whole, false)).toMatchObject({ ok: true })
+})
+
 test('a document with a password asks for it once in each page, and nothing of it is kept in the clear', async () => {
   const path = desk.path('secret.docx')
   const plain = new Uint8Array(await documentWith('secret'))

@@ -34,28 +34,33 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   const plain = password ? await decryptUnlessDamaged(bytes, password) : bytes
   const isSound = plain !== undefined && isSoundDocx(plain)
 
-  void removeInterruptedWrites(path)
-
   const diskState = await stateOf(path, status, bytes)
   const { hash } = diskState
+  const opened = { path, name: basename(path), hash, encrypted }
+  if (path !== view.path && !context.shell.cameFromUser(view.page, path)) {
+    // The page alone has named it: it gets to see the file, and nothing more.
+    if (!isSound) throw unsoundError(path, bytes)
+    view.stage = 'open'
+    return { ...opened, data: plain }
+  }
+
+  void removeInterruptedWrites(path)
   // The page need not wait for the copy, but the next save does.
   void context.saves.take(path, () => context.originals.archiveOriginal(hash, bytes))
   const recovered = await recoverDocBytes(context, view, { path, password, isSound, mtimeMs: status.mtimeMs })
   const data = recovered ?? (isSound ? plain : undefined)
   if (!data) throw unsoundError(path, bytes)
 
-  view.path = path
   view.stage = 'open'
+  view.path = path
   view.passwords.rememberDocPassword(path, password ?? null)
-  view.docWritablePaths.set(path, { diskState })
+  view.files.grant(path, { diskState })
   context.shell.documentOpened(view.page, path)
-  return { path, name: basename(path), data, hash, encrypted, ...(recovered && { recovered: true }) }
+  return { ...opened, data, ...(recovered && { recovered: true }) }
 }
 
 export async function openWithPassword(context: DocsContext, view: DocsView, path: string, password: string): Promise<PasswordOpenReply> {
-  if (password === '') {
-    return { ok: false, reason: 'error', error: 'invalid arguments' }
-  }
+  if (password === '') return { ok: false, reason: 'error', error: 'invalid arguments' }
   try {
     const result = await loadDocx(context, view, path, password)
     if (result && 'data' in result) return { ok: true, result }

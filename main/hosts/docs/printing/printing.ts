@@ -67,7 +67,7 @@ async function writePdf(context: DocsContext, view: DocsView, { name, path, make
   try {
     const target = path || (await choosePdfPath(context, name))
     if (!target) return { ok: false }
-    view.pdfWritablePaths.add(target)
+    view.exports.grant(target)
     await writeFileAtomic(target, await makePdf())
     await openGeneratedFile(context.shell, target)
     return { ok: true, path: target }
@@ -87,7 +87,7 @@ function choosePdfPath({ shell }: DocsContext, name: string): Promise<string | u
 /** Automated runs name a folder into which every page may export without a dialog. */
 function canPdfWrite(view: DocsView, path: string): boolean {
   const testFolder = process.env.DOVETRAIL_TEST_EXPORT_DIR
-  return view.pdfWritablePaths.has(path) || Boolean(testFolder && normalize(path).startsWith(`${testFolder}/`))
+  return view.exports.find(path) !== undefined || Boolean(testFolder && normalize(path).startsWith(`${testFolder}/`))
 }
 
 async function pdfOf(printing: Printing, { html, widthTwips, heightTwips }: PrintablePages): Promise<Uint8Array> {

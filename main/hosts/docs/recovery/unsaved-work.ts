@@ -30,7 +30,7 @@ export async function writeRecoveryCopy(context: DocsContext, view: DocsView, pa
 }
 
 export async function forgetUnsavedWork({ recovery }: DocsContext, view: DocsView): Promise<void> {
-  const documents = [view.draftName, ...view.docWritablePaths.keys()]
+  const documents = [view.draftName, ...view.files.paths()]
   const all = { by: view.page.id, askedAt: Infinity }
   await Promise.all(documents.map(document => recovery.clearRecoveryCopy(document, all)))
 }

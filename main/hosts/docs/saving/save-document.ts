@@ -26,7 +26,7 @@ export async function saveDocument(
   if (!isSoundDocx(bytes)) return NO_DOCUMENT
   const askedAt = context.recovery.now()
   const save = async (): Promise<SaveReply> => {
-    const file = view.docWritablePaths.get(path)
+    const file = view.files.find(path)
     if (!file) return REFUSED
     const snapshot = await writeDocument(context, view, {
       path,
@@ -100,7 +100,7 @@ function writeAs(context: DocsContext, view: DocsView, newFile: NewFile): Promis
     const file: KnownFile = {}
     const mayReplace = (): boolean => !isClosed(view)
     const snapshot = await writeDocument(context, view, { ...newFile, file, mayReplace, whenChanged: async () => true })
-    view.docWritablePaths.set(path, file)
+    view.files.grant(path, file)
     // From here on it follows a rename.
     view.path = path
     const passwordIntentPending = await settle(context, view, { path, snapshot: snapshot!, askedAt })
