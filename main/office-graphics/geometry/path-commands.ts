@@ -80,7 +80,7 @@ function paramAngle(angle: number, wR: number, hR: number): number {
   return wR === 0 || hR === 0 ? angle : Math.atan2(wR * Math.sin(angle), hR * Math.cos(angle))
 }
 
-/** The arc from the point on as curves of at most a quarter turn each. More than one full turn draws nothing new. */
+/** The arc from the point on. More than one full turn draws nothing new. */
 function arcCurves(x: number, y: number, wR: number, hR: number, start: number, wantedSweep: number): number[][] {
   const raySweep = Math.min(FULL_TURN, Math.max(-FULL_TURN, wantedSweep))
   if (raySweep === 0) return []
@@ -89,11 +89,16 @@ function arcCurves(x: number, y: number, wR: number, hR: number, start: number, 
   const sweep = part + Math.round((raySweep - part) / FULL_TURN) * FULL_TURN
   const centreX = x - wR * Math.cos(st)
   const centreY = y - hR * Math.sin(st)
+  return ellipseCurves(centreX, centreY, wR, hR, st, sweep)
+}
+
+/** Part of an ellipse as curves of at most a quarter turn each. Angles are those of the circle that it was before it was stretched. */
+export function ellipseCurves(centreX: number, centreY: number, wR: number, hR: number, start: number, sweep: number): number[][] {
   const count = Math.max(1, Math.ceil(Math.abs(sweep) / QUARTER_TURN - TOLERANCE))
   const step = sweep / count
   const k = (4 / 3) * Math.tan(step / 4)
   return Array.from({ length: count }, (_, index) => {
-    const from = st + index * step
+    const from = start + index * step
     const to = from + step
     const [endX, endY] = [centreX + wR * Math.cos(to), centreY + hR * Math.sin(to)]
     return [

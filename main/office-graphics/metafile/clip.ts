@@ -1,0 +1,62 @@
+// What may be painted on. A canvas can only narrow its clip, so this is the list of outlines to clip by, one after the other.
+
+import { moved } from './matrix'
+import { Path, rectangle } from './path'
+
+export interface ClipShape {
+  path: Path
+  rule: CanvasFillRule
+  /** Made of other shapes: its inside cannot be told apart from its outside any more. */
+  isMixed?: true
+}
+
+/** The inside of all shapes at once; without any, everything. */
+export type Clip = readonly ClipShape[]
+
+export type ClipChange = 'replace' | 'intersect' | 'union' | 'xor' | 'exclude' | 'complement'
+
+export const NO_CLIP: Clip = []
+export const EMPTY_CLIP: Clip = [{ path: rectangle({ left: 0, top: 0, right: 0, bottom: 0 }), rule: 'nonzero' }]
+
+/** Wider than any canvas. */
+const EVERYWHERE = { left: -(2 ** 24), top: -(2 ** 24), right: 2 ** 24, bottom: 2 ** 24 }
+
+/** Exact for shapes that were not combined before. Else the nearest that canvases can do: to intersect, or to leave the clip as it is. */
+export function changeClip(clip: Clip, shape: ClipShape, change: ClipChange): Clip {
+  const [only] = clip
+  const isOne = clip.length === 1 && !only!.isMixed
+  const join = (rule: CanvasFillRule): Clip => [{ path: new Path().append(only!.path).append(shape.path), rule, isMixed: true }]
+  switch (change) {
+    case 'replace':
+      return [shape]
+    case 'intersect':
+      return [...clip, shape]
+    case 'exclude':
+      return [...clip, outside(shape)]
+    case 'union':
+      return isOne && !shape.isMixed ? join('nonzero') : clip
+    case 'xor':
+      return isOne && !shape.isMixed ? join('evenodd') : [...clip, outside(shape)]
+    case 'complement':
+      return clip.length === 0 ? EMPTY_CLIP : isOne ? [shape, outside(only!)] : [shape]
+  }
+}
+
+/** The same for a whole clip in place of a shape. */
+export function combineClips(clip: Clip, other: Clip, change: ClipChange): Clip {
+  if (change === 'replace') return other
+  if (other.length === 1) return changeClip(clip, other[0]!, change)
+  if (change === 'intersect') return [...clip, ...other]
+  if (other.length > 1) return clip
+  // The other one is everything.
+  if (change === 'union') return NO_CLIP
+  return change === 'exclude' || clip.length === 0 ? EMPTY_CLIP : clip.length === 1 ? [outside(clip[0]!)] : clip
+}
+
+export function movedClip(clip: Clip, x: number, y: number): Clip {
+  return clip.map(shape => ({ ...shape, path: shape.path.mapped(moved(x, y)) }))
+}
+
+function outside({ path }: ClipShape): ClipShape {
+  return { path: rectangle(EVERYWHERE).append(path), rule: 'evenodd', isMixed: true }
+}

@@ -1,0 +1,2 @@
+export { drawMetafile, type DrawnSize } from './draw-metafile'
+export type { Canvas, Context, DrawingTools } from './surface'
