@@ -2,6 +2,7 @@
 
 import { errorCode, errorText } from '../../../common'
 import { buildBlankDocx, parseDocx, type ParsedDocx, type PictureConverters } from '../../../main/docx'
+import { toBase64 } from '../../../main/office-graphics/base64'
 import type { EngineAnswer, EngineRequest, OpenAnswer } from './messages'
 import { savedBytes } from './saved-document'
 import { shownDocument } from './shown-document'
@@ -35,14 +36,14 @@ async function run(request: EngineRequest): Promise<unknown> {
   }
 }
 
-/** Pictures that no page can show are named by their kind alone: the page frames their place, and they stay in the file. */
-const NAMED_PICTURES: PictureConverters = {
-  metafileToDataUrl: async (_, mime) => `data:${mime},`,
-  tiffToDataUrl: async () => 'data:image/tiff,',
+/** Pictures that no browser reads go to the page as they are, which has them drawn when they come near the screen. */
+const AS_THEY_ARE: PictureConverters = {
+  metafileToDataUrl: async (bytes, mime) => `data:${mime};base64,${toBase64(bytes)}`,
+  tiffToDataUrl: async bytes => `data:image/tiff;base64,${toBase64(bytes)}`,
 }
 
 async function open(bytes: Uint8Array): Promise<OpenAnswer> {
-  const document = await parseDocx(bytes, NAMED_PICTURES)
+  const document = await parseDocx(bytes, AS_THEY_ARE)
   documents.set(++lastDocument, document)
   return { document: lastDocument, shown: shownDocument(document) }
 }

@@ -3,6 +3,7 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
+import { sharpenPictures } from '../../shared'
 import type { DocumentLook } from '../look/paragraph-look'
 import documentCss from '../document.css?inline'
 import type { BlockDom } from './block-dom'
@@ -64,6 +65,7 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
     setPageCorner(text, { left: box.left, top: edges.top })
     anchorBoxes(text, element => element.getBoundingClientRect().top - text.getBoundingClientRect().top)
     hideNext(text, doc, next)
+    await sharpenPictures(page)
     pages.push(page.outerHTML)
     text.classList.add('rest')
     for (const left of furtherColumns(text)) {

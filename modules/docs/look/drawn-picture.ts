@@ -1,6 +1,7 @@
 // Pictures. Only those that lie in the document are loaded: one at an outside address would tell its owner who reads the document.
 
 import type { ImageCrop } from '../../../main/docx'
+import { pictureElement } from '../../shared'
 import { strings } from './words'
 
 export interface DrawnPicture {
@@ -11,25 +12,20 @@ export interface DrawnPicture {
 }
 
 export function drawnPicture({ url, widthPx, heightPx, crop }: DrawnPicture): HTMLElement {
-  if (!/^data:image\/(?!(?:x-)?(?:em[fz]|wm[fz]|tiff))/.test(url)) {
+  if (!url.startsWith('data:image/')) {
     return placeholder(/^https?:/i.test(url) ? strings().linkedPicture : strings().picture, widthPx, heightPx)
   }
-  const image = document.createElement('img')
-  image.src = url
-  image.alt = ''
-  image.draggable = false
-  if (!crop || !widthPx || !heightPx) {
-    setSize(image, widthPx, heightPx)
-    return image
-  }
+  const [width, height] =
+    crop && widthPx && heightPx ? [widthPx / (1 - crop.l - crop.r), heightPx / (1 - crop.t - crop.b)] : [widthPx, heightPx]
+  const picture = pictureElement({ url, width, height, frame: () => placeholder(strings().picture, widthPx, heightPx) })
+  setSize(picture, width, height)
+  if (!crop || !widthPx || !heightPx) return picture
   const frame = document.createElement('span')
   frame.className = 'cropped'
   setSize(frame, widthPx, heightPx)
-  const [shownWidth, shownHeight] = [1 - crop.l - crop.r, 1 - crop.t - crop.b]
-  setSize(image, widthPx / shownWidth, heightPx / shownHeight)
-  image.style.marginLeft = `${(-crop.l * widthPx) / shownWidth}px`
-  image.style.marginTop = `${(-crop.t * heightPx) / shownHeight}px`
-  frame.append(image)
+  picture.style.marginLeft = `${-crop.l * width!}px`
+  picture.style.marginTop = `${-crop.t * height!}px`
+  frame.append(picture)
   return frame
 }
 

@@ -4,7 +4,7 @@ import type { ParagraphFormat, StyleDisplay, TabStop } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { colour, cssText, points, type Css } from './css'
 import { isSymbolFont } from '../../../main/office-graphics/symbols'
-import { fontStack } from './fonts'
+import { fontStack } from '../../shared'
 import { textDeclarations, type TextFormat } from './text-css'
 
 type NumberingLevel = NonNullable<ReturnType<ShownDocument['numbering']['get']>>['levels'] extends Map<number, infer Level> ? Level : never

@@ -2,7 +2,7 @@
 
 import type { DocRun, StyleDisplay } from '../../../main/docx'
 import { colour, points, round, type Css } from './css'
-import { fontStack } from './fonts'
+import { fontStack } from '../../shared'
 
 /** What is said by runs and by styles alike. */
 export type TextFormat = Omit<StyleDisplay, 'align'> & Pick<Partial<DocRun>, 'highlight' | 'shading' | 'vertAlign' | 'cs'>

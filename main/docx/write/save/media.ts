@@ -17,7 +17,18 @@ export interface SaveInk extends InkPlacement {
   base64: string
 }
 
-const IMAGE_EXT = tableOf({ 'image/png': 'png', 'image/jpeg': 'jpg', 'image/gif': 'gif' })
+/** Those that documents get from users, and those that are copied inside a document. */
+const IMAGE_EXT = tableOf({
+  'image/png': 'png',
+  'image/jpeg': 'jpg',
+  'image/gif': 'gif',
+  'image/bmp': 'bmp',
+  'image/emf': 'emf',
+  'image/wmf': 'wmf',
+  'image/x-emz': 'emz',
+  'image/x-wmz': 'wmz',
+  'image/tiff': 'tiff',
+})
 const MEDIA_NAME = /^word\/media\/qelmar(\d+)\./
 
 /** Where the ids of new drawings begin; those that the document has are passed over. */

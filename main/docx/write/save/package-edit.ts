@@ -24,6 +24,12 @@ const DEFAULT_TYPES = tableOf({
   png: 'image/png',
   jpg: 'image/jpeg',
   gif: 'image/gif',
+  bmp: 'image/bmp',
+  emf: 'image/x-emf',
+  wmf: 'image/x-wmf',
+  emz: 'image/x-emz',
+  wmz: 'image/x-wmz',
+  tiff: 'image/tiff',
 })
 
 /** The order of new parts in the archive. */

@@ -1,0 +1,90 @@
+// Pictures that no browser reads, in the real program: in the window, and in the exported PDF.
+
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { inflateSync } from 'node:zlib'
+import { PDFDocument, PDFName, PDFRawStream } from '@pdfme/pdf-lib'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { docxBytes } from '../fakes/docx'
+import { emfBytes, tiffBytes, wmfBytes } from '../fakes/pictures'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+
+const folder = mkdtempSync(join(tmpdir(), 'pictures-test-'))
+const document = join(folder, 'letter.docx')
+let program: StartedProgram
+
+const picture = (id: string): string =>
+  `<w:p><w:r><w:drawing><wp:inline><wp:extent cx="952500" cy="476250"/><a:graphic><a:graphicData uri="picture"><pic:pic><pic:blipFill><a:blip r:embed="${id}"/></pic:blipFill><pic:spPr><a:xfrm><a:ext cx="952500" cy="476250"/></a:xfrm></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>`
+
+/** Red, green and blue areas, and one file that is cut off. */
+const MEDIA = {
+  'logo.emf': emfBytes([
+    [37, 0x80000008],
+    [39, 1, 0, 0x0000ff, 0],
+    [37, 1],
+    [43, 0, 0, 100, 100],
+  ]),
+  'drawing.wmf': wmfBytes([
+    [0x2fa, 5, 0, 0, 0, 0],
+    [0x12d, 0],
+    [0x2fc, 0, -256, 0, 0],
+    [0x12d, 1],
+    [0x41b, 100, 100, 0, 0],
+  ]),
+  'scan.tiff': tiffBytes({ width: 1, height: 1, data: Buffer.from('0000ff', 'hex') }),
+  'broken.emf': emfBytes([]).subarray(0, 40),
+}
+
+beforeAll(async () => {
+  buildIfStale()
+  const names = Object.keys(MEDIA)
+  const relationships = names.map(
+    (name, index) =>
+      `<Relationship Id="rId${index}" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/image" Target="media/${name}"/>`,
+  )
+  const parts = Object.fromEntries(Object.entries(MEDIA).map(([name, bytes]) => [`word/media/${name}`, bytes]))
+  const body = names.map((_, index) => picture(`rId${index}`)).join('')
+  const rels = `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${relationships.join('')}</Relationships>`
+  writeFileSync(document, await docxBytes(body, { ...parts, 'word/_rels/document.xml.rels': rels }))
+  program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' } })
+}, 60_000)
+
+afterAll(async () => {
+  await program?.stop()
+  await removeFolder(folder)
+})
+
+test('a logo, a drawing and a scan are shown and printed; a damaged picture is a frame', async () => {
+  await (await program.page('shell')).evaluate(path => globalThis.ruVadaze.openPath(path), document)
+  const page = await program.page('docs')
+  const colours = (): Promise<string[]> =>
+    page.locator('.text img').evaluateAll(images =>
+      images.map(image => {
+        const context = new OffscreenCanvas(1, 1).getContext('2d')!
+        context.drawImage(image as HTMLImageElement, 0, 0, 1, 1)
+        return context.getImageData(0, 0, 1, 1).data.slice(0, 3).join(' ')
+      }),
+    )
+  await expect.poll(colours).toEqual(['255 0 0', '0 255 0', '0 0 255'])
+  const frame = page.locator('.text .placeholder')
+  expect(await frame.evaluate(element => [element.clientWidth, element.clientHeight])).toEqual([98, 48])
+
+  await program.window.getByRole('menuitem', { name: 'File', exact: true }).click()
+  await program.window.getByRole('menuitem', { name: 'Export as PDF…' }).click()
+  const name = program.window.getByRole('textbox', { name: 'File name' })
+  await name.fill(join(folder, 'letter.pdf'))
+  await name.press('Enter')
+  await program.page('pdf')
+  expect(await picturesIn(join(folder, 'letter.pdf'))).toEqual(['400 × 200: ff0000', '400 × 200: 00ff00', '1 × 1: 0000ff'])
+}, 60_000)
+
+async function picturesIn(path: string): Promise<string[]> {
+  const pdf = await PDFDocument.load(readFileSync(path))
+  return pdf.context.enumerateIndirectObjects().flatMap(([, object]) => {
+    if (!(object instanceof PDFRawStream) || object.dict.get(PDFName.of('Subtype')) !== PDFName.of('Image')) return []
+    const [width, height] = ['Width', 'Height'].map(side => String(object.dict.get(PDFName.of(side))))
+    return [`${width} × ${height}: ${inflateSync(object.contents).subarray(0, 3).toString('hex')}`]
+  })
+}
