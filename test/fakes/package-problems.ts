@@ -1,4 +1,4 @@
-// What readers of workbooks insist on: parts that are XML in schema order, told by a content type, and reached by relationships that
+// What readers of packages insist on: parts that are XML in schema order, told by a content type, and reached by relationships that
 // lead somewhere.
 
 import type { ZipArchive } from '../../main/files/zip'
@@ -8,7 +8,7 @@ import { schemaProblems, type ContentModels } from './schema'
 
 const OBJECT = '(sp|grpSp|graphicFrame|cxnSp|pic|contentPart|AlternateContent)'
 
-const MODELS: ContentModels = {
+const WORKBOOK_MODELS: ContentModels = {
   worksheet:
     'sheetPr? dimension? sheetViews? sheetFormatPr? cols* sheetData sheetCalcPr? sheetProtection? protectedRanges? scenarios? autoFilter? ' +
     'sortState? dataConsolidate? customSheetViews? mergeCells? phoneticPr? conditionalFormatting* dataValidations? hyperlinks? ' +
@@ -26,13 +26,13 @@ const MODELS: ContentModels = {
 }
 
 /** One line each. A real file may have some of its own, which no save mends. */
-export async function packageProblems(archive: ZipArchive): Promise<string[]> {
+export async function packageProblems(archive: ZipArchive, models = WORKBOOK_MODELS): Promise<string[]> {
   const problems: string[] = []
   for (const { path, isFolder } of archive.entries()) {
     if (isFolder || !/\.(?:xml|rels)$/.test(path)) continue
     const xml = (await archive.text(path))!
     try {
-      problems.push(...schemaProblems(xml, MODELS).map(problem => `${path}: ${problem}`))
+      problems.push(...schemaProblems(xml, models).map(problem => `${path}: ${problem}`))
     } catch (error) {
       problems.push(`${path}: ${String(error)}`)
       continue

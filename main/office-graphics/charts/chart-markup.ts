@@ -12,15 +12,20 @@ export function chartSettings(values: Readonly<Record<string, string | number | 
     .join('')
 }
 
-/** Of the chart, or of an axis. */
-export function chartTitleXml(text: string): string {
+/** Of the chart, or of an axis. One that runs upwards is turned by a quarter. */
+export function chartTitleXml(text: string, runsUpwards = false): string {
+  const body = runsUpwards ? '<a:bodyPr rot="-5400000" vert="horz"/>' : '<a:bodyPr/>'
   const run = `<a:r><a:t>${escapeXmlText(text)}</a:t></a:r>`
-  return `<c:title><c:tx><c:rich><a:bodyPr/><a:lstStyle/><a:p>${run}</a:p></c:rich></c:tx>${chartSettings({ overlay: 0 })}</c:title>`
+  return `<c:title><c:tx><c:rich>${body}<a:lstStyle/><a:p>${run}</a:p></c:rich></c:tx>${chartSettings({ overlay: 0 })}</c:title>`
 }
 
-/** With a reference, the texts are a copy of what those cells held. */
-export function textDataXml(texts: readonly string[], reference?: string): string {
-  return dataXml('str', texts.map(escapeXmlText), reference)
+/** With a reference, the texts are a copy of what those cells held. Null leaves a position without a point. */
+export function textDataXml(texts: readonly (string | null)[], reference?: string): string {
+  return dataXml(
+    'str',
+    texts.map(text => text && escapeXmlText(text)),
+    reference,
+  )
 }
 
 /** Null leaves a position without a point. */
@@ -29,7 +34,7 @@ export function numberDataXml(numbers: readonly (number | null)[], reference?: s
 }
 
 export interface ChartAxis {
-  name: 'catAx' | 'valAx'
+  name: 'catAx' | 'valAx' | 'serAx'
   id: number
   /** The axis that this one crosses. */
   crossing: number

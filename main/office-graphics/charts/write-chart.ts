@@ -22,9 +22,9 @@ export function buildChartPartXml(chart: ChartModel, externalDataRId: string): s
 }
 
 /** The letters of a sheet's column, counted from 0. */
-export function xlsxColLetter(column: number): string {
+export function columnLetters(column: number): string {
   const letter = String.fromCharCode(65 + (column % 26))
-  return column < 26 ? letter : xlsxColLetter(Math.floor(column / 26) - 1) + letter
+  return column < 26 ? letter : columnLetters(Math.floor(column / 26) - 1) + letter
 }
 
 function plotXml({ kind, categories, series }: ChartModel): string {
@@ -44,7 +44,7 @@ function plotXml({ kind, categories, series }: ChartModel): string {
 
 function oneSeriesXml({ name = '', values }: ChartSeries, index: number, categories: readonly string[], ending: string): string {
   // Column A holds the categories.
-  const column = xlsxColLetter(index + 1)
+  const column = columnLetters(index + 1)
   const lastRow = categories.length + 1
   return (
     `<c:ser><c:idx val="${index}"/><c:order val="${index}"/>` +

@@ -5,7 +5,7 @@ import { toBase64 } from '../base64'
 import { CONTENT_TYPES_PATH, R_NS, SHEET_NS, XML_DECLARATION, contentTypesXml, relationshipsXml } from '../package'
 import { escapeXmlText } from '../xml'
 import type { ChartSeries } from './chart-model'
-import { xlsxColLetter } from './write-chart'
+import { columnLetters } from './write-chart'
 
 const SHEET_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 
@@ -32,7 +32,7 @@ export async function buildChartWorkbookXlsxBase64(categories: readonly string[]
     const row = index + 2
     const numbers = series.map(({ values }, column) => {
       const value = values[index] ?? null
-      return value === null ? '' : `<c r="${xlsxColLetter(column + 1)}${row}"><v>${value}</v></c>`
+      return value === null ? '' : `<c r="${columnLetters(column + 1)}${row}"><v>${value}</v></c>`
     })
     return `<row r="${row}">${textCell(0, row, strings.indexOf(category))}${numbers.join('')}</row>`
   })
@@ -63,5 +63,5 @@ class SharedStrings {
 }
 
 function textCell(column: number, row: number, index: number): string {
-  return `<c r="${xlsxColLetter(column)}${row}" t="s"><v>${index}</v></c>`
+  return `<c r="${columnLetters(column)}${row}" t="s"><v>${index}</v></c>`
 }

@@ -20,9 +20,9 @@ export {
 } from './namespaces'
 export { XML_DECLARATION } from './declaration'
 export { withDefaultNamespace } from './default-namespace'
-export { CONTENT_TYPES_PATH, contentTypesXml, type ContentTypes } from './content-types'
+export { CONTENT_TYPES_PATH, addContentTypes, contentTypesXml, removeContentTypes, type ContentTypes } from './content-types'
 export { PackageEditor, type PackageEntrySource, type PackagePlan, type PartContent } from './package-editor'
-export { partPathForRels, relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
+export { nextPartPath, partPathForRels, relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
 export {
   addRelationships,
   maxRelationshipId,

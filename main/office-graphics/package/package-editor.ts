@@ -3,7 +3,7 @@
 
 import { CONTENT_TYPES_PATH, addContentTypes, removeContentTypes, type ContentTypes } from './content-types'
 import { withDefaultNamespace } from './default-namespace'
-import { relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
+import { nextPartPath, relativeTarget, relsPathFor, resolveRelTarget } from './part-paths'
 import {
   addRelationships,
   maxRelationshipId,
@@ -122,11 +122,7 @@ export class PackageEditor {
    * are not free. A save that gave one away again would seem to have changed a part that it never read.
    */
   allocatePartPath(before: string, after: string): string {
-    const numbers = this.#takenPaths().flatMap(path => {
-      const digits = path.startsWith(before) && path.endsWith(after) ? path.slice(before.length, path.length - after.length) : ''
-      return /^\d{1,9}$/.test(digits) ? [Number(digits)] : []
-    })
-    return `${before}${numbers.reduce((max, number) => Math.max(max, number), 0) + 1}${after}`
+    return nextPartPath(this.#takenPaths(), before, after)
   }
 
   /** The smallest number from 1 whose names are all free. */

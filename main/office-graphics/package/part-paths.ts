@@ -21,6 +21,16 @@ export function resolveRelTarget(owner: string, target: string): string {
   return steps.join('/')
 }
 
+/** `before`, one more than the highest number that stands between these two in any path, `after`. */
+export function nextPartPath(paths: Iterable<string>, before: string, after: string): string {
+  let highest = 0
+  for (const path of paths) {
+    const digits = path.startsWith(before) && path.endsWith(after) ? path.slice(before.length, path.length - after.length) : ''
+    if (/^\d{1,9}$/.test(digits)) highest = Math.max(highest, Number(digits))
+  }
+  return `${before}${highest + 1}${after}`
+}
+
 /** The shortest way from a part to another, as a relationship's target. */
 export function relativeTarget(owner: string, path: string): string {
   const from = owner.split('/').slice(0, -1)

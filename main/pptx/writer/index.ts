@@ -8,6 +8,12 @@ export {
   matchesElementRef,
   slideDurableId,
 } from './durable-ids'
+export { addChart, editChartElement, getChartElementData, markChartEditable, type ChartElementData } from './charts/charts'
+export type { ChartEditPatch } from './charts/chart-edits'
+export type { ChartSpec, ChartSpecSeries } from './charts/chart-space'
 export { appendRawElements, materializeSlide } from './materialize'
 export { patchedElementXml } from './patched-element'
+export { packageRelationshipGraph, type RelationshipGraph } from './relationship-graph'
 export { commitSaved, patchSlideXml, savePptx, slideIsDirty } from './save-pptx'
+export { nextCNvPrId } from './shape-ids'
+export { addSmartArt, type SmartArtOptions } from './smartart'

@@ -1,0 +1,84 @@
+// What a chart says after an edit: its model as it was read, with what the edit names in its place.
+
+import type { SlideChartModel } from '../../model'
+import type { ChartSpec, ChartSpecSeries } from './chart-space'
+
+/** What it leaves out stays. */
+export interface ChartEditPatch {
+  kind?: string
+  barDir?: string
+  categories?: readonly string[]
+  series?: readonly ChartSpecSeries[]
+  /** By series, then by point; null clears a point's colour. */
+  pointColors?: Readonly<Record<string, Readonly<Record<string, string | null>>>>
+  /** Exchanges series and categories. */
+  switchRowCol?: boolean
+  /** An empty one takes the title away. */
+  title?: string
+  legendPos?: string
+  dataLabels?: boolean
+  gridlines?: boolean
+  catAxisTitle?: string
+  valAxisTitle?: string
+  gapWidthPct?: number
+  colorScheme?: readonly string[]
+}
+
+type PointColors = (string | null)[][]
+type ChartData = Required<Pick<ChartSpec, 'categories' | 'series'>> & { pointColors: PointColors }
+
+export function editedSpec(chart: SlideChartModel, patch: ChartEditPatch): ChartSpec {
+  const kind = patch.kind ?? specKindOf(chart)
+  const runsSideways = patch.kind === undefined && kind !== 'comboBarLine' && chart.barDir === 'bar'
+  const data = editedData(chart, patch)
+  const colors = chart.series.flatMap(({ color }) => color ?? [])
+  return {
+    kind,
+    barDir: patch.barDir ?? (runsSideways ? 'bar' : undefined),
+    ...(patch.switchRowCol ? switched(data) : data),
+    title: patch.title ?? chart.title,
+    legendPos: patch.legendPos ?? (chart.legendPos === 'tr' ? 'r' : (chart.legendPos ?? 'none')),
+    dataLabels: patch.dataLabels ?? chart.dataLabels,
+    gridlines: patch.gridlines ?? chart.valAxis?.gridColor !== undefined,
+    catAxisTitle: patch.catAxisTitle ?? chart.catAxis?.title,
+    valAxisTitle: patch.valAxisTitle ?? chart.valAxis?.title,
+    gapWidthPct: patch.gapWidthPct ?? chart.gapWidthPct,
+    colorScheme: patch.colorScheme ?? (colors.length === chart.series.length ? colors : undefined),
+  }
+}
+
+/** The categories of a scatter chart are where its points stand from left to right. */
+export function categoriesOf({ kind, categories, series }: SlideChartModel): string[] {
+  const places = kind === 'scatter' ? (series[0]?.xValues ?? []) : []
+  return places.length > 0 ? categories.map((_, index) => String(places[index] ?? '')) : [...categories]
+}
+
+function specKindOf({ kind, series, grouping, pseudo3D, holePct = 0 }: SlideChartModel): string {
+  if (kind === 'pie') return holePct > 0 ? 'doughnut' : pseudo3D ? 'pie3D' : 'pie'
+  if (kind !== 'bar') return kind
+  if (series.some(({ plotKind }) => plotKind === 'line')) return 'comboBarLine'
+  if (grouping === 'percentStacked') return 'barPercentStacked'
+  if (grouping === 'stacked') return 'barStacked'
+  return pseudo3D ? 'bar3D' : 'bar'
+}
+
+function editedData(chart: SlideChartModel, patch: ChartEditPatch): ChartData {
+  const pointColors: PointColors = chart.series.map(series => [...(series.pointColors ?? [])])
+  for (const [series, points] of Object.entries(patch.pointColors ?? {})) {
+    const colors = (pointColors[Number(series)] ??= [])
+    for (const [point, color] of Object.entries(points)) colors[Number(point)] = color
+  }
+  return {
+    categories: patch.categories ?? categoriesOf(chart),
+    series: patch.series ?? chart.series.map(({ name = '', values }) => ({ name, values })),
+    pointColors,
+  }
+}
+
+function switched({ categories, series, pointColors }: ChartData): ChartData {
+  return {
+    categories: series.map(({ name }) => name),
+    series: categories.map((name, index) => ({ name, values: series.map(({ values }) => values[index] ?? null) })),
+    pointColors: categories.map((_, index) => series.map((_one, place) => pointColors[place]?.[index] ?? null)),
+  }
+}

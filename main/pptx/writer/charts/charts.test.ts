@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest'
+import { deckProblems } from '../../../../test/fakes/deck-problems'
+import { pptxBytes } from '../../../../test/fakes/pptx'
+import {
+  addChart,
+  editChartElement,
+  getChartElementData,
+  markChartEditable,
+  materializeSlide,
+  savePptx,
+  type ChartEditPatch,
+  type ChartSpec,
+} from '..'
+import type { ChartElement, OpenedDeck, SlideChartModel } from '../../model'
+import { openPptx } from '../../reader'
+
+const OFFSET = { x: 1, y: 2, cx: 3_000_000, cy: 2_000_000 }
+const SPEC: ChartSpec = {
+  kind: 'bar',
+  title: 'Fees & costs',
+  categories: ['Q1', 'Q2', 'Q3'],
+  series: [
+    { name: 'A', values: [1, 2, 3, 4] },
+    { name: 'B', values: [5, 0.0000001] },
+  ],
+}
+
+async function deckWith(spec: ChartSpec): Promise<OpenedDeck> {
+  const opened = await openPptx(await pptxBytes({ slides: ['', ''] }))
+  expect(addChart(opened, 0, { ...spec, offset: OFFSET })).not.toBeNull()
+  return opened
+}
+
+const chartOf = ({ deck }: OpenedDeck, slide = 0, index = 0): ChartElement => deck.slides[slide]!.elements[index] as ChartElement
+const problemsOf = async (opened: OpenedDeck): Promise<string[]> => deckProblems(await savePptx(opened))
+
+function edited(opened: OpenedDeck, patch: ChartEditPatch, slide = 0, index = 0): SlideChartModel {
+  expect(editChartElement(opened, slide, chartOf(opened, slide, index).id, patch)).toBe(true)
+  materializeSlide(opened, slide)
+  return chartOf(opened, slide, index).chart
+}
+
+test('every kind of chart is one that strict readers accept, and comes back as it was asked for', async () => {
+  const line = { kind: 'line', series: [{ marker: false }, {}] }
+  for (const [kind, shown] of [
+    ['bar', { kind: 'bar', grouping: 'clustered', barDir: 'bar' }],
+    ['barStacked', { grouping: 'stacked', overlapPct: 100 }],
+    ['barPercentStacked', { grouping: 'percentStacked' }],
+    ['bar3D', { pseudo3D: true, bar3D: { serAxLabels: true } }],
+    ['line', line],
+    ['area', { kind: 'area' }],
+    ['pie', { kind: 'pie', holePct: 0 }],
+    ['pie3D', { kind: 'pie', pseudo3D: true }],
+    ['doughnut', { holePct: 50 }],
+    ['scatter', { kind: 'scatter', series: [{ xValues: [1, 2, 3] }, {}] }],
+    ['radar', { kind: 'radar' }],
+    ['comboBarLine', { kind: 'bar', series: [{ plotKind: 'bar' }, { plotKind: 'line', secondaryAxis: true }] }],
+    ['anything', { kind: 'bar', barDir: 'col' }],
+  ] as const) {
+    const look = { barDir: 'bar', dataLabels: true, gridlines: true, catAxisTitle: 'x', valAxisTitle: 'y', gapWidthPct: 50.4 }
+    const opened = await deckWith({ ...SPEC, ...look, kind, colorScheme: ['#ff0000'], pointColors: [[null, '#00ff00']] })
+    const { chart, name, transform } = chartOf(opened)
+    expect(chart, kind).toMatchObject({ title: 'Fees & costs', legendPos: 'b', dataLabels: true, ...shown })
+    expect(
+      chart.series.map(series => [series.name, series.values, series.color]),
+      kind,
+    ).toEqual([
+      ['A', [1, 2, 3], '#FF0000'],
+      ['B', [5, 0.0000001], '#FF0000'],
+    ])
+    expect([name, transform.offset]).toEqual(['Chart 2 - Fees & costs', OFFSET])
+    expect(await problemsOf(opened), kind).toEqual([])
+  }
+})
+
+test('an edit changes what it names, and gaps stay gaps', async () => {
+  const series = [{ name: '', values: [1, null, 3] }]
+  const line = await deckWith({ kind: 'line', categories: ['a', 'b', 'c'], series })
+  expect(edited(line, { title: 'New' })).toMatchObject({ kind: 'line', title: 'New', series: [{ values: [1, null, 3] }] })
+
+  const scatter = await deckWith({ kind: 'scatter', categories: ['10', '20', '40'], series })
+  expect(getChartElementData(scatter.deck.slides[0]!, chartOf(scatter).id)).toMatchObject({
+    categories: ['10', '20', '40'],
+    series: [{ name: '', values: [1, 0, 3] }],
+  })
+  expect(edited(scatter, { title: 'New' }).series).toMatchObject([{ xValues: [10, 20, 40] }])
+
+  const opened = await deckWith({ ...SPEC, kind: 'doughnut' })
+  const colored = edited(opened, { pointColors: { 1: { 2: '#123456' } }, title: '' })
+  expect(colored).toMatchObject({ holePct: 50, series: [{}, { pointColors: [null, null, '#123456'] }] })
+  expect(colored).not.toHaveProperty('title')
+  expect(edited(opened, { switchRowCol: true, kind: 'bar' })).toMatchObject({
+    categories: ['A', 'B'],
+    series: [{ name: 'Q1', values: [1, 5] }, { name: 'Q2' }, { name: 'Q3', values: [3, null], pointColors: [null, '#123456'] }],
+  })
+})
+
+test('the edit of a copy leaves the original as it was', async () => {
+  const opened = await deckWith(SPEC)
+  const { archive, deck } = opened
+  const [slide, other] = deck.slides
+  // A second frame for the same part on the slide itself, and the whole slide once more.
+  slide!.elements.push({
+    ...chartOf(opened),
+    id: 'copy',
+    anchor: { originalXml: chartOf(opened).anchor.originalXml.replace('id="2"', 'id="3"') },
+  })
+  materializeSlide(opened, 0)
+  archive.writeText(other!.path, archive.readText(slide!.path)!)
+  archive.entries.set('ppt/slides/_rels/slide2.xml.rels', archive.readBytes('ppt/slides/_rels/slide1.xml.rels')!)
+  deck.slides = (await openPptx(await savePptx({ deck: { ...deck, slides: [] }, archive }))).deck.slides
+
+  expect(edited(opened, { title: 'Second frame' }, 0, 1).title).toBe('Second frame')
+  expect(edited(opened, { title: 'Copied slide' }, 1, 0).title).toBe('Copied slide')
+  expect([chartOf(opened, 0, 0), chartOf(opened, 0, 1)].map(({ chart }) => chart.title)).toEqual(['Fees & costs', 'Second frame'])
+  expect(await problemsOf(opened)).toEqual([])
+})
+
+test('charts of other programs are written anew only when that was agreed to', async () => {
+  const opened = await deckWith(SPEC)
+  const xml = chartOf(opened).anchor.originalXml.replace(' descr="veltrane-chart"', '')
+  opened.deck.slides[0]!.elements[0]!.anchor.originalXml = xml
+  const slide = materializeSlide(opened, 0)!
+  const { id } = chartOf(opened)
+  expect(editChartElement(opened, 0, id, {})).toBe(false)
+  expect([markChartEditable(slide, id), markChartEditable(slide, 'other')]).toEqual([true, false])
+  expect(editChartElement(opened, 0, id, {})).toBe(true)
+  expect(addChart(opened, 9, { ...SPEC, offset: OFFSET })).toBeNull()
+  expect(addChart(opened, 0, { ...SPEC, categories: [], offset: OFFSET })).toBeNull()
+})

@@ -1,0 +1,131 @@
+// Charts on slides. An edit writes the whole part anew, so it is allowed only for charts that carry the program's mark: others
+// would lose what the model does not know.
+
+import { editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
+import { CHART_NS, R_NS, relativeTarget, resolveRelTarget } from '../../../office-graphics/package'
+import type { ChartElement, Offset, OpenedDeck, PackageArchive, Slide } from '../../model'
+import { creationIdXml } from '../creation-id'
+import { appendRawElements } from '../materialize'
+import { addNumberedPart, addRelationship, dropRelationships, relatePart } from '../parts'
+import { packageRelationshipGraph } from '../relationship-graph'
+import { nextCNvPrId } from '../shape-ids'
+import { categoriesOf, editedSpec, type ChartEditPatch } from './chart-edits'
+import { buildChartSpaceXml, type ChartSpec } from './chart-space'
+
+export interface ChartElementData {
+  kind: string
+  title: string
+  categories: string[]
+  /** Missing values are 0. */
+  series: { name: string; values: number[] }[]
+  seriesColors: (string | undefined)[]
+  pointColors: ((string | null)[] | undefined)[]
+}
+
+/** Stands in the place of the alternative text. */
+const EDITABLE_MARK = 'veltrane-chart'
+const CHART_CONTENT_TYPE = 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml'
+
+/** Nothing without a slide, categories or series. */
+export function addChart(
+  opened: OpenedDeck,
+  slideIndex: number,
+  spec: ChartSpec & { offset: Offset },
+): { slide: Slide; elementId: string } | null {
+  const slide = opened.deck.slides[slideIndex]
+  if (!slide || spec.categories.length === 0 || spec.series.length === 0) return null
+  const path = addChartPart(opened.archive, buildChartSpaceXml(spec))
+  const relId = relatePart(opened.archive, slide.path, 'chart', path)
+  const added = appendRawElements(opened, slideIndex, [frameXml(nextCNvPrId(slide), relId, spec)])
+  return added && { slide: added.slide, elementId: added.elementIds.at(-1)! }
+}
+
+/** False when there is no such chart, or none that may be written anew. The slide has to be read again to show the edit. */
+export function editChartElement(opened: OpenedDeck, slideIndex: number, elementId: string, patch: ChartEditPatch): boolean {
+  const slide = opened.deck.slides[slideIndex]
+  const chart = slide && chartOf(slide, elementId)
+  // These have a kind of part of their own.
+  if (!chart || chart.descr !== EDITABLE_MARK || ['funnel', 'sunburst'].includes(chart.chart.kind)) return false
+  const relId = firstTagAttr(chart.anchor.originalXml, 'c:chart', 'r:id')
+  const relationship = relId === undefined ? undefined : opened.archive.readRels(slide.path).get(relId)
+  if (!relationship) return false
+  const path = resolveRelTarget(slide.path, relationship.target)
+  if (!opened.archive.has(path)) return false
+
+  const xml = buildChartSpaceXml(editedSpec(chart.chart, patch))
+  if (isShared(opened.archive, slide, path)) pointToOwnPart(opened.archive, slide, chart, relId!, xml)
+  else opened.archive.writeText(path, xml)
+  slide.structureDirty = true
+  return true
+}
+
+/** Gives up what only the file knows of a chart, so the user has to agree before. */
+export function markChartEditable(slide: Slide, elementId: string): boolean {
+  const chart = chartOf(slide, elementId)
+  if (!chart || (chart.descr !== EDITABLE_MARK && !hasTag(chart.anchor.originalXml, 'p:cNvPr'))) return false
+  if (chart.descr === EDITABLE_MARK) return true
+  chart.anchor.originalXml = editFirst(chart.anchor.originalXml, 'p:cNvPr', tag => setAttrs(tag, { descr: EDITABLE_MARK }))
+  chart.descr = EDITABLE_MARK
+  slide.structureDirty = true
+  return true
+}
+
+export function getChartElementData(slide: Slide, elementId: string): ChartElementData | null {
+  const chart = chartOf(slide, elementId)?.chart
+  if (!chart) return null
+  return {
+    kind: chart.kind,
+    title: chart.title ?? '',
+    categories: categoriesOf(chart),
+    series: chart.series.map(({ name = '', values }) => ({ name, values: values.map(value => value ?? 0) })),
+    seriesColors: chart.series.map(({ color }) => color),
+    pointColors: chart.series.map(({ pointColors }) => pointColors && [...pointColors]),
+  }
+}
+
+function chartOf(slide: Slide, elementId: string): ChartElement | undefined {
+  const found = slide.elements.find(({ id }) => id === elementId)
+  return found?.type === 'chart' ? found : undefined
+}
+
+function addChartPart(archive: PackageArchive, xml: string): string {
+  return addNumberedPart(archive, 'ppt/charts/chart', '.xml', xml, CHART_CONTENT_TYPE)
+}
+
+/** A copied slide or chart shows the part of the original. */
+function isShared(archive: PackageArchive, slide: Slide, path: string): boolean {
+  const owners = packageRelationshipGraph(archive).incoming.get(path) ?? new Set()
+  const ids = Array.from(archive.readRels(slide.path)).flatMap(([id, { target }]) =>
+    resolveRelTarget(slide.path, target) === path ? id : [],
+  )
+  return owners.size > 1 || framesOf(slide, ids) > 1
+}
+
+function framesOf(slide: Slide, relIds: readonly string[]): number {
+  const frames = slide.elements.flatMap(({ anchor }) => startTags(anchor.originalXml, 'c:chart'))
+  return frames.filter(tag => relIds.includes(rawAttr(tag, 'r:id') ?? '')).length
+}
+
+function pointToOwnPart(archive: PackageArchive, slide: Slide, chart: ChartElement, relId: string, xml: string): void {
+  const path = addChartPart(archive, xml)
+  if (framesOf(slide, [relId]) > 1) {
+    const id = relatePart(archive, slide.path, 'chart', path)
+    chart.anchor.originalXml = editFirst(chart.anchor.originalXml, 'c:chart', tag => setAttrs(tag, { 'r:id': id }))
+    return
+  }
+  dropRelationships(archive, slide.path, new Set([relId]))
+  addRelationship(archive, slide.path, { id: relId, kind: 'chart', target: relativeTarget(slide.path, path) })
+}
+
+function frameXml(id: number, relId: string, { title, offset: { x, y, cx, cy } }: ChartSpec & { offset: Offset }): string {
+  const name = title ? `Chart ${id} - ${title}` : `Chart ${id}`
+  const nonVisual = element('p:cNvPr', { id, name, descr: EDITABLE_MARK }, creationIdXml()) + '<p:cNvGraphicFramePr/><p:nvPr/>'
+  const chart = element('c:chart', { 'xmlns:c': CHART_NS, 'xmlns:r': R_NS, 'r:id': relId })
+  return element(
+    'p:graphicFrame',
+    {},
+    element('p:nvGraphicFramePr', {}, nonVisual) +
+      element('p:xfrm', {}, element('a:off', { x, y }) + element('a:ext', { cx, cy })) +
+      element('a:graphic', {}, element('a:graphicData', { uri: CHART_NS }, chart)),
+  )
+}
