@@ -108,12 +108,12 @@ export class PackageEditor {
       this.remove(name)
       this.remove(relsPathFor(name))
     }
-    await this.change(CONTENT_TYPES_PATH, types => removeContentTypes(types, gone))
+    if (gone.size > 0) await this.change(CONTENT_TYPES_PATH, types => removeContentTypes(types, gone))
   }
 
   /** Removes a part that only `owner` refers to. */
   async removePartOf(owner: string, path: string): Promise<void> {
-    await this.removeRelationships(owner, ({ target, external }) => !external && resolveRelTarget(owner, target) === path)
+    await this.removeRelationships(owner, ({ target, external }) => !external && this.partAt(owner, target) === path)
     await this.removeParts([path])
   }
 
@@ -138,16 +138,27 @@ export class PackageEditor {
     return this.has(relsPathFor(owner)) ? parseRelationships(await this.readText(relsPathFor(owner))) : []
   }
 
-  /** The parts that a part refers to, whether or not they are there. */
+  /** The part that a target leads to, whether or not it is there. Programs differ in how they write names with blanks and the like. */
+  partAt(owner: string, target: string): string {
+    const path = resolveRelTarget(owner, target.replace(/#.*/, '').replaceAll('\\', '/'))
+    if (this.has(path)) return path
+    try {
+      return decodeURIComponent(path)
+    } catch {
+      return path
+    }
+  }
+
+  /** The parts that a part refers to. */
   async targetsOf(owner: string): Promise<string[]> {
     const relationships = await this.relationshipsOf(owner)
-    return relationships.flatMap(({ target, external }) => (external ? [] : [resolveRelTarget(owner, target)]))
+    return relationships.flatMap(({ target, external }) => (external ? [] : [this.partAt(owner, target)]))
   }
 
   /** The first part of a kind that a part refers to. */
   async relatedPart(owner: string, kind: string): Promise<string | undefined> {
     const related = (await this.relationshipsOf(owner)).find(({ type, external }) => relationshipKind(type) === kind && !external)
-    return related && resolveRelTarget(owner, related.target)
+    return related && this.partAt(owner, related.target)
   }
 
   /** Relates a part to another and answers the id. `kind` is as in a new relationship. */

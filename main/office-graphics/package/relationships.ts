@@ -80,6 +80,9 @@ function relationshipElements(xml: string): { place: MarkupElement; relationship
     const type = readAttr(tag, 'Type')
     const target = readAttr(tag, 'Target')
     if (type === undefined || target === undefined) return { place }
-    return { place, relationship: { id: rawAttr(tag, 'Id'), type, target, external: rawAttr(tag, 'TargetMode') === 'External' } }
+    return {
+      place,
+      relationship: { id: rawAttr(tag, 'Id'), type, target, external: rawAttr(tag, 'TargetMode')?.toLowerCase() === 'external' },
+    }
   })
 }

@@ -1,7 +1,7 @@
 // What goes with the parts that a save takes out: all that only they needed.
 
 import type { PackageEditor } from './package-editor'
-import { partPathForRels, resolveRelTarget } from './part-paths'
+import { partPathForRels } from './part-paths'
 import type { Relationship } from './relationships'
 
 /** Whether a part that goes may take the one along that its relationship leads to. May also refuse the whole by an error. */
@@ -23,7 +23,7 @@ export async function findUnusedParts(
     if (unused.has(path) || !editor.has(path)) continue
     unused.add(path)
     for (const relationship of await editor.relationshipsOf(path)) {
-      const target = resolveRelTarget(path, relationship.target)
+      const target = editor.partAt(path, relationship.target)
       if (!relationship.external && follow(relationship, target)) pending.push(target)
     }
   }
