@@ -11,6 +11,7 @@ import { deflateRawSync } from 'node:zlib'
 import { Model, initSync } from '@ironcalc/wasm'
 import { ZipArchive } from '../main/files/zip'
 import type * as Host from '../main/xlsx/host'
+import type { WorkbookChanges } from '../main/xlsx/package'
 import { buildForNode, workersBelow } from '../tools/bundle'
 import { buildWorkbookHelper } from '../test/fakes/workbook-helper'
 import { buildXlsx } from '../test/fakes/xlsx'
@@ -18,6 +19,32 @@ import { measure, row } from '../tools/measure'
 
 const SHEET = 'xl/worksheets/sheet1.xml'
 const WORDS = ['contract', 'party', 'amount due', 'paid', 'Lisboa', 'Porto', 'interest']
+
+const ANCHOR = {
+  fromRow: 1,
+  fromColumn: 12,
+  fromRowOffset: 0,
+  fromColumnOffset: 0,
+  toRow: 20,
+  toColumn: 18,
+  toRowOffset: 0,
+  toColumnOffset: 0,
+}
+const SERIES = [{ name: 'A', categories: [], values: [1, 2], valuesRef: 'Data!$A$1:$A$2' }]
+const HALF = { startRow: 50_000, startColumn: 0, endRow: 99_999, endColumn: 9 }
+const FEATURE_CHANGES: WorkbookChanges = {
+  edits: [],
+  tableAdditions: [{ sheetName: 'Data', area: { ...HALF, endColumn: 2 }, name: 'Half', columnNames: ['', '', ''], bandedRows: true }],
+  visualAdditions: [{ sheetName: 'Data', anchor: ANCHOR, chart: { chartType: 'line', title: 'T', series: SERIES } }],
+  filterStates: [
+    {
+      sheetName: 'Data',
+      filter: { range: { ...HALF, startRow: 0, endRow: 49_999 }, columns: [{ colId: 1, values: ['party'] }] },
+      hiddenRows: Array.from({ length: 40_000 }, (_, at) => at + 1),
+      visibilityRange: { ...HALF, startRow: 0, endRow: 49_999 },
+    },
+  ],
+}
 
 export async function bench(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-workbook-'))
@@ -55,6 +82,8 @@ async function benchSaving({ saveWorkbookViaSidecar }: typeof Host, client: Host
   const edit = { sheetName: 'Data', row: 50_000, column: 3, writeValue: true, cell: { value: 'changed' } }
   const order = { sourcePath, targetPath: join(folder, 'saved.xlsx'), changes: { edits: [edit] } }
   row('save with one changed cell', await measure(() => saveWorkbookViaSidecar(client, order)), least, 2)
+  const featureOrder = { ...order, changes: FEATURE_CHANGES }
+  row('save with a new table, filter and chart', await measure(() => saveWorkbookViaSidecar(client, featureOrder)), least, 2)
   await client.close(sessionId)
   console.log(`  ${'most memory of the helper'.padEnd(44)}${memory.close().toFixed(0).padStart(7)} MB  aim 1000`)
 }
