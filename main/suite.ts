@@ -113,11 +113,14 @@ async function connectServices(runtime: Runtime, shell: Shell): Promise<void> {
   const account = new KestroAccount(runtime)
   answerServiceRequests(runtime, account)
 
-  const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAttachmentRequests }] = await Promise.all([
+  const [{ answerAiRequests, createAiHost, parseFileToText }, { answerAssistantFileRequests }] = await Promise.all([
     import('./ai'),
     import('./hosts/shared'),
   ])
-  answerAttachmentRequests(shell, parseFileToText)
+  answerAssistantFileRequests(shell, {
+    parseFileToText,
+    createDocument: async request => (await import('./hosts/docs')).createAiDocument(shell, request),
+  })
   const service = { token: () => account.tokens.loadToken(), refused: (token: string) => void account.tokens.endSession(token) }
   answerAiRequests(
     createAiHost({ runtime, service, openUrl: url => openOutside(runtime.desktop, url), fetchRemoteImage: url => fetchRemoteImage(url) }),

@@ -40,6 +40,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Hosts: they answer requests. They do not import each other; `main/suite` hands each what it needs of the others. The editors'
   // hosts see the shell's index, which holds their contract; the shell knows none of them.
   'main/files': [],
+  // Entered by itself, because only a document with a password needs it.
+  'main/files/office-encryption': ['main/files'],
   'main/web': [],
   'main/xlsx/host': ['main/files', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/features', 'main/xlsx/package'],
   'main/hosts': ['runtime', 'main/shell', 'main/files', 'main/office-graphics'],

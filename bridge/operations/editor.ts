@@ -4,7 +4,7 @@
 import type { DOCS } from '../../main/hosts/docs/channels'
 import type { MARKDOWN } from '../../main/hosts/markdown/channels'
 import type { PlainTable } from '../../main/hosts/plain/channels'
-import { ATTACHMENTS } from '../../main/hosts/shared/attachments/channels'
+import { ASSISTANT_FILES } from '../../main/hosts/shared/assistant-files/channels'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
 import type { PageLink } from '../../runtime/bridge'
 import { operationsOf, type OperationsOf, type TableParts } from '../../runtime/channel-table'
@@ -27,7 +27,7 @@ function sharedOperations(link: PageLink) {
     ...editorPageOperations(link),
     ...chatOperations(link),
     ...assistantOperations(link),
-    ...operationsOf(link, ATTACHMENTS),
+    ...operationsOf(link, ASSISTANT_FILES),
     ...operationsOf(link, DOCUMENT),
     /** Where a dropped or picked file lies; empty for one that a script made. */
     pathOf: (file: File) => link.pathOf(file),

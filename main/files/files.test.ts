@@ -1,5 +1,6 @@
 import {
   chmodSync,
+  existsSync,
   lstatSync,
   mkdirSync,
   mkdtempSync,
@@ -17,6 +18,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import {
   SecretFile,
   kestroSafeFileName,
+  nameUntitled,
   readAppSettings,
   removeInterruptedWrites,
   writeAppSettings,
@@ -59,6 +61,24 @@ test('a taken name gets a number before its extension, and is free again when it
   })
   await expect(failing).rejects.toThrow('full')
   expect(readdirSync(folder)).not.toContain('Claim.pdf')
+})
+
+test('a blank file is named after its first words, and never takes the place of another', async () => {
+  const untitled = join(folder, 'Untitled.xlsx')
+  for (const [words, name] of [
+    ['Sales: North / 2026.', 'Sales North 2026.xlsx'],
+    ['Taken', 'Taken-2.xlsx'],
+    ['x'.repeat(50), `${'x'.repeat(40)}.xlsx`],
+    [' ./. ', undefined],
+    ['Untitled', undefined],
+  ] as const) {
+    writeFileSync(untitled, words)
+    writeFileSync(join(folder, 'Taken.xlsx'), 'other')
+    const path = await nameUntitled(untitled, words)
+    expect(path, words).toBe(name && join(folder, name))
+    expect([readFileSync(path ?? untitled, 'utf8'), existsSync(untitled)]).toEqual([words, path === undefined])
+  }
+  expect(readFileSync(join(folder, 'Taken.xlsx'), 'utf8')).toBe('other')
 })
 
 test('a write replaces the file whole, and a refused one leaves it and nothing beside it', async () => {

@@ -9,6 +9,7 @@ export {
 export { isStateFileDamaged, readStateFile, writeStateFile } from './state-file'
 export { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting, writeAppSettings } from './settings'
 export { createFirstFree, pathExists, withNewFile, writeNewFile } from './free-places'
+export { nameUntitled } from './name-untitled'
 export { extensionOf, kestroSafeFileName, nameFromTitle } from './names'
 export { answerWorkerCall, workerCaller } from './worker-call'
 export { ownTemporaryFolder } from './own-folder'

@@ -1,4 +1,5 @@
-// Words that the pages of several editors show: common formats, and how far the document is saved, and what failed.
+// Words that the pages of several editors show: common formats, how far the document is saved, what failed, and the password
+// of a protected one.
 
 import type { StringTables } from '../../common'
 
@@ -18,6 +19,9 @@ const EN = {
   saved: 'Saved',
   unsaved: 'Unsaved changes',
   pictureFailed: 'The picture could not be inserted: {error}',
+  passwordTitle: 'Password',
+  passwordNeeded: '“{name}” is protected. Enter its password to open it.',
+  open: 'Open',
 }
 
 export type EditorKey = keyof typeof EN
@@ -40,6 +44,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: '已保存',
     unsaved: '有未保存的更改',
     pictureFailed: '无法插入图片：{error}',
+    passwordTitle: '密码',
+    passwordNeeded: '“{name}”受密码保护。请输入密码以打开。',
+    open: '打开',
   },
   ja: {
     undo: '元に戻す',
@@ -57,6 +64,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: '保存済み',
     unsaved: '保存されていない変更があります',
     pictureFailed: '画像を挿入できませんでした: {error}',
+    passwordTitle: 'パスワード',
+    passwordNeeded: '「{name}」は保護されています。開くにはパスワードを入力してください。',
+    open: '開く',
   },
   ko: {
     undo: '실행 취소',
@@ -74,6 +84,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: '저장됨',
     unsaved: '저장되지 않은 변경 내용',
     pictureFailed: '그림을 삽입할 수 없습니다: {error}',
+    passwordTitle: '암호',
+    passwordNeeded: '“{name}” 문서는 보호되어 있습니다. 열려면 암호를 입력하세요.',
+    open: '열기',
   },
   fr: {
     undo: 'Annuler',
@@ -91,6 +104,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'Enregistré',
     unsaved: 'Modifications non enregistrées',
     pictureFailed: 'Impossible d’insérer l’image : {error}',
+    passwordTitle: 'Mot de passe',
+    passwordNeeded: '« {name} » est protégé. Saisissez son mot de passe pour l’ouvrir.',
+    open: 'Ouvrir',
   },
   de: {
     undo: 'Rückgängig',
@@ -108,6 +124,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'Gespeichert',
     unsaved: 'Nicht gespeicherte Änderungen',
     pictureFailed: 'Das Bild konnte nicht eingefügt werden: {error}',
+    passwordTitle: 'Kennwort',
+    passwordNeeded: '„{name}“ ist geschützt. Geben Sie das Kennwort ein, um es zu öffnen.',
+    open: 'Öffnen',
   },
   es: {
     undo: 'Deshacer',
@@ -125,6 +144,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'Guardado',
     unsaved: 'Cambios sin guardar',
     pictureFailed: 'No se pudo insertar la imagen: {error}',
+    passwordTitle: 'Contraseña',
+    passwordNeeded: '«{name}» está protegido. Escriba la contraseña para abrirlo.',
+    open: 'Abrir',
   },
   th: {
     undo: 'เลิกทำ',
@@ -142,6 +164,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'บันทึกแล้ว',
     unsaved: 'มีการเปลี่ยนแปลงที่ยังไม่ได้บันทึก',
     pictureFailed: 'ไม่สามารถแทรกรูปภาพได้: {error}',
+    passwordTitle: 'รหัสผ่าน',
+    passwordNeeded: '“{name}” ได้รับการป้องกัน ป้อนรหัสผ่านเพื่อเปิด',
+    open: 'เปิด',
   },
   id: {
     undo: 'Urungkan',
@@ -159,6 +184,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'Tersimpan',
     unsaved: 'Ada perubahan yang belum disimpan',
     pictureFailed: 'Gambar tidak dapat disisipkan: {error}',
+    passwordTitle: 'Kata sandi',
+    passwordNeeded: '“{name}” dilindungi. Masukkan kata sandinya untuk membuka.',
+    open: 'Buka',
   },
   ru: {
     undo: 'Отменить',
@@ -176,6 +204,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'Сохранено',
     unsaved: 'Есть несохранённые изменения',
     pictureFailed: 'Не удалось вставить изображение: {error}',
+    passwordTitle: 'Пароль',
+    passwordNeeded: 'Документ «{name}» защищён. Введите пароль, чтобы открыть его.',
+    open: 'Открыть',
   },
   ar: {
     undo: 'تراجع',
@@ -193,6 +224,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'تم الحفظ',
     unsaved: 'تغييرات غير محفوظة',
     pictureFailed: 'تعذر إدراج الصورة: {error}',
+    passwordTitle: 'كلمة المرور',
+    passwordNeeded: 'المستند “{name}” محمي. أدخل كلمة المرور لفتحه.',
+    open: 'فتح',
   },
   pt: {
     undo: 'Desfazer',
@@ -210,6 +244,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'Salvo',
     unsaved: 'Alterações não salvas',
     pictureFailed: 'Não foi possível inserir a imagem: {error}',
+    passwordTitle: 'Senha',
+    passwordNeeded: '“{name}” está protegido. Digite a senha para abri-lo.',
+    open: 'Abrir',
   },
   it: {
     undo: 'Annulla',
@@ -227,6 +264,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'Salvato',
     unsaved: 'Modifiche non salvate',
     pictureFailed: 'Impossibile inserire l’immagine: {error}',
+    passwordTitle: 'Password',
+    passwordNeeded: '“{name}” è protetto. Immetti la password per aprirlo.',
+    open: 'Apri',
   },
   pl: {
     undo: 'Cofnij',
@@ -244,6 +284,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'Zapisano',
     unsaved: 'Niezapisane zmiany',
     pictureFailed: 'Nie można wstawić obrazu: {error}',
+    passwordTitle: 'Hasło',
+    passwordNeeded: 'Dokument „{name}” jest chroniony. Wprowadź hasło, aby go otworzyć.',
+    open: 'Otwórz',
   },
   nl: {
     undo: 'Ongedaan maken',
@@ -261,6 +304,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'Opgeslagen',
     unsaved: 'Niet-opgeslagen wijzigingen',
     pictureFailed: 'De afbeelding kan niet worden ingevoegd: {error}',
+    passwordTitle: 'Wachtwoord',
+    passwordNeeded: '‘{name}’ is beveiligd. Voer het wachtwoord in om het te openen.',
+    open: 'Openen',
   },
   ms: {
     undo: 'Buat asal',
@@ -278,6 +324,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'Disimpan',
     unsaved: 'Perubahan belum disimpan',
     pictureFailed: 'Gambar tidak dapat disisipkan: {error}',
+    passwordTitle: 'Kata laluan',
+    passwordNeeded: '“{name}” dilindungi. Masukkan kata laluannya untuk membukanya.',
+    open: 'Buka',
   },
   he: {
     undo: 'ביטול',
@@ -295,6 +344,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'נשמר',
     unsaved: 'יש שינויים שלא נשמרו',
     pictureFailed: 'לא ניתן להוסיף את התמונה: {error}',
+    passwordTitle: 'סיסמה',
+    passwordNeeded: 'המסמך “{name}” מוגן. הזינו את הסיסמה כדי לפתוח אותו.',
+    open: 'פתיחה',
   },
   hi: {
     undo: 'पूर्ववत करें',
@@ -312,6 +364,9 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: 'सहेजा गया',
     unsaved: 'बिना सहेजे बदलाव',
     pictureFailed: 'चित्र नहीं डाला जा सका: {error}',
+    passwordTitle: 'पासवर्ड',
+    passwordNeeded: '“{name}” सुरक्षित है। इसे खोलने के लिए पासवर्ड डालें।',
+    open: 'खोलें',
   },
   'zh-TW': {
     undo: '復原',
@@ -329,5 +384,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     saved: '已儲存',
     unsaved: '有未儲存的變更',
     pictureFailed: '無法插入圖片：{error}',
+    passwordTitle: '密碼',
+    passwordNeeded: '「{name}」受密碼保護。請輸入密碼以開啟。',
+    open: '開啟',
   },
 }

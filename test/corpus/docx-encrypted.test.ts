@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseDocx } from '../../main/docx'
-import { decryptDocx } from '../../main/hosts/docs/passwords'
+import { decryptOfficeFile } from '../../main/files/office-encryption'
 import { corpusFiles, readCorpusFile } from './files'
 
 const PASSWORDS: Record<string, string> = {
@@ -10,7 +10,7 @@ const PASSWORDS: Record<string, string> = {
 
 for (const name of corpusFiles('docx', /^encrypted/)) {
   test(`${name} opens with its password`, async () => {
-    const { blocks } = await parseDocx(await decryptDocx(readCorpusFile('docx', name), PASSWORDS[name]!))
+    const { blocks } = await parseDocx(await decryptOfficeFile(readCorpusFile('docx', name), PASSWORDS[name]!))
     expect(blocks.length).toBeGreaterThan(0)
   })
 }

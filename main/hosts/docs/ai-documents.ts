@@ -5,7 +5,8 @@ import { nameFromTitle, writeNewFile } from '../../files'
 import type { EditorShell } from '../../shell'
 import { buildPrintableHtml, printHtmlToPdf } from '../../shell/printing'
 import { openGeneratedFile } from '../shared'
-import type { AiDocContent, AiDocumentRequest } from './channels'
+import type { AiDocumentRequest } from '../shared/assistant-files/channels'
+import type { AiDocContent } from './channels'
 import type { NewDocument } from './docs-view'
 
 const PROJECT_NAME_MAX = 200

@@ -45,20 +45,6 @@ export interface Ok {
   ok: boolean
 }
 
-/** A document that the assistant wrote. */
-export interface AiDocumentRequest {
-  type: 'docx' | 'pdf' | 'md'
-  title: string
-  /** HTML; Markdown for "md". */
-  content: string
-  /** The service project that a "docx" belongs to. */
-  project?: { uuid: string; name: string }
-  /** For "docx": the document starts with its changes tracked. */
-  revisions?: boolean
-  /** For "docx". */
-  layout?: 'report'
-}
-
 /** What a new document begins with: the page puts it into a blank one. */
 export interface AiDocContent {
   title: string
@@ -183,7 +169,6 @@ export const DOCS = channelTable('docs', {
     saveAs: form<(suggestedName: string, bytes: Uint8Array, sourcePath: string | null) => SaveAsReply>(),
     /** The first save of a document without a file: into the user's folder for documents, without a question. */
     saveAsNew: form<(suggestedName: string, bytes: Uint8Array) => SaveAsReply>(),
-    createDocument: form<(request: AiDocumentRequest) => { ok: true; path?: string } | { ok: false; error: string }>(),
     /** Newest first. */
     recentFiles: form<() => string[]>(),
 

@@ -4,7 +4,7 @@ import type { View } from '../../../runtime/types'
 import type { DocumentStart } from '../../shell'
 import { WritableFiles, newDraftName } from '../shared'
 import type { AiDocContent, MenuState } from './channels'
-import { DocPasswords } from './passwords'
+import { DocPasswords } from './doc-passwords'
 
 export type DocsStage =
   /** The page loads, or asks for a password: nothing can be lost. */

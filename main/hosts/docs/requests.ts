@@ -1,16 +1,16 @@
 // Answers the pages of the editor.
 
-import { bytes, flag, list, nullable, number, oneOf, optional, record, text, wholeNumber, type Check } from '../../../common'
+import { bytes, flag, list, nullable, number, optional, record, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
 import { pickWordPicture } from '../shared'
-import { createAiDocument } from './ai-documents'
-import { DOCS, type AiDocumentRequest, type MenuState, type OpenReply, type PrintablePages } from './channels'
+import { DOCS, type MenuState, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
 import { canDocWrite, isClosed, type DocsView } from './docs-view'
 import { loadDocx, openWithPassword } from './opening'
-import { MAX_PASSWORD_LENGTH, currentDocPasswordIntentRevision } from './passwords'
+import { MAX_PASSWORD_LENGTH } from '../../files/office-encryption'
+import { currentDocPasswordIntentRevision } from './doc-passwords'
 import { copyImageToClipboard, readPickedImage } from './pictures'
 import { exportPdf, printOnPaper, printToPdf, saveMergedPdf } from './printing'
 import { writeRecoveryCopy } from './recovery'
@@ -25,15 +25,6 @@ export interface DocsHostParts {
 
 const pages = record<PrintablePages>({ html: text, widthTwips: optional(number), heightTwips: optional(number) })
 const menuState = record<MenuState>({ commands: list(text) as Check<MenuState['commands']>, aiSidebar: flag, darkCanvas: flag })
-const aiDocument = record<AiDocumentRequest>({
-  type: oneOf('docx', 'pdf', 'md'),
-  title: text,
-  content: text,
-  project: optional(record<{ uuid: string; name: string }>({ uuid: text, name: text })),
-  revisions: optional(flag),
-  layout: optional(oneOf('report')),
-})
-
 export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics }: DocsHostParts): void {
   const { shell } = context
   const { channels, clipboard } = shell.runtime
@@ -72,7 +63,6 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
       saveDocumentAs(context, view, name, document, sourcePath),
     ),
     saveAsNew: checked([text, bytes], (view, name, document) => saveDocumentAsNew(context, view, name, document)),
-    createDocument: checked([aiDocument], (_, request) => createAiDocument(shell, request)),
     recentFiles: () => shell.recentFiles(),
 
     pickImage: async () => {

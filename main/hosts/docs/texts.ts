@@ -5,7 +5,6 @@ import { createI18n, getUiLang, type StringTables, type TextParams } from '../..
 const EN = {
   dlgOpenDoc: 'Open Document',
   dlgInsertImage: 'Insert Image',
-  dlgExportPdf: 'Export as PDF',
   errNotDocx: '“{name}” is not a Word document',
   errDamaged: '“{name}” is damaged and cannot be opened',
   errWrongPassword: 'The password is incorrect',
@@ -16,7 +15,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   zh: {
     dlgOpenDoc: '打开文档',
     dlgInsertImage: '插入图片',
-    dlgExportPdf: '导出为 PDF',
     errNotDocx: '“{name}”不是 Word 文档',
     errDamaged: '“{name}”已损坏，无法打开',
     errWrongPassword: '密码不正确',
@@ -24,7 +22,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   ja: {
     dlgOpenDoc: '文書を開く',
     dlgInsertImage: '画像を挿入',
-    dlgExportPdf: 'PDF として書き出す',
     errNotDocx: '「{name}」は Word 文書ではありません',
     errDamaged: '「{name}」は破損しているため開けません',
     errWrongPassword: 'パスワードが正しくありません',
@@ -32,7 +29,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   ko: {
     dlgOpenDoc: '문서 열기',
     dlgInsertImage: '이미지 삽입',
-    dlgExportPdf: 'PDF로 내보내기',
     errNotDocx: '“{name}”은(는) Word 문서가 아닙니다',
     errDamaged: '“{name}”이(가) 손상되어 열 수 없습니다',
     errWrongPassword: '암호가 올바르지 않습니다',
@@ -40,7 +36,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   fr: {
     dlgOpenDoc: 'Ouvrir un document',
     dlgInsertImage: 'Insérer une image',
-    dlgExportPdf: 'Exporter au format PDF',
     errNotDocx: "« {name} » n'est pas un document Word",
     errDamaged: '« {name} » est endommagé et ne peut pas être ouvert',
     errWrongPassword: 'Le mot de passe est incorrect',
@@ -48,7 +43,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   de: {
     dlgOpenDoc: 'Dokument öffnen',
     dlgInsertImage: 'Bild einfügen',
-    dlgExportPdf: 'Als PDF exportieren',
     errNotDocx: '„{name}“ ist kein Word-Dokument',
     errDamaged: '„{name}“ ist beschädigt und kann nicht geöffnet werden',
     errWrongPassword: 'Das Kennwort ist falsch',
@@ -56,7 +50,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   es: {
     dlgOpenDoc: 'Abrir documento',
     dlgInsertImage: 'Insertar imagen',
-    dlgExportPdf: 'Exportar como PDF',
     errNotDocx: '«{name}» no es un documento de Word',
     errDamaged: '«{name}» está dañado y no se puede abrir',
     errWrongPassword: 'La contraseña es incorrecta',
@@ -64,7 +57,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   th: {
     dlgOpenDoc: 'เปิดเอกสาร',
     dlgInsertImage: 'แทรกรูปภาพ',
-    dlgExportPdf: 'ส่งออกเป็น PDF',
     errNotDocx: '“{name}” ไม่ใช่เอกสาร Word',
     errDamaged: '“{name}” เสียหายและไม่สามารถเปิดได้',
     errWrongPassword: 'รหัสผ่านไม่ถูกต้อง',
@@ -72,7 +64,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   id: {
     dlgOpenDoc: 'Buka Dokumen',
     dlgInsertImage: 'Sisipkan Gambar',
-    dlgExportPdf: 'Ekspor sebagai PDF',
     errNotDocx: '“{name}” bukan dokumen Word',
     errDamaged: '“{name}” rusak dan tidak dapat dibuka',
     errWrongPassword: 'Kata sandi salah',
@@ -80,7 +71,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   ru: {
     dlgOpenDoc: 'Открыть документ',
     dlgInsertImage: 'Вставить изображение',
-    dlgExportPdf: 'Экспорт в PDF',
     errNotDocx: '«{name}» не является документом Word',
     errDamaged: 'Файл «{name}» повреждён, его нельзя открыть',
     errWrongPassword: 'Неверный пароль',
@@ -88,7 +78,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   ar: {
     dlgOpenDoc: 'فتح مستند',
     dlgInsertImage: 'إدراج صورة',
-    dlgExportPdf: 'تصدير بتنسيق PDF',
     errNotDocx: '‏«{name}» ليس مستند Word',
     errDamaged: '‏«{name}» تالف ولا يمكن فتحه',
     errWrongPassword: 'كلمة المرور غير صحيحة',
@@ -96,7 +85,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   pt: {
     dlgOpenDoc: 'Abrir Documento',
     dlgInsertImage: 'Inserir Imagem',
-    dlgExportPdf: 'Exportar como PDF',
     errNotDocx: '“{name}” não é um documento do Word',
     errDamaged: '“{name}” está danificado e não pode ser aberto',
     errWrongPassword: 'A senha está incorreta',
@@ -104,7 +92,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   it: {
     dlgOpenDoc: 'Apri documento',
     dlgInsertImage: 'Inserisci immagine',
-    dlgExportPdf: 'Esporta come PDF',
     errNotDocx: '“{name}” non è un documento Word',
     errDamaged: '“{name}” è danneggiato e non può essere aperto',
     errWrongPassword: 'La password non è corretta',
@@ -112,7 +99,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   pl: {
     dlgOpenDoc: 'Otwórz dokument',
     dlgInsertImage: 'Wstaw obraz',
-    dlgExportPdf: 'Eksportuj jako PDF',
     errNotDocx: '„{name}” nie jest dokumentem programu Word',
     errDamaged: 'Plik „{name}” jest uszkodzony i nie można go otworzyć',
     errWrongPassword: 'Hasło jest nieprawidłowe',
@@ -120,7 +106,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   nl: {
     dlgOpenDoc: 'Document openen',
     dlgInsertImage: 'Afbeelding invoegen',
-    dlgExportPdf: 'Exporteren als PDF',
     errNotDocx: '‘{name}’ is geen Word-document',
     errDamaged: '‘{name}’ is beschadigd en kan niet worden geopend',
     errWrongPassword: 'Het wachtwoord is onjuist',
@@ -128,7 +113,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   ms: {
     dlgOpenDoc: 'Buka Dokumen',
     dlgInsertImage: 'Sisipkan Imej',
-    dlgExportPdf: 'Eksport sebagai PDF',
     errNotDocx: '“{name}” bukan dokumen Word',
     errDamaged: '“{name}” rosak dan tidak dapat dibuka',
     errWrongPassword: 'Kata laluan tidak betul',
@@ -136,7 +120,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   he: {
     dlgOpenDoc: 'פתח מסמך',
     dlgInsertImage: 'הוסף תמונה',
-    dlgExportPdf: 'ייצא כ-PDF',
     errNotDocx: '‏”{name}“ אינו מסמך Word',
     errDamaged: '‏”{name}“ פגום ואי אפשר לפתוח אותו',
     errWrongPassword: 'הסיסמה שגויה',
@@ -144,7 +127,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   hi: {
     dlgOpenDoc: 'दस्तावेज़ खोलें',
     dlgInsertImage: 'छवि डालें',
-    dlgExportPdf: 'PDF के रूप में निर्यात करें',
     errNotDocx: '“{name}” Word दस्तावेज़ नहीं है',
     errDamaged: '“{name}” क्षतिग्रस्त है और खोला नहीं जा सकता',
     errWrongPassword: 'पासवर्ड गलत है',
@@ -152,7 +134,6 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   'zh-TW': {
     dlgOpenDoc: '開啟文件',
     dlgInsertImage: '插入圖片',
-    dlgExportPdf: '匯出為 PDF',
     errNotDocx: '「{name}」不是 Word 文件',
     errDamaged: '「{name}」已損毀，無法開啟',
     errWrongPassword: '密碼不正確',

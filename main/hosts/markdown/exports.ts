@@ -3,7 +3,7 @@
 import { readFile } from 'node:fs/promises'
 import { errorText } from '../../../common'
 import { nameFromTitle, writeFileAtomic } from '../../files'
-import { openGeneratedFile, writeFailureText } from '../shared'
+import { savePdf, writeFailureText } from '../shared'
 import { IMAGE_SCHEME, type ExportResult, type MarkdownDocxExportRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { answerImageAddress } from './pictures'
@@ -28,15 +28,8 @@ export async function exportDocx({ shell, conversions }: MarkdownContext, reques
 }
 
 export async function exportPdf(context: MarkdownContext, view: MarkdownView, document: PrintableDocument): Promise<ExportResult> {
-  const { shell } = context
-  return reported(async () => {
-    const startPath = `${exportName(document.suggestedName)}.pdf`
-    const path = await shell.saveDialog({ startPath, filters: [{ name: 'PDF', extensions: ['pdf'] }] })
-    if (!path) return undefined
-    await writeFileAtomic(path, await pdfOf(context, view, document.html))
-    await openGeneratedFile(shell, path)
-    return path
-  })
+  const { html, suggestedName } = document
+  return reported(() => savePdf(context.shell, exportName(suggestedName), () => pdfOf(context, view, html)))
 }
 
 /** On paper. The answer names no file. */

@@ -2,30 +2,25 @@
 
 import type { MenuItem } from '../../../runtime/types'
 import { tm, type EditorShell } from '../../shell'
-import { MARKDOWN, type MarkdownCommand } from './channels'
+import { SEPARATOR, pageCommands } from '../shared'
+import { MARKDOWN } from './channels'
 import type { MarkdownView } from './context'
 
-const SEPARATOR: MenuItem = {}
-
 export function buildMarkdownMenu({ menuItems }: EditorShell, view: MarkdownView): MenuItem[] {
-  const command = (name: MarkdownCommand, label: string, shortcut?: string): MenuItem => ({
-    label,
-    shortcut,
-    run: () => view.page.push(MARKDOWN.events.command, name),
-  })
+  const command = pageCommands(view.page, MARKDOWN.events.command)
   const items = [
     menuItems.open(),
     SEPARATOR,
     menuItems.backToHome(),
     SEPARATOR,
-    command('save', tm('save'), 'Control+S'),
-    command('save-as', tm('menuSaveAs'), 'Control+Shift+S'),
+    ...command('save', tm('save'), { shortcut: 'Control+S' }),
+    ...command('save-as', tm('menuSaveAs'), { shortcut: 'Control+Shift+S' }),
     SEPARATOR,
-    command('export-docx', tm('menuExportDocx')),
-    command('export-pdf', tm('menuExportPdf')),
-    command('open-in-docs', tm('menuOpenInDocs')),
+    ...command('export-docx', tm('menuExportDocx')),
+    ...command('export-pdf', tm('menuExportPdf')),
+    ...command('open-in-docs', tm('menuOpenInDocs')),
     SEPARATOR,
-    command('print', tm('menuPrint'), 'Control+P'),
+    ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
     SEPARATOR,
     menuItems.closeTab(),
   ]

@@ -6,7 +6,7 @@ import type { AppWindow, View } from '../../../runtime/types'
 import { ASSISTANT_CHANNELS } from '../../ai/channels'
 import { PROJECT_CHANNELS } from '../../projects/channels'
 import { DROP_OPEN_CHANNEL, PAGE_CHANNELS, TABS_CHANNELS } from '../../shell/channels'
-import { ATTACHMENTS } from './attachments/channels'
+import { ASSISTANT_FILES } from './assistant-files/channels'
 
 /** On which every editor's page is heard: for itself, and for the assistant's panel beside the document. */
 const SHARED_CHANNELS: readonly string[] = [
@@ -16,7 +16,7 @@ const SHARED_CHANNELS: readonly string[] = [
   TABS_CHANNELS.chromePressed,
   DROP_OPEN_CHANNEL,
   ...ASSISTANT_CHANNELS,
-  ...channelsOf(ATTACHMENTS),
+  ...channelsOf(ASSISTANT_FILES),
   PROJECT_CHANNELS.resolveChat,
   PROJECT_CHANNELS.appendChat,
   PROJECT_CHANNELS.loadChat,

@@ -1,4 +1,4 @@
-export { answerAttachmentRequests } from './attachments'
+export { answerAssistantFileRequests } from './assistant-files'
 export { RecoveryCopies, askToRestore, newDraftName, offerCopy } from './recovery'
 export {
   NO_FILE,
@@ -13,6 +13,8 @@ export {
 } from './saving'
 export { addEditorView } from './editor-view'
 export { tFiles } from './file-texts'
+export { SEPARATOR, pageCommands, tidyMenu } from './menu-items'
+export { savePdf } from './save-pdf'
 export { openGeneratedFile } from './generated-file'
 export { PageRecords } from './page-records'
 export { mayClose } from './may-close'

@@ -6,7 +6,7 @@ import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
 import { Spinner, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { focusWhenActive, useStore } from '../../shared'
+import { Notice, PasswordForm, focusWhenActive, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { setDrawnWords } from '../look/words'
 import { DOCS_STRINGS } from '../strings'
@@ -18,7 +18,6 @@ import { FindBar } from './FindBar'
 import { LinkDialog } from './LinkDialog'
 import { PageDialog } from './PageDialog'
 import { ParagraphDialog } from './ParagraphDialog'
-import { PasswordForm } from './PasswordForm'
 import { ShortcutsDialog } from './ShortcutsDialog'
 import { StatusBar } from './StatusBar'
 import { WordCountDialog } from './WordCountDialog'
@@ -93,16 +92,16 @@ export function DocsPage({ api }: { api: DocsApi }) {
       <div className="docs-middle">
         {stage.kind === 'open' && <DocumentCanvas file={stage.file} author={t('author')} onEditor={onEditor} />}
         {stage.kind === 'opening' && (
-          <div className="docs-notice">
+          <Notice>
             <Spinner />
             <p>{t('opening')}</p>
-          </div>
+          </Notice>
         )}
         {stage.kind === 'failed' && (
-          <div className="docs-notice docs-failure" role="alert">
+          <Notice isFailure>
             <h1>{t('openFailed')}</h1>
             <p>{stage.message}</p>
-          </div>
+          </Notice>
         )}
         {stage.kind === 'password' && (
           <PasswordForm name={stage.name} error={stage.error} onPassword={password => session.openWithPassword(password)} />

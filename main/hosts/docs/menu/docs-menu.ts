@@ -5,24 +5,22 @@ import { basename } from 'node:path'
 import { getUiLang } from '../../../../common'
 import type { MenuItem } from '../../../../runtime/types'
 import { appMenuLabels, tm, type EditorShell } from '../../../shell'
-import { DOCS, type DocsCommand } from '../channels'
+import { SEPARATOR, pageCommands, tidyMenu } from '../../shared'
+import { DOCS } from '../channels'
 import type { DocsView } from '../docs-view'
 import { tMenu } from './texts'
 
-const SEPARATOR: MenuItem = {}
 const RECENT_ITEMS = 10
 
 export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise<MenuItem[]> {
   const { commands, aiSidebar, darkCanvas } = view.menuState
   const labels = appMenuLabels(getUiLang())
 
-  /** Nothing when the page does not know the command. */
-  const command = (name: DocsCommand, label: string, extras: MenuItem = {}): MenuItem[] =>
-    commands.includes(name) ? [{ label, run: () => view.page.push(DOCS.events.command, name), ...extras }] : []
+  const command = pageCommands(view.page, DOCS.events.command, commands)
   const newTab = (label: string, shortcut: string): MenuItem => ({ label, shortcut, run: () => openNewTab(shell) })
 
   return [
-    menu(tm('menuFile'), [
+    tidyMenu(tm('menuFile'), [
       newTab(tMenu('menuNewDoc'), 'Control+N'),
       newTab(tMenu('menuNewWindow'), 'Control+Shift+N'),
       shell.menuItems.open(),
@@ -39,7 +37,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       ...command('inspect-document', tMenu('menuInspect')),
       ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
     ]),
-    menu(labels.edit, [
+    tidyMenu(labels.edit, [
       ...command('undo', labels.undo, { shortcut: 'Control+Z' }),
       ...command('redo', labels.redo, { shortcut: 'Control+Shift+Z' }),
       SEPARATOR,
@@ -52,7 +50,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       SEPARATOR,
       { label: tm('selectAll'), role: 'selectAll' },
     ]),
-    menu(labels.view, [
+    tidyMenu(labels.view, [
       ...command('zoom-in', labels.zoomIn, { shortcut: 'Control+=' }),
       ...command('zoom-out', labels.zoomOut, { shortcut: 'Control+-' }),
       ...command('zoom-100', tMenu('menuZoom100'), { shortcut: 'Control+0' }),
@@ -65,7 +63,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       { label: tMenu('menuFullscreen'), role: 'fullScreen' },
       ...(shell.runtime.program.isPackaged ? [] : [shell.menuItems.developerTools()]),
     ]),
-    menu(tMenu('menuInsert'), [
+    tidyMenu(tMenu('menuInsert'), [
       ...command('insert-table', tMenu('menuInsertTable')),
       ...command('insert-image', tMenu('menuInsertImage')),
       // Without Control+Enter: the menu would take that key from the page's own fields, which end with it.
@@ -75,12 +73,12 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       SEPARATOR,
       ...command('insert-comment', tMenu('menuComment')),
     ]),
-    menu(tMenu('menuFormat'), [
+    tidyMenu(tMenu('menuFormat'), [
       ...command('bold', tMenu('menuBold'), { shortcut: 'Control+B' }),
       ...command('italic', tMenu('menuItalic'), { shortcut: 'Control+I' }),
       ...command('underline', tMenu('menuUnderline'), { shortcut: 'Control+U' }),
       SEPARATOR,
-      menu(tMenu('menuAlign'), [
+      tidyMenu(tMenu('menuAlign'), [
         ...command('align-left', tMenu('menuAlignLeft')),
         ...command('align-center', tMenu('menuAlignCenter')),
         ...command('align-right', tMenu('menuAlignRight')),
@@ -90,13 +88,13 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       ...command('font-dialog', tMenu('menuFont'), { shortcut: 'Control+D' }),
       ...command('paragraph-dialog', tMenu('menuParagraph'), { shortcut: 'Control+Alt+M' }),
     ]),
-    menu(tMenu('menuTools'), [
+    tidyMenu(tMenu('menuTools'), [
       ...command('word-count', tMenu('menuWordCount')),
       SEPARATOR,
       ...command('ai-proofread', tMenu('menuAiProofread')),
     ]),
     shell.menuItems.window(),
-    menu(tMenu('menuHelp'), [
+    tidyMenu(tMenu('menuHelp'), [
       ...command('shortcuts', tMenu('menuShortcuts'), { shortcut: 'Control+/' }),
       SEPARATOR,
       { label: tMenu('menuDocsHelp'), isDisabled: true },
@@ -112,14 +110,4 @@ async function recentItems(shell: EditorShell): Promise<MenuItem[]> {
 
 function openNewTab(shell: EditorShell): void {
   shell.openTab('docs').catch(error => shell.showError(tm('errNewTabFailed'), error))
-}
-
-/** Without the separators that have nothing on one of their sides, and the submenus that are empty. */
-function menu(label: string, items: readonly MenuItem[]): MenuItem {
-  const shown = items.filter(item => !item.items || item.items.length > 0)
-  const isSeparator = (item: MenuItem | undefined): boolean => item !== undefined && !item.label
-  const tidy: MenuItem[] = []
-  for (const item of shown) if (!isSeparator(item) || (tidy.length > 0 && !isSeparator(tidy.at(-1)))) tidy.push(item)
-  if (isSeparator(tidy.at(-1))) tidy.pop()
-  return { label, items: tidy }
 }

@@ -3,8 +3,8 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fakes/docs-desk'
-import { encryptAgile } from '../passwords/agile-document'
-import { writeContainer } from '../passwords/container'
+import { encryptAgile } from '../../../files/office-encryption/agile-document'
+import { writeContainer } from '../../../files/office-encryption/container'
 
 let desk: DocsDesk
 beforeEach(async () => void (desk = await openDocsDesk()))

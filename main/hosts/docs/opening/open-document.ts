@@ -9,7 +9,7 @@ import { readFileStatus, stateOf, tFiles } from '../../shared'
 import type { OpenReply, PasswordOpenReply } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
-import { DocxDecryptError, decryptDocx, isEncryptedDocx } from '../passwords'
+import { OfficeDecryptError, decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { recoverDocBytes } from '../recovery'
 import { isSoundDocx } from '../sound-docx'
 import { tDocs } from '../texts'
@@ -28,7 +28,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
     throw new DocsOpenError('unreadable', `${basename(path)}: ${tFiles('errUnreadable')}`, { cause })
   })
 
-  const encrypted = isEncryptedDocx(bytes)
+  const encrypted = isEncryptedOfficeFile(bytes)
   const password = encrypted ? givenPassword || view.passwords.docPasswordFor(path) : undefined
   if (encrypted && !password) return { needsPassword: true, path, name: basename(path) }
   const plain = password ? await decryptUnlessDamaged(bytes, password) : bytes
@@ -66,20 +66,20 @@ export async function openWithPassword(context: DocsContext, view: DocsView, pat
     if (result && 'data' in result) return { ok: true, result }
     return { ok: false, reason: 'error', error: tm('errMissing') }
   } catch (error) {
-    if (error instanceof DocxDecryptError) return { ok: false, reason: 'wrong-password', error: tDocs('errWrongPassword') }
+    if (error instanceof OfficeDecryptError) return { ok: false, reason: 'wrong-password', error: tDocs('errWrongPassword') }
     return { ok: false, reason: error instanceof DocsOpenError && error.code === 'damaged' ? 'damaged' : 'error', error: errorText(error) }
   }
 }
 
 async function decryptUnlessDamaged(bytes: Uint8Array, password: string): Promise<Uint8Array | undefined> {
-  return decryptDocx(bytes, password).catch((error: unknown) => {
-    if (error instanceof DocxDecryptError && error.code === 'damaged') return undefined
+  return decryptOfficeFile(bytes, password).catch((error: unknown) => {
+    if (error instanceof OfficeDecryptError && error.code === 'damaged') return undefined
     throw error
   })
 }
 
 function unsoundError(path: string, bytes: Uint8Array): DocsOpenError {
-  const isDocx = ZIP_SIGNATURE.equals(bytes.subarray(0, ZIP_SIGNATURE.length)) || isEncryptedDocx(bytes)
+  const isDocx = ZIP_SIGNATURE.equals(bytes.subarray(0, ZIP_SIGNATURE.length)) || isEncryptedOfficeFile(bytes)
   return isDocx
     ? new DocsOpenError('damaged', tDocs('errDamaged', { name: basename(path) }))
     : new DocsOpenError('not-a-docx', tDocs('errNotDocx', { name: basename(path) }))

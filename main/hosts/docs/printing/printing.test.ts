@@ -3,7 +3,9 @@ import { join } from 'node:path'
 import { PDFDocument } from '@pdfme/pdf-lib'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
-import { DOCS, type AiDocumentRequest } from '../channels'
+import type { AiDocumentRequest } from '../../shared/assistant-files/channels'
+import { createAiDocument } from '..'
+import { DOCS } from '../channels'
 
 let desk: DocsDesk
 let tab: DocsTab
@@ -66,7 +68,7 @@ test('a cancelled print is no failure', async () => {
 
 test('documents of the assistant open in a tab of their kind, files under free names', async () => {
   const folder = await desk.shell.defaultSaveDir()
-  const create = (request: AiDocumentRequest) => tab.ask('createDocument', request)
+  const create = (request: AiDocumentRequest) => createAiDocument(desk.shell, request)
   const report = { type: 'pdf', title: 'a/b:c', content: '<p>Text</p>' } as const
   const names = ['a_b_c.pdf', 'a_b_c-2.pdf']
   expect(new Set(await Promise.all([create(report), create(report)]))).toEqual(
@@ -82,7 +84,7 @@ test('documents of the assistant open in a tab of their kind, files under free n
 test('a Word document of the assistant begins in a page of its own', async () => {
   const project = { uuid: '0A0A0A0A-1111-2222-3333-444444444444', name: 'n'.repeat(300) }
   const request = { type: 'docx', title: 'Claim', content: '<p>Text</p>', project, revisions: true } as const
-  expect(await tab.ask('createDocument', request)).toEqual({ ok: true })
+  expect(await createAiDocument(desk.shell, request)).toEqual({ ok: true })
   const page = desk.runtime.windows.pages().at(-1)!
   expect(await desk.runtime.ask(page, DOCS.requests.newBlank)).toBe(true)
   expect(await desk.runtime.ask(page, DOCS.requests.aiContent)).toEqual({

@@ -3,13 +3,12 @@
 import { normalize } from 'node:path'
 import { errorText } from '../../../../common'
 import type { Printing } from '../../../../runtime/types'
-import { workerCaller, writeFileAtomic } from '../../../files'
-import { openGeneratedFile } from '../../shared'
+import { workerCaller } from '../../../files'
+import { savePdf } from '../../shared'
 import type { FileReply, PrintablePages } from '../channels'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
 import type { MergeJobs } from './merge-pdfs.worker'
-import { tDocs } from '../texts'
 
 const TWIPS_PER_INCH = 1440
 
@@ -65,23 +64,13 @@ interface PdfTarget {
 async function writePdf(context: DocsContext, view: DocsView, { name, path, makePdf }: PdfTarget): Promise<FileReply> {
   if (path && !canPdfWrite(view, path)) return { ok: false, error: 'export target is not an authorized path' }
   try {
-    const target = path || (await choosePdfPath(context, name))
-    if (!target) return { ok: false }
-    view.exports.grant(target)
-    await writeFileAtomic(target, await makePdf())
-    await openGeneratedFile(context.shell, target)
-    return { ok: true, path: target }
+    const saved = await savePdf(context.shell, name.replace(/\.docx$/i, ''), makePdf, path)
+    if (!saved) return { ok: false }
+    view.exports.grant(saved)
+    return { ok: true, path: saved }
   } catch (error) {
     return failed(error)
   }
-}
-
-function choosePdfPath({ shell }: DocsContext, name: string): Promise<string | undefined> {
-  return shell.saveDialog({
-    title: tDocs('dlgExportPdf'),
-    startPath: `${name.replace(/\.docx$/i, '')}.pdf`,
-    filters: [{ name: 'PDF', extensions: ['pdf'] }],
-  })
 }
 
 /** Automated runs name a folder into which every page may export without a dialog. */

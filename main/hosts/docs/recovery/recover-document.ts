@@ -3,7 +3,7 @@
 import { askToRestore, offerCopy } from '../../shared'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
-import { decryptDocx, isEncryptedDocx } from '../passwords'
+import { decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
 
 interface OpenedFile {
   path: string
@@ -32,9 +32,9 @@ export async function recoverDocBytes(
 }
 
 async function plainBytesOf(copy: Uint8Array, password: string | undefined): Promise<Uint8Array | undefined> {
-  if (!isEncryptedDocx(copy)) return copy
+  if (!isEncryptedOfficeFile(copy)) return copy
   try {
-    return await decryptDocx(copy, password ?? '')
+    return await decryptOfficeFile(copy, password ?? '')
   } catch (error) {
     console.warn('[docs] a recovery copy could not be decrypted:', error)
     return undefined

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { documentWith, openDocsDesk, type DocsDesk } from '../../../../test/fakes/docs-desk'
 import type { FakePage } from '../../../../test/fakes/runtime'
-import { encryptAgile } from '../passwords/agile-document'
-import { writeContainer } from '../passwords/container'
+import { encryptAgile } from '../../../files/office-encryption/agile-document'
+import { writeContainer } from '../../../files/office-encryption/container'
 import { offerDrafts } from '.'
 
 let desk: DocsDesk

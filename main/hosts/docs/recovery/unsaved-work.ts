@@ -6,7 +6,8 @@ import { RecoveryCopies } from '../../shared'
 import type { Ok } from '../channels'
 import type { DocsContext } from '../context'
 import { canDocWrite, isClosed, type DocsView } from '../docs-view'
-import { encryptDocx, type DocPasswords } from '../passwords'
+import { encryptOfficeFile } from '../../../files/office-encryption'
+import type { DocPasswords } from '../doc-passwords'
 import { isSoundDocx } from '../sound-docx'
 
 export function recoveryCopiesOf({ runtime }: EditorShell): RecoveryCopies {
@@ -47,6 +48,6 @@ function copyNameOf({ recovery }: DocsContext, { page, draftName }: DocsView, pa
  */
 async function prepareRecoveryDocx(passwords: DocPasswords, path: string | null, bytes: Uint8Array): Promise<Uint8Array | undefined> {
   const password = path === null ? undefined : passwords.docPasswordFor(path)
-  if (password) return encryptDocx(bytes, password)
+  if (password) return encryptOfficeFile(bytes, password)
   return passwords.awaitsFirstPassword(path) ? undefined : bytes
 }

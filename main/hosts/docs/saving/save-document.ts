@@ -8,7 +8,8 @@ import { askToOverwrite, replaceFile, writeFailureText, type KnownFile } from '.
 import type { SaveAsReply, SaveReply } from '../channels'
 import type { DocsContext } from '../context'
 import { canDocWrite, isClosed, type DocsView } from '../docs-view'
-import { encryptDocx, type DocPasswordSnapshot } from '../passwords'
+import { encryptOfficeFile } from '../../../files/office-encryption'
+import type { DocPasswordSnapshot } from '../doc-passwords'
 import { isSoundDocx } from '../sound-docx'
 
 const REFUSED = { ok: false, error: 'save target is not an opened document' } as const
@@ -128,7 +129,7 @@ async function writeDocument(
     whenChanged,
     async makeBytes() {
       snapshot = passwords.snapshotDocPassword(sourcePath)
-      data = snapshot.password === null ? bytes : await encryptDocx(bytes, snapshot.password)
+      data = snapshot.password === null ? bytes : await encryptOfficeFile(bytes, snapshot.password)
       return data
     },
     async beforeReplace(mtimeMs) {

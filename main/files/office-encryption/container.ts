@@ -1,7 +1,7 @@
 // The OLE container around the two streams. What else the format wants in it is the same in every file.
 
 import CFB from 'cfb'
-import { CodedError } from '../../../../common'
+import { CodedError } from '../../../common'
 import type { EncryptedStreams } from './agile-document'
 
 const TRANSFORM_ID = '{FF9A3F03-56EF-4613-BDD5-5A41C1D07246}'

@@ -1,7 +1,7 @@
 // The two streams of an encrypted document: how it is encrypted, as XML, and its bytes.
 
 import { createHmac, randomBytes } from 'node:crypto'
-import { CodedError } from '../../../../common'
+import { CodedError } from '../../../common'
 import { PURPOSE, decryptBytes, encryptBytes, hashOf, hashPassword, keyFor, vectorFor, type AgileCipher } from './agile-key'
 
 export interface EncryptedStreams {

@@ -1,20 +1,34 @@
-// Answers the pages of every editor about files that the user gives to the assistant.
+// Answers the pages of every editor about the files that the assistant gets, and those that it writes.
 
-import { bytes, list, number, text } from '../../../../common'
+import { bytes, flag, list, number, oneOf, optional, record, text } from '../../../../common'
 import { ANY_PAGE, answerPages, checked } from '../../../../runtime/channel-table'
 import { tm, type EditorShell } from '../../../shell'
 import { tFiles } from '../file-texts'
 import { writeFailureText } from '../save-questions'
 import { ATTACHMENT_EXTS, AttachmentTexts, collectAttachments, readAttachedImage, type ParseFileToText } from './attachments'
-import { ATTACHMENTS } from './channels'
+import { ASSISTANT_FILES, type AiDocumentRequest } from './channels'
 import { PastedImages } from './pasted-images'
 
-/** Without a reader no attachment has a text. */
-export function answerAttachmentRequests(shell: EditorShell, parseFileToText?: ParseFileToText): void {
+/** What other parts of the program do for them. */
+export interface AssistantFileParts {
+  parseFileToText: ParseFileToText
+  createDocument: (request: AiDocumentRequest) => Promise<{ ok: true; path?: string } | { ok: false; error: string }>
+}
+
+const documentRequest = record<AiDocumentRequest>({
+  type: oneOf('docx', 'pdf', 'md'),
+  title: text,
+  content: text,
+  project: optional(record<{ uuid: string; name: string }>({ uuid: text, name: text })),
+  revisions: optional(flag),
+  layout: optional(oneOf('report')),
+})
+
+export function answerAssistantFileRequests(shell: EditorShell, { parseFileToText, createDocument }: AssistantFileParts): void {
   const { channels, program } = shell.runtime
   const texts = new AttachmentTexts(parseFileToText)
   const pastedImages = new PastedImages(program.folders.temporary)
-  answerPages(channels, ATTACHMENTS, ANY_PAGE, {
+  answerPages(channels, ASSISTANT_FILES, ANY_PAGE, {
     pickAttachments: async () => {
       const filters = [
         { name: tm('filterSupported'), extensions: ATTACHMENT_EXTS },
@@ -34,5 +48,6 @@ export function answerAttachmentRequests(shell: EditorShell, parseFileToText?: P
     }),
     readAttachment: checked([text, number, number], (_, path, offset, maxChars) => texts.read(path, offset, maxChars)),
     readImage: checked([text], (_, path) => readAttachedImage(path)),
+    createDocument: checked([documentRequest], (_, request) => createDocument(request)),
   })
 }

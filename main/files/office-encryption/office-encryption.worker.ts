@@ -1,8 +1,8 @@
 // Encrypts and decrypts documents with a password.
 
 import officeCrypto from 'officecrypto-tool'
-import { CodedError, errorText } from '../../../../common'
-import { answerWorkerCall } from '../../../files'
+import { CodedError, errorText } from '../../../common'
+import { answerWorkerCall } from '../worker-call'
 import { decryptAgile, encryptAgile, isAgile } from './agile-document'
 import { readContainer, writeContainer } from './container'
 

@@ -1,10 +1,12 @@
 import { Lock } from 'lucide-react'
 import { useState, type FormEvent } from 'react'
-import { useStrings } from '../../../page/strings'
-import { Button, TextField } from '../../../page/ui'
-import { DOCS_STRINGS } from '../strings'
+import { useStrings } from '../../page/strings'
+import { Button, TextField } from '../../page/ui'
+import { EDITOR_STRINGS } from './editor-strings'
+import './notice.css'
 
 export interface PasswordFormProps {
+  /** Of the document. */
   name: string
   /** Why the last password did not open the document. */
   error: string | undefined
@@ -12,7 +14,7 @@ export interface PasswordFormProps {
 }
 
 export function PasswordForm({ name, error, onPassword }: PasswordFormProps) {
-  const t = useStrings(DOCS_STRINGS)
+  const t = useStrings(EDITOR_STRINGS)
   const [password, setPassword] = useState('')
   const [isBusy, setBusy] = useState(false)
   const onSubmit = (event: FormEvent): void => {
@@ -21,7 +23,7 @@ export function PasswordForm({ name, error, onPassword }: PasswordFormProps) {
     void onPassword(password).finally(() => setBusy(false))
   }
   return (
-    <form className="docs-notice" onSubmit={onSubmit}>
+    <form className="editor-notice" onSubmit={onSubmit}>
       <Lock aria-hidden />
       <p id="password-reason">{t('passwordNeeded', { name })}</p>
       <div className="password-row">
@@ -38,7 +40,7 @@ export function PasswordForm({ name, error, onPassword }: PasswordFormProps) {
           {t('open')}
         </Button>
       </div>
-      <p id="password-error" role="alert" className="docs-error">
+      <p id="password-error" role="alert" className="password-error">
         {error}
       </p>
     </form>

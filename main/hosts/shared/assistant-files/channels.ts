@@ -1,4 +1,4 @@
-// What every editor's page asks about files that the user gives to the assistant.
+// What every editor's page asks about the files that the assistant gets, and those that it writes.
 
 import { channelTable, form } from '../../../../runtime/channel-table'
 
@@ -22,7 +22,21 @@ export type AttachmentTextReply =
 
 export type ImageReply = { ok: true; base64: string; mime: string } | { ok: false; error: string }
 
-export const ATTACHMENTS = channelTable('attachments', {
+/** A document that the assistant writes: a Word document opens in a new tab, unsaved; the others are files from the start. */
+export interface AiDocumentRequest {
+  type: 'docx' | 'pdf' | 'md'
+  title: string
+  /** HTML; Markdown for "md". */
+  content: string
+  /** The service project that a "docx" belongs to. */
+  project?: { uuid: string; name: string }
+  /** For "docx": the document starts with its changes tracked. */
+  revisions?: boolean
+  /** For "docx". */
+  layout?: 'report'
+}
+
+export const ASSISTANT_FILES = channelTable('assistant-files', {
   requests: {
     /** Nothing when the user cancelled. */
     pickAttachments: form<() => AttachmentBatch | null>(),
@@ -31,5 +45,6 @@ export const ATTACHMENTS = channelTable('attachments', {
     /** At most 48,000 characters at once. */
     readAttachment: form<(path: string, offset: number, maxChars: number) => AttachmentTextReply>(),
     readImage: form<(path: string) => ImageReply>(),
+    createDocument: form<(request: AiDocumentRequest) => { ok: true; path?: string } | { ok: false; error: string }>(),
   },
 })

@@ -62,8 +62,7 @@ export async function readAttachedImage(path: string): Promise<ImageReply> {
 export class AttachmentTexts {
   readonly #texts = new Map<string, { stamp: string; text: string }>()
 
-  /** Without a reader every file is answered as unsupported. */
-  constructor(private readonly parseFileToText?: ParseFileToText) {}
+  constructor(private readonly parseFileToText: ParseFileToText) {}
 
   async read(path: string, offset: number, maxChars: number): Promise<AttachmentTextReply> {
     try {
@@ -79,7 +78,7 @@ export class AttachmentTexts {
   async #extractAttachmentText(path: string): Promise<string> {
     const ext = extensionOrName(path)
     if (ATTACHMENT_IMAGE_EXTS.includes(ext)) throw new Error(tFiles('errImageNoText'))
-    if (!this.parseFileToText || !ATTACHMENT_EXTS.includes(ext)) throw new Error(tm('errUnsupportedExt', { ext }))
+    if (!ATTACHMENT_EXTS.includes(ext)) throw new Error(tm('errUnsupportedExt', { ext }))
     const { mtimeMs, size } = await stat(path)
     const stamp = `${mtimeMs}:${size}`
     const known = this.#texts.get(path)

@@ -3,17 +3,17 @@ import { basename, dirname } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openDocsDesk, type DocsDesk, type DocsTab } from '../../../../test/fakes/docs-desk'
 import type { OperationsOf } from '../../../../runtime/channel-table'
-import { answerAttachmentRequests } from '.'
-import { ATTACHMENTS } from './channels'
+import { answerAssistantFileRequests } from '.'
+import { ASSISTANT_FILES } from './channels'
 
-type Operations = OperationsOf<typeof ATTACHMENTS>
+type Operations = OperationsOf<typeof ASSISTANT_FILES>
 
 const parseFileToText = vi.fn(async (path: string) => ({ ok: true, kind: 'text', text: basename(path).repeat(12_500) }))
 let desk: DocsDesk
 let tab: DocsTab
 beforeEach(async () => {
   desk = await openDocsDesk()
-  answerAttachmentRequests(desk.shell, parseFileToText)
+  answerAssistantFileRequests(desk.shell, { parseFileToText, createDocument: async () => ({ ok: true }) })
   tab = await desk.openTab()
 })
 afterEach(async () => {
@@ -23,7 +23,7 @@ afterEach(async () => {
 })
 
 function ask<Name extends keyof Operations>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]> {
-  return desk.runtime.ask(tab.page, ATTACHMENTS.requests[name], ...args) as never
+  return desk.runtime.ask(tab.page, ASSISTANT_FILES.requests[name], ...args) as never
 }
 
 const MIB = 1024 * 1024

@@ -1,12 +1,12 @@
 import officeCrypto from 'officecrypto-tool'
 import { expect, test } from 'vitest'
-import { errorCode } from '../../../../common'
-import { documentWith } from '../../../../test/fakes/docs-desk'
-import { decryptDocx, isEncryptedDocx } from '.'
+import { errorCode } from '../../../common'
+import { documentWith } from '../../../test/fakes/docs-desk'
+import { decryptOfficeFile, isEncryptedOfficeFile } from '.'
 import { encryptAgile } from './agile-document'
 import { writeContainer } from './container'
 
-const failure = (bytes: Uint8Array, password: string): Promise<unknown> => decryptDocx(bytes, password).then(() => 'none', errorCode)
+const failure = (bytes: Uint8Array, password: string): Promise<unknown> => decryptOfficeFile(bytes, password).then(() => 'none', errorCode)
 
 test('other programs open what is encrypted here, and their documents open too', async () => {
   const plain = Buffer.concat([await documentWith('text'), Buffer.alloc(5_000, 1)])
@@ -14,8 +14,8 @@ test('other programs open what is encrypted here, and their documents open too',
   expect(plain.equals(await officeCrypto.decrypt(ours, { password: 'Ä 🔑' }))).toBe(true)
   const theirs = officeCrypto.encrypt(plain, { password: 'Ä 🔑', type: 'standard' })
   for (const bytes of [ours, theirs]) {
-    expect(isEncryptedDocx(bytes)).toBe(true)
-    expect(plain.equals(await decryptDocx(bytes, 'Ä 🔑'))).toBe(true)
+    expect(isEncryptedOfficeFile(bytes)).toBe(true)
+    expect(plain.equals(await decryptOfficeFile(bytes, 'Ä 🔑'))).toBe(true)
     expect(await failure(bytes, 'ä 🔑')).toBe('wrong-password')
   }
 })

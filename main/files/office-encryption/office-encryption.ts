@@ -1,0 +1,33 @@
+// Office files with a password, of any kind, are OLE containers that hold the encrypted file.
+
+import { CodedError, errorCode, errorText } from '../../../common'
+import { workerCaller } from '../worker-call'
+import type { EncryptionJobs } from './office-encryption.worker'
+
+export class OfficeDecryptError extends CodedError<'wrong-password' | 'damaged'> {}
+
+/** What the format holds; other programs open nothing that has a longer one. */
+export const MAX_PASSWORD_LENGTH = 255
+
+const OLE_SIGNATURE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
+const ENCRYPTED_PART = Buffer.from('EncryptedPackage', 'utf16le')
+
+const inWorker = workerCaller<EncryptionJobs>(import.meta.url, 'office-encryption')
+
+export function isEncryptedOfficeFile(bytes: Uint8Array): boolean {
+  const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  return buffer.subarray(0, OLE_SIGNATURE.length).equals(OLE_SIGNATURE) && buffer.includes(ENCRYPTED_PART)
+}
+
+export function encryptOfficeFile(bytes: Uint8Array, password: string): Promise<Uint8Array> {
+  return inWorker('encrypt', bytes, password)
+}
+
+export async function decryptOfficeFile(bytes: Uint8Array, password: string): Promise<Uint8Array> {
+  try {
+    return await inWorker('decrypt', bytes, password)
+  } catch (cause) {
+    const code = errorCode(cause) === 'wrong-password' ? 'wrong-password' : 'damaged'
+    throw new OfficeDecryptError(code, errorText(cause), { cause })
+  }
+}

@@ -1,0 +1,1 @@
+export { answerAssistantFileRequests } from './answer-requests'

@@ -1,2 +1,0 @@
-export { answerAttachmentRequests } from './answer-attachments'
-export type { ParseFileToText } from './attachments'
