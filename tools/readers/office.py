@@ -1,8 +1,10 @@
 """Keeps one connection to a running office program: a path comes in on a line, what that document shows goes out as JSON.
 
 Of a text that is its text, of a workbook the values of its cells, all calculated anew. With "references" after a tab it is where
-everything in the workbook points to, once the program has made the changes of rows and columns that follow."""
+everything in the workbook points to, once the program has made the changes of rows and columns that follow. With "print" it is the
+document as PDF, and what the program knows of it."""
 
+import base64
 import json
 import os
 import sys
@@ -115,6 +117,26 @@ def references_of(desktop, path, out, *changes):
     return found
 
 
+PRINTED = {
+    "com.sun.star.text.TextDocument": ("writer_pdf_Export", "OpenDocument Text Flat XML"),
+    "com.sun.star.sheet.SpreadsheetDocument": ("calc_pdf_Export", "OpenDocument Spreadsheet Flat XML"),
+    "com.sun.star.presentation.PresentationDocument": ("impress_pdf_Export", "OpenDocument Presentation Flat XML"),
+}
+
+
+def printed(desktop, path, folder):
+    document = opened(desktop, path)
+    try:
+        filters = next(names for service, names in PRINTED.items() if document.supportsService(service))
+        files = [os.path.join(folder, name) for name in ("print.pdf", "print.xml")]
+        for file, name in zip(files, filters):
+            document.storeToURL(uno.systemPathToFileUrl(file), settings(FilterName=name, Overwrite=True))
+    finally:
+        document.close(True)
+    with open(files[0], "rb") as pdf, open(files[1], encoding="utf-8") as content:
+        return {"pdf": base64.b64encode(pdf.read()).decode(), "content": content.read()}
+
+
 def text_of(desktop, path, out):
     document = opened(desktop, path)
     try:
@@ -161,7 +183,9 @@ with tempfile.TemporaryDirectory() as folder:
     for line in sys.stdin:
         path, *question = line.rstrip("\n").split("\t")
         try:
-            if question:
+            if question == ["print"]:
+                answer = printed(desktop, path, folder)
+            elif question:
                 answer = {"references": references_of(desktop, path, os.path.join(folder, "cells.fods"), *question[1:])}
             elif path.endswith((".xlsx", ".xlsm", ".xls")):
                 answer = {"cells": cells_of(desktop, path)}

@@ -30,8 +30,16 @@ export interface LineChange {
   count: number
 }
 
+/** `content` is the document as the program knows it, in flat OpenDocument markup. */
+export interface PrintedDocument {
+  pdf: Uint8Array
+  content: string
+}
+
 interface Answer {
   text?: string
+  pdf?: string
+  content?: string
   cells?: OfficeCells
   references?: OfficeReferences
 }
@@ -67,6 +75,11 @@ export class Office {
   async referencesOf(bytes: Uint8Array, changes: readonly LineChange[] = []): Promise<OfficeReferences> {
     const asked = changes.flatMap(({ sheetName, kind, index, count }) => [sheetName, kind, index, count])
     return (await this.#ask(bytes, 'xlsx', ['references', ...asked])).references!
+  }
+
+  async print(bytes: Uint8Array, extension: string): Promise<PrintedDocument> {
+    const { pdf, content } = await this.#ask(bytes, extension, ['print'])
+    return { pdf: Buffer.from(pdf!, 'base64'), content: content! }
   }
 
   async #ask(bytes: Uint8Array, extension: string, question: readonly (string | number)[] = []): Promise<Answer> {

@@ -5,7 +5,7 @@ import type { IrTable, PageShapes, TextUnit, UnitRow } from '../records'
 import { clusterUnitRows } from '../units'
 import { buildTable, buildVerseTable, isVerseColumns, withVerseOrphans } from './build-table'
 import { COL_ALIGN_MIN_ROW_RATIO, collectCandidates, isKeyValueGrid, minAlignment, type Candidate } from './candidates'
-import { STREAM_CONF_MIN, confidenceOf, isMajorityFullProse, isProseColumns, isTooDense } from './judge'
+import { STREAM_CONF_MIN, confidenceOf, isLabelledList, isMajorityFullProse, isProseColumns, isTooDense } from './judge'
 import { findRuns, type RunOptions } from './runs'
 
 export interface PassOptions extends RunOptions {
@@ -50,6 +50,7 @@ function judge(
   if (rows.length < minRows || columns.length < minColumns || claimedBoxes.some(claimed => intersectArea(box, claimed) > 0)) return 0
   const alignment =
     relaxKeyValue && isKeyValueGrid(candidate) ? Math.max(COL_ALIGN_MIN_ROW_RATIO, minAlignment(candidate)) : minAlignment(candidate)
-  const isTable = alignment >= COL_ALIGN_MIN_ROW_RATIO && !isTooDense(candidate) && !isProseColumns(candidate, unitCount)
+  const isTable =
+    alignment >= COL_ALIGN_MIN_ROW_RATIO && !isTooDense(candidate) && !isLabelledList(candidate) && !isProseColumns(candidate, unitCount)
   return isTable ? confidenceOf(candidate, alignment, shapes) : 0
 }

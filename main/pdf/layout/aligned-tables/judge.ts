@@ -2,6 +2,7 @@
 
 import { median, rectCenterY, rectHeight, rectWidth } from '../measures'
 import type { PageShapes } from '../records'
+import { ITEM_START } from '../text'
 import { COL_ALIGN_MIN_ROW_RATIO, entriesOf, type Candidate } from './candidates'
 
 /** Median width of entries to median gap between columns. */
@@ -20,6 +21,7 @@ const PITCH_MAD_RATIO = 0.2
 /** Of the table's width. */
 const EVIDENCE_SPAN_MIN = 0.5
 export const STREAM_CONF_MIN = 0.5
+const MAX_LABEL_LENGTH = 8
 
 /** Averages over all entries. */
 interface EntryStats {
@@ -55,6 +57,14 @@ export function isTooDense(candidate: Candidate): boolean {
   const { columns } = candidate
   const gaps = columns.slice(1).map(({ lo }, index) => lo - columns[index]!.hi)
   return median(entriesOf(candidate).map(entry => rectWidth(entry.box))) / Math.max(0.1, median(gaps)) > CONTENT_GAP_RATIO_MAX
+}
+
+/** Labels with their items: a list, whose tabs look like a gap between columns. */
+export function isLabelledList(candidate: Candidate): boolean {
+  const labels = entriesOf(candidate, 0).map(({ units }) => units.flatMap(unit => unit.chars.map(char => char.text)).join(''))
+  return (
+    candidate.columns.length === 2 && labels.every(label => ITEM_START.test(`${label.trim()} `) && label.trim().length <= MAX_LABEL_LENGTH)
+  )
 }
 
 /** `unitCount` counts all text that was looked at. */

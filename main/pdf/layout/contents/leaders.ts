@@ -2,7 +2,7 @@
 
 import { rectUnionAll } from '../measures'
 import type { ExtractedChar, IrLine, IrTextBlock } from '../records'
-import { firstStrongDir, lineText } from '../text'
+import { firstStrongDir, lineText, withoutBreak } from '../text'
 import { levelOf } from './levels'
 
 const LEADER_MIN_DOTS = 4
@@ -25,7 +25,8 @@ export function detectTocBlocks(blocks: IrTextBlock[]): IrTextBlock[] {
     const pieces: IrTextBlock[] = []
     let rest: IrLine[] = []
     const flush = () => {
-      if (rest.length > 0) pieces.push({ ...block, lines: rest, box: rectUnionAll(rest.map(line => line.box)) })
+      const [first, ...others] = rest
+      if (first) pieces.push({ ...block, lines: [withoutBreak(first), ...others], box: rectUnionAll(rest.map(line => line.box)) })
       rest = []
     }
     for (const line of block.lines) {
@@ -52,7 +53,7 @@ function readTocLine(line: IrLine): [IrLine, TocLine][] {
 }
 
 function tocBlockOf({ line, titleLength, pageNumber }: TocLine, left: number): IrTextBlock {
-  const kept = { ...line, spans: spansBefore(line, titleLength) }
+  const kept = { ...withoutBreak(line), spans: spansBefore(line, titleLength) }
   return {
     kind: 'text',
     lines: [kept],

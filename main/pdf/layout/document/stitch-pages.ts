@@ -2,6 +2,7 @@
 
 import { rectHeight, rectUnionAll, rectWidth } from '../measures'
 import type { IrBlock, IrLine, IrPage, IrTextBlock } from '../records'
+import { roomForFirstWord } from '../text'
 
 /** Either way. */
 const STITCH_SIZE_TOL = 1.1
@@ -48,10 +49,16 @@ function runsOn(tail: IrTextBlock, head: IrTextBlock): boolean {
     tail.dir === head.dir &&
     ratio <= STITCH_SIZE_TOL &&
     ratio >= 1 / STITCH_SIZE_TOL &&
-    rectWidth(last.box) >= STITCH_TAIL_FULL_RATIO * Math.max(...tail.lines.map(line => rectWidth(line.box))) &&
+    isFullLine(last, tail.lines, head.lines[0]!) &&
     Math.abs(tail.box.x0 - head.box.x0) <= STITCH_LEFT_TOL_EMS * em &&
     head.firstLineIndentPt <= STITCH_LEFT_TOL_EMS * em
   )
+}
+
+/** Nearly as wide as the widest, or without room for the next word. */
+function isFullLine(last: IrLine, lines: readonly IrLine[], next: IrLine): boolean {
+  const width = Math.max(...lines.map(line => rectWidth(line.box)))
+  return rectWidth(last.box) >= STITCH_TAIL_FULL_RATIO * width || width - rectWidth(last.box) < roomForFirstWord(next, lineFontSizePt(next))
 }
 
 function lineFontSizePt({ spans }: IrLine): number {

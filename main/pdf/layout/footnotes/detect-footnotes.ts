@@ -46,10 +46,12 @@ export function detectFootnotes(
   const lines = groupIntoLines(chars).toSorted((a, b) => b.baseline - a.baseline)
   for (const rule of rules) {
     const below = lines.filter(line => line.baseline < rectCenterY(rule.box))
-    const notes = parseNotes(below, bodyFont)
-    if (!notes) continue
     const taken = new Set(below.flatMap(line => line.chars))
     const body = chars.filter(char => !taken.has(char))
+    // Some programs set the number as large as the note. Then the marks in the text must prove it.
+    const isReferredTo = (note: Note) => findAnchor(body, note.num).length > 0
+    const notes = parseNotes(below, bodyFont, true) ?? parseNotes(below, bodyFont, false)?.filter((_, __, all) => all.every(isReferredTo))
+    if (!notes || notes.length === 0) continue
     if (!body.some(isPrintable)) return none
     shapes.strokes.splice(shapes.strokes.indexOf(rule), 1)
     const footnotes = notes.map((note, index): IrFootnote => ({
@@ -80,12 +82,12 @@ function separatorsOf(strokes: readonly ShapeStroke[], textLeft: number, widthPt
 }
 
 /** Nothing when the lines are no notes. */
-function parseNotes(lines: readonly RawLine[], bodyFont: number): Note[] | undefined {
+function parseNotes(lines: readonly RawLine[], bodyFont: number, hasSmallNumbers: boolean): Note[] | undefined {
   const notes: Note[] = []
   for (const { chars } of lines) {
     const open = notes.at(-1)
     const alone = loneMarker(chars, bodyFont)
-    const inline = alone === undefined ? inlineMarker(chars) : undefined
+    const inline = alone === undefined ? inlineMarker(chars, hasSmallNumbers) : undefined
     if (alone !== undefined) notes.push({ num: alone, chars: [] })
     else if (inline && (!open || mayFollow(open.num, inline.num))) notes.push(inline)
     else if (open) open.chars.push(...chars)
@@ -116,15 +118,15 @@ function loneMarker(line: readonly ExtractedChar[], bodyFont: number): number | 
   return printable.every(isDigit) ? digitValue(printable) : romanValue(printable.map(char => char.text).join(''))
 }
 
-/** The small number that a line begins with. */
-function inlineMarker(line: readonly ExtractedChar[]): Note | undefined {
+/** The number that a line begins with. */
+function inlineMarker(line: readonly ExtractedChar[], isSmall: boolean): Note | undefined {
   const start = line.findIndex(isPrintable)
   const length = line.slice(start).findIndex(char => !isDigit(char))
   const digits = line.slice(start, start + length)
   const rest = line.slice(start + length)
   const text = rest.filter(isPrintable)
   if (length < 1 || length > MARKER_MAX_DIGITS || text.length === 0) return undefined
-  const maxSize = MARKER_FONT_RATIO * median(text.map(char => char.fontSize))
+  const maxSize = isSmall ? MARKER_FONT_RATIO * median(text.map(char => char.fontSize)) : Infinity
   return digits.every(char => char.fontSize <= maxSize) ? { num: digitValue(digits), chars: rest } : undefined
 }
 

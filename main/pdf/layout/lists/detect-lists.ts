@@ -2,7 +2,7 @@
 
 import { approxEq, median, rectUnionAll } from '../measures'
 import type { IrLine, IrListInfo, IrTextBlock } from '../records'
-import { firstStrongDir, lineFontSize } from '../text'
+import { firstStrongDir, lineFontSize, withoutBreak } from '../text'
 import { parseListMarker, stripMarker, type ListMarker } from './list-marker'
 
 const LEVEL_X_TOL_EMS = 0.6
@@ -163,14 +163,15 @@ function rebuild({ block, prefix, items }: ExplodedBlock, accepted: Accepted): I
   return blocks
 }
 
-function plainBlock(lines: IrLine[], { align }: IrTextBlock, firstLineIndentPt: number): IrTextBlock {
+function plainBlock([first, ...others]: IrLine[], { align }: IrTextBlock, firstLineIndentPt: number): IrTextBlock {
+  const lines = [withoutBreak(first!), ...others]
   return { kind: 'text', lines, box: boxOf(lines), align, firstLineIndentPt, dir: firstStrongDir(lines) }
 }
 
 /** An item without text keeps its marker as text. */
 function itemToBlock({ lines, marker }: Candidate, list: IrListInfo): IrTextBlock {
   const [first, ...others] = lines
-  const stripped = [stripMarker(first!, marker.text.length), ...others].filter(line => line.spans.length > 0)
+  const stripped = [stripMarker(withoutBreak(first!), marker.text.length), ...others].filter(line => line.spans.length > 0)
   const kept = stripped.length > 0 ? stripped : lines
   return { kind: 'text', lines: kept, box: boxOf(lines), align: 'left', firstLineIndentPt: 0, dir: firstStrongDir(kept), list }
 }

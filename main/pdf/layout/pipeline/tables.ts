@@ -6,6 +6,7 @@ import { detectTocRows } from '../contents'
 import { detectFormTables } from '../forms'
 import { mergeSideBySidePanels } from '../panels'
 import { detectTables } from '../ruled-tables'
+import { splitByProseColumns } from '../sections'
 import { detectRuleSeparatedZones } from '../zones'
 import { allTables, type PageWork } from './page-work'
 
@@ -40,9 +41,14 @@ export function takeZones(work: PageWork): void {
 /** Tables without rules. */
 export function takeAlignedTables(work: PageWork): void {
   const options = { relaxKeyValue: work.extracted.cellData === true, slideRegions: work.isLandscape }
-  const { tables, remainingUnits } = detectStreamTables(work.units, work.shapes, boxesOfTables(work), options)
-  work.tables.aligned = tables
-  work.units = remainingUnits
+  const { heightPt, widthPt } = work.extracted
+  // A table in a column would be read as one with the text beside it.
+  const found = splitByProseColumns(work.units, allTables(work), heightPt, widthPt).map(units =>
+    detectStreamTables(units, work.shapes, boxesOfTables(work), options),
+  )
+  const left = new Set(found.flatMap(({ remainingUnits }) => remainingUnits))
+  work.tables.aligned = found.flatMap(({ tables }) => tables)
+  work.units = work.units.filter(unit => left.has(unit))
 }
 
 export function joinPanels(work: PageWork): void {

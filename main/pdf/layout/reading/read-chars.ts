@@ -110,7 +110,8 @@ function readAll(pdfium: Pdfium, textPage: number, buffer: number): TextLayer {
       fontFamily: font.family,
       italic: font.italic,
       color: hasColor ? colors(HEAPU8[buffer + COLOR]!, HEAPU8[buffer + COLOR + 4]!, HEAPU8[buffer + COLOR + 8]!) : '000000',
-      isGenerated: FPDFText_IsGenerated(textPage, index) === 1,
+      // PDFium forgets to say so of some spaces in text from the right.
+      isGenerated: handle === 0 || FPDFText_IsGenerated(textPage, index) === 1,
       isHyphen: FPDFText_IsHyphen(textPage, index) === 1,
       script: scriptOf(code),
       pdfCharIndex: index,

@@ -5,8 +5,15 @@ import type { IrLine } from '../records'
 
 const WORD_SLACK_EMS = 0.5
 
-export function lineFontSize(line: IrLine): number {
-  return median(line.spans.map(span => span.fontSize)) || 12
+/** A bullet, or a short label such as "1.", "(a)" and "2.3.". */
+export const ITEM_START = /^(?:[^\p{L}\p{N}\s"'“„«(]|\(?[\p{L}\d]{1,4}(?:\.\d{1,3})*[.)])\s/u
+
+/** Of most of its characters, so that a raised number does not count. */
+export function lineFontSize({ spans }: IrLine): number {
+  const length = spans.reduce((sum, span) => sum + span.text.length, 0)
+  let passed = 0
+  const bySize = spans.length > 1 ? spans.toSorted((a, b) => a.fontSize - b.fontSize) : spans
+  return bySize.find(span => (passed += span.text.length) >= length / 2)?.fontSize || 12
 }
 
 export function medianFontSize(lines: readonly IrLine[]): number {
@@ -17,17 +24,25 @@ export function lineText(line: IrLine): string {
   return line.spans.map(span => span.text).join('')
 }
 
+/** For a line that begins a paragraph. */
+export function withoutBreak(line: IrLine): IrLine {
+  const { hardBreakBefore: _, ...rest } = line
+  return rest
+}
+
 /** The room that the first word of a line would have taken on the line before. */
 export function roomForFirstWord(line: IrLine, em: number): number {
   return firstWordWidthPt(line) + WORD_SLACK_EMS * em
 }
 
 /** An ideograph is a word. */
-function firstWordWidthPt({ spans: [span] }: IrLine): number {
-  if (!span) return 0
-  const width = rectWidth(span.box)
-  const text = span.text.trim()
-  if (isNoSpaceScript(span.script)) return width / Math.max(1, Array.from(text).length)
-  const end = text.indexOf(' ')
-  return end < 0 ? width : (width * end) / text.length
+function firstWordWidthPt({ spans }: IrLine): number {
+  let width = 0
+  for (const span of spans) {
+    const text = span.text.trimStart()
+    const end = isNoSpaceScript(span.script) ? 1 : text.indexOf(' ')
+    if (end >= 0) return width + (rectWidth(span.box) * end) / Math.max(1, text.trimEnd().length)
+    width += rectWidth(span.box)
+  }
+  return width
 }

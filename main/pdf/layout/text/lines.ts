@@ -1,6 +1,6 @@
 // A stream of characters becomes lines: by its order, the baselines, and the steps back of the pen.
 
-import { isCombiningMark, median, rectArea, rectUnion, rectUnionAll, verticalOverlapRatio, type Rect } from '../measures'
+import { isCombiningMark, isRtlScript, median, rectArea, rectUnion, rectUnionAll, verticalOverlapRatio, type Rect } from '../measures'
 import type { ExtractedChar, RawLine } from '../records'
 import { HYPHEN_MARKER, isNewlineCode, isSpaceCode, isVisibleCode } from './char-classes'
 
@@ -30,6 +30,8 @@ interface OpenLine {
   /** Of the visible characters. */
   box?: Rect
   lastVisible?: ExtractedChar
+  /** Its characters come from the right, and a number or a foreign word among them turns the pen around. */
+  isRtl: boolean
 }
 
 /** Lines come in the order of the stream. */
@@ -55,12 +57,13 @@ export function groupIntoLines(chars: readonly ExtractedChar[]): RawLine[] {
     const isVisible = isVisibleCode(char.code)
     if (open && (isBroken || (isVisible && ((isMaybeBroken && !onBaseline(open, char)) || !sameLine(open, char))))) close()
     if (isVisible || !open) isBroken = isMaybeBroken = false
-    open ??= { chars: [], baseline: char.originY }
+    open ??= { chars: [], baseline: char.originY, isRtl: false }
     open.chars.push(char)
     if (isVisible) {
       open.box = open.box ? rectUnion(open.box, char.box) : char.box
       open.baseline = (open.baseline + char.originY) / 2
       open.lastVisible = char
+      open.isRtl ||= isRtlScript(char.script)
     }
   }
   close()
@@ -94,7 +97,8 @@ function sameLine(line: OpenLine, char: ExtractedChar): boolean {
   const { box, lastVisible } = line
   if (!lastVisible) return true
   const isNear = onBaseline(line, char) || (rectArea(char.box) > 0 && verticalOverlapRatio(char.box, box!) >= SAME_LINE_MIN_OVERLAP)
-  return isNear && char.originX >= lastVisible.originX - X_REGRESSION_EMS * emOf(char, lastVisible)
+  const mayStepBack = line.isRtl || isRtlScript(char.script)
+  return isNear && (mayStepBack || char.originX >= lastVisible.originX - X_REGRESSION_EMS * emOf(char, lastVisible))
 }
 
 function emOf(a: ExtractedChar, b: ExtractedChar): number {

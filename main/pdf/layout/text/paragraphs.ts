@@ -1,22 +1,16 @@
 // Lines become paragraphs, so that text can be wrapped anew instead of keeping the lines of the page.
 
-import { median, rectHeight, rectUnionAll, rectWidth } from '../measures'
+import { rectUnionAll, rectWidth } from '../measures'
 import type { IrLine, IrTextBlock } from '../records'
-import { lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
+import { splitIntoParagraphs, type BodyContext } from './paragraph-breaks'
+import { lineFontSize, lineText, medianFontSize, roomForFirstWord, withoutBreak } from './line-measures'
 import { firstStrongDir } from './right-to-left'
 import { markVerseRuns } from './verse'
 
 // An em is the font size of the lines at hand.
-const SIZE_BREAK_RATIO = 1.5
-/** Of the median gap, and of the median height of a line. */
-const GAP_MEDIAN_RATIO = 1.5
-const GAP_LINE_HEIGHT_MIN = 0.45
-const GAP_ABS_MAX_LINE_HEIGHTS = 2
 const LEFT_TOL_EMS = 0.4
-const INDENT_MIN_EMS = 0.8
 const INDENT_MAX_EMS = 4
 const INFERRED_INDENT_MIN_EMS = 0.5
-const SHORT_LINE_EMS = 3
 const ITEM_MAX_WIDTH_RATIO = 0.85
 const ITEM_MAX_INDENT_EMS = 4
 const JUSTIFY_MIN_LINES = 4
@@ -32,12 +26,6 @@ const HEADING_BREAK_MAX_LINES = 3
 const SOFT_HYPHEN_END = /\u00AD$/
 const WORD_BREAK_END = /\p{Script=Latin}[-‐]$/u
 const LOWER_CASE_START = /^\s*(?=\p{Script=Latin})\p{Ll}/u
-
-/** How far the text around the lines reaches. */
-export interface BodyContext {
-  bodyLeft: number
-  bodyRight: number
-}
 
 export function bodyContextOf(lines: readonly IrLine[]): BodyContext {
   const { x0, x1 } = rectUnionAll(lines.map(line => line.box))
@@ -56,7 +44,7 @@ export function groupIntoBlocks(
   const lines = markVerseRuns(markTextHyphenation(unmarked))
   const extent = bodyContextOf(lines)
   const wrap = { bodyLeft: Math.max(body.bodyLeft, extent.bodyLeft), bodyRight: Math.min(body.bodyRight, extent.bodyRight) }
-  return splitIntoParagraphs(lines, body)
+  return splitIntoParagraphs(lines, body, firstStrongDir(lines) === 'rtl')
     .flatMap(group => splitRunOnItems(group, wrap))
     .flatMap(group => blocksOf(group, body, wrap, pinOpenLeadedBreaks))
 }
@@ -71,34 +59,6 @@ function markTextHyphenation(lines: readonly IrLine[]): IrLine[] {
 function isTextHyphenation(line: IrLine, next: IrLine): boolean {
   const text = lineText(line).trimEnd()
   return SOFT_HYPHEN_END.test(text) || (WORD_BREAK_END.test(text) && LOWER_CASE_START.test(lineText(next)))
-}
-
-function splitIntoParagraphs(lines: readonly IrLine[], body: BodyContext): IrLine[][] {
-  const gaps = lines.slice(1).map((line, index) => lines[index]!.box.y0 - line.box.y1)
-  const medianGap = median(gaps.filter(gap => gap > 0))
-  const lineHeight = median(lines.map(line => rectHeight(line.box))) || 12
-  const maxGap = Math.min(Math.max(GAP_MEDIAN_RATIO * medianGap, GAP_LINE_HEIGHT_MIN * lineHeight), GAP_ABS_MAX_LINE_HEIGHTS * lineHeight)
-  const groups: IrLine[][] = []
-  for (const [index, line] of lines.entries()) {
-    const previous = lines[index - 1]
-    if (!previous || isParagraphBreak(previous, line, maxGap, body)) groups.push([line])
-    else groups.at(-1)!.push(line)
-  }
-  return groups
-}
-
-function isParagraphBreak(previous: IrLine, line: IrLine, maxGap: number, { bodyLeft, bodyRight }: BodyContext): boolean {
-  const sizes = [lineFontSize(previous), lineFontSize(line)]
-  const em = Math.max(...sizes)
-  if (em / Math.min(...sizes) >= SIZE_BREAK_RATIO) return true
-  if (previous.box.y0 - line.box.y1 > maxGap) return true
-  if (line.hardBreakBefore) return false
-  const isFlush = ({ box }: IrLine) => Math.abs(box.x0 - bodyLeft) <= LEFT_TOL_EMS * em
-  if (!isFlush(previous)) return false
-  const indent = line.box.x0 - previous.box.x0
-  const isIndented = indent > INDENT_MIN_EMS * em && indent < INDENT_MAX_EMS * em && line.box.x1 >= bodyRight - 2 * em
-  const isAfterShortLine = isFlush(line) && previous.box.x1 < bodyRight - SHORT_LINE_EMS * em && line.box.x1 > previous.box.x1 + em
-  return isIndented || isAfterShortLine
 }
 
 /** Short flush lines that had room for more, as in an address, are paragraphs of their own. */
@@ -139,11 +99,6 @@ function splitAtBreaks(lines: readonly IrLine[]): IrLine[][] {
     else pieces.push([pieces.length > 0 ? withoutBreak(line) : line])
   }
   return pieces
-}
-
-function withoutBreak(line: IrLine): IrLine {
-  const { hardBreakBefore: _, ...rest } = line
-  return rest
 }
 
 type Format = Pick<IrTextBlock, 'align' | 'firstLineIndentPt'>

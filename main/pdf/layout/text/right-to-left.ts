@@ -10,6 +10,9 @@ import { medianCharGap, spaceGapThreshold } from './words'
 const SAME_BOX_TOL_PT = 0.05
 const LAM_ALEF = '\u0644\u0627'
 const LAM = 0x0644
+/** PDFium gives the letters of this ligature the wrong way round. */
+const ALEF_LAM = /([\u0622\u0623\u0625\u0627])\u0644$/
+const LAM_ALEF_ORDER = '\u0644$1'
 
 const bidi = bidiFactory()
 
@@ -68,7 +71,7 @@ function foldGlyphs(chars: readonly ExtractedChar[]): ExtractedChar[] {
     const last = folded.at(-1)
     const isSameGlyph =
       last && !isSpaceCode(last.code) && !isSpaceCode(char.code) && last.script === char.script && isSameBox(last.box, char.box)
-    if (isSameGlyph) folded[folded.length - 1] = { ...last, text: last.text + char.text }
+    if (isSameGlyph) folded[folded.length - 1] = { ...last, text: (last.text + char.text).replace(ALEF_LAM, LAM_ALEF_ORDER) }
     else folded.push(char)
   }
   return folded

@@ -1,0 +1,146 @@
+// Where one paragraph ends and the next begins.
+
+import { approxEq, median, rectCenterX } from '../measures'
+import type { IrLine } from '../records'
+import { ITEM_START, lineFontSize, lineText, medianFontSize, roomForFirstWord } from './line-measures'
+
+// An em is the font size of the lines at hand.
+const SIZE_BREAK_RATIO = 1.5
+/** Of the median gap, and in ems. */
+const GAP_MEDIAN_RATIO = 1.5
+const GAP_MIN_EMS = 0.4
+const GAP_MAX_EMS = 1.8
+/** What letters take up above and below the baseline, whichever letters a line has. */
+const ASCENT_EMS = 0.7
+const DESCENT_EMS = 0.2
+const SAME_EDGE_EMS = 0.4
+const INDENT_MIN_EMS = 0.8
+const INDENT_MAX_EMS = 4
+/** Lines on either side that tell how far text may reach. */
+const NEIGHBOURS = 2
+
+const SENTENCE_START = /^\s*[\p{Lu}\p{Lt}\p{N}"'“„«(]/u
+const SENTENCE_END = /[.:;!?]['"”»)]?\s*$/
+
+/** How far the text around the lines reaches. */
+export interface BodyContext {
+  bodyLeft: number
+  bodyRight: number
+}
+
+/** Lines in reading order. Where text runs from the right, the right edge is where lines start. */
+export function splitIntoParagraphs(lines: readonly IrLine[], { bodyLeft, bodyRight }: BodyContext, isRtl: boolean): IrLine[][] {
+  const text = lines.map((line): Line => {
+    const { x0, x1 } = line.box
+    return { line, em: lineFontSize(line), start: isRtl ? -x1 : x0, end: isRtl ? -x0 : x1 }
+  })
+  const em = medianFontSize(lines)
+  const gaps = text.slice(1).map((line, index) => gapAbove(line, text[index]!))
+  const medianGap = median(gaps.filter(gap => gap > 0))
+  const page: Page = {
+    text,
+    bodyStart: isRtl ? -bodyRight : bodyLeft,
+    bodyEnd: isRtl ? -bodyLeft : bodyRight,
+    maxGap: Math.min(Math.max(GAP_MEDIAN_RATIO * medianGap, GAP_MIN_EMS * em), GAP_MAX_EMS * em),
+  }
+  const indent = commonIndent(page)
+  const groups: Line[][] = []
+  for (const index of text.keys()) {
+    const group = groups.at(-1)
+    if (group && !beginsParagraph(page, index, group, indent)) group.push(text[index]!)
+    else groups.push([text[index]!])
+  }
+  return groups.map(group => group.map(({ line }) => line))
+}
+
+interface Line {
+  line: IrLine
+  em: number
+  start: number
+  end: number
+}
+
+interface Page {
+  text: readonly Line[]
+  bodyStart: number
+  bodyEnd: number
+  maxGap: number
+}
+
+function gapAbove(line: Line, above: Line): number {
+  return above.line.baseline - DESCENT_EMS * above.em - line.line.baseline - ASCENT_EMS * line.em
+}
+
+function beginsParagraph(page: Page, index: number, group: readonly Line[], indent: number | undefined): boolean {
+  const line = page.text[index]!
+  const previous = page.text[index - 1]!
+  const em = Math.max(line.em, previous.em)
+  if (em / Math.min(line.em, previous.em) >= SIZE_BREAK_RATIO || gapAbove(line, previous) > page.maxGap) return true
+  // Of verse.
+  if (line.line.hardBreakBefore) return false
+  const isIndented = indent !== undefined && isSameEdge(line.start, page.bodyStart + indent, em) && !isHanging(page, index)
+  return isIndented || isAfterFirstIndent(page, index, em) || isNextItem(line, group, em) || endedEarly(page, index, em)
+}
+
+function isSameEdge(a: number, b: number, em: number): boolean {
+  return approxEq(a, b, SAME_EDGE_EMS * em)
+}
+
+/** How far first lines are indented, if lines between text at the edge show that they are. */
+function commonIndent(page: Page): number | undefined {
+  const { text, bodyStart } = page
+  const indents = text.flatMap((line, index) => {
+    const next = text[index + 1]
+    const indent = line.start - bodyStart
+    const isFirst = isIndent(indent, line.em) && next && isSameEdge(next.start, bodyStart, line.em) && !isHanging(page, index)
+    return isFirst ? indent : []
+  })
+  return indents.length > 1 ? median(indents) : undefined
+}
+
+function isIndent(indent: number, em: number): boolean {
+  return indent > INDENT_MIN_EMS * em && indent < INDENT_MAX_EMS * em
+}
+
+/** Whether the line belongs to an item whose first line begins further out. */
+function isHanging({ text }: Page, index: number): boolean {
+  const { start, em } = text[index]!
+  const outer = text.findLast((line, place) => place < index && !isSameEdge(line.start, start, em))
+  return outer !== undefined && outer.start < start && ITEM_START.test(lineText(outer.line))
+}
+
+/** A full line further in than the one before it. */
+function isAfterFirstIndent(page: Page, index: number, em: number): boolean {
+  const line = page.text[index]!
+  const previous = page.text[index - 1]!
+  const isFull = line.end >= farthestEnd(page, index) - 2 * em
+  return isSameEdge(previous.start, page.bodyStart, em) && isIndent(line.start - previous.start, em) && isFull && !isHanging(page, index)
+}
+
+/** Back to where the paragraph began, after lines that stand further in. */
+function isNextItem(line: Line, group: readonly Line[], em: number): boolean {
+  const previous = group.at(-1)!
+  const isCentered = approxEq(rectCenterX(line.line.box), rectCenterX(previous.line.box), SAME_EDGE_EMS * em)
+  return group.length > 1 && !isCentered && isSameEdge(line.start, group[0]!.start, em) && previous.start > line.start + INDENT_MIN_EMS * em
+}
+
+/**
+ * The line before had room for this line's first word. How far it might have reached is told by the lines around, since text may run
+ * beside a picture; where a sentence or an item begins, by the edge of the body.
+ */
+function endedEarly(page: Page, index: number, em: number): boolean {
+  const line = page.text[index]!
+  const previous = page.text[index - 1]!
+  const needed = roomForFirstWord(line.line, em)
+  const text = lineText(line.line)
+  const isItem = ITEM_START.test(text)
+  const isFlush = isSameEdge(line.start, previous.start, em) || isSameEdge(line.start, page.bodyStart, em)
+  if (previous.line.endsWithHyphen || !(isFlush || isItem)) return false
+  const isSentence = SENTENCE_START.test(text) && SENTENCE_END.test(lineText(previous.line))
+  return farthestEnd(page, index) - previous.end >= needed || ((isItem || isSentence) && page.bodyEnd - previous.end >= needed)
+}
+
+/** Of the lines around: text may run beside a picture. */
+function farthestEnd({ text }: Page, index: number): number {
+  return Math.max(...text.slice(Math.max(0, index - 1 - NEIGHBOURS), index + 1 + NEIGHBOURS).map(line => line.end))
+}
