@@ -79,6 +79,7 @@ export const workbookVisualEditSchema = z
     drawingPath: drawingPathSchema,
     drawingIndex: z.int().min(0).max(10_000),
     remove: z.literal(true).optional(),
+    /** With `explicitTo` the object ends where this does. Without it, one whose part has no end marker moves and keeps its size. */
     anchor: drawingAnchorSchema.optional(),
     /** Of a turned shape: its size before turning, in EMU, sent with the anchor of the box around it. */
     frameSize: z.strictObject({ width: z.int().positive(), height: z.int().positive() }).optional(),

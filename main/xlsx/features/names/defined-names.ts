@@ -48,11 +48,14 @@ export function applyDefinedNamesState(workbookXml: string, { names, preserveNam
   })
 }
 
+/** Tables follow the same rules. */
+export function isValidName(name: string): boolean {
+  return name.length <= 255 && NAME.test(name) && !MEANS_MORE.test(name)
+}
+
 function validateName(name: string): void {
   if (name.startsWith(BUILT_IN)) throw new DefinedNameError('Names starting with "_xlnm" are reserved by Excel.')
-  if (name.length > 255 || !NAME.test(name) || MEANS_MORE.test(name)) {
-    throw new DefinedNameError(`"${name}" is not a valid defined name.`)
-  }
+  if (!isValidName(name)) throw new DefinedNameError(`"${name}" is not a valid defined name.`)
 }
 
 function refuseHidden(name: string): never {

@@ -1,2 +1,2 @@
 export { editBuiltInName, quoteSheetName } from './built-in-names'
-export { applyDefinedNamesState } from './defined-names'
+export { applyDefinedNamesState, isValidName } from './defined-names'

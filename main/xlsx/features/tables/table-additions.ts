@@ -14,6 +14,7 @@ import {
 import { SHEET_NS, XML_DECLARATION, relationshipKind, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
 import type { CellArea, WorkbookTableAdd } from '../../contract'
 import { WORKBOOK_PATH, cellTextInAttribute, editWorksheetChild, parseA1Area, toRef } from '../../package'
+import { isValidName } from '../names'
 import { TableAddError } from './errors'
 import { settleHeaderRow } from './header-row'
 
@@ -30,7 +31,7 @@ export async function applyTableAdditions(editor: PackageEditor, additions: read
   let lastId = stored.reduce((max, tag) => Math.max(max, indexAttr(tag, 'id') ?? 0), 0)
   for (const addition of additions) {
     const { worksheetPath, area, name, columnNames } = addition
-    refuseBadShape(addition)
+    refuseBadRecord(addition)
     if (names.has(name.toLowerCase())) throw new TableAddError(`Table name "${name}" is already taken in this workbook.`)
     names.add(name.toLowerCase())
     await refuseDefinedName(editor, name)
@@ -50,7 +51,8 @@ async function readTableTags(editor: PackageEditor): Promise<string[]> {
   return tags
 }
 
-function refuseBadShape({ name, area, columnNames }: TableAddition): void {
+function refuseBadRecord({ name, area, columnNames }: TableAddition): void {
+  if (!isValidName(name)) throw new TableAddError(`"${name}" is not a valid table name.`)
   if (area.endRow <= area.startRow) throw new TableAddError(`Table "${name}" needs a header row plus at least one data row.`)
   const width = area.endColumn - area.startColumn + 1
   if (width !== columnNames.length) {

@@ -99,6 +99,7 @@ test('a table that readers would not accept, or that stands in the way, is refus
   }
   const workbook = '<definedNames><definedName name="rates">1</definedName></definedNames>'
   for (const [added, message] of [
+    [[table('A1:A2', ['x'], { name: 'Q1' })], '"Q1" is not a valid table name.'],
     [[table('A1:A1', ['x'])], 'Table "Sales" needs a header row plus at least one data row.'],
     [[table('A1:B2', ['x'])], 'Table "Sales" spans 2 columns but has 1 column names.'],
     [[table('A1:B2', ['x', 'y'])], 'Table "Sales" has duplicate column name " X".'],
