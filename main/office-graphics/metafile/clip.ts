@@ -18,11 +18,15 @@ export type ClipChange = 'replace' | 'intersect' | 'union' | 'xor' | 'exclude' |
 export const NO_CLIP: Clip = []
 export const EMPTY_CLIP: Clip = [{ path: rectangle({ left: 0, top: 0, right: 0, bottom: 0 }), rule: 'nonzero' }]
 
+/** Canvases apply them one by one, each time that the clip changes. A star cut out of a bitmap in strips had 400. */
+const MAX_SHAPES = 2_000
+
 /** Wider than any canvas. */
 const EVERYWHERE = { left: -(2 ** 24), top: -(2 ** 24), right: 2 ** 24, bottom: 2 ** 24 }
 
 /** Exact for shapes that were not combined before. Else the nearest that canvases can do: to intersect, or to leave the clip as it is. */
 export function changeClip(clip: Clip, shape: ClipShape, change: ClipChange): Clip {
+  if (clip.length >= MAX_SHAPES && change !== 'replace') return clip
   const [only] = clip
   const isOne = clip.length === 1 && !only!.isMixed
   const join = (rule: CanvasFillRule): Clip => [{ path: new Path().append(only!.path).append(shape.path), rule, isMixed: true }]

@@ -3,7 +3,7 @@
 import type { PictureAnswer, PictureRequest } from './messages'
 
 /** A picture that takes longer was made to hold up its readers. */
-const TIME_LIMIT_MS = 15_000
+const TIME_LIMIT_MS = 10_000
 /** Characters of drawn pictures that are kept for the next time they come near. */
 const KEPT_LENGTH = 100_000_000
 

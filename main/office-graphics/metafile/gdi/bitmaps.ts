@@ -32,6 +32,11 @@ interface DibOptions {
 
 /** A page of A4 scanned at 600 dots an inch has 35 million. */
 const MAX_PIXELS = 40_000_000
+/** What a byte can hold: a pixel for each bit, or half of a long run. Where there are more, a short record asks for much memory. */
+const PIXELS_OF_BYTE = 8
+const PIXELS_OF_PACKED_BYTE = 128
+/** Small bitmaps may be as empty as they like. */
+const FREE_PIXELS = 65_536
 
 const OLD_HEADER = 12
 const PLAIN_HEADER = 40
@@ -44,15 +49,13 @@ export function dibCanvas(tools: DrawingTools, dib: Dib, { isTranslucent, twoCol
   const header = readHeader(dib.header)
   if (!header || header.width * header.height > MAX_PIXELS) return undefined
   const { width, height, bitCount, compression } = header
+  const isPacked = compression === RLE8 || compression === RLE4
+  if (width * height > FREE_PIXELS + dib.bits.length * (isPacked ? PIXELS_OF_PACKED_BYTE : PIXELS_OF_BYTE)) return undefined
   const context = tools.canvas(width, height)
   const image = context.createImageData(width, height)
   const pixels = new Uint32Array(image.data.buffer)
   if (bitCount <= 8) {
-    const colours =
-      twoColours && bitCount === 1
-        ? twoColours.map(colour => (colour === undefined ? 0 : colourWord(colour)))
-        : readColours(dib.header, header)
-    const isPacked = compression === RLE8 || compression === RLE4
+    const colours = readColours(dib.header, header, bitCount === 1 ? twoColours : undefined)
     if (isPacked) readPacked(dib.bits, header, colours, pixels)
     else readIndexed(dib.bits, header, colours, pixels)
   } else if (bitCount === 24) readTriples(dib.bits, header, pixels)
