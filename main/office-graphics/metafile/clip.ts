@@ -19,7 +19,7 @@ export const NO_CLIP: Clip = []
 export const EMPTY_CLIP: Clip = [{ path: rectangle({ left: 0, top: 0, right: 0, bottom: 0 }), rule: 'nonzero' }]
 
 /** Canvases apply them one by one, each time that the clip changes. A star cut out of a bitmap in strips had 400. */
-const MAX_SHAPES = 2_000
+const MAX_SHAPES = 1_000
 
 /** Wider than any canvas. */
 const EVERYWHERE = { left: -(2 ** 24), top: -(2 ** 24), right: 2 ** 24, bottom: 2 ** 24 }

@@ -2,7 +2,6 @@
 
 import { Bytes, joined } from './bytes'
 import { openEmf } from './emf/open-emf'
-import type { DrawInner, Metafile } from './metafile'
 import { Surface, type Canvas, type DrawingTools } from './surface'
 import { openWmf } from './wmf/open-wmf'
 
@@ -18,26 +17,25 @@ export interface DrawnSize {
 const MAX_SIDE = 8192
 const MAX_PIXELS = 32_000_000
 
-const UNPACKED_LIMIT = 256 * 2 ** 20
+const UNPACKED_LIMIT = 128 * 2 ** 20
 
 /** Metafiles may hold others, and those again. */
 const MAX_DEPTH = 3
 
-/** Nothing for bytes that are no metafile. */
-export async function drawMetafile(packed: Uint8Array, tools: DrawingTools, size: DrawnSize = {}, depth = 0): Promise<Canvas | undefined> {
-  const metafile = openMetafile(isGzip(packed) ? await gunzip(packed) : new Bytes(packed))
+/** What the bytes say counts, not the type that a document gives them. Nothing for bytes that are no metafile. */
+export function drawMetafile(bytes: Uint8Array, tools: DrawingTools, size: DrawnSize = {}): Promise<Canvas | undefined> {
+  return draw(bytes, tools, size, 0)
+}
+
+async function draw(packed: Uint8Array, tools: DrawingTools, size: DrawnSize, depth: number): Promise<Canvas | undefined> {
+  const bytes = isGzip(packed) ? await gunzip(packed) : new Bytes(packed)
+  const metafile = openEmf(bytes) ?? openWmf(bytes)
   if (!metafile || depth > MAX_DEPTH) return undefined
   const { width = metafile.width, height = metafile.height, scale = 2 } = size
   const most = Math.min(scale, MAX_SIDE / width, MAX_SIDE / height, Math.sqrt(MAX_PIXELS / (width * height)))
   const surface = new Surface(Math.max(1, Math.round(width * most)), Math.max(1, Math.round(height * most)), tools)
-  const drawInner: DrawInner = (bytes, inner) => drawMetafile(bytes, tools, { ...inner, scale: 1 }, depth + 1)
-  await metafile.play(surface, Math.max(1, most), drawInner)
+  await metafile.play(surface, Math.max(1, most), (inner, place) => draw(inner, tools, { ...place, scale: 1 }, depth + 1))
   return surface.canvas
-}
-
-/** What the bytes say counts, not the type that a document gives them. */
-export function openMetafile(bytes: Bytes): Metafile | undefined {
-  return openEmf(bytes) ?? openWmf(bytes)
 }
 
 function isGzip(bytes: Uint8Array): boolean {

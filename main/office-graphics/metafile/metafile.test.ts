@@ -193,6 +193,11 @@ test.each<[string, EmfRecord[], Seen]>([
     { '25,25': RED, '75,25': '', '25,75': GREEN, '75,75': GREEN },
   ],
   [
+    'arcs run with the clock from their first angle',
+    [plusComment(HEADER, [0x4010, COLOUR, Buffer.concat([int32(PLUS_RED), float32(180, 200, 0, 0, 100, 100)])])],
+    { '50,20': RED, '50,80': '' },
+  ],
+  [
     'an image in several parts lies between the shapes around it',
     [
       plusComment(HEADER, plusBox(PLUS_GREEN, 0, 0, 100, 100), [

@@ -1,7 +1,8 @@
 // Pens, brushes and fonts: made under a number, selected by it, deleted.
 
 import type { Bytes } from '../bytes'
-import { FIRST_PEN, makeBrush, makePen, readColour, stockObject, type Font, type Pen } from '../gdi/objects'
+import type { DeviceContext } from '../gdi/device-context'
+import { FIRST_PEN, makeBrush, makePen, patternBrush, readColour, stockObject, type Font, type Pen } from '../gdi/objects'
 import { dibAt, type Handler } from './fields'
 
 /** Numbers from here on name objects that every device has. */
@@ -23,9 +24,9 @@ export const OBJECT_RECORDS: Record<number, Handler> = {
   95: (dc, record) => dc.objects.set(record.uint32(8), extendedPen(record)),
 }
 
-const setPattern = (dc: Parameters<Handler>[0], record: Bytes, isMask: boolean): void => {
+function setPattern(dc: DeviceContext, record: Bytes, isMask: boolean): void {
   const dib = dibAt(record, 16)
-  if (dib) dc.objects.set(record.uint32(8), { kind: 'brush', colour: '#000000', pattern: { ...dib, isMask } })
+  if (dib) dc.objects.set(record.uint32(8), patternBrush({ ...dib, isMask }))
 }
 
 /** Only geometric pens have a width; the others are always as thin as can be. */
@@ -48,7 +49,6 @@ function fontAt(record: Bytes): Font {
     kind: 'font',
     family: record.text(40, Math.min(32, (record.length - 40) >> 1)) || 'sans-serif',
     height: record.int32(12),
-    width: record.int32(16),
     angleDegrees: record.int32(20) / 10,
     weight: record.int32(28),
     isItalic: record.uint8(32) !== 0,

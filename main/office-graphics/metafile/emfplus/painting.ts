@@ -60,7 +60,8 @@ export function strokePath(dc: PlusContext, path: Path, pen: PlusPen): void {
   context.strokeStyle = lineStyle(context, pen.brush)
   context.setTransform(...space)
   context.lineWidth = width
-  context.lineCap = pen.cap
+  // Round ends would fill the gaps.
+  context.lineCap = pen.dashes.length > 0 ? 'butt' : pen.cap
   context.lineJoin = pen.join
   context.miterLimit = pen.miterLimit
   context.setLineDash(pen.dashes.map(length => length * width))

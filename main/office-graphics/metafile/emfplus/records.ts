@@ -19,6 +19,7 @@ type Handler = (dc: PlusContext, data: Bytes, flags: number) => unknown
 const IS_COLOUR = 0x8000
 const IS_CLOSED = 0x2000
 const COMES_AFTER = 0x2000
+const FULL_TURN = 2 * Math.PI
 
 const SHAPE_RECORDS: Readonly<Record<number, Handler>> = {
   0x4009: clear,
@@ -162,8 +163,8 @@ function arcAt(data: Bytes, at: number, flags: number, path: Path): Path {
   const [width, height] = [Math.abs(box.right - box.left) || 1, Math.abs(box.bottom - box.top) || 1]
   const stretched = (degrees: number): number => {
     const angle = (degrees * Math.PI) / 180
-    const turns = Math.round(degrees / 360) * 2 * Math.PI
-    return Math.atan2(Math.sin(angle) * width, Math.cos(angle) * height) + turns
+    const within = Math.atan2(Math.sin(angle) * width, Math.cos(angle) * height)
+    return within + Math.round((angle - within) / FULL_TURN) * FULL_TURN
   }
   const [start, sweep] = [data.float32(at), data.float32(at + 4)]
   return path.arcTo(box, stretched(start), stretched(start + sweep) - stretched(start))

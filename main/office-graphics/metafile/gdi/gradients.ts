@@ -47,11 +47,7 @@ function fillTriangle(dc: DeviceContext, corners: readonly GradientCorner[]): vo
   const { surface, matrix, state } = dc
   const shape = polygon(corners.flatMap(({ x, y }) => [x, y])).mapped(matrix)
   const box = surface.pixelsOf(shape.box())
-  const [[x1, y1], [x2, y2], [x3, y3]] = corners.map(({ x, y }) => mapPoint(matrix, x, y)) as [number, number][] as never as [
-    [number, number],
-    [number, number],
-    [number, number],
-  ]
+  const [x1, y1, x2, y2, x3, y3] = corners.flatMap(({ x, y }) => mapPoint(matrix, x, y)) as [number, number, number, number, number, number]
   const area = (y2 - y3) * (x1 - x3) + (x3 - x2) * (y1 - y3)
   if (!box || area === 0) return
   const layer = surface.tools.canvas(box.right - box.left, box.bottom - box.top)

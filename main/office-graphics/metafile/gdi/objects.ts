@@ -30,8 +30,6 @@ export interface Font {
   family: string
   /** In logical units: of the letters when negative, else of the line. */
   height: number
-  /** Of an average letter; 0 leaves it to the font. */
-  width: number
   weight: number
   isItalic: boolean
   isUnderlined: boolean
@@ -66,6 +64,11 @@ export function makePen(style: number, width: number, colour: string, ownDashes:
   }
 }
 
+/** The colour stands for a bitmap that cannot be read. */
+export function patternBrush(pattern: Dib): Brush {
+  return { kind: 'brush', colour: '#808080', pattern }
+}
+
 export function makeBrush(style: number, colour: string, hatch: number): Brush {
   return { kind: 'brush', colour: style === NO_BRUSH ? undefined : colour, ...(style === HATCHED && { hatch }) }
 }
@@ -83,7 +86,6 @@ const PLAIN_FONT: Font = {
   kind: 'font',
   family: 'sans-serif',
   height: -12,
-  width: 0,
   weight: 400,
   isItalic: false,
   isUnderlined: false,

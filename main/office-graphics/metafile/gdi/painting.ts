@@ -41,7 +41,7 @@ export function paintPath(dc: DeviceContext, path: Path, parts: Parts): void {
   if (dc.isMuted || path.isEmpty) return
   const { pen, brush, fillRule, mix } = dc.state
   if (parts !== 'stroke' && brush.colour !== undefined) {
-    paint(dc, path.box(), filled(dc, path, fillRule, pen.colour === undefined && mix === COVER))
+    paint(dc, path.box(), filled(dc, path, fillRule, mix === COVER && (parts === 'fill' || pen.colour === undefined)))
   }
   if (parts !== 'fill' && pen.colour !== undefined) {
     // Around an area of its own colour, a line need not be seen.
@@ -52,12 +52,11 @@ export function paintPath(dc: DeviceContext, path: Path, parts: Parts): void {
     paint(dc, { left: left - reach, top: top - reach, right: right + reach, bottom: bottom + reach }, (context, place) => {
       context.setTransform(...place)
       context.lineWidth = width
-      context.lineCap = pen.cap
+      // Round ends would fill the gaps.
+      context.lineCap = pen.dashes.length > 0 ? 'butt' : pen.cap
       context.lineJoin = pen.join
       context.miterLimit = dc.state.miterLimit
       context.strokeStyle = pen.colour!
-      // Round ends would fill the gaps.
-      if (pen.dashes.length > 0) context.lineCap = 'butt'
       context.setLineDash(pen.dashes.map(length => length * Math.max(width, 2 * dc.device.thinnest)))
       trace(context, path)
       context.stroke()
@@ -108,13 +107,10 @@ function patternTile(dc: DeviceContext, pattern: Dib): Context | undefined {
   const { textColour, backColour } = dc.state
   const picture = dibCanvas(dc.surface.tools, pattern, { twoColours: pattern.isMask ? [textColour, backColour] : undefined })
   if (!picture) return undefined
-  const [width, height] = [picture.width, picture.height].map(side => Math.min(MAX_TILE, Math.max(1, Math.round(side * thinnest)))) as [
-    number,
-    number,
-  ]
-  const tile = dc.surface.tools.canvas(width, height)
+  const sideOf = (pixels: number): number => Math.min(MAX_TILE, Math.max(1, Math.round(pixels * thinnest)))
+  const tile = dc.surface.tools.canvas(sideOf(picture.width), sideOf(picture.height))
   tile.imageSmoothingEnabled = false
-  tile.drawImage(picture, 0, 0, width, height)
+  tile.drawImage(picture, 0, 0, tile.canvas.width, tile.canvas.height)
   return tile
 }
 

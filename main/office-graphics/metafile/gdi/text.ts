@@ -1,12 +1,12 @@
 // Texts, placed as the record says and not as the font would have it: the font may be another one here.
 
 import { decodeSymbolChar } from '../../symbols'
-import { mapPoint, multiply, type Box, type Matrix } from '../matrix'
+import { mapPoint, moved, multiply, type Box, type Matrix } from '../matrix'
 import { rectangle } from '../path'
 import { trace, type Context } from '../surface'
 import { changeClip } from '../clip'
 import type { DeviceContext } from './device-context'
-import type { Font } from './objects'
+import { FIRST_FONT, type Font } from './objects'
 
 export interface TextOrder {
   text: string
@@ -34,9 +34,7 @@ const MOST_SQUEEZED = 0.4
 
 export function drawText(dc: DeviceContext, order: TextOrder): void {
   const { state, surface } = dc
-  const { font, textAlign, position } = state
-  const matrix = dc.matrix
-  const box = order.box && rectangle(order.box).mapped(matrix)
+  const box = order.box && rectangle(order.box).mapped(dc.matrix)
   if (box && order.isBoxFilled && !dc.isMuted) {
     const context = surface.under(state.clip)
     context.fillStyle = state.backColour
@@ -46,40 +44,66 @@ export function drawText(dc: DeviceContext, order: TextOrder): void {
   if (order.text === '') return
   const clip = box && order.isClipped ? changeClip(state.clip, { path: box, rule: 'nonzero' }, 'intersect') : state.clip
   const context = surface.under(clip)
-  const { ascent, descent, size } = setFont(context, font, Math.hypot(matrix[2], matrix[3]), dc)
-  const movesPosition = (textAlign & MOVES_POSITION) !== 0
-  const [x, y] = movesPosition ? position : [order.x, order.y]
-  const angle = (-font.angleDegrees * Math.PI) / 180
-  const [right, down] = mapPoint([...matrix.slice(0, 4), 0, 0] as unknown as Matrix, Math.cos(angle), Math.sin(angle))
-  const unit = Math.hypot(right, down)
-  const words = placedWords(context, font, order, unit)
-  const width = words.at(-1)!.to
-  const shift = (textAlign & CENTRE) === CENTRE ? -width / 2 : (textAlign & RIGHT) !== 0 ? -width : 0
-  const base = (textAlign & BASELINE) === BASELINE ? 0 : (textAlign & BOTTOM) !== 0 ? -descent : ascent
-  if (movesPosition) {
-    const direction = shift < 0 ? -1 : 1
-    state.position = [x + (direction * width * Math.cos(angle)) / unit, y + (direction * width * Math.sin(angle)) / unit]
-  }
+  const face = setFont(context, dc)
+  const line = placeLine(context, dc, order, face)
   if (dc.isMuted) return
-  const turn = angle + turnOf(state.world)
-  const [sin, cos] = [Math.sin(turn), Math.cos(turn)]
-  const place = multiply([1, 0, 0, 1, shift, base], [cos, sin, -sin, cos, ...mapPoint(matrix, x, y)])
-  context.setTransform(...place)
+  context.setTransform(...line.place)
   if (state.isOpaque && !order.isBoxFilled) {
     context.fillStyle = state.backColour
-    context.fillRect(0, -ascent, width, ascent + descent)
+    context.fillRect(0, -face.ascent, line.width, face.ascent + face.descent)
   }
   context.fillStyle = state.textColour
-  const thickness = Math.max(dc.device.thinnest, size / 14)
-  if (font.isUnderlined) context.fillRect(0, size * 0.1, width, thickness)
-  if (font.isStruck) context.fillRect(0, -size * 0.28, width, thickness)
-  // Letters that are too wide for the text's room are squeezed, and room that is left goes between them.
-  const natural = words.reduce((sum, word) => sum + context.measureText(word.text).width, 0)
+  const thickness = Math.max(dc.device.thinnest, face.size / 14)
+  if (state.font.isUnderlined) context.fillRect(0, face.size * 0.1, line.width, thickness)
+  if (state.font.isStruck) context.fillRect(0, -face.size * 0.28, line.width, thickness)
+  writeWords(context, line)
+}
+
+interface Face {
+  /** In pixels, above and below the line that letters stand on. */
+  ascent: number
+  descent: number
+  size: number
+}
+
+interface Line {
+  words: readonly Word[]
+  /** In pixels. */
+  width: number
+  /** Puts the start of the line that letters stand on to where it belongs. */
+  place: Matrix
+}
+
+/** Moves the current position past the text, where that is asked for. */
+function placeLine(context: Context, { state, matrix }: DeviceContext, order: TextOrder, { ascent, descent }: Face): Line {
+  const { font, textAlign, position } = state
+  const angle = (-font.angleDegrees * Math.PI) / 180
+  const [a, b, c, d] = matrix
+  const unit = Math.hypot(a * Math.cos(angle) + c * Math.sin(angle), b * Math.cos(angle) + d * Math.sin(angle))
+  const words = placedWords(context, font, order, unit)
+  const width = words.at(-1)!.to
+  const x = (textAlign & CENTRE) === CENTRE ? -width / 2 : (textAlign & RIGHT) !== 0 ? -width : 0
+  const y = (textAlign & BASELINE) === BASELINE ? 0 : (textAlign & BOTTOM) !== 0 ? -descent : ascent
+  const movesPosition = (textAlign & MOVES_POSITION) !== 0
+  const start = movesPosition ? position : ([order.x, order.y] as const)
+  if (movesPosition) {
+    const length = (x < 0 ? -width : width) / unit
+    state.position = [start[0] + length * Math.cos(angle), start[1] + length * Math.sin(angle)]
+  }
+  const turn = angle + turnOf(state.world)
+  const [sin, cos] = [Math.sin(turn), Math.cos(turn)]
+  return { words, width, place: multiply(moved(x, y), [cos, sin, -sin, cos, ...mapPoint(matrix, ...start)]) }
+}
+
+/** Letters that are too wide for the text's room are squeezed, and room that is left goes between them. */
+function writeWords(context: Context, { words, width, place }: Line): void {
+  const natural = words.reduce((sum, { text }) => sum + context.measureText(text).width, 0)
+  const letters = words.reduce((sum, { text }) => sum + text.length, 0)
   const squeeze = Math.min(1, Math.max(MOST_SQUEEZED, width / natural))
-  context.letterSpacing = `${Math.max(0, (width - natural) / order.text.length)}px`
-  for (const word of words) {
-    context.setTransform(...multiply([squeeze, 0, 0, 1, word.from, 0], place))
-    context.fillText(word.text, 0, 0)
+  context.letterSpacing = `${Math.max(0, (width - natural) / letters)}px`
+  for (const { text, from } of words) {
+    context.setTransform(...multiply([squeeze, 0, 0, 1, from, 0], place))
+    context.fillText(text, 0, 0)
   }
   context.letterSpacing = '0px'
 }
@@ -103,28 +127,20 @@ function placedWords(context: Context, font: Font, { text, advances }: TextOrder
   return pieces.map(({ 0: word, index }) => ({ text: word, from: ends[index]!, to: ends[index + word.length]! }))
 }
 
-/** `unit` is the height of a logical unit in pixels. */
-function setFont(
-  context: Context,
-  { family, height, weight, isItalic }: Font,
-  unit: number,
-  dc: DeviceContext,
-): { ascent: number; descent: number; size: number } {
-  const set = (size: number): TextMetrics => {
-    context.font = `${isItalic ? 'italic ' : ''}${weight || 400} ${size}px ${dc.surface.tools.fontFamily(family)}`
-    return context.measureText('x')
+function setFont(context: Context, { state, surface, matrix }: DeviceContext): Face {
+  const { family, height, weight, isItalic } = state.font
+  const set = (size: number): Face => {
+    context.font = `${isItalic ? 'italic ' : ''}${weight || 400} ${size}px ${surface.tools.fontFamily(family)}`
+    const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = context.measureText('x')
+    return { ascent, descent, size }
   }
   context.textBaseline = 'alphabetic'
   context.textAlign = 'left'
-  const wanted = Math.abs(height || 12) * unit
-  let size = wanted
-  if (height > 0) {
-    // Of a whole line.
-    const { fontBoundingBoxAscent, fontBoundingBoxDescent } = set(100)
-    size = (wanted * 100) / (fontBoundingBoxAscent + fontBoundingBoxDescent || 100)
-  }
-  const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = set(size)
-  return { ascent, descent, size }
+  const pixels = Math.abs(height || FIRST_FONT.height) * Math.hypot(matrix[2], matrix[3])
+  if (height <= 0) return set(pixels)
+  // The height is that of a whole line.
+  const { ascent, descent, size } = set(100)
+  return set((pixels * size) / (ascent + descent || size))
 }
 
 /** Texts follow a turn. Mirrors only move them: they stay readable. */

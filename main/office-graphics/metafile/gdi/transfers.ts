@@ -2,7 +2,7 @@
 // or by turning around what is there.
 
 import { IDENTITY, multiply, type Box } from '../matrix'
-import { rectangle } from '../path'
+import { rectangle, type Path } from '../path'
 import { trace, type Canvas } from '../surface'
 import { dibCanvas, isBottomUp, type Dib } from './bitmaps'
 import type { DeviceContext } from './device-context'
@@ -36,28 +36,19 @@ const PLAIN = new Map([
   [0xff, '#ffffff'],
 ])
 
-/** `to` is in logical coordinates. */
+/** `to` is in logical coordinates. Without a bitmap, only operations that need none do anything. */
 export function transfer(dc: DeviceContext, to: Place, raster: number, bitmap?: Bitmap): void {
   if (dc.isMuted || to.width === 0 || to.height === 0) return
-  const { clip, brush } = dc.state
+  const { clip } = dc.state
   const area = rectangle(boxOf(to)).mapped(dc.matrix)
-  const usesBrush = raster >> 4 !== (raster & 15)
   const usesSource = ((raster >> 2) & 0x33) !== (raster & 0x33)
-  const plain = (colour: string): Draw => {
-    return (context, place) => {
-      context.setTransform(...place)
-      context.fillStyle = colour
-      trace(context, area)
-      context.fill()
-    }
-  }
-  const pattern = usesBrush ? filled(dc, area, 'nonzero') : undefined
-  const source = usesSource && bitmap && drawn(dc, to, bitmap, raster === COPY)
+  const source = usesSource ? bitmap && drawn(dc, to, bitmap, raster === COPY) : undefined
   if (usesSource && !source) return
-  const whole = raster === COPY ? source : raster === PAINT ? brush.colour && pattern : PLAIN.has(raster) && plain(PLAIN.get(raster)!)
-  if (whole) whole(dc.surface.under(clip), IDENTITY)
-  else if (raster !== PAINT)
-    mixInto(dc.surface, clip, area.box(), raster, { source: source || undefined, pattern: pattern ?? plain('#000000') })
+  const usesBrush = raster >> 4 !== (raster & 15)
+  const pattern = usesBrush ? filled(dc, area, 'nonzero') : inColour(area, PLAIN.get(raster) ?? '#000000')
+  if (raster === COPY) source!(dc.surface.under(clip), IDENTITY)
+  else if (raster === PAINT || PLAIN.has(raster)) pattern(dc.surface.under(clip), IDENTITY)
+  else mixInto(dc.surface, clip, area.box(), raster, { source, pattern })
 }
 
 /** The place in the source is counted from the corner where the bitmap begins, which mostly is the lower left one. */
@@ -80,6 +71,15 @@ function drawn(dc: DeviceContext, to: Place, { picture, from, opacity = 1 }: Bit
   }
 }
 
-export function boxOf({ x, y, width, height }: Place): Box {
+function inColour(area: Path, colour: string): Draw {
+  return (context, place) => {
+    context.setTransform(...place)
+    context.fillStyle = colour
+    trace(context, area)
+    context.fill()
+  }
+}
+
+function boxOf({ x, y, width, height }: Place): Box {
   return { left: x, top: y, right: x + width, bottom: y + height }
 }

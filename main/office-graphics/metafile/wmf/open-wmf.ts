@@ -24,9 +24,9 @@ export function openWmf(bytes: Bytes): Metafile | undefined {
   const start = isPlaceable ? PLACEABLE_SIZE + (bytes.uint16(PLACEABLE_SIZE) === 0 ? 2 : 0) : 0
   if (bytes.length < start + HEADER_SIZE || ![1, 2].includes(bytes.uint16(start))) return undefined
   const records = bytes.part(Math.min(bytes.length, start + bytes.uint16(start + 2) * 2))
-  const [left, top, right, bottom] = isPlaceable ? (bytes.list('int16', 6, 4) as [number, number, number, number]) : firstWindow(records)
   const original = originalEmf(records)
   if (original) return original
+  const [left, top, right, bottom] = isPlaceable ? (bytes.list('int16', 6, 4) as [number, number, number, number]) : firstWindow(records)
   const scale = isPlaceable ? PX_PER_INCH / (bytes.uint16(14) || PX_PER_INCH) : 1
   if (right === left || bottom === top) return undefined
   return {

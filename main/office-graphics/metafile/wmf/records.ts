@@ -6,7 +6,7 @@ import { NO_CLIP, movedClip } from '../clip'
 import { addArc, pieOf, type ArcEnds } from '../gdi/arcs'
 import { dibCanvas, packedDib } from '../gdi/bitmaps'
 import { advancesOfLetters, decodeBytes } from '../gdi/charsets'
-import { makeBrush, makePen, readColour, type Font } from '../gdi/objects'
+import { makeBrush, makePen, patternBrush, readColour, type Font } from '../gdi/objects'
 import { drawOn, drawShape, setPixel } from '../gdi/painting'
 import { drawText } from '../gdi/text'
 import { COPY, rasterOf, transfer, transferDib, type Place } from '../gdi/transfers'
@@ -43,8 +43,7 @@ const STATE_RECORDS: Record<number, Handler> = {
 const OBJECT_RECORDS: Record<number, Handler> = {
   0x0f7: dc => dc.add(),
   0x12d: (dc, record) => dc.select(dc.objects.get(record.uint16(6))),
-  0x142: (dc, record) =>
-    dc.add({ kind: 'brush', colour: '#000000', pattern: { ...packedDib(record.part(10)), isMask: record.uint16(6) === MASK_PATTERN } }),
+  0x142: (dc, record) => dc.add(patternBrush({ ...packedDib(record.part(10)), isMask: record.uint16(6) === MASK_PATTERN })),
   0x1f0: (dc, record) => dc.delete(record.uint16(6)),
   0x1f9: dc => dc.add(),
   0x2fa: (dc, record) => dc.add(makePen(record.uint16(6) & 15, record.int16(8), readColour(record, 12))),
@@ -156,7 +155,6 @@ function fontAt(record: Bytes): Font {
     kind: 'font',
     family: decodeBytes(record.part(24, Math.min(32, record.length - 24)), charset) || 'sans-serif',
     height: record.int16(6),
-    width: record.int16(8),
     angleDegrees: record.int16(10) / 10,
     weight: record.int16(14),
     isItalic: record.uint8(16) !== 0,
