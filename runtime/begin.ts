@@ -1,5 +1,6 @@
 // The first moments of the program. Its browser needs longest to start, so that is done before the rest of the program is loaded.
 
+import { once } from 'node:events'
 import { join } from 'node:path'
 import { appDataFolder } from './folders'
 import { type Lock, createLock } from './lock'
@@ -27,6 +28,8 @@ export interface Beginning {
   launch: LaunchOptions
   /** None when another copy of the program runs already. */
   browser?: Browser
+  /** A test that has started the program says when it can steer the pages. */
+  firstPageAfter?: Promise<unknown>
 }
 
 /**
@@ -42,7 +45,8 @@ export async function begin(options: RuntimeOptions): Promise<Beginning> {
   const lock = createLock(userData)
   const launch = launchOptions(options, join(userData, 'browser'))
   const browser = (await lock.claim()) ? launchBrowser(launch) : undefined
-  return { name: options.name, isPackaged: IS_PACKAGED, userData, lock, launch, browser }
+  const firstPageAfter = TEST_MODE && process.connected ? once(process, 'message') : undefined
+  return { name: options.name, isPackaged: IS_PACKAGED, userData, lock, launch, browser, firstPageAfter }
 }
 
 export function userDataOf({ userDataFolder }: RuntimeOptions): string {

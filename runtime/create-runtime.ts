@@ -13,8 +13,8 @@ import type { Runtime } from './types'
 
 /** `beginning` is what `begin` has answered. */
 export function createRuntime(beginning: Beginning): Runtime {
-  const { name, launch, browser } = beginning
-  const screen = new LiveScreen({ ...launch, browser })
+  const { name, launch, browser, firstPageAfter } = beginning
+  const screen = new LiveScreen({ ...launch, browser, firstPageAfter })
   const program = createProgram(screen, beginning)
   const texts = () => program.texts
   const dialogs = createDialogs(screen, { texts, folders: program.folders })

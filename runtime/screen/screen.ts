@@ -20,6 +20,8 @@ import { type FrameTarget, LiveWindow, type WindowHost } from './window'
 export interface ScreenOptions extends LaunchOptions {
   /** When it has been started already. */
   browser?: Browser
+  /** For tests: a page that is on its way while another client joins the browser never comes. */
+  firstPageAfter?: Promise<unknown>
   /** How often a page is asked for a sign of life. */
   signEveryMs?: number
 }
@@ -190,6 +192,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     const opened = this.#opening.then(async () => {
       const ready = this.#windows.length === 0 ? this.#options.firstWindowSize : undefined
       const target = await this.#takeEmptyWindow()
+      await this.#options.firstPageAfter
       const window = new LiveWindow(++this.#lastId, options, target, this)
       if (ready?.width !== options.width || ready.height !== options.height) window.setSize(options)
       this.#windows.push(window)

@@ -65,6 +65,7 @@ export class LiveWindow implements AppWindow {
   #title: string
   #state: BrowserState = 'normal'
   #stateBefore: BrowserState = 'normal'
+  #stateChanges = 0
   #isAsking = false
   #pressing: Promise<unknown> = Promise.resolve()
   #fullScreenPage: LivePage | undefined
@@ -280,14 +281,17 @@ export class LiveWindow implements AppWindow {
   }
 
   async #readState(): Promise<void> {
+    const changes = this.#stateChanges
     const { bounds } = await this.#browser.send('Browser.getWindowBounds', { windowId: await this.#browserWindow })
-    this.#state = bounds.windowState ?? 'normal'
+    // What was true before the last change counts no more.
+    if (changes === this.#stateChanges) this.#state = bounds.windowState ?? 'normal'
   }
 
   #setState(state: BrowserState): void {
     // The browser goes from one special state to another only by way of the normal one.
     if (state !== 'normal' && this.#state !== 'normal') this.#setBounds({ windowState: 'normal' })
     this.#state = state
+    this.#stateChanges++
     this.#setBounds({ windowState: state })
   }
 

@@ -5,9 +5,8 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { Frame } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BUILD_BRAND } from '../../common'
 import { buildIfStale } from '../../tools/prepare.mjs'
-import { attach, pageOf, readPort, removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
 
 const folder = mkdtempSync(join(tmpdir(), 'home-test-'))
 const files = join(folder, 'files')
@@ -32,10 +31,7 @@ afterAll(async () => {
 
 async function openHome(userData: string): Promise<Frame> {
   program = await startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
-  await program.page('shell')
-  // A connection that was made while the page loaded may go on waiting for it, so a new one steers the page.
-  const port = readPort(join(userData, 'config', BUILD_BRAND.userDataDirName, 'browser'))
-  return pageOf(await attach(port!), 'shell')
+  return program.page('shell')
 }
 
 /** The browser outlives the program for a moment, so the next start gets a copy of what the program has stored. */

@@ -1,6 +1,6 @@
 // Starts the built program as a user would, without a display, and steers its pages.
 
-import { spawn, spawnSync } from 'node:child_process'
+import { type ChildProcess, type StdioOptions, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, lstatSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -52,9 +52,9 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
   mkdirSync(config, { recursive: true })
   // The port of an earlier start.
   for (const name of readdirSync(config)) rmSync(join(config, name, 'browser', PORT_FILE), { force: true })
-  const program = spawnProgram(options)
+  const program = spawnProgram(options, ['pipe', 'pipe', 'pipe', 'ipc'])
   let output = ''
-  for (const stream of [program.stdout, program.stderr]) stream.on('data', (text: Buffer) => (output += text.toString()))
+  for (const stream of [program.stdout!, program.stderr!]) stream.on('data', (text: Buffer) => (output += text.toString()))
   const ended = new Promise<number | null>(resolve => void program.once('exit', resolve))
 
   const port = await untilThere(() => {
@@ -64,6 +64,7 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
   }, 'the browser does not answer')
   const browser = await attach(port)
   const window = await untilThere(() => windowsOf(browser)[0], 'no window opens')
+  program.send('the first page may come')
   return {
     pid: program.pid!,
     window,
@@ -83,29 +84,25 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
 
 /** A start that finds the program running, and ends. Answers its exit code. */
 export async function startAgain(options: ProgramOptions): Promise<number | null> {
-  const [code] = (await once(spawnProgram(options), 'exit')) as [number | null]
+  const [code] = (await once(spawnProgram(options, 'pipe'), 'exit')) as [number | null]
   return code
 }
 
-function spawnProgram({ userData, main = join(ROOT, 'build/main/start.js'), env, arguments: words = [] }: ProgramOptions) {
+function spawnProgram(options: ProgramOptions, stdio: StdioOptions): ChildProcess {
+  const { userData, main = join(ROOT, 'build/main/start.js'), env, arguments: words = [] } = options
   // It passes over what the browser of an earlier start still removes.
   if (IS_ROOT) spawnSync('chown', ['-hRf', `${NOBODY}:${NOBODY}`, userData])
   return spawn(process.execPath, ['--import', ENDS_WITH_TEST, '--enable-source-maps', main, ...words], {
     cwd: userData,
+    stdio,
     env: { ...process.env, HOME: userData, XDG_CONFIG_HOME: join(userData, 'config'), DOVETRAIL_TEST: '1', ...env },
     ...(IS_ROOT && { uid: NOBODY, gid: NOBODY }),
   })
 }
 
-/** Also for a browser that runs with `--remote-debugging-port=0` inside a test. */
-export async function attach(port: number): Promise<Browser> {
-  const address = `http://127.0.0.1:${port}`
-  // A page that is on its way just when the client attaches would stay unknown to it.
-  await untilThere(async () => {
-    const targets = (await (await fetch(`${address}/json/list`)).json()) as { type: string; url: string }[]
-    return targets.find(({ type, url }) => type === 'iframe' && url !== '')
-  }, 'no page loads')
-  return chromium.connectOverCDP(address)
+/** No page may be on its way just then: it would never come. */
+export function attach(port: number): Promise<Browser> {
+  return chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
 }
 
 export function windowsOf(browser: Browser): Page[] {

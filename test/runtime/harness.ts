@@ -3,12 +3,12 @@
 import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Browser, Frame, Page } from 'playwright-core'
+import type { Frame, Page } from 'playwright-core'
 import { LiveScreen, type ScreenOptions } from '../../runtime/screen'
 import type { AppWindow, PageOptions } from '../../runtime'
 import type { PageLink } from '../../runtime/bridge'
 import { buildBridge, buildForNode, buildFrame, buildPageFolder } from '../../tools/bundle'
-import { attach, pageOf, readPort, removeFolder, untilThere } from '../fakes/program'
+import { attach, pageOf, readPort, removeFolder, untilThere, windowsOf } from '../fakes/program'
 
 declare global {
   /** What the test page's bridge publishes. */
@@ -18,7 +18,7 @@ declare global {
 export interface TestScreen {
   readonly screen: LiveScreen
   /** Where the browser can be steered. */
-  port(): Promise<number>
+  readonly port: Promise<number>
   /** A window with the test page as its own. */
   openWindow(page?: Partial<PageOptions>): Promise<AppWindow>
   /** The same, with what steers its page and its frame document from outside. */
@@ -32,17 +32,18 @@ let resources: Promise<string> | undefined
 
 export async function startScreen(options: Partial<ScreenOptions> = {}): Promise<TestScreen> {
   const profile = mkdtempSync(join(tmpdir(), 'runtime-test-'))
+  const built = await (resources ??= buildTestPages())
+  const port = untilThere(() => readPort(profile), 'the browser does not answer')
+  const client = port.then(attach)
   const screen = new LiveScreen({
-    resources: await (resources ??= buildTestPages()),
+    resources: built,
     profileFolder: profile,
     isHeadless: true,
     flags: ['--remote-debugging-port=0'],
+    firstPageAfter: client.then(browser => untilThere(() => windowsOf(browser)[0], 'no window opens')),
     ...options,
   })
   screen.start()
-  let attached: Promise<Browser> | undefined
-  const port = (): Promise<number> => untilThere(() => readPort(profile), 'the browser does not answer')
-  const steer = (): Promise<Browser> => (attached ??= port().then(attach))
   const openWindow = (page?: Partial<PageOptions>): Promise<AppWindow> =>
     screen.windows.open({ title: 'Test', width: 900, height: 700, minWidth: 500, minHeight: 400, page: testPage(page) })
   return {
@@ -51,12 +52,12 @@ export async function startScreen(options: Partial<ScreenOptions> = {}): Promise
     openWindow,
     open: async page => {
       const window = await openWindow(page)
-      const frame = await pageOf(await steer(), page?.kind ?? 'own')
+      const frame = await pageOf(await client, page?.kind ?? 'own')
       return { window, document: frame.page(), frame }
     },
-    frameOf: async (kind, number) => pageOf(await steer(), kind, number),
+    frameOf: async (kind, number) => pageOf(await client, kind, number),
     end: async () => {
-      await (await attached)?.close()
+      await (await client).close()
       await screen.end()
       await removeFolder(profile)
     },

@@ -39,6 +39,7 @@ describe.skipIf(process.platform !== 'linux')('a program and its browser', () =>
 
   test('without its browser the program ends and says why', async () => {
     const program = await start('browser-killed')
+    await program.page('own')
     const browser = below(program.pid).find(({ parent }) => parent === program.pid)!
     process.kill(browser.pid, 'SIGKILL')
     expect(await program.ended).toBe(1)

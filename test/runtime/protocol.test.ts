@@ -24,7 +24,7 @@ test('the browser knows every call and event that the runtime uses', async () =>
   const folder = join(import.meta.dirname, '../../runtime')
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(name => name.endsWith('.ts'))
   const used = files.flatMap(name => readFileSync(join(folder, name), 'utf8').match(/(?<=')[A-Z][A-Za-z]+\.[a-z][A-Za-z]+(?=')/g) ?? [])
-  const { domains } = (await (await fetch(`http://127.0.0.1:${await running.port()}/json/protocol`)).json()) as { domains: Domain[] }
+  const { domains } = (await (await fetch(`http://127.0.0.1:${await running.port}/json/protocol`)).json()) as { domains: Domain[] }
   const known = new Set(
     domains.flatMap(({ domain, commands, events = [] }) => [...commands, ...events].map(({ name }) => `${domain}.${name}`)),
   )
