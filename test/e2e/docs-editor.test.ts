@@ -31,7 +31,6 @@ afterAll(async () => {
   await removeFolder(userData)
 })
 
-/** Only now, since a page that loads while the test connects to the program may stay unknown to it. */
 async function open(file = path, number?: number): Promise<Frame> {
   await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), file)
   return program.page('docs', number)

@@ -47,7 +47,6 @@ async function keep(page: Frame, file: string | null, text: string): Promise<voi
   expect(reply).toEqual({ ok: true })
 }
 
-/** Only now, since a page that loads while the test connects to the program may stay unknown to it. */
 async function open(file: string): Promise<void> {
   await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), file)
 }
