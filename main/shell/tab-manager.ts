@@ -11,7 +11,7 @@ export const HOME_ID = 'home'
 /** Pixels at the top of the window's page, where it draws the tab bar. */
 const TAB_STRIP_HEIGHT = 40
 /** When all are asked, the editors whose documents have no recovery copy come first. */
-const CLOSING_ORDER: readonly EditorModule[] = ['sheets', 'pdf', 'markdown', 'slides', 'docs']
+const CLOSING_RANK: Record<EditorModule, number> = { sheets: 1, pdf: 2, markdown: 3, slides: 4, docs: 5 }
 
 export interface EditorTab {
   readonly id: string
@@ -156,9 +156,8 @@ export class TabManager {
    * and leaves its tab active.
    */
   async askBeforeClosingAll(): Promise<boolean> {
-    for (const kind of CLOSING_ORDER) {
-      for (const tab of this.tabs.filter(tab => tab.kind === kind)) if (!(await this.askBeforeClose(tab))) return false
-    }
+    const inOrder = this.tabs.toSorted((one, other) => CLOSING_RANK[one.kind] - CLOSING_RANK[other.kind])
+    for (const tab of inOrder) if (!(await this.askBeforeClose(tab))) return false
     await Promise.all(this.tabs.map(async ({ host, view }) => host.teardown?.(view)))
     return true
   }
