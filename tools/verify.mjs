@@ -4,7 +4,7 @@ import { spawnSync } from 'node:child_process'
 import { installPackages, installSystemPackages, isOnPath, run } from './prepare.mjs'
 
 // The packages "-nogui" lack the windows of comments, and end when they open a document that has some.
-const READERS = ['libreoffice-writer', 'python3-uno', 'libxml2-utils']
+const READERS = ['libreoffice-writer', 'libreoffice-impress', 'python3-uno', 'libxml2-utils']
 
 installPackages()
 if (!installSystemPackages(READERS, hasReaders)) {

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest'
 import { errorCode } from '../../common'
 import { ZipArchive } from '../../main/files/zip'
-import { openPptx, savePptx } from '../../main/pptx'
+import { openPptx, savePptx, type SlideElement } from '../../main/pptx'
 import { corpusFiles, readCorpusFile } from './files'
 
-/** Everything else opens. */
 const REFUSED = new Map([
   ['encrypted.pptx', 'not-a-zip'],
   ['broken/fuzz-central-directory-1.pptx', 'damaged'],
@@ -25,6 +24,33 @@ test.each(corpusFiles('pptx', /\.pp[ts][xm]$/))('%s comes back byte for byte, or
   const after = await partsOf(await savePptx(opened))
   expect([...after.keys()]).toEqual([...before.keys()])
   expect([...after].filter(([path, part]) => !part.equals(before.get(path)!)).map(([path]) => path)).toEqual([])
+  // Nothing is a box with a question mark.
+  const elements = opened.deck.slides.flatMap(slide => slide.elements)
+  expect(elements.filter(element => element.type === 'passthrough' && !element.previewShapes && !element.previewPicture)).toEqual([])
+})
+
+/** Elements of each kind on all slides, also inside groups. */
+const CONTENT: Record<string, { slides: number } & Partial<Record<SlideElement['type'], number>>> = {
+  'animations-transitions.pptx': { slides: 28, shape: 117 },
+  'charts-31.pptx': { slides: 8, chart: 31 },
+  'math-and-morph.pptx': { slides: 23, text: 13, picture: 11, shape: 152, group: 27, table: 3 },
+  'no-slides.pptx': { slides: 0 },
+  'right-to-left-hebrew.pptx': { slides: 41, shape: 339, text: 80, picture: 3, group: 81, passthrough: 1, table: 10, chart: 6 },
+  'shapes-187-presets.pptx': { slides: 187, text: 187, shape: 187 },
+  'shapes-groups-nested.pptx': { slides: 2, text: 3, table: 1, group: 5, shape: 8, picture: 1, passthrough: 1 },
+  'broken/malformed-pictures.pptx': { slides: 3, shape: 3, picture: 3 },
+  'broken/unknown-shape-kind.pptx': { slides: 3, text: 5, shape: 1 },
+}
+
+test.each(corpusFiles('pptx', /\.pptx$/).filter(name => name in CONTENT))('%s shows everything that it holds', async name => {
+  const { deck } = await openPptx(readCorpusFile('pptx', name))
+  const counts: Record<string, number> = { slides: deck.slides.length }
+  const count = (element: SlideElement): void => {
+    counts[element.type] = (counts[element.type] ?? 0) + 1
+    if (element.type === 'group') element.children.forEach(count)
+  }
+  deck.slides.flatMap(({ elements }) => elements).forEach(count)
+  expect(counts).toEqual(CONTENT[name])
 })
 
 async function partsOf(bytes: Uint8Array): Promise<Map<string, Buffer>> {

@@ -1,8 +1,8 @@
 """Keeps one connection to a running office program: a path comes in on a line, what that document shows goes out as JSON.
 
-Of a text that is its text, of a workbook the values of its cells, all calculated anew. With "references" after a tab it is where
-everything in the workbook points to, once the program has made the changes of rows and columns that follow. With "print" it is the
-document as PDF, and what the program knows of it."""
+Of a text that is its text, of a presentation the text and the number of tables, pictures and objects of each slide, of a workbook the
+values of its cells, all calculated anew. With "references" after a tab it is where everything in the workbook points to, once the
+program has made the changes of rows and columns that follow. With "print" it is the document as PDF, and what the program knows of it."""
 
 import base64
 import json
@@ -11,6 +11,7 @@ import sys
 import tempfile
 import time
 from xml.etree import ElementTree
+from zipfile import ZipFile
 
 import uno
 from com.sun.star.beans import PropertyValue
@@ -19,6 +20,7 @@ from com.sun.star.beans import PropertyValue
 OFFICE = "{urn:oasis:names:tc:opendocument:xmlns:office:1.0}"
 TEXT = "{urn:oasis:names:tc:opendocument:xmlns:text:1.0}"
 TABLE = "{urn:oasis:names:tc:opendocument:xmlns:table:1.0}"
+DRAW = "{urn:oasis:names:tc:opendocument:xmlns:drawing:1.0}"
 CALCEXT = "{urn:org:documentfoundation:names:experimental:calc:xmlns:calcext:1.0}"
 ABOUT_CELL = (
     "formula",
@@ -27,6 +29,7 @@ ABOUT_CELL = (
     "number-columns-spanned",
     "number-rows-spanned",
 )
+SLIDE_CONTENT = (("tables", TABLE + "table"), ("pictures", DRAW + "image"), ("objects", DRAW + "object"))
 MARKS = {TEXT + "tab": "\t", TEXT + "line-break": "\n"}
 DUBLIN_CORE = "{http://purl.org/dc/elements/1.1/}"
 SKIPPED = (OFFICE + "annotation", OFFICE + "binary-data", DUBLIN_CORE + "creator", DUBLIN_CORE + "date")
@@ -157,6 +160,23 @@ def text_of(desktop, path, out):
     return "".join(pieces)
 
 
+def slides_of(desktop, path, out):
+    """With the notes, which belong to their slides."""
+    document = opened(desktop, path)
+    try:
+        # The flat form has no room for films.
+        document.storeToURL(uno.systemPathToFileUrl(out), settings(FilterName="impress8", Overwrite=True))
+    finally:
+        document.close(True)
+    slides = []
+    for page in ElementTree.fromstring(ZipFile(out).read("content.xml")).iter(DRAW + "page"):
+        pieces = []
+        collect(page, pieces)
+        counted = {name: len(list(page.iter(tag))) for name, tag in SLIDE_CONTENT}
+        slides.append({"text": "".join(pieces), **counted})
+    return slides
+
+
 def collect(element, pieces):
     """Every paragraph on a line of its own, whatever holds it."""
     name = element.tag
@@ -189,6 +209,8 @@ with tempfile.TemporaryDirectory() as folder:
                 answer = {"references": references_of(desktop, path, os.path.join(folder, "cells.fods"), *question[1:])}
             elif path.endswith((".xlsx", ".xlsm", ".xls")):
                 answer = {"cells": cells_of(desktop, path)}
+            elif path.endswith((".pptx", ".pptm", ".ppsx")):
+                answer = {"slides": slides_of(desktop, path, os.path.join(folder, "slides.odp"))}
             else:
                 answer = {"text": text_of(desktop, path, os.path.join(folder, "text.fodt"))}
         except Exception as error:

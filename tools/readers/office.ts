@@ -36,10 +36,19 @@ export interface PrintedDocument {
   content: string
 }
 
+/** What the program shows of a slide and its notes. */
+export interface OfficeSlide {
+  text: string
+  tables: number
+  pictures: number
+  objects: number
+}
+
 interface Answer {
   text?: string
   pdf?: string
   content?: string
+  slides?: OfficeSlide[]
   cells?: OfficeCells
   references?: OfficeReferences
 }
@@ -64,6 +73,10 @@ export class Office {
   /** The text of a document as the program shows it. Fails when the program does not open it. */
   async textOf(bytes: Uint8Array, extension: string): Promise<string> {
     return (await this.#ask(bytes, extension)).text!
+  }
+
+  async slidesOf(bytes: Uint8Array): Promise<OfficeSlide[]> {
+    return (await this.#ask(bytes, 'pptx')).slides!
   }
 
   /** The cells of a workbook by the names of its sheets, row by row from the first cell, all formulas calculated anew. */

@@ -9,7 +9,7 @@ import { DeckError } from './errors'
 export interface PresentationInfo {
   size: SlideSize
   /** In the order of the presentation; the parts need not exist. */
-  slidePaths: string[]
+  slidePaths: readonly string[]
 }
 
 export interface SlideChain {
@@ -21,6 +21,8 @@ export interface SlideChain {
 export const PRESENTATION_PATH = 'ppt/presentation.xml'
 
 const NO_RELATIONSHIPS: ReadonlyMap<string, Relationship> = new Map()
+
+const UTF_8 = new TextDecoder('utf-8', { ignoreBOM: true })
 
 const MAX_PARTS = 50_000
 const MAX_PART_BYTES = 1 << 29
@@ -36,6 +38,7 @@ export class PackageArchive {
   readonly #opened: ZipArchive
   readonly #unpacked = new Map<string, Uint8Array>()
   readonly #derived = new WeakMap<Uint8Array, Map<unknown, unknown>>()
+  #presentation?: { presentation: unknown; rels: unknown; info: PresentationInfo }
 
   private constructor(zip: ZipArchive) {
     this.#opened = zip
@@ -77,7 +80,7 @@ export class PackageArchive {
     if (!bytes) return undefined
     let known = this.#derived.get(bytes)
     if (!known) this.#derived.set(bytes, (known = new Map()))
-    if (!known.has(read)) known.set(read, read(new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)))
+    if (!known.has(read)) known.set(read, read(UTF_8.decode(bytes)))
     return known.get(read) as T
   }
 
@@ -90,8 +93,13 @@ export class PackageArchive {
     const presentation = this.derive(PRESENTATION_PATH, presentationOf)
     if (!presentation) throw new DeckError('no-presentation', `pptx: missing ${PRESENTATION_PATH}`)
     const rels = this.readRels(PRESENTATION_PATH)
-    const targets = presentation.slideRelIds.flatMap(id => rels.get(id)?.target ?? [])
-    return { size: presentation.size, slidePaths: targets.map(target => resolveRelTarget(PRESENTATION_PATH, target)) }
+    // Every slide asks for its number, so the list is not made anew for each.
+    if (this.#presentation?.presentation !== presentation || this.#presentation.rels !== rels) {
+      const targets = presentation.slideRelIds.flatMap(id => rels.get(id)?.target ?? [])
+      const slidePaths = targets.map(target => resolveRelTarget(PRESENTATION_PATH, target))
+      this.#presentation = { presentation, rels, info: { size: presentation.size, slidePaths } }
+    }
+    return this.#presentation.info
   }
 
   resolveSlideChain(slidePath: string): SlideChain {

@@ -33,5 +33,5 @@ export function parseSlideFromArchive(archive: PackageArchive, path: string): Sl
 
 function openedDeck(archive: PackageArchive): OpenedDeck {
   const { size, slidePaths } = archive.readPresentation()
-  return { deck: { size, slides: slidePaths.flatMap(path => parseSlideFromArchive(archive, path) ?? []) }, archive }
+  return { deck: { size: { ...size }, slides: slidePaths.flatMap(path => parseSlideFromArchive(archive, path) ?? []) }, archive }
 }

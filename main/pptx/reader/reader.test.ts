@@ -48,6 +48,31 @@ test('a presentation that cannot be cut, or has no slides to find, is refused wi
   }
 })
 
+test('a package that would fill the memory is refused before it is unpacked', async () => {
+  const bytes = await pptxBytes({ slides: [''] })
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  // The size that the directory declares for its first part.
+  view.setUint32(view.getUint32(bytes.length - 6, true) + 24, 2 ** 31, true)
+  await expect(openPptx(bytes)).rejects.toMatchObject({ code: 'part-too-large' })
+})
+
+test('hostile slides take no more time than their length', async () => {
+  const group = (content: string): string => `<p:grpSp><p:grpSpPr/>${content}</p:grpSp>`
+  let nested = shapeXml({ text: '<a:p/>' })
+  for (let depth = 0; depth < 900; depth++) nested = group(nested)
+  const placeholders = shapeXml({ placeholder: 'idx="7"', spPr: '<a:xfrm/>', text: '<a:p/>' }).repeat(5_000)
+  for (const [shapes, count] of [
+    [nested, 1],
+    [placeholders, 5_000],
+    [`<p:sp a="${'<'.repeat(200_000)}"/>`, 1],
+    [`<p:sp>${'<a:p b="'.repeat(50_000)}</p:sp>`, undefined],
+  ] as const) {
+    const read = slidesOf({ slides: [shapes], layout: { shapes: placeholders } })
+    if (count === undefined) await expect(read).rejects.toMatchObject({ code: 'malformed-slide' })
+    else expect((await read)[0]!.elements).toHaveLength(count)
+  }
+}, 20_000)
+
 test('slides are read when somebody looks into them, and what they refer to then counts', async () => {
   const slides = await slidesOf({ slides: [shapeXml({}), shapeXml({})] })
   expect(slides.map(wasRead)).toEqual([false, false])

@@ -91,7 +91,7 @@ test('values keep their positions, and a number in the file takes no memory', ()
     expect(read(`<c:barChart>${series('', cache(content))}</c:barChart>`)?.series[0]!.values, content).toEqual(values)
   }
   const huge = read(`<c:barChart>${series('', cache(val('ptCount', 4_000_000_000) + point(0, '1')))}</c:barChart>`)
-  expect(huge!.series[0]!.values.length).toBeLessThan(2 ** 21)
+  expect(huge!.series[0]!.values.length).toBe(1100)
 })
 
 test('dates among the categories are written in their format', () => {

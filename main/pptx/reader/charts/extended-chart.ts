@@ -8,6 +8,7 @@ import { at, attr, intAttr, rootOf, stated, valOf } from '../nodes'
 import { resolveColorNodeWithTheme } from '../theme/colors'
 import { decimal } from './axes'
 import { themePalette } from './chart'
+import { placed } from './points'
 import { collectAT } from './texts'
 
 export function parseChartExXml(xml: string, theme: Theme | undefined): SlideChartModel | undefined {
@@ -42,7 +43,7 @@ function readLvl(level: XNode, room: PositionRoom): string[] {
     const index = intAttr(point, 'idx')
     return index !== undefined && index < count ? [[index, textOf(point)] as const] : []
   })
-  return room.place(points, count).map(text => text ?? '')
+  return placed(points, room, count).map(text => text ?? '')
 }
 
 function pointColors(series: XNode, theme: Theme | undefined, room: PositionRoom): (string | null)[] | undefined {
@@ -51,7 +52,7 @@ function pointColors(series: XNode, theme: Theme | undefined, room: PositionRoom
     const color = resolveColorNodeWithTheme(findChild(at(point, 'cx:spPr'), 'a:solidFill'), theme)
     return index !== undefined && color ? [[index, color] as const] : []
   })
-  const colors = room.place(points)
+  const colors = placed(points, room)
   return colors.length > 0 ? colors : undefined
 }
 

@@ -14,7 +14,19 @@ export function readPoints(cache: XNode, room: PositionRoom): (string | null)[] 
     const value = findChild(point, 'c:v')
     return [intAttr(point, 'idx') ?? 0, value ? textOf(value) : null] as const
   })
-  return room.place(points, intAttr(at(cache, 'c:ptCount'), 'val'))
+  return placed(points, room, intAttr(at(cache, 'c:ptCount'), 'val'))
+}
+
+/**
+ * A list as long as its last point or `count` asks for, within reason: a slide may show a thousand charts, and a few digits in a
+ * file must not fill the memory for each.
+ */
+export function placed<T>(points: readonly (readonly [index: number, value: T])[], room: PositionRoom, count = 0): (T | null)[] {
+  const longest = 1000 + 100 * points.length
+  return room.place(
+    points.filter(([index]) => index < longest),
+    Math.min(count, longest),
+  )
 }
 
 export function readNumPoints(node: XNode, room: PositionRoom): (number | null)[] {

@@ -7,7 +7,7 @@ import type { ChartSeriesModel, SlideChartKind, SlideChartModel, Theme } from '.
 import { at, attr, intAttr, stated, valOf } from '../nodes'
 import { resolveColorNodeWithTheme } from '../theme/colors'
 import { above } from './axes'
-import { isSet, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
+import { isSet, placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
 
 export interface Plot {
   kind: SlideChartKind
@@ -126,16 +126,16 @@ function pointLooks(
     const index = intAttr(at(point, 'c:idx'), 'val')
     return index === undefined ? [] : [{ index, point }]
   })
-  const placed = <T>(valueOf: (point: XNode) => T | undefined): (T | null)[] | undefined => {
+  const listOf = <T>(valueOf: (point: XNode) => T | undefined): (T | null)[] | undefined => {
     const found = points.flatMap(({ index, point }) => {
       const value = valueOf(point)
       return value === undefined ? [] : [[index, value] as const]
     })
-    const list = room.place(found)
+    const list = placed(found, room)
     return list.length > 0 ? list : undefined
   }
   return {
-    pointColors: placed(point => resolveColorNodeWithTheme(findChild(at(point, 'c:spPr'), 'a:solidFill'), theme)),
-    pointExplosionPct: placed(point => intAttr(at(point, 'c:explosion'), 'val')),
+    pointColors: listOf(point => resolveColorNodeWithTheme(findChild(at(point, 'c:spPr'), 'a:solidFill'), theme)),
+    pointExplosionPct: listOf(point => intAttr(at(point, 'c:explosion'), 'val')),
   }
 }

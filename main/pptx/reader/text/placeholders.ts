@@ -19,6 +19,9 @@ export interface PlaceholderLayers {
   masterPlaceholders?: PlaceholderMap
 }
 
+/** Every placeholder of a slide looks through all of them, and no layout has that many. */
+const MOST_SHAPES = 1000
+
 const TITLE_TYPES = ['title', 'ctrTitle']
 const BODY_TYPES = ['body', 'subTitle', 'obj', '']
 const PLACEHOLDER_FILL_TAGS = ['a:solidFill', 'a:gradFill', 'a:blipFill', 'a:pattFill', 'a:noFill']
@@ -31,7 +34,7 @@ const ANCHOR_MAP = new Map<string | undefined, TextAnchor>([
 
 /** Of a layout's or master's text. Placeholders that say nothing are left out; without XML there are none. */
 export function parsePlaceholderMap(xml: string, theme?: Theme): PlaceholderMap {
-  const shapes = findChildren(at(rootOf(xml), 'p:cSld', 'p:spTree'), 'p:sp')
+  const shapes = findChildren(at(rootOf(xml), 'p:cSld', 'p:spTree'), 'p:sp').slice(0, MOST_SHAPES)
   return { entries: shapes.flatMap(shape => placeholderEntry(shape, theme) ?? []) }
 }
 

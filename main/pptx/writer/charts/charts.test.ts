@@ -125,6 +125,9 @@ test('charts of other programs are written anew only when that was agreed to', a
   expect(editChartElement(opened, 0, id, {})).toBe(false)
   expect([markChartEditable(slide, id), markChartEditable(slide, 'other')]).toEqual([true, false])
   expect(editChartElement(opened, 0, id, {})).toBe(true)
+  const funnel = chartOf(opened)
+  funnel.chart.kind = 'funnel'
+  expect([editChartElement(opened, 0, id, {}), markChartEditable(slide, id)]).toEqual([false, false])
   expect(addChart(opened, 9, { ...SPEC, offset: OFFSET })).toBeNull()
   expect(addChart(opened, 0, { ...SPEC, categories: [], offset: OFFSET })).toBeNull()
 })

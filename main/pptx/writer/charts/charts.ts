@@ -43,9 +43,8 @@ export function addChart(
 /** False when there is no such chart, or none that may be written anew. The slide has to be read again to show the edit. */
 export function editChartElement(opened: OpenedDeck, slideIndex: number, elementId: string, patch: ChartEditPatch): boolean {
   const slide = opened.deck.slides[slideIndex]
-  const chart = slide && chartOf(slide, elementId)
-  // These have a kind of part of their own.
-  if (!chart || chart.descr !== EDITABLE_MARK || ['funnel', 'sunburst'].includes(chart.chart.kind)) return false
+  const chart = slide && rewritableChart(slide, elementId)
+  if (!chart || chart.descr !== EDITABLE_MARK) return false
   const relId = firstTagAttr(chart.anchor.originalXml, 'c:chart', 'r:id')
   const relationship = relId === undefined ? undefined : opened.archive.readRels(slide.path).get(relId)
   if (!relationship) return false
@@ -61,7 +60,7 @@ export function editChartElement(opened: OpenedDeck, slideIndex: number, element
 
 /** Gives up what only the file knows of a chart, so the user has to agree before. */
 export function markChartEditable(slide: Slide, elementId: string): boolean {
-  const chart = chartOf(slide, elementId)
+  const chart = rewritableChart(slide, elementId)
   if (!chart || (chart.descr !== EDITABLE_MARK && !hasTag(chart.anchor.originalXml, 'p:cNvPr'))) return false
   if (chart.descr === EDITABLE_MARK) return true
   chart.anchor.originalXml = editFirst(chart.anchor.originalXml, 'p:cNvPr', tag => setAttrs(tag, { descr: EDITABLE_MARK }))
@@ -86,6 +85,12 @@ export function getChartElementData(slide: Slide, elementId: string): ChartEleme
 function chartOf(slide: Slide, elementId: string): ChartElement | undefined {
   const found = slide.elements.find(({ id }) => id === elementId)
   return found?.type === 'chart' ? found : undefined
+}
+
+/** Funnels and sunbursts have a part of their own kind, which is not written here. */
+function rewritableChart(slide: Slide, elementId: string): ChartElement | undefined {
+  const chart = chartOf(slide, elementId)
+  return chart && ['funnel', 'sunburst'].includes(chart.chart.kind) ? undefined : chart
 }
 
 function addChartPart(archive: PackageArchive, xml: string): string {

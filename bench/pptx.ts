@@ -1,0 +1,69 @@
+// Opening a presentation of 200 slides to its first one, and saving it with one changed text, beside unzipping and zipping it.
+
+import { ZipArchive } from '../main/files/zip'
+import { openPptx, savePptx } from '../main/pptx'
+import { pptxBytes, shapeXml } from '../test/fakes/pptx'
+import { measure, row } from '../tools/measure'
+
+const SLIDES = 200
+
+export async function bench(): Promise<void> {
+  const bytes = await longPresentation()
+  const unzip = await measure(() => partsOf(bytes))
+  const open = await measure(async () => (await openPptx(bytes)).deck.slides[0]!.elements)
+  const readAll = await measure(async () => (await openPptx(bytes)).deck.slides.map(({ elements }) => elements))
+  row('unzip', unzip)
+  row('openPptx to the first slide', open, unzip, 2)
+  row('openPptx to the last slide', readAll, unzip)
+
+  const parts = await partsOf(bytes)
+  const zip = await measure(() => zipped(parts))
+  const opened = await openPptx(bytes)
+  const [title] = opened.deck.slides[0]!.elements
+  title!.anchor.originalXml = title!.anchor.originalXml.replace('<a:t>', '<a:t>Changed ')
+  opened.deck.slides[0]!.structureDirty = true
+  row('zip', zip)
+  row('savePptx with one changed text', await measure(() => savePptx(opened)), zip, 1.5)
+}
+
+async function partsOf(bytes: Uint8Array): Promise<[path: string, part: Uint8Array][]> {
+  const zip = ZipArchive.open(bytes)
+  return Promise.all(zip.entries().map(async ({ path }): Promise<[string, Uint8Array]> => [path, (await zip.bytes(path))!]))
+}
+
+function zipped(parts: readonly [path: string, part: Uint8Array][]): Promise<Uint8Array> {
+  const zip = new ZipArchive()
+  for (const [path, part] of parts) zip.set(path, part)
+  return zip.write()
+}
+
+/** A title, two columns of points with some emphasis, and a table on every fourth slide. */
+async function longPresentation(): Promise<Uint8Array> {
+  const slides = Array.from({ length: SLIDES }, (_, slide) => {
+    const column = (id: number): string =>
+      shapeXml({
+        id,
+        placeholder: `idx="${id}"`,
+        text: Array.from({ length: 8 }, (_point, point) => paragraph(`Point ${point} of slide ${slide}`, point % 3)).join(''),
+      })
+    const title = shapeXml({ id: 2, placeholder: 'type="title"', text: paragraph(`Slide ${slide}`, 0) })
+    return title + column(3) + column(4) + (slide % 4 === 0 ? table(slide) : '')
+  })
+  return pptxBytes({ slides })
+}
+
+function paragraph(text: string, level: number): string {
+  const run = (look: string, words: string): string => `<a:r><a:rPr lang="en-GB" dirty="0" ${look}</a:rPr><a:t>${words}</a:t></a:r>`
+  const accent = '><a:solidFill><a:schemeClr val="accent1"><a:lumMod val="75000"/></a:schemeClr></a:solidFill>'
+  return `<a:p><a:pPr lvl="${level}"/>${run('>', `${text} says that `)}${run('b="1">', 'the buyer')}${run(accent, ' shall pay')}</a:p>`
+}
+
+function table(slide: number): string {
+  const cell = `<a:tc><a:txBody><a:bodyPr/><a:lstStyle/>${paragraph(`Cell of ${slide}`, 0)}</a:txBody><a:tcPr/></a:tc>`
+  const grid = `<a:tblPr firstRow="1" bandRow="1"/><a:tblGrid>${'<a:gridCol w="900000"/>'.repeat(5)}</a:tblGrid>`
+  const rows = `<a:tr h="300000">${cell.repeat(5)}</a:tr>`.repeat(6)
+  return (
+    '<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name="Table"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm/>' +
+    `<a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"><a:tbl>${grid}${rows}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+  )
+}
