@@ -4,6 +4,7 @@
 export const MAY_IMPORT: Record<string, readonly string[]> = {
   common: [],
   'common/service-input': [],
+  'common/texts': ['common'],
   runtime: [],
   'runtime/types': ['runtime'],
   'runtime/texts': [],

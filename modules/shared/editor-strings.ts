@@ -1,15 +1,12 @@
-// Words that the pages of several editors show: common formats, how far the document is saved, what failed, and the password
-// of a protected one.
+// What the pages of several editors say: the words that menus have too, common formats, how far the document is saved, what failed, and
+// the password of a protected one.
 
-import type { StringTables } from '../../common'
+import { joinTables, type StringTables } from '../../common'
+import { EDIT_LABELS, type EditWord } from '../../common/texts'
 
 const EN = {
-  undo: 'Undo',
-  redo: 'Redo',
   formatting: 'Formatting',
   heading: 'Heading {level}',
-  bold: 'Bold',
-  italic: 'Italic',
   strike: 'Strikethrough',
   bulletList: 'Bulleted list',
   numberedList: 'Numbered list',
@@ -24,17 +21,13 @@ const EN = {
   open: 'Open',
 }
 
-export type EditorKey = keyof typeof EN
+export type EditorKey = EditWord | keyof typeof EN
 
-export const EDITOR_STRINGS: StringTables<EditorKey> = {
+const OWN_STRINGS: StringTables<keyof typeof EN> = {
   en: EN,
   zh: {
-    undo: '撤销',
-    redo: '重做',
     formatting: '格式',
     heading: '标题 {level}',
-    bold: '粗体',
-    italic: '斜体',
     strike: '删除线',
     bulletList: '项目符号列表',
     numberedList: '编号列表',
@@ -49,12 +42,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: '打开',
   },
   ja: {
-    undo: '元に戻す',
-    redo: 'やり直し',
     formatting: '書式',
     heading: '見出し {level}',
-    bold: '太字',
-    italic: '斜体',
     strike: '取り消し線',
     bulletList: '箇条書き',
     numberedList: '番号付きリスト',
@@ -69,12 +58,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: '開く',
   },
   ko: {
-    undo: '실행 취소',
-    redo: '다시 실행',
     formatting: '서식',
     heading: '제목 {level}',
-    bold: '굵게',
-    italic: '기울임꼴',
     strike: '취소선',
     bulletList: '글머리 기호 목록',
     numberedList: '번호 매기기 목록',
@@ -89,12 +74,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: '열기',
   },
   fr: {
-    undo: 'Annuler',
-    redo: 'Rétablir',
     formatting: 'Mise en forme',
     heading: 'Titre {level}',
-    bold: 'Gras',
-    italic: 'Italique',
     strike: 'Barré',
     bulletList: 'Liste à puces',
     numberedList: 'Liste numérotée',
@@ -109,12 +90,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'Ouvrir',
   },
   de: {
-    undo: 'Rückgängig',
-    redo: 'Wiederholen',
     formatting: 'Formatierung',
     heading: 'Überschrift {level}',
-    bold: 'Fett',
-    italic: 'Kursiv',
     strike: 'Durchgestrichen',
     bulletList: 'Aufzählung',
     numberedList: 'Nummerierte Liste',
@@ -129,12 +106,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'Öffnen',
   },
   es: {
-    undo: 'Deshacer',
-    redo: 'Rehacer',
     formatting: 'Formato',
     heading: 'Título {level}',
-    bold: 'Negrita',
-    italic: 'Cursiva',
     strike: 'Tachado',
     bulletList: 'Lista con viñetas',
     numberedList: 'Lista numerada',
@@ -149,12 +122,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'Abrir',
   },
   th: {
-    undo: 'เลิกทำ',
-    redo: 'ทำซ้ำ',
     formatting: 'การจัดรูปแบบ',
     heading: 'หัวเรื่อง {level}',
-    bold: 'ตัวหนา',
-    italic: 'ตัวเอียง',
     strike: 'ขีดทับ',
     bulletList: 'รายการสัญลักษณ์',
     numberedList: 'รายการลำดับเลข',
@@ -169,12 +138,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'เปิด',
   },
   id: {
-    undo: 'Urungkan',
-    redo: 'Ulangi',
     formatting: 'Pemformatan',
     heading: 'Judul {level}',
-    bold: 'Tebal',
-    italic: 'Miring',
     strike: 'Coret',
     bulletList: 'Daftar berpoin',
     numberedList: 'Daftar bernomor',
@@ -189,12 +154,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'Buka',
   },
   ru: {
-    undo: 'Отменить',
-    redo: 'Повторить',
     formatting: 'Форматирование',
     heading: 'Заголовок {level}',
-    bold: 'Полужирный',
-    italic: 'Курсив',
     strike: 'Зачёркнутый',
     bulletList: 'Маркированный список',
     numberedList: 'Нумерованный список',
@@ -209,12 +170,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'Открыть',
   },
   ar: {
-    undo: 'تراجع',
-    redo: 'إعادة',
     formatting: 'التنسيق',
     heading: 'عنوان {level}',
-    bold: 'غامق',
-    italic: 'مائل',
     strike: 'يتوسطه خط',
     bulletList: 'قائمة نقطية',
     numberedList: 'قائمة مرقمة',
@@ -229,12 +186,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'فتح',
   },
   pt: {
-    undo: 'Desfazer',
-    redo: 'Refazer',
     formatting: 'Formatação',
     heading: 'Título {level}',
-    bold: 'Negrito',
-    italic: 'Itálico',
     strike: 'Tachado',
     bulletList: 'Lista com marcadores',
     numberedList: 'Lista numerada',
@@ -249,12 +202,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'Abrir',
   },
   it: {
-    undo: 'Annulla',
-    redo: 'Ripeti',
     formatting: 'Formattazione',
     heading: 'Titolo {level}',
-    bold: 'Grassetto',
-    italic: 'Corsivo',
     strike: 'Barrato',
     bulletList: 'Elenco puntato',
     numberedList: 'Elenco numerato',
@@ -269,12 +218,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'Apri',
   },
   pl: {
-    undo: 'Cofnij',
-    redo: 'Ponów',
     formatting: 'Formatowanie',
     heading: 'Nagłówek {level}',
-    bold: 'Pogrubienie',
-    italic: 'Kursywa',
     strike: 'Przekreślenie',
     bulletList: 'Lista punktowana',
     numberedList: 'Lista numerowana',
@@ -289,12 +234,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'Otwórz',
   },
   nl: {
-    undo: 'Ongedaan maken',
-    redo: 'Opnieuw',
     formatting: 'Opmaak',
     heading: 'Kop {level}',
-    bold: 'Vet',
-    italic: 'Cursief',
     strike: 'Doorhalen',
     bulletList: 'Lijst met opsommingstekens',
     numberedList: 'Genummerde lijst',
@@ -309,12 +250,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'Openen',
   },
   ms: {
-    undo: 'Buat asal',
-    redo: 'Buat semula',
     formatting: 'Pemformatan',
     heading: 'Tajuk {level}',
-    bold: 'Tebal',
-    italic: 'Condong',
     strike: 'Garis lorek',
     bulletList: 'Senarai berbulet',
     numberedList: 'Senarai bernombor',
@@ -329,12 +266,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'Buka',
   },
   he: {
-    undo: 'ביטול',
-    redo: 'ביצוע חוזר',
     formatting: 'עיצוב',
     heading: 'כותרת {level}',
-    bold: 'מודגש',
-    italic: 'נטוי',
     strike: 'קו חוצה',
     bulletList: 'רשימת תבליטים',
     numberedList: 'רשימה ממוספרת',
@@ -349,12 +282,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'פתיחה',
   },
   hi: {
-    undo: 'पूर्ववत करें',
-    redo: 'फिर से करें',
     formatting: 'फ़ॉर्मेटिंग',
     heading: 'शीर्षक {level}',
-    bold: 'बोल्ड',
-    italic: 'इटैलिक',
     strike: 'स्ट्राइकथ्रू',
     bulletList: 'बुलेट वाली सूची',
     numberedList: 'क्रमांकित सूची',
@@ -369,12 +298,8 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: 'खोलें',
   },
   'zh-TW': {
-    undo: '復原',
-    redo: '重做',
     formatting: '格式',
     heading: '標題 {level}',
-    bold: '粗體',
-    italic: '斜體',
     strike: '刪除線',
     bulletList: '項目符號清單',
     numberedList: '編號清單',
@@ -389,3 +314,5 @@ export const EDITOR_STRINGS: StringTables<EditorKey> = {
     open: '開啟',
   },
 }
+
+export const EDITOR_STRINGS = joinTables(EDIT_LABELS, OWN_STRINGS)

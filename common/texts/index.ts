@@ -1,0 +1,1 @@
+export { EDIT_LABELS, EDIT_WORDS, type EditWord } from './edit-words'
