@@ -19,14 +19,14 @@ const HF_ALL = ['ftr', 'sldNum', 'dt']
 /** In the order of drawing. A footer, number or date comes from the first that has it: the slide itself, its layout, the master. */
 export function buildDecorations(
   archive: PackageArchive,
-  slide: Pick<Slide, 'path' | 'bodyPrefix' | 'elements'>,
+  { path, originalXml }: Pick<Slide, 'path' | 'originalXml'>,
   ctx: ParseContext,
 ): SlideElement[] {
   const { layoutBg: layoutXml, masterBg: masterXml, theme, masterPlaceholders, masterTextStyles } = ctx
-  const own = placeholderTypes(slide.elements.map(({ anchor }) => anchor.originalXml).join(''))
+  const own = placeholderTypes(originalXml)
   const wanted = HF_ALL.filter(type => !own.has(type) && isShown(type, layoutXml, masterXml))
-  const hidesAll = hidesMasterShapes(firstTag(slide.bodyPrefix, 'p:sld'))
-  const slideNum = slideNumberOf(archive, slide.path)
+  const hidesAll = hidesMasterShapes(firstTag(originalXml, 'p:sld'))
+  const slideNum = slideNumberOf(archive, path)
   const decorations: SlideElement[] = []
   if (masterXml) {
     const inLayout = placeholderTypes(layoutXml ?? '')

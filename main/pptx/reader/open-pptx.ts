@@ -25,9 +25,8 @@ export function parseSlideFromArchive(archive: PackageArchive, path: string): Sl
   const frame = slideFrame(slideXml, scan, { path, ...archive.resolveSlideChain(path) })
   return lateSlide(frame, () => {
     const ctx = slideContext(archive, path, slideXml)
-    const content = parseSlideContent(slideXml, scan, ctx)
-    const decorations = buildDecorations(archive, { ...frame, ...content }, ctx)
-    return decorations.length > 0 ? { ...content, decorations } : content
+    const decorations = buildDecorations(archive, frame, ctx)
+    return { ...parseSlideContent(slideXml, scan, ctx), ...(decorations.length > 0 && { decorations }) }
   })
 }
 

@@ -26,12 +26,19 @@ const FRAME_KINDS: readonly (readonly [part: string, kind: PassthroughElement['k
   ['/ole', 'ole'],
 ]
 
+/** Kinds that are understood. What their readers refuse is kept as it stands. */
+const MODELLED = new Map<PassthroughElement['kind'], FrameReader>([
+  ['table', (frame, data, anchor, ctx) => parseTable(frame, at(data, 'a:tbl'), anchor, ctx)],
+  ['chart', chartElement],
+])
+
+type FrameReader = (frame: XNode, data: XNode, anchor: ElementAnchor, ctx: ParseContext) => SlideElement | undefined
+
 export function graphicFramePassthrough(frame: XNode, anchor: ElementAnchor, ctx: ParseContext): SlideElement {
   const data = at(frame, 'a:graphic', 'a:graphicData')
   const uri = attr(data, 'uri') ?? ''
   const kind = FRAME_KINDS.find(([part]) => uri.includes(part))?.[1] ?? 'unknown'
-  const table = kind === 'table' ? findChild(data, 'a:tbl') : undefined
-  const element = table ? parseTable(frame, table, anchor, ctx) : kind === 'chart' ? chartElement(frame, data, anchor, ctx) : undefined
+  const element = MODELLED.get(kind)?.(frame, data, anchor, ctx)
   if (element) return element
   const transform = parseXfrm(findChild(frame, 'p:xfrm'))
   const previewShapes = kind === 'smartart' ? diagramPreview(data, transform.offset, ctx) : []

@@ -17,6 +17,12 @@ const ALIGN_MAP = new Map<string | undefined, TextAlign>([
   ['just', 'justify'],
 ])
 
+const SPACING_PAIRS = [
+  ['lineHeight', 'lineExact'],
+  ['spaceBefore', 'spaceBeforePct'],
+  ['spaceAfter', 'spaceAfterPct'],
+] as const satisfies readonly (readonly [keyof ParagraphSpacing, keyof ParagraphSpacing])[]
+
 export function parseMasterTextStyles(masterXml: string, theme?: Theme): MasterTextStyles {
   const styles = at(rootOf(masterXml), 'p:txStyles')
   return present<MasterTextStyles>({
@@ -56,12 +62,6 @@ export function mergeTextStyleChain(chain: readonly (TextStyle | undefined)[], l
   }
   return merged
 }
-
-const SPACING_PAIRS = [
-  ['lineHeight', 'lineExact'],
-  ['spaceBefore', 'spaceBeforePct'],
-  ['spaceAfter', 'spaceAfterPct'],
-] as const satisfies readonly (readonly [keyof ParagraphSpacing, keyof ParagraphSpacing])[]
 
 export function alignOf(properties: XNode): TextAlign | undefined {
   return ALIGN_MAP.get(attr(properties, 'algn'))

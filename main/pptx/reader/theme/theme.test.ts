@@ -48,7 +48,7 @@ test('a chart may replace parts of the theme', () => {
   const colors = '<a:clrScheme><a:dk1><a:srgbClr val="abcdef"/></a:dk1></a:clrScheme>'
   const merged = themeWithOverride(base, `<a:themeOverride>${colors}</a:themeOverride>`)
   expect(merged).toEqual({ ...base, colors: { ...base.colors, dk1: '#ABCDEF' } })
-  expect(themeWithOverride(undefined, '<other/>')).toEqual({ colors: {} })
+  expect(['<other/>', 'no XML'].map(xml => themeWithOverride(undefined, xml))).toEqual([{ colors: {} }, { colors: {} }])
   expect(['+mj-lt', '+mn-ea', '+xx-yy', 'Arial', ''].map(name => resolveFontRef(name, base))).toEqual([
     'Head',
     'Text',

@@ -4,7 +4,7 @@ import { joined, present } from '../../../../common'
 import { schemeSlotOf, type ThemeColorSlot } from '../../../office-graphics/colors'
 import { childrenOf, nameOf, xmlParser, type XNode } from '../../../office-graphics/xml'
 import type { Theme } from '../../model'
-import { at, attr } from '../nodes'
+import { at, attr, rootOf } from '../nodes'
 
 /** Text that is no XML fails with the parser's error. */
 export function parseTheme(xml: string): Theme {
@@ -14,9 +14,9 @@ export function parseTheme(xml: string): Theme {
 
 /** The theme of a chart that brings colours, fonts or styles of its own. The slide's colour map holds for it too. */
 export function themeWithOverride(base: Theme | undefined, overrideXml: string): Theme {
-  const root = xmlParser.parse(overrideXml).find(node => 'a:themeOverride' in node)
-  const own = root && themeOf(root)
-  return { ...joined<Theme>(base ?? {}, own ?? {}), colors: { ...base?.colors, ...own?.colors } }
+  const root = rootOf(overrideXml)
+  const own = 'a:themeOverride' in root ? themeOf(root) : { colors: {} }
+  return { ...joined<Theme>(base ?? {}, own), colors: { ...base?.colors, ...own.colors } }
 }
 
 /** References such as "+mn-lt" become family names; other names stay. */
