@@ -76,6 +76,7 @@ function observer(): IntersectionObserver {
         void draw(target as HTMLImageElement, SCREEN_SCALE)
       }
     },
-    { scrollMargin: '100%' } as IntersectionObserverInit,
+    // The second margin is for pages that scroll inside themselves.
+    { root: document, rootMargin: '100%', scrollMargin: '100%' } as IntersectionObserverInit,
   ))
 }

@@ -136,24 +136,35 @@ test('pictures, charts and ink become parts with relationships, types and ids of
       { kind: 'image', image },
       { kind: 'image', image },
       { kind: 'image', image: { ...image, mime: 'image/gif' } },
+      { kind: 'image', image: { ...image, mime: 'image/emf' } },
       { kind: 'chart', chart: { partPath: '', kind: 'bar', categories: ['a'], series: [{ name: 's', values: [1] }] } },
       { kind: 'xml', xml: '<w:p><w:r><w:pict><a:blip xmlns:a="A" r:embed="rId1"/></w:pict></w:r></w:p>', replaceImage: image },
     ],
   )
-  expect(Array.from(main.matchAll(/<wp:docPr id="(\d+)"/g), ([, id]) => id)).toEqual(['9002', '9009', '9010', '9011', '9012', '8000'])
+  expect(Array.from(main.matchAll(/<wp:docPr id="(\d+)"/g), ([, id]) => id)).toEqual([
+    '9002',
+    '9009',
+    '9010',
+    '9011',
+    '9012',
+    '9013',
+    '8000',
+  ])
   expect(relationships).toEqual([
     'rId12 image media/qelmar7.jpg',
     'rId13 theme theme/theme1.xml',
     'rId14 image media/qelmarink1.png',
     'rId15 image media/qelmar8.png',
     'rId16 image media/qelmar9.gif',
-    'rId17 chart charts/chart1.xml',
+    'rId17 image media/qelmar10.emf',
+    'rId18 chart charts/chart1.xml',
   ])
   expect(main).toContain('r:embed="rId15"/></w:pict>')
   expect(newPaths).toEqual([
     'word/media/qelmarink1.png',
     'word/media/qelmar8.png',
     'word/media/qelmar9.gif',
+    'word/media/qelmar10.emf',
     'word/charts/chart1.xml',
     'word/charts/_rels/chart1.xml.rels',
     'word/charts/embeddings/workbook1.xlsx',
@@ -161,7 +172,7 @@ test('pictures, charts and ink become parts with relationships, types and ids of
   ])
   const written = (await text('[Content_Types].xml'))!
   expect(written.match(/Extension="png"/gi)).toHaveLength(1)
-  for (const extension of ['gif', 'rels']) expect(written).toContain(`Extension="${extension}"`)
+  for (const extension of ['gif', 'emf', 'rels']) expect(written).toContain(`Extension="${extension}"`)
   expect(written).toContain('PartName="/word/charts/chart1.xml"')
   await expect(save('', {}, {}, () => [{ kind: 'image', image: { ...image, mime: 'image/webp' } }])).rejects.toThrow('image/webp')
 })
