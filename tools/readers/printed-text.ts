@@ -38,22 +38,42 @@ const GROUPS = [
   'text:alphabetical-index',
   'text:bibliography',
 ]
+const HIDDEN = ['draw:object', 'draw:object-ole', 'presentation:notes', 'office:annotation', 'svg:title', 'svg:desc']
 const LISTS = ['text:list', 'text:list-item', 'text:list-header']
 
 /** Takes flat OpenDocument markup. */
 export function readPrintedText(content: string): PrintedText {
   const root = xmlParser.parse(content)
-  const body = collectNodes(root, 'office:body')[0] ?? {}
-  const text = findChild(body, 'office:text') ?? findChild(body, 'office:presentation') ?? findChild(body, 'office:spreadsheet') ?? {}
-  const tables = collectTopNodes([text], 'table:table')
+  const body = withoutObjects(childrenOf(collectNodes(root, 'office:body')[0] ?? {}))
+  const slides = collectNodes(body, 'draw:page')
+  const tables = collectTopNodes(body, 'table:table')
   return {
-    paragraphs: paragraphsIn(childrenOf(text)),
+    paragraphs: slides.length > 0 ? slides.flatMap(paragraphsOfSlide) : paragraphsIn(body.flatMap(childrenOf)),
     tables: tables.map(table => collectNodes([table], 'table:table-cell').map(cellText).filter(Boolean)),
-    notes: collectNodes([text], 'text:note')
+    notes: collectNodes(body, 'text:note')
       .filter(note => attrsOf(note)['text:note-class'] === 'footnote')
       .map(note => ownText(findChild(note, 'text:note-body') ?? {})),
     running: runningTexts(root),
   }
+}
+
+/** Charts hold tables, and slides notes, that no page shows. */
+function withoutObjects(nodes: readonly XNode[]): XNode[] {
+  return nodes
+    .filter(node => !HIDDEN.includes(nameOf(node) ?? ''))
+    .map(node => {
+      const name = nameOf(node)
+      return name === undefined ? node : { ...node, [name]: withoutObjects(childrenOf(node)) }
+    })
+}
+
+/** Of all its boxes, but for tables. */
+function paragraphsOfSlide(slide: XNode): PrintedParagraph[] {
+  return childrenOf(slide).flatMap(function texts(node): PrintedParagraph[] {
+    const name = nameOf(node)
+    if (name === 'table:table') return []
+    return name === 'text:p' ? paragraphsIn([node]) : childrenOf(node).flatMap(texts)
+  })
 }
 
 function paragraphsIn(nodes: readonly XNode[], level?: number): PrintedParagraph[] {
