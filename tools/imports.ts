@@ -33,6 +33,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pptx/model': ['main/files/zip', 'main/office-graphics'],
   'main/pptx/reader': ['main/pptx/model', 'main/office-graphics'],
   'main/pptx/writer': ['main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
+  'main/pdf/analysis': ['main/files', 'main/pdf/installed-pdfium', 'main/pdf/layout'],
   'main/xlsx/contract': [],
   'main/xlsx/number-format': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/office-graphics'],

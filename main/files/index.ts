@@ -11,7 +11,7 @@ export { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting, writeAppSettings 
 export { createFirstFree, pathExists, withNewFile, writeNewFile } from './free-places'
 export { nameUntitled } from './name-untitled'
 export { extensionOf, kestroSafeFileName, nameFromTitle } from './names'
-export { answerWorkerCall, workerCaller } from './worker-call'
+export { answerWorkerCall, reportProgress, workerCaller } from './worker-call'
 export { ownTemporaryFolder } from './own-folder'
 export { Turns } from './turns'
 export { SecretFile, type SecretKeeper } from './secret-file'

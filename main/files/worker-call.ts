@@ -13,6 +13,7 @@ import { CodedError, errorCode, errorText } from '../../common'
 type Jobs<Table> = { [Name in keyof Table]: (...args: any[]) => unknown }
 
 type Answer = { value: unknown } | { failure: { message: string; code?: string } }
+type Message = Answer | { progress: unknown }
 
 /** Arguments and results are copied. A failure keeps its message and its code. */
 export type WorkerCaller<Table extends Jobs<Table>> = <Name extends keyof Table & string>(
@@ -24,12 +25,21 @@ export type WorkerCaller<Table extends Jobs<Table>> = <Name extends keyof Table 
 export interface WorkerLimits {
   timeoutMs?: number
   heapMegabytes?: number
+  /** Ends the thread, and the call fails with the signal's reason. */
+  signal?: AbortSignal
+  /** Gets what the job reports. */
+  onProgress?: (progress: unknown) => void
 }
 
 /** `worker` is the name of a file "<worker>.worker.ts" beside the caller's; no two of the program may be called alike. */
 export function workerCaller<Table extends Jobs<Table>>(callerUrl: string, worker: string, limits: WorkerLimits = {}): WorkerCaller<Table> {
   return <Name extends keyof Table & string>(name: Name, ...args: Parameters<Table[Name]>) =>
     runWorker(callerUrl, worker, { name, args }, limits) as Promise<Awaited<ReturnType<Table[Name]>>>
+}
+
+/** For jobs: tells the caller how far the work has come. */
+export function reportProgress(progress: unknown): void {
+  parentPort!.postMessage({ progress } satisfies Message)
 }
 
 /** The last line of a worker's file. */
@@ -45,8 +55,9 @@ export function answerWorkerCall<Table extends Jobs<Table>>(jobs: Table): void {
 }
 
 function runWorker(callerUrl: string, worker: string, call: { name: string; args: unknown[] }, limits: WorkerLimits): Promise<unknown> {
-  const { timeoutMs, heapMegabytes } = limits
+  const { timeoutMs, heapMegabytes, signal, onProgress } = limits
   return new Promise((resolve, reject) => {
+    signal?.throwIfAborted()
     const thread = startThread(callerUrl, worker, {
       workerData: call,
       resourceLimits: heapMegabytes === undefined ? undefined : { maxOldGenerationSizeMb: heapMegabytes },
@@ -56,7 +67,16 @@ function runWorker(callerUrl: string, worker: string, call: { name: string; args
       void thread.terminate()
     }
     const timer = timeoutMs === undefined ? undefined : setTimeout(tooLate, timeoutMs)
-    thread.once('message', (answer: Answer) => {
+    const cancel = () => {
+      reject(signal!.reason as Error)
+      void thread.terminate()
+    }
+    signal?.addEventListener('abort', cancel, { once: true })
+    thread.on('message', (answer: Message) => {
+      if ('progress' in answer) {
+        onProgress?.(answer.progress)
+        return
+      }
       if ('value' in answer) resolve(answer.value)
       else reject(new CodedError(answer.failure.code ?? 'failed', answer.failure.message))
       void thread.terminate()
@@ -66,6 +86,7 @@ function runWorker(callerUrl: string, worker: string, call: { name: string; args
     )
     thread.once('exit', () => {
       clearTimeout(timer)
+      signal?.removeEventListener('abort', cancel)
       reject(new Error(`the worker "${worker}" ended without an answer`))
     })
   })

@@ -1,9 +1,10 @@
 // Work as a hostile file makes it: without an end, or without a bound.
 
-import { answerWorkerCall } from '../../main/files'
+import { answerWorkerCall, reportProgress } from '../../main/files'
 
 const jobs = {
   spin(): never {
+    reportProgress('spinning')
     for (;;);
   },
   fill(): number {

@@ -1,0 +1,27 @@
+// What stands on the pages of a PDF, found without holding up the program.
+
+import { workerCaller } from '../../files'
+import type { ExtractDocumentOptions, IrDocument } from '../layout'
+import type { PdfAnalysisJobs } from './pdf-analysis.worker'
+
+export type AnalysisOptions = Omit<ExtractDocumentOptions, 'pdfium' | 'ocr' | 'onProgress'>
+export type AnalysisProgress = [pagesDone: number, pagesTotal: number]
+
+interface AnalysisWatch {
+  /** Ends the work; the call fails with the signal's reason. */
+  signal?: AbortSignal
+  onProgress?: (...progress: AnalysisProgress) => void
+}
+
+/** Fails with "password-required", "corrupt" or "unsupported" when the document cannot be opened. */
+export function analyzePdf(
+  pdf: Uint8Array,
+  options: AnalysisOptions = {},
+  { signal, onProgress }: AnalysisWatch = {},
+): Promise<IrDocument> {
+  const inWorker = workerCaller<PdfAnalysisJobs>(import.meta.url, 'pdf-analysis', {
+    signal,
+    onProgress: progress => onProgress?.(...(progress as AnalysisProgress)),
+  })
+  return inWorker('analyze', pdf, options)
+}

@@ -1,0 +1,1 @@
+export { analyzePdf, type AnalysisOptions } from './analyze-pdf'

@@ -1,0 +1,17 @@
+// Analyses PDF files in a thread that may be ended at any time. PDFium's memory goes with it.
+
+import { answerWorkerCall, reportProgress } from '../../files'
+import { startInstalledPdfium } from '../installed-pdfium'
+import { extractIrDocument, type IrDocument } from '../layout'
+import type { AnalysisOptions, AnalysisProgress } from './analyze-pdf'
+
+const jobs = {
+  async analyze(pdf: Uint8Array, options: AnalysisOptions): Promise<IrDocument> {
+    const onProgress = (done: number, total: number) => reportProgress([done, total] satisfies AnalysisProgress)
+    return extractIrDocument(pdf, { ...options, pdfium: await startInstalledPdfium(), onProgress })
+  },
+}
+
+export type PdfAnalysisJobs = typeof jobs
+
+answerWorkerCall(jobs)

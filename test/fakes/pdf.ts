@@ -1,0 +1,68 @@
+// Small PDF files for tests: a page shows only the drawing that matters.
+
+export interface PdfPage {
+  content: string
+  /** Further entries of the page, such as "/Rotate 90"; a box given here takes the place of the usual one. */
+  entries?: string
+}
+
+const PAGE_BOX = '/MediaBox[0 0 600 800]'
+/** The number of the first object that a test adds. */
+const FIRST_FREE = 6
+
+/**
+ * Pages of 600 by 800 points, with Helvetica as F1 and its bold face as F2. `objects` are what pages refer to as 6 0 R, 7 0 R and so
+ * on; `resources` names them, as in "/XObject<</I 6 0 R>>".
+ */
+export function pdfBytes(pages: readonly (string | PdfPage)[], { objects = [] as readonly string[], resources = '' } = {}): Uint8Array {
+  const kids = pages.map((_, index) => `${FIRST_FREE + objects.length + 2 * index} 0 R`)
+  return writeObjects([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    `<</Type/Pages/Kids[${kids.join(' ')}]/Count ${pages.length}>>`,
+    ...['Helvetica', 'Helvetica-Bold'].map(name => `<</Type/Font/Subtype/Type1/BaseFont/${name}/Encoding/WinAnsiEncoding>>`),
+    `<</Font<</F1 3 0 R/F2 4 0 R>>${resources}>>`,
+    ...objects,
+    ...pages.flatMap((page, index) => {
+      const { content, entries = '' } = typeof page === 'string' ? { content: page } : page
+      const box = entries.includes('/MediaBox') ? '' : PAGE_BOX
+      const contents = FIRST_FREE + objects.length + 2 * index + 1
+      return [`<</Type/Page/Parent 2 0 R${box}/Resources 5 0 R/Contents ${contents} 0 R${entries}>>`, pdfStream(content)]
+    }),
+  ])
+}
+
+function writeObjects(objects: readonly string[]): Uint8Array {
+  let file = '%PDF-1.7\n'
+  const places = objects.map((object, index) => {
+    const place = file.length
+    file += `${index + 1} 0 obj\n${object}\nendobj\n`
+    return `${String(place).padStart(10, '0')} 00000 n \n`
+  })
+  const table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${places.join('')}`
+  const trailer = `trailer\n<</Size ${objects.length + 1}/Root 1 0 R>>\nstartxref\n${file.length}\n%%EOF`
+  return Uint8Array.from(Buffer.from(file + table + trailer, 'latin1'))
+}
+
+/** Length and bytes of a stream, with entries such as "/Subtype/Image". */
+export function pdfStream(content: string, entries = ''): string {
+  return `<</Length ${content.length}${entries}>>stream\n${content}\nendstream`
+}
+
+export function text(x: number, y: number, words: string, size = 10, font = 'F1'): string {
+  return `BT /${font} ${size} Tf ${x} ${y} Td (${words.replaceAll(/[\\()]/g, '\\$&')}) Tj ET\n`
+}
+
+/** Lines of text below each other. */
+export function lines(x: number, y: number, words: readonly string[], size = 10, pitch = size * 1.2): string {
+  return words.map((line, index) => text(x, y - index * pitch, line, size)).join('')
+}
+
+/** A horizontal or vertical line, half a point thick. */
+export function rule(x0: number, y0: number, x1: number, y1: number): string {
+  return `0.5 w ${x0} ${y0} m ${x1} ${y1} l S\n`
+}
+
+/** `color` holds red, green and blue from 0 to 1. */
+export function area(x: number, y: number, width: number, height: number, color = '0.8 0.8 0.8'): string {
+  return `${color} rg ${x} ${y} ${width} ${height} re f 0 g\n`
+}
