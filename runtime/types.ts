@@ -233,7 +233,10 @@ export type Answers<Table extends Requests<Table>> = {
 }
 
 export interface Channels {
-  /** Answers requests; what is thrown reaches the page as a failure with the same message. One answerer for each channel: a second one is refused. */
+  /**
+   * What is thrown reaches the page as a failure with the same message. A second answerer for the same channel is refused. Channels that
+   * stand in a table are answered by `answerPages` (`channel-table`), which checks the arguments first.
+   */
   answer<Table extends Requests<Table>>(answers: Answers<Table>): void
   /** Hears messages that want no answer. */
   listen<Table extends Requests<Table>>(handlers: Answers<Table>): void

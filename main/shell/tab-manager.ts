@@ -158,7 +158,9 @@ export class TabManager {
   async askBeforeClosingAll(): Promise<boolean> {
     const inOrder = this.tabs.toSorted((one, other) => CLOSING_RANK[one.kind] - CLOSING_RANK[other.kind])
     for (const tab of inOrder) if (!(await this.askBeforeClose(tab))) return false
-    await Promise.all(this.tabs.map(async ({ host, view }) => host.teardown?.(view)))
+    const gone = await Promise.allSettled(this.tabs.map(async ({ host, view }) => host.teardown?.(view)))
+    // Everything is saved or given up: what is left behind must not keep the window open.
+    for (const result of gone) if (result.status === 'rejected') console.error('[shell] a document could not be let go:', result.reason)
     return true
   }
 

@@ -49,20 +49,15 @@ export function answerPages<Subject, Table extends TableParts>(
 ): void {
   type Handler = ((subject: Subject) => unknown) | Checked<Subject, readonly unknown[], unknown>
   const handlers = answers as Record<string, Handler>
-  const handlersOf = (part: object = {}) =>
-    Object.fromEntries(
-      Object.entries(part).map(([name, channel]) => {
-        const handler = handlers[name]!
-        return [
-          channel as string,
-          (page: Page, ...values: unknown[]) => {
-            const subject = subjects.of(page)
-            if (typeof handler === 'function') return handler(subject)
-            return handler.answer(subject, ...handler.checks.map((check, index) => check(values[index])))
-          },
-        ]
-      }),
-    )
-  channels.answer(handlersOf(table.requests))
-  channels.listen(handlersOf(table.messages))
+  const answerTo =
+    (handler: Handler) =>
+    (page: Page, ...values: unknown[]): unknown => {
+      const subject = subjects.of(page)
+      if (typeof handler === 'function') return handler(subject)
+      return handler.answer(subject, ...handler.checks.map((check, index) => check(values[index])))
+    }
+  const byChannel = (part: object = {}) =>
+    Object.fromEntries(Object.entries(part).map(([name, channel]) => [channel as string, answerTo(handlers[name]!)]))
+  channels.answer(byChannel(table.requests))
+  channels.listen(byChannel(table.messages))
 }

@@ -1,9 +1,9 @@
 // What an earlier session, or a crashed page, has left unsaved of a document that is being opened.
 
+import { decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { askToRestore, offerCopy } from '../../shared'
 import type { DocsContext } from '../context'
 import type { DocsView } from '../docs-view'
-import { decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
 
 interface OpenedFile {
   path: string

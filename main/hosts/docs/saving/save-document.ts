@@ -3,13 +3,13 @@
 
 import { rm } from 'node:fs/promises'
 import { withNewFile } from '../../../files'
+import { encryptOfficeFile } from '../../../files/office-encryption'
 import { tm } from '../../../shell'
 import { askToOverwrite, replaceFile, writeFailureText, type KnownFile } from '../../shared'
 import type { SaveAsReply, SaveReply } from '../channels'
 import type { DocsContext } from '../context'
-import { canDocWrite, isClosed, type DocsView } from '../docs-view'
-import { encryptOfficeFile } from '../../../files/office-encryption'
 import type { DocPasswordSnapshot } from '../doc-passwords'
+import { canDocWrite, isClosed, type DocsView } from '../docs-view'
 import { isSoundDocx } from '../sound-docx'
 
 const REFUSED = { ok: false, error: 'save target is not an opened document' } as const

@@ -19,7 +19,7 @@ export interface OwnWork {
 }
 
 /** Owns what the user has put off: no save covers it, and it is offered again. */
-const NOBODY = 0
+const NOBODY = -1
 
 export class RecoveryCopies {
   readonly #turns = new Turns()
