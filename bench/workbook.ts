@@ -5,15 +5,13 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
-import { pathToFileURL } from 'node:url'
+import { join } from 'node:path'
 import { deflateRawSync } from 'node:zlib'
 import { Model, initSync } from '@ironcalc/wasm'
 import { ZipArchive } from '../main/files/zip'
 import type * as Host from '../main/xlsx/host'
 import type { WorkbookChanges } from '../main/xlsx/package'
-import { buildForNode, workersBelow } from '../tools/bundle'
-import { buildWorkbookHelper } from '../test/fakes/workbook-helper'
+import { buildWorkbookHelper, buildWorkbookHost } from '../test/fakes/workbook-helper'
 import { buildXlsx } from '../test/fakes/xlsx'
 import { measure, row } from '../tools/measure'
 
@@ -48,11 +46,8 @@ const FEATURE_CHANGES: WorkbookChanges = {
 
 export async function bench(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-workbook-'))
-  const helper = await buildWorkbookHelper()
-  // Built as in the program: translating the saving thread's sources would take as long as saving.
-  await buildForNode({ host: 'main/xlsx/host/index.ts', ...workersBelow('main/xlsx/host') }, dirname(helper))
-  const host = (await import(pathToFileURL(join(dirname(helper), 'host.js')).href)) as typeof Host
-  const client = new host.XlsxSidecarClient(helper)
+  const host = await buildWorkbookHost()
+  const client = new host.XlsxSidecarClient(await buildWorkbookHelper())
   try {
     await benchSaving(host, client, folder)
     await benchCalculating(client, folder)

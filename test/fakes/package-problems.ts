@@ -14,6 +14,21 @@ const WORKBOOK_MODELS: ContentModels = {
     'sortState? dataConsolidate? customSheetViews? mergeCells? phoneticPr? conditionalFormatting* dataValidations? hyperlinks? ' +
     'printOptions? pageMargins? pageSetup? headerFooter? rowBreaks? colBreaks? customProperties? cellWatches? ignoredErrors? smartTags? ' +
     'drawing? legacyDrawing? legacyDrawingHF? picture? oleObjects? controls? webPublishItems? tableParts? extLst?',
+  sheetPr: 'tabColor? outlinePr? pageSetUpPr?',
+  sheetViews: 'sheetView+ extLst?',
+  sheetView: 'pane? selection* pivotSelection* extLst?',
+  autoFilter: 'filterColumn* sortState? extLst?',
+  filterColumn: '(filters|top10|customFilters|dynamicFilter|colorFilter|iconFilter)? extLst?',
+  // The second form is that of extensions.
+  conditionalFormatting: '(cfRule+ extLst?|cfRule* sqref extLst?)',
+  cfRule: '(formula*|f*) colorScale? dataBar? iconSet? dxf? extLst?',
+  dataValidations: 'dataValidation+',
+  dataValidation: 'formula1? formula2? sqref?',
+  sparklineGroup: 'colorSeries? colorNegative? colorAxis? colorMarkers? colorFirst? colorLast? colorHigh? colorLow? f? sparklines',
+  hyperlinks: 'hyperlink+',
+  headerFooter: 'oddHeader? oddFooter? evenHeader? evenFooter? firstHeader? firstFooter?',
+  dxf: 'font? numFmt? fill? alignment? border? protection? extLst?',
+  definedNames: 'definedName+',
   wsDr: '(twoCellAnchor|oneCellAnchor|absoluteAnchor|AlternateContent)*',
   twoCellAnchor: `from to ${OBJECT} clientData`,
   oneCellAnchor: `from ext ${OBJECT} clientData`,

@@ -1,9 +1,10 @@
 // The real workbook helper, built from its sources for tests, checks and benchmarks.
 
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { buildHelper } from '../../tools/bundle'
+import { dirname, join } from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
+import type * as Host from '../../main/xlsx/host'
+import { buildForNode, buildHelper, workersBelow } from '../../tools/bundle'
 
 /** From here it finds the packages that it does not carry in itself. */
 const CACHE = fileURLToPath(new URL('../../node_modules/.cache', import.meta.url))
@@ -13,6 +14,13 @@ let built: Promise<string> | undefined
 /** The path to start it by. */
 export function buildWorkbookHelper(): Promise<string> {
   return (built ??= build())
+}
+
+/** What saves workbooks, built as in the program: translating the sources of its thread would take longer than a save. */
+export async function buildWorkbookHost(): Promise<typeof Host> {
+  const folder = dirname(await buildWorkbookHelper())
+  await buildForNode({ host: 'main/xlsx/host/index.ts', ...workersBelow('main/xlsx/host') }, folder)
+  return (await import(pathToFileURL(join(folder, 'host.js')).href)) as typeof Host
 }
 
 async function build(): Promise<string> {

@@ -1,8 +1,9 @@
 """Keeps one connection to a running office program: a path comes in on a line, what that document shows goes out as JSON.
 
 Of a text that is its text, of a presentation the text and the number of tables, pictures and objects of each slide, of a workbook the
-values of its cells, all calculated anew. With "references" after a tab it is where everything in the workbook points to, once the
-program has made the changes of rows and columns that follow. With "print" it is the document as PDF, and what the program knows of it."""
+values of its cells, all calculated anew. With "references" after a tab it is where everything in the workbook points to, and with
+"features" what it holds beside its cells, once the program has made the changes of rows and columns that follow. With "print" it is the
+document as PDF, and what the program knows of it."""
 
 import base64
 import json
@@ -16,6 +17,7 @@ from zipfile import ZipFile
 import uno
 from com.sun.star.beans import PropertyValue
 
+from workbook_features import features_in, features_of
 
 OFFICE = "{urn:oasis:names:tc:opendocument:xmlns:office:1.0}"
 TEXT = "{urn:oasis:names:tc:opendocument:xmlns:text:1.0}"
@@ -83,15 +85,10 @@ def references_of(desktop, path, out, *changes):
     """Formulas, merged cells, validations, conditional formats, names and tables by their places."""
     document = opened(desktop, path)
     try:
-        for sheet, kind, index, count in zip(*(changes[at::4] for at in range(4))):
-            lines = document.Sheets.getByName(sheet)
-            lines = lines.Rows if kind.endswith("rows") else lines.Columns
-            (lines.insertByIndex if kind.startswith("insert") else lines.removeByIndex)(int(index), int(count))
-        export = settings(FilterName="OpenDocument Spreadsheet Flat XML", Overwrite=True)
-        document.storeToURL(uno.systemPathToFileUrl(out), export)
+        change_lines(document, changes)
+        root = flat_workbook(document, out).find(OFFICE + "body").find(OFFICE + "spreadsheet")
     finally:
         document.close(True)
-    root = ElementTree.parse(out).getroot().find(OFFICE + "body").find(OFFICE + "spreadsheet")
     found = {}
     validations = {}
     for rule in root.iter(TABLE + "content-validation"):
@@ -138,6 +135,29 @@ def printed(desktop, path, folder):
         document.close(True)
     with open(files[0], "rb") as pdf, open(files[1], encoding="utf-8") as content:
         return {"pdf": base64.b64encode(pdf.read()).decode(), "content": content.read()}
+
+
+def change_lines(document, changes):
+    for sheet, kind, index, count in zip(*(changes[at::4] for at in range(4))):
+        lines = document.Sheets.getByName(sheet)
+        lines = lines.Rows if kind.endswith("rows") else lines.Columns
+        (lines.insertByIndex if kind.startswith("insert") else lines.removeByIndex)(int(index), int(count))
+
+
+def features_by_place(desktop, path, out, *changes):
+    document = opened(desktop, path)
+    try:
+        change_lines(document, changes)
+        return {**features_of(document), **features_in(flat_workbook(document, out))}
+    finally:
+        document.close(True)
+
+
+def flat_workbook(document, out):
+    """The workbook in the program's own format, in which everything has a name."""
+    export = settings(FilterName="OpenDocument Spreadsheet Flat XML", Overwrite=True)
+    document.storeToURL(uno.systemPathToFileUrl(out), export)
+    return ElementTree.parse(out).getroot()
 
 
 def text_of(desktop, path, out):
@@ -206,7 +226,9 @@ with tempfile.TemporaryDirectory() as folder:
             if question == ["print"]:
                 answer = printed(desktop, path, folder)
             elif question:
-                answer = {"references": references_of(desktop, path, os.path.join(folder, "cells.fods"), *question[1:])}
+                kind, *changes = question
+                tell = references_of if kind == "references" else features_by_place
+                answer = {kind: tell(desktop, path, os.path.join(folder, "cells.fods"), *changes)}
             elif path.endswith((".xlsx", ".xlsm", ".xls")):
                 answer = {"cells": cells_of(desktop, path)}
             elif path.endswith((".pptx", ".pptm", ".ppsx")):

@@ -17,6 +17,9 @@ export type OfficeCells = Record<string, (string | number | null)[][]>
 /** By place: "Data!R2C3" for a cell, "name Rates" for a name. */
 export type OfficeReferences = Record<string, string>
 
+/** By kind and place, such as "filter Data.A1:Data.C9". */
+export type OfficeFeatures = Record<string, string>
+
 export interface CellPlace {
   sheet: string
   row: number
@@ -51,6 +54,7 @@ interface Answer {
   slides?: OfficeSlide[]
   cells?: OfficeCells
   references?: OfficeReferences
+  features?: OfficeFeatures
 }
 
 export class Office {
@@ -86,8 +90,12 @@ export class Office {
 
   /** Where formulas, names, rules and tables point to after the program itself has inserted or removed rows or columns. */
   async referencesOf(bytes: Uint8Array, changes: readonly LineChange[] = []): Promise<OfficeReferences> {
-    const asked = changes.flatMap(({ sheetName, kind, index, count }) => [sheetName, kind, index, count])
-    return (await this.#ask(bytes, 'xlsx', ['references', ...asked])).references!
+    return (await this.#ask(bytes, 'xlsx', ['references', ...changes.flatMap(lineChange)])).references!
+  }
+
+  /** What a workbook holds beside its cells, after the same. */
+  async featuresOf(bytes: Uint8Array, changes: readonly LineChange[] = []): Promise<OfficeFeatures> {
+    return (await this.#ask(bytes, 'xlsx', ['features', ...changes.flatMap(lineChange)])).features!
   }
 
   async print(bytes: Uint8Array, extension: string): Promise<PrintedDocument> {
@@ -141,6 +149,10 @@ export function cellDifferences(
 export function isSameValue(a: string | number | null, b: string | number | null): boolean {
   if (typeof a !== 'number' || typeof b !== 'number') return a === b
   return Math.abs(a - b) <= Math.max(Math.abs(a), Math.abs(b)) * 1e-9 + 1e-12
+}
+
+function lineChange({ sheetName, kind, index, count }: LineChange): (string | number)[] {
+  return [sheetName, kind, index, count]
 }
 
 /** Only the system's own Python has the module that speaks to the office program; others may come first on the path. */

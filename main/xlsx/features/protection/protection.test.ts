@@ -3,6 +3,8 @@ import { applyProtectedRanges, applySheetProtection, applyWorkbookProtection } f
 
 const sheet = (after: string): string => `<worksheet><sheetData/>${after}</worksheet>`
 const book = (before: string): string => `<workbook>${before}<bookViews/><sheets/></workbook>`
+/** Written by the program that most people have, before the protection. */
+const PATH = '<mc:AlternateContent><mc:Choice Requires="x15"><x15ac:absPath url="C:"/></mc:Choice></mc:AlternateContent><xr:revisionPtr/>'
 const NEW = '<sheetProtection sheet="1" objects="1" scenarios="1"/>'
 
 test('a sheet is protected and opened again, with what its protection allows', () => {
@@ -21,6 +23,7 @@ test('a sheet is protected and opened again, with what its protection allows', (
 test('the structure of a workbook is locked and unlocked beside other locks', () => {
   for (const [before, lock, after] of [
     ['', true, '<workbookProtection lockStructure="1"/>'],
+    [`<workbookPr/>${PATH}`, true, `<workbookPr/>${PATH}<workbookProtection lockStructure="1"/>`],
     ['<workbookProtection lockWindows="1" lockStructure="0"/>', true, '<workbookProtection lockWindows="1" lockStructure="1"/>'],
     ['<workbookProtection lockWindows="1" lockStructure="1"/>', false, '<workbookProtection lockWindows="1"/>'],
     ['<workbookProtection lockStructure="1"/>', false, ''],

@@ -9,8 +9,9 @@ export const WORKSHEET_ORDER = words(`
   legacyDrawing legacyDrawingHF drawingHF picture oleObjects controls webPublishItems tableParts extLst
 `)
 
+/** Two younger elements have their place in it too. */
 export const WORKBOOK_ORDER = words(`
-  fileVersion fileSharing workbookPr workbookProtection bookViews sheets functionGroups externalReferences definedNames calcPr
+  fileVersion fileSharing workbookPr x15ac:absPath xr:revisionPtr workbookProtection bookViews sheets functionGroups externalReferences definedNames calcPr
   oleSize customWorkbookViews pivotCaches smartTagPr smartTagTypes webPublishing fileRecoveryPr webPublishObjects extLst
 `)
 
