@@ -10,23 +10,31 @@ const PAGE_BOX = '/MediaBox[0 0 600 800]'
 /** The number of the first object that a test adds. */
 const FIRST_FREE = 6
 
+interface PdfParts {
+  objects?: readonly string[]
+  resources?: string
+  /** Entries that pages inherit. */
+  tree?: string
+  catalog?: string
+}
+
 /**
  * Pages of 600 by 800 points, with Helvetica as F1 and its bold face as F2. `objects` are what pages refer to as 6 0 R, 7 0 R and so
  * on; `resources` names them, as in "/XObject<</I 6 0 R>>".
  */
-export function pdfBytes(pages: readonly (string | PdfPage)[], { objects = [] as readonly string[], resources = '' } = {}): Uint8Array {
+export function pdfBytes(pages: readonly (string | PdfPage)[], parts: PdfParts = {}): Uint8Array {
+  const { objects = [], resources = '', tree = PAGE_BOX, catalog = '' } = parts
   const kids = pages.map((_, index) => `${FIRST_FREE + objects.length + 2 * index} 0 R`)
   return writeObjects([
-    '<</Type/Catalog/Pages 2 0 R>>',
-    `<</Type/Pages/Kids[${kids.join(' ')}]/Count ${pages.length}>>`,
+    `<</Type/Catalog/Pages 2 0 R${catalog}>>`,
+    `<</Type/Pages/Kids[${kids.join(' ')}]/Count ${pages.length}${tree}>>`,
     ...['Helvetica', 'Helvetica-Bold'].map(name => `<</Type/Font/Subtype/Type1/BaseFont/${name}/Encoding/WinAnsiEncoding>>`),
     `<</Font<</F1 3 0 R/F2 4 0 R>>${resources}>>`,
     ...objects,
     ...pages.flatMap((page, index) => {
       const { content, entries = '' } = typeof page === 'string' ? { content: page } : page
-      const box = entries.includes('/MediaBox') ? '' : PAGE_BOX
       const contents = FIRST_FREE + objects.length + 2 * index + 1
-      return [`<</Type/Page/Parent 2 0 R${box}/Resources 5 0 R/Contents ${contents} 0 R${entries}>>`, pdfStream(content)]
+      return [`<</Type/Page/Parent 2 0 R/Resources 5 0 R/Contents ${contents} 0 R${entries}>>`, pdfStream(content)]
     }),
   ])
 }

@@ -164,7 +164,8 @@ function readFontInfo(pdfium: Pdfium, textPage: number, index: number, font: num
   })
 }
 
+/** Of a font that the document lacks, PDFium only knows the one that it draws in its place. */
 function readFamilyName(pdfium: Pdfium, font: number): string {
-  if (font === 0) return ''
+  if (font === 0 || pdfium.FPDFFont_GetIsEmbedded(font) !== 1) return ''
   return withoutSubsetPrefix(readUtf8(pdfium, (buffer, size) => pdfium.FPDFFont_GetFamilyName(font, buffer, size))).trim()
 }

@@ -28,8 +28,8 @@ export function renderPixels(
 ): RgbaImage | undefined {
   const [widthPt, heightPt] = [rectWidth(region), rectHeight(region)]
   const scale = Math.min(wantedScale, Math.sqrt(MAX_PIXELS / (widthPt * heightPt)))
-  const width = Math.max(1, Math.round(widthPt * scale))
-  const height = Math.max(1, Math.round(heightPt * scale))
+  const width = Math.max(1, Math.floor(widthPt * scale))
+  const height = Math.max(1, Math.floor(heightPt * scale))
   const bitmap = pdfium.FPDFBitmap_Create(width, height, isTransparent ? 1 : 0)
   if (bitmap === 0) return undefined
   pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, isTransparent ? TRANSPARENT : WHITE)

@@ -1,0 +1,176 @@
+import { expect, test } from 'vitest'
+import { area, lines, pdfStream, rule, text } from '../../../../test/fakes/pdf'
+import { analysed, shown } from '../../../../test/fakes/pdf-layout'
+import type { IrDocument } from '../records'
+import type { OcrResult } from '.'
+
+const PROSE = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
+
+function pageTexts({ irPages }: IrDocument): string[][] {
+  return irPages.map(page => page.blocks.map(shown))
+}
+
+/** Pages with a head and a foot; what a function gives for each page stands there. */
+function pages(count: number, head: (page: number) => string, foot: (page: number) => string): string[] {
+  return Array.from({ length: count }, (_, index) => text(50, 770, head(index + 1)) + text(50, 400, 'Body') + text(50, 30, foot(index + 1)))
+}
+
+test('what stands on nearly all pages becomes a header or footer, the rest stays where it is', async () => {
+  for (const [what, document, headers, firstPage] of [
+    [
+      'a title and page numbers',
+      pages(
+        4,
+        () => 'Lease',
+        page => `Page ${page} of 4`,
+      ),
+      ['Lease', 'Page # of 4'],
+      ['Body'],
+    ],
+    [
+      'heads of two parts',
+      pages(
+        10,
+        page => (page < 6 ? 'Lease' : 'Annex'),
+        () => '',
+      ),
+      [],
+      ['Lease', 'Body'],
+    ],
+    [
+      'numbers of invoices',
+      pages(
+        3,
+        () => '',
+        page => `Invoice 100${page} - ${page}`,
+      ),
+      [],
+      ['Body', 'Invoice 1001 - 1'],
+    ],
+    [
+      'stamps',
+      pages(
+        3,
+        () => '',
+        page => `EX-000${page}`,
+      ),
+      [],
+      ['Body', 'EX-0001'],
+    ],
+    [
+      'totals of a statement',
+      pages(
+        2,
+        () => '',
+        page => String(1500 - page * 520),
+      ),
+      [],
+      ['Body', '980'],
+    ],
+    [
+      'numbers that begin elsewhere',
+      pages(
+        3,
+        () => '',
+        page => String(page + 6),
+      ),
+      [],
+      ['Body'],
+    ],
+  ] as const) {
+    const found = await analysed(document)
+    expect(
+      found.furnitureHf.map(entry => entry.text.replace('\uE001', '#')),
+      what,
+    ).toEqual(headers)
+    expect(pageTexts(found)[0], what).toEqual(firstPage)
+  }
+})
+
+test('slides keep their repeated lines, and a workbook those that no header takes over', async () => {
+  const deck = pages(
+    3,
+    () => 'Overview',
+    () => 'Confidential',
+  )
+  expect(pageTexts(await analysed(deck, { keepRepeatedLines: true }))[2]).toEqual(['Overview', 'Body', 'Confidential'])
+  const numbered = pages(
+    3,
+    () => '',
+    page => String(page + 6),
+  )
+  expect(pageTexts(await analysed(numbered, { cellData: true }))[2]).toEqual(['Body', '9'])
+})
+
+test('a paragraph runs on over the page break', async () => {
+  const first = lines(
+    50,
+    740,
+    Array.from({ length: 55 }, () => PROSE),
+  )
+  const rest = lines(50, 740, [PROSE, 'and ends here.'])
+  const joined = await analysed([first, rest])
+  expect(joined.irPages.map(page => [page.blocks.length, page.flowsFromPrev])).toEqual([
+    [1, undefined],
+    [0, true],
+  ])
+  const ended = await analysed([first + text(50, 80, 'It ends.'), rest])
+  expect(ended.irPages[1]!.blocks).toHaveLength(1)
+})
+
+const SCAN = 'q 600 0 0 800 0 0 cm /I Do Q'
+const picture = {
+  objects: [pdfStream('\x99\x99\x99', '/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8')],
+  resources: '/XObject<</I 6 0 R>>',
+}
+
+test('a scanned page is a picture until its text is recognised', async () => {
+  const line = (words: string, y: number, confidence = 0.9) => ({ text: words, confidence, box: { x0: 0.1, y0: y, x1: 0.5, y1: y + 0.02 } })
+  const read: OcrResult = { lines: [line('Recognised words', 0.8), line('in two lines', 0.77), line('noise', 0.5, 0.2)] }
+  const broken = () => {
+    throw new Error('no such program')
+  }
+  for (const [ocr, status, texts, warning] of [
+    [undefined, 'scanned', [], 'page 1: scanned page, exported as full-page image'],
+    [() => read, 'ocr', ['Recognised words / in two lines'], 'page 1: scanned page, text recovered via local OCR (confidence 0.90)'],
+    [() => ({ ...read, paperShare: 0.4 }), 'scanned', [], 'page 1: scanned page, exported as full-page image'],
+    [() => ({ lines: [line('seven', 0.8)] }), 'scanned', [], 'page 1: scanned page, exported as full-page image'],
+    [broken, 'scanned', [], 'page 1: text recognition failed: no such program'],
+  ] as const) {
+    const found = await analysed([SCAN], { ...picture, ocr })
+    expect([found.pageResults[0]!.status, pageTexts(found)[0], found.warnings[0]]).toEqual([status, texts, warning])
+    expect(found.irPages[0]!.render === undefined).toBe(status === 'ocr')
+  }
+})
+
+test('a page whose drawings got lost is given as a picture', async () => {
+  const slanted = Array.from(
+    { length: 5 },
+    (_, index) => `0.2 0.4 0.6 rg ${index * 120} 0 m ${index * 120 + 110} 20 l ${index * 120 + 110} 800 l f\n`,
+  )
+  const { irPages, pageResults, warnings } = await analysed([slanted.join('') + text(50, 790, 'few')])
+  const [page] = irPages
+  expect([pageResults[0]!.status, page!.blocks, page!.sections, page!.render !== undefined]).toEqual(['degraded', [], undefined, true])
+  expect(warnings[0]).toMatch(/^page 1: .*exported as full-page image$/)
+})
+
+test('slides are told from pages of text', async () => {
+  const slide = (words: string) => ({
+    content: area(0, 0, 720, 405, '0.1 0.2 0.5') + `1 g ${text(60, 300, words, 30)}${text(60, 200, 'One', 18)}${text(300, 150, 'Two', 18)}`,
+    entries: '/MediaBox[0 0 720 405]',
+  })
+  const deck = await analysed([slide('First'), slide('Second')], { keepRepeatedLines: true })
+  expect(deck.irPages.map(page => page.canvas)).toEqual([true, true])
+  const letter = await analysed([
+    lines(
+      50,
+      700,
+      Array.from({ length: 40 }, () => PROSE),
+    ) + rule(50, 710, 560, 710),
+  ])
+  expect(letter.irPages[0]!.canvas).toBeUndefined()
+})
+
+test('a document without pages is refused', async () => {
+  await expect(analysed([])).rejects.toMatchObject({ code: 'corrupt' })
+})

@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest'
+import { area, lines, pdfStream, rule, text } from '../../../../test/fakes/pdf'
+import { analysed, shownPage } from '../../../../test/fakes/pdf-layout'
+
+const PROSE = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
+
+/** A ruled grid; `xs` from the left, `ys` from the top. */
+function grid(xs: readonly number[], ys: readonly number[]): string {
+  const [left, right, top, bottom] = [xs[0]!, xs.at(-1)!, ys[0]!, ys.at(-1)!]
+  return [...ys.map(y => rule(left, y, right, y)), ...xs.map(x => rule(x, bottom, x, top))].join('')
+}
+
+test('ruled tables hold the text between their lines, merged cells as one', async () => {
+  const xs = [50, 150, 250, 350]
+  const ys = [700, 680, 660, 640]
+  const words = text(55, 686, 'Item') + text(155, 686, 'Price') + text(255, 686, 'Sum') + text(55, 666, 'Chair') + text(155, 666, '10')
+  expect(await shownPage(grid(xs, ys) + words)).toEqual(['table: Item | Price | Sum; Chair | 10 | ;  |  | '])
+  // Without the line between the first two columns of the first row, and the one below the last column of the second row.
+  const merged = [
+    ...ys.slice(0, 2).map(y => rule(50, y, 350, y)),
+    rule(50, 660, 250, 660),
+    rule(50, 640, 350, 640),
+    ...[50, 250, 350].map(x => rule(x, 640, x, 700)),
+    rule(150, 640, 150, 680),
+  ].join('')
+  const found = await analysed([merged + text(120, 686, 'A heading for both') + text(255, 660, 'tall')])
+  const [table] = found.irPages[0]!.blocks
+  const spans = table?.kind === 'table' && table.rows.map(row => row.map(cell => `${cell.gridSpan}${cell.vMerge ?? ''}`).join(' '))
+  expect(spans).toEqual(['2 1', '1 1 1restart', '1 1 1continue'])
+})
+
+test('tables without rules are known by the alignment of their text, lists and columns are none', async () => {
+  const rows = [
+    ['Chair', 'oak', '10.00'],
+    ['Table', 'pine', '120.00'],
+    ['Shelf', 'oak', '45.00'],
+    ['Lamp', 'brass', '30.00'],
+  ]
+  const aligned = rows.map(([a, b, c], row) => text(50, 700 - row * 16, a!) + text(180, 700 - row * 16, b!) + text(300, 700 - row * 16, c!))
+  expect(await shownPage(aligned.join(''))).toEqual([
+    'table: Chair | oak | 10.00; Table | pine | 120.00; Shelf | oak | 45.00; Lamp | brass | 30.00',
+  ])
+  const items = ['Purchase price', 'Delivery', 'Warranty'].map(
+    (item, row) => text(50, 700 - row * 16, `${row + 1}.`) + text(80, 700 - row * 16, item),
+  )
+  expect(await shownPage(items.join(''))).toEqual(['1.0: Purchase price', '2.0: Delivery', '3.0: Warranty'])
+  const column = Array.from({ length: 30 }, () => PROSE.slice(0, 48))
+  expect(await shownPage(lines(50, 700, column) + lines(320, 700, column))).toHaveLength(2)
+})
+
+test('a table in one column takes nothing from the other', async () => {
+  const column = Array.from({ length: 30 }, () => PROSE.slice(0, 48))
+  const rows = [0, 1, 2, 3].map(row =>
+    ['Item', 'Price', '10.00'].map((cell, index) => text(320 + index * 80, 700 - row * 14, cell)).join(''),
+  )
+  const blocks = await shownPage(lines(50, 700, column) + rows.join('') + lines(320, 630, column.slice(6)))
+  expect(blocks.map(block => block.slice(0, 10))).toEqual(['the seller', 'table: Ite', 'the seller'])
+})
+
+test('columns are read one after the other, below what stands across them', async () => {
+  const left = Array.from({ length: 53 }, (_, row) => `left ${row} ${PROSE.slice(0, 38)}`)
+  const right = left.map(line => line.replace('left', 'right'))
+  const { irPages } = await analysed([text(50, 740, PROSE) + lines(50, 700, left) + lines(320, 700, right) + rule(306, 70, 306, 710)])
+  const { sections, blocks } = irPages[0]!
+  expect(sections!.map(section => [section.columns.length, section.colSep])).toEqual([
+    [1, undefined],
+    [2, true],
+  ])
+  expect(blocks.map(block => (block.kind === 'text' ? block.lines[0]!.spans[0]!.text.slice(0, 6) : ''))).toEqual([
+    'the se',
+    'left 0',
+    'right ',
+  ])
+})
+
+test('notes leave the page, and their marks refer to them', async () => {
+  const body = lines(50, 700, [PROSE]) + text(50, 688, 'as agreed') + text(92, 692, '1', 6) + text(97, 688, 'before')
+  const note = (size: number) => rule(50, 120, 200, 120) + text(50, 108, '1', size) + text(56, 105, 'See the annex.', 8)
+  for (const size of [5, 8]) {
+    const { irPages } = await analysed([body + note(size)])
+    const { footnotes, blocks } = irPages[0]!
+    expect(footnotes!.map(({ id, marker }) => [id, marker])).toEqual([['101', '1']])
+    expect(
+      blocks.flatMap(block => (block.kind === 'text' ? block.lines.flatMap(line => line.spans) : [])).filter(span => span.noteRef),
+    ).toHaveLength(1)
+  }
+  // A number as large as the text, to which nothing refers, begins no note.
+  expect(await shownPage(text(50, 700, 'as agreed') + note(8))).toHaveLength(2)
+})
+
+test('boxes to tick keep what is in them', async () => {
+  const box = (x: number, y: number) => `0.5 w ${x} ${y} 10 10 re S\n`
+  const form = box(50, 698) + text(64, 700, 'Yes') + box(150, 698) + text(164, 700, 'No')
+  const cross = `${'0.5 w 52 700 m 58 706 l S 52 706 m 58 700 l S'}\n`
+  expect(await shownPage(form)).toEqual(['table: ☐ Yes | ☐ No'])
+  expect(await shownPage(form + cross)).toEqual(['table: ☒ Yes | ☐ No'])
+  expect(await shownPage(form + text(152, 700, 'x', 9))).toEqual(['table: ☐ Yes | ☒ No'])
+})
+
+test('contents and lists lose their leaders and markers', async () => {
+  const contents = ['1 Definitions ........ 3', '   1.1 Parties ........ 4', '2 Price .............. 12'].map((line, row) =>
+    text(50 + (line.startsWith(' ') ? 20 : 0), 700 - row * 14, line.trim()),
+  )
+  expect(await shownPage(contents.join(''))).toEqual(['toc 1 p3: 1 Definitions', 'toc 2 p4: 1.1 Parties', 'toc 1 p12: 2 Price'])
+  const bullets = ['\x95 First', '\x95 Second'].map((item, row) => text(70, 700 - row * 14, item)).join('')
+  expect(await shownPage(bullets)).toEqual(['•0: First', '•0: Second'])
+  expect(await shownPage(text(70, 700, '1. Alone'))).toEqual(['1. Alone'])
+})
+
+test('rules and areas beside text become its looks', async () => {
+  const page =
+    area(50, 697, 60, 12, '1 1 0') +
+    text(50, 700, 'marked') +
+    text(50, 650, 'below') +
+    rule(50, 648.8, 76, 648.8) +
+    text(50, 600, PROSE) +
+    rule(50, 590, 560, 590)
+  const { irPages } = await analysed([page])
+  const looks = irPages[0]!.blocks.flatMap(block =>
+    block.kind === 'text' ? block.lines.map(line => [line.spans[0]!.highlight, line.spans[0]!.underline, block.border?.side]) : [],
+  )
+  expect(looks).toEqual([
+    ['FFFF00', undefined, undefined],
+    [undefined, true, undefined],
+    [undefined, undefined, 'bottom'],
+  ])
+})
+
+test('white text on a dark panel becomes a card, the colour of a page does not', async () => {
+  const card = `${area(50, 600, 300, 80, '0 0 0.5')}1 g ${lines(60, 660, ['White words on', 'a dark ground'])}0 g\n`
+  const { irPages } = await analysed([card + text(50, 500, PROSE)])
+  const [page] = irPages
+  expect(page!.cards!.map(({ color }) => color)).toEqual(['000080'])
+  expect(page!.blocks.map(block => block.kind === 'text' && block.cardId)).toEqual([0, 0, undefined])
+  const coloured = await analysed([area(0, 0, 600, 800, '0.9 0.9 1') + text(50, 500, PROSE)])
+  expect(coloured.irPages[0]!.cards).toBeUndefined()
+})
+
+const PICTURE = pdfStream('\xff\0\0', '/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8')
+
+test('text flows around pictures beside it, and others stand between paragraphs', async () => {
+  const picture = (x: number, y: number) => `q 150 0 0 100 ${x} ${y} cm /I Do Q\n`
+  const options = { objects: [PICTURE], resources: '/XObject<</I 6 0 R>>' }
+  const beside =
+    picture(50, 600) +
+    lines(
+      220,
+      690,
+      Array.from({ length: 7 }, () => PROSE.slice(0, 60)),
+    )
+  expect(await shownPage(beside, options)).toContain('picture square-left')
+  const between = lines(50, 700, [PROSE]) + picture(50, 500) + lines(50, 450, [PROSE])
+  expect(await shownPage(between, options)).toEqual([PROSE, 'picture in the text', PROSE])
+})

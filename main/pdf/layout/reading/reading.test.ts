@@ -1,0 +1,133 @@
+import { inflateSync } from 'node:zlib'
+import { expect, test } from 'vitest'
+import { lines, pdfBytes, pdfStream, text, type PdfPage } from '../../../../test/fakes/pdf'
+import { testPdfium } from '../../../../test/fakes/pdfium'
+import { withPdfDocument } from '../../pdfium'
+import type { ExtractedImage } from '../records'
+import { extractPage, type ExtractOptions } from '.'
+import { familyFromPsName, italicFromPsName, stripTrailingStyleWords, weightFromPsName } from './font-names'
+
+const pdfium = await testPdfium()
+
+function read(page: string | PdfPage, parts: Parameters<typeof pdfBytes>[1] = {}, options: ExtractOptions = {}) {
+  return withPdfDocument(pdfium, pdfBytes([page], parts), doc => extractPage(pdfium, doc, 0, options))
+}
+
+function wordsOf({ chars }: ReturnType<typeof read>): string {
+  return chars.map(char => (char.isGenerated ? '' : char.text)).join('')
+}
+
+function placeOf(letter: string, page: ReturnType<typeof read>): number[] {
+  const { originX, originY, angle } = page.chars.find(char => char.text === letter)!
+  return [originX, originY, angle].map(value => Math.round(value))
+}
+
+test('characters lie where the page shows them, whatever its boxes and its rotation', () => {
+  const upright = text(300, 400, 'A')
+  const crop = '/MediaBox[0 0 600 800]/CropBox[200 300 500 500]'
+  for (const [page, tree, place] of [
+    [{ content: upright, entries: '/CropBox[50 60 600 800]' }, undefined, [250, 340, 0]],
+    // Both boxes are inherited, and a crop box reaches no further than the page.
+    [upright, crop, [100, 100, 0]],
+    [{ content: upright, entries: '/CropBox[-50 -60 600 800]' }, undefined, [300, 400, 0]],
+    [{ content: 'BT /F1 10 Tf 0 1 -1 0 300 400 Tm (A) Tj ET', entries: '/Rotate 90' }, undefined, [400, 300, 0]],
+    [{ content: 'BT /F1 10 Tf -1 0 0 -1 100 200 Tm (A) Tj ET', entries: '/Rotate 180' }, undefined, [500, 600, 0]],
+  ] as const)
+    expect(placeOf('A', read(page, { ...(tree && { tree }) }))).toEqual(place)
+})
+
+test('fonts tell family, weight and slant by the words in their names', () => {
+  for (const [name, family, weight, isItalic] of [
+    ['ABCDEF+TimesNewRomanPS-BoldItalicMT', 'Times New Roman', 'bold', true],
+    ['ArialMT', 'Arial', undefined, false],
+    ['ArialBold', 'Arial Bold', 'bold', false],
+    ['Helvetica-Narrow', 'Helvetica Narrow', undefined, false],
+    ['PingFangSC-Regular', 'PingFang SC', 'regular', false],
+    ['Bold', 'Bold', undefined, false],
+  ] as const)
+    expect([familyFromPsName(name), weightFromPsName(name), italicFromPsName(name)]).toEqual([family, weight, isItalic])
+  expect(stripTrailingStyleWords('Arial Bold Italic')).toBe('Arial')
+})
+
+test('a font that the document lacks keeps its name', () => {
+  const font = '<</Type/Font/Subtype/Type1/BaseFont/Garamond-Bold/Encoding/WinAnsiEncoding>>'
+  const { chars } = read(text(50, 50, 'x', 10, 'F3'), { objects: [font], resources: '/Font<</F3 6 0 R>>' })
+  expect([chars[0]!.fontFamily, chars[0]!.fontWeight]).toEqual(['Garamond', 700])
+})
+
+/** Red on the left, blue on the right. */
+const PICTURE = pdfStream('\xff\0\0\0\0\xff', '/Type/XObject/Subtype/Image/Width 2/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8')
+const drawn = (matrix: string) => `${text(50, 700, 'words')} q ${matrix} cm /I Do Q`
+const withPicture = { objects: [PICTURE], resources: '/XObject<</I 6 0 R>>' }
+
+/** Its rows, a letter for each pixel. */
+function pixelsOf({ data, pixelWidth, pixelHeight }: ExtractedImage): string[] {
+  const at = Buffer.from(data).indexOf('IDAT')
+  const raw = inflateSync(data.subarray(at + 4, at + 4 + new DataView(data.buffer, data.byteOffset).getUint32(at - 4)))
+  const letter = (offset: number) => (raw[offset + 3]! < 128 ? '.' : raw[offset]! > 128 ? 'R' : 'B')
+  return Array.from({ length: pixelHeight }, (_, row) =>
+    Array.from({ length: pixelWidth }, (__, column) => letter(row * (pixelWidth * 4 + 1) + 1 + column * 4)).join(''),
+  )
+}
+
+test('pictures are turned and mirrored as the page shows them', () => {
+  for (const [matrix, entries, box, pixels] of [
+    ['80 0 0 40 100 200', '', [100, 200, 180, 240], ['RB']],
+    ['-80 0 0 40 180 200', '', [100, 200, 180, 240], ['BR']],
+    ['0 80 -40 0 140 200', '', [100, 200, 140, 280], ['B', 'R']],
+    ['80 0 0 40 100 200', '/Rotate 90', [200, 420, 240, 500], ['R', 'B']],
+    ['0 80 -40 0 140 200', '/Rotate 90', [200, 460, 280, 500], ['RB']],
+  ] as const) {
+    const [image] = read({ content: drawn(matrix), entries }, withPicture).images
+    const { x0, y0, x1, y1 } = image!.box
+    expect([[x0, y0, x1, y1].map(Math.round), pixelsOf(image!)]).toEqual([box, pixels])
+  }
+})
+
+test('a clip crops a picture when it cuts off more than its edge', () => {
+  for (const [clip, right] of [
+    ['100 200 79.5 40', 180],
+    ['100 200 40 40', 140],
+  ] as const) {
+    const [image] = read(`${text(50, 700, 'words')} q ${clip} re W n 80 0 0 40 100 200 cm /I Do Q`, withPicture).images
+    expect(image!.box.x1).toBeCloseTo(right)
+    expect(pixelsOf(image!)).toEqual([right === 180 ? 'RB' : 'R'])
+  }
+})
+
+test('a scan is given as a picture of its page and holds no other, and its hidden text is read', () => {
+  const scan = 'q 600 0 0 800 0 0 cm /I Do Q'
+  const plain = read(scan, withPicture)
+  expect([plain.scanned, plain.images.length, plain.render?.pixelWidth]).toEqual([true, 0, 1200])
+  const hidden = read(`${scan} 3 Tr ${lines(50, 700, ['hidden words that were recognised'])}`, withPicture)
+  expect([hidden.scanned, hidden.ocrTextRecovered, hidden.chars.some(char => char.invisible)]).toEqual([false, true, false])
+  expect(hidden.images).toEqual([])
+})
+
+test('a page cannot take more memory for its picture than others', () => {
+  const { render } = read({ content: 'q 14400 0 0 14400 0 0 cm /I Do Q', entries: '/MediaBox[0 0 14400 14400]' }, withPicture)
+  expect(render!.pixelWidth * render!.pixelHeight).toBeLessThanOrEqual(24_000_000)
+})
+
+test('text under a ground that covers the page cannot be seen, and the ground is a picture', () => {
+  const ground = '0 0 0.5 rg 0 0 600 800 re f 1 g'
+  const page = read(`${text(50, 700, 'buried')} ${ground} ${text(50, 500, 'seen')}`)
+  expect(wordsOf(page)).toBe('seen')
+  expect(page.bgRender).toBeDefined()
+  const white = read(`1 g 0 0 600 800 re f 0 g ${text(50, 500, 'seen')}`)
+  expect([white.bgRender, wordsOf(white)]).toEqual([undefined, 'seen'])
+})
+
+test('for a workbook, text that runs up the page makes the page turn', () => {
+  const up = Array.from({ length: 3 }, (_, row) => `BT /F1 10 Tf 0 1 -1 0 ${100 + row * 12} 50 Tm (sideways) Tj ET`).join(' ')
+  expect(read(up).degradedReason).toBe('vertical-text')
+  const page = read(up, {}, { cellData: true })
+  expect([page.widthPt, page.heightPt, page.degraded, page.chars.every(char => char.isGenerated || Math.abs(char.angle) < 0.01)]).toEqual([
+    800,
+    600,
+    false,
+    true,
+  ])
+  const mixed = read(up + lines(200, 700, ['upright words', 'upright words']), {}, { cellData: true })
+  expect([mixed.widthPt, mixed.rotatedDropped]).toEqual([600, 24])
+})

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { lines, text } from '../../../../test/fakes/pdf'
+import { shownPage } from '../../../../test/fakes/pdf-layout'
+
+/** As wide as the page lets text be. */
+const FULL = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
+
+test('paragraphs end where their text shows it', async () => {
+  for (const [what, content, expected] of [
+    ['a short line ends one', [FULL, 'Here it ends.', FULL, FULL], [`${FULL} / Here it ends.`, `${FULL} / ${FULL}`]],
+    ['lines without tall letters belong to those above', [FULL, FULL, 'news'], [`${FULL} / ${FULL} / news`]],
+    ['so do lines that end early for a long word', [FULL, FULL.slice(0, 95), `uncharacteristically ${FULL.slice(0, 80)}`], 1],
+    ['an address has a paragraph for each line', ['Mr Smith', '12 High Street, Second Floor', 'London'], 3],
+  ] as const) {
+    const blocks = await shownPage(lines(50, 700, content))
+    expect(typeof expected === 'number' ? blocks.length : blocks, what).toEqual(expected)
+  }
+})
+
+test('an indent or a gap begins a paragraph, a larger font always does', async () => {
+  const indented = lines(50, 700, [FULL, FULL]) + text(68, 676, FULL.slice(0, 104)) + lines(50, 664, [FULL, FULL])
+  expect(await shownPage(indented)).toHaveLength(2)
+  expect(await shownPage(lines(50, 700, [FULL, FULL]) + lines(50, 668, [FULL, FULL]))).toHaveLength(2)
+  expect(await shownPage(text(50, 700, 'Heading', 18) + lines(50, 686, [FULL, FULL]))).toEqual(['Heading', `${FULL} / ${FULL}`])
+})
+
+test('verse keeps its lines, a few short clauses do not become verse', async () => {
+  const verse = [
+    'The curfew tolls the knell of parting day,',
+    'The lowing herd wind slowly over the lea,',
+    'The ploughman homeward plods,',
+    'And leaves the world to me.',
+  ]
+  expect(await shownPage(lines(90, 700, verse) + lines(50, 600, [FULL, FULL]))).toHaveLength(2)
+  const clauses = ['1. The seller delivers.', '2. The buyer pays.', '3. Nothing else.']
+  expect(await shownPage(lines(50, 700, clauses))).toHaveLength(3)
+})
+
+test('alignment and justification are told by the edges of the lines', async () => {
+  // Width of a line in the test font does not matter: word spaces are stretched to the same right edge.
+  const stretched = [0, 1, 2, 3].map(row => `BT /F1 10 Tf ${2 - row * 0.02} Tw 50 ${700 - row * 12} Td (${FULL}) Tj ET`).join(' ')
+  expect(await shownPage(`${stretched} ${text(50, 652, 'The end.')}`)).toEqual([
+    `justify: ${[FULL, FULL, FULL, FULL].join(' / ')} / The end.`,
+  ])
+  const centered = text(50, 760, FULL) + text(280, 700, 'A title here')
+  expect((await shownPage(centered)).at(-1)).toBe('center: A title here')
+  expect((await shownPage(text(50, 760, FULL) + text(530, 700, 'Lisbon'))).at(-1)).toBe('right: Lisbon')
+})
+
+test('a word that a line end breaks is one word', async () => {
+  const [paragraph] = await shownPage(
+    lines(50, 700, ['The parties hereby enter into this agree-', 'ment of their own free will and under no']),
+  )
+  // The document has no hyphen there, and the mark that stands for it is not shown.
+  expect(paragraph).toMatch(/agree-? \/ ment/)
+})
+
+test('letters drawn twice are read once, and spaces are found where the page draws none', async () => {
+  expect(await shownPage(text(50, 700, 'Heavy') + text(50.3, 700, 'Heavy'))).toEqual(['Heavy'])
+  expect(await shownPage(text(50, 700, 'Two') + text(72, 700, 'words'))).toEqual(['Two words'])
+  const wide = 'BT /F1 14 Tf 12 Tc 50 700 Td (SUMMARY) Tj ET'
+  expect(await shownPage(wide)).toEqual(['SUMMARY'])
+})
