@@ -16,7 +16,11 @@ const TOOLS: DrawingTools = {
 }
 
 self.onmessage = async ({ data }: MessageEvent<PictureRequest>) => {
-  self.postMessage((await drawn(data).catch(() => null)) satisfies PictureAnswer)
+  const answer = await drawn(data).catch((error: unknown) => {
+    console.warn('[metafile] a picture cannot be drawn:', error)
+    return null
+  })
+  self.postMessage(answer satisfies PictureAnswer)
 }
 
 async function drawn({ url, ...size }: PictureRequest): Promise<PictureAnswer> {

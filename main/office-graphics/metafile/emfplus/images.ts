@@ -32,23 +32,29 @@ export async function imageCanvas(
   size: { width: number; height: number },
 ): Promise<Canvas | undefined> {
   if (image.format === 'pixels') return pixelCanvas(surface.tools, image)
-  // What cannot be read is missing, and the rest of the picture stays.
-  return (image.format === 'file' ? surface.tools.picture(image.bytes) : drawInner(image.bytes, size)).catch(() => undefined)
+  try {
+    return await (image.format === 'file' ? surface.tools.picture(image.bytes) : drawInner(image.bytes, size))
+  } catch (error) {
+    // It is missing, and the rest of the picture stays.
+    console.warn('[metafile] an image inside a picture cannot be drawn:', error)
+    return undefined
+  }
 }
 
 const INDEXED = 0x10000
 const HAS_ALPHA = 0x40000
 const PREMULTIPLIED = 0x80000
 
-/** Nothing for kinds of pixels that no program writes into pictures. */
-function pixelCanvas(tools: DrawingTools, image: Pixels): Canvas | undefined {
-  const { width, height, stride, pixelFormat, pixels } = image
+/** Nothing for kinds of pixels that no program writes into pictures, and where some are missing. */
+function pixelCanvas(tools: DrawingTools, { width, height, stride, pixelFormat, pixels }: Pixels): Canvas | undefined {
   const bits = (pixelFormat >> 8) & 255
-  if (width <= 0 || height <= 0 || width * height > MAX_PIXELS || stride === 0) return undefined
   const isIndexed = (pixelFormat & INDEXED) !== 0
   if (isIndexed ? bits > 8 : bits !== 24 && bits !== 32) return undefined
   const colours = isIndexed ? pixels.list('uint32', 8, Math.min(256, pixels.uint32(4))) : []
   const start = isIndexed ? 8 + pixels.uint32(4) * 4 : 0
+  const rowSize = Math.abs(stride)
+  const isThere = rowSize * 8 >= width * bits && start + rowSize * height <= pixels.length
+  if (width <= 0 || height <= 0 || width * height > MAX_PIXELS || !isThere) return undefined
   const context = tools.canvas(width, height)
   const drawn = context.createImageData(width, height)
   const { data } = drawn
@@ -56,8 +62,7 @@ function pixelCanvas(tools: DrawingTools, image: Pixels): Canvas | undefined {
   let to = 0
   for (let row = 0; row < height; row++) {
     // Rows that are counted backwards are stored from the bottom up.
-    const from = start + (stride > 0 ? row : height - 1 - row) * Math.abs(stride)
-    if (from + Math.abs(stride) > array.length + 3) return undefined
+    const from = start + (stride > 0 ? row : height - 1 - row) * rowSize
     for (let x = 0; x < width; x++, to += 4) {
       if (isIndexed) {
         const byte = array[from + ((x * bits) >> 3)]!

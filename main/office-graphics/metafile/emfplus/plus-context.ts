@@ -40,6 +40,12 @@ export class PlusContext {
     readonly drawInner: DrawInner,
   ) {}
 
+  /** Nothing when the number names an object of another kind. */
+  object<Kind extends PlusObject['kind']>(kind: Kind, number: number): Extract<PlusObject, { kind: Kind }> | undefined {
+    const object = this.objects.get(number & 255)
+    return object?.kind === kind ? (object as Extract<PlusObject, { kind: Kind }>) : undefined
+  }
+
   change(change: Partial<PlusState>): void {
     this.state = { ...this.state, ...change }
   }

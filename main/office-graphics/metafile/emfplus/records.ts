@@ -6,8 +6,8 @@ import { IDENTITY, fitted, moved, multiply, scaled, type Matrix } from '../matri
 import { Path, ellipse, polygon, rectangle } from '../path'
 import type { PlusBrush } from './brushes'
 import { closedCurve, openCurve } from './curves'
+import { drawImage } from './drawn-image'
 import { boxAt, boxSize, colourOf, matrixAt, pointsAt } from './fields'
-import { drawImage } from './image-records'
 import type { RegionNode } from './objects'
 import { fillPath, strokePath } from './painting'
 import type { PlusContext } from './plus-context'
@@ -23,8 +23,12 @@ const FULL_TURN = 2 * Math.PI
 
 const SHAPE_RECORDS: Readonly<Record<number, Handler>> = {
   0x4009: clear,
-  0x400a: (dc, data, flags) => fill(dc, data, flags, boxesAt(data, 4, flags)),
-  0x400b: (dc, data, flags) => stroke(dc, flags, boxesAt(data, 0, flags)),
+  0x400a: async (dc, data, flags) => {
+    for (const box of boxesAt(data, 4, flags)) await fill(dc, data, flags, box)
+  },
+  0x400b: (dc, data, flags) => {
+    for (const box of boxesAt(data, 0, flags)) stroke(dc, flags, box)
+  },
   0x400c: (dc, data, flags) => fill(dc, data, flags, polygon(listAt(data, 4, flags))),
   0x400d: (dc, data, flags) => {
     const path = new Path().linesTo(listAt(data, 0, flags))
@@ -36,17 +40,11 @@ const SHAPE_RECORDS: Readonly<Record<number, Handler>> = {
   0x4011: (dc, data, flags) => stroke(dc, flags, pieAt(data, 0, flags)),
   0x4012: (dc, data, flags) => stroke(dc, flags, arcAt(data, 0, flags, new Path())),
   0x4013: (dc, data, flags) => {
-    const region = dc.objects.get(flags & 255)
-    if (region?.kind === 'region') return paintRegion(dc, region.node, brushOf(dc, data.uint32(0), flags))
+    const region = dc.object('region', flags)
+    if (region) paintRegion(dc, region.node, brushOf(dc, data.uint32(0), flags))
   },
-  0x4014: (dc, data, flags) => {
-    const object = dc.objects.get(flags & 255)
-    if (object?.kind === 'path') return fill(dc, data, flags, object.path)
-  },
-  0x4015: (dc, data, flags) => {
-    const object = dc.objects.get(flags & 255)
-    if (object?.kind === 'path') stroke(dc, data.uint32(0), object.path)
-  },
+  0x4014: (dc, data, flags) => fill(dc, data, flags, dc.object('path', flags)?.path ?? new Path()),
+  0x4015: (dc, data, flags) => stroke(dc, data.uint32(0), dc.object('path', flags)?.path ?? new Path()),
   0x4016: (dc, data, flags) => fill(dc, data, flags, closedCurve(listAt(data, 8, flags), data.float32(4))),
   0x4017: (dc, data, flags) => stroke(dc, flags, closedCurve(listAt(data, 4, flags), data.float32(0))),
   0x4018: (dc, data, flags) => {
@@ -62,34 +60,24 @@ const SHAPE_RECORDS: Readonly<Record<number, Handler>> = {
 const PICTURE_RECORDS: Readonly<Record<number, Handler>> = {
   0x401a: (dc, data, flags) => {
     const { left, top, right, bottom } = boxAt(data, 24, flags)
-    return drawImage(dc, dc.objects.get(flags & 255), boxAt(data, 8, 0), [left, top, right, top, left, bottom])
+    return drawImage(dc, dc.object('image', flags), boxAt(data, 8, 0), [left, top, right, top, left, bottom])
   },
-  0x401b: (dc, data, flags) => drawImage(dc, dc.objects.get(flags & 255), boxAt(data, 8, 0), listAt(data, 24, flags)),
+  0x401b: (dc, data, flags) => drawImage(dc, dc.object('image', flags), boxAt(data, 8, 0), listAt(data, 24, flags)),
   0x401c: (dc, data, flags) => {
-    const [font, format] = [dc.objects.get(flags & 255), dc.objects.get(data.uint32(4))]
-    const text = data.text(28, data.uint32(8))
-    if (font?.kind !== 'font') return
-    drawString(dc, {
-      text,
-      font,
-      brush: brushOf(dc, data.uint32(0), flags),
-      box: boxAt(data, 12, 0),
-      format: format?.kind === 'format' ? format : undefined,
-    })
+    const font = dc.object('font', flags)
+    if (!font) return
+    const [text, format] = [data.text(28, data.uint32(8)), dc.object('format', data.uint32(4))]
+    drawString(dc, { text, font, format, brush: brushOf(dc, data.uint32(0), flags), box: boxAt(data, 12, 0) })
   },
   0x4036: (dc, data, flags) => {
-    const font = dc.objects.get(flags & 255)
+    const font = dc.object('font', flags)
+    if (!font) return
     const [options, hasMatrix, count] = data.list('uint32', 4, 3) as [number, number, number]
-    const points = 16 + Math.ceil(count / 2) * 4
-    if (font?.kind !== 'font') return
-    drawGlyphs(dc, {
-      codes: Array.from({ length: Math.min(count, data.length) }, (_, index) => data.uint16(16 + index * 2)),
-      options,
-      font,
-      brush: brushOf(dc, data.uint32(0), flags),
-      points: data.list('float32', points, count * 2),
-      matrix: hasMatrix ? matrixAt(data, points + count * 8) : IDENTITY,
-    })
+    const start = 16 + Math.ceil(count / 2) * 4
+    const points = data.list('float32', start, count * 2)
+    const codes = Array.from({ length: count }, (_, index) => data.uint16(16 + index * 2))
+    const matrix = hasMatrix ? matrixAt(data, start + count * 8) : IDENTITY
+    drawGlyphs(dc, { codes, options, font, points, matrix, brush: brushOf(dc, data.uint32(0), flags) })
   },
 }
 
@@ -112,12 +100,12 @@ const STATE_RECORDS: Readonly<Record<number, Handler>> = {
   0x4031: dc => dc.change({ clip: NO_CLIP }),
   0x4032: (dc, data, flags) => changeClip(dc, flags, shapeOf(dc, rectangle(boxAt(data, 0, 0)))),
   0x4033: (dc, _, flags) => {
-    const object = dc.objects.get(flags & 255)
-    if (object?.kind === 'path') changeClip(dc, flags, shapeOf(dc, object.path))
+    const object = dc.object('path', flags)
+    if (object) changeClip(dc, flags, shapeOf(dc, object.path))
   },
   0x4034: (dc, _, flags) => {
-    const object = dc.objects.get(flags & 255)
-    if (object?.kind === 'region') changeClip(dc, flags, clipOf(dc, object.node))
+    const region = dc.object('region', flags)
+    if (region) changeClip(dc, flags, clipOf(dc, region.node))
   },
   0x4035: (dc, data) => {
     const [a, b, c, d] = dc.matrix
@@ -131,17 +119,16 @@ export const PLUS_RECORDS: Readonly<Record<number, Handler>> = { ...SHAPE_RECORD
 /** The number may be a colour in place of a brush's. */
 function brushOf(dc: PlusContext, number: number, flags: number): PlusBrush {
   if ((flags & IS_COLOUR) !== 0) return { kind: 'brush', colour: colourOf(number) }
-  const object = dc.objects.get(number & 255)
-  return object?.kind === 'brush' ? object : { kind: 'brush', colour: '#000000' }
+  return dc.object('brush', number) ?? { kind: 'brush', colour: '#000000' }
 }
 
 function fill(dc: PlusContext, data: Bytes, flags: number, path: Path): Promise<void> {
   return fillPath(dc, path, brushOf(dc, data.uint32(0), flags))
 }
 
-function stroke(dc: PlusContext, pen: number, path: Path): void {
-  const object = dc.objects.get(pen & 255)
-  if (object?.kind === 'pen') strokePath(dc, path, object)
+function stroke(dc: PlusContext, number: number, path: Path): void {
+  const pen = dc.object('pen', number)
+  if (pen) strokePath(dc, path, pen)
 }
 
 /** Points with their number before them. */
@@ -149,12 +136,10 @@ function listAt(data: Bytes, at: number, flags: number): number[] {
   return pointsAt(data, at + 4, data.uint32(at), flags).points
 }
 
-function boxesAt(data: Bytes, at: number, flags: number): Path {
+function boxesAt(data: Bytes, at: number, flags: number): Path[] {
   const size = boxSize(flags)
   const count = Math.min(data.uint32(at), Math.floor((data.length - at - 4) / size))
-  const path = new Path()
-  for (let index = 0; index < count; index++) path.append(rectangle(boxAt(data, at + 4 + index * size, flags)))
-  return path
+  return Array.from({ length: count }, (_, index) => rectangle(boxAt(data, at + 4 + index * size, flags)))
 }
 
 /** Angles are in degrees, and those of rays to the outline. */
