@@ -6,7 +6,7 @@ import type { Canvas, DrawingTools } from '../../main/office-graphics/metafile'
 export const TOOLS: DrawingTools = {
   canvas: (width, height) => createCanvas(width, height).getContext('2d') as unknown as ReturnType<DrawingTools['canvas']>,
   picture: async bytes => (await loadImage(Buffer.from(bytes))) as unknown as Canvas,
-  fontFamily: name => `'${name}'`,
+  fontFamily: name => `'${name}','Liberation Sans',sans-serif`,
 }
 
 /** The colour of a pixel as three digits, of which there are six, or "" where nothing was painted: soft edges differ between machines. */

@@ -38,6 +38,11 @@ const stretched = (to: readonly [number, number, number, number], from = [0, 0, 
   const fields = [0, 0, 99, 99, to[0], to[1], ...from, 80, 40, 120, 16, 0, raster, to[2], to[3]]
   return [81, ...fields, DIB]
 }
+/** A brush of eight by eight pixels, without a table of colours. */
+const twoColoured = (number: number, byte: string): EmfRecord => {
+  const header = Buffer.concat([int32(40, 8, 8), int16(1, 1), int32(0, 32, 0, 0, 0, 0)])
+  return [93, number, 2, 32, 40, 72, 32, header, Buffer.from(byte.repeat(32), 'hex')]
+}
 
 test.each<[string, EmfRecord[], Seen]>([
   [
@@ -100,6 +105,21 @@ test.each<[string, EmfRecord[], Seen]>([
   ['a negative height turns a bitmap over', [stretched([0, 100, 100, -100])], { '5,5': BLUE, '95,95': GREEN }],
   ['part of a bitmap is counted from below', [stretched([0, 0, 100, 100], [0, 0, 2, 1])], { '5,50': BLUE, '95,50': WHITE }],
   [
+    'a pattern of two colours has those of text and background',
+    [
+      NO_PEN,
+      [24, 0x0000ff],
+      [25, 0xff0000],
+      twoColoured(1, '00'),
+      [37, 1],
+      box(0, 0, 50, 100),
+      twoColoured(1, 'ff'),
+      [37, 1],
+      box(50, 0, 100, 100),
+    ],
+    { '25,50': RED, '75,50': BLUE },
+  ],
+  [
     'white in a mask keeps what was there, black makes room',
     [NO_PEN, ...brush(1, 0xffffff), box(0, 0, 100, 100), stretched([0, 0, 100, 100], undefined, 0x8800c6)],
     { '5,5': RED, '95,95': WHITE },
@@ -154,6 +174,17 @@ test.each<[string, EmfRecord[], string]>([
 test('texts are turned around their point', async () => {
   expect(await sidesOf([...font(-20, 900), [22, 24], text('HH', 50, 50)])).toBe('left above')
   expect(await sidesOf([...font(-20, 1800), [22, 24], text('HH', 50, 50)])).toBe('left below')
+})
+
+test('letters are as wide as the picture is stretched', async () => {
+  const bytes = emfBytes([...font(-20), text('H', 0, 0)])
+  const inkWidth = async (width: number): Promise<number> => {
+    const canvas = (await drawMetafile(bytes, TOOLS, { width, height: 100, scale: 1 }))!
+    return Array.from({ length: width }, (_, x) => x)
+      .filter(x => colourAt(canvas, x, 14) !== '')
+      .at(-1)!
+  }
+  expect(Math.round((await inkWidth(400)) / (await inkWidth(100)))).toBe(4)
 })
 
 const COLOUR = 0x8000

@@ -2,13 +2,16 @@
 
 import type { Canvas, Surface } from './surface'
 
-/** Draws a metafile that lies inside another, in pixels; nothing when it is none, or lies too deep. */
-export type DrawInner = (bytes: Uint8Array, size: { width: number; height: number }) => Promise<Canvas | undefined>
-
-export interface Metafile {
-  /** As large as it was meant to be shown, in pixels of 1/96 inch. */
+export interface Size {
   width: number
   height: number
+}
+
+/** Draws a metafile that lies inside another, in pixels; nothing when it is none, or lies too deep. */
+export type DrawInner = (bytes: Uint8Array, size: Size) => Promise<Canvas | undefined>
+
+/** As large as it was meant to be shown, in pixels of 1/96 inch. */
+export interface Metafile extends Size {
   /** Spreads the picture over the whole surface. `thinnest` is the width of a line that can just be seen. */
   play(surface: Surface, thinnest: number, drawInner: DrawInner): Promise<void>
 }

@@ -1,6 +1,7 @@
 // Images, put where three corners say.
 
 import { mapPoint, multiply, type Box, type Matrix } from '../matrix'
+import type { Size } from '../metafile'
 import { imageCanvas, type PlusImage } from './images'
 import type { PlusContext } from './plus-context'
 
@@ -20,7 +21,7 @@ export async function drawImage(dc: PlusContext, image: PlusImage | undefined, f
   context.drawImage(picture, isWhole ? 0 : from.left, isWhole ? 0 : from.top, width, height, 0, 0, 1, 1)
 }
 
-function sizeOf(place: Matrix): { width: number; height: number } {
+function sizeOf(place: Matrix): Size {
   const [[x, y], [x2, y2], [x3, y3]] = [mapPoint(place, 0, 0), mapPoint(place, 1, 0), mapPoint(place, 0, 1)]
   return { width: Math.max(1, Math.hypot(x2 - x, y2 - y)), height: Math.max(1, Math.hypot(x3 - x, y3 - y)) }
 }

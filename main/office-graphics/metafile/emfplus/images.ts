@@ -1,6 +1,7 @@
 // Pictures inside a picture: files of any kind that browsers read, rows of pixels, or metafiles again.
 
 import type { Bytes } from '../bytes'
+import type { Size } from '../metafile'
 import type { Canvas, DrawingTools } from '../surface'
 import type { PlusContext } from './plus-context'
 
@@ -29,7 +30,7 @@ export function readImage(bytes: Bytes): PlusImage | undefined {
 export async function imageCanvas(
   { surface, drawInner }: Pick<PlusContext, 'surface' | 'drawInner'>,
   image: PlusImage,
-  size: { width: number; height: number },
+  size: Size,
 ): Promise<Canvas | undefined> {
   if (image.format === 'pixels') return pixelCanvas(surface.tools, image)
   try {

@@ -111,18 +111,19 @@ function pixelWord(red: number, green: number, blue: number): number {
   return ((255 << 24) | (blue << 16) | (green << 8) | red) >>> 0
 }
 
-function colourWord(hex: string): number {
+function colourWord(hex: string | undefined): number {
+  if (hex === undefined) return 0
   const colour = parseInt(hex.slice(1), 16)
   return pixelWord(colour >> 16, (colour >> 8) & 255, colour & 255)
 }
 
-function readColours(bytes: Bytes, { size, colours }: Header, twoColours?: DibOptions['twoColours']): number[] {
+function readColours(bytes: Bytes, { size, colours }: Header, twoColours: DibOptions['twoColours']): number[] {
   const step = size === OLD_HEADER ? 3 : 4
+  // A bitmap without a table is black where its bits are not set, and white where they are.
+  if (twoColours && bytes.length < size + 2 * step) return twoColours.map(colourWord)
   return Array.from({ length: colours }, (_, index) => {
     const [blue, green, red] = bytes.list('uint8', size + index * step, 3) as [number, number, number]
-    if (!twoColours) return pixelWord(red, green, blue)
-    const colour = twoColours[red + green + blue > 382 ? 1 : 0]
-    return colour === undefined ? 0 : colourWord(colour)
+    return twoColours ? colourWord(twoColours[red + green + blue > 382 ? 1 : 0]) : pixelWord(red, green, blue)
   })
 }
 

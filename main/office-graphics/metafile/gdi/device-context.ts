@@ -111,9 +111,14 @@ export class DeviceContext {
     if (object?.kind === 'font') this.state.font = object
   }
 
+  /** From logical coordinates to units of the device. */
+  get toDevice(): Matrix {
+    return multiply(this.state.world, this.#pageToDevice())
+  }
+
   /** From logical coordinates to pixels. */
   get matrix(): Matrix {
-    return multiply(multiply(this.state.world, this.#pageToDevice()), this.device.toPixels)
+    return multiply(this.toDevice, this.device.toPixels)
   }
 
   /** In pixels; without a limit, never thinner than can be seen. */

@@ -1,7 +1,8 @@
-// Texts, placed as the record says and not as the font would have it: the font may be another one here.
+// Texts, placed as the record says and not as the font would have it: the font may be another one here. They are set in units of the
+// device, so that a picture which is shown wider than it was made has wider letters.
 
 import { decodeSymbolChar } from '../../symbols'
-import { mapPoint, moved, multiply, type Box, type Matrix } from '../matrix'
+import { mapPoint, moved, multiply, scaleOf, type Box, type Matrix } from '../matrix'
 import { rectangle } from '../path'
 import { trace, type Context } from '../surface'
 import { changeClip } from '../clip'
@@ -48,19 +49,20 @@ export function drawText(dc: DeviceContext, order: TextOrder): void {
   const line = placeLine(context, dc, order, face)
   if (dc.isMuted) return
   context.setTransform(...line.place)
+  const thinnest = dc.device.thinnest / scaleOf(dc.device.toPixels)
   if (state.isOpaque && !order.isBoxFilled) {
     context.fillStyle = state.backColour
     context.fillRect(0, -face.ascent, line.width, face.ascent + face.descent)
   }
   context.fillStyle = state.textColour
-  const thickness = Math.max(dc.device.thinnest, face.size / 14)
+  const thickness = Math.max(thinnest, face.size / 14)
   if (state.font.isUnderlined) context.fillRect(0, face.size * 0.1, line.width, thickness)
   if (state.font.isStruck) context.fillRect(0, -face.size * 0.28, line.width, thickness)
   writeWords(context, line)
 }
 
 interface Face {
-  /** In pixels, above and below the line that letters stand on. */
+  /** In units of the device, above and below the line that letters stand on. */
   ascent: number
   descent: number
   size: number
@@ -68,17 +70,17 @@ interface Face {
 
 interface Line {
   words: readonly Word[]
-  /** In pixels. */
+  /** In units of the device. */
   width: number
-  /** Puts the start of the line that letters stand on to where it belongs. */
+  /** From there to pixels: puts the start of the line that letters stand on to where it belongs. */
   place: Matrix
 }
 
 /** Moves the current position past the text, where that is asked for. */
-function placeLine(context: Context, { state, matrix }: DeviceContext, order: TextOrder, { ascent, descent }: Face): Line {
+function placeLine(context: Context, { state, toDevice, device }: DeviceContext, order: TextOrder, { ascent, descent }: Face): Line {
   const { font, textAlign, position } = state
   const angle = (-font.angleDegrees * Math.PI) / 180
-  const [a, b, c, d] = matrix
+  const [a, b, c, d] = toDevice
   const unit = Math.hypot(a * Math.cos(angle) + c * Math.sin(angle), b * Math.cos(angle) + d * Math.sin(angle))
   const words = placedWords(context, font, order, unit)
   const width = words.at(-1)!.to
@@ -92,7 +94,8 @@ function placeLine(context: Context, { state, matrix }: DeviceContext, order: Te
   }
   const turn = angle + turnOf(state.world)
   const [sin, cos] = [Math.sin(turn), Math.cos(turn)]
-  return { words, width, place: multiply(moved(x, y), [cos, sin, -sin, cos, ...mapPoint(matrix, ...start)]) }
+  const place = multiply(moved(x, y), [cos, sin, -sin, cos, ...mapPoint(toDevice, ...start)])
+  return { words, width, place: multiply(place, device.toPixels) }
 }
 
 /** Letters that are too wide for the text's room are squeezed, and room that is left goes between them. */
@@ -110,7 +113,7 @@ function writeWords(context: Context, { words, width, place }: Line): void {
 
 interface Word {
   text: string
-  /** In pixels from the start of the text. */
+  /** In units of the device from the start of the text. */
   from: number
   to: number
 }
@@ -127,7 +130,7 @@ function placedWords(context: Context, font: Font, { text, advances }: TextOrder
   return pieces.map(({ 0: word, index }) => ({ text: word, from: ends[index]!, to: ends[index + word.length]! }))
 }
 
-function setFont(context: Context, { state, surface, matrix }: DeviceContext): Face {
+function setFont(context: Context, { state, surface, toDevice }: DeviceContext): Face {
   const { family, height, weight, isItalic } = state.font
   const set = (size: number): Face => {
     context.font = `${isItalic ? 'italic ' : ''}${weight || 400} ${size}px ${surface.tools.fontFamily(family)}`
@@ -136,11 +139,11 @@ function setFont(context: Context, { state, surface, matrix }: DeviceContext): F
   }
   context.textBaseline = 'alphabetic'
   context.textAlign = 'left'
-  const pixels = Math.abs(height || FIRST_FONT.height) * Math.hypot(matrix[2], matrix[3])
-  if (height <= 0) return set(pixels)
+  const wanted = Math.abs(height || FIRST_FONT.height) * Math.hypot(toDevice[2], toDevice[3])
+  if (height <= 0) return set(wanted)
   // The height is that of a whole line.
   const { ascent, descent, size } = set(100)
-  return set((pixels * size) / (ascent + descent || size))
+  return set((wanted * size) / (ascent + descent || size))
 }
 
 /** Texts follow a turn. Mirrors only move them: they stay readable. */

@@ -3,8 +3,8 @@
 import { joined, skipDamaged, type Bytes } from '../bytes'
 import { openEmf } from '../emf/open-emf'
 import { FREE_SCALE } from '../gdi/device-context'
-import { IDENTITY, type Box } from '../matrix'
-import { MAX_RECORDS, type Metafile } from '../metafile'
+import { scaled, type Box } from '../matrix'
+import { MAX_RECORDS, PX_PER_MM, type Metafile, type Size } from '../metafile'
 import type { Surface } from '../surface'
 import { WmfContext } from './wmf-context'
 import { SET_WINDOW_EXTENT, SET_WINDOW_ORIGIN, WMF_RECORDS } from './records'
@@ -29,19 +29,23 @@ export function openWmf(bytes: Bytes): Metafile | undefined {
   const [left, top, right, bottom] = isPlaceable ? (bytes.list('int16', 6, 4) as [number, number, number, number]) : firstWindow(records)
   const scale = isPlaceable ? PX_PER_INCH / (bytes.uint16(14) || PX_PER_INCH) : 1
   if (right === left || bottom === top) return undefined
-  return {
-    width: Math.abs(right - left) * scale,
-    height: Math.abs(bottom - top) * scale,
-    play: (surface, thinnest) => play(records, { left, top, right, bottom }, surface, thinnest),
-  }
+  const size = { width: Math.abs(right - left) * scale, height: Math.abs(bottom - top) * scale }
+  return { ...size, play: (surface, thinnest) => play(records, { left, top, right, bottom }, size, surface, thinnest) }
 }
 
-async function play(records: Bytes, { left, top, right, bottom }: Box, surface: Surface, thinnest: number): Promise<void> {
-  const { width, height } = surface.canvas
+/** The device has a unit for each pixel of the size in which the picture was meant to be shown. */
+async function play(records: Bytes, box: Box, { width, height }: Size, surface: Surface, thinnest: number): Promise<void> {
+  const { canvas } = surface
+  const toPixels = scaled(canvas.width / width, canvas.height / height)
   const dc = new WmfContext(
     surface,
-    { toPixels: IDENTITY, unitsPerMm: [1, 1], thinnest },
-    { mapMode: FREE_SCALE, windowOrigin: [left, top], windowExtent: [right - left, bottom - top], viewportExtent: [width, height] },
+    { toPixels, unitsPerMm: [PX_PER_MM, PX_PER_MM], thinnest },
+    {
+      mapMode: FREE_SCALE,
+      windowOrigin: [box.left, box.top],
+      windowExtent: [box.right - box.left, box.bottom - box.top],
+      viewportExtent: [width, height],
+    },
   )
   for (const { type, record } of recordsOf(records)) await skipDamaged(() => WMF_RECORDS[type]?.(dc, record))
 }
