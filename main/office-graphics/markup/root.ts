@@ -31,18 +31,22 @@ export function appendContent(xml: string, parent: MarkupElement, text: string):
 
 /**
  * Gives the text of the root's child to `edit`, or undefined where there is none, and puts the answer in its place; undefined
- * takes the child away. A text without one root comes back unchanged.
+ * takes the child away. Several names are those that the child may have: a shape has one fill, of whatever kind. A text without
+ * one root comes back unchanged.
  */
 export function editChild(
   xml: string,
   order: readonly string[],
-  name: string,
+  name: string | readonly string[],
   edit: (child: string | undefined) => string | undefined,
 ): string {
   const root = readRoot(xml)
   if (!root) return xml
-  const old = root.children.find(child => child.name === name)
-  return applySplices(xml, [putChild(xml, root, order, name, edit(old && xml.slice(old.from, old.to)) ?? '')])
+  const names = typeof name === 'string' ? [name] : name
+  const old = root.children.find(child => names.includes(child.name))
+  const child = edit(old && xml.slice(old.from, old.to)) ?? ''
+  const splice = old ? { from: old.from, to: old.to, insert: child } : insertChildren(xml, root, order, names[0]!, child)
+  return applySplices(xml, [splice])
 }
 
 /** Adds elements of one name where the order wants them, behind others of that name. */

@@ -31,7 +31,7 @@ export type {
   Stroke,
 } from './paint'
 export type { Effects, Glow, Reflection, Rotation3D, Scene3D, Shadow, ShapeEffects } from './effects'
-export type { ParagraphProperty, ScriptHint, TextBody, TextParagraph, TextRun } from './text'
+export type { ParagraphProperties, ParagraphProperty, ParagraphSource, ScriptHint, TextBody, TextParagraph, TextRun } from './text'
 export type {
   Bullet,
   LevelStyle,

@@ -1,6 +1,7 @@
 // The text of a shape or table cell, with everything that it inherits filled in. Marks beside the values tell what the file
 // itself states: the writer writes back only that. Sizes are in points, insets and indents in EMU.
 
+import type { XNode } from '../../office-graphics/xml'
 import type { Glow, Shadow } from './effects'
 import type { GradientStop } from './paint'
 import type { Sides } from './geometry'
@@ -21,13 +22,23 @@ export interface TextBody {
   extrusion3d?: { color: string; depthEmu: number; latDeg: number; lonDeg: number }
 }
 
-export interface TextParagraph extends ParagraphSpacing {
+export interface TextParagraph extends ParagraphProperties {
   runs: TextRun[]
+  /** What the paragraph was read from. Copies take it along, so that whatever no field tells is written back with them. */
+  source?: ParagraphSource
+}
+
+export interface ParagraphSource extends ParagraphProperties {
+  pPr?: XNode
+  endParaRPr?: XNode
+}
+
+export interface ParagraphProperties extends ParagraphSpacing {
   align?: TextAlign
   rtl?: boolean
   level?: number
-  /** What the paragraph itself states; all else is inherited. */
-  pPrExplicit: { [property in ParagraphProperty]?: true }
+  /** What the paragraph itself states; all else is inherited. A new paragraph without this states all that it has. */
+  pPrExplicit?: { [property in ParagraphProperty]?: true }
   /** Inherited ones are shared. */
   bullet?: Readonly<Bullet>
   marL?: number
@@ -88,6 +99,9 @@ export interface TextRun {
   hyperlinkTooltip?: string
   /** The type of a field, such as "slidenum". */
   field?: string
+  fieldId?: string
+  /** The properties that the run was read from; copies take them along, as with paragraphs. */
+  source?: XNode
 }
 
 export type ScriptHint = 'ja' | 'ko' | 'sc' | 'tc'

@@ -140,10 +140,10 @@ test('runs, breaks and fields keep their order, and each run tells what it state
   const marks = { boldImplicit: true, italicImplicit: true, fontImplicit: true, fontSizeImplicit: true }
   const plain = { bold: false, italic: false, fontFamily: 'Text', ...marks }
   const { boldImplicit: _, ...boldMarks } = marks
-  expect(runs).toEqual([
+  expect(runs.map(({ source: _source, ...run }) => run)).toEqual([
     { text: ' a &#169; ©', bold: true, italic: false, fontFamily: 'Text', ...boldMarks },
     { text: '\n', ...plain },
-    { text: '7', ...plain, field: 'slidenum' },
+    { text: '7', ...plain, field: 'slidenum', fieldId: '{1}' },
     { text: 'red', ...plain, color: '#FF0000', underlineExplicitNone: true },
     {
       text: 'blue',

@@ -1,7 +1,7 @@
 // A run of text with its look, and marks for what it states itself.
 
 import { present } from '../../../../common'
-import { childrenOf, findChild, type XNode } from '../../../office-graphics/xml'
+import { childrenOf, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import type { GradientFill, LevelStyle, TextRun } from '../../model'
 import { at, attr, has, intAttr, isOn } from '../nodes'
 import { colorNodeXml, parseGradFill, resolveColorNode } from '../paint/fills'
@@ -43,6 +43,7 @@ export function parseRun(text: string, rPr: XNode, ctx: ParseContext, defaults: 
     reflection: has(at(rPr, 'a:effectLst'), 'a:reflection') || undefined,
     gradient: gradient && present({ stops: gradient.stops, angle: gradient.angle, scaled: gradient.scaled }),
     ...link,
+    source: nameOf(rPr) === undefined ? undefined : rPr,
   })
 }
 

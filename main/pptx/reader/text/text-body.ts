@@ -2,7 +2,16 @@
 
 import { present } from '../../../../common'
 import { childrenOf, findChild, findChildren, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
-import type { ParagraphProperty, Sides, TextBody, TextParagraph, TextRun, TextStyle } from '../../model'
+import type {
+  ParagraphProperties,
+  ParagraphProperty,
+  ParagraphSource,
+  Sides,
+  TextBody,
+  TextParagraph,
+  TextRun,
+  TextStyle,
+} from '../../model'
 import { at, attr, fraction, has, intAttr, isOn, stated } from '../nodes'
 import { resolveColorNode } from '../paint/fills'
 import type { ParseContext } from '../parse-context'
@@ -63,8 +72,7 @@ export function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: reado
     indent: indent !== undefined,
   }
 
-  return present<TextParagraph>({
-    runs: runsOf(paragraph, ctx, defaults),
+  const properties = present<ParagraphProperties>({
     align: statesAlign ? alignOf(pPr) : defaults?.align,
     rtl: isOn(rtl) ? true : rtl === '0' || rtl === 'false' ? false : undefined,
     level,
@@ -79,6 +87,8 @@ export function parseParagraph(paragraph: XNode, ctx: ParseContext, chain: reado
     marL: marL ?? defaults?.marL,
     indent: indent ?? defaults?.indent,
   })
+  const parts = { pPr: findChild(paragraph, 'a:pPr'), endParaRPr: findChild(paragraph, 'a:endParaRPr') }
+  return { ...properties, runs: runsOf(paragraph, ctx, defaults), source: present<ParagraphSource>({ ...properties, ...parts }) }
 }
 
 function runsOf(paragraph: XNode, ctx: ParseContext, defaults: ReturnType<typeof mergeTextStyleChain>): TextRun[] {
@@ -87,10 +97,10 @@ function runsOf(paragraph: XNode, ctx: ParseContext, defaults: ReturnType<typeof
       case 'a:r':
         return parseRun(textOf(at(child, 'a:t')), at(child, 'a:rPr'), ctx, defaults)
       case 'a:br':
-        return parseRun('\n', {}, ctx, defaults)
+        return present({ ...parseRun('\n', {}, ctx, defaults), source: findChild(child, 'a:rPr') })
       case 'a:fld': {
-        const field = attr(child, 'type')
-        return { ...parseRun(textOf(at(child, 'a:t')), at(child, 'a:rPr'), ctx, defaults), ...(field && { field }) }
+        const run = parseRun(textOf(at(child, 'a:t')), at(child, 'a:rPr'), ctx, defaults)
+        return present<TextRun>({ ...run, field: attr(child, 'type') || undefined, fieldId: attr(child, 'id') })
       }
       default:
         return []
