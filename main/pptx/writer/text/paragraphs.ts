@@ -11,9 +11,16 @@ const BULLET_SIZE = ['a:buSzTx', 'a:buSzPct', 'a:buSzPts']
 const BULLET_FONT = ['a:buFontTx', 'a:buFont']
 const BULLET = ['a:buNone', 'a:buAutoNum', 'a:buChar', 'a:buBlip']
 const PROPERTIES_ORDER = [
-  ...['a:lnSpc', 'a:spcBef', 'a:spcAft'],
-  ...[BULLET_COLOR, BULLET_SIZE, BULLET_FONT, BULLET].flat(),
-  ...['a:tabLst', 'a:defRPr', 'a:extLst'],
+  'a:lnSpc',
+  'a:spcBef',
+  'a:spcAft',
+  ...BULLET_COLOR,
+  ...BULLET_SIZE,
+  ...BULLET_FONT,
+  ...BULLET,
+  'a:tabLst',
+  'a:defRPr',
+  'a:extLst',
 ]
 
 const RUN_TAGS = ['a:r', 'a:br', 'a:fld']
