@@ -29,6 +29,16 @@ test.each(corpusFiles('pptx', /\.pp[ts][xm]$/))('%s comes back byte for byte, or
   expect(elements.filter(element => element.type === 'passthrough' && !element.previewShapes && !element.previewPicture)).toEqual([])
 })
 
+test.each(corpusFiles('pptx', /^(?!encrypted|broken).*\.pp[ts][xm]$/))('%s reads the same after edits that change nothing', async name => {
+  const opened = await openPptx(readCorpusFile('pptx', name))
+  const before = opened.deck.slides.map(({ elements }) => elements.map(comparable))
+  for (const element of opened.deck.slides.flatMap(({ elements }) => elements)) {
+    Object.assign(element, { dirty: true, dirtyTransform: true, dirtySrcRect: true })
+  }
+  const { deck } = await openPptx(await savePptx(opened))
+  expect(deck.slides.map(({ elements }) => elements.map(comparable))).toEqual(before)
+})
+
 /** Elements of each kind on all slides, also inside groups. */
 const CONTENT: Record<string, { slides: number } & Partial<Record<SlideElement['type'], number>>> = {
   'animations-transitions.pptx': { slides: 28, shape: 117 },
@@ -52,6 +62,11 @@ test.each(corpusFiles('pptx', /\.pptx$/).filter(name => name in CONTENT))('%s sh
   deck.slides.flatMap(({ elements }) => elements).forEach(count)
   expect(counts).toEqual(CONTENT[name])
 })
+
+/** Without what differs from one reading to the next. */
+function comparable(element: SlideElement): unknown {
+  return JSON.parse(JSON.stringify(element, (key, value) => (['id', 'anchor', 'source'].includes(key) ? undefined : value)))
+}
 
 async function partsOf(bytes: Uint8Array): Promise<Map<string, Buffer>> {
   const zip = ZipArchive.open(bytes)

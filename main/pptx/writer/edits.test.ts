@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { corpusFiles, readCorpusFile } from '../../../test/corpus/files'
 import { deckProblems } from '../../../test/fakes/deck-problems'
 import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
 import { patchedElementXml, savePptx } from '.'
@@ -191,20 +190,3 @@ test('a group, a frame and a picture keep what belongs to their content', async 
     expect(xml.replace(/><a:extLst><a:ext uri[^]*?<\/a:extLst><\/p:cNvPr>/, '/>')).toBe(after)
   }
 })
-
-for (const file of corpusFiles('pptx', /^(?!encrypted|broken).*\.pp[ts][xm]$/)) {
-  test(`${file}: what was marked as edited, but is as it was, reads the same`, async () => {
-    const opened = await openPptx(readCorpusFile('pptx', file))
-    const before = opened.deck.slides.map(({ elements }) => elements.map(comparable))
-    for (const element of opened.deck.slides.flatMap(({ elements }) => elements)) {
-      Object.assign(element, { dirty: true, dirtyTransform: true, dirtySrcRect: true })
-    }
-    const { deck } = await openPptx(await savePptx(opened))
-    expect(deck.slides.map(({ elements }) => elements.map(comparable))).toEqual(before)
-  })
-}
-
-/** Without what differs from one reading to the next. */
-function comparable(element: SlideElement): unknown {
-  return JSON.parse(JSON.stringify(element, (key, value) => (['id', 'anchor', 'source'].includes(key) ? undefined : value)))
-}
