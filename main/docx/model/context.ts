@@ -31,7 +31,7 @@ export interface RunContext {
   xmlSpacePreserve: boolean
 }
 
-/** Pictures that no page can show are drawn, where the process has something to draw on. The main process has not. */
+/** What becomes of pictures that no browser reads: pages have them drawn. Without these, they are left out. */
 export interface PictureConverters {
   metafileToDataUrl?(bytes: Uint8Array, mime: string): Promise<string | undefined>
   tiffToDataUrl?(bytes: Uint8Array): Promise<string | undefined>

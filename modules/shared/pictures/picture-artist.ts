@@ -19,6 +19,11 @@ export class PictureArtist {
     return this.#drawn.get(request.url)?.get(sizeText(request))
   }
 
+  /** The picture in another size, until it is there in the right one. */
+  inAnySize(url: string): PictureAnswer | undefined {
+    return this.#drawn.get(url)?.values().next().value
+  }
+
   draw(request: PictureRequest): Promise<PictureAnswer> {
     const answer = this.#queue.then(async () => {
       const known = this.known(request)

@@ -36,7 +36,7 @@ export function pictureElement(options: PictureOptions): HTMLElement {
   }
   const known = artist.known(requestOf(options, SCREEN_SCALE))
   if (known === null) return options.frame()
-  image.src = known ?? STILL_EMPTY
+  image.src = known ?? artist.inAnySize(url) ?? STILL_EMPTY
   drawn.set(image, options)
   if (known === undefined) observer().observe(image)
   return image
