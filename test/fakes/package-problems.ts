@@ -36,7 +36,7 @@ const WORKBOOK_MODELS: ContentModels = {
   table: 'autoFilter? sortState? tableColumns tableStyleInfo? extLst?',
   comments: 'authors commentList extLst?',
   workbook:
-    'fileVersion? fileSharing? workbookPr? AlternateContent? revisionPtr? workbookProtection? bookViews? sheets functionGroups? externalReferences? definedNames? calcPr? ' +
+    'fileVersion? fileSharing? workbookPr? workbookProtection? AlternateContent? revisionPtr? workbookProtection? bookViews? sheets functionGroups? externalReferences? definedNames? calcPr? ' +
     'oleSize? customWorkbookViews? pivotCaches? smartTagPr? smartTagTypes? webPublishing? fileRecoveryPr? webPublishObjects? extLst?',
 }
 

@@ -9,6 +9,8 @@ TEXT = "{urn:oasis:names:tc:opendocument:xmlns:text:1.0}"
 STYLE = "{urn:oasis:names:tc:opendocument:xmlns:style:1.0}"
 FO = "{urn:oasis:names:tc:opendocument:xmlns:xsl-fo-compatible:1.0}"
 XLINK = "{http://www.w3.org/1999/xlink}"
+DRAW = "{urn:oasis:names:tc:opendocument:xmlns:drawing:1.0}"
+CHART = "{urn:oasis:names:tc:opendocument:xmlns:chart:1.0}"
 CALCEXT = "{urn:org:documentfoundation:names:experimental:calc:xmlns:calcext:1.0}"
 SHEET = re.compile(r"\$?('(?:[^']|'')*'|[^.:$']*)\.")
 # The name of a filter that belongs to no table.
@@ -82,7 +84,7 @@ def filters_in(spreadsheet):
 
 
 def about_cells(sheet, name, conditions):
-    """Links, validations and notes by cell, and the hidden rows."""
+    """Links, validations and notes by cell, the hidden rows, and what floats over the sheet."""
     row = 0
     for line in rows_of(sheet):
         rows = int(line.get(TABLE + "number-rows-repeated", "1"))
@@ -98,6 +100,9 @@ def about_cells(sheet, name, conditions):
                 "validation": conditions.get(cell.get(TABLE + "content-validation-name")),
                 "note": " ".join("".join(text.itertext()) for note in cell.iter(OFFICE + "annotation") for text in note.iter(TEXT + "p")),
             }
+            for item in cell:
+                if item.tag.startswith(DRAW):
+                    yield f"object {name} {about_object(item)}", "there"
             for kind in filter(said.get, said):
                 for down in range(rows):
                     for across in range(min(columns, MOST_COLUMNS)):
@@ -113,6 +118,13 @@ def rows_of(part):
             yield child
         elif child.tag in ROW_GROUPS:
             yield from rows_of(child)
+
+
+def about_object(item):
+    """The cells that a chart shows, or the text of a shape. Where it stands depends on how high the program makes the rows."""
+    shown = [cells(series.get(CHART + "values-cell-range-address") or "") for series in item.iter(CHART + "series")]
+    texts = ["".join(text.itertext()) for text in item.findall(TEXT + "p")]
+    return " ".join(filter(None, [item.tag[len(DRAW) :], *shown, *texts]))
 
 
 def page_settings(root, sheet, name):

@@ -8,7 +8,7 @@ import { ZipArchive } from '../../main/files/zip'
 import { readAttr, startTags } from '../../main/office-graphics/markup'
 import { withDefaultNamespace } from '../../main/office-graphics/package'
 import type { saveWorkbookViaSidecar } from '../../main/xlsx/host'
-import { parseSheetElements, type WorkbookChanges } from '../../main/xlsx/package'
+import { formatSheetQualifier, parseSheetElements, type WorkbookChanges } from '../../main/xlsx/package'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { packageProblems } from '../../test/fakes/package-problems'
 import { buildWorkbookHelper, buildWorkbookHost } from '../../test/fakes/workbook-helper'
@@ -167,6 +167,18 @@ const SHEET_PART = /^xl\/\w+sheets\/[^/]+$/
 const area = (startRow: number, startColumn: number, endRow: number, endColumn: number) => ({ startRow, startColumn, endRow, endColumn })
 const CELLS = area(3000, 0, 3003, 1)
 
+const anchor = (row: number) => ({
+  fromRow: row,
+  fromColumn: 1,
+  fromRowOffset: 0,
+  fromColumnOffset: 0,
+  toRow: row + 5,
+  toColumn: 3,
+  toRowOffset: 0,
+  toColumnOffset: 0,
+})
+const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+
 /** All in rows that no workbook of the collection uses. */
 async function featuresFor(bytes: Uint8Array): Promise<Record<string, Feature>> {
   const archive = ZipArchive.open(bytes)
@@ -174,6 +186,7 @@ async function featuresFor(bytes: Uint8Array): Promise<Record<string, Feature>> 
   const sheetName = parseSheetElements(workbook)[0]!.name
   const preserveNames = startTags(workbook, 'definedName').map(tag => readAttr(tag, 'name')!)
   const text = (row: number) => ({ sheetName, row, column: 0, writeValue: true, cell: { value: 'link' } })
+  const series = [{ name: 'A', categories: [], values: [1, 2], valuesRef: `${formatSheetQualifier(sheetName)}!$A$1:$A$2` }]
   const highlight = { type: 'highlightCell', subType: 'number', operator: 'greaterThan', value: 3, style: { bl: 1 } }
   const cells = (kind: string, told: string): OfficeFeatures =>
     Object.fromEntries([1, 2, 3, 4].map(row => [`${kind} ${sheetName}!R${3000 + row}C2`, told]))
@@ -274,6 +287,46 @@ async function featuresFor(bytes: Uint8Array): Promise<Record<string, Feature>> 
       changes: { sparklineAdditions: [{ sheetName, type: 'column', cells: [{ cell: 'C3001', sourceRef: 'A1:C1' }] }] },
       parts: SHEET_PART,
       told: { [`sparkline ${sheetName}!C3001`]: 'A1:C1' },
+      isAdded: true,
+    },
+    drawings: {
+      changes: {
+        visualAdditions: [
+          { sheetName, anchor: anchor(3010), chart: { chartType: 'line', title: 'T', series } },
+          { sheetName, anchor: anchor(3020), image: { mediaType: 'image/png', base64: PIXEL } },
+          { sheetName, anchor: anchor(3030), shape: { shapeType: 'rect', isTextBox: true, text: 'one\ntwo' } },
+        ],
+      },
+      parts: /^xl\/(?:\w+sheets|drawings|charts|media)\//,
+      told: {
+        [`object ${sheetName} frame A1:A2`]: 'there',
+        [`object ${sheetName} frame`]: 'there',
+        [`object ${sheetName} custom-shape one two`]: 'there',
+      },
+      isAdded: true,
+    },
+    notes: {
+      changes: {
+        noteStates: [
+          {
+            sheetName,
+            notes: [
+              { row: 3000, column: 3, author: 'Ann', text: 'Check' },
+              { row: 3001, column: 3, author: '', text: 'a & b' },
+            ],
+          },
+        ],
+      },
+      parts: /^xl\/(?:\w+sheets\/|comments|threadedComments\/|drawings\/vmlDrawing)/,
+      told: { [`note ${sheetName}!R3001C4`]: 'Check', [`note ${sheetName}!R3002C4`]: 'a & b' },
+      replaced: `note ${sheetName}!`,
+    },
+    table: {
+      changes: {
+        tableAdditions: [{ sheetName, area: area(3040, 0, 3042, 1), name: 'Added', columnNames: ['', ''], bandedRows: true }],
+      },
+      parts: /^xl\/(?:\w+sheets|tables)\//,
+      told: { [`table Added in ${sheetName}!A3041:B3043`]: 'everything' },
       isAdded: true,
     },
     names: {
