@@ -1,23 +1,24 @@
-// Holds every import against the table in imports.ts, and refuses imports past another folder's index and cycles.
+// Holds every import against the table in imports.ts, and refuses imports past another folder's index and cycles. Types count like
+// everything else.
 
 import { existsSync, readFileSync, readdirSync } from 'node:fs'
+import { isBuiltin } from 'node:module'
 import { dirname, join, normalize, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { MAY_IMPORT, SHARED_FILE, TEST_HELPERS } from './imports'
+import { MAY_IMPORT, SHARED_FILE, SYSTEM, TEST_HELPERS } from './imports'
 
 const ROOT = dirname(dirname(fileURLToPath(import.meta.url)))
-const IMPORT =
-  /^\s*(?:import|export)\s+(type\s)?[^'"]*?from\s+['"](\.[^'"]+)['"]|^\s*import\s+['"](\.[^'"]+)['"]|\bimport\(\s*['"](\.[^'"]+)['"]/gm
+const IMPORT = /^\s*(?:import|export)\s[^'"]*?from\s+['"]([^'"]+)['"]|^\s*import\s+['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]/gm
 
 interface Import {
   from: string
+  /** A file of ours, or `SYSTEM`. */
   to: string
-  typeOnly: boolean
 }
 
-const files = sourceFiles()
-const imports = files.flatMap(importsOf)
-const problems = [...imports.flatMap(problemOf), ...cycles(imports.filter(found => !found.typeOnly))]
+const files = new Set(sourceFiles())
+const imports = [...files].flatMap(importsOf)
+const problems = [...imports.flatMap(problemOf), ...cycles(imports)]
 for (const problem of problems) console.error(problem)
 if (problems.length > 0) process.exit(1)
 
@@ -32,12 +33,15 @@ function sourceFiles(): string[] {
 
 function importsOf(from: string): Import[] {
   const text = readFileSync(join(ROOT, from), 'utf8')
-  return [...text.matchAll(IMPORT)].flatMap(([, type, named, bare, dynamic]) => {
-    const target = normalize(join(dirname(from), (named ?? bare ?? dynamic)!))
+  return [...text.matchAll(IMPORT)].flatMap(([, named, bare, dynamic]) => {
+    const name = (named ?? bare ?? dynamic)!
+    if (isBuiltin(name)) return [{ from, to: SYSTEM }]
+    if (!name.startsWith('.')) return []
+    const target = normalize(join(dirname(from), name))
       .split(sep)
       .join('/')
-    const to = [target, `${target}.ts`, `${target}.tsx`, `${target}/index.ts`].find(name => files.includes(name))
-    return to ? [{ from, to, typeOnly: type !== undefined }] : []
+    const to = [target, `${target}.ts`, `${target}.tsx`, `${target}/index.ts`].find(path => files.has(path))
+    return to ? [{ from, to }] : []
   })
 }
 
@@ -45,6 +49,7 @@ function problemOf({ from, to }: Import): string[] {
   if (to.endsWith(`/${SHARED_FILE}`) || (isTest(from) && isWithin(to, TEST_HELPERS))) return []
   const owner = ownerOf(from)
   if (!owner) return [`${from}: its folder is missing in tools/imports.ts`]
+  if (to === SYSTEM) return isTest(from) || MAY_IMPORT[owner]!.includes(SYSTEM) ? [] : [`${from}: ${owner} may not use modules of Node`]
   const allowed = [owner, ...MAY_IMPORT[owner]!, ...(owner === 'runtime' ? [] : ['common'])]
   if (!allowed.some(folder => isWithin(to, folder))) return [`${from}: ${owner} may not import ${to}`]
   const closed = closedFolder(from, to)
@@ -60,7 +65,7 @@ function closedFolder(from: string, to: string): string | undefined {
   const parts = dirname(to).split('/')
   for (let depth = ownerOf(to)?.split('/').length ?? 1; depth <= parts.length; depth++) {
     const folder = parts.slice(0, depth).join('/')
-    if (!isWithin(from, folder) && files.includes(`${folder}/index.ts`)) return to === `${folder}/index.ts` ? undefined : folder
+    if (!isWithin(from, folder) && files.has(`${folder}/index.ts`)) return to === `${folder}/index.ts` ? undefined : folder
   }
   return undefined
 }

@@ -1,62 +1,91 @@
 // Who may import whom. The longest matching folder counts; a folder may always import itself and what lies below it.
 // Everybody may import `common`, except `runtime`, which knows nothing of the suite.
 
+/** The modules of Node: disk, network, processes, the clock. Engines and pages do without, so that they run anywhere. */
+export const SYSTEM = 'node:'
+
+/** What every editor's host may use. */
+const HOST = [SYSTEM, 'runtime', 'main/shell', 'main/files', 'main/hosts/shared']
+
+/** What every editor's page may use. */
+const MODULE = ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'modules/assistant']
+
 export const MAY_IMPORT: Record<string, readonly string[]> = {
   common: [],
   'common/service-input': [],
   'common/texts': ['common'],
-  runtime: [],
+  runtime: [SYSTEM],
   'runtime/types': ['runtime'],
   'runtime/texts': [],
   // Entered by itself, because the browser starts before the rest of the program is loaded.
-  'runtime/begin': ['runtime'],
+  'runtime/begin': [SYSTEM, 'runtime'],
   'runtime/bridge': ['runtime'],
   // What crosses between pages and the main process: both sides and the `channels.ts` files between them build on it.
   'runtime/channel-table': ['runtime'],
 
-  // Engines: bytes, text and records in, new ones out. No disk, network or clock.
-  'main/files/zip': [],
+  // Engines: bytes, text and records in, new ones out.
+  // It packs faster with Node's library, where there is one.
+  'main/files/zip': [SYSTEM],
   'main/office-graphics': ['main/files/zip'],
-  'main/fonts': ['main/files'],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],
-  // Entered by itself, because documents need no more of the fonts, and no shaping engine.
-  'main/fonts/system': ['main/files', 'main/fonts'],
   'main/hosts/markdown/sources': [],
   'main/docx': ['main/files/zip', 'main/office-graphics'],
-  'main/pdf/pdfium': [],
-  'main/pdf/png': [],
-  // Entered by itself, because it reads a file.
-  'main/pdf/installed-pdfium': ['main/pdf/pdfium'],
-  'main/pdf/layout': ['main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
   'main/pptx': ['main/files/zip', 'main/office-graphics'],
   'main/pptx/model': ['main/files/zip', 'main/office-graphics'],
   'main/pptx/reader': ['main/pptx/model', 'main/office-graphics'],
   'main/pptx/writer': ['main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
-  'main/pdf/analysis': ['main/files', 'main/pdf/installed-pdfium', 'main/pdf/layout'],
+  'main/pptx/edit': ['main/pptx/model', 'main/pptx/reader', 'main/pptx/writer', 'main/office-graphics'],
+  'main/slides/render': ['main/pptx', 'main/fonts/text-metrics', 'main/office-graphics'],
+  'main/pdf/pdfium': [],
+  'main/pdf/png': [SYSTEM],
+  'main/pdf/layout': ['main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
+  'main/pdf/edit': ['main/pdf/pdfium', 'main/pdf/png', 'main/fonts/text-metrics', 'main/office-graphics'],
+  'main/pdf/convert': [
+    'main/pdf/layout',
+    'main/docx',
+    'main/pptx',
+    'main/xlsx/package',
+    'main/fonts/text-metrics',
+    'main/files/zip',
+    'main/office-graphics',
+  ],
   'main/xlsx/contract': [],
   'main/xlsx/number-format': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/office-graphics'],
   'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package', 'main/office-graphics'],
 
+  // What reads fonts and PDF files for the engines.
+  'main/fonts': [SYSTEM, 'main/files'],
+  // Entered by itself, because documents need no more of the fonts, and no shaping engine.
+  'main/fonts/system': [SYSTEM, 'main/files', 'main/fonts'],
+  'main/pdf/installed-pdfium': [SYSTEM, 'main/pdf/pdfium'],
+  'main/pdf/analysis': [SYSTEM, 'main/files', 'main/pdf/installed-pdfium', 'main/pdf/layout'],
+
   // Hosts: they answer requests. They do not import each other; `main/suite` hands each what it needs of the others. The editors'
   // hosts see the shell's index, which holds their contract; the shell knows none of them.
-  'main/files': [],
+  'main/files': [SYSTEM],
   // Entered by itself, because only a document with a password needs it.
-  'main/files/office-encryption': ['main/files'],
-  'main/web': [],
-  'main/xlsx/host': ['main/files', 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/features', 'main/xlsx/package'],
-  'main/hosts': ['runtime', 'main/shell', 'main/files', 'main/office-graphics'],
-  'main/service': ['runtime', 'main/files'],
-  'main/ai': ['runtime', 'main/files', 'main/web', 'main/docx', 'main/office-graphics'],
-  'main/shell': ['runtime', 'main/files'],
+  'main/files/office-encryption': [SYSTEM, 'main/files'],
+  'main/web': [SYSTEM],
+  'main/hosts/shared': HOST,
+  'main/hosts/docs': [...HOST, 'main/office-graphics'],
+  'main/hosts/markdown': HOST,
+  'main/hosts/plain': HOST,
+  'main/xlsx/host': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/features', 'main/xlsx/package'],
+  'main/slides/host': [...HOST, 'main/office-graphics', 'main/pptx', 'main/slides/render'],
+  'main/pdf/host': [...HOST, 'main/pdf/installed-pdfium', 'main/pdf/analysis', 'main/pdf/edit', 'main/pdf/convert'],
+  'main/service': [SYSTEM, 'runtime', 'main/files'],
+  'main/ai': [SYSTEM, 'runtime', 'main/files', 'main/web', 'main/docx', 'main/office-graphics'],
+  'main/shell': [SYSTEM, 'runtime', 'main/files'],
   // Entered by itself, because the start of the program does without it.
-  'main/shell/printing': ['runtime'],
-  'main/projects': ['runtime', 'main/files'],
+  'main/shell/printing': [SYSTEM, 'runtime'],
+  'main/projects': [SYSTEM, 'runtime', 'main/files'],
   'main/shell/window-size': [],
-  'main/start': ['runtime', 'main'],
-  'main/suite': ['runtime', 'main'],
+  'main/start': [SYSTEM, 'runtime', 'main'],
+  'main/suite': [SYSTEM, 'runtime', 'main'],
   helpers: [
+    SYSTEM,
     'main/files/zip',
     'main/office-graphics',
     'main/xlsx/contract',
@@ -68,11 +97,17 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge', 'runtime/channel-table'],
   page: ['bridge'],
-  modules: ['bridge', 'page/ui', 'page/strings', 'main/docx', 'main/office-graphics', 'main/hosts/markdown/sources'],
+  'modules/shared': ['bridge', 'page/ui', 'page/strings', 'main/office-graphics'],
+  'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared'],
+  'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics'],
+  'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/sources'],
+  'modules/pdf': MODULE,
+  'modules/sheets': [...MODULE, 'main/office-graphics', 'main/xlsx/number-format'],
+  'modules/slides': [...MODULE, 'main/office-graphics'],
 
-  bench: ['runtime', 'main', 'test', 'tools/bundle', 'tools/measure'],
-  test: ['runtime', 'main', 'modules', 'tools'],
-  tools: ['main', 'test'],
+  bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/bundle', 'tools/measure'],
+  test: [SYSTEM, 'runtime', 'main', 'modules', 'tools'],
+  tools: [SYSTEM, 'main', 'test'],
 }
 
 /** Tests may also look into other folders of their own feature, and use the fakes in `test/fakes`. */

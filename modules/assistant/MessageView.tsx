@@ -6,7 +6,7 @@ import type { AiErrorCode } from '../../main/ai/channels'
 import { useStrings, type Texts } from '../../page/strings'
 import { Button, IconButton, Spinner, useCopying } from '../../page/ui'
 import { answerHtml } from './answer-html'
-import type { ChatMessage } from './conversation'
+import type { ChatMessage } from './history'
 import { ASSISTANT_STRINGS, type AssistantStrings } from './strings'
 
 type T = Texts<keyof AssistantStrings>

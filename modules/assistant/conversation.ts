@@ -2,24 +2,12 @@
 
 import type { AssistantApi, ChatApi } from '../../bridge'
 import { errorText, type Lang } from '../../common'
-import type { AiErrorCode, AiReadiness, AiStreamChunk, AiToolCall } from '../../main/ai/channels'
+import type { AiReadiness, AiStreamChunk, AiToolCall } from '../../main/ai/channels'
 import type { ChatRecord, ChatRef } from '../../main/projects/channels'
 import { Store } from '../shared'
 import { readTextTool, runTool, sourceOf, type AssistantDocument, type AssistantTool, type TextSource } from './document-tools'
-import { History, type Attachment, type AttachmentApi } from './history'
+import { History, type Attachment, type AttachmentApi, type ChatMessage } from './history'
 import { instructions, startOf } from './instructions'
-
-export interface ChatMessage {
-  id: number
-  role: 'user' | 'assistant'
-  text: string
-  attachments?: readonly Attachment[]
-  reasoning?: string
-  /** What a tool is doing now. */
-  activity?: string
-  state?: 'writing' | 'stopped' | 'cut-off'
-  failure?: { code?: AiErrorCode; text: string }
-}
 
 export interface ConversationState {
   messages: readonly ChatMessage[]

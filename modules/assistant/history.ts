@@ -1,8 +1,7 @@
 // The conversation as the model gets it: what was said, with the texts and pictures of the files that were attached.
 
 import { errorText } from '../../common'
-import type { AgentImage, AgentMessage } from '../../main/ai/channels'
-import type { ChatMessage } from './conversation'
+import type { AgentImage, AgentMessage, AiErrorCode } from '../../main/ai/channels'
 import { SLICE_CHARS, type TextSource } from './document-tools'
 import { givenText } from './instructions'
 
@@ -21,6 +20,18 @@ export interface Attachment {
   path: string
   name: string
   ext: string
+}
+
+export interface ChatMessage {
+  id: number
+  role: 'user' | 'assistant'
+  text: string
+  attachments?: readonly Attachment[]
+  reasoning?: string
+  /** What a tool is doing now. */
+  activity?: string
+  state?: 'writing' | 'stopped' | 'cut-off'
+  failure?: { code?: AiErrorCode; text: string }
 }
 
 type Said = Extract<AgentMessage, { text: string }>

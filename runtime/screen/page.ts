@@ -1,25 +1,36 @@
 // One page: its place in the window's frame document, its process, and its link to this process.
 
 import type { WebSocket } from 'ws'
+import type { FrameLink } from '../frame/link'
 import type { FramedPage } from '../frame/pages'
 import { type Session, ignoreGone } from '../protocol'
 import { PageQuestions } from '../page-questions'
 import { emitter } from '../signal'
-import type { Channel, PageAction, PageOptions, QuestionOptions, Rectangle, View } from '../types'
+import type { AppWindow, Channel, PageAction, PageOptions, QuestionOptions, Rectangle, View } from '../types'
 import { type FromPage, type PageStart, type ToPage, type Wire, createWire } from '../wire'
 import type { CallTable } from './channels'
-import type { LiveWindow } from './window'
 
 export interface PageSetup {
   id: number
   /** Of its own, so that no other page shares its process or reads its storage. */
   origin: string
-  window: LiveWindow
+  window: PageWindow
   options: PageOptions
   isView: boolean
   /** The text of the bridge script. */
   bridge: Promise<string>
   host: PageHost
+}
+
+/** What pages need of their window. */
+export interface PageWindow extends AppWindow {
+  readonly frame: FrameLink
+  tellFrame(name: string, ...args: unknown[]): void
+  setKeyboardOwner(page: LivePage, hasFocus: boolean): void
+  pressKeys(page: LivePage, press: KeyPress): void
+  capture(page: LivePage): Promise<Uint8Array>
+  removeView(page: LivePage): void
+  openDeveloperTools(): void
 }
 
 /** What pages need of the screen around them. */
@@ -64,7 +75,7 @@ const KEYS: Partial<Record<PageAction, KeyPress>> = {
 export class LivePage implements View {
   readonly id: number
   readonly kind: string
-  readonly window: LiveWindow
+  readonly window: PageWindow
   readonly origin: string
   readonly address: string
   readonly options: PageOptions

@@ -156,7 +156,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     this.allWindowsClosed.emit()
   }
 
-  pressed(window: LiveWindow, shortcut: string): void {
+  pressed(window: AppWindow, shortcut: string): void {
     this.shortcutPressed.emit({ window, shortcut })
   }
 

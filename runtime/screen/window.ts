@@ -6,9 +6,9 @@ import type { FrameStart } from '../frame/frame'
 import type { WindowState } from '../frame/window'
 import { type Session, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
-import type { AppWindow, PageOptions, Size, WindowOptions } from '../types'
+import type { PageOptions, Size, WindowOptions } from '../types'
 import { type OpenFrameLink, linkFrame } from './frame-link'
-import type { KeyPress, LivePage } from './page'
+import type { KeyPress, LivePage, PageWindow } from './page'
 
 export interface FrameTarget {
   session: Session
@@ -40,7 +40,7 @@ const KEYBOARD_MOVES_MS = 50
 /** A page does not get the keyboard while another program's window has it. */
 const KEYBOARD_TIMEOUT_MS = 300
 
-export class LiveWindow implements AppWindow {
+export class LiveWindow implements PageWindow {
   readonly id: number
   readonly page: LivePage
   readonly frame: OpenFrameLink

@@ -4,7 +4,7 @@ import type { Turns } from '../../files'
 import type { EditorShell } from '../../shell'
 import type { PageRecords, RecoveryCopies } from '../shared'
 import type { DocsView } from './docs-view'
-import type { Originals } from './opening'
+import type { Originals } from './originals'
 
 export interface DocsContext {
   readonly shell: EditorShell

@@ -10,7 +10,7 @@ import { docsQueryDirty, requestDocsClose } from './closing'
 import type { DocsContext } from './context'
 import { createDocsView } from './docs-view'
 import { buildDocsMenu } from './menu'
-import { Originals } from './opening'
+import { Originals } from './originals'
 import { forgetUnsavedWork, recoveryCopiesOf } from './recovery'
 import { answerDocsRequests, type DocsHostParts } from './requests'
 

@@ -1,11 +1,8 @@
 // What stands on the pages of a PDF, found without holding up the program.
 
 import { workerCaller } from '../../files'
-import type { ExtractDocumentOptions, IrDocument } from '../layout'
-import type { PdfAnalysisJobs } from './pdf-analysis.worker'
-
-export type AnalysisOptions = Omit<ExtractDocumentOptions, 'pdfium' | 'ocr' | 'onProgress'>
-export type AnalysisProgress = [pagesDone: number, pagesTotal: number]
+import type { IrDocument } from '../layout'
+import type { AnalysisOptions, AnalysisProgress, PdfAnalysisJobs } from './pdf-analysis.worker'
 
 interface AnalysisWatch {
   /** Ends the work; the call fails with the signal's reason. */

@@ -1,1 +1,2 @@
-export { analyzePdf, type AnalysisOptions } from './analyze-pdf'
+export { analyzePdf } from './analyze-pdf'
+export type { AnalysisOptions } from './pdf-analysis.worker'

@@ -2,8 +2,10 @@
 
 import { answerWorkerCall, reportProgress } from '../../files'
 import { startInstalledPdfium } from '../installed-pdfium'
-import { extractIrDocument, type IrDocument } from '../layout'
-import type { AnalysisOptions, AnalysisProgress } from './analyze-pdf'
+import { extractIrDocument, type ExtractDocumentOptions, type IrDocument } from '../layout'
+
+export type AnalysisOptions = Omit<ExtractDocumentOptions, 'pdfium' | 'ocr' | 'onProgress'>
+export type AnalysisProgress = [pagesDone: number, pagesTotal: number]
 
 const jobs = {
   async analyze(pdf: Uint8Array, options: AnalysisOptions): Promise<IrDocument> {

@@ -1,7 +1,7 @@
 // An opened presentation: its package, and the slides as they are read from it.
 
 import type { SlideElement } from './elements'
-import type { PackageArchive } from './package-archive'
+import type { PackageArchive, SlideSize } from './package-archive'
 import type { Fill } from './paint'
 
 export interface OpenedDeck {
@@ -13,12 +13,6 @@ export interface Deck {
   /** In the order of the presentation. */
   slides: Slide[]
   size: SlideSize
-}
-
-/** EMU. */
-export interface SlideSize {
-  cx: number
-  cy: number
 }
 
 /**

@@ -1,6 +1,6 @@
 export { DeckError, type DeckErrorCode } from './errors'
-export { PRESENTATION_PATH, PackageArchive, type PresentationInfo, type SlideChain } from './package-archive'
-export type { Deck, OpenedDeck, Slide, SlideSize } from './deck'
+export { PRESENTATION_PATH, PackageArchive, type PresentationInfo, type SlideChain, type SlideSize } from './package-archive'
+export type { Deck, OpenedDeck, Slide } from './deck'
 export type {
   ChartElement,
   ConnectionRef,

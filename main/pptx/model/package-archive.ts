@@ -3,8 +3,13 @@
 import { ZipArchive } from '../../files/zip'
 import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget, type Relationship } from '../../office-graphics/package'
 import { XmlError, attrsOf, findChild, findChildren, integerOf, xmlParser, type XNode } from '../../office-graphics/xml'
-import type { SlideSize } from './deck'
 import { DeckError } from './errors'
+
+/** EMU. */
+export interface SlideSize {
+  cx: number
+  cy: number
+}
 
 export interface PresentationInfo {
   size: SlideSize

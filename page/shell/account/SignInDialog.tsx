@@ -4,8 +4,17 @@ import { BUILD_BRAND } from '../../../common'
 import type { KestroLoginErrorCode } from '../../../main/service/channels'
 import { useI18n, type ShellKey } from '../../strings'
 import { Button, Dialog, Spinner } from '../../ui'
-import type { SignInState } from './account'
 import './sign-in-dialog.css'
+
+/** How far a sign-in has come. */
+export interface SignInState {
+  /** Known once the browser is open. */
+  userCode?: string
+  /** Where the user approves; nothing when the service gave no web address. */
+  host?: string
+  deviceLimit?: { limit: number | null }
+  error?: KestroLoginErrorCode
+}
 
 export interface SignInDialogProps {
   signIn: SignInState

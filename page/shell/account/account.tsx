@@ -2,24 +2,14 @@
 // calls `requestSignIn`; the provider shows how the sign-in goes.
 
 import { createContext, useContext, useEffect, useMemo, useState, type ReactNode } from 'react'
-import type { KestroLoginErrorCode, KestroLoginEvent, KestroLoginResult } from '../../../main/service/channels'
-import { SignInDialog } from './SignInDialog'
+import type { KestroLoginEvent, KestroLoginResult } from '../../../main/service/channels'
+import { SignInDialog, type SignInState } from './SignInDialog'
 
 export interface Account {
   status: KestroLoginResult
   /** A sign-in waits for the user. */
   isWaiting: boolean
   requestSignIn: () => void
-}
-
-/** How far a sign-in has come. */
-export interface SignInState {
-  /** Known once the browser is open. */
-  userCode?: string
-  /** Where the user approves; nothing when the service gave no web address. */
-  host?: string
-  deviceLimit?: { limit: number | null }
-  error?: KestroLoginErrorCode
 }
 
 const SIGNED_OUT: KestroLoginResult = { loggedIn: false }

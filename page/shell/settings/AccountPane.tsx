@@ -4,10 +4,9 @@ import { useI18n } from '../../strings'
 import { Button, showMessage } from '../../ui'
 import { useAccount } from '../account/account'
 import { ServerSetting } from './ServerSetting'
-import type { PaneProps } from './SettingsDialog'
 import { SettingsRow } from './SettingsRow'
 
-export function AccountPane({ onClose }: PaneProps) {
+export function AccountPane({ onClose }: { onClose: () => void }) {
   const { t } = useI18n()
   const { status, isWaiting, requestSignIn } = useAccount()
   const [isSigningOut, setSigningOut] = useState(false)

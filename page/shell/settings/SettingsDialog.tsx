@@ -12,18 +12,14 @@ import { AiModelPane } from './AiModelPane'
 import { GeneralPane } from './GeneralPane'
 import './settings.css'
 
-export interface PaneProps {
-  /** For what leads out of the settings. */
-  onClose: () => void
-}
-
 interface Section {
   id: SettingsSection | 'general' | 'about'
   title: ShellKey
   /** Above the pane, when it is another than in the list. */
   heading?: ShellKey
   icon: LucideIcon
-  pane: ComponentType<PaneProps>
+  /** It closes the settings where it leads out of them. */
+  pane: ComponentType<{ onClose: () => void }>
 }
 
 const SECTIONS: readonly Section[] = [

@@ -1,2 +1,1 @@
 export { loadDocx, openWithPassword } from './open-document'
-export { Originals } from './originals'

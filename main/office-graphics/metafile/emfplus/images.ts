@@ -1,9 +1,8 @@
 // Pictures inside a picture: files of any kind that browsers read, rows of pixels, or metafiles again.
 
 import type { Bytes } from '../bytes'
-import type { Size } from '../metafile'
-import type { Canvas, DrawingTools } from '../surface'
-import type { PlusContext } from './plus-context'
+import type { DrawInner, Size } from '../metafile'
+import type { Canvas, DrawingTools, Surface } from '../surface'
 
 export type PlusImage = { kind: 'image' } & (
   | { format: 'file' | 'metafile'; bytes: Uint8Array }
@@ -28,7 +27,7 @@ export function readImage(bytes: Bytes): PlusImage | undefined {
 
 /** A metafile has no pixels, so it is drawn in the size given. */
 export async function imageCanvas(
-  { surface, drawInner }: Pick<PlusContext, 'surface' | 'drawInner'>,
+  { surface, drawInner }: { surface: Surface; drawInner: DrawInner },
   image: PlusImage,
   size: Size,
 ): Promise<Canvas | undefined> {

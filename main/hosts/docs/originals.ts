@@ -2,7 +2,7 @@
 
 import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { pathExists, writeFileAtomic } from '../../../files'
+import { pathExists, writeFileAtomic } from '../../files'
 
 const ORIGINALS_MAX_BYTES = 500 * 1024 * 1024
 
