@@ -43,6 +43,15 @@ const MODELS: ContentModels = {
   tbl: 'tblPr? tblGrid tr*',
   tr: 'tc* extLst?',
   tc: 'txBody? tcPr? extLst?',
+  timing: 'tnLst? bldLst? extLst?',
+  tnLst: 'par',
+  bldLst: '(bldP|bldDgm|bldOleChart|bldGraphic)+',
+  childTnLst: '(par|seq|excl|anim|animClr|animEffect|animMotion|animRot|animScale|cmd|set|audio|video)+',
+  cTn: 'stCondLst? endCondLst? endSync? iterate? childTnLst? subTnLst?',
+  seq: 'cTn prevCondLst? nextCondLst?',
+  cBhvr: 'cTn tgtEl attrNameLst?',
+  animScale: 'cBhvr by? from? to?',
+  txEl: '(charRg|pRg)',
   tcPr: `lnL? lnR? lnT? lnB? lnTlToBr? lnBlToTr? cell3D? ${FILL} headers? extLst?`,
 }
 

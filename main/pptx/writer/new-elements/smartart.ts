@@ -1,11 +1,11 @@
 // Simple diagrams: plain groups of shapes, so that every program shows them and each shape can be edited.
 
-import { element } from '../../office-graphics/markup'
-import { escapeXmlText } from '../../office-graphics/xml'
-import type { Offset, OpenedDeck, Slide } from '../model'
-import { creationIdXml } from './creation-id'
-import { appendRawElements } from './materialize'
-import { nextCNvPrId } from './shape-ids'
+import { element } from '../../../office-graphics/markup'
+import { escapeXmlText } from '../../../office-graphics/xml'
+import type { Offset, OpenedDeck, Slide } from '../../model'
+import { creationIdXml } from '../creation-id'
+import { appendRawElements } from '../materialize'
+import { nextCNvPrId } from '../shape-ids'
 
 export interface SmartArtOptions {
   /** "list", "process", "cycle", "pyramid", "matrix" or "venn"; anything else is one box above the others. */
