@@ -88,7 +88,11 @@ function readEffects(timing: TimingTree, group: ElementEntry): StoredEffect[] {
     const paragraph = attributeOf('p:pRg', 'st')
     const motionPath = (attributeOf('p:animMotion', 'path') ?? DEFAULT_MOTION_PATH).replace(/\sE\s*$/i, '').trim()
     const item: AnimationItem = {
-      ...{ spid: Number(spid), effect, trigger, durationMs, delayMs },
+      spid: Number(spid),
+      effect,
+      trigger,
+      durationMs,
+      delayMs,
       ...(paragraph !== undefined && { paragraph: Number(paragraph) }),
       ...(effect === 'motionPath' && { motionPath }),
     }

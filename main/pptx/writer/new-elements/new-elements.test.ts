@@ -29,7 +29,11 @@ test('new shapes read as what they were made of', async () => {
     [
       { kind: 'star5', paragraphs, fillColor: '#00FF0080', stroke, bodyPr: { anchor: 'ctr', insetsEmu: { l: 1, t: 2, r: 3, b: 4 } } },
       {
-        ...{ type: 'shape', name: 'Shape 8', presetGeometry: 'star5', fill: { type: 'solid', color: '#00FF0080' }, stroke: red },
+        type: 'shape',
+        name: 'Shape 8',
+        presetGeometry: 'star5',
+        fill: { type: 'solid', color: '#00FF0080' },
+        stroke: red,
         text: { anchor: 'middle', insets: { l: 1, t: 2, r: 3, b: 4 }, paragraphs: [{ runs: [{ text: 'a < b', bold: true }] }] },
       },
     ],
