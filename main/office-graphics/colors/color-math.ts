@@ -55,14 +55,14 @@ export function saturationModulate(rgb: Rgb, factor: number): Rgb {
   return fromHsl({ hue, saturation: clampToOne(saturation * factor), lightness })
 }
 
-interface Hsl {
+export interface Hsl {
   /** In sixths of the circle. */
   hue: number
   saturation: number
   lightness: number
 }
 
-function toHsl(rgb: Rgb): Hsl {
+export function toHsl(rgb: Rgb): Hsl {
   const [red, green, blue] = rgb.map(channel => clampToOne(channel / 255)) as [number, number, number]
   const max = Math.max(red, green, blue)
   const min = Math.min(red, green, blue)
@@ -74,7 +74,7 @@ function toHsl(rgb: Rgb): Hsl {
   return { hue: max === green ? (blue - red) / range + 2 : (red - green) / range + 4, saturation, lightness }
 }
 
-function fromHsl({ hue, saturation, lightness }: Hsl): Rgb {
+export function fromHsl({ hue, saturation, lightness }: Hsl): Rgb {
   const chroma = (1 - Math.abs(2 * lightness - 1)) * saturation
   const middle = chroma * (1 - Math.abs((hue % 2) - 1))
   const base = lightness - chroma / 2

@@ -1,3 +1,16 @@
-export { hexRgb, hueRgb, lumRgb, meanRgb, rgbHex, saturationModulate, shadeRgb, tintRgb, type Rgb } from './color-math'
+export {
+  fromHsl,
+  hexRgb,
+  hueRgb,
+  lumRgb,
+  meanRgb,
+  rgbHex,
+  saturationModulate,
+  shadeRgb,
+  tintRgb,
+  toHsl,
+  type Hsl,
+  type Rgb,
+} from './color-math'
 export { presetColorHex } from './preset-colors'
 export { schemeSlotOf, type ThemeColorSlot, type ThemeColors } from './theme-colors'

@@ -15,6 +15,19 @@ export {
   matchesElementRef,
   slideDurableId,
 } from './durable-ids'
+export { applyHeaderFooter, readHeaderFooter, type HeaderFooterSettings, type HeaderFooterState } from './header-footer'
+export {
+  decodeRunLink,
+  encodeRunLink,
+  ensureRunLinkRels,
+  getElementLink,
+  getRunLinks,
+  getSlideLinks,
+  setElementLink,
+  type LinkTarget,
+  type RunLinkEntry,
+  type SlideLinkEntry,
+} from './links'
 export { appendRawElements, materializeSlide } from './materialize'
 export { deleteElement } from './new-elements/delete-element'
 export { buildGrpSpXml, calcBoundingBox } from './new-elements/groups'
@@ -32,6 +45,34 @@ export { patchPictureSrcRect } from './shapes/pictures'
 export { isConnectorXml } from './shapes/shape-parts'
 export { modelStrokeToPatch, patchElementStroke, type StrokePatch } from './shapes/strokes'
 export { patchElementXfrm, xfrmXml } from './shapes/transforms'
+export {
+  isBackgroundLikeElement,
+  patchSlideBackgroundXml,
+  promoteSlideBackground,
+  removeSlideBackgroundXml,
+  type BackgroundPatch,
+} from './slides/backgrounds'
+export {
+  TRANSITION_KINDS,
+  getSlideTransition,
+  patchSlideShowMasterSpXml,
+  readSlideAdvanceTimeXml,
+  setSlideAdvanceTime,
+  setSlideHidden,
+  setSlideTransition,
+  type TransitionKind,
+} from './slides/slide-settings'
+export {
+  addTable,
+  buildTableGridXml,
+  type AddTableOptions,
+  type TableCellSpec,
+  type TableGridBorder,
+  type TableGridOptions,
+} from './tables/new-tables'
+export { TABLE_STYLE_PRESETS, type TableStylePreset } from './tables/table-presets'
+export { editTableStyle, ensureTableStyle, type TableStyleEdit } from './tables/table-styles'
 export { generateParagraphXml } from './text/paragraphs'
 export { isSoftBreakRun } from './text/runs'
 export { patchBodyPrAutofit, patchTextBody, patchTextElementXml } from './text/text-body'
+export { applyThemeToArchive, remapDeckColors, type ThemeSpec } from './themes'

@@ -5,7 +5,7 @@ import { appendChildren, editChild, editFirst, element, findElements, intAttr, s
 import { applySplices } from '../../../office-graphics/xml'
 import type { Slide, SlideElement } from '../../model'
 import { elementCNvPrId } from '../durable-ids'
-import { editSlideChild } from '../slide-end'
+import { editSlideChild } from '../slides/slide-end'
 import { EFFECTS, subtypeOf } from './effects'
 import { withoutNodes, withoutShapes } from './prune'
 import { Clock, effectNodes, readMainSequence, type AnimationItem, type AnimationTrigger, type StoredEffect } from './sequence'

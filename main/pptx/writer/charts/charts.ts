@@ -4,8 +4,8 @@
 import { editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
 import { CHART_NS, R_NS, relativeTarget, resolveRelTarget } from '../../../office-graphics/package'
 import type { ChartElement, Offset, OpenedDeck, PackageArchive, Slide } from '../../model'
-import { creationIdXml } from '../creation-id'
 import { appendRawElements } from '../materialize'
+import { graphicFrameXml } from '../new-elements/placed'
 import { addNumberedPart, addRelationship, dropRelationships, relatePart } from '../parts'
 import { packageRelationshipGraph } from '../relationship-graph'
 import { nextCNvPrId } from '../shape-ids'
@@ -36,7 +36,7 @@ export function addChart(
   if (!slide || spec.categories.length === 0 || spec.series.length === 0) return null
   const path = addChartPart(opened.archive, buildChartSpaceXml(spec))
   const relId = relatePart(opened.archive, slide.path, 'chart', path)
-  const added = appendRawElements(opened, slideIndex, [frameXml(nextCNvPrId(slide), relId, spec)])
+  const added = appendRawElements(opened, slideIndex, [chartFrameXml(nextCNvPrId(slide), relId, spec)])
   return added && { slide: added.slide, elementId: added.elementIds.at(-1)! }
 }
 
@@ -122,15 +122,7 @@ function pointToOwnPart(archive: PackageArchive, slide: Slide, chart: ChartEleme
   addRelationship(archive, slide.path, { id: relId, kind: 'chart', target: relativeTarget(slide.path, path) })
 }
 
-function frameXml(id: number, relId: string, { title, offset: { x, y, cx, cy } }: ChartSpec & { offset: Offset }): string {
-  const name = title ? `Chart ${id} - ${title}` : `Chart ${id}`
-  const nonVisual = element('p:cNvPr', { id, name, descr: EDITABLE_MARK }, creationIdXml()) + '<p:cNvGraphicFramePr/><p:nvPr/>'
-  const chart = element('c:chart', { 'xmlns:c': CHART_NS, 'xmlns:r': R_NS, 'r:id': relId })
-  return element(
-    'p:graphicFrame',
-    {},
-    element('p:nvGraphicFramePr', {}, nonVisual) +
-      element('p:xfrm', {}, element('a:off', { x, y }) + element('a:ext', { cx, cy })) +
-      element('a:graphic', {}, element('a:graphicData', { uri: CHART_NS }, chart)),
-  )
+function chartFrameXml(id: number, relId: string, { title, offset }: ChartSpec & { offset: Offset }): string {
+  const names = { id, name: title ? `Chart ${id} - ${title}` : `Chart ${id}`, descr: EDITABLE_MARK }
+  return graphicFrameXml(names, offset, CHART_NS, element('c:chart', { 'xmlns:c': CHART_NS, 'xmlns:r': R_NS, 'r:id': relId }))
 }

@@ -1,6 +1,6 @@
 // What follows the shapes of a slide: transition, animations and extensions.
 
-import { editChild } from '../../office-graphics/markup'
+import { editChild } from '../../../office-graphics/markup'
 
 const SLIDE_ORDER = ['p:cSld', 'p:clrMapOvr', 'p:transition', 'p:timing', 'p:extLst']
 

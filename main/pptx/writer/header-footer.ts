@@ -1,0 +1,107 @@
+// Footers, dates and slide numbers: ordinary placeholders at the lower edge of every slide.
+
+import { element } from '../../office-graphics/markup'
+import type { Offset, OpenedDeck, ShapeElement, Slide, SlideElement, SlideSize, TextAlign, TextRun } from '../model'
+import { uid } from '../reader'
+import { pruneTimingForSpids } from './animations/animations'
+import { materializeSlide } from './materialize'
+import { cNvPrIdsInXml } from './new-elements/delete-element'
+import { placedAt, pushElement, rectangleXml } from './new-elements/placed'
+import { nextCNvPrId } from './shape-ids'
+import { generateParagraphXml } from './text/paragraphs'
+
+export interface HeaderFooterState {
+  footer: string | null
+  slideNum: boolean
+  date: string | null
+}
+
+export interface HeaderFooterSettings extends HeaderFooterState {
+  /** The date is that of the day on which the slide is shown. */
+  dateAuto?: boolean
+}
+
+type Kind = 'dt' | 'ftr' | 'sldNum'
+
+interface Place {
+  idx: number
+  sz: string
+  name: string
+  align: TextAlign
+  /** Of the slide's width. */
+  left: number
+  width: number
+}
+
+const PLACES: Record<Kind, Place> = {
+  dt: { idx: 10, sz: 'half', name: 'Date Placeholder', align: 'left', left: 0.05, width: 0.22 },
+  ftr: { idx: 11, sz: 'quarter', name: 'Footer Placeholder', align: 'center', left: 0.3, width: 0.4 },
+  sldNum: { idx: 12, sz: 'quarter', name: 'Slide Number Placeholder', align: 'right', left: 0.86, width: 0.09 },
+}
+const LOOK = { bold: false, boldImplicit: true, italic: false, italicImplicit: true, fontSize: 12, color: '898989' } as const
+
+/** On all slides, in the place of what they had. False when nothing was there and nothing came. */
+export function applyHeaderFooter(opened: OpenedDeck, settings: HeaderFooterSettings): boolean {
+  const changes = opened.deck.slides.map((slide, index) => {
+    const removed: SlideElement[] = slide.elements.filter(isHeaderFooter)
+    const texts = textsOf(settings, index + 1)
+    if (removed.length === 0 && texts.length === 0) return false
+    slide.elements = slide.elements.filter(shape => !removed.includes(shape))
+    pruneTimingForSpids(slide, new Set(removed.flatMap(({ anchor }) => [...cNvPrIdsInXml(anchor.originalXml)])))
+    for (const [kind, text] of texts) addPlaceholder(slide, kind, text, opened.deck.size)
+    slide.structureDirty = true
+    materializeSlide(opened, index)
+    return true
+  })
+  return changes.includes(true)
+}
+
+export function readHeaderFooter({ elements }: Slide): HeaderFooterState {
+  const textOf = (kind: Kind): string | null => {
+    const shape = elements.filter(isHeaderFooter).findLast(({ placeholder }) => placeholder === kind)
+    const paragraphs = shape?.text?.paragraphs ?? []
+    return (
+      paragraphs
+        .map(({ runs }) => runs.map(run => run.text).join(''))
+        .join('\n')
+        .trim() || null
+    )
+  }
+  const slideNum = elements.filter(isHeaderFooter).some(({ placeholder }) => placeholder === 'sldNum')
+  return { footer: textOf('ftr'), slideNum, date: textOf('dt') }
+}
+
+function isHeaderFooter(shape: SlideElement): shape is ShapeElement {
+  return (shape.type === 'text' || shape.type === 'shape') && Object.hasOwn(PLACES, shape.placeholder ?? '')
+}
+
+type Text = Pick<TextRun, 'text' | 'field'>
+
+function textsOf({ date, dateAuto, footer, slideNum }: HeaderFooterSettings, number: number): [kind: Kind, text: Text][] {
+  const texts: [Kind, Text | undefined][] = [
+    ['dt', date ? { text: date, ...(dateAuto && { field: 'datetime1' }) } : undefined],
+    ['ftr', footer ? { text: footer } : undefined],
+    ['sldNum', slideNum ? { text: String(number), field: 'slidenum' } : undefined],
+  ]
+  return texts.filter((entry): entry is [Kind, Text] => entry[1] !== undefined)
+}
+
+function addPlaceholder(slide: Slide, type: Kind, text: Text, { cx, cy }: SlideSize): void {
+  const { idx, sz, name, align, left, width } = PLACES[type]
+  const id = nextCNvPrId(slide)
+  const offset: Offset = { x: Math.round(left * cx), y: Math.round(0.93 * cy), cx: Math.round(width * cx), cy: Math.round(0.045 * cy) }
+  const nonVisual =
+    element('p:cNvPr', { id, name: `${name} ${id}` }) +
+    '<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>' +
+    element('p:nvPr', {}, element('p:ph', { type, sz, idx }))
+  const bodyPr = element('a:bodyPr', { vert: 'horz', lIns: 0, tIns: 0, rIns: 0, bIns: 0, rtlCol: 0, anchor: 'ctr' })
+  const paragraph = generateParagraphXml({ align, runs: [{ ...text, ...LOOK }] })
+  const originalXml = element(
+    'p:sp',
+    {},
+    element('p:nvSpPr', {}, nonVisual) +
+      element('p:spPr', {}, rectangleXml(offset)) +
+      element('p:txBody', {}, `${bodyPr}<a:lstStyle/>${paragraph}`),
+  )
+  pushElement(slide, { id: uid('hfnew'), type: 'text', anchor: { originalXml }, transform: placedAt(offset) })
+}

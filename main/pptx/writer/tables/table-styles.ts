@@ -1,0 +1,103 @@
+// The look of tables that are there.
+
+import { ElementFinder, appendChildren, editChild, editFirst, element, hasTag, rawAttr, setAttrs } from '../../../office-graphics/markup'
+import { A_NS, XML_DECLARATION } from '../../../office-graphics/package'
+import { applySplices } from '../../../office-graphics/xml'
+import { PRESENTATION_PATH, type PackageArchive, type Slide } from '../../model'
+import { declareTypes, relatePart } from '../parts'
+import { hex6, solidFill } from '../shapes/colors'
+import { FILL_TAGS } from '../shapes/shape-parts'
+import { DEFAULT_TABLE_STYLE_ID, edgeXml } from './new-tables'
+import type { TableStylePreset } from './table-presets'
+
+export interface TableStyleEdit {
+  /** In the place of what the table says; a table from right to left stays one. */
+  tblPrXml?: string
+  /** These count only without `tblPrXml`. */
+  firstRow?: boolean
+  bandRow?: boolean
+  rtl?: boolean
+  /** "none" for cells without a fill; an empty text gives them that of the table again. */
+  shadingColor?: string
+  /** "all" needs a colour. */
+  borderPreset?: 'all' | 'none'
+  borderColor?: string
+  borderWidthEmu?: number
+  /** Takes the fills and lines of the cells away first. */
+  clearDirectFormatting?: boolean
+  /** All cells without this. `col` counts the cells of the row, also those that merged ones cover. */
+  cells?: readonly { row: number; col: number }[]
+}
+
+const TABLE_STYLES_PATH = 'ppt/tableStyles.xml'
+const TABLE_STYLES_TYPE = 'application/vnd.openxmlformats-officedocument.presentationml.tableStyles+xml'
+
+const TABLE_ORDER = ['a:tblPr', 'a:tblGrid', 'a:tr']
+const CELL_ORDER = ['a:txBody', 'a:tcPr', 'a:extLst']
+const EDGES = ['a:lnL', 'a:lnR', 'a:lnT', 'a:lnB']
+const DIAGONALS = ['a:lnTlToBr', 'a:lnBlToTr']
+const CELL_LOOK_ORDER = [...EDGES, ...DIAGONALS, 'a:cell3D', ...FILL_TAGS, 'a:headers', 'a:extLst']
+
+/** False when the slide has no such table. */
+export function editTableStyle(slide: Slide, elementId: string, edit: TableStyleEdit): boolean {
+  const table = slide.elements.find(({ id }) => id === elementId)
+  if (table?.type !== 'table') return false
+  table.anchor = { ...table.anchor, originalXml: editFirst(table.anchor.originalXml, 'a:tbl', xml => patchTableStyleXml(xml, edit)) }
+  slide.structureDirty = true
+  return true
+}
+
+/** Other programs know only the styles that the presentation defines. */
+export function ensureTableStyle(archive: PackageArchive, { styleId, styleDefXml }: TableStylePreset): void {
+  if (!styleId || !styleDefXml) return
+  const old = archive.readText(TABLE_STYLES_PATH)
+  archive.writeText(TABLE_STYLES_PATH, ensureTableStyleXml(old, styleId, styleDefXml))
+  if (old !== null) return
+  declareTypes(archive, { [TABLE_STYLES_PATH]: TABLE_STYLES_TYPE })
+  relatePart(archive, PRESENTATION_PATH, 'tableStyles', TABLE_STYLES_PATH)
+}
+
+function ensureTableStyleXml(old: string | null, styleId: string, definition: string): string {
+  const isList = old !== null && hasTag(old, 'a:tblStyleLst')
+  const list = isList ? old : `${XML_DECLARATION}\n${element('a:tblStyleLst', { 'xmlns:a': A_NS, def: DEFAULT_TABLE_STYLE_ID })}`
+  return list.includes(styleId) ? list : appendChildren(list, definition)
+}
+
+function patchTableStyleXml(table: string, edit: TableStyleEdit): string {
+  const { tblPrXml, firstRow, bandRow, rtl, cells, shadingColor, borderPreset, clearDirectFormatting } = edit
+  const flag = (value: boolean | undefined): 1 | null | undefined => (value === undefined ? undefined : value ? 1 : null)
+  const styled = editChild(table, TABLE_ORDER, 'a:tblPr', (old = '<a:tblPr/>') => {
+    if (tblPrXml === undefined) return setAttrs(old, { firstRow: flag(firstRow), bandRow: flag(bandRow), rtl: flag(rtl) })
+    const isRtl = ['1', 'true'].includes(rawAttr(old, 'rtl') ?? '') && rawAttr(tblPrXml, 'rtl') === undefined
+    return isRtl ? setAttrs(tblPrXml, { rtl: 1 }) : tblPrXml
+  })
+  if (shadingColor === undefined && borderPreset === undefined && !clearDirectFormatting) return styled
+  const finder = new ElementFinder(styled)
+  const places = Array.from(finder.all('a:tr'), row => [...finder.all('a:tc', row.contentFrom, row.contentTo)])
+  const edited = cells ? new Set(cells.flatMap(({ row, col }) => places[row]?.[col] ?? [])) : places.flat()
+  const splices = Array.from(edited, ({ from, to }) => {
+    const cell = styled.slice(from, to)
+    return { from, to, insert: editChild(cell, CELL_ORDER, 'a:tcPr', (look = '<a:tcPr/>') => editedLook(look, edit)) }
+  })
+  return applySplices(styled, splices)
+}
+
+function editedLook(look: string, edit: TableStyleEdit): string {
+  const { shadingColor, borderPreset, borderColor, borderWidthEmu = 12_700, clearDirectFormatting } = edit
+  let xml = look
+  const put = (name: string | readonly string[], child: string): void => {
+    xml = editChild(xml, CELL_LOOK_ORDER, name, () => child)
+  }
+  if (clearDirectFormatting) for (const name of [FILL_TAGS, ...EDGES, ...DIAGONALS]) put(name, '')
+  if (shadingColor !== undefined) {
+    put(FILL_TAGS, shadingColor === 'none' ? '<a:noFill/>' : shadingColor && solidFill(hex6(shadingColor)))
+  }
+  if (borderPreset !== undefined) {
+    const line = (edge: string): string => {
+      if (borderPreset === 'none') return element(edge, { w: 0 }, '<a:noFill/>')
+      return borderColor ? edgeXml(edge, borderColor, { w: Math.round(borderWidthEmu) }) : ''
+    }
+    for (const edge of EDGES) put(edge, line(edge))
+  }
+  return xml
+}
