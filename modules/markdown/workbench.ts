@@ -31,9 +31,6 @@ export interface WorkbenchOptions {
 }
 
 export interface WorkbenchState {
-  /** Missing until the document has a file. */
-  path?: string
-  isUnsaved: boolean
   words: number
   characters: number
   /** Counts how often the user has asked for the find bar; 0 while it is closed. */
@@ -52,7 +49,6 @@ const NOTICE_MS = 12_000
 export class Workbench {
   readonly view: EditorView
   readonly store = new Store<WorkbenchState>({
-    isUnsaved: false,
     words: 0,
     characters: 0,
     finding: 0,
@@ -62,40 +58,42 @@ export class Workbench {
     canUndo: false,
     canRedo: false,
   })
-  private readonly renderer: Renderer
-  private readonly preview: Preview
-  private readonly session: DocumentSession
-  private readonly editorOptions: SourceEditorOptions
-  private readonly endings: (() => void)[]
+  readonly #options: WorkbenchOptions
+  readonly #renderer: Renderer
+  readonly #preview: Preview
+  readonly #session: DocumentSession
+  readonly #editorOptions: SourceEditorOptions
+  readonly #endCommands: () => void
   /** Part of the pictures' addresses: a file may be another one under the same name. */
-  private pictureVersion = 0
-  private isOpen = false
-  private noticeEnd?: ReturnType<typeof setTimeout>
+  #pictureVersion = 0
+  #isOpen = false
+  #noticeEnd?: ReturnType<typeof setTimeout>
 
-  constructor(private readonly options: WorkbenchOptions) {
+  constructor(options: WorkbenchOptions) {
+    this.#options = options
     const { api, source, preview, texts } = options
     const addressOf = (image: string): string | undefined => {
-      const address = imageAddress(this.session.path, image)
-      return address?.startsWith('data:') ? address : address && `${address}?${this.pictureVersion}`
+      const address = imageAddress(this.#session.work.state.path ?? undefined, image)
+      return address?.startsWith('data:') ? address : address && `${address}?${this.#pictureVersion}`
     }
-    this.preview = new Preview(preview, createCleaner({ addressOf }))
-    this.renderer = new Renderer({
+    this.#preview = new Preview(preview, createCleaner({ addressOf }))
+    this.#renderer = new Renderer({
       changed: (change, words) => {
-        this.preview.update(change)
+        this.#preview.update(change)
         this.store.change({ words })
       },
-      restarted: () => this.preview.clear(),
+      restarted: () => this.#preview.clear(),
       stuck: isStuck => this.store.change({ isStuck }),
     })
-    this.editorOptions = {
+    this.#editorOptions = {
       parent: source,
       label: texts()('textView'),
       linkText: () => texts()('linkText'),
       placeholder: texts()('placeholder'),
       updated: ({ docChanged, changes, state }) => {
         if (!docChanged) return
-        this.renderer.change(changes, state.doc)
-        this.session.textChanged()
+        this.#renderer.change(changes, state.doc)
+        this.#session.work.changed(state.doc)
         this.store.change({
           characters: state.doc.length,
           isRestored: false,
@@ -103,60 +101,54 @@ export class Workbench {
           canRedo: redoDepth(state) > 0,
         })
       },
-      takeFiles: files => this.takePictures(files),
+      takeFiles: files => this.#takePictures(files),
       find: () => this.find(),
       findClosed: () => this.store.change({ finding: 0 }),
     }
-    this.view = createSourceEditor(this.editorOptions)
-    this.session = new DocumentSession(api, this.view, {
-      pathChanged: path => {
-        this.store.change({ path })
-        this.showPicturesAgain()
-      },
-      dirtyChanged: isUnsaved => this.store.change({ isUnsaved }),
-      saveFailed: error => this.fail('saveFailed', error),
-    })
-    scrollInStep(this.view, this.preview, preview)
-    preview.addEventListener('click', event => this.followLink(event))
+    this.view = createSourceEditor(this.#editorOptions)
+    this.#session = new DocumentSession(api, this.view, error => this.#fail('saveFailed', error))
+    this.work.store.watch(
+      state => state.path,
+      () => this.#showPicturesAgain(),
+    )
+    scrollInStep(this.view, this.#preview, preview)
+    preview.addEventListener('click', event => this.#followLink(event))
     source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
-    this.endings = [
-      api.onCommand(command => this.isOpen && void this.commands[command]()),
-      api.onRenamed(({ newPath }) => this.session.renamed(newPath)),
-      api.onGivenUp(() => this.session.close()),
-      api.answerSaveToClose(() => this.session.save('save')),
-    ]
+    this.#endCommands = api.onCommand(command => this.#isOpen && void this.#commands[command]())
+  }
+
+  get work(): DocumentSession['work'] {
+    return this.#session.work
   }
 
   /** A document that cannot be read cannot be written over either: its editor stays closed. */
   async open(): Promise<void> {
-    this.options.source.inert = true
+    this.#options.source.inert = true
     try {
-      const document = await this.options.api.getDocument()
-      if (document) {
-        showText(this.view, document.text, this.editorOptions)
-        this.session.opened(document.path, document.text)
-      }
-      if (document?.unsavedText !== undefined) this.restore(document.unsavedText)
-      this.renderer.open(this.view.state.doc)
-      this.store.change({ characters: this.view.state.doc.length, path: document?.path })
-      this.options.source.inert = false
-      this.isOpen = true
+      const document = await this.#options.api.getDocument()
+      if (document) showText(this.view, document.text, this.#editorOptions)
+      this.#session.opened(document?.path ?? null, document?.text ?? '')
+      if (document?.unsavedText !== undefined) this.#restore(document.unsavedText)
+      this.#renderer.open(this.view.state.doc)
+      this.store.change({ characters: this.view.state.doc.length })
+      this.#options.source.inert = false
+      this.#isOpen = true
       focusWhenActive(() => this.view.focus())
     } catch (error) {
-      this.fail('openFailed', errorText(error))
+      this.#fail('openFailed', errorText(error))
     }
   }
 
   close(): void {
-    for (const end of this.endings) end()
-    this.renderer.close()
-    this.session.close()
-    clearTimeout(this.noticeEnd)
+    this.#endCommands()
+    this.#renderer.close()
+    this.work.close()
+    clearTimeout(this.#noticeEnd)
     this.view.destroy()
   }
 
   run(command: StateCommand): void {
-    if (!this.isOpen) return
+    if (!this.#isOpen) return
     command(this.view)
     this.view.focus()
   }
@@ -172,92 +164,91 @@ export class Workbench {
   }
 
   async pickPicture(): Promise<void> {
-    if (this.isOpen) await this.insertPictures([() => this.options.api.pickImage()])
+    if (this.#isOpen) await this.#insertPictures([() => this.#options.api.pickImage()])
   }
 
-  private readonly commands: Record<MarkdownCommand, () => Promise<unknown>> = {
-    save: () => this.session.save('save'),
-    'save-as': () => this.session.save('saveAs'),
-    'export-docx': () => this.exportDocx('save'),
-    'open-in-docs': () => this.exportDocx('openInDocs'),
-    'export-pdf': () => this.exportTo(async () => this.options.api.exportPdf(await this.pages())),
-    print: () => this.exportTo(async () => this.options.api.print(await this.pages())),
+  readonly #commands: Record<MarkdownCommand, () => Promise<unknown>> = {
+    save: () => this.work.save(),
+    'save-as': () => this.work.saveAs(),
+    'export-docx': () => this.#exportDocx('save'),
+    'open-in-docs': () => this.#exportDocx('openInDocs'),
+    'export-pdf': () => this.#exportTo(async () => this.#options.api.exportPdf(await this.#pages())),
+    print: () => this.#exportTo(async () => this.#options.api.print(await this.#pages())),
   }
 
   /** Undo leads back to what was saved. */
-  private restore(text: string): void {
+  #restore(text: string): void {
     this.view.dispatch({ changes: { from: 0, to: this.view.state.doc.length, insert: text } })
     this.store.change({ isRestored: true })
-    this.noticeEnd = setTimeout(() => this.store.change({ isRestored: false }), NOTICE_MS)
+    this.#noticeEnd = setTimeout(() => this.store.change({ isRestored: false }), NOTICE_MS)
   }
 
-  private async pages(): Promise<{ html: string; suggestedName: string }> {
-    await this.renderer.settled()
-    if (this.store.snapshot.isStuck) throw new Error(this.options.texts()('previewStuck'))
-    const suggestedName = this.exportName()
-    return { html: await printablePages(suggestedName, await this.preview.allHtml()), suggestedName }
+  async #pages(): Promise<{ html: string; suggestedName: string }> {
+    await this.#renderer.settled()
+    if (this.store.snapshot.isStuck) throw new Error(this.#options.texts()('previewStuck'))
+    const suggestedName = this.#exportName()
+    return { html: await printablePages(suggestedName, await this.#preview.allHtml()), suggestedName }
   }
 
-  private exportDocx(mode: 'save' | 'openInDocs'): Promise<void> {
-    const { api } = this.options
-    return this.exportTo(async () => {
+  #exportDocx(mode: 'save' | 'openInDocs'): Promise<void> {
+    const { api } = this.#options
+    return this.#exportTo(async () => {
       const { convertToDocx } = await import('./docx/convert')
       const bytes = await convertToDocx(this.view.state.doc.toString(), source => api.readPicture(source))
-      return api.exportDocx({ bytes, suggestedName: this.exportName(), mode })
+      return api.exportDocx({ bytes, suggestedName: this.#exportName(), mode })
     })
   }
 
-  private async exportTo(work: () => Promise<ExportResult>): Promise<void> {
+  async #exportTo(work: () => Promise<ExportResult>): Promise<void> {
     this.store.change({ isExporting: true })
     try {
       const result = await work()
-      if (!result.ok) this.fail('exportFailed', result.error)
+      if (!result.ok) this.#fail('exportFailed', result.error)
     } catch (error) {
-      this.fail('exportFailed', errorText(error))
+      this.#fail('exportFailed', errorText(error))
     }
     this.store.change({ isExporting: false })
   }
 
   /** That of the file, without its extension. */
-  private exportName(): string {
-    const { path = '' } = this.session
-    return fileNameOf(path).replace(/\.[^.]+$/, '') || (this.session.suggestedName() ?? '')
+  #exportName(): string {
+    return fileNameOf(this.work.state.path ?? '').replace(/\.[^.]+$/, '') || (this.#session.suggestedName() ?? '')
   }
 
-  private takePictures(files: readonly File[]): boolean {
+  #takePictures(files: readonly File[]): boolean {
     const pictures = files.filter(isPicture)
     if (pictures.length === 0) return false
-    void this.insertPictures(
+    void this.#insertPictures(
       pictures.map(file => async () => {
         const { bytes, extension } = await readPicture(file)
-        return this.options.api.saveImage(bytes, extension)
+        return this.#options.api.saveImage(bytes, extension)
       }),
     )
     return true
   }
 
   /** Each becomes a file beside the document, and a line of the text names it. */
-  private async insertPictures(makeSources: readonly (() => Promise<string | null>)[]): Promise<void> {
+  async #insertPictures(makeSources: readonly (() => Promise<string | null>)[]): Promise<void> {
     try {
-      if (!(await this.session.hasFile(this.options.texts()('untitled')))) return
+      if (!(await this.#session.hasFile(this.#options.texts()('untitled')))) return
       for (const makeSource of makeSources) {
         const source = await makeSource()
         if (source === null) continue
-        this.pictureVersion++
+        this.#pictureVersion++
         this.view.dispatch(this.view.state.replaceSelection(pictureMarkup(source)), { userEvent: 'input.paste', scrollIntoView: true })
       }
     } catch (error) {
-      this.fail('pictureFailed', errorText(error))
+      this.#fail('pictureFailed', errorText(error))
     }
     this.view.focus()
   }
 
-  private showPicturesAgain(): void {
-    this.pictureVersion++
-    this.preview.refill()
+  #showPicturesAgain(): void {
+    this.#pictureVersion++
+    this.#preview.refill()
   }
 
-  private followLink(event: MouseEvent): void {
+  #followLink(event: MouseEvent): void {
     const link = (event.target as Element).closest('a')
     const href = link?.getAttribute('href')
     // Those that lead outside open a new window, which the program gives to the browser.
@@ -265,15 +256,15 @@ export class Workbench {
     event.preventDefault()
     if (!href.startsWith('#')) return
     const name = nameIn(href)
-    const target = this.preview.find(
+    const target = this.#preview.find(
       html => html.includes(name),
       root => targetOf(name, root),
     )
     if (target) bringIntoView(target)
   }
 
-  private fail(text: 'openFailed' | 'saveFailed' | 'exportFailed' | 'pictureFailed', error: string): void {
-    this.options.showError(this.options.texts()(text, { error }))
+  #fail(text: 'openFailed' | 'saveFailed' | 'exportFailed' | 'pictureFailed', error: string): void {
+    this.#options.showError(this.#options.texts()(text, { error }))
   }
 }
 

@@ -26,6 +26,17 @@ export class Store<State extends object> implements Observed<State> {
     return () => void this.#listeners.delete(listener)
   }
 
+  /** Tells of what `read` takes from the snapshot, whenever that has changed. Answers what ends it. */
+  watch<Value>(read: (snapshot: State) => Value, listener: (value: Value) => void): () => void {
+    let last = read(this.#snapshot)
+    return this.subscribe(() => {
+      const value = read(this.#snapshot)
+      if (isSame(value, last)) return
+      last = value
+      listener(value)
+    })
+  }
+
   /** Tells nobody when nothing is new. */
   change(change: Partial<State>): void {
     const next = { ...this.#snapshot, ...change }

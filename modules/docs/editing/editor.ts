@@ -66,7 +66,6 @@ export class DocsEditor {
   readonly #originals: Originals
   readonly #listeners = new Set<() => void>()
   #snapshot: EditorSnapshot
-  #savedDoc: Node
 
   /** `author` signs tracked changes. */
   constructor(file: OpenedDocument, book: Book, author: string) {
@@ -83,7 +82,6 @@ export class DocsEditor {
     const sections = new Sections(this.shown)
     const { doc, originals } = readDocument(this.shown, this.schema)
     this.#originals = originals
-    this.#savedDoc = doc
     let paged: PagedView | undefined
     // Some keys let the browser change the text first; the editor then draws it again without a transaction.
     const repair = new Plugin({
@@ -222,19 +220,10 @@ export class DocsEditor {
     this.#changed({ zoom })
   }
 
-  get isUnsaved(): boolean {
-    return !this.view.state.doc.eq(this.#savedDoc)
-  }
-
-  /** The document as it is now; what is typed later is not in it. */
-  async bytes(): Promise<{ bytes: Uint8Array; doc: Node }> {
+  /** The document as it is now, and its bytes; what is typed later is not in them. */
+  async read(): Promise<{ version: Node; content: Uint8Array }> {
     const { doc } = this.view.state
-    return { bytes: await this.#file.bytes(savedDocument(doc, { originals: this.#originals, lists: this.lists })), doc }
-  }
-
-  markSaved(doc: Node): void {
-    this.#savedDoc = doc
-    this.#changed({})
+    return { version: doc, content: await this.#file.bytes(savedDocument(doc, { originals: this.#originals, lists: this.lists })) }
   }
 
   destroy(): void {

@@ -37,7 +37,8 @@ const PANELS: Record<OpenPanel, ComponentType<{ editor: DocsEditor; onClose: () 
 export function DocsPage({ api }: { api: DocsApi }) {
   const t = useStrings(DOCS_STRINGS)
   const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled'), showError: showMessage }))
-  const state = useStore(session.store, snapshot => snapshot)
+  const { stage } = useStore(session.store, snapshot => snapshot)
+  const work = useStore(session.work.store, snapshot => snapshot)
   const [editor, setEditor] = useState<DocsEditor>()
   const [panel, setPanel] = useState<OpenPanel>()
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
@@ -80,7 +81,6 @@ export function DocsPage({ api }: { api: DocsApi }) {
     return api.onCommand(command => commands[command]?.())
   }, [api, editor, actions, isAssistantOpen, isDark])
 
-  const { stage } = state
   const Panel = panel && PANELS[panel]
   const closePanel = (): void => {
     setPanel(undefined)
@@ -120,7 +120,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
         {editor && isAssistantOpen && (
           <AssistantSide
             api={api}
-            document={{ name: session.title, path: state.path, readText: () => documentText(editor.view.state.doc) }}
+            document={{ name: session.title, path: work.path, readText: () => documentText(editor.view.state.doc) }}
             onClose={() => {
               setAssistantOpen(false)
               editor.view.focus()
@@ -128,7 +128,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
           />
         )}
       </div>
-      {editor && actions && <StatusBar editor={editor} actions={actions} session={state} isPrinting={isPrinting} />}
+      {editor && actions && <StatusBar editor={editor} actions={actions} work={work} isPrinting={isPrinting} />}
       {editor && Panel && <Panel editor={editor} onClose={closePanel} />}
     </main>
   )

@@ -3,28 +3,27 @@
 import { Minus, Plus } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
 import { Button, IconButton, MenuButton, MenuItem } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { useStore, type WorkState } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsActions } from './actions'
-import type { SessionState } from './session'
 
 export interface StatusBarProps {
   editor: DocsEditor
   actions: DocsActions
-  session: SessionState
+  work: WorkState
   isPrinting: boolean
 }
 
-export function StatusBar({ editor, actions, session, isPrinting }: StatusBarProps) {
+export function StatusBar({ editor, actions, work, isPrinting }: StatusBarProps) {
   const t = useStrings(DOCS_STRINGS)
   const { page, pages, isWhole, zoom } = useStore(editor, snapshot => ({ ...snapshot.pages, zoom: snapshot.zoom }))
-  const state = session.isSaving ? 'saving' : session.isUnsaved ? 'unsaved' : 'saved'
+  const state = work.isSaving ? 'saving' : work.isUnsaved ? 'unsaved' : 'saved'
   return (
     <footer className="docs-status">
       <span>{isWhole ? t('pageOf', { page, pages }) : t('pagesSoFar', { page })}</span>
       <span role="status" data-state={state}>
-        {isPrinting ? t('printing') : session.path === null && state === 'saved' ? '' : t(state)}
+        {isPrinting ? t('printing') : work.path === null && state === 'saved' ? '' : t(state)}
       </span>
       {editor.isReadOnly && <span>{t('readOnly')}</span>}
       <IconButton size="small" icon={<Minus />} label={t('zoomOut')} onClick={actions.zoomOut} />

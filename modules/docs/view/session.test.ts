@@ -1,39 +1,39 @@
 import { expect, test, vi } from 'vitest'
 import type { DocsApi } from '../../../bridge'
+import type { DocsOpenResult } from '../../../main/hosts/docs/channels'
 import type { DocsEditor } from '../editing/editor'
 import type { Engine } from '../engine/engine'
 import { DocsSession } from './session'
 
 type Save = DocsApi['save']
 
+/** What is not given listens to nothing. */
+const apiWith = (given: Partial<DocsApi>): DocsApi =>
+  new Proxy(given, { get: (parts, name) => parts[name as keyof DocsApi] ?? (() => () => undefined) }) as DocsApi
+const newDocument = () => ({ eq: () => false })
+
 /** A session that has opened "/a.docx", what makes the program rename the file, and the user type. */
 async function openSession(save: Save, writeRecovery?: DocsApi['writeRecovery']) {
   let renamed: Parameters<DocsApi['onRenamed']>[0] = () => undefined
-  const api = new Proxy({} as Partial<DocsApi>, {
-    get: (parts, name) => parts[name as keyof DocsApi] ?? (() => () => undefined),
+  const api = apiWith({
+    onRenamed: handler => ((renamed = handler), () => undefined),
+    pendingOpen: async () => ({ path: '/a.docx', name: 'a.docx', data: new Uint8Array(), hash: '', encrypted: false }),
+    save,
+    ...(writeRecovery && { writeRecovery }),
   })
-  api.onRenamed = handler => {
-    renamed = handler
-    return () => undefined
-  }
-  api.pendingOpen = async () => ({ path: '/a.docx', name: 'a.docx', data: new Uint8Array(), hash: '', encrypted: false })
-  api.save = save
-  if (writeRecovery) api.writeRecovery = writeRecovery
   const errors: string[] = []
   const session = new DocsSession({
-    api: api as DocsApi,
+    api,
     untitled: () => '',
     showError: message => errors.push(message),
     engine: { open: async () => ({}) } as unknown as Engine,
   })
   const end = session.start()
-  await expect.poll(() => session.state.path).toBe('/a.docx')
+  await expect.poll(() => session.work.state.path).toBe('/a.docx')
   let tell: () => void = () => undefined
   const editor = {
-    view: { state: { doc: {} } },
-    isUnsaved: false,
-    bytes: async () => ({ bytes: new Uint8Array(), doc: editor.view.state.doc }),
-    markSaved: () => undefined,
+    view: { state: { doc: newDocument() } },
+    read: async () => ({ version: editor.view.state.doc, content: new Uint8Array() }),
     subscribe: (listener: () => void) => {
       tell = listener
       return () => undefined
@@ -41,7 +41,7 @@ async function openSession(save: Save, writeRecovery?: DocsApi['writeRecovery'])
   }
   session.setEditor(editor as unknown as DocsEditor)
   const type = (): void => {
-    Object.assign(editor, { isUnsaved: true, view: { state: { doc: {} } } })
+    editor.view.state = { doc: newDocument() }
     tell()
   }
   return { session, end, errors, type, rename: () => renamed({ oldPath: '/a.docx', newPath: '/b.docx' }) }
@@ -57,23 +57,23 @@ test('a document that is renamed while it is saved goes on under its new name', 
       return isRefused ? { ok: false, error: 'not its name' } : { ok: true, passwordIntentPending: false }
     }
     const opened = await openSession(save)
-    expect([await opened.session.save(), await opened.session.save()]).toEqual([true, true])
+    expect([await opened.session.work.save(), await opened.session.work.save()]).toEqual([true, true])
     expect(paths).toEqual(isRefused ? ['/a.docx', '/b.docx', '/b.docx'] : ['/a.docx', '/b.docx'])
-    expect([opened.session.state.path, opened.errors]).toEqual(['/b.docx', []])
+    expect([opened.session.work.state.path, opened.errors]).toEqual(['/b.docx', []])
     opened.end()
   }
 })
 
 test('a document that its password opens, but that cannot be read, says so', async () => {
   const session = new DocsSession({
-    api: { openWithPassword: async () => ({ ok: true, result: { path: '/a.docx', data: new Uint8Array() } }) } as unknown as DocsApi,
+    api: apiWith({ openWithPassword: async () => ({ ok: true, result: { path: '/a.docx', data: new Uint8Array() } as DocsOpenResult }) }),
     untitled: () => '',
     showError: () => undefined,
     engine: { open: () => Promise.reject(new Error('damaged')) } as unknown as Engine,
   })
   session.store.change({ stage: { kind: 'password', path: '/a.docx', name: 'a.docx' } })
   await session.openWithPassword('secret')
-  expect(session.state.stage).toEqual({ kind: 'failed', message: 'damaged' })
+  expect(session.store.snapshot.stage).toEqual({ kind: 'failed', message: 'damaged' })
 })
 
 test('unsaved work is kept safe when the user rests: again where that failed, and after a save that was under way', async () => {
@@ -88,7 +88,7 @@ test('unsaved work is kept safe when the user rests: again where that failed, an
     const after = async (ms: number): Promise<number> => (await vi.advanceTimersByTimeAsync(ms), kept)
     type()
     expect([await after(1_999), await after(1), await after(2_000), await after(60_000)]).toEqual([0, 1, 2, 2])
-    const saving = session.save()
+    const saving = session.work.save()
     type()
     expect(await after(60_000)).toBe(2)
     refuseSave()

@@ -71,64 +71,66 @@ interface OpenList {
 class BlockWriter {
   readonly blocks: FinalBlock[] = []
   readonly restarts: Restart[] = []
-  private readonly lists: OpenList[] = []
-  private quotes = 0
+  readonly #lists: OpenList[] = []
+  #quotes = 0
+  readonly #markdown: MarkdownIt
+  readonly #pictures: Pictures
 
-  constructor(
-    private readonly markdown: MarkdownIt,
-    private readonly pictures: Pictures,
-  ) {}
+  constructor(markdown: MarkdownIt, pictures: Pictures) {
+    this.#markdown = markdown
+    this.#pictures = pictures
+  }
 
   write(tokens: readonly Token[]): void {
     for (let index = 0; index < tokens.length; index++) {
       const token = tokens[index]!
       const { type, content } = token
-      if (type === 'heading_open') this.text(tokens[index + 1]!.children!, { type: 'heading', level: Number(token.tag.slice(1)) })
-      else if (type === 'paragraph_open') this.text(tokens[index + 1]!.children!)
-      else if (type === 'bullet_list_open' || type === 'ordered_list_open') this.openList(token)
-      else if (type === 'bullet_list_close' || type === 'ordered_list_close') this.lists.pop()
-      else if (type === 'list_item_open') this.lists.at(-1)!.isNewItem = true
-      else if (type === 'blockquote_open') this.quotes++
-      else if (type === 'blockquote_close') this.quotes--
-      else if (type === 'hr') this.paragraph([], {}, { borders: 'b', borderStyle: { color: GREY } })
-      else if (type === 'fence' && token.info.trim() === 'math') this.paragraph([formulaRun(content, true)])
-      else if (type === 'formula_block') this.paragraph([formulaRun(content, true)])
-      else if (type === 'fence' || type === 'code_block') this.code(content)
-      else if (type === 'html_block') this.html(content)
+      if (type === 'heading_open') this.#text(tokens[index + 1]!.children!, { type: 'heading', level: Number(token.tag.slice(1)) })
+      else if (type === 'paragraph_open') this.#text(tokens[index + 1]!.children!)
+      else if (type === 'bullet_list_open' || type === 'ordered_list_open') this.#openList(token)
+      else if (type === 'bullet_list_close' || type === 'ordered_list_close') this.#lists.pop()
+      else if (type === 'list_item_open') this.#lists.at(-1)!.isNewItem = true
+      else if (type === 'blockquote_open') this.#quotes++
+      else if (type === 'blockquote_close') this.#quotes--
+      else if (type === 'hr') this.#paragraph([], {}, { borders: 'b', borderStyle: { color: GREY } })
+      else if (type === 'fence' && token.info.trim() === 'math') this.#paragraph([formulaRun(content, true)])
+      else if (type === 'formula_block') this.#paragraph([formulaRun(content, true)])
+      else if (type === 'fence' || type === 'code_block') this.#code(content)
+      else if (type === 'html_block') this.#html(content)
       else if (type === 'table_open') {
         const end = tokens.findIndex((other, at) => at > index && other.type === 'table_close')
-        this.table(tokens.slice(index, end))
+        this.#table(tokens.slice(index, end))
         index = end
       }
     }
   }
 
-  private openList(token: Token): void {
-    const level = Math.min(this.lists.length, DEEPEST_LEVEL)
+  #openList(token: Token): void {
+    const level = Math.min(this.#lists.length, DEEPEST_LEVEL)
     const kind = token.type === 'bullet_list_open' ? 'bullet' : 'ordered'
     let { numId } = BULLETS
     if (kind === 'ordered') {
       numId = String(FIRST_NEW_LIST + this.restarts.length)
       this.restarts.push({ numId, ...NUMBERS, startOverrides: { [level]: Number(token.attrGet('start') ?? 1) } })
     }
-    this.lists.push({ reference: { kind, numId, ilvl: level }, isNewItem: false })
+    this.#lists.push({ reference: { kind, numId, ilvl: level }, isNewItem: false })
   }
 
-  private text(tokens: readonly Token[], fields: Partial<ParagraphBlock> = {}): void {
-    this.inline(inlineRuns(tokens), fields)
+  #text(tokens: readonly Token[], fields: Partial<ParagraphBlock> = {}): void {
+    this.#inline(inlineRuns(tokens), fields)
   }
 
   /** A picture has a paragraph of its own, and parts the text around it. */
-  private inline(inline: readonly Inline[], fields: Partial<ParagraphBlock> = {}): void {
+  #inline(inline: readonly Inline[], fields: Partial<ParagraphBlock> = {}): void {
     let runs: DocRun[] = []
     const flush = (): void => {
-      if (runs.some(run => run.text.trim() !== '' || run.math || run.noteRef)) this.paragraph(runs, fields)
+      if (runs.some(run => run.text.trim() !== '' || run.math || run.noteRef)) this.#paragraph(runs, fields)
       runs = []
     }
     for (const part of inline) {
       if (!('picture' in part)) runs.push(part)
       else {
-        const image = this.pictures.get(part.picture)
+        const image = this.#pictures.get(part.picture)
         if (image) {
           flush()
           this.blocks.push({ kind: 'image', image })
@@ -139,27 +141,27 @@ class BlockWriter {
   }
 
   /** Of the structure of HTML only headings and the ends of paragraphs count. */
-  private html(content: string): void {
+  #html(content: string): void {
     let fields: Partial<ParagraphBlock> = {}
     for (const part of content.replace(UNSEEN_HTML, '').split(BLOCK_TAG)) {
       const [, level] = /^<h([1-6])/i.exec(part) ?? []
       if (level) fields = { type: 'heading', level: Number(level) }
       else if (part.startsWith('</')) fields = {}
-      else if (!part.startsWith('<') || !BLOCK_TAG.test(part)) this.inline(htmlRuns(this.markdown, part), fields)
+      else if (!part.startsWith('<') || !BLOCK_TAG.test(part)) this.#inline(htmlRuns(this.#markdown, part), fields)
     }
   }
 
-  private code(text: string): void {
-    this.paragraph([{ text: text.replace(/\n$/, ''), sizeHalfPoints: 19, ...CODE_FORMAT }], {}, { shadingFill: 'F2F2F2' })
+  #code(text: string): void {
+    this.#paragraph([{ text: text.replace(/\n$/, ''), sizeHalfPoints: 19, ...CODE_FORMAT }], {}, { shadingFill: 'F2F2F2' })
   }
 
-  private paragraph(runs: DocRun[], fields: Partial<ParagraphBlock> = {}, format: ParagraphFormat = {}): void {
-    const list = this.lists.at(-1)
+  #paragraph(runs: DocRun[], fields: Partial<ParagraphBlock> = {}, format: ParagraphFormat = {}): void {
+    const list = this.#lists.at(-1)
     const isItem = list?.isNewItem === true && fields.type === undefined
     // The box of a task stands where others have their bullets.
     const isTask = isItem && TASK_BOXES.includes(runs[0]?.text ?? '')
     if (list) list.isNewItem = false
-    const indentLeft = (isItem ? 0 : this.lists.length * INDENT_TWIPS) + this.quotes * QUOTE_TWIPS
+    const indentLeft = (isItem ? 0 : this.#lists.length * INDENT_TWIPS) + this.#quotes * QUOTE_TWIPS
     const hasOwnIndent = isTask || indentLeft > 0
     const textAt = isItem ? indentLeft + (list.reference.ilvl + 1) * INDENT_TWIPS : indentLeft
     const block: ParagraphBlock = {
@@ -174,14 +176,14 @@ class BlockWriter {
         ...(hasOwnIndent && { indentLeft: textAt }),
         ...(isTask && { tabStops: [{ pos: textAt, val: 'left' as const }] }),
         ...(isItem && hasOwnIndent && { indentFirstLine: -360 }),
-        ...(this.quotes > 0 && { borders: 'l', borderStyle: { szEighths: 18, spacePt: 8, color: GREY } }),
+        ...(this.#quotes > 0 && { borders: 'l', borderStyle: { szEighths: 18, spacePt: 8, color: GREY } }),
         ...format,
       },
     }
     this.blocks.push({ kind: 'generated', block })
   }
 
-  private table(tokens: readonly Token[]): void {
+  #table(tokens: readonly Token[]): void {
     const rows: TableCellModel[][] = []
     tokens.forEach((token, index) => {
       if (token.type === 'tr_open') rows.push([])

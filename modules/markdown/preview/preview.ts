@@ -23,57 +23,58 @@ const MAX_BLOCK_LENGTH = 1_000_000
 const TEXT_LENGTH = 50_000
 
 export class Preview {
-  private sections: Section[] = []
-  private readonly observer: IntersectionObserver
+  #sections: Section[] = []
+  readonly #observer: IntersectionObserver
+  readonly #scroller: HTMLElement
+  readonly #clean: CleanHtml
 
   /** `scroller` has a single child, into which the text goes. */
-  constructor(
-    private readonly scroller: HTMLElement,
-    private readonly clean: CleanHtml,
-  ) {
-    this.observer = new IntersectionObserver(entries => this.fillNear(entries), { root: scroller, rootMargin: NEAR })
+  constructor(scroller: HTMLElement, clean: CleanHtml) {
+    this.#scroller = scroller
+    this.#clean = clean
+    this.#observer = new IntersectionObserver(entries => this.#fillNear(entries), { root: scroller, rootMargin: NEAR })
   }
 
-  private get content(): Element {
-    return this.scroller.firstElementChild!
+  get #content(): Element {
+    return this.#scroller.firstElementChild!
   }
 
   clear(): void {
-    this.observer.disconnect()
-    this.sections = []
-    this.content.replaceChildren()
+    this.#observer.disconnect()
+    this.#sections = []
+    this.#content.replaceChildren()
   }
 
   /** Blocks that stay keep their elements. */
   update({ from, remove, blocks }: BlockChange): void {
-    if (this.sections.length === 0) return this.addSections(0, blocks)
-    const { index, at } = this.placeOf(from)
-    const pictures = this.remove(index, at, remove)
-    const section = this.sections[index]!
+    if (this.#sections.length === 0) return this.#addSections(0, blocks)
+    const { index, at } = this.#placeOf(from)
+    const pictures = this.#remove(index, at, remove)
+    const section = this.#sections[index]!
     if (lengthOf(section.blocks) + lengthOf(blocks) > MAX_SECTION_LENGTH) {
       const tail = section.blocks.slice(at)
-      this.spliceSection(section, at, tail.length, [])
-      this.addSections(index + 1, [...blocks, ...tail])
+      this.#spliceSection(section, at, tail.length, [])
+      this.#addSections(index + 1, [...blocks, ...tail])
       // What stands on the screen must not vanish for a moment.
-      if (section.isFilled) this.sections.slice(index + 1, index + 3).forEach(next => this.fill(next))
-    } else this.spliceSection(section, at, 0, blocks)
-    for (const empty of this.sections.filter(({ blocks: left }) => left.length === 0)) this.drop(empty)
-    this.keepPictures(pictures)
+      if (section.isFilled) this.#sections.slice(index + 1, index + 3).forEach(next => this.#fill(next))
+    } else this.#spliceSection(section, at, 0, blocks)
+    for (const empty of this.#sections.filter(({ blocks: left }) => left.length === 0)) this.#drop(empty)
+    this.#keepPictures(pictures)
   }
 
   /** All pictures are asked for again: the document has moved, or the file of one is another now. */
   refill(): void {
-    for (const section of this.sections.filter(({ isFilled }) => isFilled)) this.fill(section)
+    for (const section of this.#sections.filter(({ isFilled }) => isFilled)) this.#fill(section)
   }
 
   /** The line of the source so far below the top of the screen, counted from 0, with its fraction. */
   lineAt(offsetPx: number): number {
-    const top = this.scroller.getBoundingClientRect().top + offsetPx
+    const top = this.#scroller.getBoundingClientRect().top + offsetPx
     const isBelow = (element: Element): boolean => element.getBoundingClientRect().bottom > top
     let line = 0
-    for (const section of this.sections) {
+    for (const section of this.#sections) {
       if (isBelow(section.element)) {
-        const { start, lines, element } = this.blockAt(section, isBelow) ?? {
+        const { start, lines, element } = this.#blockAt(section, isBelow) ?? {
           start: 0,
           lines: linesOf(section.blocks),
           element: section.element,
@@ -89,30 +90,30 @@ export class Preview {
   /** Puts the line so far below the top of the screen. */
   scrollToLine(line: number, offsetPx: number): void {
     let start = 0
-    for (const section of this.sections) {
+    for (const section of this.#sections) {
       const lines = linesOf(section.blocks)
-      if (start + lines <= line && section !== this.sections.at(-1)) {
+      if (start + lines <= line && section !== this.#sections.at(-1)) {
         start += lines
         continue
       }
-      if (!section.isFilled) this.fill(section)
-      const found = this.blockAt(section, (_, block) => {
+      if (!section.isFilled) this.#fill(section)
+      const found = this.#blockAt(section, (_, block) => {
         if (start + block.lines > line || block === section.blocks.at(-1)) return true
         start += block.lines
         return false
       })!
       const box = found.element.getBoundingClientRect()
       const part = Math.min(1, (line - start) / Math.max(1, found.lines))
-      this.scroller.scrollTop += box.top + box.height * part - this.scroller.getBoundingClientRect().top - offsetPx
+      this.#scroller.scrollTop += box.top + box.height * part - this.#scroller.getBoundingClientRect().top - offsetPx
       return
     }
   }
 
   /** Fills sections until one holds the element: far ones are empty. */
   find(holds: (html: string) => boolean, findIn: (root: ParentNode) => Element | null): Element | null {
-    for (const section of this.sections) {
+    for (const section of this.#sections) {
       if (!section.blocks.some(({ html }) => holds(html))) continue
-      if (!section.isFilled) this.fill(section)
+      if (!section.isFilled) this.#fill(section)
       const found = findIn(section.element)
       if (found) return found
     }
@@ -123,8 +124,8 @@ export class Preview {
   async allHtml(): Promise<string> {
     const parts: string[] = []
     let rested = performance.now()
-    for (const block of this.sections.flatMap(({ blocks }) => blocks)) {
-      parts.push(this.elementOf(block).outerHTML)
+    for (const block of this.#sections.flatMap(({ blocks }) => blocks)) {
+      parts.push(this.#elementOf(block).outerHTML)
       if (performance.now() - rested < 30) continue
       await new Promise(resolve => setTimeout(resolve))
       rested = performance.now()
@@ -132,41 +133,41 @@ export class Preview {
     return parts.join('\n')
   }
 
-  private placeOf(from: number): { index: number; at: number } {
+  #placeOf(from: number): { index: number; at: number } {
     let at = from
     let index = 0
-    while (index < this.sections.length - 1 && at > this.sections[index]!.blocks.length) at -= this.sections[index++]!.blocks.length
+    while (index < this.#sections.length - 1 && at > this.#sections[index]!.blocks.length) at -= this.#sections[index++]!.blocks.length
     return { index, at }
   }
 
   /** Answers the pictures that were shown. */
-  private remove(index: number, at: number, count: number): HTMLImageElement[] {
+  #remove(index: number, at: number, count: number): HTMLImageElement[] {
     const pictures: HTMLImageElement[] = []
     let left = count
     let from = at
-    for (let next = index; left > 0 && next < this.sections.length; next++) {
-      const section = this.sections[next]!
+    for (let next = index; left > 0 && next < this.#sections.length; next++) {
+      const section = this.#sections[next]!
       const here = Math.min(left, section.blocks.length - from)
       if (section.isFilled) {
         for (const child of [...section.element.children].slice(from, from + here)) pictures.push(...child.querySelectorAll('img'))
       }
-      this.spliceSection(section, from, here, [])
+      this.#spliceSection(section, from, here, [])
       left -= here
       from = 0
     }
     return pictures
   }
 
-  private spliceSection(section: Section, at: number, remove: number, blocks: readonly Block[]): void {
+  #spliceSection(section: Section, at: number, remove: number, blocks: readonly Block[]): void {
     section.blocks.splice(at, remove, ...blocks)
     if (!section.isFilled) return guessHeight(section)
     const { children } = section.element
     for (let count = 0; count < remove; count++) children[at]!.remove()
     const before = children[at] ?? null
-    for (const block of blocks) section.element.insertBefore(this.elementOf(block), before)
+    for (const block of blocks) section.element.insertBefore(this.#elementOf(block), before)
   }
 
-  private addSections(index: number, blocks: readonly Block[]): void {
+  #addSections(index: number, blocks: readonly Block[]): void {
     const added: Section[] = []
     let room = 0
     for (const block of blocks) {
@@ -178,44 +179,44 @@ export class Preview {
       room -= block.html.length
     }
     added.forEach(guessHeight)
-    const next = this.sections[index]?.element ?? null
+    const next = this.#sections[index]?.element ?? null
     const fragment = document.createDocumentFragment()
     fragment.append(...added.map(({ element }) => element))
-    this.content.insertBefore(fragment, next)
-    this.sections = [...this.sections.slice(0, index), ...added, ...this.sections.slice(index)]
-    for (const { element } of added) this.observer.observe(element)
+    this.#content.insertBefore(fragment, next)
+    this.#sections = [...this.#sections.slice(0, index), ...added, ...this.#sections.slice(index)]
+    for (const { element } of added) this.#observer.observe(element)
   }
 
-  private drop(section: Section): void {
-    this.observer.unobserve(section.element)
+  #drop(section: Section): void {
+    this.#observer.unobserve(section.element)
     section.element.remove()
-    this.sections.splice(this.sections.indexOf(section), 1)
+    this.#sections.splice(this.#sections.indexOf(section), 1)
   }
 
-  private fillNear(entries: readonly IntersectionObserverEntry[]): void {
+  #fillNear(entries: readonly IntersectionObserverEntry[]): void {
     const near = new Set(entries.filter(({ isIntersecting }) => isIntersecting).map(({ target }) => target))
-    for (const section of this.sections) if (near.has(section.element) && !section.isFilled) this.fill(section)
+    for (const section of this.#sections) if (near.has(section.element) && !section.isFilled) this.#fill(section)
   }
 
-  private fill(section: Section): void {
+  #fill(section: Section): void {
     section.isFilled = true
-    section.element.replaceChildren(...section.blocks.map(block => this.elementOf(block)))
+    section.element.replaceChildren(...section.blocks.map(block => this.#elementOf(block)))
   }
 
-  private elementOf({ html }: Block): HTMLElement {
+  #elementOf({ html }: Block): HTMLElement {
     const element = document.createElement('div')
     // Lists and quotes are laid out in the direction of their own script, whatever that of the program is.
     element.dir = 'auto'
-    if (html.length <= MAX_BLOCK_LENGTH) element.append(this.clean(html))
+    if (html.length <= MAX_BLOCK_LENGTH) element.append(this.#clean(html))
     else element.append(Object.assign(document.createElement('pre'), { textContent: `${html.slice(0, TEXT_LENGTH)}…` }))
     return element
   }
 
   /** Typing beside a picture must not load it again. */
-  private keepPictures(pictures: readonly HTMLImageElement[]): void {
+  #keepPictures(pictures: readonly HTMLImageElement[]): void {
     if (pictures.length === 0) return
     const old = new Map(pictures.map(picture => [picture.src, picture]))
-    for (const picture of this.content.querySelectorAll('img')) {
+    for (const picture of this.#content.querySelectorAll('img')) {
       const shown = picture.complete && picture.naturalWidth > 0 ? undefined : old.get(picture.src)
       if (!shown || !picture.src || shown.isConnected) continue
       for (const { name, value } of picture.attributes) shown.setAttribute(name, value)
@@ -223,7 +224,7 @@ export class Preview {
     }
   }
 
-  private blockAt(
+  #blockAt(
     section: Section,
     isIt: (element: HTMLElement, block: Block) => boolean,
   ): { start: number; lines: number; element: HTMLElement } | undefined {

@@ -26,30 +26,33 @@ interface Footnotes {
 export class RenderedDocument {
   /** True when `renderAll` would change something. */
   isBehind = false
-  private blocks: Block[] = []
-  private notes: Block | undefined
-  private env: Env = {}
+  #blocks: Block[] = []
+  #notes: Block | undefined
+  #env: Env = {}
+  readonly #markdown: MarkdownIt
+  #text: Text
+  readonly #shortText: number
 
-  constructor(
-    private readonly markdown: MarkdownIt,
-    private text: Text,
-    private readonly shortText = SHORT_TEXT,
-  ) {}
+  constructor(markdown: MarkdownIt, text: Text, shortText = SHORT_TEXT) {
+    this.#markdown = markdown
+    this.#text = text
+    this.#shortText = shortText
+  }
 
   renderAll(): BlockChange {
-    const old = this.all()
-    this.env = {}
-    const { blocks, notes } = renderBlocks(this.markdown, this.text.toString(), this.text.lines, this.env)
-    this.blocks = blocks
-    this.notes = notes
+    const old = this.#all()
+    this.#env = {}
+    const { blocks, notes } = renderBlocks(this.#markdown, this.#text.toString(), this.#text.lines, this.#env)
+    this.#blocks = blocks
+    this.#notes = notes
     this.isBehind = false
-    return differenceOf(old, this.all())
+    return differenceOf(old, this.#all())
   }
 
   change(changes: ChangeSet): BlockChange {
-    const before = this.text
-    this.text = changes.apply(before)
-    if (this.text.length <= this.shortText || this.blocks.length === 0) return this.renderAll()
+    const before = this.#text
+    this.#text = changes.apply(before)
+    if (this.#text.length <= this.#shortText || this.#blocks.length === 0) return this.renderAll()
     let [fromA, toA, fromB, toB] = [Infinity, 0, Infinity, 0]
     changes.iterChangedRanges((startA, endA, startB, endB) => {
       fromA = Math.min(fromA, startA)
@@ -58,62 +61,62 @@ export class RenderedDocument {
       toB = Math.max(toB, endB)
     })
     if (fromA === Infinity) return { from: 0, remove: 0, blocks: [] }
-    return this.renderAround({
+    return this.#renderAround({
       before,
       firstLine: before.lineAt(fromA).number - 1,
       lastLine: before.lineAt(toA).number - 1,
-      newLastLine: this.text.lineAt(toB).number - 1,
+      newLastLine: this.#text.lineAt(toB).number - 1,
     })
   }
 
   /** Lines count from 0. */
-  private renderAround(change: { before: Text; firstLine: number; lastLine: number; newLastLine: number }): BlockChange {
+  #renderAround(change: { before: Text; firstLine: number; lastLine: number; newLastLine: number }): BlockChange {
     const { before, firstLine, lastLine, newLastLine } = change
-    const starts = this.startLines()
+    const starts = this.#startLines()
     // A change may join its block to the one before.
     const from = Math.max(0, starts.findLastIndex(line => line <= firstLine) - 1)
     const startLine = starts[from]!
-    const moved = this.text.lines - before.lines
+    const moved = this.#text.lines - before.lines
     const behind = starts.findIndex(line => line > lastLine)
     for (let look = FIRST_LOOK; ; look *= 4) {
       const lookEnd = behind < 0 ? Infinity : behind + look
       const isCut = lookEnd < starts.length
-      const endLine = isCut ? starts[lookEnd]! + moved : this.text.lines
-      const source = linesOf(this.text, startLine, endLine)
-      const { blocks } = renderBlocks(this.markdown, source, endLine - startLine, this.envForPart(), { isCut })
+      const endLine = isCut ? starts[lookEnd]! + moved : this.#text.lines
+      const source = linesOf(this.#text, startLine, endLine)
+      const { blocks } = renderBlocks(this.#markdown, source, endLine - startLine, this.#envForPart(), { isCut })
       const meeting = isCut ? meetingPoint(blocks, { startLine, newLastLine, moved, starts, from }) : undefined
       if (isCut && !meeting) continue
-      const remove = (meeting?.old ?? this.blocks.length) - from
+      const remove = (meeting?.old ?? this.#blocks.length) - from
       const inserted = blocks.slice(0, meeting?.inserted)
       const old = linesOf(before, startLine, starts[from + remove] ?? before.lines)
       this.isBehind ||= REACHES_FAR.test(old) || REACHES_FAR.test(source)
-      this.blocks.splice(from, remove, ...inserted)
+      this.#blocks.splice(from, remove, ...inserted)
       return { from, remove, blocks: inserted }
     }
   }
 
   /** Of each block. */
-  private startLines(): number[] {
+  #startLines(): number[] {
     let line = 0
-    return this.blocks.map(({ lines }) => {
+    return this.#blocks.map(({ lines }) => {
       line += lines
       return line - lines
     })
   }
 
   /** References and notes as they were found last; their numbers stay. */
-  private envForPart(): Env {
-    const { references, footnotes } = this.env as { references?: Env['references']; footnotes?: Footnotes }
+  #envForPart(): Env {
+    const { references, footnotes } = this.#env as { references?: Env['references']; footnotes?: Footnotes }
     const list = footnotes?.list?.map(note => ({ ...note, count: 0 }))
     return { references: { ...references }, ...(footnotes && { footnotes: { refs: { ...footnotes.refs }, list } }) }
   }
 
   get words(): number {
-    return this.all().reduce((sum, { words }) => sum + words, 0)
+    return this.#all().reduce((sum, { words }) => sum + words, 0)
   }
 
-  private all(): Block[] {
-    return this.notes ? [...this.blocks, this.notes] : this.blocks
+  #all(): Block[] {
+    return this.#notes ? [...this.#blocks, this.#notes] : this.#blocks
   }
 }
 

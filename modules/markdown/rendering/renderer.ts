@@ -17,71 +17,75 @@ const PATIENCE_MS = 15_000
 const RETRY_MS = 3_000
 
 export class Renderer {
-  private worker?: Worker
-  private waiting = 0
-  private isWhole = false
-  private done: (() => void)[] = []
-  private timer?: ReturnType<typeof setTimeout>
+  #worker?: Worker
+  #waiting = 0
+  #isWhole = false
+  #done: (() => void)[] = []
+  #timer?: ReturnType<typeof setTimeout>
 
-  constructor(private readonly events: RendererEvents) {}
+  readonly #events: RendererEvents
+
+  constructor(events: RendererEvents) {
+    this.#events = events
+  }
 
   open(text: Text): void {
     this.close()
-    this.events.restarted()
-    this.worker = new Worker(new URL('./render.worker.ts', import.meta.url), { type: 'module' })
-    this.worker.onmessage = ({ data }: MessageEvent<RendererAnswer>) => this.hear(data)
-    this.worker.onerror = event => {
+    this.#events.restarted()
+    this.#worker = new Worker(new URL('./render.worker.ts', import.meta.url), { type: 'module' })
+    this.#worker.onmessage = ({ data }: MessageEvent<RendererAnswer>) => this.#hear(data)
+    this.#worker.onerror = event => {
       event.preventDefault()
-      this.giveUp()
+      this.#giveUp()
     }
-    this.ask({ kind: 'open', text: text.toString() })
+    this.#ask({ kind: 'open', text: text.toString() })
   }
 
   change(changes: ChangeSet, text: Text): void {
-    if (this.worker) return this.ask({ kind: 'change', changes: changes.toJSON() })
-    clearTimeout(this.timer)
-    this.timer = setTimeout(() => this.open(text), RETRY_MS)
+    if (this.#worker) return this.#ask({ kind: 'change', changes: changes.toJSON() })
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => this.open(text), RETRY_MS)
   }
 
   /** Resolves when the whole text has been shown as it is now, or when that is given up. */
   async settled(): Promise<void> {
-    if (this.worker && !(this.isWhole && this.waiting === 0)) await new Promise<void>(resolve => this.done.push(resolve))
+    if (this.#worker && !(this.#isWhole && this.#waiting === 0)) await new Promise<void>(resolve => this.#done.push(resolve))
   }
 
   close(): void {
-    this.tellDone()
-    clearTimeout(this.timer)
-    this.worker?.terminate()
-    this.worker = undefined
-    this.waiting = 0
-    this.isWhole = false
+    this.#tellDone()
+    clearTimeout(this.#timer)
+    this.#worker?.terminate()
+    this.#worker = undefined
+    this.#waiting = 0
+    this.#isWhole = false
   }
 
-  private ask(request: RendererRequest): void {
-    this.worker!.postMessage(request)
-    if (this.waiting++ === 0) this.watch()
+  #ask(request: RendererRequest): void {
+    this.#worker!.postMessage(request)
+    if (this.#waiting++ === 0) this.#watch()
   }
 
-  private hear({ change, words, isWhole, isLate }: RendererAnswer): void {
-    if (!isLate) this.waiting--
-    this.isWhole = isWhole
-    this.watch()
-    this.events.stuck(false)
-    this.events.changed(change, words)
-    if (isWhole && this.waiting === 0) this.tellDone()
+  #hear({ change, words, isWhole, isLate }: RendererAnswer): void {
+    if (!isLate) this.#waiting--
+    this.#isWhole = isWhole
+    this.#watch()
+    this.#events.stuck(false)
+    this.#events.changed(change, words)
+    if (isWhole && this.#waiting === 0) this.#tellDone()
   }
 
-  private tellDone(): void {
-    for (const tell of this.done.splice(0)) tell()
+  #tellDone(): void {
+    for (const tell of this.#done.splice(0)) tell()
   }
 
-  private watch(): void {
-    clearTimeout(this.timer)
-    if (this.waiting > 0 || !this.isWhole) this.timer = setTimeout(() => this.giveUp(), PATIENCE_MS)
+  #watch(): void {
+    clearTimeout(this.#timer)
+    if (this.#waiting > 0 || !this.#isWhole) this.#timer = setTimeout(() => this.#giveUp(), PATIENCE_MS)
   }
 
-  private giveUp(): void {
+  #giveUp(): void {
     this.close()
-    this.events.stuck(true)
+    this.#events.stuck(true)
   }
 }

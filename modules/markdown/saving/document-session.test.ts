@@ -6,42 +6,41 @@ import type { MarkdownSaveRequest, MarkdownSaveResult } from '../../../main/host
 import { DocumentSession } from './document-session'
 
 /** The page's end of the host, which the test answers for. */
-function openDesk(text: string, path?: string) {
+function openDesk(text: string, path: string | null = null) {
   const saves: { request: MarkdownSaveRequest; answer: (result: MarkdownSaveResult) => void }[] = []
   const dirty: boolean[] = []
   const kept: string[] = []
-  const moves: string[] = []
   const failures: string[] = []
+  let giveUp: () => void
   const view = {
     state: EditorState.create({ doc: text }),
     dispatch(spec: TransactionSpec) {
       view.state = view.state.update(spec).state
-      session.textChanged()
+      session.work.changed(view.state.doc)
     },
   }
   const api = {
     save: (request: MarkdownSaveRequest) => new Promise<MarkdownSaveResult>(answer => saves.push({ request, answer })),
     reportDirtyState: (isDirty: boolean) => void dirty.push(isDirty),
     reportUnsavedText: (unsaved: string) => void kept.push(unsaved),
+    onRenamed: () => () => undefined,
+    onGivenUp: (listener: () => void) => ((giveUp = listener), () => undefined),
+    answerSaveToClose: () => () => undefined,
   }
-  const session = new DocumentSession(api as unknown as MarkdownApi, view as unknown as EditorView, {
-    pathChanged: to => void moves.push(to),
-    dirtyChanged: () => undefined,
-    saveFailed: error => void failures.push(error),
-  })
-  if (path !== undefined) session.opened(path, text)
+  const session = new DocumentSession(api as unknown as MarkdownApi, view as unknown as EditorView, error => void failures.push(error))
+  session.opened(path, text)
   const type = (insert: string): void => view.dispatch({ changes: { from: view.state.doc.length, insert } })
   const nextSave = async () => {
     await expect.poll(() => saves.length).toBe(1)
     return saves.shift()!
   }
-  return { session, view, type, nextSave, dirty, kept, moves, failures }
+  return { session, view, type, nextSave, dirty, kept, failures, giveUp: () => giveUp() }
 }
 
 test('what is typed while a save is under way is unsaved afterwards; undoing it is not', async () => {
   const { session, view, type, nextSave, dirty } = openDesk('a\r\nb', '/x.md')
   type('1')
-  const saving = session.save('save')
+  const saving = session.work.save()
   const { request, answer } = await nextSave()
   expect(request.text).toBe('a\r\nb1')
   type('2')
@@ -53,14 +52,14 @@ test('what is typed while a save is under way is unsaved afterwards; undoing it 
 })
 
 test('a text that moves to another folder gets the new names of its pictures', async () => {
-  const { session, view, type, nextSave, dirty, moves } = openDesk('![](assets/a.png)', '/old/x.md')
-  const saving = session.save('saveAs')
+  const { session, view, type, nextSave, dirty } = openDesk('![](assets/a.png)', '/old/x.md')
+  const saving = session.work.saveAs()
   const { answer } = await nextSave()
   type(' ![](assets/a.png)')
   answer({ ok: true, path: '/new/x.md', imageRewrites: [{ from: 'assets/a.png', to: 'assets/a-1.png' }] })
   await saving
   expect(view.state.doc.toString()).toBe('![](assets/a-1.png) ![](assets/a-1.png)')
-  expect(moves).toEqual(['/new/x.md'])
+  expect(session.work.state.path).toBe('/new/x.md')
   expect(dirty.at(-1)).toBe(true)
 })
 
@@ -71,7 +70,7 @@ test('a save that is cancelled or fails leaves the text unsaved', async () => {
     { ok: true, canceled: true },
     { ok: false, error: 'full' },
   ] as const) {
-    const saving = session.save('save')
+    const saving = session.work.save()
     ;(await nextSave()).answer(result)
     expect(await saving).toBe(false)
     expect(dirty.at(-1)).toBe(true)
@@ -79,23 +78,23 @@ test('a save that is cancelled or fails leaves the text unsaved', async () => {
   expect(failures).toEqual(['full'])
 })
 
-test('an unsaved text is kept safe when the user rests, in long writing too, and not once it is saved or given up', () => {
+test('an unsaved text is kept safe when the user rests, in long writing too, and not once it is saved or given up', async () => {
   vi.useFakeTimers()
   try {
-    const { session, view, type, kept } = openDesk('a\r\nb', '/x.md')
+    const { view, type, kept, giveUp } = openDesk('a\r\nb', '/x.md')
     for (let second = 0; second < 16; second++) {
       type('.')
-      vi.advanceTimersByTime(1_000)
+      await vi.advanceTimersByTimeAsync(1_000)
     }
     expect(kept).toEqual([`a\r\nb${'.'.repeat(15)}`])
-    vi.advanceTimersByTime(5_000)
+    await vi.advanceTimersByTimeAsync(5_000)
     expect(kept).toHaveLength(2)
     type('!')
-    session.close()
-    vi.advanceTimersByTime(60_000)
+    giveUp()
+    await vi.advanceTimersByTimeAsync(60_000)
     type('!')
     view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: 'a\nb' } })
-    vi.advanceTimersByTime(60_000)
+    await vi.advanceTimersByTimeAsync(60_000)
     expect(kept).toHaveLength(2)
   } finally {
     vi.useRealTimers()

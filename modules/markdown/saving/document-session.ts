@@ -1,84 +1,58 @@
-// The document of the page between its file and its editor: opened, changed, saved.
+// The document of the page between its file and its editor: what a save sends, and what it changes in the text.
 
 import { ChangeSet, type Text } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import type { MarkdownApi } from '../../../bridge'
-import { errorText } from '../../../common'
 import type { ImageRewrite } from '../../../main/hosts/markdown/channels'
 import { imageSourceChanges } from '../../../main/hosts/markdown/sources'
-import { WorkKeeper } from '../../shared'
+import { DocumentWork, type Reading, type SaveReply, type SaveTarget } from '../../shared'
 import { NOT_UNDONE } from '../source/source-editor'
-
-export interface SessionEvents {
-  /** The document has its first file, another name, or has moved. */
-  pathChanged(path: string): void
-  dirtyChanged(isDirty: boolean): void
-  saveFailed(error: string): void
-}
 
 const NAME_LINES = 40
 const NAME_MAX = 60
 
 export class DocumentSession {
-  path: string | undefined
-  private saved: Text
-  private isDirty = false
-  private lineBreak = '\n'
-  private saving: Promise<unknown> = Promise.resolve()
-  private readonly keeper = new WorkKeeper(() => this.api.reportUnsavedText(this.textOf(this.view.state.doc)))
+  readonly work: DocumentWork<Text, string>
+  readonly #api: MarkdownApi
+  readonly #view: EditorView
+  #lineBreak = '\n'
+  /** Of a text without words that needs a file. */
+  #untitledName: string | undefined
 
-  constructor(
-    private readonly api: MarkdownApi,
-    private readonly view: EditorView,
-    private readonly events: SessionEvents,
-  ) {
-    this.saved = view.state.doc
+  constructor(api: MarkdownApi, view: EditorView, showError: (error: string) => void) {
+    this.#api = api
+    this.#view = view
+    this.work = new DocumentWork({
+      api,
+      read: () => ({ version: view.state.doc, content: this.#written(view.state.doc) }),
+      save: (reading, target) => this.#save(reading, target),
+      keepSafe: text => (api.reportUnsavedText(text), true),
+      isEqual: (one, other) => one.eq(other),
+      showError,
+    })
+    this.work.store.watch(
+      state => state.isUnsaved,
+      isUnsaved => api.reportDirtyState(isUnsaved),
+    )
   }
 
   /** The editor shows the text by now. */
-  opened(path: string | undefined, text: string): void {
-    this.path = path
-    this.saved = this.view.state.doc
-    this.lineBreak = /\r\n?|\n/.exec(text)?.[0] ?? '\n'
-    this.textChanged()
-  }
-
-  renamed(path: string): void {
-    this.path = path
-    this.keepSoon()
-    this.events.pathChanged(path)
-  }
-
-  textChanged(): void {
-    const isDirty = !this.saved.eq(this.view.state.doc)
-    if (isDirty !== this.isDirty) {
-      this.api.reportDirtyState(isDirty)
-      this.events.dirtyChanged(isDirty)
-    }
-    this.isDirty = isDirty
-    this.keepSoon()
-  }
-
-  /** Keeps nothing more unless the user writes on. */
-  close(): void {
-    this.keeper.stop()
-  }
-
-  /** True when the document is on disk as it is now. One save follows the other. */
-  save(mode: 'save' | 'saveAs', untitledName?: string): Promise<boolean> {
-    const saving = this.saving.then(() => this.saveNow(mode, untitledName))
-    this.saving = saving
-    return saving
+  opened(path: string | null, text: string): void {
+    this.#lineBreak = /\r\n?|\n/.exec(text)?.[0] ?? '\n'
+    this.work.setPath(path)
+    this.work.opened(this.#view.state.doc)
   }
 
   /** Pictures lie beside the document, so it needs a file first. */
   async hasFile(untitledName: string): Promise<boolean> {
-    return this.path !== undefined || this.save('save', untitledName)
+    if (this.work.state.path !== null) return true
+    this.#untitledName = untitledName
+    return this.work.save().finally(() => (this.#untitledName = undefined))
   }
 
   /** The title, else the first words; nothing for an empty text. */
   suggestedName(): string | undefined {
-    const { doc } = this.view.state
+    const { doc } = this.#view.state
     for (let number = 1; number <= Math.min(doc.lines, NAME_LINES); number++) {
       const name = doc
         .line(number)
@@ -90,38 +64,25 @@ export class DocumentSession {
     return undefined
   }
 
-  private keepSoon(): void {
-    if (this.isDirty) this.keeper.changed()
-    else this.keeper.stop()
-  }
-
   /** With the line ends of the file. */
-  private textOf(doc: Text): string {
-    return doc.sliceString(0, doc.length, this.lineBreak)
+  #written(doc: Text): string {
+    return doc.sliceString(0, doc.length, this.#lineBreak)
   }
 
-  private async saveNow(mode: 'save' | 'saveAs', untitledName: string | undefined): Promise<boolean> {
-    if (mode === 'save' && this.path !== undefined && !this.isDirty) return true
-    const { doc } = this.view.state
-    const reply = await this.api
-      .save({ text: this.textOf(doc), mode, suggestedName: this.suggestedName() ?? untitledName })
-      .catch((error: unknown) => ({ ok: false as const, error: errorText(error) }))
-    if (!reply.ok) this.events.saveFailed(reply.error)
-    if (reply.ok && 'path' in reply) this.savedAs(doc, reply.path, reply.imageRewrites ?? [])
-    return reply.ok && 'path' in reply
+  async #save({ version, content }: Reading<Text, string>, { path, isSaveAs }: SaveTarget): Promise<SaveReply<Text>> {
+    if (path !== null && !isSaveAs && !this.work.state.isUnsaved) return { ok: true }
+    const suggestedName = this.suggestedName() ?? this.#untitledName
+    const reply = await this.#api.save({ text: content, mode: isSaveAs ? 'saveAs' : 'save', suggestedName })
+    if (!reply.ok) return reply
+    if (!('path' in reply)) return { ok: false }
+    return { ok: true, path: reply.path, ...(reply.imageRewrites && { version: this.#rewritten(version, reply.imageRewrites) }) }
   }
 
-  private savedAs(written: Text, path: string, rewrites: readonly ImageRewrite[]): void {
+  /** The file has the new names of its pictures already; so has the text from now on. Answers what was saved. */
+  #rewritten(saved: Text, rewrites: readonly ImageRewrite[]): Text {
     const sources = new Map(rewrites.map(({ from, to }) => [from, to]))
     const changesOf = (doc: Text): ChangeSet => ChangeSet.of(imageSourceChanges(doc.toString(), sources), doc.length)
-    if (sources.size > 0) {
-      // The file has the new names already.
-      this.saved = changesOf(written).apply(written)
-      this.view.dispatch({ changes: changesOf(this.view.state.doc), annotations: NOT_UNDONE })
-    } else this.saved = written
-    const isMoved = path !== this.path
-    this.path = path
-    this.textChanged()
-    if (isMoved) this.events.pathChanged(path)
+    this.#view.dispatch({ changes: changesOf(this.#view.state.doc), annotations: NOT_UNDONE })
+    return changesOf(saved).apply(saved)
   }
 }

@@ -80,12 +80,12 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
 
 function Assistant({ api, workbench, onClose }: MarkdownPageProps & { workbench: Workbench; onClose: () => void }) {
   const t = useStrings(MARKDOWN_STRINGS)
-  const path = useStore(workbench.store, state => state.path)
-  const name = path === undefined ? t('untitled') : fileNameOf(path)
+  const path = useStore(workbench.work.store, state => state.path)
+  const name = path === null ? t('untitled') : fileNameOf(path)
   return (
     <AssistantSide
       api={api}
-      document={{ name, path: path ?? null, readText: () => workbench.view.state.doc.toString() }}
+      document={{ name, path, readText: () => workbench.view.state.doc.toString() }}
       onClose={() => {
         onClose()
         workbench.view.focus()
@@ -98,7 +98,7 @@ function StatusBar({ workbench }: { workbench: Workbench }) {
   const t = useStrings(MARKDOWN_STRINGS)
   const words = useStore(workbench.store, state => state.words)
   const characters = useStore(workbench.store, state => state.characters)
-  const state = useStore(workbench.store, ({ isUnsaved, path }) => (isUnsaved ? 'unsaved' : path && 'saved'))
+  const state = useStore(workbench.work.store, ({ isUnsaved, path }) => (isUnsaved ? 'unsaved' : path === null ? undefined : 'saved'))
   const written = (count: number): string => count.toLocaleString(document.documentElement.lang)
   return (
     <footer className="markdown-status">

@@ -1,0 +1,185 @@
+// A document at work: where it lies, whether its file has all of it, and what is done so that nothing of it gets lost.
+
+import { errorText } from '../../common'
+import { Store } from './store'
+import { WorkKeeper } from './work-keeper'
+
+export interface WorkState {
+  /** Null until the document has a file. */
+  path: string | null
+  isUnsaved: boolean
+  isSaving: boolean
+}
+
+/**
+ * `Version` tells one state of the document from another: its tree, its text, a count of edits, or, where the host has the document,
+ * whether that is unsaved. `Content` is what a save sends.
+ */
+export interface WorkOptions<Version, Content> {
+  api: WorkApi
+  /** Nothing while no document is open. */
+  read: () => Reading<Version, Content> | undefined | Promise<Reading<Version, Content> | undefined>
+  save: (reading: Reading<Version, Content>, target: SaveTarget) => Promise<SaveReply<Version>>
+  /** Makes a recovery copy; false when it has to be tried again. Missing where the host makes them. */
+  keepSafe?: (content: Content, path: string | null) => Promise<boolean> | boolean
+  /** Of two versions that are not the same object. */
+  isEqual?: (one: Version, other: Version) => boolean
+  showError: (message: string) => void
+}
+
+export interface Reading<Version, Content> {
+  version: Version
+  content: Content
+}
+
+export interface SaveTarget {
+  path: string | null
+  /** The user chooses another place. */
+  isSaveAs: boolean
+}
+
+export type SaveReply<Version> =
+  /**
+   * `path` where the save gave the document another one. `version` where the file has something else than was read. `mustRepeat`: what
+   * the user wants has changed meanwhile.
+   */
+  | { ok: true; path?: string; version?: Version; mustRepeat?: boolean }
+  /** Without an error the user has decided not to save. */
+  | { ok: false; error?: string }
+
+/** What the bridge of every editor's page offers. */
+export interface WorkApi {
+  onRenamed(listener: (names: { oldPath: string; newPath: string }) => void): () => void
+  onGivenUp(listener: () => void): () => void
+  answerSaveToClose(answer: () => Promise<boolean>): () => void
+}
+
+export class DocumentWork<Version, Content = Version> {
+  readonly store = new Store<WorkState>({ path: null, isUnsaved: false, isSaving: false })
+  readonly #options: WorkOptions<Version, Content>
+  readonly #keeper = new WorkKeeper(() => void this.#keepSafe())
+  readonly #endings: (() => void)[]
+  /** Missing while no document is open. */
+  #now: Version | undefined
+  /** Missing while no file has the document. */
+  #saved: Version | undefined
+  /** As it was last kept safe, or given up. */
+  #kept: Version | undefined
+  #saving: Promise<boolean> = Promise.resolve(true)
+
+  constructor(options: WorkOptions<Version, Content>) {
+    this.#options = options
+    const { api } = options
+    this.#endings = [
+      api.onRenamed(({ oldPath, newPath }) => oldPath === this.state.path && this.#renamed(newPath)),
+      api.onGivenUp(() => this.#giveUp()),
+      api.answerSaveToClose(() => this.save()),
+    ]
+  }
+
+  get state(): WorkState {
+    return this.store.snapshot
+  }
+
+  /** Before the document is shown: opening takes a while, and the file may be renamed meanwhile. */
+  setPath(path: string | null): void {
+    this.store.change({ path })
+  }
+
+  /** `isUnsaved` when no file has the document as it is: it comes from a recovery copy, or the assistant wrote it. */
+  opened(version: Version, { isUnsaved = false } = {}): void {
+    this.#now = version
+    this.#saved = isUnsaved ? undefined : version
+    this.#kept = undefined
+    this.#update()
+  }
+
+  /** May be told of the same version again. */
+  changed(version: Version): void {
+    if (version === this.#now) return
+    this.#now = version
+    this.#update()
+  }
+
+  /** True when the document is on disk as it was at the call, or later. One save follows the other. */
+  save(): Promise<boolean> {
+    return this.#inTurn(false)
+  }
+
+  saveAs(): Promise<boolean> {
+    return this.#inTurn(true)
+  }
+
+  close(): void {
+    for (const end of this.#endings.splice(0)) end()
+    this.#keeper.stop()
+  }
+
+  #update(): void {
+    const [now, saved] = [this.#now, this.#saved]
+    const isSaved = now === saved || (now !== undefined && saved !== undefined && this.#options.isEqual?.(now, saved) === true)
+    this.store.change({ isUnsaved: !isSaved })
+    if (isSaved) this.#keeper.stop()
+    else if (now !== this.#kept) this.#keeper.changed()
+  }
+
+  #renamed(path: string): void {
+    this.store.change({ path })
+    // The copy belongs to the name.
+    this.#kept = undefined
+    this.#update()
+  }
+
+  #giveUp(): void {
+    this.#kept = this.#now
+    this.#keeper.stop()
+  }
+
+  #inTurn(isSaveAs: boolean): Promise<boolean> {
+    const save = async (): Promise<boolean> => {
+      this.store.change({ isSaving: true })
+      try {
+        return await this.#write(isSaveAs)
+      } catch (error) {
+        this.#options.showError(errorText(error))
+        return false
+      } finally {
+        this.store.change({ isSaving: false })
+        // The copy of what has changed meanwhile had to wait.
+        this.#update()
+      }
+    }
+    this.#saving = this.#saving.then(save)
+    return this.#saving
+  }
+
+  async #write(isSaveAs: boolean): Promise<boolean> {
+    const reading = await this.#options.read()
+    if (!reading) return false
+    const { path } = this.state
+    const reply = await this.#options.save(reading, { path, isSaveAs })
+    if (!reply.ok) {
+      // The file was renamed on the way.
+      if (!isSaveAs && this.state.path !== path) return this.#write(false)
+      if (reply.error) this.#options.showError(reply.error)
+      return false
+    }
+    if (reply.path !== undefined) this.store.change({ path: reply.path })
+    this.#saved = reply.version ?? reading.version
+    return reply.mustRepeat ? this.#write(false) : true
+  }
+
+  async #keepSafe(): Promise<void> {
+    const { read, keepSafe } = this.#options
+    if (!keepSafe || this.state.isSaving) return
+    try {
+      const reading = await read()
+      // A save that came meanwhile has more, and what the user has given up is not wanted.
+      if (!reading || !this.state.isUnsaved || this.#kept === reading.version) return
+      if (await keepSafe(reading.content, this.state.path)) this.#kept = reading.version
+      else this.#keeper.changed()
+    } catch (error) {
+      console.error('No copy of the unsaved work could be made.', error)
+    }
+  }
+}
