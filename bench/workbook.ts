@@ -78,7 +78,7 @@ async function benchSaving({ saveWorkbookViaSidecar }: typeof Host, client: Host
   const order = { sourcePath, targetPath: join(folder, 'saved.xlsx'), changes: { edits: [edit] } }
   row('save with one changed cell', await measure(() => saveWorkbookViaSidecar(client, order)), least, 2)
   const featureOrder = { ...order, changes: FEATURE_CHANGES }
-  row('save with a new table, filter and chart', await measure(() => saveWorkbookViaSidecar(client, featureOrder)), least, 2)
+  row('save with a new table, filter and chart', await measure(() => saveWorkbookViaSidecar(client, featureOrder)), least)
   await client.close(sessionId)
   console.log(`  ${'most memory of the helper'.padEnd(44)}${memory.close().toFixed(0).padStart(7)} MB  aim 1000`)
 }

@@ -54,16 +54,41 @@ export class ElementFinder {
     for (let found = this.next(name, from, before); found; found = this.next(name, found.to, before)) yield found
   }
 
+  /**
+   * The element that holds all others, with its children. Its end is where they are through: to search for it, the whole text would
+   * have to be read again. Nothing where the elements do not close one another.
+   */
+  root(): (MarkupElement & { children: MarkupElement[] }) | undefined {
+    const from = this.#nextTag(0)
+    const name = nameAt(this.#xml, from + 1)
+    const contentFrom = name === '' ? Infinity : tagEnd(this.#xml, from)
+    if (contentFrom === Infinity || isEmptyTag(this.#xml, contentFrom)) return undefined
+    const children = [...this.children(contentFrom, this.#xml.length)]
+    const contentTo = this.#nextTag(children.at(-1)?.to ?? contentFrom)
+    const isEnd = this.#xml.startsWith(`</${name}`, contentTo) && isNameEnd(this.#xml.charCodeAt(contentTo + name.length + 2))
+    const to = isEnd ? tagEnd(this.#xml, contentTo) : Infinity
+    return to === Infinity || this.#nextTag(to) < this.#xml.length ? undefined : { name, from, contentFrom, contentTo, to, children }
+  }
+
   /** The elements directly inside of a range that holds whole elements. */
   *children(from: number, before: number): Generator<MarkupElement> {
     for (let at = this.#indexOf(this.#anyTag, from); at < before; at = this.#indexOf(this.#anyTag, at)) {
       const hiddenTo = this.#hiddenTo(at)
+      if (hiddenTo === undefined && this.#xml[at + 1] === '/') return
       const name = hiddenTo === undefined ? nameAt(this.#xml, at + 1) : ''
       const child = name === '' ? undefined : this.next(name, at, before)
       if (child) yield child
       else if (name !== '') return
       at = child?.to ?? hiddenTo ?? at + 1
     }
+  }
+
+  /** Where the next tag begins that is not hidden. Infinite without one. */
+  #nextTag(from: number): number {
+    let at = this.#indexOf(this.#anyTag, from)
+    for (let hiddenTo = this.#hiddenTo(at); hiddenTo !== undefined; hiddenTo = this.#hiddenTo(at))
+      at = this.#indexOf(this.#anyTag, hiddenTo)
+    return at
   }
 
   /** Elements may lie inside others of the same name. */

@@ -13,6 +13,8 @@ export interface MarkupRoot extends MarkupElement {
 /** What stands before the root in a part is passed over. Nothing when there is no root, more than one, or it never ends. */
 export function readRoot(xml: string): MarkupRoot | undefined {
   const finder = new ElementFinder(xml)
+  const usual = finder.root()
+  if (usual) return usual
   const [root, second] = finder.children(0, xml.length)
   return root && !second ? { ...root, children: [...finder.children(root.contentFrom, root.contentTo)] } : undefined
 }

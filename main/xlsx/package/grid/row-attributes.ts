@@ -69,10 +69,10 @@ function writeAttributes(xml: string, spans: readonly ValueSpan<AttributeChanges
     splicer.replace(element.from, element.from, newRowsBefore(row))
     if (!next.done && next.value.row === row) next = created.next()
     const changes = valueAt(spans, row)
-    if (!changes) continue
-    const tag = xml.slice(element.from, element.contentFrom)
-    const changed = setAttrs(tag, changes)
+    const tag = changes ? xml.slice(element.from, element.contentFrom) : ''
+    const changed = changes ? setAttrs(tag, changes) : ''
     if (changed !== tag) splicer.replace(element.from, element.contentFrom, changed)
+    if (row >= spans.at(-1)!.end) break
   }
   const rows = newRowsBefore(Infinity)
   if (rows !== '') {
