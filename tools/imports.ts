@@ -34,7 +34,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pptx': ['main/files/zip', 'main/office-graphics'],
   'main/pptx/model': ['main/files/zip', 'main/office-graphics'],
   'main/pptx/reader': ['main/pptx/model', 'main/office-graphics'],
-  'main/pptx/writer': ['main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
+  'main/pptx/writer': ['main/files/zip', 'main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
   'main/pptx/edit': ['main/pptx/model', 'main/pptx/reader', 'main/pptx/writer', 'main/office-graphics'],
   'main/slides/render': ['main/pptx', 'main/fonts/text-metrics', 'main/office-graphics'],
   'main/pdf/pdfium': [],

@@ -11,6 +11,8 @@ export const W15_NS = `${WORD_EXTENSIONS}/2012/wordml`
 /** Workbooks use theirs without a prefix. */
 export const SHEET_NS = `${OPEN_XML}/spreadsheetml/2006/main`
 export const XDR_NS = `${OPEN_XML}/drawingml/2006/spreadsheetDrawing`
+export const P_NS = `${OPEN_XML}/presentationml/2006/main`
+export const P14_NS = 'http://schemas.microsoft.com/office/powerpoint/2010/main'
 export const A_NS = `${OPEN_XML}/drawingml/2006/main`
 export const PIC_NS = `${OPEN_XML}/drawingml/2006/picture`
 export const CHART_NS = `${OPEN_XML}/drawingml/2006/chart`

@@ -1,5 +1,13 @@
 export { DeckError, type DeckErrorCode } from './errors'
-export { PRESENTATION_PATH, PackageArchive, type PresentationInfo, type SlideChain, type SlideSize } from './package-archive'
+export {
+  LAYOUTS_FOLDER,
+  MASTERS_FOLDER,
+  PRESENTATION_PATH,
+  PackageArchive,
+  type PresentationInfo,
+  type SlideChain,
+  type SlideSize,
+} from './package-archive'
 export type { Deck, OpenedDeck, Slide } from './deck'
 export type {
   ChartElement,

@@ -24,6 +24,8 @@ export interface SlideChain {
 }
 
 export const PRESENTATION_PATH = 'ppt/presentation.xml'
+export const MASTERS_FOLDER = 'ppt/slideMasters/'
+export const LAYOUTS_FOLDER = 'ppt/slideLayouts/'
 
 const NO_RELATIONSHIPS: ReadonlyMap<string, Relationship> = new Map()
 
@@ -35,6 +37,8 @@ const MAX_PACKAGE_BYTES = 3 * MAX_PART_BYTES
 const DEFAULT_SIZE: SlideSize = { cx: 9_144_000, cy: 6_858_000 }
 
 export class PackageArchive {
+  /** Tells whether something that was copied came from here. */
+  readonly id = crypto.randomUUID()
   /**
    * Every part by its path, in the order of the file. To change a part, set new bytes: those that are here are never changed in
    * place, since undo and saves that are under way hold on to them.
@@ -107,9 +111,13 @@ export class PackageArchive {
     return this.#presentation.info
   }
 
-  resolveSlideChain(slidePath: string): SlideChain {
-    const layoutPath = this.#related(slidePath, 'slideLayout')
-    const masterPath = layoutPath && this.#related(layoutPath, 'slideMaster')
+  /** What a slide is based on, or a layout, or a master, which counts as its own. */
+  resolveSlideChain(path: string): SlideChain {
+    const isMaster = path.startsWith(MASTERS_FOLDER)
+    const isLayout = path.startsWith(LAYOUTS_FOLDER)
+    const layoutPath = isMaster || isLayout ? undefined : this.#related(path, 'slideLayout')
+    const based = isLayout ? path : layoutPath
+    const masterPath = isMaster ? path : based && this.#related(based, 'slideMaster')
     const themePath = masterPath && this.#related(masterPath, 'theme')
     return { ...(layoutPath && { layoutPath }), ...(masterPath && { masterPath }), ...(themePath && { themePath }) }
   }

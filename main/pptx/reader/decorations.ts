@@ -1,7 +1,7 @@
 // Shapes of the layout and master that are drawn under a slide.
 
 import { firstTag, rawAttr, startTags } from '../../office-graphics/markup'
-import { DeckError, type PackageArchive, type Slide, type SlideElement } from '../model'
+import { DeckError, LAYOUTS_FOLDER, MASTERS_FOLDER, type PackageArchive, type Slide, type SlideElement } from '../model'
 import type { ParseContext } from './parse-context'
 import { hidesMasterShapes, parseShapeFragment } from './parse-slide'
 import { scanSlide, type ShapeSpan } from './scan-slide'
@@ -16,16 +16,21 @@ export interface DecorationOptions {
 
 const HF_ALL = ['ftr', 'sldNum', 'dt']
 
-/** In the order of drawing. A footer, number or date comes from the first that has it: the slide itself, its layout, the master. */
+/**
+ * In the order of drawing. A footer, number or date comes from the first that has it: the slide itself, its layout, the master. A
+ * layout that is shown by itself has only the plain shapes of its master under it.
+ */
 export function buildDecorations(
   archive: PackageArchive,
   { path, originalXml }: Pick<Slide, 'path' | 'originalXml'>,
   ctx: ParseContext,
 ): SlideElement[] {
   const { layoutBg: layoutXml, masterBg: masterXml, theme, masterPlaceholders, masterTextStyles } = ctx
+  if (path.startsWith(MASTERS_FOLDER)) return []
+  const isLayout = path.startsWith(LAYOUTS_FOLDER)
   const own = placeholderTypes(originalXml)
-  const wanted = HF_ALL.filter(type => !own.has(type) && isShown(type, layoutXml, masterXml))
-  const hidesAll = hidesMasterShapes(firstTag(originalXml, 'p:sld'))
+  const wanted = isLayout ? [] : HF_ALL.filter(type => !own.has(type) && isShown(type, layoutXml, masterXml))
+  const hidesAll = hidesMasterShapes(firstTag(originalXml, isLayout ? 'p:sldLayout' : 'p:sld'))
   const slideNum = slideNumberOf(archive, path)
   const decorations: SlideElement[] = []
   if (masterXml) {

@@ -1,6 +1,15 @@
 export { listEmbeddedFonts, type EmbeddedFontFace } from './embedded-fonts'
 export { buildDecorations, hfState, parseDecorations, type DecorationOptions } from './decorations'
 export { wasRead } from './late-slide'
+export {
+  listMasterParts,
+  listSlideLayouts,
+  parseLayoutPlaceholders,
+  placeholderHint,
+  type LayoutInfo,
+  type LayoutPlaceholder,
+  type MasterPartEntry,
+} from './layouts'
 export { openPptx, parseSlideFromArchive, reparseDeck } from './open-pptx'
 export type { MediaRels, ParseContext } from './parse-context'
 export { parseSlide } from './parse-slide'

@@ -17,7 +17,7 @@ export function reparseDeck({ archive }: OpenedDeck): OpenedDeck {
   return openedDeck(archive)
 }
 
-/** Nothing when the package has no such part. */
+/** Reads layouts and masters too, to be shown and edited like slides. Nothing when the package has no such part. */
 export function parseSlideFromArchive(archive: PackageArchive, path: string): Slide | null {
   const slideXml = archive.readText(path)
   if (slideXml === null) return null

@@ -47,7 +47,7 @@ function inheritanceOf(archive: PackageArchive, chain: SlideChain, slideXml: str
     archive.readRels(path),
   ])
   // A slide may have colours of its own.
-  const key = JSON.stringify([layoutPath, parseClrMap(null, null, slideXml)])
+  const key = JSON.stringify([layoutPath, masterPath, parseClrMap(null, null, slideXml)])
   let known = remembered.get(archive)
   if (!known) remembered.set(archive, (known = new Map()))
   const last = known.get(key)

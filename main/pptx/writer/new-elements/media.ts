@@ -2,7 +2,7 @@
 
 import { fromBase64 } from '../../../office-graphics/base64'
 import { element } from '../../../office-graphics/markup'
-import { R_NS } from '../../../office-graphics/package'
+import { P14_NS, R_NS } from '../../../office-graphics/package'
 import type { Offset, OpenedDeck, Slide } from '../../model'
 import { MODEL_3D_MARK } from '../cleanup'
 import { creationIdXml } from '../creation-id'
@@ -30,7 +30,6 @@ export interface AddMediaOptions extends AddModel3dOptions {
   kind: string
 }
 
-const P14_NS = 'http://schemas.microsoft.com/office/powerpoint/2010/main'
 const MEDIA_REL_TYPE = 'http://schemas.microsoft.com/office/2007/relationships/media'
 const MEDIA_EXT_URI = '{DAA4B4D4-6D71-4841-9C94-3DE7FCFB9230}'
 

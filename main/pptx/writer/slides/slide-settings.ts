@@ -11,11 +11,10 @@ import {
   tagAt,
   type AttributeChanges,
 } from '../../../office-graphics/markup'
-import { MC_NS } from '../../../office-graphics/package'
+import { MC_NS, P14_NS } from '../../../office-graphics/package'
 import type { Slide } from '../../model'
 import { editSlideChild } from './slide-end'
 
-const P14_NS = 'http://schemas.microsoft.com/office/powerpoint/2010/main'
 const P159_NS = 'http://schemas.microsoft.com/office/powerpoint/2015/09/main'
 
 /** The effects inside a `p:transition`. */

@@ -1,0 +1,92 @@
+// The layouts and masters that a presentation offers.
+
+import { firstTag, readAttr } from '../../office-graphics/markup'
+import { relationshipKind, resolveRelTarget } from '../../office-graphics/package'
+import { findChildren } from '../../office-graphics/xml'
+import { LAYOUTS_FOLDER, MASTERS_FOLDER, type Offset, type PackageArchive } from '../model'
+import { at, rootOf } from './nodes'
+import { parsePlaceholderMap, placeholderRef, resolvePlaceholderTransform } from './text/placeholders'
+
+export interface MasterPartEntry {
+  partPath: string
+  kind: 'master' | 'layout'
+  name: string
+}
+
+export interface LayoutInfo {
+  path: string
+  name: string
+  layoutType: string
+  placeholders: LayoutPlaceholder[]
+}
+
+export interface LayoutPlaceholder extends Offset {
+  /** As written; both may be empty. */
+  type: string
+  idx: string
+  /** What an empty one says. */
+  hint: string
+}
+
+const PH_HINT_MAP = new Map([
+  ['title', 'Click to add title'],
+  ['ctrTitle', 'Click to add title'],
+  ['subTitle', 'Click to add subtitle'],
+  ['obj', 'Click to add content'],
+])
+
+/** New slides do without these. */
+const FUNCTION_TYPES = ['ftr', 'sldNum', 'dt', 'pic']
+
+/** Each master before its layouts. */
+export function listMasterParts(archive: PackageArchive): MasterPartEntry[] {
+  const entry = (partPath: string, kind: MasterPartEntry['kind']): MasterPartEntry => ({ partPath, kind, name: nameOf(archive, partPath) })
+  return numberedParts(archive.entries.keys(), `${MASTERS_FOLDER}slideMaster`).flatMap(master => {
+    const related = [...archive.readRels(master).values()].filter(({ type }) => relationshipKind(type) === 'slideLayout')
+    const layouts = related.map(({ target }) => resolveRelTarget(master, target)).toSorted((a, b) => numberOf(a) - numberOf(b))
+    return [entry(master, 'master'), ...layouts.map(path => entry(path, 'layout'))]
+  })
+}
+
+export function listSlideLayouts(archive: PackageArchive): LayoutInfo[] {
+  return numberedParts(archive.entries.keys(), `${LAYOUTS_FOLDER}slideLayout`).map(path => {
+    const layoutType = readAttr(firstTag(archive.readText(path)!, 'p:sldLayout'), 'type') ?? 'custom'
+    return { path, name: nameOf(archive, path), layoutType, placeholders: parseLayoutPlaceholders(archive, path) }
+  })
+}
+
+/** Many layouts leave the places of the title and the text to their master. */
+export function parseLayoutPlaceholders(archive: PackageArchive, layoutPath: string): LayoutPlaceholder[] {
+  const { masterPath = '' } = archive.resolveSlideChain(layoutPath)
+  const layoutXml = archive.readText(layoutPath) ?? ''
+  const layers = {
+    layoutPlaceholders: parsePlaceholderMap(layoutXml),
+    masterPlaceholders: parsePlaceholderMap(archive.readText(masterPath) ?? ''),
+  }
+  return findChildren(at(rootOf(layoutXml), 'p:cSld', 'p:spTree'), 'p:sp').flatMap(shape => {
+    const ref = placeholderRef(at(shape, 'p:nvSpPr'))
+    const place = ref && !FUNCTION_TYPES.includes(ref.type ?? '') && resolvePlaceholderTransform(layers, ref)
+    if (!ref || !place) return []
+    const { type = '', idx = '' } = ref
+    return [{ type, idx, ...place.offset, hint: placeholderHint(type) }]
+  })
+}
+
+export function placeholderHint(type: string): string {
+  return PH_HINT_MAP.get(type) ?? 'Click to add text'
+}
+
+/** In the order of their numbers. */
+function numberedParts(paths: Iterable<string>, start: string): string[] {
+  return [...paths]
+    .filter(path => path.startsWith(start) && /^\d+\.xml$/.test(path.slice(start.length)))
+    .toSorted((a, b) => numberOf(a) - numberOf(b))
+}
+
+function numberOf(path: string): number {
+  return Number(/(\d+)\.xml$/.exec(path)?.[1] ?? 0)
+}
+
+function nameOf(archive: PackageArchive, path: string): string {
+  return readAttr(firstTag(archive.readText(path) ?? '', 'p:cSld'), 'name') || path.replace(/^.*\/|\.xml$/g, '')
+}

@@ -1,0 +1,115 @@
+// The file that every new presentation begins as: one empty slide, and the least that readers accept around it.
+
+import { ZipArchive } from '../../files/zip'
+import { element } from '../../office-graphics/markup'
+import { A_NS, contentTypesXml, relationshipsXml, type NewRelationship } from '../../office-graphics/package'
+import { PART_START } from './parts'
+import { BLANK_SLIDE_XML, PART_NAMESPACES, slidePartXml } from './slides/new-slides'
+
+const TYPE = 'application/vnd.openxmlformats-officedocument.presentationml'
+const CONTENT_TYPES = {
+  'ppt/presentation.xml': `${TYPE}.presentation.main+xml`,
+  'ppt/slideMasters/slideMaster1.xml': `${TYPE}.slideMaster+xml`,
+  'ppt/slideLayouts/slideLayout1.xml': `${TYPE}.slideLayout+xml`,
+  'ppt/slides/slide1.xml': `${TYPE}.slide+xml`,
+  'ppt/theme/theme1.xml': 'application/vnd.openxmlformats-officedocument.theme+xml',
+}
+
+const COLORS = {
+  dk1: '<a:sysClr val="windowText" lastClr="000000"/>',
+  lt1: '<a:sysClr val="window" lastClr="FFFFFF"/>',
+  dk2: rgb('44546A'),
+  lt2: rgb('E7E6E6'),
+  accent1: rgb('C43E1C'),
+  accent2: rgb('ED7D31'),
+  accent3: rgb('A5A5A5'),
+  accent4: rgb('FFC000'),
+  accent5: rgb('4472C4'),
+  accent6: rgb('70AD47'),
+  hlink: rgb('0563C1'),
+  folHlink: rgb('954F72'),
+}
+
+const PRESENTATION = element(
+  'p:presentation',
+  PART_NAMESPACES,
+  '<p:sldMasterIdLst><p:sldMasterId id="2147483648" r:id="rId1"/></p:sldMasterIdLst>' +
+    '<p:sldIdLst><p:sldId id="256" r:id="rId2"/></p:sldIdLst><p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/>',
+)
+const MASTER_END =
+  element('p:clrMap', {
+    bg1: 'lt1',
+    tx1: 'dk1',
+    bg2: 'lt2',
+    tx2: 'dk2',
+    ...Object.fromEntries([1, 2, 3, 4, 5, 6].map(number => [`accent${number}`, `accent${number}`])),
+    hlink: 'hlink',
+    folHlink: 'folHlink',
+  }) +
+  '<p:sldLayoutIdLst><p:sldLayoutId id="2147483649" r:id="rId1"/></p:sldLayoutIdLst>' +
+  '<p:txStyles><p:titleStyle/><p:bodyStyle/><p:otherStyle/></p:txStyles>'
+
+export function createBlankPptx(): Promise<Uint8Array> {
+  const zip = new ZipArchive()
+  const parts: [path: string, xml: string][] = [
+    ['[Content_Types].xml', PART_START + contentTypesXml(CONTENT_TYPES)],
+    ['_rels/.rels', rels({ kind: 'officeDocument', target: 'ppt/presentation.xml' })],
+    ['ppt/presentation.xml', PART_START + PRESENTATION],
+    [
+      'ppt/_rels/presentation.xml.rels',
+      rels({ kind: 'slideMaster', target: 'slideMasters/slideMaster1.xml' }, { kind: 'slide', target: 'slides/slide1.xml' }),
+    ],
+    ['ppt/slides/slide1.xml', BLANK_SLIDE_XML],
+    ['ppt/slides/_rels/slide1.xml.rels', rels({ kind: 'slideLayout', target: '../slideLayouts/slideLayout1.xml' })],
+    ['ppt/slideLayouts/slideLayout1.xml', slidePartXml('p:sldLayout', { attributes: { type: 'blank' }, name: 'Blank' })],
+    ['ppt/slideLayouts/_rels/slideLayout1.xml.rels', rels({ kind: 'slideMaster', target: '../slideMasters/slideMaster1.xml' })],
+    ['ppt/slideMasters/slideMaster1.xml', slidePartXml('p:sldMaster', { end: MASTER_END })],
+    [
+      'ppt/slideMasters/_rels/slideMaster1.xml.rels',
+      rels({ kind: 'slideLayout', target: '../slideLayouts/slideLayout1.xml' }, { kind: 'theme', target: '../theme/theme1.xml' }),
+    ],
+    ['ppt/theme/theme1.xml', PART_START + themeXml()],
+  ]
+  for (const [path, xml] of parts) zip.set(path, xml)
+  return zip.write()
+}
+
+function rels(...relationships: NewRelationship[]): string {
+  return PART_START + relationshipsXml(relationships)
+}
+
+function rgb(val: string): string {
+  return element('a:srgbClr', { val })
+}
+
+function themeXml(): string {
+  const named = (name: string, content: string): string => element(name, { name: 'Office' }, content)
+  const font = (name: string, latin: string): string =>
+    element(
+      name,
+      {},
+      [element('a:latin', { typeface: latin }), element('a:ea', { typeface: 'Microsoft YaHei' }), element('a:cs', { typeface: '' })].join(
+        '',
+      ),
+    )
+  const fill = '<a:solidFill><a:schemeClr val="phClr"/></a:solidFill>'
+  const lines = [6350, 12_700, 19_050].map(w => element('a:ln', { w }, fill)).join('')
+  const colors = Object.entries(COLORS).map(([slot, color]) => element(`a:${slot}`, {}, color))
+  return element(
+    'a:theme',
+    { 'xmlns:a': A_NS, name: 'Office' },
+    element(
+      'a:themeElements',
+      {},
+      named('a:clrScheme', colors.join('')) +
+        named('a:fontScheme', font('a:majorFont', 'Calibri Light') + font('a:minorFont', 'Calibri')) +
+        named(
+          'a:fmtScheme',
+          element('a:fillStyleLst', {}, fill.repeat(3)) +
+            element('a:lnStyleLst', {}, lines) +
+            element('a:effectStyleLst', {}, '<a:effectStyle><a:effectLst/></a:effectStyle>'.repeat(3)) +
+            element('a:bgFillStyleLst', {}, fill.repeat(3)),
+        ),
+    ),
+  )
+}

@@ -1,0 +1,148 @@
+// Slides on their way to another place or presentation, with everything that they show.
+
+import { appendChildren, editChild, element, findElements, firstTag, rawAttr, readAttr, setAttrs } from '../../../office-graphics/markup'
+import { newRelationshipsPart, relationshipKind, relsPathFor, resolveRelTarget, type Relationship } from '../../../office-graphics/package'
+import { applySplices } from '../../../office-graphics/xml'
+import { LAYOUTS_FOLDER, MASTERS_FOLDER, PRESENTATION_PATH, type OpenedDeck, type PackageArchive, type SlideSize } from '../../model'
+import { relatePart } from '../parts'
+import { PRESENTATION_ORDER, editPresentation, freeMasterIds, masterIds } from '../presentation'
+import { patchSlideXml } from '../save-pptx'
+import { collectPart, retargeted, textIn, writeParts, type PartBundle } from './part-bundles'
+
+/** Plain data. */
+export interface SlideBundle extends PartBundle {
+  slideXml: string
+  /** Targets inside the package are whole paths. */
+  rels: Relationship[]
+  layoutName?: string
+  slideSize: SlideSize
+  /** Of the package that the slide comes from. */
+  deckId: string
+  /** The slide's layout with its master, for who wants to keep the look. */
+  chain?: PartBundle & { layoutPath: string; masterPath: string; themePath?: string }
+}
+
+/** Comments name their authors by numbers that mean others elsewhere, and notes stay with their presentation. */
+const LEFT_BEHIND = ['notesSlide', 'comments']
+const LINK_TAGS = ['a:hlinkClick', 'a:hlinkHover', 'a:hlinkMouseOver']
+
+/** Nothing without a slide. */
+export function copySlide({ deck, archive }: OpenedDeck, sourceIndex: number): SlideBundle | null {
+  const slide = deck.slides[sourceIndex]
+  if (!slide) return null
+  const bundle: SlideBundle = {
+    slideXml: patchSlideXml(slide),
+    rels: [],
+    parts: {},
+    contentTypes: {},
+    slideSize: deck.size,
+    deckId: archive.id,
+  }
+  for (const relationship of archive.readRels(slide.path).values()) {
+    const kind = relationshipKind(relationship.type)
+    if (LEFT_BEHIND.includes(kind)) continue
+    const target = relationship.external ? relationship.target : resolveRelTarget(slide.path, relationship.target)
+    bundle.rels.push({ ...relationship, target })
+    if (!relationship.external && kind !== 'slideLayout' && kind !== 'slide') collectPart(archive, target, bundle)
+  }
+  const { layoutPath, masterPath, themePath } = archive.resolveSlideChain(slide.path)
+  const layoutName = layoutPath && layoutNameOf(archive, layoutPath)
+  if (layoutName) bundle.layoutName = layoutName
+  if (layoutPath && masterPath) {
+    bundle.chain = { layoutPath, masterPath, ...(themePath && { themePath }), parts: {}, contentTypes: {} }
+    collectPart(archive, layoutPath, bundle.chain)
+  }
+  return bundle
+}
+
+/** Writes the slide and its parts into the package. It is no slide of the presentation yet. */
+export function materializeSlideBundle(archive: PackageArchive, bundle: SlideBundle, slidePath: string, layoutPath: string): void {
+  const written = writeParts(archive, bundle)
+  const isLost = ({ type, target }: Relationship): boolean =>
+    relationshipKind(type) === 'slide' && (bundle.deckId !== archive.id || !archive.has(target))
+  const rels = bundle.rels
+    .filter(relationship => !isLost(relationship))
+    .map(relationship => (relationshipKind(relationship.type) === 'slideLayout' ? { ...relationship, target: layoutPath } : relationship))
+  const lost = new Set(bundle.rels.filter(isLost).map(({ id }) => id))
+  archive.writeText(slidePath, withoutLinks(bundle.slideXml, lost))
+  // Whole paths count from the top of the package.
+  archive.writeText(
+    relsPathFor(slidePath),
+    newRelationshipsPart(rels.map(relationship => retargeted(relationship, '', slidePath, written))),
+  )
+}
+
+/** The layout of the same name, else that of the neighbour, else the first. */
+export function chooseLayout(archive: PackageArchive, { layoutName }: SlideBundle, neighbourSlidePath?: string): string | null {
+  const layouts = [...archive.entries.keys()].filter(path => path.startsWith(LAYOUTS_FOLDER) && path.endsWith('.xml'))
+  const sameName = layoutName && layouts.find(path => layoutNameOf(archive, path) === layoutName)
+  const neighbour = neighbourSlidePath && archive.resolveSlideChain(neighbourSlidePath).layoutPath
+  return sameName || neighbour || (layouts[0] ?? null)
+}
+
+/** The slide's own layout, brought along with its master unless the presentation has them. Nothing when the bundle lacks them. */
+export function importSourceLayout(archive: PackageArchive, { chain }: SlideBundle): string | null {
+  const master = textIn(chain?.parts ?? {}, chain?.masterPath)
+  if (!chain || master === undefined || !archive.readText(PRESENTATION_PATH)?.includes('<p:sldMasterIdLst')) return null
+  const identical = findIdenticalLayout(archive, chain)
+  if (identical) return identical
+  const written = writeParts(archive, chain)
+  registerMaster(archive, written.get(chain.masterPath)!)
+  return written.get(chain.layoutPath) ?? null
+}
+
+function findIdenticalLayout(
+  archive: PackageArchive,
+  { parts, layoutPath, masterPath, themePath }: NonNullable<SlideBundle['chain']>,
+): string | undefined {
+  const [layout, master, theme] = [layoutPath, masterPath, themePath].map(path => textIn(parts, path))
+  const masters = [...archive.entries.keys()].filter(path => path.startsWith(MASTERS_FOLDER) && path.endsWith('.xml'))
+  const same = masters.filter(path => {
+    const ownTheme = archive.resolveSlideChain(path).themePath
+    const isSameTheme = theme === undefined || (ownTheme !== undefined && archive.readText(ownTheme) === theme)
+    return isSameTheme && withoutLayoutIds(archive.readText(path)!) === withoutLayoutIds(master!)
+  })
+  const layouts = same.flatMap(path =>
+    Array.from(archive.readRels(path).values()).flatMap(({ type, target }) =>
+      relationshipKind(type) === 'slideLayout' ? resolveRelTarget(path, target) : [],
+    ),
+  )
+  return layouts.find(path => archive.readText(path) === layout)
+}
+
+function registerMaster(archive: PackageArchive, masterPath: string): void {
+  const nextId = freeMasterIds(archive, masterIds(archive.readText(PRESENTATION_PATH)!, 'p:sldMasterId'))
+  const id = nextId()
+  const rId = relatePart(archive, PRESENTATION_PATH, 'slideMaster', masterPath)
+  editPresentation(archive, xml =>
+    editChild(xml, PRESENTATION_ORDER, 'p:sldMasterIdLst', list => appendChildren(list!, element('p:sldMasterId', { id, 'r:id': rId }))),
+  )
+  archive.writeText(masterPath, editLayoutIds(archive.readText(masterPath)!, nextId))
+}
+
+/** A master that was brought along once has other ids for its layouts than at home. */
+function withoutLayoutIds(masterXml: string): string {
+  return editLayoutIds(masterXml, () => 0)
+}
+
+function editLayoutIds(masterXml: string, idOf: () => number): string {
+  const splices = findElements(masterXml, 'p:sldLayoutId').map(({ from, to }) => ({
+    from,
+    to,
+    insert: setAttrs(masterXml.slice(from, to), { id: idOf() }),
+  }))
+  return applySplices(masterXml, splices)
+}
+
+function layoutNameOf(archive: PackageArchive, path: string): string | undefined {
+  return readAttr(firstTag(archive.readText(path) ?? '', 'p:cSld'), 'name')
+}
+
+function withoutLinks(xml: string, ids: ReadonlySet<string | undefined>): string {
+  if (ids.size === 0) return xml
+  const links = LINK_TAGS.flatMap(name => findElements(xml, name)).filter(({ from, to }) => ids.has(rawAttr(xml.slice(from, to), 'r:id')))
+  return applySplices(
+    xml,
+    links.map(({ from, to }) => ({ from, to, insert: '' })),
+  )
+}

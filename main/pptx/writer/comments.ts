@@ -1,0 +1,156 @@
+// Review comments: a part for each slide that has any, and one with the authors of all.
+
+import { appendChildren, element, findElements, firstElement, firstTag, intAttr, readAttr, setAttrs } from '../../office-graphics/markup'
+import { P_NS, relationshipKind, relativeTarget, resolveRelTarget } from '../../office-graphics/package'
+import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
+import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive } from '../model'
+import { removeRelationshipsAndCollectOwnedTargets } from './cleanup'
+import { PART_START, addNumberedPart, addRelationship, declareTypes, dropRelationships, relatePart } from './parts'
+import { packageRelationshipGraph } from './relationship-graph'
+
+export interface CommentAuthor {
+  name: string
+  initials: string
+}
+
+export interface CommentRef {
+  authorId: number
+  /** Counts the comments of this author in the whole presentation. */
+  idx: number
+}
+
+export interface SlideComment extends CommentRef {
+  author: string
+  initials: string
+  /** As written, mostly an ISO date. */
+  dt: string
+  text: string
+}
+
+export interface AddCommentOptions {
+  author: string
+  text: string
+  /** Those of the name without this. */
+  initials?: string
+  at: Date
+}
+
+const AUTHORS_PATH = 'ppt/commentAuthors.xml'
+const TYPE = 'application/vnd.openxmlformats-officedocument.presentationml'
+
+export function getSlideComments(archive: PackageArchive, slidePath: string): SlideComment[] {
+  const xml = archive.readText(commentsOf(archive, slidePath)?.path ?? '') ?? ''
+  const authors = readAuthors(archive)
+  return findElements(xml, 'p:cm').map(({ from, to }) => {
+    const comment = xml.slice(from, to)
+    const ref = refOf(comment)
+    const { name = 'Unknown author', initials = '' } = authors.get(ref.authorId) ?? {}
+    const text = firstElement(comment, 'p:text')?.replace(/^<[^>]*>|<\/[^>]*>$/g, '') ?? ''
+    return { ...ref, author: name, initials, dt: readAttr(firstTag(comment, 'p:cm'), 'dt') ?? '', text: decodeXmlEntities(text) }
+  })
+}
+
+/** Nothing without a slide. */
+export function addSlideComment({ deck, archive }: OpenedDeck, slideIndex: number, options: AddCommentOptions): SlideComment | null {
+  const slide = deck.slides[slideIndex]
+  if (!slide) return null
+  const { author, text, at, initials = initialsOf(author) } = options
+  const path = ownComments(archive, slide.path) ?? createComments(archive, slide.path)
+  const xml = archive.readText(path)!
+  const ref = ensureAuthor(archive, author, initials)
+  const dt = at.toISOString()
+  // Each lies a little beside the one before.
+  const place = 10 + (findElements(xml, 'p:cm').length % 8) * 6
+  const content = `${element('p:pos', { x: place, y: place })}<p:text>${escapeXmlText(text)}</p:text>`
+  archive.writeText(path, appendChildren(xml, element('p:cm', { authorId: ref.authorId, dt, idx: ref.idx }, content)))
+  return { ...ref, author, initials, dt, text }
+}
+
+export function deleteSlideComment({ deck, archive }: OpenedDeck, slideIndex: number, ref: CommentRef): boolean {
+  const slide = deck.slides[slideIndex]
+  if (!slide || !getSlideComments(archive, slide.path).some(comment => isSame(comment, ref))) return false
+  const path = ownComments(archive, slide.path)!
+  const xml = archive.readText(path)!
+  const comments = findElements(xml, 'p:cm')
+  const { from, to } = comments.find(place => isSame(refOf(xml.slice(place.from, place.to)), ref))!
+  archive.writeText(path, applySplices(xml, [{ from, to, insert: '' }]))
+  if (comments.length === 1) removeRelationshipsAndCollectOwnedTargets(archive, slide.path, [commentsOf(archive, slide.path)!.id])
+  return true
+}
+
+/** Not the newer kind, whose replies have another form. */
+function commentsOf(archive: PackageArchive, slidePath: string): { id: string; path: string } | undefined {
+  for (const [id, { type, target }] of archive.readRels(slidePath)) {
+    const path = resolveRelTarget(slidePath, target)
+    if (relationshipKind(type) === 'comments' && type.includes('/officeDocument/') && archive.has(path)) return { id, path }
+  }
+  return undefined
+}
+
+/** The part to write to. A copied slide shares that of its original until one of them changes. */
+function ownComments(archive: PackageArchive, slidePath: string): string | undefined {
+  const comments = commentsOf(archive, slidePath)
+  if (!comments || packageRelationshipGraph(archive).incoming.get(comments.path)!.size === 1) return comments?.path
+  const copy = addNumberedPart(archive, 'ppt/comments/comment', '.xml', archive.readText(comments.path)!, `${TYPE}.comments+xml`)
+  dropRelationships(archive, slidePath, new Set([comments.id]))
+  addRelationship(archive, slidePath, { id: comments.id, kind: 'comments', target: relativeTarget(slidePath, copy) })
+  return copy
+}
+
+function createComments(archive: PackageArchive, slidePath: string): string {
+  const xml = PART_START + element('p:cmLst', { 'xmlns:p': P_NS })
+  const path = addNumberedPart(archive, 'ppt/comments/comment', '.xml', xml, `${TYPE}.comments+xml`)
+  relatePart(archive, slidePath, 'comments', path)
+  return path
+}
+
+function readAuthors(archive: PackageArchive): Map<number, CommentAuthor> {
+  const xml = archive.readText(AUTHORS_PATH) ?? ''
+  return new Map(
+    findElements(xml, 'p:cmAuthor').flatMap(({ from, contentFrom }) => {
+      const tag = xml.slice(from, contentFrom)
+      const id = intAttr(tag, 'id')
+      const author = { name: readAttr(tag, 'name') ?? '', initials: readAttr(tag, 'initials') ?? '' }
+      return id === undefined ? [] : [[id, author] as const]
+    }),
+  )
+}
+
+/** Answers the author with the number of their next comment. Authors go by their names. */
+function ensureAuthor(archive: PackageArchive, name: string, initials: string): CommentRef {
+  const xml = archive.readText(AUTHORS_PATH) ?? createAuthors(archive)
+  const authors = findElements(xml, 'p:cmAuthor').map(({ from, contentFrom: to }) => ({ from, to, tag: xml.slice(from, to) }))
+  const known = authors.find(({ tag }) => readAttr(tag, 'name') === name)
+  if (known) {
+    const idx = (intAttr(known.tag, 'lastIdx') ?? 0) + 1
+    const insert = setAttrs(known.tag, { lastIdx: idx })
+    archive.writeText(AUTHORS_PATH, applySplices(xml, [{ from: known.from, to: known.to, insert }]))
+    return { authorId: intAttr(known.tag, 'id') ?? 0, idx }
+  }
+  const id = authors.reduce((highest, { tag }) => Math.max(highest, intAttr(tag, 'id') ?? 0), -1) + 1
+  archive.writeText(AUTHORS_PATH, appendChildren(xml, element('p:cmAuthor', { id, name, initials, lastIdx: 1, clrIdx: id })))
+  return { authorId: id, idx: 1 }
+}
+
+function createAuthors(archive: PackageArchive): string {
+  const xml = PART_START + element('p:cmAuthorLst', { 'xmlns:p': P_NS })
+  archive.writeText(AUTHORS_PATH, xml)
+  declareTypes(archive, { [AUTHORS_PATH]: `${TYPE}.commentAuthors+xml` })
+  relatePart(archive, PRESENTATION_PATH, 'commentAuthors', AUTHORS_PATH)
+  return xml
+}
+
+function refOf(comment: string): CommentRef {
+  const tag = firstTag(comment, 'p:cm')
+  return { authorId: intAttr(tag, 'authorId') ?? 0, idx: intAttr(tag, 'idx') ?? 0 }
+}
+
+function isSame(one: CommentRef, other: CommentRef): boolean {
+  return one.authorId === other.authorId && one.idx === other.idx
+}
+
+function initialsOf(name: string): string {
+  return Array.from(name.matchAll(/(?<!\S)\S/gu), ([letter]) => letter)
+    .join('')
+    .toUpperCase()
+}

@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest'
+import { deckProblems } from '../../../test/fakes/deck-problems'
+import { pptxBytes } from '../../../test/fakes/pptx'
+import type { OpenedDeck } from '../model'
+import { openPptx, reparseDeck } from '../reader'
+import { addSlideComment, deleteSlideComment, getSlideComments } from './comments'
+import { getSlideNotes, setSlideNotes } from './notes'
+import { savePptx } from './save-pptx'
+import { addSection, getSections, moveSection, moveSlide, removeSection, renameSection, setSections } from './sections'
+
+const deckOf = async (slideCount: number): Promise<OpenedDeck> => openPptx(await pptxBytes({ slides: Array(slideCount).fill('') }))
+
+const slidePath = (number: number): string => `ppt/slides/slide${number}.xml`
+
+/** Names with the numbers of their slides, counted from 0. */
+const sectionsOf = (opened: OpenedDeck): string =>
+  getSections(opened)
+    .map(({ name, slideIndices }) => `${name}:${slideIndices.join('')}`)
+    .join(' ')
+
+test('sections and slides keep together', async () => {
+  const idOf = (opened: OpenedDeck, name: string): string => getSections(opened).find(section => section.name === name)!.id
+  const steps: [what: (opened: OpenedDeck) => unknown, sections: string, slides: string][] = [
+    [opened => addSection(opened, 2, 'B & "b"'), 'Default Section:01 B & "b":234', '12345'],
+    [opened => renameSection(opened, idOf(opened, 'B & "b"'), 'B'), 'Default Section:01 B:234', '12345'],
+    [opened => addSection(opened, 2, 'C'), 'Default Section:01 B: C:234', '12345'],
+    [opened => addSection(opened, 4, 'D'), 'Default Section:01 B: C:23 D:4', '12345'],
+    [opened => removeSection(opened, idOf(opened, 'B')), 'Default Section:01 C:23 D:4', '12345'],
+    [opened => moveSlide(opened, 0, 9), 'Default Section:0 C:12 D:34', '23451'],
+    [opened => moveSlide(opened, 4, 3), 'Default Section:0 C:12 D:34', '23415'],
+    [opened => moveSection(opened, idOf(opened, 'D'), 'up'), 'Default Section:0 D:12 C:34', '21534'],
+    [opened => removeSection(opened, idOf(opened, 'Default Section')), 'D:012 C:34', '21534'],
+  ]
+  const opened = await deckOf(5)
+  for (const [change, sections, slides] of steps) {
+    expect(change(opened)).toBeTruthy()
+    expect(sectionsOf(opened)).toBe(sections)
+    for (const deck of [opened.deck, reparseDeck(opened).deck]) {
+      expect(deck.slides.map(({ path }) => /\d/.exec(path)![0]).join('')).toBe(slides)
+    }
+  }
+  expect(await deckProblems(await savePptx(opened))).toEqual([])
+  expect([addSection(opened, 5, ''), renameSection(opened, 'x', ''), moveSection(opened, idOf(opened, 'D'), 'up')]).toEqual([
+    null,
+    null,
+    null,
+  ])
+  setSections(opened, [])
+  expect(opened.archive.readText('ppt/presentation.xml')).not.toContain('extLst')
+  expect(moveSlide(opened, 1, 1)).toBe(false)
+})
+
+test('notes are written and read line by line', async () => {
+  const opened = await deckOf(2)
+  for (const [text, read] of [
+    ['x < y & z\n\nb\n', 'x < y & z\n\nb'],
+    ['', ''],
+    ['one', 'one'],
+  ] as const) {
+    expect(setSlideNotes(opened, 1, text)).toBe(true)
+    expect(getSlideNotes(opened.archive, slidePath(2))).toBe(read)
+    expect(await deckProblems(await savePptx(opened))).toEqual([])
+  }
+  expect([setSlideNotes(opened, 2, ''), getSlideNotes(opened.archive, slidePath(1))]).toEqual([false, ''])
+})
+
+test('an edit of notes leaves other paragraphs and line breaks as they are', async () => {
+  const opened = await deckOf(1)
+  setSlideNotes(opened, 0, 'x')
+  const path = 'ppt/notesSlides/notesSlide1.xml'
+  const first = '<a:p><a:pPr algn="ctr"/><a:r><a:rPr b="1"/><a:t>first</a:t></a:r></a:p>'
+  const run = (text: string): string => `<a:r><a:rPr dirty="0"/><a:t>${text}</a:t></a:r>`
+  const old = `${first}<a:p>${run('nine')}<a:br/>${run('Monday')}</a:p>`
+  opened.archive.writeText(
+    path,
+    opened.archive.readText(path)!.replace(/<a:p>.*(?=<\/p:txBody>)/, () => old),
+  )
+  expect(getSlideNotes(opened.archive, slidePath(1))).toBe('first\nnine\nMonday')
+  for (const [text, paragraphs] of [
+    ['first\nnine\nTuesday', `${first}<a:p>${run('nine')}<a:br/>${run('Tuesday')}</a:p>`],
+    ['first\nnew\nnine\nTuesday', `${first}<a:p>${run('new')}</a:p><a:p>${run('nine')}<a:br/>${run('Tuesday')}</a:p>`],
+  ] as const) {
+    setSlideNotes(opened, 0, text)
+    expect(opened.archive.readText(path)).toContain(`<a:lstStyle/>${paragraphs}</p:txBody>`)
+  }
+})
+
+test('comments belong to their authors and go with the last one', async () => {
+  const opened = await deckOf(2)
+  const at = new Date('2026-03-01T09:30:00Z')
+  const add = (slide: number, author: string, text = ''): unknown => addSlideComment(opened, slide, { author, text, at })
+  const ana = { authorId: 0, author: 'Ana "A" & Co', initials: 'A"&C', dt: '2026-03-01T09:30:00.000Z' }
+  expect(add(0, ana.author, 'a < b')).toEqual({ ...ana, idx: 1, text: 'a < b' })
+  // Other programs write authors who are signed in with more inside.
+  const authors = 'ppt/commentAuthors.xml'
+  opened.archive.writeText(authors, opened.archive.readText(authors)!.replace(/(<p:cmAuthor [^>]*)\/>/, '$1><p:extLst/></p:cmAuthor>'))
+  add(1, ana.author)
+  add(1, 'Bruno')
+  expect(getSlideComments(opened.archive, slidePath(1))).toEqual([{ ...ana, idx: 1, text: 'a < b' }])
+  expect(getSlideComments(opened.archive, slidePath(2)).map(({ author, idx }) => [author, idx])).toEqual([
+    [ana.author, 2],
+    ['Bruno', 1],
+  ])
+  expect(opened.archive.readText(authors)).toContain('<p:extLst/></p:cmAuthor>')
+  expect(await deckProblems(await savePptx(opened))).toEqual([])
+
+  expect(deleteSlideComment(opened, 1, { authorId: 0, idx: 1 })).toBe(false)
+  expect(deleteSlideComment(opened, 0, { authorId: 0, idx: 1 })).toBe(true)
+  expect([...opened.archive.entries.keys()].filter(path => path.startsWith('ppt/comments/'))).toEqual(['ppt/comments/comment2.xml'])
+  expect(await deckProblems(await savePptx(opened))).toEqual([])
+})
+
+test('a comment on a copied slide is not one on the original', async () => {
+  const opened = await deckOf(2)
+  const comment = { author: 'Ana', text: 'a', at: new Date(0) }
+  addSlideComment(opened, 0, comment)
+  const rels = (number: number): string => `ppt/slides/_rels/slide${number}.xml.rels`
+  opened.archive.writeText(rels(2), opened.archive.readText(rels(1))!)
+  const counts = (): number[] => [1, 2].map(number => getSlideComments(opened.archive, slidePath(number)).length)
+  addSlideComment(opened, 1, comment)
+  expect(counts()).toEqual([1, 2])
+  expect(deleteSlideComment(opened, 0, { authorId: 0, idx: 1 })).toBe(true)
+  expect(counts()).toEqual([0, 2])
+  expect(await deckProblems(await savePptx(opened))).toEqual([])
+})

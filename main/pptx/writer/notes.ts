@@ -1,0 +1,142 @@
+// Speaker notes as plain text: one line for each paragraph of the notes page, and one for each line break in it.
+
+import { addChildren, editChild, element, elementsOf, findElements, rawAttr, startTags } from '../../office-graphics/markup'
+import { relationshipKind, resolveRelTarget } from '../../office-graphics/package'
+import { applySplices, decodeXmlEntities, escapeXmlText } from '../../office-graphics/xml'
+import { PRESENTATION_PATH, type OpenedDeck, type PackageArchive } from '../model'
+import { addNumberedPart, relatePart } from './parts'
+import { PRESENTATION_ORDER, editPresentation } from './presentation'
+import { slidePartXml } from './slides/new-slides'
+
+const TYPE = 'application/vnd.openxmlformats-officedocument'
+const BODY_ORDER = ['a:bodyPr', 'a:lstStyle', 'a:p']
+
+const IMAGE_SP =
+  '<p:sp><p:nvSpPr><p:cNvPr id="2" name="Slide Image Placeholder"/><p:cNvSpPr><a:spLocks noGrp="1" noRot="1" noChangeAspect="1"/></p:cNvSpPr>' +
+  '<p:nvPr><p:ph type="sldImg"/></p:nvPr></p:nvSpPr><p:spPr/></p:sp>'
+const CLR_MAP =
+  '<p:clrMap bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2" accent1="accent1" accent2="accent2" accent3="accent3" accent4="accent4" ' +
+  'accent5="accent5" accent6="accent6" hlink="hlink" folHlink="folHlink"/>'
+
+/** Without empty lines at the end. */
+export function getSlideNotes(archive: PackageArchive, slidePath: string): string {
+  const xml = archive.readText(notesPathForSlide(archive, slidePath) ?? '') ?? ''
+  const lines = elementsOf(bodyOf(xml)?.text ?? '', 'a:p').flatMap(linesOf)
+  return lines.join('\n').replace(/\n+$/, '')
+}
+
+/** Paragraphs that the text still has keep their look. False without a slide. */
+export function setSlideNotes({ deck, archive }: OpenedDeck, slideIndex: number, text: string): boolean {
+  const slide = deck.slides[slideIndex]
+  if (!slide) return false
+  const path = notesPathForSlide(archive, slide.path) ?? createNotesSlide(archive, slide.path)
+  const xml = archive.readText(path)
+  if (xml === null) return false
+  const body = bodyOf(xml)
+  const shapes = findElements(xml, 'p:spTree')[0]
+  if (body) {
+    const insert = editChild(body.text, ['p:nvSpPr', 'p:spPr', 'p:style', 'p:txBody'], 'p:txBody', old => withLines(old, text.split('\n')))
+    archive.writeText(path, applySplices(xml, [{ from: body.from, to: body.to, insert }]))
+  } else if (shapes) {
+    const id = startTags(xml, 'p:cNvPr').reduce((highest, tag) => Math.max(highest, Number(rawAttr(tag, 'id')) || 0), 1) + 1
+    const insert = bodySpXml(id, withLines(undefined, text.split('\n')))
+    archive.writeText(path, applySplices(xml, [{ from: shapes.contentTo, to: shapes.contentTo, insert }]))
+  }
+  return body !== undefined || shapes !== undefined
+}
+
+function notesPathForSlide(archive: PackageArchive, slidePath: string): string | undefined {
+  const notes = [...archive.readRels(slidePath).values()].find(({ type }) => relationshipKind(type) === 'notesSlide')
+  const path = notes && resolveRelTarget(slidePath, notes.target)
+  return path !== undefined && archive.has(path) ? path : undefined
+}
+
+function bodyOf(xml: string): { from: number; to: number; text: string } | undefined {
+  const shapes = findElements(xml, 'p:sp').map(({ from, to }) => ({ from, to, text: xml.slice(from, to) }))
+  return shapes.find(({ text }) => startTags(text, 'p:ph').some(tag => rawAttr(tag, 'type') === 'body'))
+}
+
+function linesOf(paragraph: string): string[] {
+  const texts = findElements(paragraph, 'a:t').map(({ contentFrom, contentTo }) => ({
+    from: contentFrom,
+    text: decodeXmlEntities(paragraph.slice(contentFrom, contentTo)),
+  }))
+  const breaks = findElements(paragraph, 'a:br').map(({ from }) => ({ from, text: '\n' }))
+  return [...texts, ...breaks]
+    .toSorted((a, b) => a.from - b.from)
+    .map(({ text }) => text)
+    .join('')
+    .split('\n')
+}
+
+function withLines(txBody: string | undefined, lines: readonly string[]): string {
+  const old = elementsOf(txBody ?? '', 'a:p').map(xml => ({ xml, lines: linesOf(xml) }))
+  const body = txBody ?? '<p:txBody><a:bodyPr/><a:lstStyle/></p:txBody>'
+  const rest = findElements(body, 'a:p').map(({ from, to }) => ({ from, to, insert: '' }))
+  return addChildren(applySplices(body, rest), BODY_ORDER, 'a:p', paragraphsXml(old, lines).join(''))
+}
+
+interface OldParagraph {
+  xml: string
+  lines: readonly string[]
+}
+
+/** Paragraphs at the start and the end that did not change stay. Between them, as many lines as before stand in as many paragraphs. */
+function paragraphsXml(old: readonly OldParagraph[], lines: readonly string[]): string[] {
+  const rest = [...lines]
+  const changed = [...old]
+  const isNext = (paragraph: OldParagraph | undefined, next: readonly string[]): boolean =>
+    paragraph !== undefined && next.length === paragraph.lines.length && next.every((line, index) => line === paragraph.lines[index])
+  const before: string[] = []
+  while (isNext(changed[0], rest.slice(0, changed[0]?.lines.length))) {
+    rest.splice(0, changed[0]!.lines.length)
+    before.push(changed.shift()!.xml)
+  }
+  const after: string[] = []
+  while (isNext(changed.at(-1), rest.slice(-(changed.at(-1)?.lines.length ?? 0)))) {
+    rest.splice(-changed.at(-1)!.lines.length)
+    after.unshift(changed.pop()!.xml)
+  }
+  const isSameCount = changed.reduce((count, paragraph) => count + paragraph.lines.length, 0) === rest.length
+  const counts = isSameCount ? changed.map(paragraph => paragraph.lines.length) : rest.map(() => 1)
+  const between = counts.map(count => paragraphXml(rest.splice(0, count)))
+  return [...before, ...between, ...after]
+}
+
+function paragraphXml(lines: readonly string[]): string {
+  const runs = lines.map(line => (line === '' ? '' : `<a:r><a:rPr dirty="0"/><a:t>${escapeXmlText(line)}</a:t></a:r>`))
+  return element('a:p', {}, runs.join('<a:br/>'))
+}
+
+function bodySpXml(id: number, txBody: string): string {
+  const names = element('p:cNvPr', { id, name: 'Notes Placeholder' })
+  return (
+    `<p:sp><p:nvSpPr>${names}<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr><p:nvPr><p:ph type="body" idx="1"/></p:nvPr></p:nvSpPr>` +
+    `<p:spPr/>${txBody}</p:sp>`
+  )
+}
+
+function createNotesSlide(archive: PackageArchive, slidePath: string): string {
+  const master = ensureNotesMaster(archive)
+  const xml = slidePartXml('p:notes', { shapes: IMAGE_SP + bodySpXml(3, withLines(undefined, [''])) })
+  const path = addNumberedPart(archive, 'ppt/notesSlides/notesSlide', '.xml', xml, `${TYPE}.presentationml.notesSlide+xml`)
+  relatePart(archive, path, 'notesMaster', master)
+  relatePart(archive, path, 'slide', slidePath)
+  relatePart(archive, slidePath, 'notesSlide', path)
+  return path
+}
+
+function ensureNotesMaster(archive: PackageArchive): string {
+  const existing = [...archive.entries.keys()].find(path => /^ppt\/notesMasters\/notesMaster\d+\.xml$/.test(path))
+  if (existing) return existing
+  const xml = slidePartXml('p:notesMaster', { end: CLR_MAP })
+  const path = addNumberedPart(archive, 'ppt/notesMasters/notesMaster', '.xml', xml, `${TYPE}.presentationml.notesMaster+xml`)
+  // Programs refuse masters that share a theme.
+  const theme = [...archive.entries.keys()].find(part => /^ppt\/theme\/theme\d+\.xml$/.test(part))
+  const themeXml = theme === undefined ? undefined : archive.readText(theme)
+  if (themeXml) relatePart(archive, path, 'theme', addNumberedPart(archive, 'ppt/theme/theme', '.xml', themeXml, `${TYPE}.theme+xml`))
+  const id = relatePart(archive, PRESENTATION_PATH, 'notesMaster', path)
+  const list = element('p:notesMasterIdLst', {}, element('p:notesMasterId', { 'r:id': id }))
+  editPresentation(archive, presentation => editChild(presentation, PRESENTATION_ORDER, 'p:notesMasterIdLst', () => list))
+  return path
+}

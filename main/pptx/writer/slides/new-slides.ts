@@ -1,0 +1,53 @@
+// The text of new slides, layouts, masters and notes.
+
+import { element } from '../../../office-graphics/markup'
+import { A_NS, P_NS, R_NS } from '../../../office-graphics/package'
+import type { LayoutPlaceholder } from '../../reader'
+import { placedAt } from '../new-elements/placed'
+import { PART_START } from '../parts'
+import { xfrmXml } from '../shapes/transforms'
+
+export interface SlidePart {
+  /** Attributes of the root. */
+  attributes?: Record<string, string>
+  name?: string
+  shapes?: string
+  /** What follows the shapes; without this the colours of the master hold. */
+  end?: string
+}
+
+export const PART_NAMESPACES = { 'xmlns:a': A_NS, 'xmlns:r': R_NS, 'xmlns:p': P_NS }
+
+const EMPTY_SPTREE =
+  '<p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm>' +
+  '<a:off x="0" y="0"/><a:ext cx="0" cy="0"/><a:chOff x="0" y="0"/><a:chExt cx="0" cy="0"/></a:xfrm></p:grpSpPr>'
+
+/** Without shapes; its layout's placeholders are shown as long as nobody fills them. */
+export const BLANK_SLIDE_XML = slidePartXml('p:sld')
+
+export function slidePartXml(root: string, part: SlidePart = {}): string {
+  const { attributes, name, shapes = '', end = '<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>' } = part
+  const content = element('p:cSld', { name }, element('p:spTree', {}, EMPTY_SPTREE + shapes))
+  return PART_START + element(root, { ...PART_NAMESPACES, ...attributes }, content + end)
+}
+
+export function buildSlideXmlWithPlaceholders(placeholders: readonly LayoutPlaceholder[]): string {
+  return slidePartXml('p:sld', { shapes: placeholdersXml(placeholders) })
+}
+
+export function placeholdersXml(placeholders: readonly LayoutPlaceholder[]): string {
+  return placeholders.map((placeholder, index) => placeholderSpXml(placeholder, index + 2)).join('')
+}
+
+/** An empty one. */
+export function placeholderSpXml({ type, idx, x, y, cx, cy }: LayoutPlaceholder, id: number): string {
+  const placeholder = element('p:ph', { type: type || undefined, idx: idx || undefined })
+  const nonVisual =
+    element('p:cNvPr', { id, name: `ph${idx || 0}` }) + '<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>' + element('p:nvPr', {}, placeholder)
+  const place = xfrmXml(placedAt({ x, y, cx, cy }))
+  return element(
+    'p:sp',
+    {},
+    element('p:nvSpPr', {}, nonVisual) + element('p:spPr', {}, place) + '<p:txBody><a:bodyPr/><a:lstStyle/><a:p/></p:txBody>',
+  )
+}
