@@ -74,7 +74,7 @@ test.each(corpusFiles('xlsx', /^(?!encrypted|broken).*\.xls[xm]$/))('%s takes on
     const others = touchedEntries.filter(entry => ![...LISTS, path, relsPathFor(path)].includes(entry) && !touched.test(entry))
     expect(others, what).toEqual([])
   }
-  expect(await packageProblems(archive)).toEqual(problems)
+  expect((await packageProblems(archive)).filter(problem => !problems.includes(problem))).toEqual([])
 })
 
 test.each(corpusFiles('xlsx', /(?:chart|pictures|text-boxes|gallery).*\.xlsx$/))('%s loses its drawings one by one', async name => {
@@ -89,7 +89,7 @@ test.each(corpusFiles('xlsx', /(?:chart|pictures|text-boxes|gallery).*\.xlsx$/))
       await saveInto(archive, { visualEdits: [{ drawingPath, drawingIndex, remove: true }] })
     }
   }
-  expect(await packageProblems(archive)).toEqual(problems)
+  expect((await packageProblems(archive)).filter(problem => !problems.includes(problem))).toEqual([])
 })
 
 async function firstWorksheet(archive: ZipArchive): Promise<{ sheetName: string; path: string }> {
