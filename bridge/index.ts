@@ -1,7 +1,6 @@
 export type {
   AccountApi,
   AssistantApi,
-  ChatApi,
   DocsApi,
   EditorPageApi,
   HomeApi,

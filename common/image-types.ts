@@ -15,3 +15,17 @@ const TYPES = new Map([
 export function imageTypeOf(extension: string, taken: readonly string[] = [...TYPES.keys()]): string | undefined {
   return taken.includes(extension) ? TYPES.get(extension) : undefined
 }
+
+const SIGNATURES: readonly (readonly [RegExp, string])[] = [
+  [/^\x89PNG\r\n\x1a\n/, 'image/png'],
+  [/^\xff\xd8\xff/, 'image/jpeg'],
+  [/^GIF8[79]a/, 'image/gif'],
+  [/^RIFF[^]{4}WEBP/, 'image/webp'],
+  [/^[^]{4}ftypavi[fs]/, 'image/avif'],
+]
+
+/** What the bytes are, whatever anybody says of them; nothing for what is no picture of the web. */
+export function pictureTypeOf(bytes: Uint8Array): string | undefined {
+  const start = String.fromCharCode(...bytes.subarray(0, 12))
+  return SIGNATURES.find(([signature]) => signature.test(start))?.[1]
+}

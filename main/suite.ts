@@ -7,10 +7,11 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { setDevelopmentApiBaseUrl, type EditorModule } from '../common'
 import { createRuntime } from '../runtime'
 import type { Beginning } from '../runtime/begin'
+import { channelsOf } from '../runtime/channel-table'
 import type { Runtime } from '../runtime/types'
-import { AI_CHANNELS } from './ai/channels'
+import { AI_SETTINGS } from './ai/channels'
 import type { SystemFonts } from './fonts/system'
-import { ProjectStore, answerProjectRequests } from './projects'
+import { ProjectStore, answerChatRequests, answerProjectRequests } from './projects'
 import { PROJECT_CHANNELS } from './projects/channels'
 import { KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS } from './service/channels'
 import {
@@ -42,13 +43,14 @@ export async function startSuite(beginning: Beginning): Promise<void> {
     runtime,
     editors: editors(program.folders.userData),
     projects,
-    channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS, AI_CHANNELS, KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS]
+    channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS, KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS]
       .flatMap<string>(Object.values)
-      .concat(DROP_OPEN_CHANNEL),
+      .concat(DROP_OPEN_CHANNEL, channelsOf(AI_SETTINGS)),
   })
   answerHomeRequests(shell)
   answerTabRequests(shell)
   answerProjectRequests(runtime, projects)
+  answerChatRequests(runtime, projects, page => shell.tabOfView(page)?.filePath)
   void connectServices(runtime, shell)
   installContextMenu(runtime)
   openLinksOutside(runtime)
@@ -103,12 +105,10 @@ function plainHost(kind: EditorModule): (shell: EditorShell) => Promise<EditorHo
   return async shell => (await import('./hosts/plain')).createPlainHost(kind, shell)
 }
 
-/** They load while the first window opens, and are there before any page can ask. */
+/** They load while the first window opens, and are there before any page can ask. What they send waits until the proxy is known. */
 async function connectServices(runtime: Runtime, shell: Shell): Promise<void> {
-  const [{ KestroAccount, answerServiceRequests, applyServerUrlSetting }] = await Promise.all([
-    import('./service'),
-    installProxy(() => runtime.desktop.readProxy()),
-  ])
+  void installProxy(() => runtime.desktop.readProxy())
+  const { KestroAccount, answerServiceRequests, applyServerUrlSetting } = await import('./service')
   applyServerUrlSetting(shell.settings.path)
   const account = new KestroAccount(runtime)
   answerServiceRequests(runtime, account)

@@ -75,7 +75,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/xlsx/host': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/features', 'main/xlsx/package'],
   'main/slides/host': [...HOST, 'main/office-graphics', 'main/pptx', 'main/slides/render'],
   'main/pdf/host': [...HOST, 'main/pdf/installed-pdfium', 'main/pdf/analysis', 'main/pdf/edit', 'main/pdf/convert'],
-  'main/service': [SYSTEM, 'runtime', 'main/files'],
+  'main/service': [SYSTEM, 'runtime', 'main/files', 'main/web'],
   'main/ai': [SYSTEM, 'runtime', 'main/files', 'main/web', 'main/docx', 'main/office-graphics'],
   'main/shell': [SYSTEM, 'runtime', 'main/files'],
   // Entered by itself, because the start of the program does without it.

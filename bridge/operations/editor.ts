@@ -4,12 +4,10 @@
 import type { DOCS } from '../../main/hosts/docs/channels'
 import type { MARKDOWN } from '../../main/hosts/markdown/channels'
 import type { PlainTable } from '../../main/hosts/plain/channels'
-import { ASSISTANT_FILES } from '../../main/hosts/shared/assistant-files/channels'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
 import type { PageLink } from '../../runtime/bridge'
 import { operationsOf, type OperationsOf, type TableParts } from '../../runtime/channel-table'
 import { assistantOperations } from './assistant'
-import { chatOperations } from './chats'
 import { editorPageOperations } from './editor-page'
 
 export type EditorApi<Table extends TableParts> = ReturnType<typeof sharedOperations> & OperationsOf<Table>
@@ -25,11 +23,7 @@ export function editorOperations<Table extends TableParts>(link: PageLink, table
 function sharedOperations(link: PageLink) {
   return {
     ...editorPageOperations(link),
-    ...chatOperations(link),
     ...assistantOperations(link),
-    ...operationsOf(link, ASSISTANT_FILES),
     ...operationsOf(link, DOCUMENT),
-    /** Where a dropped or picked file lies; empty for one that a script made. */
-    pathOf: (file: File) => link.pathOf(file),
   }
 }

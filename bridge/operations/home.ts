@@ -1,7 +1,7 @@
 // The home screen's operations: files, new documents, settings.
 
 import { AI_PROVIDERS, BUILD_BRAND, isLang, recordOf, textOf, type Lang } from '../../common'
-import { AI_CHANNELS as AI, type AiRequests, type AiSettings } from '../../main/ai/channels'
+import { AI_SETTINGS } from '../../main/ai/channels'
 import {
   HOME_CHANNELS as HOME,
   PAGE_CHANNELS,
@@ -16,15 +16,13 @@ import {
   type Theme,
 } from '../../main/shell/channels'
 import type { PageLink } from '../../runtime/bridge'
+import { operationsOf } from '../../runtime/channel-table'
 import { asking, done, listOf, must } from './ask'
-
-const CONNECTION_TEST = { system: 'You are a connectivity test. Reply with the single word OK.', user: 'ping' }
 
 export type HomeApi = ReturnType<typeof homeOperations>
 
 export function homeOperations(link: PageLink) {
   const ask = asking<HomeRequests>(link)
-  const askAssistant = asking<AiRequests>(link)
   return {
     recents: async (query?: RecentQuery) => recentPage(await ask(HOME.recents, query)),
     starred: async (query?: RecentQuery) => recentPage(await ask(HOME.starred, query)),
@@ -71,17 +69,10 @@ export function homeOperations(link: PageLink) {
     onSettingsWanted: (handler: (section: SettingsSection) => void) =>
       link.listen(HOME.settingsWanted, section => handler(section as SettingsSection)),
 
-    getAiSettings: async () => (await askAssistant(AI.getSettings)) as AiSettings,
-    setAiSettings: (settings: AiSettings) => done(askAssistant(AI.setSettings, settings)),
+    ...operationsOf(link, AI_SETTINGS),
     /** What the user may choose from: a brand that hides the cloud offers its own service alone. */
     getAiProviders: () => AI_PROVIDERS.filter(({ id }) => id === 'kestro' || !BUILD_BRAND.hideOstrivanFeatures),
-    testAiSettings: async (settings: AiSettings) => testResult(await askAssistant(AI.chat, { settings, ...CONNECTION_TEST })),
   }
-}
-
-function testResult(answer: unknown): { ok: true } | { ok: false; error: string } {
-  const { ok, error } = recordOf(answer)
-  return ok === true ? { ok } : { ok: false, error: typeof error === 'string' ? error : 'Connection failed' }
 }
 
 function filePath(path: string): string {

@@ -1,6 +1,5 @@
 export { accountOperations, serverOperations, type AccountApi, type ServerApi } from './account'
 export type { AssistantApi } from './assistant'
-export type { ChatApi } from './chats'
 export { openDroppedFiles } from './drop-open'
 export { editorOperations, type DocsApi, type EditorApi, type MarkdownApi, type PlainApi } from './editor'
 export type { EditorPageApi } from './editor-page'

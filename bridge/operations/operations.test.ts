@@ -50,8 +50,6 @@ test('an answer of another form is replaced by its default', async () => {
   expect(await home(null).getTheme()).toBe('system')
   expect(await home('').pickDefaultSaveDir()).toBe(null)
   expect(await home('yes').onboardingSeen()).toBe(false)
-  expect(await home(null).testAiSettings({} as never)).toEqual({ ok: false, error: 'Connection failed' })
-  expect(await home({ ok: true, content: 'OK' }).testAiSettings({} as never)).toEqual({ ok: true })
   const status = (answer: unknown) => accountOperations(answering(answer).link).authStatus()
   expect(await status(null)).toEqual({ loggedIn: false })
   expect(await status({ loggedIn: true, user: { id: 7 }, offline: true })).toEqual({ loggedIn: true, user: { id: 7 } })

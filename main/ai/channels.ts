@@ -1,4 +1,6 @@
-// What pages ask of the assistant's back end, and the pieces of an answer that it pushes to them while the model writes.
+// What pages ask of the assistant's back end, and the pieces of an answer that it hands to them while the model writes.
+
+import { channelTable, form } from '../../runtime/channel-table'
 
 /** The user's choices, kept in "ai-settings.json". Other fields, and providers that this version does not know, are carried along. */
 export interface AiSettings {
@@ -58,9 +60,8 @@ export interface AgentToolDef {
 }
 
 export interface AiStreamRequest {
-  /** Chosen by the page, anew for every turn; names the turn in its chunks and in a cancellation. */
+  /** Chosen by the page, anew for every turn; names the turn in its pieces and in a cancellation. */
   requestId: string
-  settings: AiSettings
   system: string
   messages: AgentMessage[]
   tools?: AgentToolDef[]
@@ -69,7 +70,7 @@ export interface AiStreamRequest {
 }
 
 /** Every turn ends with one "done" or one "error"; a cancelled one with "done". */
-export type AiStreamChunk = { requestId: string } & (
+export type AnswerPiece =
   | { type: 'delta'; text: string }
   | { type: 'reasoning'; text: string }
   | { type: 'tool-call'; toolCall: AiToolCall }
@@ -80,11 +81,12 @@ export type AiStreamChunk = { requestId: string } & (
   /** "max_tokens" means that the answer was cut off. */
   | { type: 'done'; stopReason?: string }
   | { type: 'error'; error: string; errorCode?: AiErrorCode }
-)
 
 export type AiErrorCode =
-  /** No provider is ready: a key, a model or the sign-in is missing. */
+  /** No provider is ready: a key, a model or the sign-in is missing. The error is a sentence for the user. */
   | 'not-set-up'
+  /** The legal service refuses, and the error is a sentence for the user. */
+  | 'refused'
   | 'key-refused'
   | 'credits'
   | 'overloaded'
@@ -95,12 +97,7 @@ export type AiErrorCode =
   /** The connection broke while the answer was arriving. */
   | 'interrupted'
 
-export interface AiChatRequest {
-  settings: AiSettings
-  system: string
-  user: string
-}
-
+/** The whole answer to a single question. */
 export type AiChatResult = { ok: true; content: string } | { ok: false; error: string }
 
 /** The service that answered; "error" when none did. */
@@ -145,45 +142,43 @@ export interface AiReadiness {
   ready: boolean
   /** What is missing, in the user's words. */
   reason?: string
+  /** `generateImage` can be used. */
+  canDraw: boolean
 }
 
-export const AI_CHANNELS = {
-  readiness: 'ai:readiness',
-  getSettings: 'ai:get-settings',
-  setSettings: 'ai:set-settings',
-  stream: 'ai:stream',
-  cancelStream: 'ai:cancel-stream',
-  chat: 'ai:chat',
-  webSearch: 'ai:web-search',
-  imageSearch: 'ai:image-search',
-  fetchImage: 'ai:fetch-image',
-  generateImage: 'ai:generate-image',
-  cloudAccount: 'ai:cloud-account',
-  cloudLogin: 'ai:cloud-login',
-} as const
+/** What the page of an editor may ask. The stored settings say who answers. */
+export const ASSISTANT = channelTable('assistant', {
+  requests: {
+    assistantReadiness: form<() => AiReadiness>(),
+    /** Answered when the page has taken the last piece. */
+    streamAnswer: form<(request: AiStreamRequest) => void>(),
+    cancelAnswer: form<(requestId: string) => void>(),
+    /** At most 6 results when no number is given; 8 pictures. */
+    searchWeb: form<(query: string, maximum?: number) => WebSearchResult>(),
+    searchImages: form<(query: string, maximum?: number) => ImageSearchResult>(),
+    /** Errors are worded for the model, which reads them as the tool's result. */
+    generateImage: form<(request: { prompt: string; aspectRatio?: string }) => { url: string } | { error: string }>(),
+    /**
+     * A picture that `searchImages` or `generateImage` has named; nothing when there is none. Other addresses are not asked, since they
+     * could carry the words of a document away.
+     */
+    fetchFoundImage: form<(url: string) => AgentImage | null>(),
+  },
+  questions: {
+    /** The next pieces come when the page has answered. */
+    takePieces: form<(requestId: string, pieces: AnswerPiece[]) => void>(),
+  },
+})
 
-/** What the page of an editor may ask. */
-export const ASSISTANT_CHANNELS = Object.values(AI_CHANNELS).filter(channel => channel !== AI_CHANNELS.setSettings)
-
-export interface AiRequests {
-  /** Whether an answer can be had with the present settings. */
-  [AI_CHANNELS.readiness]: () => AiReadiness
-  [AI_CHANNELS.getSettings]: () => AiSettings
-  [AI_CHANNELS.setSettings]: (settings: AiSettings) => void
-  /** Answered after the last chunk. */
-  [AI_CHANNELS.stream]: (request: AiStreamRequest) => void
-  [AI_CHANNELS.cancelStream]: (requestId: string) => void
-  [AI_CHANNELS.chat]: (request: AiChatRequest) => AiChatResult
-  /** At most 6 results when no number is given; 8 pictures. */
-  [AI_CHANNELS.webSearch]: (query: string, maximum?: number) => WebSearchResult
-  [AI_CHANNELS.imageSearch]: (query: string, maximum?: number) => ImageSearchResult
-  /** Nothing for an address that may not be asked or gives no picture. */
-  [AI_CHANNELS.fetchImage]: (url: string) => AgentImage | null
-  /** Errors are worded for the model, which reads them as the tool's result. */
-  [AI_CHANNELS.generateImage]: (request: { prompt: string; aspectRatio?: string }) => { url: string } | { error: string }
-  [AI_CHANNELS.cloudAccount]: (withEmail?: boolean) => CloudAccountState
-  /** Answers at once; the user signs in in the browser. */
-  [AI_CHANNELS.cloudLogin]: () => void
-}
-
-export const AI_EVENTS = { streamChunk: 'ai:stream-chunk' } as const
+/** What the settings ask. */
+export const AI_SETTINGS = channelTable('ai-settings', {
+  requests: {
+    getAiSettings: form<() => AiSettings>(),
+    setAiSettings: form<(settings: AiSettings) => void>(),
+    /** Whether the provider answers with these settings, which need not be stored. */
+    testAiSettings: form<(settings: AiSettings) => { ok: true } | { ok: false; error: string }>(),
+    cloudAccount: form<(withEmail?: boolean) => CloudAccountState>(),
+    /** Answers at once; the user signs in in the browser. */
+    cloudLogin: form<() => void>(),
+  },
+})

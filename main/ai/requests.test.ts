@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { startFakeProvider, type FakeProvider, type Mishap } from '../../test/fakes/ai-provider'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { getUiLang, setApiBaseUrlOverride, setUiLang } from '../../common'
-import { AI_CHANNELS as AI, STORED_KEY, type AiSettings, type AiStreamChunk } from './channels'
+import { AI_SETTINGS, ASSISTANT, STORED_KEY, type AiSettings, type AnswerPiece } from './channels'
 import { CloudSignIn, CloudTool } from './cloud'
 import { answerAiRequests } from './requests'
 import { AiSettingsStore } from './settings'
@@ -30,6 +30,8 @@ beforeEach(async () => {
   token = 'device-1'
   refused.mockReset()
   provider.server.requests.length = 0
+  pieces.length = 0
+  page.answers.set(ASSISTANT.questions.takePieces, (_, taken) => void pieces.push(...(taken as AnswerPiece[])))
   start({})
 })
 afterEach(() => {
@@ -56,67 +58,95 @@ function settings(id: string, config: object = {}): AiSettings {
   return { provider: id, providers: { [id]: { apiKey: 'k', model: 'm', baseUrl: provider.server.url, ...config } } }
 }
 
-const turn = (chosen: AiSettings) => ({ requestId: 'r1', settings: chosen, system: '', messages: [{ role: 'user', text: 'Hi' }] })
-const chunks = () => page.pushed.map(({ payload }) => payload as AiStreamChunk)
+const { requests: AI } = ASSISTANT
+const { requests: SETTINGS } = AI_SETTINGS
+const TURN = { requestId: 'r1', system: '', messages: [{ role: 'user', text: 'Hi' }] }
+/** What the page has taken. */
+const pieces: AnswerPiece[] = []
+
+/** This brand has the legal service alone, which speaks like this provider. */
+const chooseProvider = (config = {}) => runtime.ask(page, SETTINGS.setAiSettings, settings('kestro', config))
+
+async function answer(): Promise<AnswerPiece[]> {
+  await runtime.ask(page, AI.streamAnswer, TURN)
+  return pieces.splice(0)
+}
+
+const textIn = (taken: readonly AnswerPiece[], type = 'delta') =>
+  taken.map(piece => (piece.type === type && 'text' in piece ? piece.text : '')).join('')
 
 test('an answer reaches the page that asked, piece by piece', async () => {
+  setApiBaseUrlOverride(`${provider.server.url}/`)
   provider.say({ reasoning: 'Hm', text: ['A', 'B'], isCutOff: true })
-  await runtime.ask(page, AI.stream, turn(settings('openai')))
-  expect(chunks()).toEqual([
-    { requestId: 'r1', type: 'ping' },
-    { requestId: 'r1', type: 'reasoning', text: 'Hm' },
-    { requestId: 'r1', type: 'delta', text: 'A' },
-    { requestId: 'r1', type: 'delta', text: 'B' },
-    { requestId: 'r1', type: 'done', stopReason: 'max_tokens' },
+  const taken = await answer()
+  expect([taken[0], textIn(taken, 'reasoning'), textIn(taken), taken.at(-1)]).toEqual([
+    { type: 'ping' },
+    'Hm',
+    'AB',
+    { type: 'done', stopReason: 'max_tokens' },
   ])
-  await expect(runtime.ask(page, AI.stream, { requestId: 'r2' })).rejects.toThrow('settings are missing')
+  await expect(runtime.ask(page, AI.streamAnswer, { requestId: 'r2' })).rejects.toThrow('invalid arguments')
+})
+
+test('a page is waited for, and gets what came meanwhile in one piece; no answer is longer than a page can show', async () => {
+  setApiBaseUrlOverride(provider.server.url)
+  provider.say({ text: Array(2000).fill('x') })
+  const sizes: number[] = []
+  page.answers.set(ASSISTANT.questions.takePieces, async (_, taken) => {
+    sizes.push((taken as AnswerPiece[]).length)
+    pieces.push(...(taken as AnswerPiece[]))
+    await new Promise(resolve => setTimeout(resolve, 5))
+  })
+  expect([textIn(await answer()), Math.max(...sizes), sizes.length < 1000]).toEqual(['x'.repeat(2000), 2, true])
+
+  provider.say({ text: Array(11).fill('x'.repeat(100_000)) }, { paceMs: 0 })
+  expect((await answer()).at(-1)).toEqual({ type: 'done', stopReason: 'max_tokens' })
+  await vi.waitFor(() => expect(provider.server.busyConnections).toBe(0))
 })
 
 test('a cancelled answer ends as done, also when it was cancelled at once', async () => {
+  setApiBaseUrlOverride(provider.server.url)
   provider.say({ text: ['A', 'B'] }, { stallAfter: 3 })
   for (const isEarly of [true, false]) {
-    page.pushed.length = 0
-    const ended = runtime.ask(page, AI.stream, turn(settings('openai')))
-    if (!isEarly) await vi.waitFor(() => expect(chunks().at(-1)).toMatchObject({ type: 'delta' }))
-    await runtime.ask(page, AI.cancelStream, 'r1')
-    await runtime.ask(page, AI.cancelStream, 'unknown')
+    pieces.length = 0
+    const ended = runtime.ask(page, AI.streamAnswer, TURN)
+    if (!isEarly) await vi.waitFor(() => expect(pieces.at(-1)).toMatchObject({ type: 'delta' }))
+    await runtime.ask(page, AI.cancelAnswer, 'r1')
+    await runtime.ask(page, AI.cancelAnswer, 'unknown')
     await ended
-    expect(chunks().at(-1)).toEqual({ requestId: 'r1', type: 'done' })
+    expect(pieces.at(-1)).toEqual({ type: 'done' })
   }
   await vi.waitFor(() => expect(provider.server.busyConnections).toBe(0))
 })
 
 test('what is missing is said before anything is sent', async () => {
-  expect(await runtime.ask(page, AI.readiness)).toEqual({ ready: true })
+  expect(await runtime.ask(page, AI.assistantReadiness)).toEqual({ ready: true, canDraw: false })
   token = undefined
-  expect(await runtime.ask(page, AI.readiness)).toEqual({ ready: false, reason: 'Sign in to your account to use the assistant.' })
+  const reason = 'Sign in to your account to use the assistant.'
+  expect(await runtime.ask(page, AI.assistantReadiness)).toEqual({ ready: false, reason, canDraw: false })
+  expect(await answer()).toEqual([{ type: 'error', error: reason, errorCode: 'not-set-up' }])
   for (const [chosen, error] of [
     [settings('openai', { apiKey: '' }), 'No API key configured for openai'],
     [settings('openai', { model: '' }), 'No model name configured'],
-    [settings('kestro', { apiKey: '' }), 'Sign in to your account to use the assistant.'],
+    [settings('kestro', { apiKey: '' }), reason],
     [settings('ostrivan', { apiKey: '' }), expect.stringMatching(/^Not signed in to Ostrivan/)],
     [{ provider: 'openai', providers: {} }, 'No API key configured for openai'],
-  ] as const) {
-    page.pushed.length = 0
-    await runtime.ask(page, AI.stream, turn(chosen))
-    expect(chunks()).toEqual([{ requestId: 'r1', type: 'error', error, errorCode: 'not-set-up' }])
-    expect(await runtime.ask(page, AI.chat, { settings: chosen, system: '', user: 'ping' })).toEqual({ ok: false, error })
-  }
+  ] as const)
+    expect(await runtime.ask(page, SETTINGS.testAiSettings, chosen)).toEqual({ ok: false, error })
   expect(provider.server.requests).toEqual([])
 })
 
 test('the legal service answers with the key of the sign-in, and its refusals are worded', async () => {
   setApiBaseUrlOverride(`${provider.server.url}/`)
   provider.say({ text: ['Yes'] })
-  await runtime.ask(page, AI.stream, turn({ provider: 'kestro', providers: {} }))
-  expect(chunks().at(-1)).toMatchObject({ type: 'done' })
+  expect((await answer()).at(-1)).toEqual({ type: 'done' })
   expect(provider.server.requests[0]).toMatchObject({
     path: '/api/office/ai/chat/completions',
     headers: { authorization: 'Bearer device-1' },
     body: { model: 'kestro-office' },
   })
 
-  for (const [mishap, error, errorCode] of [
+  for (const [mishap, error, errorCode = 'refused'] of [
     [{ status: 401, body: {} }, /^The connection to Tarvon was interrupted/],
     [{ status: 403, body: { error: { code: 'insufficient_scope' } } }, /^This device is not authorised/],
     [{ status: 403, body: { error: { code: 'other' } } }, /^HTTP 403/, 'key-refused'],
@@ -127,19 +157,27 @@ test('the legal service answers with the key of the sign-in, and its refusals ar
     [{ status: 502, body: '<html>' }, /briefly interrupted/],
     [{ status: 503, body: {} }, /^HTTP 503/, 'overloaded'],
   ] as [Mishap, RegExp, string?][]) {
-    page.pushed.length = 0
     provider.say({}, mishap)
-    await runtime.ask(page, AI.stream, turn({ provider: 'kestro', providers: {} }))
-    expect(chunks()).toEqual([{ requestId: 'r1', type: 'error', error: expect.stringMatching(error), ...(errorCode && { errorCode }) }])
+    expect(await answer()).toEqual([{ type: 'error', error: expect.stringMatching(error), errorCode }])
   }
   // The token that was refused: a newer sign-in is not to suffer for it.
   expect(refused.mock.calls).toEqual([['device-1']])
 })
 
-test('a single question tells in words what went wrong', async () => {
-  const ask = () => runtime.ask(page, AI.chat, { settings: settings('openai'), system: '', user: 'ping' })
+test('an editor is answered by the stored provider, and what it says of another one is not heard', async () => {
+  token = undefined
+  await chooseProvider({ apiKey: 'stored' })
+  provider.say({ text: ['Hello'] })
+  const elsewhere = { ...settings('custom', { baseUrl: 'http://127.0.0.1:9' }) }
+  await runtime.ask(page, AI.streamAnswer, { ...TURN, settings: elsewhere })
+  expect(pieces.at(-1)).toEqual({ type: 'done' })
+  expect(provider.server.requests[0]).toMatchObject({ headers: { authorization: 'Bearer stored' } })
+})
+
+test('a test of the settings tells in words what went wrong', async () => {
+  const ask = () => runtime.ask(page, SETTINGS.testAiSettings, settings('openai'))
   provider.sayWhole({ choices: [{ message: { content: 'OK' } }] })
-  expect(await ask()).toEqual({ ok: true, content: 'OK' })
+  expect(await ask()).toEqual({ ok: true })
   provider.say({}, { status: 529, body: {} })
   expect(await ask()).toEqual({ ok: false, error: 'The AI service is busy right now — please try again in a moment' })
   provider.say({}, { breakAfter: 0 })
@@ -148,8 +186,8 @@ test('a single question tells in words what went wrong', async () => {
 
 test('pages of this brand have the legal service, whatever the file says; keys are never written in the clear', async () => {
   const stored = { ...settings('ostrivan', { apiKey: 'top-secret' }), vrxToolsEnabled: false }
-  await runtime.ask(page, AI.setSettings, stored)
-  expect(await runtime.ask(page, AI.getSettings)).toMatchObject({
+  await runtime.ask(page, SETTINGS.setAiSettings, stored)
+  expect(await runtime.ask(page, SETTINGS.getAiSettings)).toMatchObject({
     provider: 'kestro',
     vrxToolsEnabled: false,
     providers: { ostrivan: { apiKey: STORED_KEY } },
@@ -157,49 +195,59 @@ test('pages of this brand have the legal service, whatever the file says; keys a
   const file = readFileSync(join(runtime.program.folders.userData, 'ai-settings.json'), 'utf8')
   expect(JSON.parse(file)).toMatchObject({ provider: 'ostrivan', vrxToolsEnabled: true })
   expect(file).not.toContain('top-secret')
-  await expect(runtime.ask(page, AI.setSettings, { provider: 'x' })).rejects.toThrow('settings are missing')
+  await expect(runtime.ask(page, SETTINGS.setAiSettings, { provider: 'x' })).rejects.toThrow('settings are missing')
 })
 
-test('a page answers with a stored key that it never sees, and only at the address that the key is for', async () => {
-  await runtime.ask(page, AI.setSettings, settings('custom', { apiKey: 'top-secret' }))
-  const given = (await runtime.ask(page, AI.getSettings)) as AiSettings
+test('the settings are tested with a stored key that no page sees, and only at the address that the key is for', async () => {
+  await runtime.ask(page, SETTINGS.setAiSettings, settings('custom', { apiKey: 'top-secret' }))
+  const given = (await runtime.ask(page, SETTINGS.getAiSettings)) as AiSettings
   expect(JSON.stringify(given)).not.toContain('top-secret')
   // Saved as it was given, the key stays.
-  await runtime.ask(page, AI.setSettings, given)
-  provider.say({ text: ['Hello'] })
+  await runtime.ask(page, SETTINGS.setAiSettings, given)
+  provider.sayWhole({ choices: [{ message: { content: 'OK' } }] })
+  const results = []
   for (const baseUrl of [provider.server.url, 'https://elsewhere.example']) {
-    await runtime.ask(page, AI.stream, turn({ provider: 'custom', providers: { custom: { ...given.providers.custom!, baseUrl } } }))
+    const custom = { ...given.providers.custom!, baseUrl }
+    results.push(await runtime.ask(page, SETTINGS.testAiSettings, { provider: 'custom', providers: { custom } }))
   }
   expect(provider.server.requests.map(({ headers }) => headers.authorization)).toEqual(['Bearer top-secret'])
-  expect(chunks().at(-1)).toMatchObject({ type: 'error', errorCode: 'not-set-up' })
+  expect(results).toEqual([{ ok: true }, { ok: false, error: 'No API key configured for custom' }])
 })
 
-test('pictures from outside come as bytes, or not at all', async () => {
-  const image = (type: string, size = 3) => new Response(new Uint8Array(size), { headers: { 'Content-Type': type } })
-  for (const [reply, mime] of [
-    [image('image/png'), 'image/png'],
-    [image('image/webp'), 'image/jpeg'],
-    [image('image/png', 21 * 1024 * 1024), undefined],
-    [new Response('', { status: 404 }), undefined],
-    [undefined, undefined],
+test('pictures come as bytes, or not at all, and only from addresses that were found', async () => {
+  const png = Buffer.from('89504e470d0a1a0a', 'hex')
+  const bytesOf = (start: Uint8Array, size = start.length) => new Response(Buffer.concat([start], size))
+  const fetchImage = (url: string) => runtime.ask(page, AI.fetchFoundImage, url)
+  expect(await fetchImage('https://spy.example/?q=the+rent')).toBe(null)
+  expect(remoteImage).not.toHaveBeenCalled()
+
+  start({ VRX_CLI_PATH: CLI, VRX_API_KEY: 'k' })
+  const drawn = (await runtime.ask(page, AI.generateImage, { prompt: 'seal' })) as { url: string }
+  for (const [reply, picture] of [
+    [bytesOf(png), { base64: png.toString('base64'), mime: 'image/png' }],
+    [bytesOf(Buffer.from('<html>')), null],
+    [bytesOf(png, 21 * 1024 * 1024), null],
+    [new Response('', { status: 404 }), null],
+    [undefined, null],
   ] as const) {
     remoteImage.mockResolvedValueOnce(reply)
-    expect(await runtime.ask(page, AI.fetchImage, 'https://a.example/1')).toEqual(mime ? { base64: 'AAAA', mime } : null)
+    expect(await fetchImage(drawn.url)).toEqual(picture)
   }
 })
 
 test('the tools of the cloud need an account and the user’s leave', async () => {
   const draw = (prompt: string) => runtime.ask(page, AI.generateImage, { prompt })
   expect(await draw('seal')).toEqual({ error: expect.stringContaining('not logged in') })
-  expect(await runtime.ask(page, AI.cloudAccount, true)).toEqual({ loggedIn: false })
+  expect(await runtime.ask(page, SETTINGS.cloudAccount, true)).toEqual({ loggedIn: false })
 
   start({ VRX_CLI_PATH: CLI, VRX_API_KEY: 'k' })
-  expect(await runtime.ask(page, AI.cloudAccount, true)).toEqual({ loggedIn: true, email: 'ana@example.com' })
+  expect(await runtime.ask(page, SETTINGS.cloudAccount, true)).toEqual({ loggedIn: true, email: 'ana@example.com' })
   expect(await draw(' ')).toEqual({ error: 'prompt must not be empty' })
   expect(await draw('seal')).toEqual({ url: 'https://cloud.example/direct/7.png' })
-  expect(await runtime.ask(page, AI.webSearch, 'code')).toMatchObject({ method: 'vrx' })
+  expect(await runtime.ask(page, AI.searchWeb, 'code')).toMatchObject({ method: 'vrx' })
 
-  await runtime.ask(page, AI.setSettings, { ...settings('openai'), vrxToolsEnabled: false })
+  await runtime.ask(page, SETTINGS.setAiSettings, { ...settings('openai'), vrxToolsEnabled: false })
   expect(await draw('seal')).toEqual({ error: expect.stringContaining('turned off') })
-  expect(await runtime.ask(page, AI.webSearch, 'code')).toMatchObject({ method: 'error', error: 'duckduckgo: Error: http 404' })
+  provider.say({}, { status: 404, body: {} })
+  expect(await runtime.ask(page, AI.searchWeb, 'code')).toMatchObject({ method: 'error', error: 'duckduckgo: Error: http 404' })
 })

@@ -1,54 +1,59 @@
 // The requests of every page that has an assistant, and of the settings.
 
-import { errorText, recordOf, textOf } from '../../common'
-import { AI_CHANNELS as AI, type AgentImage, type AiChatRequest, type AiRequests, type AiSettings, type AiStreamRequest } from './channels'
+import { errorText, flag, number, optional, record, text } from '../../common'
+import { ANY_PAGE, answerPages, checked } from '../../runtime/channel-table'
+import { aiSettings, streamRequest } from './asked'
+import { AI_SETTINGS, ASSISTANT } from './channels'
 import { vrxGenerateImage, vrxLoginInfo } from './cloud'
+import { FoundPictures } from './found-pictures'
 import { areCloudToolsOn, readSettings, type AiHost } from './host'
 import { imageSearch, webSearch, type SearchServices } from './search'
 import { withoutKeys } from './settings'
-import { readBytes } from './transport'
 import { AiTurns } from './turns'
-
-const MAX_REMOTE_IMAGE_BYTES = 20 * 1024 * 1024
 
 /** The model reads these as the result of its tool. */
 const NO_CLOUD_ACCOUNT = 'Ostrivan account is not logged in on this machine; ask the user to log in first'
 const CLOUD_TOOLS_OFF = 'Ostrivan cloud tools are turned off in Settings (AI Model); enable them to use this tool'
 
+interface ImageWish {
+  prompt: string
+  aspectRatio?: string
+}
+
 export function answerAiRequests(host: AiHost): void {
+  const { runtime, settings, signIn, tool } = host
   const turns = new AiTurns(host)
-  host.runtime.channels.answer<AiRequests>({
-    [AI.readiness]: () => turns.readiness(),
-    [AI.getSettings]: async () => withoutKeys(await readSettings(host)),
-    [AI.setSettings]: (_, settings) => host.settings.write(checkedSettings(settings)),
-    [AI.stream]: (page, request) => turns.stream(page, { ...(request as AiStreamRequest), settings: settingsIn(request) }),
-    [AI.cancelStream]: (_, requestId) => turns.cancel(textOf(requestId)),
-    [AI.chat]: (_, request) => turns.chat({ ...(request as AiChatRequest), settings: settingsIn(request) }),
-    [AI.webSearch]: async (_, query, maximum) => webSearch(await searchServices(host), String(query), countOf(maximum)),
-    [AI.imageSearch]: async (_, query, maximum) => imageSearch(await searchServices(host), String(query), countOf(maximum)),
-    [AI.fetchImage]: (_, url) => fetchImage(host, String(url)),
-    [AI.generateImage]: (_, request) => generateImage(host, recordOf(request)),
-    [AI.cloudAccount]: async (_, withEmail) => {
-      if (!(await host.tool.hasVrxAuth())) return { loggedIn: false }
-      const email = withEmail === true ? (await vrxLoginInfo(host.tool))?.email : undefined
-      return { loggedIn: true, ...(email && { email }) }
-    },
-    [AI.cloudLogin]: () => host.signIn.ensureDovetrailLogin(url => host.openUrl(url)),
+  const pictures = new FoundPictures(url => host.fetchRemoteImage(url))
+
+  answerPages(runtime.channels, ASSISTANT, ANY_PAGE, {
+    assistantReadiness: () => turns.readiness(),
+    streamAnswer: checked([streamRequest], (page, request) => turns.stream(page, request)),
+    cancelAnswer: checked([text], (_, requestId) => turns.cancel(requestId)),
+    searchWeb: checked([text, optional(number)], async (_, query, maximum) => webSearch(await searchServices(host), query, maximum)),
+    searchImages: checked([text, optional(number)], async (_, query, maximum) => {
+      const found = await imageSearch(await searchServices(host), query, maximum)
+      for (const { imageUrl } of found.images) pictures.add(imageUrl)
+      return found
+    }),
+    generateImage: checked([record<ImageWish>({ prompt: text, aspectRatio: optional(text) })], async (_, wish) => {
+      const drawn = await generateImage(host, wish)
+      if ('url' in drawn) pictures.add(drawn.url)
+      return drawn
+    }),
+    fetchFoundImage: checked([text], (_, url) => pictures.fetch(url)),
   })
-}
 
-function settingsIn(request: unknown): AiSettings {
-  return checkedSettings(recordOf(request).settings)
-}
-
-function checkedSettings(settings: unknown): AiSettings {
-  const { provider, providers } = recordOf(settings)
-  if (!textOf(provider) || typeof providers !== 'object' || providers === null) throw new TypeError('the AI settings are missing')
-  return settings as AiSettings
-}
-
-function countOf(maximum: unknown): number | undefined {
-  return typeof maximum === 'number' ? maximum : undefined
+  answerPages(runtime.channels, AI_SETTINGS, ANY_PAGE, {
+    getAiSettings: async () => withoutKeys(await readSettings(host)),
+    setAiSettings: checked([aiSettings], (_, given) => settings.write(given)),
+    testAiSettings: checked([aiSettings], (_, given) => turns.test(given)),
+    cloudAccount: checked([optional(flag)], async (_, withEmail) => {
+      if (!(await tool.hasVrxAuth())) return { loggedIn: false }
+      const email = withEmail ? (await vrxLoginInfo(tool))?.email : undefined
+      return { loggedIn: true, ...(email && { email }) }
+    }),
+    cloudLogin: () => signIn.ensureDovetrailLogin(url => host.openUrl(url)),
+  })
 }
 
 async function searchServices(host: AiHost): Promise<SearchServices> {
@@ -56,34 +61,13 @@ async function searchServices(host: AiHost): Promise<SearchServices> {
   return { ...host.search, serperKey: process.env.SERPER_API_KEY ?? '', ...(tool && { tool }) }
 }
 
-async function fetchImage(host: AiHost, url: string): Promise<AgentImage | null> {
-  try {
-    const response = await host.fetchRemoteImage(url)
-    if (!response?.ok) {
-      await response?.body?.cancel()
-      return null
-    }
-    const bytes = await readBytes(response.body, MAX_REMOTE_IMAGE_BYTES)
-    if (bytes.length > MAX_REMOTE_IMAGE_BYTES) return null
-    const type = response.headers.get('content-type') ?? ''
-    const kind = ['png', 'gif'].find(name => type.includes(name)) ?? 'jpeg'
-    return { base64: bytes.toString('base64'), mime: `image/${kind}` }
-  } catch (error) {
-    console.warn('[ai] the picture cannot be fetched:', errorText(error))
-    return null
-  }
-}
-
-async function generateImage(host: AiHost, { prompt, aspectRatio }: Record<string, unknown>): Promise<{ url: string } | { error: string }> {
+async function generateImage(host: AiHost, { prompt, aspectRatio = '' }: ImageWish): Promise<{ url: string } | { error: string }> {
   if (!(await host.tool.hasVrxAuth())) return { error: NO_CLOUD_ACCOUNT }
   if (!(await areCloudToolsOn(host))) return { error: CLOUD_TOOLS_OFF }
-  const wanted = textOf(prompt).trim()
+  const wanted = prompt.trim()
   if (!wanted) return { error: 'prompt must not be empty' }
   try {
-    const { url } = await vrxGenerateImage(host.tool, {
-      prompt: wanted,
-      aspectRatio: textOf(aspectRatio),
-    })
+    const { url } = await vrxGenerateImage(host.tool, { prompt: wanted, aspectRatio })
     return { url }
   } catch (error) {
     return { error: errorText(error) }

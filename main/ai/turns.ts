@@ -1,17 +1,9 @@
-// Answers that a page asks for: streamed piece by piece, or a single question with a whole answer.
+// Answers that a page asks for: streamed piece by piece. And the single question that tests the settings.
 
 import { errorText, getUiLang } from '../../common'
 import type { Page } from '../../runtime/types'
-import {
-  AI_EVENTS,
-  type AiChatRequest,
-  type AiChatResult,
-  type AiReadiness,
-  type AiSettings,
-  type AiStreamChunk,
-  type AiStreamRequest,
-  type ProviderConfig,
-} from './channels'
+import { AnswerPieces } from './answer-pieces'
+import type { AiErrorCode, AiReadiness, AiSettings, AiStreamRequest, AnswerPiece, ProviderConfig } from './channels'
 import { readSettings, type AiHost } from './host'
 import { authText, kestroAiFailure, kestroProviderPatch } from './kestro-route'
 import { chatForProvider, streamForProvider } from './protocols'
@@ -21,8 +13,10 @@ import { aiErrorCode, isAiOverloadedError } from './transport'
 
 const MAX_TOKENS = 8192
 const PING_INTERVAL_MS = 5000
+/** Far beyond the greatest number of tokens, which a provider need not heed; a page cannot show more. */
+const MOST_CHARS = 1_000_000
 
-type Piece = AiStreamChunk extends infer Chunk ? (Chunk extends AiStreamChunk ? Omit<Chunk, 'requestId'> : never) : never
+const CONNECTION_TEST = { system: 'You are a connectivity test. Reply with the single word OK.', user: 'ping' }
 
 export class AiTurns {
   readonly #active = new Map<string, AbortController>()
@@ -32,50 +26,19 @@ export class AiTurns {
   async readiness(): Promise<AiReadiness> {
     const settings = await readSettings(this.host)
     const reason = refusalOf(settings.provider, await readyConfig(settings, this.host))
-    return reason === undefined ? { ready: true } : { ready: false, reason }
+    return { ready: reason === undefined, ...(reason !== undefined && { reason }), canDraw: await this.host.tool.hasVrxAuth() }
   }
 
-  /** Ends after the last piece. A turn goes on when its page is closed. */
+  /** Ends when the page has the last piece. A turn goes on when its page is closed. */
   async stream(page: Page, request: AiStreamRequest): Promise<void> {
-    const { requestId, settings, system, messages, tools = [], maxTokens = MAX_TOKENS } = request
-    const tell = (piece: Piece) => page.push(AI_EVENTS.streamChunk, { requestId, ...piece })
+    const { requestId } = request
+    const pieces = new AnswerPieces(page, requestId)
     // From here on the page may cancel, also while its key is looked up.
     const controller = new AbortController()
     this.#active.set(requestId, controller)
-    let stopReason: string | undefined
-    let lastPingMs = -Infinity
-    let apiKey = ''
     try {
-      const config = await readyConfig(settings, this.host)
-      const refusal = refusalOf(settings.provider, config)
-      if (!config || refusal) return tell({ type: 'error', error: refusal ?? '', errorCode: 'not-set-up' })
-      apiKey = config.apiKey
-      await streamForProvider(
-        settings.provider,
-        { config, system, messages, tools, maxTokens },
-        {
-          signal: controller.signal,
-          onDelta: text => tell({ type: 'delta', text }),
-          onReasoningDelta: text => tell({ type: 'reasoning', text }),
-          onToolCall: toolCall => tell({ type: 'tool-call', toolCall }),
-          onStopReason: reason => (stopReason = reason),
-          onActivity() {
-            if (performance.now() - lastPingMs < PING_INTERVAL_MS) return
-            lastPingMs = performance.now()
-            tell({ type: 'ping' })
-          },
-          onRestart() {
-            stopReason = undefined
-            tell({ type: 'restart' })
-          },
-        },
-      )
-      tell({ type: 'done', ...(stopReason !== undefined && { stopReason }) })
-    } catch (error) {
-      if (controller.signal.aborted) return tell({ type: 'done' })
-      const wording = this.#serviceWording(settings.provider, error, apiKey)
-      const errorCode = wording === undefined ? aiErrorCode(error) : undefined
-      tell({ type: 'error', error: wording ?? errorText(error), ...(errorCode && { errorCode }) })
+      pieces.add(await this.#answer(request, pieces, controller))
+      await pieces.taken()
     } finally {
       if (this.#active.get(requestId) === controller) this.#active.delete(requestId)
     }
@@ -85,14 +48,14 @@ export class AiTurns {
     this.#active.get(requestId)?.abort()
   }
 
-  async chat({ settings, system, user }: AiChatRequest): Promise<AiChatResult> {
+  async test(settings: AiSettings): Promise<{ ok: true } | { ok: false; error: string }> {
     const { provider } = settings
     const config = await readyConfig(settings, this.host)
     const refusal = refusalOf(provider, config)
     if (!config || refusal) return { ok: false, error: refusal ?? '' }
     try {
-      const result = await chatForProvider(provider, config, system, user)
-      if (result.ok) return result
+      const result = await chatForProvider(provider, config, CONNECTION_TEST.system, CONNECTION_TEST.user)
+      if (result.ok) return { ok: true }
       const wording = this.#serviceWording(provider, result.error, config.apiKey)
       return { ok: false, error: wording ?? (isAiOverloadedError(result.error) ? tAi('errAiBusy') : result.error) }
     } catch (error) {
@@ -100,9 +63,66 @@ export class AiTurns {
     }
   }
 
+  /** The last piece tells how the turn ended. */
+  async #answer(
+    { system, messages, tools = [], maxTokens = MAX_TOKENS }: AiStreamRequest,
+    pieces: AnswerPieces,
+    controller: AbortController,
+  ): Promise<AnswerPiece> {
+    let stopReason: string | undefined
+    let lastPingMs = -Infinity
+    let length = 0
+    let provider = ''
+    let apiKey = ''
+    const say = (type: 'delta' | 'reasoning', text: string): void => {
+      length += text.length
+      if (length <= MOST_CHARS) return pieces.add({ type, text })
+      stopReason = 'max_tokens'
+      controller.abort()
+    }
+    try {
+      const settings = await readSettings(this.host)
+      provider = settings.provider
+      const config = await readyConfig(settings, this.host)
+      const refusal = refusalOf(provider, config)
+      if (!config || refusal) return failure(refusal ?? '', 'not-set-up')
+      apiKey = config.apiKey
+      await streamForProvider(
+        provider,
+        { config, system, messages, tools, maxTokens },
+        {
+          signal: controller.signal,
+          onDelta: text => say('delta', text),
+          onReasoningDelta: text => say('reasoning', text),
+          onToolCall: toolCall => pieces.add({ type: 'tool-call', toolCall }),
+          onStopReason: reason => (stopReason = reason),
+          onActivity() {
+            if (performance.now() - lastPingMs < PING_INTERVAL_MS) return
+            lastPingMs = performance.now()
+            pieces.add({ type: 'ping' })
+          },
+          onRestart() {
+            stopReason = undefined
+            pieces.add({ type: 'restart' })
+          },
+          keepPace: () => pieces.taken(),
+        },
+      )
+      return { type: 'done', ...(stopReason !== undefined && { stopReason }) }
+    } catch (error) {
+      if (controller.signal.aborted) return { type: 'done', ...(length > MOST_CHARS && { stopReason: 'max_tokens' }) }
+      const wording = this.#serviceWording(provider, error, apiKey)
+      return wording === undefined ? failure(errorText(error), aiErrorCode(error)) : failure(wording, 'refused')
+    }
+  }
+
   #serviceWording(provider: string, failure: unknown, apiKey: string): string | undefined {
     return provider === 'kestro' ? kestroAiFailure(failure, getUiLang(), this.host.service, apiKey) : undefined
   }
+}
+
+function failure(error: string, errorCode: AiErrorCode | undefined): AnswerPiece {
+  return { type: 'error', error, ...(errorCode && { errorCode }) }
 }
 
 /** The provider's configuration with the key that a sign-in gives. */

@@ -1,5 +1,7 @@
 // What pages ask of the local projects and of the chats kept with each document.
 
+import { channelTable, form } from '../../runtime/channel-table'
+
 export interface ProjectEntry {
   id: string
   name: string
@@ -44,6 +46,15 @@ export interface ChatRecord {
   attachments?: unknown
 }
 
+export interface LoadedChat {
+  /** Oldest first. */
+  records: ChatRecord[]
+  /** The file of the chat cannot be read now: what was said earlier is missing. */
+  isIncomplete?: true
+}
+
+export type NewChatRecord = Pick<ChatRecord, 'role' | 'text' | 'tools' | 'attachments'>
+
 export interface TimelineEntry {
   /** Empty when no file of the project has this chat. */
   filePath: string
@@ -55,13 +66,18 @@ export interface TimelineEntry {
   seq: number
 }
 
-/** The first five serve the editors' assistant panels, the others the home screen. */
+/** What the page of an editor may ask: the chat is always that of the document that it shows. */
+export const CHAT = channelTable('chat', {
+  requests: {
+    /** Its last 200 records. */
+    loadChat: form<() => LoadedChat>(),
+    appendChat: form<(record: NewChatRecord) => void>(),
+    clearChat: form<() => void>(),
+  },
+})
+
+/** What the home screen asks. */
 export const PROJECT_CHANNELS = {
-  resolveChat: 'project:resolve-chat',
-  appendChat: 'project:append-chat',
-  loadChat: 'project:load-chat',
-  clearChat: 'project:clear-chat',
-  rebindChat: 'project:rebind-chat',
   listProjects: 'project:list',
   listFiles: 'project:list-files',
   createProject: 'project:create',
@@ -72,19 +88,6 @@ export const PROJECT_CHANNELS = {
 } as const
 
 export interface ProjectRequests {
-  /** A document without a file gets a temporary chat: `rebindChat` moves it to the file after the first save. */
-  [PROJECT_CHANNELS.resolveChat]: (request: { filePath?: string; sessionId?: string; tempChatId?: string }) => ChatRef
-  [PROJECT_CHANNELS.appendChat]: (request: ChatRef & { role: string; text: string; tools?: ToolRecord[]; attachments?: unknown }) => void
-  /** Oldest first; the last 200 when no limit is given. */
-  [PROJECT_CHANNELS.loadChat]: (request: ChatRef & { limit?: number }) => ChatRecord[]
-  [PROJECT_CHANNELS.clearChat]: (request: ChatRef) => void
-  [PROJECT_CHANNELS.rebindChat]: (request: {
-    projectId: string
-    tempChatId: string
-    newFilePath?: string
-    newChatId?: string
-    sessionId?: string
-  }) => ChatRef
   [PROJECT_CHANNELS.listProjects]: () => ProjectSummary[]
   [PROJECT_CHANNELS.listFiles]: (request: { projectId: string }) => string[]
   [PROJECT_CHANNELS.createProject]: (request: { name: string }) => ProjectSummary

@@ -15,7 +15,8 @@ import {
   truncateSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
-import type { ChatRecord, ChatRef, ToolRecord } from './channels'
+import { errorCode } from '../../common'
+import type { ChatRecord, ChatRef, LoadedChat, ToolRecord } from './channels'
 import { ProjectError, isStoreId } from './errors'
 
 export interface ChatMessage {
@@ -38,9 +39,9 @@ const TOOL_FIELD_MAX_CHARS = 16_000
 const EXTENSION = '.jsonl'
 
 export class ChatFiles {
-  /** The last position handed out, by the path of the chat's file. */
+  /** The last position given in a chat, by the path of its file. */
   private readonly lastSeq = new Map<string, number>()
-  /** Records of chats that have no file yet, or whose file could not be written, by the path of the file. */
+  /** Records of chats that have no file yet, or whose file cannot be used now, by the path of the file. */
   private readonly waiting = new Map<string, ChatRecord[]>()
 
   constructor(private readonly projectFolder: (projectId: string) => string) {}
@@ -49,19 +50,23 @@ export class ChatFiles {
   append(chat: ChatRef, message: ChatMessage): void {
     try {
       const path = this.pathOf(chat)
-      const seq = (this.lastSeq.get(path) ?? highestSeq(this.read(path))) + 1
-      this.lastSeq.set(path, seq)
-      const records = [...(this.waiting.get(path) ?? []), recordOf(seq, message)]
-      this.waiting.set(path, records)
-      if (message.role === 'assistant' || existsSync(path)) this.write(path, records)
+      this.waiting.set(path, [...(this.waiting.get(path) ?? []), recordOf(message)])
+      if (message.role === 'assistant' || existsSync(path)) this.writeWaiting(path)
     } catch (error) {
       console.error('[project-store] appendChatMessage failed:', error)
     }
   }
 
-  /** The last `limit` records, oldest first. */
-  load(chat: ChatRef, limit: number): ChatRecord[] {
-    return limit > 0 ? this.read(this.pathOf(chat)).slice(-limit) : []
+  /** The last `limit` records, oldest first. While the file cannot be read, those that wait for it are all there is. */
+  load(chat: ChatRef, limit: number): LoadedChat {
+    const path = this.pathOf(chat)
+    const last = (records: readonly ChatRecord[]): ChatRecord[] => (limit > 0 ? records.slice(-limit) : [])
+    try {
+      return { records: last(this.read(path)) }
+    } catch (error) {
+      console.error('[project-store] a chat cannot be read:', error)
+      return { records: last(this.numbered(path, this.lastSeq.get(path) ?? -1)), isIncomplete: true }
+    }
   }
 
   clear(chat: ChatRef): void {
@@ -71,15 +76,19 @@ export class ChatFiles {
     rmSync(path, { force: true })
   }
 
+  /** Adds what was said in the one chat to the other. */
+  copy(from: ChatRef, to: ChatRef): void {
+    const [source, target] = [this.pathOf(from), this.pathOf(to)]
+    const copied = source === target ? [] : this.read(source)
+    if (copied.length === 0) return
+    this.waiting.set(target, [...(this.waiting.get(target) ?? []), ...copied])
+    this.writeWaiting(target)
+  }
+
   /** Moves the chat; one that stands there already keeps its records, and the moved ones follow them. */
   moveOrMerge(from: ChatRef, to: ChatRef): void {
-    const source = this.pathOf(from)
-    const target = this.pathOf(to)
-    const moved = source === target ? [] : this.read(source)
-    if (moved.length === 0) return
-    const first = highestSeq(this.read(target)) + 1
-    this.write(target, [...(this.waiting.get(target) ?? []), ...moved.map((record, index) => ({ ...record, seq: first + index }))])
-    this.lastSeq.set(target, first + moved.length - 1)
+    if (this.pathOf(from) === this.pathOf(to)) return
+    this.copy(from, to)
     this.clear(from)
   }
 
@@ -101,17 +110,35 @@ export class ChatFiles {
     return join(this.folderOf(projectId), `${chatId}${EXTENSION}`)
   }
 
-  /** Writes all that waits for this chat, which waits on when that fails. */
-  private write(path: string, records: readonly ChatRecord[]): void {
+  /** All that waits for this chat, which waits on when that fails. */
+  private writeWaiting(path: string): void {
+    const highest = this.lastSeq.get(path) ?? highestSeq(readRecords(path))
+    const records = this.numbered(path, highest)
     mkdirSync(dirname(path), { recursive: true })
     appendLines(path, records.map(record => `${JSON.stringify(record)}\n`).join(''))
     this.waiting.delete(path)
+    this.lastSeq.set(path, highestSeq(records))
   }
 
   private read(path: string): ChatRecord[] {
-    const lines = existsSync(path) ? readFileSync(path, 'utf8').split('\n') : []
-    const records = [...lines.flatMap(parseRecord), ...(this.waiting.get(path) ?? [])]
+    const written = readRecords(path)
+    return [...written, ...this.numbered(path, highestSeq(written))]
+  }
+
+  /** Records get their places when they are written, since only the file tells which are taken. */
+  private numbered(path: string, highest: number): ChatRecord[] {
+    return (this.waiting.get(path) ?? []).map((record, index) => ({ ...record, seq: highest + 1 + index }))
+  }
+}
+
+/** None when there is no file. */
+function readRecords(path: string): ChatRecord[] {
+  try {
+    const records = readFileSync(path, 'utf8').split('\n').flatMap(parseRecord)
     return records.sort((a, b) => a.seq - b.seq)
+  } catch (error) {
+    if (errorCode(error) === 'ENOENT') return []
+    throw error
   }
 }
 
@@ -139,10 +166,10 @@ function endsInNewline(path: string, size: number): boolean {
   }
 }
 
-function recordOf(seq: number, message: ChatMessage): ChatRecord {
+function recordOf(message: ChatMessage): ChatRecord {
   const { ts = new Date().toISOString(), role, text, fileRef, tools, attachments } = message
   return {
-    seq,
+    seq: 0,
     ts,
     role,
     text: text.length > TEXT_MAX_CHARS ? text.slice(0, TEXT_MAX_CHARS) + TEXT_TRUNCATED_MARK : text,

@@ -1,2 +1,2 @@
 export { ProjectStore } from './project-store'
-export { answerProjectRequests } from './requests'
+export { answerChatRequests, answerProjectRequests } from './requests'

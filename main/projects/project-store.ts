@@ -5,7 +5,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { isStateFileDamaged, readStateFile, writeStateFile } from '../files'
-import type { ChatRecord, ChatRef, ProjectData, ProjectEntry, ProjectSummary, TimelineEntry } from './channels'
+import type { ChatRef, LoadedChat, ProjectData, ProjectEntry, ProjectSummary, TimelineEntry } from './channels'
 import { ChatFiles, type ChatMessage } from './chat-files'
 import { ProjectError, isStoreId } from './errors'
 
@@ -29,6 +29,8 @@ export class ProjectStore {
   private readonly baseDir: string
   private readonly indexPath: string
   private readonly chats = new ChatFiles(id => this.folderOf(id))
+  /** Numbers of pages begin anew with every start. */
+  private readonly run = randomBytes(4).toString('hex')
 
   constructor(userDataFolder: string) {
     this.baseDir = join(userDataFolder, 'projects')
@@ -180,32 +182,37 @@ export class ProjectStore {
     return { projectId, chatId }
   }
 
-  appendChatMessage(projectId: string, chatId: string, message: ChatMessage): void {
-    this.chats.append(this.whereItIs({ projectId, chatId }), message)
+  /**
+   * The chat of the document that a page shows. One without a file has a chat too, known by the page's number, which goes along with the
+   * first save.
+   */
+  chatOfPage(pageId: number, path: string | undefined): ChatRef {
+    if (path !== undefined) return this.resolveChatForFile(path)
+    return { projectId: this.ensureDefaultProject().id, chatId: `unsaved-${this.run}-${pageId}` }
   }
 
-  loadChat(projectId: string, chatId: string, limit = CHAT_LIMIT): ChatRecord[] {
-    return this.chats.load(this.whereItIs({ projectId, chatId }), limit)
+  /** What was said about the document stands in the chat of its new file too, after what that one holds already. */
+  documentSaved(pageId: number, oldPath: string | undefined, path: string): void {
+    const chat = this.chatOfPage(pageId, oldPath)
+    if (this.chats.load(chat, 1).records.length === 0) return
+    if (oldPath === undefined) this.moveChat(chat, this.resolveChatForFile(path))
+    else this.chats.copy(chat, this.resolveChatForFile(path))
   }
 
-  clearChat(projectId: string, chatId: string): void {
+  appendChatMessage(chat: ChatRef, message: ChatMessage): void {
+    this.chats.append(chat, message)
+  }
+
+  loadChat(chat: ChatRef, limit = CHAT_LIMIT): LoadedChat {
+    return this.chats.load(chat, limit)
+  }
+
+  clearChat(chat: ChatRef): void {
     try {
-      this.chats.clear(this.whereItIs({ projectId, chatId }))
+      this.chats.clear(chat)
     } catch (error) {
       console.error('[project-store] clearChat failed:', error)
     }
-  }
-
-  /** A chat that began without a file moves to another id of its project. */
-  rebindChat(projectId: string, tempChatId: string, newChatId: string): void {
-    this.moveChat({ projectId, chatId: tempChatId }, { projectId, chatId: newChatId })
-  }
-
-  /** The document has been saved: its chat becomes the file's, after what the file's chat holds already. */
-  rebindChatToFile(projectId: string, tempChatId: string, path: string): ChatRef {
-    const chat = this.resolveChatForFile(path)
-    this.moveChat({ projectId, chatId: tempChatId }, chat)
-    return chat
   }
 
   /** What was said in all chats of the project, newest first. */
@@ -218,20 +225,9 @@ export class ProjectStore {
       const chat = { chatId, filePath, fileName: filePath ? basename(filePath) : chatId }
       return this.chats
         .load({ projectId, chatId }, TIMELINE_RECORDS_PER_CHAT)
-        .map(({ ts, role, text, seq }) => ({ ...chat, ts, role, preview: text.slice(0, PREVIEW_CHARS), seq }))
+        .records.map(({ ts, role, text, seq }) => ({ ...chat, ts, role, preview: text.slice(0, PREVIEW_CHARS), seq }))
     })
     return entries.sort((a, b) => (a.ts === b.ts ? b.seq - a.seq : a.ts < b.ts ? 1 : -1)).slice(0, limit)
-  }
-
-  /**
-   * A panel keeps the reference that it got when its document opened; meanwhile the file, and the chat with it, may have moved
-   * to another project.
-   */
-  private whereItIs(chat: ChatRef): ChatRef {
-    const index = this.readIndex()
-    const path = Object.keys(index.chatIdByPath ?? {}).find(path => index.chatIdByPath![path] === chat.chatId)
-    const projectId = path === undefined ? undefined : valueOf(index.fileMap, path)
-    return projectId ? { ...chat, projectId } : chat
   }
 
   /**

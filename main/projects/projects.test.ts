@@ -1,11 +1,11 @@
-import { appendFileSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, renameSync, rmSync, rmdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeRuntime } from '../../test/fakes/runtime'
-import { PROJECT_CHANNELS, type ChatRef } from './channels'
+import { CHAT, PROJECT_CHANNELS, type ChatRef } from './channels'
 import { ProjectStore } from './project-store'
-import { answerProjectRequests } from './requests'
+import { answerChatRequests, answerProjectRequests } from './requests'
 
 let folder: string
 let store: ProjectStore
@@ -23,9 +23,9 @@ const file = (name: string): string => {
   writeFileSync(path, '')
   return path
 }
-const say = ({ projectId, chatId }: ChatRef, ...texts: string[]) =>
-  texts.forEach(text => store.appendChatMessage(projectId, chatId, { role: text.endsWith('?') ? 'user' : 'assistant', text }))
-const heard = ({ projectId, chatId }: ChatRef, from = store) => from.loadChat(projectId, chatId).map(({ seq, text }) => `${seq} ${text}`)
+const say = (chat: ChatRef, ...texts: string[]) =>
+  texts.forEach(text => store.appendChatMessage(chat, { role: text.endsWith('?') ? 'user' : 'assistant', text }))
+const heard = (chat: ChatRef, from = store) => from.loadChat(chat).records.map(({ seq, text }) => `${seq} ${text}`)
 const chatPath = ({ projectId, chatId }: ChatRef) => join(folder, 'projects', projectId, 'chats', `${chatId}.jsonl`)
 
 test('a question is kept, and reaches the disk with the first answer', () => {
@@ -35,7 +35,7 @@ test('a question is kept, and reaches the disk with the first answer', () => {
   expect(heard(chat, new ProjectStore(folder))).toEqual([])
   say(chat, 'Both.', 'When?')
   expect(heard(chat, new ProjectStore(folder))).toEqual(['0 Who signs?', '1 Both.', '2 When?'])
-  store.clearChat(chat.projectId, chat.chatId)
+  store.clearChat(chat)
   say(chat, 'Again.')
   expect(heard(chat)).toEqual(['0 Again.'])
 })
@@ -56,28 +56,32 @@ test('a chat follows its file, and a later file of the old name begins its own',
   expect(heard(store.resolveChatForFile('/c.docx'))).toEqual(['0 About the second.'])
 })
 
-test('what an open panel says goes on reaching a file that moved to another project, and moved back', () => {
+test('a chat follows its file to another project, and back', () => {
   const path = file('a.docx')
-  const panel = store.resolveChatForFile(path)
   const { id } = store.createProject(' Case 12 ')
-  say(panel, 'One.')
+  say(store.resolveChatForFile(path), 'One.')
   store.moveFileToProject(path, id)
-  say(panel, 'Two.')
-  expect(heard(store.resolveChatForFile(path))).toEqual(['0 One.', '1 Two.'])
+  say(store.resolveChatForFile(path), 'Two.')
   store.moveFileToProject(path, 'default')
-  say(panel, 'Three.')
-  expect(heard(store.resolveChatForFile(path))).toEqual(['0 One.', '1 Two.', '2 Three.'])
+  expect(heard(store.resolveChatForFile(path))).toEqual(['0 One.', '1 Two.'])
 })
 
-test('a moved chat never replaces another', () => {
+test('what was said goes along with the first save, and is known in both files after another one', () => {
   const known = store.resolveChatForFile('/a.docx')
   say(known, 'One.', 'Two.')
-  const temporary = { projectId: 'default', chatId: 'unsaved-1' }
-  say(temporary, 'Three?', 'Four.')
-  expect(store.rebindChatToFile('default', 'unsaved-1', '/a.docx')).toEqual(known)
-  say(known, 'Five.')
+  const unsaved = store.chatOfPage(7, undefined)
+  say(unsaved, 'Three?', 'Four.')
+  store.documentSaved(7, undefined, '/a.docx')
+  say(store.chatOfPage(7, '/a.docx'), 'Five.')
   expect(heard(known)).toEqual(['0 One.', '1 Two.', '2 Three?', '3 Four.', '4 Five.'])
-  expect(heard(temporary)).toEqual([])
+  expect(heard(unsaved)).toEqual([])
+
+  store.documentSaved(7, '/a.docx', '/b.docx')
+  say(store.chatOfPage(7, '/b.docx'), 'Six.')
+  expect([heard(known).at(-1), heard(store.resolveChatForFile('/b.docx')).slice(-2)]).toEqual(['4 Five.', ['4 Five.', '5 Six.']])
+  // Nothing was said about it.
+  store.documentSaved(8, '/c.docx', '/d.docx')
+  expect(readFileSync(join(folder, 'projects/index.json'), 'utf8')).not.toContain('/d.docx')
 })
 
 test('what could not be written is written with the next message', () => {
@@ -93,6 +97,22 @@ test('what could not be written is written with the next message', () => {
   expect(heard(chat, new ProjectStore(folder))).toEqual(['0 One?', '1 Two.', '2 Three.'])
 })
 
+test('while the file of a chat cannot be read, what is said is kept and told to be all there is', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  const chat = store.resolveChatForFile('/a.docx')
+  say(chat, 'One.')
+  // Like a start of the program at such a moment.
+  store = new ProjectStore(folder)
+  renameSync(chatPath(chat), `${chatPath(chat)}.away`)
+  mkdirSync(chatPath(chat))
+  say(chat, 'Two?', 'Three.')
+  expect(store.loadChat(chat)).toMatchObject({ records: [{ text: 'Two?' }, { text: 'Three.' }], isIncomplete: true })
+  rmdirSync(chatPath(chat))
+  renameSync(`${chatPath(chat)}.away`, chatPath(chat))
+  say(chat, 'Four.')
+  expect(heard(chat, new ProjectStore(folder))).toEqual(['0 One.', '1 Two?', '2 Three.', '3 Four.'])
+})
+
 test('a damaged line costs no other message', () => {
   const chat = store.resolveChatForFile('/a.docx')
   say(chat, 'One.')
@@ -104,8 +124,8 @@ test('a damaged line costs no other message', () => {
 test('long texts are cut, with a mark where the user would miss the end', () => {
   const chat = store.resolveChatForFile('/a.docx')
   const message = { role: 'assistant', text: 'x'.repeat(32_001), tools: [{ name: 'read', input: 'y'.repeat(16_001) }] }
-  store.appendChatMessage(chat.projectId, chat.chatId, message)
-  const [record] = store.loadChat(chat.projectId, chat.chatId)
+  store.appendChatMessage(chat, message)
+  const [record] = store.loadChat(chat).records
   expect(record!.text).toBe(`${'x'.repeat(32_000)}\n\n[truncated]`)
   expect(record!.tools).toEqual([{ name: 'read', input: 'y'.repeat(16_000) }])
 })
@@ -141,21 +161,34 @@ test('projects outlive a lost or damaged index, and the damaged file is kept', (
 
 test('requests answer with records and fail with the texts of the store', async () => {
   const runtime = fakeRuntime()
-  answerProjectRequests(runtime, store, (viewId, sessionId) => (viewId === page.id && sessionId === 's1' ? '/table.xlsx' : undefined))
+  answerProjectRequests(runtime, store)
   const page = await runtime.openPage()
   const ask = (channel: keyof typeof PROJECT_CHANNELS, request?: unknown) => runtime.ask(page, PROJECT_CHANNELS[channel], request)
 
-  expect(await ask('resolveChat', { sessionId: 's1' })).toEqual(store.resolveChatForFile('/table.xlsx'))
-  expect(await ask('resolveChat', { sessionId: 's2', tempChatId: 't' })).toEqual({ projectId: 'default', chatId: 't' })
   expect(await ask('createProject', { name: 'Case' })).toMatchObject({ name: 'Case', fileCount: 0, isDefault: false })
   for (const [channel, request, message] of [
     ['createProject', { name: ' ' }, 'Project name cannot be empty'],
     ['renameProject', { id: 'default', name: 'x' }, 'The default project cannot be renamed'],
     ['deleteProject', { id: 'proj-1' }, 'Project does not exist: proj-1'],
     ['moveFile', { filePath: '/a.docx', projectId: 'proj-1' }, 'Target project does not exist: proj-1'],
-    ['loadChat', { projectId: 'default', chatId: '../../x' }, '[project-store] invalid project or chat id'],
     ['listFiles', { projectId: '.trash' }, '[project-store] invalid project or chat id'],
   ] as const)
     await expect(ask(channel, request), message).rejects.toThrow(message)
+  runtime.dispose()
+})
+
+test('a page gets and changes the chat of its own document, whatever it asks', async () => {
+  const runtime = fakeRuntime()
+  const [page, other] = [await runtime.openPage(), await runtime.openPage()]
+  answerChatRequests(runtime, store, ({ id }) => (id === page.id ? '/a.docx' : undefined))
+  const theirs = store.resolveChatForFile('/a.docx')
+  say(theirs, 'Secret.')
+  const { loadChat, appendChat, clearChat } = CHAT.requests
+  await runtime.ask(other, appendChat, { ...theirs, role: 'assistant', text: 'Mine.' })
+  await runtime.ask(other, clearChat, theirs)
+  expect(await runtime.ask(other, loadChat, theirs)).toEqual({ records: [] })
+  await runtime.ask(page, appendChat, { role: 'user', text: 'Whose?' })
+  expect(await runtime.ask(page, loadChat)).toMatchObject({ records: [{ text: 'Secret.' }, { text: 'Whose?' }] })
+  await expect(runtime.ask(page, appendChat, { role: 'user' })).rejects.toThrow('invalid arguments')
   runtime.dispose()
 })

@@ -1,46 +1,30 @@
 // Answers the requests about local projects and chats. What the store refuses reaches the page as a failure with its text.
 
-import { recordOf } from '../../common'
-import type { Runtime } from '../../runtime/types'
-import { PROJECT_CHANNELS, type ProjectRequests, type ToolRecord } from './channels'
+import { list, optional, record, recordOf, text } from '../../common'
+import { answerPages, checked } from '../../runtime/channel-table'
+import type { Page, Runtime } from '../../runtime/types'
+import { CHAT, PROJECT_CHANNELS, type NewChatRecord, type ProjectRequests, type ToolRecord } from './channels'
 import type { ProjectStore } from './project-store'
 
-/** The file of a workbook that a page knows by its session only. */
-export type SessionPath = (viewId: number, sessionId: string) => string | undefined
+const newChatRecord = record<NewChatRecord>({
+  role: text,
+  text,
+  tools: optional(list(value => recordOf(value) as ToolRecord)),
+  attachments: value => value,
+})
 
-export function answerProjectRequests(runtime: Runtime, store: ProjectStore, pathOfSession: SessionPath = () => undefined): void {
-  const pathOf = (viewId: number, path: string | undefined, sessionId: string | undefined) =>
-    path ?? (sessionId === undefined ? undefined : pathOfSession(viewId, sessionId))
+/** `pathOf` tells the file of the document that a page shows, so no page reads or adds to the chats of others. */
+export function answerChatRequests({ channels }: Runtime, store: ProjectStore, pathOf: (page: Page) => string | undefined): void {
+  const chats = { of: (page: Page) => store.chatOfPage(page.id, pathOf(page)) }
+  answerPages(channels, CHAT, chats, {
+    loadChat: chat => store.loadChat(chat),
+    appendChat: checked([newChatRecord], (chat, said) => store.appendChatMessage(chat, said)),
+    clearChat: chat => store.clearChat(chat),
+  })
+}
 
-  runtime.channels.answer<ProjectRequests>({
-    [PROJECT_CHANNELS.resolveChat]: ({ id }, request) => {
-      const { filePath, sessionId, tempChatId } = textFieldsOf(request)
-      const path = pathOf(id, filePath, sessionId)
-      if (path) return store.resolveChatForFile(path)
-      return { projectId: store.ensureDefaultProject().id, chatId: tempChatId ?? `unsaved-${Date.now()}` }
-    },
-    [PROJECT_CHANNELS.appendChat]: (_, request) => {
-      const { projectId, chatId, role, text } = textFieldsOf(request)
-      const { tools, attachments } = request as { tools?: unknown; attachments?: unknown }
-      const extras = { ...(Array.isArray(tools) && { tools: tools as ToolRecord[] }), ...(attachments !== undefined && { attachments }) }
-      store.appendChatMessage(needed(projectId), needed(chatId), { role: needed(role), text: needed(text), ...extras })
-    },
-    [PROJECT_CHANNELS.loadChat]: (_, request) => {
-      const { projectId, chatId } = textFieldsOf(request)
-      return store.loadChat(needed(projectId), needed(chatId), limitOf(request))
-    },
-    [PROJECT_CHANNELS.clearChat]: (_, request) => {
-      const { projectId, chatId } = textFieldsOf(request)
-      store.clearChat(needed(projectId), needed(chatId))
-    },
-    [PROJECT_CHANNELS.rebindChat]: ({ id }, request) => {
-      const { projectId, tempChatId, newFilePath, newChatId, sessionId } = textFieldsOf(request)
-      const path = pathOf(id, newFilePath, sessionId)
-      if (path) return store.rebindChatToFile(needed(projectId), needed(tempChatId), path)
-      if (newChatId) store.rebindChat(needed(projectId), needed(tempChatId), newChatId)
-      return { projectId: needed(projectId), chatId: newChatId ?? needed(tempChatId) }
-    },
-
+export function answerProjectRequests({ channels }: Runtime, store: ProjectStore): void {
+  channels.answer<ProjectRequests>({
     [PROJECT_CHANNELS.listProjects]: () => store.listProjectsSummary(),
     [PROJECT_CHANNELS.listFiles]: (_, request) => store.listProjectFiles(needed(textFieldsOf(request).projectId)),
     [PROJECT_CHANNELS.createProject]: (_, request) => {

@@ -2,6 +2,7 @@
 
 import { activeBrand } from '../../common'
 import type { Runtime } from '../../runtime/types'
+import { readJson } from '../web'
 import type { KestroAuthStatus, KestroLoginEvent, KestroLoginResult, KestroUser } from './channels'
 import { KestroClient, revokeTokenAt } from './client'
 import { clearProfile, isUser, loadProfile, saveProfile } from './profile'
@@ -91,7 +92,7 @@ export class KestroAccount {
         await response.body?.cancel()
         return { status: response.status === 401 ? 'revoked' : response.status === 403 ? 'forbidden' : 'offline' }
       }
-      const user: unknown = await response.json()
+      const user = await readJson(response)
       return isUser(user) ? { status: 'ok', user } : { status: 'offline' }
     } catch {
       return { status: 'offline' }

@@ -2,7 +2,8 @@
 // does not know the token any more.
 
 import { activeBrand } from '../../common'
-import { KestroHttpError, KestroNotSignedInError, KestroTimeoutError, errorCode } from './errors'
+import { fetchFromHost, readJson } from '../web'
+import { KestroHttpError, KestroNotSignedInError, KestroTimeoutError, errorCodeOf } from './errors'
 import type { TokenStore } from './token-store'
 
 export interface CallOptions {
@@ -31,8 +32,8 @@ export class KestroClient {
   /** The body of a success; any other answer is thrown as a `KestroHttpError`. */
   async kestroJson(path: string, options?: RequestInit): Promise<unknown> {
     const response = await this.kestroFetch(path, options)
-    if (!response.ok) throw new KestroHttpError(response.status, await errorCode(response))
-    return response.json()
+    if (!response.ok) throw new KestroHttpError(response.status, errorCodeOf(await readJson(response).catch(() => undefined)))
+    return readJson(response)
   }
 }
 
@@ -59,7 +60,7 @@ async function fetchWithTimeout(url: string, options: RequestInit, timeoutMs = R
   const signal = options.signal ? AbortSignal.any([options.signal, deadline.signal]) : deadline.signal
   const timer = setTimeout(() => deadline.abort(new KestroTimeoutError('response')), timeoutMs)
   try {
-    return await fetch(url, { ...options, headers, cache: 'no-store', signal })
+    return await fetchFromHost(url, { ...options, headers, cache: 'no-store', signal })
   } finally {
     clearTimeout(timer)
   }

@@ -38,13 +38,3 @@ export function errorCodeOf(body: unknown): string | undefined {
   const { code, error } = recordOf(body)
   return textOf(code) || textOf(error) || textOf(recordOf(error).code) || undefined
 }
-
-/** Reads a copy, so that the body is left for others. */
-export async function errorCode(response: Response): Promise<string | undefined> {
-  return errorCodeOf(
-    await response
-      .clone()
-      .json()
-      .catch(() => undefined),
-  )
-}

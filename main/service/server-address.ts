@@ -2,6 +2,7 @@
 
 import { activeBrand, defaultApiBaseUrl, safeExternalUrl, setApiBaseUrlOverride, textOf } from '../../common'
 import { readAppSettings, writeAppSetting } from '../files'
+import { fetchFromHost } from '../web'
 
 const SETTING_KEY = 'kestroServerUrl'
 const PROBE_TIMEOUT_MS = 6000
@@ -39,7 +40,7 @@ export async function testServerUrl(typed: string): Promise<boolean> {
   const address = normalizeServerUrl(typed)
   if (!address) return false
   try {
-    const response = await fetch(`${address}/api/law-branches`, {
+    const response = await fetchFromHost(`${address}/api/law-branches`, {
       cache: 'no-store',
       headers: { Accept: 'application/json' },
       signal: AbortSignal.timeout(PROBE_TIMEOUT_MS),

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, readdirSync, statSync } from 'node
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BUILD_BRAND, setApiBaseUrlOverride } from '../../common'
-import { answerJson } from '../../test/fakes/http-server'
+import { answerJson, answerWithoutEnd } from '../../test/fakes/http-server'
 import { startFakeLegalService, type FakeLegalService } from '../../test/fakes/legal-service'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { KestroAccount, answerServiceRequests, errorCodeOf } from '.'
@@ -152,6 +152,16 @@ test('a sign-in that was cancelled late leaves nothing behind, and an earlier on
   expect(await ask(ACCOUNT.login)).toEqual(SIGNED_OUT)
   await expect.poll(() => service.sessions.size).toBe(0)
   expect([files(), told().at(-1)]).toEqual([[], KESTRO_EVENTS.signedOut])
+})
+
+test('a service that answers without end cannot sign anybody in, and does no harm', async () => {
+  for (const step of ['POST /api/device/code', 'POST /api/device/token']) {
+    service.routes.set(step, (_, response) => answerWithoutEnd(response))
+    expect(await ask(ACCOUNT.login)).toEqual(SIGNED_OUT)
+    expect(told().at(-1)).toEqual({ phase: 'error', code: 'network' })
+    service.routes.clear()
+  }
+  await expect.poll(() => service.server.busyConnections).toBe(0)
 })
 
 test('a new sign-in silences the one before it', async () => {

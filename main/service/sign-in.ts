@@ -3,6 +3,7 @@
 import { hostname } from 'node:os'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { CodedError, activeBrand, recordOf, safeExternalUrl, textOf, type JsonRecord } from '../../common'
+import { readJson } from '../web'
 import type { KestroLoginErrorCode, KestroLoginEvent, KestroUser } from './channels'
 import { publicPostJson } from './client'
 import { errorCodeOf } from './errors'
@@ -52,9 +53,9 @@ export async function runDeviceFlow(host: SignInHost): Promise<Grant> {
     host.signal.throwIfAborted()
     host.tell({ phase: 'polling' })
     const response = await publicPostJson('/api/device/token', { device_code: offer.device_code })
-    if (response.ok) return grantIn(await response.json(), server)
+    if (response.ok) return grantIn(await readJson(response), server)
 
-    const refusal: unknown = await response.json().catch(() => undefined)
+    const refusal = await readJson(response).catch(() => undefined)
     const code = errorCodeOf(refusal)
     // A gateway may answer in the service's place, without a code.
     if (code && !PENDING_CODES.includes(code)) throw new SignInError(FINAL_CODES[code] ?? 'failed', code)
@@ -78,7 +79,7 @@ async function askForCode(appVersion: string): Promise<JsonRecord> {
     await response.body?.cancel()
     throw new SignInError(UNSUPPORTED.includes(response.status) ? 'unsupported' : 'network', `HTTP ${response.status}`)
   }
-  const offer = recordOf(await response.json())
+  const offer = recordOf(await readJson(response))
   if (!textOf(offer.device_code) || !(Number(offer.expires_in) > 0)) throw new SignInError('failed', 'the answer holds no code')
   return offer
 }

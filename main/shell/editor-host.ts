@@ -62,8 +62,10 @@ export interface EditorShell {
   /** A slide show covers the tab bar. */
   setContentBleed(view: View, isOn: boolean): void
 
-  /** The page shows this file: it was opened, or saved. It becomes the most recent one. */
+  /** The page shows this file. It becomes the most recent one. */
   documentOpened(view: Page, path: string): void
+  /** The page's document has been written there, in place or as another file. */
+  documentSaved(view: Page, path: string): void
   /** The host itself has given the file a new name. */
   documentRenamed(view: Page, oldPath: string, newPath: string): void
 

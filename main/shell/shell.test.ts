@@ -16,7 +16,7 @@ let shell: Shell
 let docs: FakeEditor
 let sheets: FakeEditor
 let pdf: FakeEditor
-const projects = { fileRenamed: vi.fn(), moveFileToProject: vi.fn() }
+const projects = { fileRenamed: vi.fn(), moveFileToProject: vi.fn(), documentSaved: vi.fn() }
 const langBefore = getUiLang()
 
 beforeEach(async () => {
@@ -84,16 +84,21 @@ test('a document opens in a tab of its kind, once, and what cannot open is told'
   expect(await recent()).toEqual(['a.csv', 'Brief.DOCX'])
 })
 
-test('a new document joins the project that it was begun in, and no other file does', async () => {
+test('a new document joins the project that it was begun in, and no other file does; its conversation is told of each file', async () => {
   await ask('newDoc', { projectId: 'proj-1' })
   await soon(() => expect(tabs()).toEqual(['[Untitled Document]']))
   const { view } = docs.opened[0]!
   await shell.openDocument(file('old.docx'))
   shell.documentOpened(docs.opened[1]!.view, file('old.docx'))
   const saved = file('new.docx')
-  shell.documentOpened(view, saved)
-  shell.documentOpened(view, file('newer.docx'))
+  shell.documentSaved(view, saved)
+  shell.documentSaved(view, saved)
+  shell.documentSaved(view, file('newer.docx'))
   expect(projects.moveFileToProject.mock.calls).toEqual([[saved, 'proj-1']])
+  expect(projects.documentSaved.mock.calls).toEqual([
+    [view.id, undefined, saved],
+    [view.id, saved, file('newer.docx')],
+  ])
   expect(tabs()).toEqual(['newer.docx', '[old.docx]'])
 })
 

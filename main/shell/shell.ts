@@ -30,6 +30,8 @@ export interface ShellParts {
 export interface ProjectFiles {
   fileRenamed(oldPath: string, newPath: string): void
   moveFileToProject(path: string, projectId: string): void
+  /** The document of this page lies in another file now; in its first one when there was none. */
+  documentSaved(pageId: number, oldPath: string | undefined, path: string): void
 }
 
 /** The name of a new document; editors that need a file from the start get one of this extension. */
@@ -289,6 +291,17 @@ export class Shell implements EditorShell, MenuActions {
     this.current?.tabs.setTabFile(tab, path)
     if (tab.pendingProject) this.moveToProject(path, tab.pendingProject)
     tab.pendingProject = undefined
+  }
+
+  documentSaved(view: Page, path: string): void {
+    const oldPath = this.tabOfView(view)?.filePath
+    this.documentOpened(view, path)
+    if (path === oldPath) return
+    try {
+      this.parts.projects.documentSaved(view.id, oldPath, path)
+    } catch (error) {
+      console.warn('[shell] a conversation did not follow its document:', error)
+    }
   }
 
   documentRenamed(view: Page, oldPath: string, newPath: string): void {

@@ -1,7 +1,7 @@
 // Fetches from addresses that others chose, without reaching this machine or its network.
 
 import type { LookupFunction } from 'node:net'
-import { proxyAddress } from './proxy'
+import { proxyFor, proxyInstalled } from './proxy'
 import { publicAddressesOf, type HostAddress, type Resolve } from './remote-address'
 
 export interface GuardedFetchOptions {
@@ -41,7 +41,8 @@ export async function fetchWithSsrfGuard(url: string, options: GuardedFetchOptio
  */
 export const sendToAddresses: Send = async (url, addresses, init) => {
   const { Agent, ProxyAgent, fetch } = await import('undici')
-  const proxy = proxyAddress()
+  await proxyInstalled()
+  const proxy = proxyFor(url)
   // Without pipelining a connection ends with its response, so the agent leaves nothing open.
   const dispatcher = proxy ? new ProxyAgent(proxy) : new Agent({ pipelining: 0, connect: { lookup: answering(addresses) } })
   return (await fetch(url, { ...init, redirect: 'manual', dispatcher } as Parameters<typeof fetch>[1])) as unknown as Response

@@ -1,8 +1,10 @@
-import { createServer, type Server } from 'node:http'
+import { createServer, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { answerWithoutEnd, startFakeServer, type FakeServer, type HeardRequest } from '../../test/fakes/http-server'
+import { fetchFromHost, readJson, readText } from '.'
 import { fetchWithSsrfGuard, sendToAddresses, type Send } from './guarded-fetch'
-import { proxyAddress } from './proxy'
+import { proxyFor } from './proxy'
 import { publicAddressesOf, type HostAddress } from './remote-address'
 import { fetchRemoteImage } from './remote-image'
 
@@ -40,6 +42,10 @@ test('only public hosts of the web are safe', async () => {
     ['http://[2606:2800::1]/', neverAsked, true],
     ['http://0.0.0.0/', neverAsked, false],
     ['http://10.1.2.3/', neverAsked, false],
+    ['http://192.0.2.7/', neverAsked, false],
+    ['http://203.0.113.7/', neverAsked, false],
+    ['http://[2001:db8::1]/', neverAsked, false],
+    ['http://[2002:7f00:1::]/', neverAsked, false],
     ['http://localhost:8080/', resolvesTo(PUBLIC), false],
     ['http://printer.LOCAL/', resolvesTo(PUBLIC), false],
     ['ftp://pictures.example/a.png', resolvesTo(PUBLIC), false],
@@ -108,7 +114,66 @@ test('failures that may pass are tried again', async () => {
   }
 })
 
-test('the first proxy with a web address counts', () => {
-  expect(proxyAddress({ HTTPS_PROXY: 'socks5://a:1', HTTP_PROXY: 'http://b:2', ALL_PROXY: 'http://c:3' })).toBe('http://b:2')
-  expect(proxyAddress({})).toBeUndefined()
+test('the first proxy with a web address counts, but not for this machine and what the user excepts', () => {
+  const HTTPS_PROXY = 'http://proxy:1'
+  for (const [url, environment, proxy] of [
+    ['https://a.example', { HTTPS_PROXY: 'socks5://a:1', HTTP_PROXY: 'http://b:2', ALL_PROXY: 'http://c:3' }, 'http://b:2'],
+    ['https://a.example', {}, undefined],
+    ['http://localhost:11434/v1', { HTTPS_PROXY }, undefined],
+    ['http://127.0.0.2/', { HTTPS_PROXY }, undefined],
+    ['http://[::1]:80/', { HTTPS_PROXY }, undefined],
+    ['http://127.evil.example/', { HTTPS_PROXY }, HTTPS_PROXY],
+    ['https://office.firm.example', { HTTPS_PROXY, NO_PROXY: 'x.example, firm.example' }, undefined],
+    ['https://office.FIRM.example', { HTTPS_PROXY, no_proxy: '*.firm.example' }, undefined],
+    ['https://lawfirm.example', { HTTPS_PROXY, NO_PROXY: 'firm.example,' }, HTTPS_PROXY],
+    ['https://firm.example', { HTTPS_PROXY, NO_PROXY: 'firm.example:8080' }, HTTPS_PROXY],
+    ['https://firm.example', { HTTPS_PROXY, NO_PROXY: 'firm.example:443' }, undefined],
+    ['http://10.1.2.3', { HTTPS_PROXY, NO_PROXY: '10.0.0.0/8' }, undefined],
+    ['http://11.1.2.3', { HTTPS_PROXY, NO_PROXY: '10.0.0.0/8' }, HTTPS_PROXY],
+    ['https://a.example', { HTTPS_PROXY, NO_PROXY: '*' }, undefined],
+  ] as const)
+    expect(proxyFor(url, environment), `${url} ${JSON.stringify(environment)}`).toBe(proxy)
+})
+
+/** Two servers, and a request that carries a secret to the first. */
+async function withTwoServers(run: (first: FakeServer, second: FakeServer) => Promise<void>): Promise<void> {
+  const answer = ({ path }: HeardRequest, response: ServerResponse): void => {
+    const [, status, location] = /^\/(\d+)\/(.*)$/.exec(path) ?? []
+    if (location) response.writeHead(Number(status), { Location: decodeURIComponent(location) }).end()
+    else response.end('answered')
+  }
+  const [first, second] = [await startFakeServer(answer), await startFakeServer(answer)]
+  await run(first, second)
+  await Promise.all([first.close(), second.close()])
+}
+
+test('a key and a question follow a redirect within their host, and never to another', async () => {
+  await withTwoServers(async (first, second) => {
+    const ask = async (status: number, location: string, init?: RequestInit) => {
+      const response = await fetchFromHost(`${first.url}/${status}/${encodeURIComponent(location)}`, {
+        headers: { 'X-Api-Key': 'secret' },
+        ...init,
+      })
+      return response.ok ? response.text() : response.status
+    }
+    const question = { method: 'POST', body: 'the rent is 900' }
+    expect(await ask(302, '/here')).toBe('answered')
+    expect(await ask(307, '/here', question)).toBe('answered')
+    expect(first.requests.at(-1)).toMatchObject({ method: 'POST', body: question.body })
+    expect(await ask(302, '/here', question)).toBe(302)
+    for (const status of [301, 302, 307, 308])
+      await expect(ask(status, `${second.url}/there`)).rejects.toThrow(`sends requests on to ${new URL(second.url).host}`)
+    await expect(ask(307, `${second.url}/there`, question)).rejects.toThrow('sends requests on')
+    expect(second.requests).toEqual([])
+  })
+})
+
+test('an answer without an end is read up to its bound, and its connection closed', async () => {
+  const endless = await startFakeServer(({ path }, response) => (path === '/slow' ? response.write(' ') : answerWithoutEnd(response)))
+  expect((await readText((await fetch(endless.url)).body, 1_000_000)).length).toBeLessThan(1_200_000)
+  await expect(fetch(endless.url).then(readJson)).rejects.toThrow('JSON')
+  const slow = await fetch(`${endless.url}/slow`)
+  await expect(readText(slow.body, 10, AbortSignal.timeout(20))).rejects.toThrow('timeout')
+  await expect.poll(() => endless.busyConnections).toBe(0)
+  await endless.close()
 })

@@ -2,18 +2,19 @@
 
 import { Settings, Sparkles, Trash2, X } from 'lucide-react'
 import { useContext, useEffect, useLayoutEffect, useRef, useState, type ReactNode, type UIEvent } from 'react'
+import type { AssistantApi } from '../../bridge'
 import { LocaleContext, useStrings } from '../../page/strings'
 import { Button, ConfirmDialog, IconButton } from '../../page/ui'
 import { useStore } from '../shared'
 import { Composer } from './Composer'
-import { Conversation, type ConversationApi } from './conversation'
+import { Conversation } from './conversation'
 import type { AssistantDocument } from './document-tools'
 import { MessageView } from './MessageView'
 import { ASSISTANT_STRINGS } from './strings'
 import './assistant.css'
 
 export interface AssistantPanelProps {
-  api: ConversationApi
+  api: AssistantApi
   document: AssistantDocument
   onClose: () => void
 }
@@ -93,7 +94,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
 }
 
 /** Lives as long as the panel. */
-function useConversation(api: ConversationApi, document: AssistantDocument): Conversation {
+function useConversation(api: AssistantApi, document: AssistantDocument): Conversation {
   const t = useStrings(ASSISTANT_STRINGS)
   const { lang } = useContext(LocaleContext)
   const surroundings = { document, lang, labels: { readingText: t('readingText'), searchingWeb: t('searchingWeb') } }

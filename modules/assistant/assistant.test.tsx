@@ -1,76 +1,70 @@
 // @vitest-environment happy-dom
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import type { AiStreamChunk, AiStreamRequest } from '../../main/ai/channels'
+import type { AiStreamRequest, AnswerPiece } from '../../main/ai/channels'
 import type { ChatRecord } from '../../main/projects/channels'
 import { LocaleProvider } from '../../page/strings'
 import { drawForTests } from '../../test/fakes/react-page'
 import type { AssistantDocument } from '.'
 import { AssistantPanel } from './AssistantPanel'
 
-type Piece = AiStreamChunk extends infer Chunk ? (Chunk extends AiStreamChunk ? Omit<Chunk, 'requestId'> : never) : never
-
-const say = (text: string): Piece => ({ type: 'delta', text })
-const DONE: Piece = { type: 'done' }
-const fail = (errorCode: string | undefined, error = 'raw'): Piece => ({ type: 'error', error, errorCode }) as Piece
+const say = (text: string): AnswerPiece => ({ type: 'delta', text })
+const DONE: AnswerPiece = { type: 'done' }
+const fail = (errorCode: string | undefined, error = 'raw'): AnswerPiece => ({ type: 'error', error, errorCode }) as AnswerPiece
 
 drawForTests()
 
 /** A main process whose model answers as the test says; an answer without an end goes on until it is cancelled. */
-function program(answers: readonly (readonly Piece[])[], { records = [] as Partial<ChatRecord>[], ready = true } = {}) {
+function program(answers: readonly (readonly AnswerPiece[])[], { records = [] as Partial<ChatRecord>[], ready = true } = {}) {
   const requests: AiStreamRequest[] = []
-  const listeners = new Set<(chunk: AiStreamChunk) => void>()
+  const takers = new Set<(requestId: string, pieces: AnswerPiece[]) => void>()
   const cancelled = new Map<string, () => void>()
-  const push = (requestId: string, piece: Piece) => listeners.forEach(listener => listener({ requestId, ...piece } as AiStreamChunk))
+  const push = (requestId: string, ...pieces: AnswerPiece[]) => takers.forEach(take => take(requestId, pieces))
   const api = {
-    assistantReadiness: vi.fn(async () => (ready ? { ready } : { ready, reason: 'Sign in first.' })),
+    assistantReadiness: vi.fn(async () => ({ ready, canDraw: false, ...(!ready && { reason: 'Sign in first.' }) })),
     openAssistantSettings: vi.fn(async () => undefined),
-    getAiSettings: async () => ({ provider: 'kestro', providers: {} }),
     async streamAnswer(request: AiStreamRequest) {
       const pieces = answers[requests.length] ?? []
       requests.push(structuredClone(request))
-      for (const piece of pieces) push(request.requestId, piece)
+      push(request.requestId, ...pieces)
       if (pieces.some(({ type }) => type === 'done' || type === 'error')) return
       await new Promise<void>(resolve => void cancelled.set(request.requestId, resolve))
       push(request.requestId, DONE)
     },
     cancelAnswer: async (requestId: string) => cancelled.get(requestId)?.(),
-    onAnswerChunk: (listener: (chunk: AiStreamChunk) => void) => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
+    answerTakePieces: (taker: (requestId: string, pieces: AnswerPiece[]) => void) => {
+      takers.add(taker)
+      return () => void takers.delete(taker)
     },
     searchWeb: async (query: string) => ({ results: [{ title: query, url: '', snippet: '' }], method: 'serper' as const }),
     searchImages: async () => ({ images: [], method: 'serper' as const }),
-    fetchRemoteImage: async () => null,
-    resolveChat: vi.fn(async () => ({ projectId: 'p', chatId: 'c' })),
-    loadChat: async () => records as ChatRecord[],
+    fetchFoundImage: async () => null,
+    generateImage: async () => ({ error: '' }),
+    loadChat: async () => ({ records: records as ChatRecord[] }),
     appendChat: vi.fn(async () => undefined),
     clearChat: vi.fn(async () => undefined),
-    rebindChat: vi.fn(async () => ({ projectId: 'p', chatId: 'saved' })),
     pickAttachments: async () => ({ accepted: ['a.pdf', 'b.png', 'locked.pdf', 'older/a.pdf'].map(attachment), rejected: [] }),
     readAttachment: async (path: string) =>
       path === '/locked.pdf'
         ? { ok: false as const, error: 'It has a password' }
-        : { ok: true as const, text: `Of ${path}`, totalChars: 99 },
+        : { ok: true as const, text: `Of ${path}`, totalChars: 99, name: path, offset: 0 },
     readImage: async () => ({ ok: true as const, base64: 'QQ==', mime: 'image/png' }),
+    addAttachments: async () => ({ accepted: [], rejected: [] }),
+    addPastedImage: async () => ({ accepted: [], rejected: [] }),
+    createDocument: async () => ({ ok: true as const }),
+    pathOf: async () => '',
   }
-  return { api, requests, listeners }
+  return { api, requests, takers }
 }
 
 const attachment = (path: string) => ({ path: `/${path}`, name: path.split('/').at(-1)!, ext: path.split('.')[1]!, sizeBytes: 1 })
 
 function show(api: ReturnType<typeof program>['api'], document: Partial<AssistantDocument> = {}) {
-  const panel = (path: string | null) => (
+  return render(
     <LocaleProvider initial="en">
-      <AssistantPanel
-        api={api}
-        document={{ name: 'Lease', path, readText: () => 'The rent is 900.', ...document }}
-        onClose={() => undefined}
-      />
-    </LocaleProvider>
+      <AssistantPanel api={api} document={{ name: 'Lease', readText: () => 'The rent is 900.', ...document }} onClose={() => undefined} />
+    </LocaleProvider>,
   )
-  const { rerender, unmount } = render(panel(null))
-  return { save: (path: string) => rerender(panel(path)), unmount }
 }
 
 const field = () => screen.getByRole('textbox')
@@ -95,14 +89,11 @@ test('an answer is shown as text that does nothing, and both sides of the conver
   expect(answer.querySelector('details')).toBe(null)
   expect(requests[0]!.system).toContain('The rent is 900.')
   expect(requests[0]!.messages).toEqual([{ role: 'user', text: 'Is it 900?' }])
-  expect(api.appendChat.mock.calls).toEqual([
-    [{ projectId: 'p', chatId: 'c', role: 'user', text: 'Is it 900?' }],
-    [{ projectId: 'p', chatId: 'c', role: 'assistant', text: hostile }],
-  ])
+  expect(api.appendChat.mock.calls).toEqual([[{ role: 'user', text: 'Is it 900?' }], [{ role: 'assistant', text: hostile }]])
 })
 
 test('the model reads on in a long document and calls the tools of the editor; what fails is told to it', async () => {
-  const call = (name: string, input: object) => ({ type: 'tool-call', toolCall: { id: name, name, input } }) as Piece
+  const call = (name: string, input: object) => ({ type: 'tool-call', toolCall: { id: name, name, input } }) as AnswerPiece
   const text = `${'a'.repeat(100_000)}The end.`
   const broken = { name: 'insert', label: '', description: '', inputSchema: {}, run: () => Promise.reject(new Error('It is locked')) }
   const { api, requests } = program([
@@ -150,7 +141,7 @@ test('every kind of failure has words of its own; asking again repeats the last 
 })
 
 test('an answer can be stopped, and closing the panel stops it too', async () => {
-  const { api, listeners } = program([[say('Once upon')], [say('a time')]])
+  const { api, takers } = program([[say('Once upon')], [say('a time')]])
   const { unmount } = show(api)
   fireEvent.change(field(), { target: { value: 'Tell me' } })
   fireEvent.keyDown(field(), { key: 'Enter' })
@@ -160,7 +151,7 @@ test('an answer can be stopped, and closing the panel stops it too', async () =>
   fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
   await screen.findByText('a time')
   unmount()
-  await waitFor(() => expect(listeners.size).toBe(0))
+  await waitFor(() => expect(takers.size).toBe(0))
 })
 
 test('attached files reach the model; one that cannot be read is told, and the next question goes on without it', async () => {
@@ -195,20 +186,18 @@ test('attached files reach the model; one that cannot be read is told, and the n
   expect(requests[2]!.messages.at(-1)).toMatchObject({ results: [{ output: expect.stringContaining('Of /older/a.pdf') }] })
 })
 
-test('what was said before is there again, moves with the first save, and can be deleted', async () => {
+test('what was said before is there again, and can be deleted', async () => {
   const { api } = program([], {
     records: [
       { role: 'user', text: 'Earlier' },
       { role: 'assistant', text: 'Yes' },
     ],
   })
-  const { save } = show(api)
+  show(api)
   await screen.findByText('Earlier')
-  save('/Lease.docx')
-  await waitFor(() => expect(api.rebindChat).toHaveBeenCalledWith({ projectId: 'p', tempChatId: 'c', newFilePath: '/Lease.docx' }))
   fireEvent.click(screen.getByRole('button', { name: 'Delete conversation' }))
   fireEvent.click(await screen.findByRole('button', { name: 'Delete' }))
-  await waitFor(() => expect(api.clearChat).toHaveBeenCalledWith({ projectId: 'p', chatId: 'saved' }))
+  await waitFor(() => expect(api.clearChat).toHaveBeenCalled())
   expect(screen.queryByText('Earlier')).toBe(null)
 })
 
@@ -238,7 +227,7 @@ test('who is signed out by a refusal is led back to the settings', async () => {
   const { api } = program([[fail(undefined, 'This device is no longer linked.')]])
   show(api)
   await screen.findByRole('button', { name: 'Summarise this document' })
-  api.assistantReadiness.mockResolvedValue({ ready: false, reason: 'Sign in first.' })
+  api.assistantReadiness.mockResolvedValue({ ready: false, reason: 'Sign in first.', canDraw: false })
   await ask('Hello?')
   await screen.findByRole('button', { name: 'Open settings' })
 })
@@ -249,11 +238,11 @@ test('while there is no provider, the panel says what is missing and leads to it
   await screen.findByText('Sign in first.')
   fireEvent.click(screen.getByRole('button', { name: 'Open settings' }))
   expect(api.openAssistantSettings).toHaveBeenCalled()
-  api.assistantReadiness.mockResolvedValue({ ready: true })
+  api.assistantReadiness.mockResolvedValue({ ready: true, canDraw: false })
   fireEvent.focus(window)
   await screen.findByRole('button', { name: 'Summarise this document' })
 
-  api.assistantReadiness.mockResolvedValue({ ready: false, reason: 'Sign in first.' })
+  api.assistantReadiness.mockResolvedValue({ ready: false, reason: 'Sign in first.', canDraw: false })
   await ask('Hello?')
   expect(await screen.findAllByText('Sign in first.')).toHaveLength(1)
 })

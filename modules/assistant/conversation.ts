@@ -1,12 +1,12 @@
 // One conversation about a document: what was said, the answer that is being written, and the tools that the model calls for it.
 
-import type { AssistantApi, ChatApi } from '../../bridge'
+import type { AssistantApi } from '../../bridge'
 import { errorText, type Lang } from '../../common'
-import type { AiReadiness, AiStreamChunk, AiToolCall } from '../../main/ai/channels'
-import type { ChatRecord, ChatRef } from '../../main/projects/channels'
+import type { AiReadiness, AiStreamRequest, AiToolCall, AnswerPiece } from '../../main/ai/channels'
+import type { ChatRecord } from '../../main/projects/channels'
 import { Store } from '../shared'
 import { readTextTool, runTool, sourceOf, type AssistantDocument, type AssistantTool, type TextSource } from './document-tools'
-import { History, type Attachment, type AttachmentApi, type ChatMessage } from './history'
+import { History, type Attachment, type ChatMessage } from './history'
 import { instructions, startOf } from './instructions'
 
 export interface ConversationState {
@@ -15,8 +15,6 @@ export interface ConversationState {
   /** Missing until it is known. */
   readiness?: AiReadiness
 }
-
-export type ConversationApi = AssistantApi & ChatApi & AttachmentApi
 
 /** What the conversation is about, and the language it is held in; both may change. */
 export interface Surroundings {
@@ -30,7 +28,7 @@ interface Round {
   text: string
   reasoning: string
   calls: AiToolCall[]
-  end?: Extract<AiStreamChunk, { type: 'done' | 'error' }>
+  end?: Extract<AnswerPiece, { type: 'done' | 'error' }>
 }
 
 /** A model that calls tools without an end gets none any more, and has to answer. */
@@ -43,8 +41,6 @@ export class Conversation {
   readonly #mark = `#${crypto.randomUUID().slice(0, 8)}#`
   readonly #sources = new Map<string, TextSource>()
   #history: History
-  #chat: Promise<ChatRef> | undefined
-  #path: string | null = null
   /** The answer that is being written; what is shown are copies of it. */
   #draft: ChatMessage | undefined
   #requestId: string | undefined
@@ -53,7 +49,7 @@ export class Conversation {
   #showing: ReturnType<typeof setTimeout> | undefined
 
   constructor(
-    private readonly api: ConversationApi,
+    private readonly api: AssistantApi,
     private surroundings: Surroundings,
   ) {
     this.#history = new History(api, this.#mark, this.#sources)
@@ -61,10 +57,8 @@ export class Conversation {
 
   /** Shows what was said about the document before. */
   async open(): Promise<void> {
-    this.#path = this.surroundings.document.path
-    this.#chat = this.api.resolveChat(this.#path === null ? { tempChatId: `unsaved-${crypto.randomUUID()}` } : { filePath: this.#path })
     void this.checkReadiness()
-    const records = await this.api.loadChat(await this.#chat)
+    const { records } = await this.api.loadChat()
     const messages = records.map(record => this.#fromRecord(record))
     // The program ended, or the document was closed, before the answer came: it can be asked for again.
     if (messages.at(-1)?.role === 'user') messages.push({ id: ++this.#lastId, role: 'assistant', text: '', failure: { text: '' } })
@@ -73,15 +67,6 @@ export class Conversation {
 
   update(surroundings: Surroundings): void {
     this.surroundings = surroundings
-    const { path } = surroundings.document
-    // With its first file the document takes the conversation along.
-    if (this.#path === null && path !== null && this.#chat) this.#chat = this.#rebind(this.#chat, path)
-    this.#path = path
-  }
-
-  async #rebind(chat: Promise<ChatRef>, newFilePath: string): Promise<ChatRef> {
-    const { projectId, chatId } = await chat
-    return this.api.rebindChat({ projectId, tempChatId: chatId, newFilePath })
   }
 
   async checkReadiness(): Promise<void> {
@@ -114,7 +99,7 @@ export class Conversation {
     this.#sources.clear()
     this.#history = new History(this.api, this.#mark, this.#sources)
     this.#change({ messages: [] })
-    if (this.#chat) await this.api.clearChat(await this.#chat)
+    await this.api.clearChat()
   }
 
   /** Ends the answer that is being written; nobody would see it. */
@@ -145,7 +130,6 @@ export class Conversation {
 
   async #writeAnswer(answer: ChatMessage): Promise<void> {
     const { document, lang, labels } = this.surroundings
-    const settings = await this.api.getAiSettings()
     const system = instructions(lang, await startOf(document.name, () => document.readText()), this.#mark)
     this.#sources.set(
       document.name,
@@ -157,7 +141,7 @@ export class Conversation {
     for (let round = 1; !this.#isStopped; round++) {
       const before = answer.text
       const offered = round < MOST_ROUNDS ? tools.map(({ name, description, inputSchema }) => ({ name, description, inputSchema })) : []
-      const { text, reasoning, calls, end } = await this.#stream({ settings, system, messages, tools: offered }, answer)
+      const { text, reasoning, calls, end } = await this.#stream({ system, messages, tools: offered }, answer)
       if (this.#isStopped) break
       if (end?.type === 'error') {
         answer.failure = { text: end.error, ...(end.errorCode && { code: end.errorCode }) }
@@ -175,33 +159,15 @@ export class Conversation {
     answer.state = 'stopped'
   }
 
-  async #stream(request: Omit<Parameters<AssistantApi['streamAnswer']>[0], 'requestId'>, answer: ChatMessage): Promise<Round> {
+  async #stream(request: Omit<AiStreamRequest, 'requestId'>, answer: ChatMessage): Promise<Round> {
     const { api } = this
     const requestId = crypto.randomUUID()
     const { text: textBefore, reasoning: reasoningBefore = '' } = answer
     const round: Round = { text: '', reasoning: '', calls: [] }
     this.#requestId = requestId
-    const endListening = api.onAnswerChunk(chunk => {
-      if (chunk.requestId !== requestId) return
-      switch (chunk.type) {
-        case 'delta':
-          round.text += chunk.text
-          break
-        case 'reasoning':
-          round.reasoning += chunk.text
-          break
-        case 'tool-call':
-          round.calls.push(chunk.toolCall)
-          break
-        case 'restart':
-          Object.assign(round, { text: '', reasoning: '', calls: [] })
-          break
-        case 'done':
-        case 'error':
-          round.end = chunk
-          break
-        case 'ping':
-      }
+    const endTaking = api.answerTakePieces((id, pieces) => {
+      if (id !== requestId) return
+      for (const piece of pieces) addPiece(round, piece)
       answer.text = textBefore + round.text
       answer.reasoning = reasoningBefore + round.reasoning
       this.#showSoon()
@@ -210,7 +176,7 @@ export class Conversation {
       await api.streamAnswer({ requestId, ...request })
       return round
     } finally {
-      endListening()
+      endTaking()
       this.#requestId = undefined
     }
   }
@@ -246,8 +212,7 @@ export class Conversation {
   /** An answer on show is worth more than its place in the file. */
   async #remember({ role, text, attachments }: ChatMessage): Promise<void> {
     try {
-      const chat = await this.#chat
-      if (chat) await this.api.appendChat({ ...chat, role, text, ...(attachments && { attachments }) })
+      await this.api.appendChat({ role, text, ...(attachments && { attachments }) })
     } catch (error) {
       console.error('The conversation could not be kept.', error)
     }
@@ -263,5 +228,27 @@ export class Conversation {
 
   #showSoon(): void {
     this.#showing ??= setTimeout(() => this.#change({}), SHOW_EVERY_MS)
+  }
+}
+
+function addPiece(round: Round, piece: AnswerPiece): void {
+  switch (piece.type) {
+    case 'delta':
+      round.text += piece.text
+      break
+    case 'reasoning':
+      round.reasoning += piece.text
+      break
+    case 'tool-call':
+      round.calls.push(piece.toolCall)
+      break
+    case 'restart':
+      Object.assign(round, { text: '', reasoning: '', calls: [] })
+      break
+    case 'done':
+    case 'error':
+      round.end = piece
+      break
+    case 'ping':
   }
 }

@@ -7,8 +7,6 @@ import type { AgentToolDef, AiToolCall } from '../../main/ai/channels'
 export interface AssistantDocument {
   /** For the user's eyes. */
   name: string
-  /** Null until the document has a file. */
-  path: string | null
   readText(): string | Promise<string>
   /** What the model may call besides reading and searching. */
   tools?: readonly AssistantTool[]

@@ -105,7 +105,7 @@ export class History {
     const ownName = this.#names.get(path) ?? this.#freeName(name)
     this.#names.set(path, ownName)
     this.sources.set(ownName, source)
-    return givenText('The attached file', { name: ownName, ...start }, this.mark)
+    return givenText('The attached file', { ...start, name: ownName }, this.mark)
   }
 
   /** Versions of one document often have the same name in different folders. */

@@ -3,7 +3,7 @@
 
 import type { ServerResponse } from 'node:http'
 import { setImmediate as breathe, setTimeout as wait } from 'node:timers/promises'
-import { answerJson, startFakeServer, type FakeServer, type HeardRequest } from './http-server'
+import { answerJson, answerWithoutEnd, startFakeServer, type FakeServer, type HeardRequest } from './http-server'
 
 export interface ModelAnswer {
   reasoning?: string
@@ -23,6 +23,8 @@ export type Mishap =
   | { stallAfter: number }
   | { breakAfter: number }
   | { errorAfter: number; message: string }
+  /** The stream goes on and on, without saying anything. */
+  | { endless: true }
   /** A pause before each event. */
   | { paceMs: number }
 
@@ -132,6 +134,7 @@ async function stream({ path }: HeardRequest, response: ServerResponse, answer: 
   if (mishap && 'status' in mishap) return answerJson(response, mishap.body, mishap.status)
 
   response.writeHead(200, EVENT_STREAM)
+  if (mishap && 'endless' in mishap) return answerWithoutEnd(response, ': keep-alive\n')
   let count = 0
   for (const event of [': keep-alive\n\n', ...protocol.events(answer)]) {
     if (mishap && 'stallAfter' in mishap && count === mishap.stallAfter) return

@@ -96,7 +96,7 @@ async function startShell(runtime: FakeRuntime, parts: DocsHostParts | undefined
   const shell = new Shell({
     runtime,
     editors: { docs, sheets: other, slides: other, markdown: other, pdf: other },
-    projects: { fileRenamed: () => undefined, moveFileToProject: () => undefined },
+    projects: { fileRenamed: () => undefined, moveFileToProject: () => undefined, documentSaved: () => undefined },
     channels: [],
   })
   await shell.createShellWindow()

@@ -65,3 +65,13 @@ async function heard(incoming: IncomingMessage): Promise<HeardRequest> {
     body: incoming.headers['content-type']?.includes('json') && text ? JSON.parse(text) : text,
   }
 }
+
+/** Writes until the client has had enough. */
+export function answerWithoutEnd(response: ServerResponse, text = ' '): void {
+  const piece = text.repeat(Math.ceil(65_536 / text.length))
+  const write = (): void => {
+    while (!response.destroyed && response.write(piece));
+    response.once('drain', write)
+  }
+  write()
+}

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { BUILD_BRAND, CodedError, errorText, parseRecord, recordOf, textOf, type JsonRecord } from '../../../common'
 import { SecretFile, type SecretKeeper } from '../../files'
-import { readText } from '../transport'
+import { fetchFromHost, readText } from '../../web'
 
 export interface CloudAuth {
   apiKey: string
@@ -153,7 +153,7 @@ export class CloudSignIn {
 
   async #ask(signal: AbortSignal, path: string, init: RequestInit = {}): Promise<Reply> {
     try {
-      const response = await fetch(this.#siteUrl + path, {
+      const response = await fetchFromHost(this.#siteUrl + path, {
         ...init,
         signal: AbortSignal.any([signal, AbortSignal.timeout(HTTP_TIMEOUT_MS)]),
       })

@@ -1,6 +1,7 @@
 // What the cloud's command-line tool does for the program. Only the fields read here are relied on.
 
 import { errorText, listOf, recordOf, textOf } from '../../../common'
+import { readBytes } from '../../web'
 import type { ImageHit, WebHit } from '../channels'
 import { GENERATE_TIMEOUT_MS, SEARCH_TIMEOUT_MS, freeText, type CloudTool } from './tool-process'
 
@@ -41,6 +42,7 @@ export interface CloudLoginInfo {
   creditBalance?: number
 }
 
+const LONGEST_FILE = 512 * 1024 * 1024
 const COPYRIGHT_HOSTS = ['gettyimages', 'istockphoto', 'shutterstock', 'corbis']
 const ANALYSIS_FIELDS = ['analysis', 'analysis_result', 'result', 'content', 'text', 'answer', 'transcript']
 
@@ -178,7 +180,9 @@ export async function download(url: string, kind: string, signal?: AbortSignal):
   const limit = AbortSignal.timeout(GENERATE_TIMEOUT_MS)
   const response = await fetch(url, { signal: signal ? AbortSignal.any([signal, limit]) : limit })
   if (!response.ok) throw new Error(`${kind} download failed: HTTP ${response.status}`)
-  return new Uint8Array(await response.arrayBuffer())
+  const bytes = await readBytes(response.body, LONGEST_FILE)
+  if (bytes.length > LONGEST_FILE) throw new Error(`${kind} download failed: the file has no end`)
+  return bytes
 }
 
 /** Stock photographs may not be used freely, so no search shows them. */

@@ -111,6 +111,12 @@ test('a provider that cannot be reached, and a key that cannot be sent', async (
   }
 })
 
+test('a provider that never ends is left after 64 MB', async () => {
+  provider.say({}, { endless: true })
+  await expect(stream('openai')).rejects.toThrow('the reply has no end')
+  await vi.waitFor(() => expect(provider.server.busyConnections).toBe(0))
+})
+
 test('silence ends a request: 60 s without headers, 180 s without more text', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   try {

@@ -1,6 +1,6 @@
 // The ways in which a provider fails, told apart by what each client, server and gateway happens to write.
 
-import { CodedError, errorCode, errorText } from '../../../common'
+import { CodedError, errorCode } from '../../../common'
 import type { AiErrorCode } from '../channels'
 
 export class AiTimeoutError extends CodedError<'timeout'> {
@@ -26,13 +26,6 @@ export class AiStatusError extends CodedError<'status'> {
   }
 }
 
-/** The connection broke after the provider had begun to answer. */
-export class AiInterruptedError extends CodedError<'interrupted'> {
-  constructor(cause: unknown) {
-    super('interrupted', errorText(cause), { cause })
-  }
-}
-
 const WEB_PAGE_STARTS = ['<!doctype', '<html', '<head', '<body']
 const WEB_PAGE =
   'the service returned a web page instead of an API response (likely a temporary network or gateway block) — check your connection and retry'
@@ -54,7 +47,7 @@ const NO_CREDIT_PATTERN =
   /\bHTTP 402\b|insufficient[ _](?:quota|balance|credit|fund)|credit.{0,40}(?:too low|exhausted|insufficient|used up)/i
 const KEY_REFUSED_PATTERN = /\bHTTP 40[13]\b|invalid.{0,5}api.?key|api key not valid/i
 
-/** Those that failures of this folder carry. */
+/** Those that failures carry of themselves. */
 const OWN_CODES = ['timeout', 'credits', 'interrupted', 'key-refused'] as const
 
 const LEVELS = 5

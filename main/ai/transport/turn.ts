@@ -3,8 +3,9 @@
 import { BUILD_BRAND, CodedError } from '../../../common'
 import type { AgentMessage, AgentToolDef, AiChatResult, AiToolCall, ProviderConfig } from '../channels'
 import { throwIfCreditsNotice } from './credits'
-import { readEvents, readText } from './reply-body'
+import { fetchFromHost, readText } from '../../web'
 import { AiStatusError } from './failures'
+import { LONGEST_REPLY, readEvents } from './reply-events'
 import { createStreamWatchdog, type StreamWatchdog } from './watchdog'
 
 /** One step of a conversation: the model answers, or asks for tools. */
@@ -26,6 +27,8 @@ export interface AiStreamCallbacks {
   onActivity?: () => void
   /** The provider begins the turn again: what was reported is void. */
   onRestart?: () => void
+  /** Awaited before more of the reply is read. */
+  keepPace?: () => Promise<void>
 }
 
 export interface AiRequest {
@@ -52,7 +55,6 @@ export interface ReplyReader {
 /** Tells the cloud which of its clients asks. */
 const ATTRIBUTION = { 'X-Agent-Type': 'dovetrail' }
 
-const LONGEST_REPLY = 64 * 1024 * 1024
 const LONGEST_ERROR = 64 * 1024
 
 export async function streamReply(request: AiRequest, callbacks: AiStreamCallbacks, reader: ReplyReader): Promise<void> {
@@ -60,10 +62,11 @@ export async function streamReply(request: AiRequest, callbacks: AiStreamCallbac
   const onBytes = () => {
     watchdog.touch()
     callbacks.onActivity?.()
+    return watchdog.waitFor(callbacks.keepPace?.())
   }
   await watchdog.guard(async () => {
     const response = await send(request, watchdog.signal)
-    onBytes()
+    await onBytes()
     if (!response.body) throw new AiStatusError(request.prefix, response.status, '')
     if (isJson(response)) {
       const body = await readText(response.body, LONGEST_REPLY)
@@ -98,7 +101,7 @@ async function send({ baseUrl, path, headers, body, prefix, sendFailure }: AiReq
   if (Object.values(headers).some(value => !/^[\x20-\x7e]*$/.test(value))) {
     throw new CodedError('key-refused', 'The API key holds characters that no key has')
   }
-  const response = await fetch(baseUrl.replace(/\/$/, '') + path, {
+  const response = await fetchFromHost(baseUrl.replace(/\/$/, '') + path, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...headers, ...ostrivanAttributionHeaders(baseUrl) },
     body: JSON.stringify(body),

@@ -14,6 +14,8 @@ export interface StreamWatchdog {
   readonly signal: AbortSignal
   /** Something came. */
   touch(): void
+  /** Does not count the time that somebody else takes. */
+  waitFor(work: Promise<void> | undefined): Promise<void>
   /** Runs the request; whatever its outcome, nothing of the watchdog is left afterwards. */
   guard<Result>(run: () => Promise<Result>): Promise<Result>
 }
@@ -44,6 +46,12 @@ export function createStreamWatchdog(
       if (isTouched) return void timer.refresh()
       isTouched = true
       clearTimeout(timer)
+      timer = startTimer(idleMs)
+    },
+    async waitFor(work) {
+      if (!work) return
+      clearTimeout(timer)
+      await work
       timer = startTimer(idleMs)
     },
     async guard(run) {

@@ -28,7 +28,7 @@ beforeEach(async () => {
   shell = new Shell({
     runtime,
     editors: { docs: other, sheets: other, slides: other, markdown, pdf: other },
-    projects: { fileRenamed: () => undefined, moveFileToProject: () => undefined },
+    projects: { fileRenamed: () => undefined, moveFileToProject: () => undefined, documentSaved: () => undefined },
     channels: [],
   })
   await shell.createShellWindow()

@@ -92,7 +92,7 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
     const { errors } = await resolvePendingOwnedAssets(oldPath, context.discarded, pendingNames)
     if (errors.length > 0) console.warn('[markdown] source asset reconciliation incomplete:', errors)
   }
-  context.shell.documentOpened(view.page, path)
+  context.shell.documentSaved(view.page, path)
   return { ok: true, path: view.path ?? path, ...(plan && plan.rewrites.length > 0 && { imageRewrites: plan.rewrites }) }
 
   function namesToSettle(): readonly string[] {

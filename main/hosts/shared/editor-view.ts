@@ -3,8 +3,8 @@
 import type { EditorModule } from '../../../common'
 import { channelsOf, type TableParts } from '../../../runtime/channel-table'
 import type { AppWindow, View } from '../../../runtime/types'
-import { ASSISTANT_CHANNELS } from '../../ai/channels'
-import { PROJECT_CHANNELS } from '../../projects/channels'
+import { ASSISTANT } from '../../ai/channels'
+import { CHAT } from '../../projects/channels'
 import { DROP_OPEN_CHANNEL, PAGE_CHANNELS, TABS_CHANNELS } from '../../shell/channels'
 import { ASSISTANT_FILES } from './assistant-files/channels'
 
@@ -15,13 +15,9 @@ const SHARED_CHANNELS: readonly string[] = [
   PAGE_CHANNELS.openSettings,
   TABS_CHANNELS.chromePressed,
   DROP_OPEN_CHANNEL,
-  ...ASSISTANT_CHANNELS,
+  ...channelsOf(ASSISTANT),
   ...channelsOf(ASSISTANT_FILES),
-  PROJECT_CHANNELS.resolveChat,
-  PROJECT_CHANNELS.appendChat,
-  PROJECT_CHANNELS.loadChat,
-  PROJECT_CHANNELS.clearChat,
-  PROJECT_CHANNELS.rebindChat,
+  ...channelsOf(CHAT),
 ]
 
 /** `table` holds what the page may ask of its own host. */

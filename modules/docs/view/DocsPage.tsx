@@ -120,7 +120,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
         {editor && isAssistantOpen && (
           <AssistantSide
             api={api}
-            document={{ name: session.title, path: work.path, readText: () => documentText(editor.view.state.doc) }}
+            document={{ name: session.title, readText: () => documentText(editor.view.state.doc) }}
             onClose={() => {
               setAssistantOpen(false)
               editor.view.focus()

@@ -85,7 +85,7 @@ function Assistant({ api, workbench, onClose }: MarkdownPageProps & { workbench:
   return (
     <AssistantSide
       api={api}
-      document={{ name, path, readText: () => workbench.view.state.doc.toString() }}
+      document={{ name, readText: () => workbench.view.state.doc.toString() }}
       onClose={() => {
         onClose()
         workbench.view.focus()

@@ -151,7 +151,7 @@ interface SavedFile {
 async function settle({ recovery, shell }: DocsContext, view: DocsView, { path, snapshot, askedAt }: SavedFile): Promise<boolean> {
   const isPasswordPending = view.passwords.commitDocPasswordSave(snapshot, path)
   for (const name of [path, view.draftName]) await recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
-  if (canDocWrite(view, path)) shell.documentOpened(view.page, path)
+  if (canDocWrite(view, path)) shell.documentSaved(view.page, path)
   return isPasswordPending
 }
 

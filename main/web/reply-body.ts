@@ -1,0 +1,68 @@
+// The body of an answer from outside. Nobody vouches for whoever answers, so every reading has an end.
+
+import { CodedError, errorText } from '../../common'
+
+type Body = ReadableStream<Uint8Array>
+
+/** The connection broke after the answer had begun. */
+export class InterruptedError extends CodedError<'interrupted'> {
+  constructor(cause: unknown) {
+    super('interrupted', errorText(cause), { cause })
+  }
+}
+
+const LONGEST_JSON = 8 * 1024 * 1024
+const JSON_TIMEOUT_MS = 30_000
+
+/** Reading ends with the piece that passes the limit, so a longer result tells that the body was too long. */
+export async function readBytes(body: Body | null, mostBytes: number, signal?: AbortSignal): Promise<Buffer> {
+  const pieces: Uint8Array[] = []
+  let length = 0
+  const isEnough = (piece: Uint8Array): boolean => {
+    pieces.push(piece)
+    length += piece.length
+    return length > mostBytes
+  }
+  if (body) await readPieces(body, isEnough, signal)
+  return Buffer.concat(pieces)
+}
+
+export async function readText(body: Body | null, mostBytes: number, signal?: AbortSignal): Promise<string> {
+  return (await readBytes(body, mostBytes, signal)).toString('utf8')
+}
+
+/** For answers that tell little, and so come soon. Fails for what is no JSON. */
+export async function readJson({ body }: Response): Promise<unknown> {
+  return JSON.parse(await readText(body, LONGEST_JSON, AbortSignal.timeout(JSON_TIMEOUT_MS)))
+}
+
+/**
+ * True when the reader had enough. The next piece is fetched when the reader is done with the last one. However the reading ends, the
+ * body is cancelled, and with it the connection.
+ */
+export async function readPieces(
+  body: Body,
+  isEnough: (piece: Uint8Array) => boolean | Promise<boolean>,
+  signal?: AbortSignal,
+): Promise<boolean> {
+  const reader = body.getReader()
+  const cancel = (): void => void reader.cancel().catch(() => undefined)
+  const next = async () => {
+    try {
+      return await reader.read()
+    } catch (error) {
+      // The client tells broken connections in this way, and nothing else.
+      throw error instanceof TypeError ? new InterruptedError(error) : error
+    }
+  }
+  signal?.addEventListener('abort', cancel)
+  try {
+    for (let read = await next(); !read.done; read = await next()) if (await isEnough(read.value)) return true
+    signal?.throwIfAborted()
+    return false
+  } finally {
+    signal?.removeEventListener('abort', cancel)
+    await reader.cancel().catch(() => undefined)
+    reader.releaseLock()
+  }
+}
