@@ -25,6 +25,8 @@ export type WorkerCaller<Table extends Jobs<Table>> = <Name extends keyof Table 
 export interface WorkerLimits {
   timeoutMs?: number
   heapMegabytes?: number
+  /** Room for records that live for a moment; work that makes millions of them takes half as long with more of it. */
+  youngMegabytes?: number
   /** Ends the thread, and the call fails with the signal's reason. */
   signal?: AbortSignal
   /** Gets what the job reports. */
@@ -55,12 +57,12 @@ export function answerWorkerCall<Table extends Jobs<Table>>(jobs: Table): void {
 }
 
 function runWorker(callerUrl: string, worker: string, call: { name: string; args: unknown[] }, limits: WorkerLimits): Promise<unknown> {
-  const { timeoutMs, heapMegabytes, signal, onProgress } = limits
+  const { timeoutMs, heapMegabytes, youngMegabytes, signal, onProgress } = limits
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted()
     const thread = startThread(callerUrl, worker, {
       workerData: call,
-      resourceLimits: heapMegabytes === undefined ? undefined : { maxOldGenerationSizeMb: heapMegabytes },
+      resourceLimits: { maxOldGenerationSizeMb: heapMegabytes, maxYoungGenerationSizeMb: youngMegabytes },
     })
     const tooLate = () => {
       reject(new CodedError('timeout', `"${call.name}" took longer than ${timeoutMs! / 1000} seconds`))

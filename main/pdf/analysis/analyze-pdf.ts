@@ -4,6 +4,9 @@ import { workerCaller } from '../../files'
 import type { IrDocument } from '../layout'
 import type { AnalysisOptions, AnalysisProgress, PdfAnalysisJobs } from './pdf-analysis.worker'
 
+/** Each character of a page is a record. */
+const YOUNG_MEGABYTES = 192
+
 interface AnalysisWatch {
   /** Ends the work; the call fails with the signal's reason. */
   signal?: AbortSignal
@@ -18,6 +21,7 @@ export function analyzePdf(
 ): Promise<IrDocument> {
   const inWorker = workerCaller<PdfAnalysisJobs>(import.meta.url, 'pdf-analysis', {
     signal,
+    youngMegabytes: YOUNG_MEGABYTES,
     onProgress: progress => onProgress?.(...(progress as AnalysisProgress)),
   })
   return inWorker('analyze', pdf, options)

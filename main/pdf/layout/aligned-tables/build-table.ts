@@ -4,6 +4,7 @@ import { isNearWhite } from '../backgrounds'
 import { holdsCenterOf, intersectArea, median, rectArea, rectCenterX, rectUnionAll, type Rect } from '../measures'
 import type { IrTable, IrTableCell, ShapeFill, UnitRow } from '../records'
 import { analyzeChars, groupIntoBlocks, isVerseStack } from '../text'
+import { wordCountOf } from '../units'
 import { buildStackCell } from '../zones'
 import { entriesOf, type Candidate, type Entry } from './candidates'
 
@@ -50,7 +51,7 @@ function cellFillOf(cell: Rect, fills: readonly ShapeFill[]): string | undefined
 export function isVerseColumns(candidate: Candidate): boolean {
   return candidate.columns.every((_, column) => {
     const entries = entriesOf(candidate, column)
-    const words = median(entries.map(({ units }) => units.reduce((sum, unit) => sum + unit.wordCount, 0)))
+    const words = median(entries.map(({ units }) => units.reduce((sum, unit) => sum + wordCountOf(unit), 0)))
     if (entries.length < candidate.rows.length || words < VERSE_COL_MIN_WORDS) return false
     const lines = analyzeChars(entries.flatMap(({ units }) => units.flatMap(unit => unit.chars)))
     return isVerseStack(lines.toSorted((a, b) => b.baseline - a.baseline))

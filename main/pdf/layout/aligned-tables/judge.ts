@@ -3,6 +3,7 @@
 import { median, rectCenterY, rectHeight, rectWidth } from '../measures'
 import type { PageShapes } from '../records'
 import { ITEM_START } from '../text'
+import { wordCountOf } from '../units'
 import { COL_ALIGN_MIN_ROW_RATIO, entriesOf, type Candidate } from './candidates'
 
 /** Median width of entries to median gap between columns. */
@@ -38,7 +39,7 @@ function entryStats(candidate: Candidate): EntryStats {
       if (!entry) return []
       const width = rectWidth(entry.box)
       const { lo, hi } = columns[column]!
-      const words = entry.units.reduce((sum, unit) => sum + unit.wordCount, 0)
+      const words = entry.units.reduce((sum, unit) => sum + wordCountOf(unit), 0)
       return { fill: width / Math.max(1, hi - lo), widthEms: width / Math.max(1, fontSize), words }
     }),
   )

@@ -38,22 +38,21 @@ export function applyTextShapeStyles(
   tableBoxes: readonly Rect[],
   pageArea: number,
 ): Decorated {
+  const isFree = ({ box }: ShapeFill | ShapeStroke) =>
+    !tableBoxes.some(table => rectHolds(table, rectCenterX(box), rectCenterY(box), TABLE_EXCLUDE_TOL))
+  const highlights = fills.filter(
+    fill => isFree(fill) && !WHITE_FILL.test(fill.color) && !(pageArea > 0 && rectArea(fill.box) > HIGHLIGHT_MAX_PAGE_RATIO * pageArea),
+  )
+  const lines = strokes.filter(stroke => stroke.orientation === 'h' && isFree(stroke))
+  if (highlights.length === 0 && lines.length === 0) return { chars: [...chars], warnings: [], consumedStrokes: new Set() }
   const stylable = chars.filter(char => !char.isGenerated && char.code > 32 && rectWidth(char.box) > 0)
   const decorations = new Map<ExtractedChar, Decoration>()
   const decorate = (char: ExtractedChar, decoration: Decoration) => decorations.set(char, { ...decorations.get(char), ...decoration })
-  const isFree = ({ box }: ShapeFill | ShapeStroke) =>
-    !tableBoxes.some(table => rectHolds(table, rectCenterX(box), rectCenterY(box), TABLE_EXCLUDE_TOL))
-
-  for (const fill of fills) {
-    const isHighlight = !WHITE_FILL.test(fill.color) && !(pageArea > 0 && rectArea(fill.box) > HIGHLIGHT_MAX_PAGE_RATIO * pageArea)
-    if (!isHighlight || !isFree(fill)) continue
-    for (const char of stylable) if (isHighlighted(char, fill)) decorate(char, { highlight: fill.color })
-  }
+  for (const fill of highlights) for (const char of stylable) if (isHighlighted(char, fill)) decorate(char, { highlight: fill.color })
 
   const consumedStrokes = new Set<ShapeStroke>()
   let hasOtherColor = false
-  for (const stroke of strokes) {
-    if (stroke.orientation !== 'h' || !isFree(stroke)) continue
+  for (const stroke of lines) {
     const underlined = stylable.filter(char => isInBand(char, stroke, UNDERLINE_BAND_EMS))
     const struck = stylable.filter(char => isInBand(char, stroke, STRIKE_BAND_EMS))
     const words = [...underlined, ...struck]

@@ -22,7 +22,8 @@ export function degradedReasonOf(extracted: ExtractedPage, page: IrPage): Degrad
   if (!isRead && (page.confidence ?? 1) < PAGE_CONFIDENCE_MIN) return 'low-confidence'
   const written = extracted.chars.filter(isPrinted).length
   if (extracted.textLost || (written >= CONTENT_GUARD_MIN_CHARS && chars === 0)) return 'content-lost'
-  if (isRead || extracted.ocrTextRecovered) return undefined
+  const hasGraphics = extracted.images.length > 0 || extracted.paths.some(path => path.filled)
+  if (isRead || extracted.ocrTextRecovered || !hasGraphics) return undefined
   const { widthPt, heightPt } = page
   const authored = coverageRatio(authoredInkBoxes(extracted), widthPt, heightPt)
   if (authored < GRAPHICS_GUARD_MIN_AUTHORED) return undefined

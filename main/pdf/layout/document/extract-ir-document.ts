@@ -4,9 +4,9 @@ import { errorText } from '../../../../common'
 import { PdfLoadError, withPdfDocument, type Pdfium } from '../../pdfium'
 import { classifyPages } from '../page-kinds'
 import { analyzePage } from '../pipeline'
-import { extractPage, readDocMetadata, readPageText, renderPageByIndex } from '../reading'
+import { extractPage, readDocMetadata, readEdgeText, renderPageByIndex } from '../reading'
 import type { ExtractedPage, IrDocument, IrPage, PageResult } from '../records'
-import { bandLinesOf, entriesOf, findRunningLines, removeRunningLines, type RunningLine } from '../running-lines'
+import { EDGE_TEXT_DEPTH_PT, bandLinesOf, entriesOf, findRunningLines, removeRunningLines, type RunningLine } from '../running-lines'
 import { degradedReasonOf } from './content-guards'
 import { warningsOf } from './page-warnings'
 import { pageFromOcr, type OcrEngine } from './recognise-scan'
@@ -38,7 +38,7 @@ function extractDocument(doc: number, options: ExtractDocumentOptions): IrDocume
   const { pdfium, cellData, onProgress } = options
   const count = pdfium.FPDF_GetPageCount(doc)
   if (count <= 0) throw new PdfLoadError('corrupt', 0)
-  const running = options.keepRepeatedLines ? [] : runningLinesOf(pdfium, doc, count, cellData)
+  const running = options.keepRepeatedLines || count < 2 ? [] : runningLinesOf(pdfium, doc, count, cellData)
   const pages = Array.from({ length: count }, (_, index) => {
     const done = readPage(doc, index, running, options)
     onProgress?.(index + 1, count)
@@ -60,7 +60,7 @@ function extractDocument(doc: number, options: ExtractDocumentOptions): IrDocume
 /** They show only when all pages are known, and to keep every page until then would fill the memory. So the text is read twice. */
 function runningLinesOf(pdfium: Pdfium, doc: number, count: number, keepsUnemitted = false): RunningLine[] {
   const pages = Array.from({ length: count }, (_, index) => {
-    const text = readPageText(pdfium, doc, index)
+    const text = readEdgeText(pdfium, doc, index, EDGE_TEXT_DEPTH_PT)
     return text.degraded || text.chars.length === 0 ? undefined : bandLinesOf(text, index)
   })
   return findRunningLines(pages, { keepsUnemitted })

@@ -19,12 +19,11 @@ export interface Checkbox {
 }
 
 export function findCheckboxes({ strokes, fills, ignoredPaths }: PageShapes, units: readonly TextUnit[]): Checkbox[] {
+  const squares = groupStrokes(strokes).filter(isSquare).map(boxOf)
+  if (squares.length === 0) return []
   const marks = units.flatMap(unit => unit.chars).filter(char => isPrintable(char) && !EMPTY_MARKS.includes(char.text))
   const drawn = [...ignoredPaths, ...fills.map(fill => fill.box), ...marks.map(mark => mark.box)]
-  return groupStrokes(strokes)
-    .filter(isSquare)
-    .map(boxOf)
-    .map(box => ({ box, isTicked: drawn.some(mark => holdsCenterOf(box, mark) && rectWidth(mark) < CHECKBOX_MAX_PT) }))
+  return squares.map(box => ({ box, isTicked: drawn.some(mark => holdsCenterOf(box, mark) && rectWidth(mark) < CHECKBOX_MAX_PT) }))
 }
 
 /** The unit without what stands in a checkbox; nothing when that is all. */

@@ -1,5 +1,6 @@
 export {
   approxEq,
+  growRect,
   holdsCenterOf,
   intersectArea,
   intersectRects,

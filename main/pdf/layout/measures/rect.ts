@@ -43,9 +43,18 @@ export function rectUnion(a: Rect, b: Rect): Rect {
 
 /** The zero box for an empty list. */
 export function rectUnionAll(rects: readonly Rect[]): Rect {
-  const [first, ...others] = rects
-  if (!first) return { x0: 0, y0: 0, x1: 0, y1: 0 }
-  return others.reduce(rectUnion, { ...first })
+  if (rects.length === 0) return { x0: 0, y0: 0, x1: 0, y1: 0 }
+  const all = { ...rects[0]! }
+  for (const rect of rects) growRect(all, rect)
+  return all
+}
+
+/** Changes the first box, for those that take in many. */
+export function growRect(rect: Rect, other: Rect): void {
+  if (other.x0 < rect.x0) rect.x0 = other.x0
+  if (other.y0 < rect.y0) rect.y0 = other.y0
+  if (other.x1 > rect.x1) rect.x1 = other.x1
+  if (other.y1 > rect.y1) rect.y1 = other.y1
 }
 
 /** The smallest box that holds all points; nothing without any. */

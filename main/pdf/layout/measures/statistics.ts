@@ -2,15 +2,17 @@ import type { Rect } from './rect'
 
 /** The mean of the middle two for an even count; 0 for an empty list. */
 export function median(values: readonly number[]): number {
-  if (values.length === 0) return 0
-  const sorted = Float64Array.from(values).sort()
+  const [first = 0] = values
+  // Most lines have one baseline and one font size.
+  if (values.every(value => value === first)) return first
+  const sorted = new Float64Array(values).sort()
   const middle = sorted.length >> 1
   return sorted.length % 2 === 1 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2
 }
 
 /** A value that occurs: for an even count the upper of the middle two; 0 for an empty list. */
 export function upperMedian(values: readonly number[]): number {
-  return Float64Array.from(values).sort()[values.length >> 1] ?? 0
+  return new Float64Array(values).sort()[values.length >> 1] ?? 0
 }
 
 const COVERAGE_GRID = 48
@@ -19,16 +21,15 @@ const COVERAGE_GRID = 48
 export function coverageRatio(boxes: readonly Rect[], widthPt: number, heightPt: number): number {
   if (widthPt <= 0 || heightPt <= 0) return 0
   const cells = new Uint8Array(COVERAGE_GRID * COVERAGE_GRID)
-  for (const box of boxes) {
+  const width = widthPt / COVERAGE_GRID
+  const height = heightPt / COVERAGE_GRID
+  for (const { x0, y0, x1, y1 } of boxes) {
     // The first cell is only held above 0 and the last below the end, so that a box outside the page touches none.
-    const [left, right] = cellRange(box.x0, box.x1, widthPt)
-    const [bottom, top] = cellRange(box.y0, box.y1, heightPt)
-    for (let row = bottom; row <= top && left <= right; row++) cells.fill(1, row * COVERAGE_GRID + left, row * COVERAGE_GRID + right + 1)
+    const right = Math.min(COVERAGE_GRID - 1, Math.ceil(x1 / width) - 1)
+    const top = Math.min(COVERAGE_GRID - 1, Math.ceil(y1 / height) - 1)
+    for (let row = Math.max(0, Math.floor(y0 / height)); row <= top; row++) {
+      for (let column = Math.max(0, Math.floor(x0 / width)); column <= right; column++) cells[row * COVERAGE_GRID + column] = 1
+    }
   }
   return cells.reduce((sum, cell) => sum + cell, 0) / cells.length
-}
-
-function cellRange(from: number, to: number, length: number): [first: number, last: number] {
-  const cell = length / COVERAGE_GRID
-  return [Math.max(0, Math.floor(from / cell)), Math.min(COVERAGE_GRID - 1, Math.ceil(to / cell) - 1)]
 }

@@ -2,7 +2,7 @@
 
 import { median, rectCenterX, rectCenterY, rectHeight, rectUnionAll, type Rect } from '../measures'
 import type { IrBlock, IrColumn, IrImageBlock, IrLine, IrSection, IrTextBlock } from '../records'
-import { analyzeChars, bodyContextOf, groupIntoBlocks, type BodyContext } from '../text'
+import { analyzeChars, analyzeLines, bodyContextOf, groupIntoBlocks, type BodyContext } from '../text'
 import { clusterUnitRows } from '../units'
 import { detectTocBlocks, hasDotLeaderRun } from '../contents'
 import { detectListBlocks, type ListCounter } from '../lists'
@@ -78,7 +78,7 @@ function isPlain({ layout, tables, contentsRows, floats }: PageWork): boolean {
 
 /** Without columns the lines of the whole page are read together, so that measures of paragraphs rest on more of them. */
 function plainBlocks(work: PageWork): IrBlock[] {
-  const lines = analyzeChars(work.chars).toSorted((a, b) => b.baseline - a.baseline || a.box.x0 - b.box.x0)
+  const lines = analyzeLines(work.rawLines).toSorted((a, b) => b.baseline - a.baseline || a.box.x0 - b.box.x0)
   const { bodyLeft, bodyRight } = bodyContextOf(lines)
   const body = { bodyLeft, bodyRight: Math.max(bodyRight, work.extracted.widthPt - bodyLeft) }
   const text = textBlocks(work, lines, body, { next: 0 })

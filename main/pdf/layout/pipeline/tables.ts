@@ -7,6 +7,7 @@ import { detectFormTables } from '../forms'
 import { mergeSideBySidePanels } from '../panels'
 import { detectTables } from '../ruled-tables'
 import { splitByProseColumns } from '../sections'
+import { clusterUnitRows } from '../units'
 import { detectRuleSeparatedZones } from '../zones'
 import { allTables, type PageWork } from './page-work'
 
@@ -42,6 +43,7 @@ export function takeZones(work: PageWork): void {
 export function takeAlignedTables(work: PageWork): void {
   const options = { relaxKeyValue: work.extracted.cellData === true, slideRegions: work.isLandscape }
   const { heightPt, widthPt } = work.extracted
+  if (clusterUnitRows(work.units).every(row => row.units.length === 1)) return
   // A table in a column would be read as one with the text beside it.
   const found = splitByProseColumns(work.units, allTables(work), heightPt, widthPt).map(units =>
     detectStreamTables(units, work.shapes, boxesOfTables(work), options),

@@ -49,13 +49,18 @@ export function extractPage(pdfium: Pdfium, doc: number, index: number, options:
   return withOpenPage(pdfium, doc, index, open => extract(open, options))
 }
 
-/** Its text alone, for what can be told from many pages only. Text that lies under a picture is among it. */
-export function readPageText(pdfium: Pdfium, doc: number, index: number): Pick<ExtractedPage, 'heightPt' | 'chars' | 'degraded'> {
-  return withOpenPage(pdfium, doc, index, open => {
-    const { chars } = readTextLayer(pdfium, open.page)
-    turnChars(open.toDisplay, chars)
-    recoverOcrOverlay(chars, () => coveringImages(open))
-    return { heightPt: open.whole.y1, chars, degraded: assessQuality(chars, [], open.whole).degraded }
+/** The text near its upper and lower edge, for what can be told from many pages only. Text that lies under a picture is among it. */
+export function readEdgeText(
+  pdfium: Pdfium,
+  doc: number,
+  index: number,
+  depthPt: number,
+): Pick<ExtractedPage, 'heightPt' | 'chars' | 'degraded'> {
+  return withOpenPage(pdfium, doc, index, ({ page, whole, toDisplay }) => {
+    const { b, d, f } = toDisplay.matrix
+    const { chars } = readTextLayer(pdfium, page, (x, y) => Math.abs(b * x + d * y + f - whole.y1 / 2) >= whole.y1 / 2 - depthPt)
+    turnChars(toDisplay, chars)
+    return { heightPt: whole.y1, chars, degraded: assessQuality(chars, [], whole).degraded }
   })
 }
 

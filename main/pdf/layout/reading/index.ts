@@ -1,4 +1,4 @@
 export { stripTrailingStyleWords } from './font-names'
-export { extractPage, readPageText, type ExtractOptions } from './extract-page'
+export { extractPage, readEdgeText, type ExtractOptions } from './extract-page'
 export { readDocMetadata } from './metadata'
 export { renderPageByIndex } from './renders'

@@ -3,6 +3,7 @@
 import { readUtf8, withAlloc, type Pdfium } from '../../pdfium'
 import { scriptOf, type Rect } from '../measures'
 import type { ExtractedChar } from '../records'
+import { HYPHEN_MARKER } from '../text'
 import { familyFromPsName, italicFromPsName, weightFromPsName, withoutSubsetPrefix, type NameWeight } from './font-names'
 
 const FONT_FLAG_ITALIC = 1 << 6
@@ -18,11 +19,13 @@ interface FontInfo {
 }
 
 /** What all characters of one text object share. */
-interface TextObject {
-  id: number
-  font: FontInfo
-  isInvisible: boolean
-}
+type TextObject = Pick<
+  ExtractedChar,
+  'textObjId' | 'fontFamily' | 'italic' | 'fontWeight' | 'fontSize' | 'hscale' | 'angle' | 'color' | 'invisible'
+>
+
+/** Hyphens, and the code that PDFium puts in their place at the end of a line. */
+const HYPHENS = [HYPHEN_MARKER, 0x2d, 0xad, 0x2010]
 
 export interface TextLayer {
   /** In PDFium's order and the page's own coordinates. Characters without a box are left out. */
@@ -31,69 +34,54 @@ export interface TextLayer {
   textObjects: number[]
 }
 
-/** Without characters when PDFium cannot read the text of the page. */
-export function readTextLayer(pdfium: Pdfium, page: number): TextLayer {
+/** Without characters when PDFium cannot read the text of the page. `isWanted` gets the places of characters in the page's coordinates. */
+export function readTextLayer(pdfium: Pdfium, page: number, isWanted?: (x: number, y: number) => boolean): TextLayer {
   const textPage = pdfium.FPDFText_LoadPage(page)
   if (textPage === 0) return { chars: [], textObjects: [] }
   try {
-    return withAlloc(pdfium, BUFFER_SIZE, buffer => readAll(pdfium, textPage, buffer))
+    return withAlloc(pdfium, BUFFER_SIZE, buffer => readAll(pdfium, textPage, buffer, isWanted))
   } finally {
     pdfium.FPDFText_ClosePage(textPage)
   }
 }
 
-// Places in one buffer: four doubles, two doubles, four integers, four floats, six floats.
-const BOX = 0
+// Places in one buffer: four doubles, two doubles, four floats.
 const ORIGIN = 32
-const COLOR = 48
-const LOOSE_BOX = 64
-const MATRIX = 80
-const BUFFER_SIZE = 104
+const LOOSE_BOX = 48
+const BUFFER_SIZE = 64
 
-function readAll(pdfium: Pdfium, textPage: number, buffer: number): TextLayer {
-  const count = pdfium.FPDFText_CountChars(textPage)
+function readAll(pdfium: Pdfium, textPage: number, buffer: number, isWanted?: (x: number, y: number) => boolean): TextLayer {
   const { memory } = pdfium
-  // Called a dozen times for each character, so they are looked up once.
+  // Called for each character, so they are looked up once.
   const { FPDFText_GetUnicode, FPDFText_GetCharBox, FPDFText_GetLooseCharBox, FPDFText_GetCharOrigin, FPDFText_GetTextObject } = pdfium
-  const { FPDFText_GetFillColor, FPDFText_GetMatrix, FPDFText_GetFontWeight, FPDFText_GetCharAngle, FPDFText_GetFontSize } = pdfium
-  const { FPDFText_IsGenerated, FPDFText_IsHyphen } = pdfium
-  const doubles = (buffer + BOX) >> 3
+  const count = pdfium.FPDFText_CountChars(textPage)
+  const boxAt = buffer >> 3
   const originAt = (buffer + ORIGIN) >> 3
   const looseAt = (buffer + LOOSE_BOX) >> 2
-  const matrixAt = (buffer + MATRIX) >> 2
-  const colors = hexColors()
   const objects = new Map<number, TextObject>()
   const fonts = new Map<number, FontInfo | undefined>()
   let lastFont: FontInfo = { family: '', italic: false }
   const chars: ExtractedChar[] = []
 
   for (let index = 0; index < count; index++) {
+    const hasOrigin = FPDFText_GetCharOrigin(textPage, index, buffer + ORIGIN, buffer + ORIGIN + 8)
+    if (isWanted && !isWanted(memory.HEAPF64[originAt]!, memory.HEAPF64[originAt + 1]!)) continue
     const unicode = FPDFText_GetUnicode(textPage, index) >>> 0
     const code = unicode > LAST_CODE_POINT ? REPLACEMENT : unicode
     // Left, right, bottom, top.
     if (!FPDFText_GetCharBox(textPage, index, buffer, buffer + 8, buffer + 16, buffer + 24)) continue
     const hasLooseBox = FPDFText_GetLooseCharBox(textPage, index, buffer + LOOSE_BOX)
-    const hasOrigin = FPDFText_GetCharOrigin(textPage, index, buffer + ORIGIN, buffer + ORIGIN + 8)
     const handle = FPDFText_GetTextObject(textPage, index)
     let object = objects.get(handle)
     if (!object) {
       const font = handle === 0 ? 0 : pdfium.FPDFTextObj_GetFont(handle)
       if (!fonts.has(font)) fonts.set(font, readFontInfo(pdfium, textPage, index, font))
       lastFont = fonts.get(font) ?? lastFont
-      const mode = handle === 0 ? -1 : pdfium.FPDFTextObj_GetTextRenderMode(handle)
-      object = { id: objects.size, font: lastFont, isInvisible: INVISIBLE_MODES.includes(mode) }
+      object = readTextObject(pdfium, textPage, index, handle, objects.size, lastFont)
       objects.set(handle, object)
     }
-    const hasColor = FPDFText_GetFillColor(textPage, index, buffer + COLOR, buffer + COLOR + 4, buffer + COLOR + 8, buffer + COLOR + 12)
-    const hasMatrix = FPDFText_GetMatrix(textPage, index, buffer + MATRIX)
-    const size = FPDFText_GetFontSize(textPage, index)
-
-    const { HEAPF64, HEAPF32, HEAPU8 } = memory
-    const box: Rect = { x0: HEAPF64[doubles]!, y0: HEAPF64[doubles + 2]!, x1: HEAPF64[doubles + 1]!, y1: HEAPF64[doubles + 3]! }
-    const width = hasMatrix ? Math.hypot(HEAPF32[matrixAt]!, HEAPF32[matrixAt + 1]!) : 0
-    const height = hasMatrix ? Math.hypot(HEAPF32[matrixAt + 2]!, HEAPF32[matrixAt + 3]!) : 0
-    const isScaled = width > 0 && height > 0
-    const { font } = object
+    const { HEAPF64, HEAPF32 } = memory
+    const box: Rect = { x0: HEAPF64[boxAt]!, y0: HEAPF64[boxAt + 2]!, x1: HEAPF64[boxAt + 1]!, y1: HEAPF64[boxAt + 3]! }
     const char: ExtractedChar = {
       code,
       text: code === 0 ? '' : String.fromCodePoint(code),
@@ -103,24 +91,50 @@ function readAll(pdfium: Pdfium, textPage: number, buffer: number): TextLayer {
         : { ...box },
       originX: hasOrigin ? HEAPF64[originAt]! : box.x0,
       originY: hasOrigin ? HEAPF64[originAt + 1]! : box.y0,
-      angle: normalizeAngle(FPDFText_GetCharAngle(textPage, index)),
-      hscale: isScaled ? width / height : 1,
-      fontSize: isScaled ? size * height : size,
-      fontWeight: weightOf(font, FPDFText_GetFontWeight(textPage, index)),
-      fontFamily: font.family,
-      italic: font.italic,
-      color: hasColor ? colors(HEAPU8[buffer + COLOR]!, HEAPU8[buffer + COLOR + 4]!, HEAPU8[buffer + COLOR + 8]!) : '000000',
-      // PDFium forgets to say so of some spaces in text from the right.
-      isGenerated: handle === 0 || FPDFText_IsGenerated(textPage, index) === 1,
-      isHyphen: FPDFText_IsHyphen(textPage, index) === 1,
+      angle: object.angle,
+      hscale: object.hscale,
+      fontSize: object.fontSize,
+      fontWeight: object.fontWeight,
+      fontFamily: object.fontFamily,
+      italic: object.italic,
+      color: object.color,
+      // What the page draws belongs to a text object.
+      isGenerated: handle === 0,
+      isHyphen: HYPHENS.includes(code) && pdfium.FPDFText_IsHyphen(textPage, index) === 1,
       script: scriptOf(code),
       pdfCharIndex: index,
-      textObjId: object.id,
+      textObjId: object.textObjId,
     }
-    if (object.isInvisible) char.invisible = true
+    if (object.invisible) char.invisible = true
     chars.push(char)
   }
   return { chars, textObjects: [...objects.keys()] }
+}
+
+/** Told by its first character. */
+function readTextObject(pdfium: Pdfium, textPage: number, index: number, handle: number, textObjId: number, font: FontInfo): TextObject {
+  return withAlloc(pdfium, 40, buffer => {
+    const hasMatrix = pdfium.FPDFText_GetMatrix(textPage, index, buffer)
+    const [a, b, c, d] = pdfium.memory.HEAPF32.subarray(buffer >> 2, (buffer >> 2) + 4)
+    const width = hasMatrix ? Math.hypot(a!, b!) : 0
+    const height = hasMatrix ? Math.hypot(c!, d!) : 0
+    const isScaled = width > 0 && height > 0
+    const size = pdfium.FPDFText_GetFontSize(textPage, index)
+    const hasColor = pdfium.FPDFText_GetFillColor(textPage, index, buffer + 24, buffer + 28, buffer + 32, buffer + 36)
+    const { HEAPU8 } = pdfium.memory
+    const mode = handle === 0 ? -1 : pdfium.FPDFTextObj_GetTextRenderMode(handle)
+    return {
+      textObjId,
+      fontFamily: font.family,
+      italic: font.italic,
+      fontWeight: weightOf(font, pdfium.FPDFText_GetFontWeight(textPage, index)),
+      fontSize: isScaled ? size * height : size,
+      hscale: isScaled ? width / height : 1,
+      angle: normalizeAngle(pdfium.FPDFText_GetCharAngle(textPage, index)),
+      color: hasColor ? toHexColor(HEAPU8[buffer + 24]!, HEAPU8[buffer + 28]!, HEAPU8[buffer + 32]!) : '000000',
+      ...(INVISIBLE_MODES.includes(mode) && { invisible: true }),
+    }
+  })
 }
 
 /** From -π to below π. */
@@ -130,17 +144,6 @@ export function normalizeAngle(angle: number): number {
 
 export function toHexColor(red: number, green: number, blue: number): string {
   return ((red << 16) | (green << 8) | blue).toString(16).padStart(6, '0').toUpperCase()
-}
-
-/** Neighbours mostly share their colour. */
-function hexColors(): typeof toHexColor {
-  const known = new Map<number, string>()
-  return (red, green, blue) => {
-    const key = (red << 16) | (green << 8) | blue
-    let hex = known.get(key)
-    if (hex === undefined) known.set(key, (hex = toHexColor(red, green, blue)))
-    return hex
-  }
 }
 
 /** A style word in the font's name outranks the weight that PDFium reads or guesses. */

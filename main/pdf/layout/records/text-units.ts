@@ -20,7 +20,6 @@ export interface TextUnit {
   baseline: number
   /** Index of its raw line. */
   lineIndex: number
-  wordCount: number
   fontSize: number
 }
 

@@ -5,6 +5,8 @@ import { HYPHEN_MARKER, groupIntoLines, isVisibleCode } from '../text'
 
 /** From the edge of the page to a line's baseline. */
 const BAND_PT = 96
+/** How far from the edges of a page text matters here, with the raised characters of a last line. */
+export const EDGE_TEXT_DEPTH_PT = BAND_PT + 12
 const FURNITURE_MIN_FONT_PT = 2.5
 
 export interface BandLine {

@@ -175,9 +175,15 @@ function sectionOf(elements: readonly LayoutElement[]): LayoutSection {
 }
 
 function sectionDir(elements: readonly LayoutElement[]): Direction {
-  const letters = elements.flatMap(element => element.unit?.chars ?? []).filter(char => char.script !== 'common')
-  const rtl = letters.filter(char => isRtlScript(char.script)).length
-  return rtl > letters.length / 2 ? 'rtl' : 'ltr'
+  let letters = 0
+  let rtl = 0
+  for (const { unit } of elements) {
+    for (const { script } of unit?.chars ?? []) {
+      if (script !== 'common') letters++
+      if (isRtlScript(script)) rtl++
+    }
+  }
+  return rtl > letters / 2 ? 'rtl' : 'ltr'
 }
 
 function medianHeight(elements: readonly LayoutElement[]): number {

@@ -2,6 +2,7 @@
 
 import { median, rectCenterX, rectHeight } from '../measures'
 import type { IrTable, TextUnit } from '../records'
+import { wordCountOf } from '../units'
 import { detectSections } from './detect-sections'
 import type { LayoutElement, LayoutSection } from './elements'
 
@@ -44,7 +45,7 @@ function unitsOf({ columns }: LayoutSection): TextUnit[] {
 
 function isProse({ box, columns }: LayoutSection, pageHeightPt: number): boolean {
   const isText = (column: LayoutSection['columns'][number]) =>
-    median(column.elements.flatMap(element => element.unit?.wordCount ?? [])) >= MIN_WORDS
+    median(column.elements.flatMap(({ unit }) => (unit ? wordCountOf(unit) : []))) >= MIN_WORDS
   return columns.length > 1 && rectHeight(box) >= MIN_HEIGHT_RATIO * pageHeightPt && columns.every(isText)
 }
 

@@ -2,6 +2,7 @@
 
 import { median, overlapRatio, rectCenterX, rectCenterY, rectHeight } from '../measures'
 import type { ExtractedChar } from '../records'
+import { isSpaceCode } from './char-classes'
 import { isSameBox } from './right-to-left'
 
 // A letter drawn twice, to look bold or to throw a shadow. Distances in ems.
@@ -12,9 +13,14 @@ const DOUBLE_DRAW_MIN_BOX_OVERLAP = 0.5
 /** Of two copies the larger stays, and the later one when neither is this much larger. */
 const LARGER_COPY_RATIO = 1.01
 
+/** A power of two. */
+const NEAR_CELLS = 128
+const NEAR_CELL_PT = 12
+
 /** Measured size to declared size. */
 const CALIBRATE_MIN_RATIO = 0.3
 const CALIBRATE_MAX_RATIO = 0.9
+const MAX_SAMPLE = 100
 
 const REGIONAL_MIN_SC_CHARS = 10
 const SC_INDICATORS = new Set('为对说这读们还进关问间门业务经条现发见车书长风华万与从众体单声义写办产乐让论')
@@ -31,39 +37,52 @@ const EM_DASH = 0x2014
 const HORIZONTAL_BAR = 0x2015
 
 export function dedupeDoubleDrawnChars(chars: ExtractedChar[]): void {
-  const byCode = new Map<number, number[]>()
-  for (const [index, char] of chars.entries()) {
-    if (char.isGenerated || char.text.trim() === '') continue
-    const same = byCode.get(char.code)
-    if (same) same.push(index)
-    else byCode.set(char.code, [index])
-  }
-  const xs = Float64Array.from(chars, char => rectCenterX(char.box))
   const dropped = new Set<number>()
-  for (const indices of byCode.values()) {
-    for (const [at, a] of indices.entries()) {
-      if (dropped.has(a)) continue
-      const first = chars[a]!
-      const reach = DOUBLE_DRAW_MAX_DIST_RATIO * DOUBLE_DRAW_MAX_SIZE_RATIO * sizeOf(first)
-      for (let next = at + 1; next < indices.length; next++) {
-        const b = indices[next]!
-        // Nearly all pairs of a page end here.
-        if (Math.abs(xs[a]! - xs[b]!) >= reach || dropped.has(b)) continue
-        const second = chars[b]!
-        if (!isDrawnTwice(first, second) || (b - a === 1 && isLigature(first, second))) continue
-        const staysFirst = sizeOf(first) > LARGER_COPY_RATIO * sizeOf(second)
-        dropped.add(staysFirst ? b : a)
-        if (!staysFirst) break
-      }
-    }
+  for (const [a, b] of nearPairs(chars)) {
+    if (dropped.has(a) || dropped.has(b)) continue
+    const [first, second] = [chars[a]!, chars[b]!]
+    if (!isDrawnTwice(first, second) || (b - a === 1 && isLigature(first, second))) continue
+    dropped.add(sizeOf(first) > LARGER_COPY_RATIO * sizeOf(second) ? b : a)
   }
   if (dropped.size > 0) keepOnly(chars, index => !dropped.has(index))
+}
+
+/** The same letters at nearly the same place, in their order. */
+function nearPairs(chars: readonly ExtractedChar[]): [number, number][] {
+  const pairs: [number, number][] = []
+  // The last character in each square of the page, and before each character the one before it in its square. Far squares share a place.
+  const last = new Int32Array(NEAR_CELLS ** 2).fill(-1)
+  const previous = new Int32Array(chars.length)
+  const placeOf = (column: number, row: number) => (column & (NEAR_CELLS - 1)) * NEAR_CELLS + (row & (NEAR_CELLS - 1))
+  for (let index = 0; index < chars.length; index++) {
+    const char = chars[index]!
+    if (char.isGenerated || isSpaceCode(char.code)) continue
+    const [x, y] = [rectCenterX(char.box), rectCenterY(char.box)]
+    const reach = DOUBLE_DRAW_MAX_DIST_RATIO * DOUBLE_DRAW_MAX_SIZE_RATIO * sizeOf(char)
+    const [left, right] = [Math.floor((x - reach) / NEAR_CELL_PT), Math.floor((x + reach) / NEAR_CELL_PT)]
+    const [bottom, top] = [Math.floor((y - reach) / NEAR_CELL_PT), Math.floor((y + reach) / NEAR_CELL_PT)]
+    for (let column = left; column <= right; column++) {
+      for (let row = bottom; row <= top; row++) {
+        for (let other = last[placeOf(column, row)]!; other >= 0; other = previous[other]!) {
+          const { code, box } = chars[other]!
+          if (code === char.code && Math.abs(rectCenterX(box) - x) < reach && Math.abs(rectCenterY(box) - y) < reach)
+            pairs.push([other, index])
+        }
+      }
+    }
+    const place = placeOf(Math.floor(x / NEAR_CELL_PT), Math.floor(y / NEAR_CELL_PT))
+    previous[index] = last[place]!
+    last[place] = index
+  }
+  return pairs.toSorted(([a, b], [c, d]) => a - c || b - d)
 }
 
 /** Some fonts declare sizes far larger than they draw. */
 export function calibrateFontSizes(chars: ExtractedChar[]): void {
   for (const [declared, group] of groupBySize(chars)) {
-    const size = median(group.filter(char => char.text.trim() !== '').flatMap(char => Math.max(0, rectHeight(char.looseBox)) || []))
+    // In one font they are all of one height.
+    const sample = group.slice(0, MAX_SAMPLE).filter(char => char.text.trim() !== '')
+    const size = median(sample.flatMap(char => Math.max(0, rectHeight(char.looseBox)) || []))
     const ratio = size / declared
     if (ratio >= CALIBRATE_MIN_RATIO && ratio <= CALIBRATE_MAX_RATIO) for (const char of group) char.fontSize = size
   }
@@ -71,7 +90,8 @@ export function calibrateFontSizes(chars: ExtractedChar[]): void {
 
 /** Programs set up for traditional Chinese write simplified text in fonts that a reader of it does not have. */
 export function normalizeRegionalFontArtifacts(chars: readonly ExtractedChar[]): void {
-  const count = (letters: Set<string>) => chars.reduce((sum, char) => sum + (letters.has(char.text) ? 1 : 0), 0)
+  const ideographs = chars.filter(char => char.script === 'cjk')
+  const count = (letters: Set<string>) => ideographs.filter(char => letters.has(char.text)).length
   if (count(SC_INDICATORS) < REGIONAL_MIN_SC_CHARS || count(TC_INDICATORS) > 0) return
   for (const char of chars) {
     if (TC_FAMILY.test(char.fontFamily)) char.fontFamily = SC_FAMILIES.find(([name]) => name.test(char.fontFamily))![1]
@@ -94,13 +114,18 @@ export function normalizeCjkDashes(chars: readonly ExtractedChar[]): void {
 /** The characters of each family and size, to a tenth of a point. */
 function groupBySize(chars: readonly ExtractedChar[]): [size: number, chars: ExtractedChar[]][] {
   const families = new Map<string, Map<number, ExtractedChar[]>>()
+  let last: ExtractedChar[] = []
   for (const char of chars) {
+    if (last[0]?.fontSize === char.fontSize && last[0].fontFamily === char.fontFamily) {
+      last.push(char)
+      continue
+    }
     const size = Math.round(char.fontSize * 10) / 10
     let sizes = families.get(char.fontFamily)
     if (!sizes) families.set(char.fontFamily, (sizes = new Map()))
-    const group = sizes.get(size)
-    if (group) group.push(char)
-    else sizes.set(size, [char])
+    last = sizes.get(size) ?? []
+    last.push(char)
+    sizes.set(size, last)
   }
   return [...families.values()].flatMap(sizes => [...sizes])
 }

@@ -1,6 +1,6 @@
 // A stream of characters becomes lines: by its order, the baselines, and the steps back of the pen.
 
-import { isCombiningMark, isRtlScript, median, rectArea, rectUnion, rectUnionAll, verticalOverlapRatio, type Rect } from '../measures'
+import { growRect, isCombiningMark, isRtlScript, median, rectArea, rectUnion, verticalOverlapRatio, type Rect } from '../measures'
 import type { ExtractedChar, RawLine } from '../records'
 import { HYPHEN_MARKER, isNewlineCode, isSpaceCode, isVisibleCode } from './char-classes'
 
@@ -11,7 +11,8 @@ const X_REGRESSION_EMS = 1.5
 const SAME_LINE_MIN_OVERLAP = 0.5
 
 /** Folds each combining mark into the character that it is drawn onto. */
-export function clusterCombiningMarks(chars: readonly ExtractedChar[]): ExtractedChar[] {
+export function clusterCombiningMarks(chars: readonly ExtractedChar[]): readonly ExtractedChar[] {
+  if (!chars.some(char => isCombiningMark(char.code))) return chars
   const clustered: ExtractedChar[] = []
   for (const char of chars) {
     const last = clustered.at(-1)
@@ -42,7 +43,7 @@ export function groupIntoLines(chars: readonly ExtractedChar[]): RawLine[] {
   // PDFium inserts line breaks where it sees them, which also happens within a line.
   let isMaybeBroken = false
   const close = () => {
-    const line = open && finalizeLine(open.chars)
+    const line = open?.box && finalizeLine(open.chars, open.box)
     if (line) lines.push(line)
     open = undefined
   }
@@ -60,7 +61,8 @@ export function groupIntoLines(chars: readonly ExtractedChar[]): RawLine[] {
     open ??= { chars: [], baseline: char.originY, isRtl: false }
     open.chars.push(char)
     if (isVisible) {
-      open.box = open.box ? rectUnion(open.box, char.box) : char.box
+      if (open.box) growRect(open.box, char.box)
+      else open.box = { ...char.box }
       open.baseline = (open.baseline + char.originY) / 2
       open.lastVisible = char
       open.isRtl ||= isRtlScript(char.script)
@@ -70,15 +72,14 @@ export function groupIntoLines(chars: readonly ExtractedChar[]): RawLine[] {
   return lines
 }
 
-/** Nothing without a visible character. */
-function finalizeLine(chars: ExtractedChar[]): RawLine | undefined {
+/** Takes a line with a visible character. */
+function finalizeLine(chars: ExtractedChar[], box: Rect): RawLine {
   const visible = chars.filter(char => isVisibleCode(char.code))
-  if (visible.length === 0) return undefined
   const last = chars.findLast(char => isVisibleCode(char.code) || isHyphen(char))!
   return {
     chars,
     baseline: median(visible.map(char => char.originY)),
-    box: rectUnionAll(visible.map(char => char.box)),
+    box,
     endsWithHyphen: isHyphen(last),
   }
 }

@@ -23,6 +23,7 @@ const PIN_STACK_MAX_LINES = 3
 const HEADING_BREAK_MIN_SIZE_PT = 24
 const HEADING_BREAK_MAX_LINES = 3
 
+const HYPHEN_END = /[-‐\u00AD]$/
 const SOFT_HYPHEN_END = /\u00AD$/
 const WORD_BREAK_END = /\p{Script=Latin}[-‐]$/u
 const LOWER_CASE_START = /^\s*(?=\p{Script=Latin})\p{Ll}/u
@@ -58,6 +59,7 @@ function markTextHyphenation(lines: readonly IrLine[]): IrLine[] {
 
 function isTextHyphenation(line: IrLine, next: IrLine): boolean {
   const text = lineText(line).trimEnd()
+  if (!HYPHEN_END.test(text)) return false
   return SOFT_HYPHEN_END.test(text) || (WORD_BREAK_END.test(text) && LOWER_CASE_START.test(lineText(next)))
 }
 

@@ -17,7 +17,8 @@ const LAM_ALEF_ORDER = '\u0644$1'
 const bidi = bidiFactory()
 
 /** Replaces the shapes that letters take within words by the letters. */
-export function normalizeArabicForms(chars: readonly ExtractedChar[]): ExtractedChar[] {
+export function normalizeArabicForms(chars: readonly ExtractedChar[]): readonly ExtractedChar[] {
+  if (!chars.some(char => isArabicPresentationForm(char.code))) return chars
   return chars.map(char => {
     if (!isArabicPresentationForm(char.code)) return char
     const text = char.text.normalize('NFKC')

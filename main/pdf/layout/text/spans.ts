@@ -1,7 +1,7 @@
 // Characters become lines of spans: runs of one style and one script.
 
-import { isRtlScript, median, rectUnion, rectWidth, type Rect, type Script } from '../measures'
-import type { Direction, ExtractedChar, IrLine, IrSpan } from '../records'
+import { isRtlScript, median, growRect, rectWidth, type Rect, type Script } from '../measures'
+import type { Direction, ExtractedChar, IrLine, IrSpan, RawLine } from '../records'
 import { clusterCombiningMarks, groupIntoLines } from './lines'
 import { lineHasRtl, normalizeArabicForms, reorderVisualToLogical } from './right-to-left'
 import { groupIntoWords, type Word } from './words'
@@ -19,7 +19,11 @@ const BOLD_NAME = /bold|black|heavy|\bdemi\b/i
 
 /** In the order of the stream. */
 export function analyzeChars(chars: readonly ExtractedChar[]): IrLine[] {
-  return groupIntoLines(clusterCombiningMarks(normalizeArabicForms(chars))).flatMap(({ chars: line, box, baseline, endsWithHyphen }) => {
+  return analyzeLines(groupIntoLines(clusterCombiningMarks(normalizeArabicForms(chars))))
+}
+
+export function analyzeLines(lines: readonly RawLine[]): IrLine[] {
+  return lines.flatMap(({ chars: line, box, baseline, endsWithHyphen }) => {
     const words = lineHasRtl(line) ? groupIntoWords(reorderVisualToLogical(line), { inferSpaces: false }) : groupIntoWords(line)
     const spans = buildSpans(words)
     return spans.length > 0 ? { spans, box, baseline, endsWithHyphen } : []
@@ -101,7 +105,7 @@ function openSpan(char: ExtractedChar): OpenSpan {
     anchor: char,
     last: char,
     text: char.text,
-    box: char.box,
+    box: { ...char.box },
     script: char.script,
     scales: [char.hscale],
     trackings: [],
@@ -114,7 +118,7 @@ function openSpan(char: ExtractedChar): OpenSpan {
 function extendSpan(span: OpenSpan, char: ExtractedChar): void {
   if (span.script === 'common') span.script = char.script
   span.text += char.text
-  span.box = rectUnion(span.box, char.box)
+  growRect(span.box, char.box)
   span.scales.push(char.hscale)
   span.last = char
 }

@@ -1,7 +1,7 @@
 // A line of characters becomes words: by its spaces, by gaps measured against the line's own letter spacing, and by scripts that are
 // written without spaces.
 
-import { isNoSpaceScript, median, rectUnionAll, type Rect } from '../measures'
+import { isNoSpaceScript, median } from '../measures'
 import type { ExtractedChar } from '../records'
 import { HYPHEN_MARKER, isSpaceCode, isVisibleCode } from './char-classes'
 
@@ -28,8 +28,6 @@ const TRACKED_MIN_PAIRS = 6
 export interface Word {
   /** Never a space. */
   chars: ExtractedChar[]
-  text: string
-  box: Rect
   spaceBefore: boolean
   /** How far the pen went for the one space before it, when the page drew that space. */
   spaceAdvancePt?: number
@@ -41,11 +39,11 @@ export function groupIntoWords(chars: readonly ExtractedChar[], { inferSpaces = 
   const lineGap = medianCharGap(chars)
   const pitch = infers ? trackedPitchOf(chars) : undefined
   const words: Word[] = []
-  let word = newWord(false)
+  let word: Word = { chars: [], spaceBefore: false }
   let last: ExtractedChar | undefined
   let spaces: ExtractedChar[] = []
   const close = () => {
-    if (word.chars.length > 0) words.push(finishWord(word))
+    if (word.chars.length > 0) words.push(word)
   }
   for (const char of chars) {
     if (char.code === HYPHEN_MARKER) continue
@@ -58,7 +56,7 @@ export function groupIntoWords(chars: readonly ExtractedChar[], { inferSpaces = 
     const isApart = isNoSpaceScript(char.script) || (last !== undefined && isNoSpaceScript(last.script))
     if (spaces.length > 0 || isInferred || isApart) {
       close()
-      word = newWord(spaces.length > 0 || isInferred)
+      word = { chars: [], spaceBefore: spaces.length > 0 || isInferred }
       const [space] = spaces
       if (spaces.length === 1 && !space!.isGenerated) word.spaceAdvancePt = char.originX - space!.originX
       spaces = []
@@ -96,6 +94,7 @@ export function spaceGapThreshold(fontSize: number, lineGap: number): number {
 
 /** Display text with even, wide gaps between its letters: they part no words. */
 export function isLetterSpacedLine(chars: readonly ExtractedChar[]): boolean {
+  if (!hasWideGaps(chars)) return false
   const sizes: number[] = []
   const gaps: number[] = []
   let last: ExtractedChar | undefined
@@ -112,6 +111,15 @@ export function isLetterSpacedLine(chars: readonly ExtractedChar[]): boolean {
   if (gap < LETTER_SPACED_MIN_EMS * em || gap > LETTER_SPACED_MAX_EMS * em) return false
   const isEven = (other: number) => other >= LETTER_SPACED_BAND_LO * gap && other <= LETTER_SPACED_BAND_HI * gap
   return gaps.filter(isEven).length >= LETTER_SPACED_UNIFORM_MIN * gaps.length
+}
+
+/** Nearly all lines are told apart by this alone. */
+function hasWideGaps(chars: readonly ExtractedChar[]): boolean {
+  let wide = 0
+  for (let index = 1; index < chars.length; index++) {
+    if (Math.abs(charGap(chars[index - 1]!, chars[index]!)) >= (LETTER_SPACED_MIN_EMS / 2) * chars[index]!.fontSize) wide++
+  }
+  return wide >= LETTER_SPACED_MIN_GAPS && wide >= chars.length / 4
 }
 
 /** How far the pen goes for each character, on a line whose glyph boxes overlap so that gaps say nothing. */
@@ -148,12 +156,4 @@ function isSpaceBetween(previous: ExtractedChar, char: ExtractedChar, lineGap: n
   if (pitch !== undefined && char.originX - previous.originX >= TRACKED_PITCH_MIN_RATIO * pitch) return true
   const fontSize = Math.max(1, Math.min(previous.fontSize, char.fontSize) || Math.max(previous.fontSize, char.fontSize))
   return charGap(previous, char) > spaceGapThreshold(fontSize, lineGap)
-}
-
-function newWord(spaceBefore: boolean): Omit<Word, 'text' | 'box'> {
-  return { chars: [], spaceBefore }
-}
-
-function finishWord(word: Omit<Word, 'text' | 'box'>): Word {
-  return { ...word, text: word.chars.map(char => char.text).join(''), box: rectUnionAll(word.chars.map(char => char.box)) }
 }

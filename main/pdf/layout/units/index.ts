@@ -1,1 +1,1 @@
-export { clusterUnitRows, isPrintable, makeUnit, splitIntoUnits } from './units'
+export { clusterUnitRows, isPrintable, makeUnit, splitIntoUnits, wordCountOf } from './units'

@@ -45,9 +45,12 @@ export function makeUnit(chars: ExtractedChar[], lineIndex: number): TextUnit {
     box: rectUnionAll(printable.map(char => char.box)),
     baseline: median(printable.map(char => char.originY)),
     lineIndex,
-    wordCount: groupIntoWords(chars).length,
     fontSize: fontSizeOf(printable),
   }
+}
+
+export function wordCountOf({ chars }: TextUnit): number {
+  return groupIntoWords(chars).length
 }
 
 function fontSizeOf(chars: readonly ExtractedChar[]): number {
