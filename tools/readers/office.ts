@@ -145,6 +145,12 @@ export function cellDifferences(
   return found.slice(0, MOST_TOLD)
 }
 
+export function featureDifferences(expected: OfficeFeatures, found: OfficeFeatures): string[] {
+  return [...new Set([...Object.keys(expected), ...Object.keys(found)])]
+    .filter(place => expected[place] !== found[place])
+    .map(place => `${place} is ${found[place]} instead of ${expected[place]}`)
+}
+
 /** But for the last digits, which depend on the order of an addition. */
 export function isSameValue(a: string | number | null, b: string | number | null): boolean {
   if (typeof a !== 'number' || typeof b !== 'number') return a === b

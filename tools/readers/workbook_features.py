@@ -8,9 +8,9 @@ TABLE = "{urn:oasis:names:tc:opendocument:xmlns:table:1.0}"
 TEXT = "{urn:oasis:names:tc:opendocument:xmlns:text:1.0}"
 STYLE = "{urn:oasis:names:tc:opendocument:xmlns:style:1.0}"
 FO = "{urn:oasis:names:tc:opendocument:xmlns:xsl-fo-compatible:1.0}"
-XLINK = "{http://www.w3.org/1999/xlink}"
-DRAW = "{urn:oasis:names:tc:opendocument:xmlns:drawing:1.0}"
 CHART = "{urn:oasis:names:tc:opendocument:xmlns:chart:1.0}"
+DRAW = "{urn:oasis:names:tc:opendocument:xmlns:drawing:1.0}"
+XLINK = "{http://www.w3.org/1999/xlink}"
 CALCEXT = "{urn:org:documentfoundation:names:experimental:calc:xmlns:calcext:1.0}"
 SHEET = re.compile(r"\$?('(?:[^']|'')*'|[^.:$']*)\.")
 # The name of a filter that belongs to no table.
@@ -42,13 +42,14 @@ def features_of(document):
 def features_in(root):
     spreadsheet = root.find(OFFICE + "body").find(OFFICE + "spreadsheet")
     conditions = {rule.get(TABLE + "name"): rule.get(TABLE + "condition") for rule in spreadsheet.iter(TABLE + "content-validation")}
-    found = dict([*names_in(spreadsheet, ""), *filters_in(spreadsheet)])
+    found = dict([*names_in(spreadsheet, ""), *filters_in(spreadsheet), *pivots_in(spreadsheet)])
     for sheet in spreadsheet.findall(TABLE + "table"):
         name = sheet.get(TABLE + "name")
         found[f"protected {name}"] = sheet.get(TABLE + "protected")
         found[f"print area {name}"] = cells(sheet.get(TABLE + "print-ranges") or "")
         found.update(names_in(sheet, name + "!"))
         found.update(page_settings(root, sheet, name))
+        found.update(charts_in(sheet, name))
         found.update(about_cells(sheet, name, conditions))
         for rule in sheet.iter(CALCEXT + "conditional-format"):
             said = [condition.get(CALCEXT + "value") or condition.tag.split("}")[1] for condition in rule]
@@ -63,6 +64,11 @@ def cells(address):
     return SHEET.sub("", address)
 
 
+def sheet_of(address):
+    sheet = SHEET.match(address)[1]
+    return sheet[1:-1].replace("''", "'") if sheet.startswith("'") else sheet
+
+
 def names_in(parent, sheet):
     for names in parent.findall(TABLE + "named-expressions"):
         for name in names:
@@ -73,14 +79,43 @@ def names_in(parent, sheet):
 def filters_in(spreadsheet):
     for area in spreadsheet.iter(TABLE + "database-range"):
         address, name = area.get(TABLE + "target-range-address"), area.get(TABLE + "name")
-        sheet = SHEET.match(address)[1]
-        sheet = sheet[1:-1].replace("''", "'") if sheet.startswith("'") else sheet
         criteria = []
         for condition in area.iter(TABLE + "filter-condition"):
             values = [item.get(TABLE + "value") for item in condition] or [condition.get(TABLE + "value")]
             criteria.append(f"{condition.get(TABLE + 'field-number')} {condition.get(TABLE + 'operator')} {','.join(values)}")
         kind = "filter" if name.startswith(ANONYMOUS) else f"table {name} in"
-        yield f"{kind} {sheet}!{cells(address)}", "; ".join(criteria) or "everything"
+        yield f"{kind} {sheet_of(address)}!{cells(address)}", "; ".join(criteria) or "everything"
+
+
+def pivots_in(spreadsheet):
+    """By place, since the program renames those whose names come twice: the source, and what the fields do."""
+    for pivot in spreadsheet.iter(TABLE + "data-pilot-table"):
+        source = pivot.find(TABLE + "source-cell-range")
+        fields = [
+            f"{field.get(TABLE + 'source-field-name')} {field.get(TABLE + 'orientation')} {field.get(TABLE + 'function')}"
+            for field in pivot.iter(TABLE + "data-pilot-field")
+            if field.get(TABLE + "orientation") != "hidden"
+        ]
+        origin = "" if source is None else cells(source.get(TABLE + "cell-range-address"))
+        place = pivot.get(TABLE + "target-range-address")
+        yield f"pivot {sheet_of(place)}!{cells(place)}", f"from {origin}: {', '.join(fields)}"
+
+
+def charts_in(sheet, name):
+    """Each chart by its title: its type, its legend, and each series with its type and its cells. Data of its own are told row by row."""
+    for frame in sheet.iter(DRAW + "frame"):
+        chart = next(frame.iter(CHART + "chart"), None)
+        if chart is None:
+            continue
+        title, legend = chart.find(CHART + "title"), chart.find(CHART + "legend")
+        place = "no legend" if legend is None else "legend " + legend.get(CHART + "legend-position")
+        series = [f"{one.get(CHART + 'class')} {cells(one.get(CHART + 'values-cell-range-address') or '')}" for one in chart.iter(CHART + "series")]
+        about = [chart.get(CHART + "class"), place, *series]
+        if any(one.get(CHART + "values-cell-range-address", "").startswith("local-table.") for one in chart.iter(CHART + "series")):
+            rows = [[" ".join(text.text or "" for text in cell.iter(TEXT + "p")) for cell in row] for row in chart.iter(TABLE + "table-row")]
+            about += ["|".join(row) for row in rows]
+        caption = "" if title is None else "".join(title.itertext()).strip()
+        yield f"chart {name}: {caption or frame.get(DRAW + 'name')}", "; ".join(about).replace("chart:", "")
 
 
 def about_cells(sheet, name, conditions):
@@ -101,7 +136,7 @@ def about_cells(sheet, name, conditions):
                 "note": " ".join("".join(text.itertext()) for note in cell.iter(OFFICE + "annotation") for text in note.iter(TEXT + "p")),
             }
             for item in cell:
-                if item.tag.startswith(DRAW):
+                if item.tag.startswith(DRAW) and next(item.iter(CHART + "chart"), None) is None:
                     yield f"object {name} {about_object(item)}", "there"
             for kind in filter(said.get, said):
                 for down in range(rows):
@@ -121,10 +156,8 @@ def rows_of(part):
 
 
 def about_object(item):
-    """The cells that a chart shows, or the text of a shape. Where it stands depends on how high the program makes the rows."""
-    shown = [cells(series.get(CHART + "values-cell-range-address") or "") for series in item.iter(CHART + "series")]
-    texts = ["".join(text.itertext()) for text in item.findall(TEXT + "p")]
-    return " ".join(filter(None, [item.tag[len(DRAW) :], *shown, *texts]))
+    """The text of a shape. Where it stands depends on how high the program makes the rows."""
+    return " ".join([item.tag[len(DRAW) :], *("".join(text.itertext()) for text in item.findall(TEXT + "p"))])
 
 
 def page_settings(root, sheet, name):

@@ -12,7 +12,7 @@ import { formatSheetQualifier, parseSheetElements, type WorkbookChanges } from '
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { packageProblems } from '../../test/fakes/package-problems'
 import { buildWorkbookHelper, buildWorkbookHost } from '../../test/fakes/workbook-helper'
-import { MOST_TOLD, type Office, type OfficeFeatures } from '../readers/office'
+import { MOST_TOLD, featureDifferences, type Office, type OfficeFeatures } from '../readers/office'
 import { workbookOf } from '../readers/xlsx'
 
 /** The office program breaks down on it, and takes minutes for the other. */
@@ -103,7 +103,7 @@ class Saver {
     ]
     const structuralOps = lines.map(({ sheetName, ...op }) => ({ sheetName, ops: [op] }))
     const shifted = await this.#write(saved.bytes, { edits: [], structuralOps })
-    return differences(await this.#office.featuresOf(saved.bytes, lines), await this.#office.featuresOf(shifted.bytes))
+    return featureDifferences(await this.#office.featuresOf(saved.bytes, lines), await this.#office.featuresOf(shifted.bytes))
   }
 
   async #save(before: Saved, features: readonly Feature[]): Promise<Saved> {
@@ -118,7 +118,10 @@ class Saver {
     const unexpected = saved.touched.filter(path => !USUAL_PARTS.test(path) && !features.some(({ parts }) => parts.test(path)))
     const known = await packageProblems(ZipArchive.open(before.bytes))
     const damage = (await packageProblems(ZipArchive.open(saved.bytes))).filter(problem => !known.includes(problem))
-    const told = differences(expectedOf(await this.#office.featuresOf(before.bytes), features), await this.#office.featuresOf(saved.bytes))
+    const told = featureDifferences(
+      expectedOf(await this.#office.featuresOf(before.bytes), features),
+      await this.#office.featuresOf(saved.bytes),
+    )
     const problems = [...before.problems, ...unexpected.map(path => `${path} changed`), ...damage, ...told]
     return { bytes: saved.bytes, features: [...before.features, ...features], problems }
   }
@@ -142,12 +145,6 @@ function together(features: readonly Feature[]): WorkbookChanges {
 function expectedOf(before: OfficeFeatures, features: readonly Feature[]): OfficeFeatures {
   const kept = Object.entries(before).filter(([place]) => !features.some(({ replaced }) => replaced && place.startsWith(replaced)))
   return Object.assign(Object.fromEntries(kept), ...features.map(({ told }) => told)) as OfficeFeatures
-}
-
-function differences(expected: OfficeFeatures, found: OfficeFeatures): string[] {
-  return [...new Set([...Object.keys(expected), ...Object.keys(found)])]
-    .filter(place => expected[place] !== found[place])
-    .map(place => `${place} is ${found[place]} instead of ${expected[place]}`)
 }
 
 /** A new feature is a new entry in `featuresFor`. */
@@ -299,7 +296,7 @@ async function featuresFor(bytes: Uint8Array): Promise<Record<string, Feature>> 
       },
       parts: /^xl\/(?:\w+sheets|drawings|charts|media)\//,
       told: {
-        [`object ${sheetName} frame A1:A2`]: 'there',
+        [`chart ${sheetName}: T`]: 'line; no legend; line A1:A2',
         [`object ${sheetName} frame`]: 'there',
         [`object ${sheetName} custom-shape one two`]: 'there',
       },
