@@ -1,10 +1,21 @@
 export { elementSpid, getSlideAnimations, pruneTimingForSpids, setSlideAnimations } from './animations/animations'
 export { ANIM_EFFECTS, type AnimationEffect } from './animations/effects'
 export { ANIM_TRIGGERS, type AnimationItem, type AnimationTrigger } from './animations/sequence'
+export { createBlankPptx } from './blank-deck'
+export { collectPart, importClipboardParts, type PartBundle } from './bundles/part-bundles'
+export { chooseLayout, copySlide, importSourceLayout, materializeSlideBundle, type SlideBundle } from './bundles/slide-bundles'
 export type { ChartEditPatch } from './charts/chart-edits'
 export type { ChartSpec, ChartSpecSeries } from './charts/chart-space'
 export { addChart, editChartElement, getChartElementData, markChartEditable, type ChartElementData } from './charts/charts'
 export { cleanupSupersededSlideResources, removePartWithOwnedResources, type CleanupStats } from './cleanup'
+export {
+  addSlideComment,
+  deleteSlideComment,
+  getSlideComments,
+  type AddCommentOptions,
+  type CommentRef,
+  type SlideComment,
+} from './comments'
 export { creationIdExtXml, creationIdXml } from './creation-id'
 export {
   elementCNvPrId,
@@ -16,6 +27,7 @@ export {
   slideDurableId,
 } from './durable-ids'
 export { applyHeaderFooter, readHeaderFooter, type HeaderFooterSettings, type HeaderFooterState } from './header-footer'
+export { BUILTIN_LAYOUT_PREFIX, builtinLayoutInfos, ensureBuiltinLayout, shouldOfferBuiltinLayouts } from './layouts/builtin-layouts'
 export {
   decodeRunLink,
   encodeRunLink,
@@ -35,9 +47,12 @@ export { addMedia, addModel3d, type AddMediaOptions, type AddModel3dOptions } fr
 export { addImageMediaAndRel, addPicture, type AddPictureOptions } from './new-elements/pictures'
 export { addElement, type AddElementOptions, type BodyPrSpec, type StrokeSpec } from './new-elements/shapes'
 export { addSmartArt, type SmartArtOptions } from './new-elements/smartart'
+export { getSlideNotes, setSlideNotes } from './notes'
 export { patchedElementXml } from './patched-element'
+export { nextSlidePath, readSlideEntries, registerSlide, type SlideEntry } from './presentation'
 export { packageRelationshipGraph, type RelationshipGraph } from './relationship-graph'
 export { commitSaved, patchSlideXml, savePptx, slideIsDirty } from './save-pptx'
+export { addSection, getSections, moveSection, moveSlide, removeSection, renameSection, setSections, type SectionInfo } from './sections'
 export { nextCNvPrId } from './shape-ids'
 export { hex6, srgbClrXml } from './shapes/colors'
 export { buildFillXml, patchElementFill, type FillPatch, type GradientPatch } from './shapes/fills'
@@ -52,6 +67,8 @@ export {
   removeSlideBackgroundXml,
   type BackgroundPatch,
 } from './slides/backgrounds'
+export { prepareInsertSlideWithLayout } from './slides/insert-slide'
+export { BLANK_SLIDE_XML, placeholderSpXml } from './slides/new-slides'
 export {
   TRANSITION_KINDS,
   getSlideTransition,
