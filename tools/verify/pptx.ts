@@ -130,7 +130,7 @@ function addText(transition: (typeof TRANSITION_KINDS)[number]): NewSlide['add']
     addElement(slide, {
       kind: 'star5',
       offset: OFFSET,
-      paragraphs: [{ runs: [{ text: TEXT, bold: true, italic: false }] }],
+      paragraphs: [{ runs: [{ text: TEXT, bold: true }] }],
       fillColor: '#FFCC00',
     })
     setSlideTransition(slide, transition)

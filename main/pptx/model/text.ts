@@ -50,8 +50,9 @@ export type ParagraphProperty = 'align' | 'lnSpc' | 'spcBef' | 'spcAft' | 'bulle
 export interface TextRun {
   /** A line break is a run that holds a single line feed. */
   text: string
-  bold: boolean
-  italic: boolean
+  /** Those that were read always tell this and the next; a new one states only what it has. */
+  bold?: boolean
+  italic?: boolean
   boldImplicit?: true
   italicImplicit?: true
   /** Present unless "none". */

@@ -79,7 +79,7 @@ test('text keeps everything that an edit does not name', async () => {
     ['<a:p><a:r><a:t>confidential</a:t></a:r></a:p><a:p/>', element => (element.text!.paragraphs = []), '<a:p/>'],
     [
       '<a:p><a:fld id="{A}" type="slidenum"><a:rPr/><a:t>1</a:t></a:fld><a14:m xmlns:a14="x"/></a:p>',
-      element => paragraphsOf(element)[0]!.runs.unshift({ text: 'No. ', bold: true, italic: false, italicImplicit: true }),
+      element => paragraphsOf(element)[0]!.runs.unshift({ text: 'No. ', bold: true }),
       '<a:p><a:r><a:rPr b="1"/><a:t>No. </a:t></a:r><a:fld id="{A}" type="slidenum"><a:rPr/><a:t>1</a:t></a:fld><a14:m xmlns:a14="x"/></a:p>',
     ],
     [

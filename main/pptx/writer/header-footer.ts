@@ -38,7 +38,7 @@ const PLACES: Record<Kind, Place> = {
   ftr: { idx: 11, sz: 'quarter', name: 'Footer Placeholder', align: 'center', left: 0.3, width: 0.4 },
   sldNum: { idx: 12, sz: 'quarter', name: 'Slide Number Placeholder', align: 'right', left: 0.86, width: 0.09 },
 }
-const LOOK = { bold: false, boldImplicit: true, italic: false, italicImplicit: true, fontSize: 12, color: '898989' } as const
+const LOOK = { fontSize: 12, color: '898989' }
 
 /** On all slides, in the place of what they had. False when nothing was there and nothing came. */
 export function applyHeaderFooter(opened: OpenedDeck, settings: HeaderFooterSettings): boolean {

@@ -23,7 +23,7 @@ const partsOf = ({ archive }: OpenedDeck, folder = 'ppt/media/'): string[] =>
 test('new shapes read as what they were made of', async () => {
   const stroke = { color: '#FF000080', widthEmu: 100.4 }
   const red = { fill: { type: 'solid', color: '#FF0000' }, width: 100 }
-  const paragraphs = [{ runs: [{ text: 'a < b', bold: true, italic: false }] }]
+  const paragraphs = [{ runs: [{ text: 'a < b', bold: true }] }]
   for (const [options, expected] of [
     [{ kind: 'textbox' }, { type: 'text', name: 'TextBox 8', txBox: true, text: { paragraphs: [{ runs: [] }] } }],
     [

@@ -36,7 +36,7 @@ test('a table is built with its spans, margins, lines and texts', async () => {
     rowHeightsEmu: [50],
     cells: [
       [{ gridSpan: 2, anchor: 'ctr', marginsEmu: { l: 1, t: 2, r: 3, b: 4 } }, { hMerge: true }],
-      [{ paragraphs: [{ runs: [{ text: 'a', bold: true, italic: false }] }], fillColor: '#ff0000' }, {}],
+      [{ paragraphs: [{ runs: [{ text: 'a', bold: true }] }], fillColor: '#ff0000' }, {}],
     ],
   }
   for (const [scope, edges] of [

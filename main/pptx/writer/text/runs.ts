@@ -74,12 +74,14 @@ function sourceXml({ source = {} }: TextRun, name: string): string {
 function attributesOf(run: TextRun, tag: string): AttributeChanges {
   const number = (name: string, value: number | undefined): number | undefined =>
     value === undefined || intAttr(tag, name) === Math.round(value) ? undefined : Math.round(value)
+  const flag = (value: boolean | undefined, isImplicit: true | undefined): number | undefined =>
+    value === undefined || isImplicit ? undefined : Number(value)
   const line = (name: string, style: string | false | undefined, isOff: boolean | undefined, off: string): string | undefined =>
     style || (isOff || rawAttr(tag, name) !== undefined ? off : undefined)
   return {
     sz: run.fontSizeImplicit ? undefined : number('sz', run.fontSize && run.fontSize * 100),
-    b: run.boldImplicit ? undefined : Number(run.bold),
-    i: run.italicImplicit ? undefined : Number(run.italic),
+    b: flag(run.bold, run.boldImplicit),
+    i: flag(run.italic, run.italicImplicit),
     u: run.underlineImplicit ? undefined : line('u', run.underline && (run.underlineStyle ?? 'sng'), run.underlineExplicitNone, 'none'),
     strike: line('strike', run.strike && (run.strikeStyle ?? 'sngStrike'), run.strikeExplicitNone, 'noStrike'),
     kern: number('kern', run.kern && run.kern * 100),
