@@ -28,8 +28,10 @@ const PARAGRAPH_ORDER = ['a:pPr', ...RUN_TAGS]
 
 const ALIGNMENTS: Record<TextAlign, string> = { left: 'l', center: 'ctr', right: 'r', justify: 'just' }
 
+type Property = ParagraphProperty | 'rtl' | 'level'
+
 /** The fields in which a record tells each property. */
-const PROPERTY_FIELDS: Record<ParagraphProperty | 'rtl' | 'level', readonly (keyof ParagraphProperties)[]> = {
+const PROPERTY_FIELDS: Record<Property, readonly (keyof ParagraphProperties)[]> = {
   align: ['align'],
   marL: ['marL'],
   indent: ['indent'],
@@ -82,50 +84,57 @@ function tagOf(run: TextRun): string | undefined {
 }
 
 function propertiesXml(paragraph: TextParagraph): string {
-  const { source, align, marL, indent, rtl, level, bullet } = paragraph
-  const changed = (property: keyof typeof PROPERTY_FIELDS, value: string | number | undefined): string | number | null | undefined =>
+  const { source, align, marL, indent, rtl, level } = paragraph
+  const changed = (property: Property, value: string | number | undefined): string | number | null | undefined =>
     isChanged(paragraph, property) ? (value ?? null) : undefined
-  let xml = setAttrs(source?.pPr ? serializeXNode(source.pPr) : '<a:pPr/>', {
+  const tag = setAttrs(source?.pPr ? serializeXNode(source.pPr) : '<a:pPr/>', {
     marL: changed('marL', marL && Math.round(marL)),
     indent: changed('indent', indent && Math.round(indent)),
     algn: changed('align', align && ALIGNMENTS[align]),
     rtl: changed('rtl', rtl === undefined ? undefined : Number(rtl)),
     lvl: changed('level', level || undefined),
   })
-  const edit = (name: string | readonly string[], child: string): void => {
-    xml = editChild(xml, PROPERTIES_ORDER, name, () => child)
-  }
-  const spacing = (property: 'lnSpc' | 'spcBef' | 'spcAft', points: number | undefined, percent: number | undefined): void => {
-    if (isChanged(paragraph, property)) edit(`a:${property}`, filledElement(`a:${property}`, spacingXml(points, percent)))
-  }
-  spacing('lnSpc', paragraph.lineExact, paragraph.lineHeight)
-  spacing('spcBef', paragraph.spaceBefore, paragraph.spaceBeforePct)
-  spacing('spcAft', paragraph.spaceAfter, paragraph.spaceAfterPct)
-  if (isChanged(paragraph, 'bullet')) {
-    const { type, char = '•', numType = 'arabicPeriod', startAt, color, sizePct, font } = bullet ?? {}
-    // A colour of the theme stays one, unless another was chosen.
-    if (color === undefined || color !== source?.bullet?.color) edit(BULLET_COLOR, filledElement('a:buClr', color ? srgbClrXml(color) : ''))
-    edit(BULLET_SIZE, sizePct === undefined ? '' : element('a:buSzPct', { val: Math.round(sizePct * 1000) }))
-    edit(BULLET_FONT, font ? element('a:buFont', { typeface: font }) : '')
-    const kinds = {
-      none: '<a:buNone/>',
-      char: element('a:buChar', { char }),
-      number: element('a:buAutoNum', { type: numType, startAt }),
-    }
-    edit(BULLET, type ? kinds[type] : '')
-  }
+  const changes = [...spacingChanges(paragraph), ...(isChanged(paragraph, 'bullet') ? bulletChanges(paragraph) : [])]
+  const xml = changes.reduce((edited, [names, child]) => editChild(edited, PROPERTIES_ORDER, names, () => child), tag)
   return xml === '<a:pPr/>' ? '' : xml
 }
 
-/** Since it was read. All that a new paragraph has counts, unless it tells what it states. */
-function isChanged({ source, pPrExplicit, ...properties }: TextParagraph, property: keyof typeof PROPERTY_FIELDS): boolean {
-  const isStated = (explicit: TextParagraph['pPrExplicit']): boolean => explicit?.[property as ParagraphProperty] === true
-  if (!source) return pPrExplicit === undefined || property === 'rtl' || property === 'level' || isStated(pPrExplicit)
-  const differs = PROPERTY_FIELDS[property].some(field => JSON.stringify(properties[field as 'align']) !== JSON.stringify(source[field]))
-  return differs || (isStated(pPrExplicit) && !isStated(source.pPrExplicit))
+/** An empty text takes the children of these names away. */
+type ChildChange = [names: readonly string[], child: string]
+
+function spacingChanges(paragraph: TextParagraph): ChildChange[] {
+  const { lineExact, lineHeight, spaceBefore, spaceBeforePct, spaceAfter, spaceAfterPct } = paragraph
+  const change = (property: 'lnSpc' | 'spcBef' | 'spcAft', points: number | undefined, percent: number | undefined): ChildChange[] => {
+    if (!isChanged(paragraph, property)) return []
+    const exact = points === undefined ? '' : element('a:spcPts', { val: Math.round(points * 100) })
+    const relative = percent === undefined ? '' : element('a:spcPct', { val: Math.round(percent * 1000) })
+    return [[[`a:${property}`], filledElement(`a:${property}`, exact || relative)]]
+  }
+  return [
+    ...change('lnSpc', lineExact, lineHeight),
+    ...change('spcBef', spaceBefore, spaceBeforePct),
+    ...change('spcAft', spaceAfter, spaceAfterPct),
+  ]
 }
 
-function spacingXml(points: number | undefined, percent: number | undefined): string {
-  if (points !== undefined) return element('a:spcPts', { val: Math.round(points * 100) })
-  return percent === undefined ? '' : element('a:spcPct', { val: Math.round(percent * 1000) })
+function bulletChanges({ bullet, source }: TextParagraph): ChildChange[] {
+  const { type, char = '•', numType = 'arabicPeriod', startAt, color, sizePct, font } = bullet ?? {}
+  const kinds = { none: '<a:buNone/>', char: element('a:buChar', { char }), number: element('a:buAutoNum', { type: numType, startAt }) }
+  // A colour of the theme stays one, unless another was chosen.
+  const keepsColor = color !== undefined && color === source?.bullet?.color
+  return [
+    ...(keepsColor ? [] : [[BULLET_COLOR, color ? element('a:buClr', {}, srgbClrXml(color)) : ''] satisfies ChildChange]),
+    [BULLET_SIZE, sizePct === undefined ? '' : element('a:buSzPct', { val: Math.round(sizePct * 1000) })],
+    [BULLET_FONT, font ? element('a:buFont', { typeface: font }) : ''],
+    [BULLET, type ? kinds[type] : ''],
+  ]
+}
+
+/** Since it was read. All that a new paragraph has counts, unless it tells what it states. */
+function isChanged(paragraph: TextParagraph, property: Property): boolean {
+  const { source, pPrExplicit } = paragraph
+  const isStated = (explicit: TextParagraph['pPrExplicit']): boolean => explicit?.[property as ParagraphProperty] === true
+  if (!source) return pPrExplicit === undefined || property === 'rtl' || property === 'level' || isStated(pPrExplicit)
+  const differs = PROPERTY_FIELDS[property].some(field => JSON.stringify(paragraph[field]) !== JSON.stringify(source[field]))
+  return differs || (isStated(pPrExplicit) && !isStated(source.pPrExplicit))
 }
