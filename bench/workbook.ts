@@ -57,7 +57,7 @@ export async function bench(): Promise<void> {
   }
 }
 
-async function benchSaving({ saveWorkbookViaSidecar }: typeof Host, client: Host.XlsxSidecarClient, folder: string): Promise<void> {
+async function benchSaving({ saveWorkbook }: typeof Host, client: Host.XlsxSidecarClient, folder: string): Promise<void> {
   const sourcePath = join(folder, 'million.xlsx')
   writeFileSync(sourcePath, await workbook(100_000, millionCells))
   const least = await measure(async () => {
@@ -76,9 +76,9 @@ async function benchSaving({ saveWorkbookViaSidecar }: typeof Host, client: Host
   row('read 2,000 cells', await measure(() => client.request('read_range', { sessionId, sheetId: sheets[0]!.id, range })))
   const edit = { sheetName: 'Data', row: 50_000, column: 3, writeValue: true, cell: { value: 'changed' } }
   const order = { sourcePath, targetPath: join(folder, 'saved.xlsx'), changes: { edits: [edit] } }
-  row('save with one changed cell', await measure(() => saveWorkbookViaSidecar(client, order)), least, 2)
+  row('save with one changed cell', await measure(() => saveWorkbook(order)), least, 1.5)
   const featureOrder = { ...order, changes: FEATURE_CHANGES }
-  row('save with a new table, filter and chart', await measure(() => saveWorkbookViaSidecar(client, featureOrder)), least)
+  row('save with a new table, filter and chart', await measure(() => saveWorkbook(featureOrder)), least, 1.5)
   await client.close(sessionId)
   console.log(`  ${'most memory of the helper'.padEnd(44)}${memory.close().toFixed(0).padStart(7)} MB  aim 1000`)
 }
@@ -94,7 +94,7 @@ async function benchCalculating(client: Host.XlsxSidecarClient, folder: string):
     await client.request('recalc_cells', { path, edits: [], reads })
     await client.close(sessionId)
   })
-  row('open and calculate 50,000 formulas', first, alone)
+  row('open and calculate 50,000 formulas', first, alone, 1.5)
 
   const model = fillEngine()
   let value = 0

@@ -4,7 +4,6 @@
 import { randomUUID } from 'node:crypto'
 import { CodedError } from '../../common'
 import type { SidecarCommand, SidecarRequestLine, SidecarRequests } from '../../main/xlsx/contract'
-import { archiveManifest, readEntries, saveArchive, scanEntries } from './archive'
 import { Thread } from './threads'
 
 export class RequestError extends CodedError<'cancelled' | 'no-session' | 'unknown-command'> {}
@@ -72,10 +71,6 @@ export class WorkbookDesk {
       this.#lastCalculation = calculation.catch(() => undefined)
       return calculation
     },
-    archive_manifest: async fields => JSON.stringify(await archiveManifest(fields)),
-    read_entries: async (fields, signal) => JSON.stringify(await readEntries(fields, signal)),
-    scan_entries: async (fields, signal) => JSON.stringify(await scanEntries(fields, signal)),
-    save_archive: async (fields, signal) => JSON.stringify(await saveArchive(fields, signal)),
     cancel: async ({ targetRequestId }) => {
       this.#running.get(targetRequestId)?.abort(new RequestError('cancelled', 'The request was cancelled.'))
       return '{}'

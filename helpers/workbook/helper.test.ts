@@ -1,9 +1,8 @@
-import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { spawn, type ChildProcess } from 'node:child_process'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ZipArchive } from '../../main/files/zip'
 import { lineReader, type SidecarReplyLine } from '../../main/xlsx/contract'
 import { buildWorkbookHelper } from '../../test/fakes/workbook-helper'
 import { withXlsxFile } from '../../test/fakes/xlsx'
@@ -37,39 +36,6 @@ function ask(command: string, fields: object, requestId = String(++requests)): P
   helper.stdin!.write(`${JSON.stringify({ version: 1, requestId, command, ...fields })}\n`)
   return answer
 }
-
-test('a new package differs from the old one only in what was asked for', async () => {
-  const source = new ZipArchive()
-  for (const name of ['keep', '../outside', 'gone', 'old']) source.set(name, `${name} `.repeat(100))
-  const [sourcePath, targetPath, contentPath] = ['source', 'target', 'content'].map(name => join(folder, name)) as [string, string, string]
-  writeFileSync(sourcePath, await source.write(1))
-  writeFileSync(contentPath, 'new text')
-
-  const { entries: before } = (await ask('archive_manifest', { path: sourcePath })) as { entries: { name: string }[] }
-  const save = {
-    sourcePath,
-    targetPath,
-    replacements: [{ name: 'old', contentPath }],
-    removals: ['gone'],
-    additions: [{ name: 'more', contentPath }],
-  }
-  const saved = (await ask('save_archive', save)) as { beforeEntries: unknown; afterEntries: { name: string }[] }
-  expect(saved.beforeEntries).toEqual(before)
-  expect(saved.afterEntries.slice(0, 2)).toEqual(before.slice(0, 2))
-  expect(saved.afterEntries.map(({ name }) => name)).toEqual(['keep', '../outside', 'old', 'more'])
-  expect(await ZipArchive.open(readFileSync(targetPath)).text('old')).toBe('new text')
-  expect(await ask('save_archive', save)).toContain('EEXIST')
-
-  const { entries } = (await ask('read_entries', { path: sourcePath, entries: ['../outside', 'nothing'], outputDir: folder })) as {
-    entries: { name: string; path: string }[]
-  }
-  expect(entries).toEqual([{ name: '../outside', path: join(folder, '0') }])
-  expect(existsSync(join(folder, '..', 'outside'))).toBe(false)
-  expect(await ask('scan_entries', { path: sourcePath, entries: ['keep', 'old', 'nothing'], needle: 'ld ol' })).toEqual({
-    matches: ['old'],
-  })
-  expect(readdirSync(folder)).toHaveLength(4)
-})
 
 test('requests are cancelled at once, sessions end, and failures name their reason', async () => {
   const rows = Array.from({ length: 60_000 }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><f>A${at + 2}+1</f></c></row>`).join('')

@@ -1,11 +1,12 @@
 // Every workbook that lies beside the repository, opened by the real helper program.
 
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { ArchiveEntry, SidecarOpenResult, WorkbookCellRecord, WorkbookRangeResult } from '../../main/xlsx/contract'
-import { XlsxSidecarClient, saveWorkbookViaSidecar } from '../../main/xlsx/host'
+import { ZipArchive, type ZipEntry } from '../../main/files/zip'
+import type { SidecarOpenResult, WorkbookCellRecord, WorkbookRangeResult } from '../../main/xlsx/contract'
+import { XlsxSidecarClient, saveWorkbook } from '../../main/xlsx/host'
 import { formatValue } from '../../main/xlsx/number-format'
 import { buildWorkbookHelper } from '../fakes/workbook-helper'
 import { corpusFiles, corpusPath } from './files'
@@ -225,11 +226,13 @@ test.runIf(files.length > 0)('saved with one changed cell, a workbook keeps ever
     const [sourcePath, targetPath] = [corpusPath('xlsx', file), join(folder, file)]
     const { sheets } = await client.request('open', { path: sourcePath, locale: 'en' })
     const edit = { sheetName: sheets[0]!.name, row: 1, column: 0, writeValue: true, cell: { value: 'x\u000By' } }
-    const { touchedEntries } = await saveWorkbookViaSidecar(client, { sourcePath, targetPath, changes: { edits: [edit] } })
+    const { touchedEntries } = await saveWorkbook({ sourcePath, targetPath, changes: { edits: [edit] } })
     expect(touchedEntries, file).toEqual(['xl/workbook.xml', 'xl/worksheets/sheet1.xml'])
-    const [before, after] = await Promise.all([sourcePath, targetPath].map(path => client.request('archive_manifest', { path })))
-    const untouched = (entries: readonly ArchiveEntry[]): ArchiveEntry[] => entries.filter(({ name }) => !touchedEntries.includes(name))
-    expect(untouched(after!.entries), file).toEqual(untouched(before!.entries))
+    const untouched = (path: string): ZipEntry[] =>
+      ZipArchive.open(readFileSync(path))
+        .entries()
+        .filter(entry => !touchedEntries.includes(entry.path))
+    expect(untouched(targetPath), file).toEqual(untouched(sourcePath))
     expect((await openWorkbook(targetPath)).ranges[0]!.cells.find(({ row, column }) => row === 1 && column === 0)?.value).toBe('x\u000By')
   })
   await Promise.all(saved)

@@ -28,7 +28,7 @@ const WORKBOOK_MODELS: ContentModels = {
   hyperlinks: 'hyperlink+',
   headerFooter: 'oddHeader? oddFooter? evenHeader? evenFooter? firstHeader? firstFooter?',
   dxf: 'font? numFmt? fill? alignment? border? protection? extLst?',
-  definedNames: 'definedName+',
+  definedNames: 'definedName*',
   wsDr: '(twoCellAnchor|oneCellAnchor|absoluteAnchor|AlternateContent)*',
   twoCellAnchor: `from to ${OBJECT} clientData`,
   oneCellAnchor: `from ext ${OBJECT} clientData`,

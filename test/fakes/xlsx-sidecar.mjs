@@ -1,9 +1,6 @@
-// A stand-in for the workbook helper that speaks its line protocol. Its "archives" are JSON files of names and texts. The sheet
-// id of a range read says how it behaves.
+// A stand-in for the workbook helper that speaks its line protocol. The sheet id of a range read says how it behaves.
 
-import { readFileSync, writeFileSync } from 'node:fs'
 import { createInterface } from 'node:readline'
-import { crc32 } from 'node:zlib'
 
 const cancelled = []
 
@@ -17,10 +14,6 @@ createInterface({ input: process.stdin }).on('line', line => {
     reply({ ok: false, error: { message: error.message } })
   }
 })
-
-const read = path => JSON.parse(readFileSync(path, 'utf8'))
-const manifest = archive =>
-  Object.entries(archive).map(([name, text]) => ({ name, crc32: crc32(text), compressedSize: text.length, uncompressedSize: text.length }))
 
 const range = cells => ({
   cells,
@@ -52,29 +45,5 @@ const answers = {
     if (sheetId === 'cancelled') return range([{ row: 0, column: 0, value: cancelled.length }])
     if (sheetId === 'fails') throw new Error(`No session ${sessionId}.`)
     return range([{ row: 0, column: 0, value: 'line\u2028separator'.repeat(10_000) }])
-  },
-  archive_manifest: ({ path }) => ({ entries: manifest(read(path)) }),
-  read_entries({ path, entries, outputDir }) {
-    const archive = read(path)
-    return {
-      entries: entries
-        .filter(name => name in archive)
-        .map((name, at) => {
-          writeFileSync(`${outputDir}/${at}`, archive[name])
-          return { name, path: `${outputDir}/${at}` }
-        }),
-    }
-  },
-  scan_entries: ({ path, entries, needle }) => ({ matches: entries.filter(name => read(path)[name]?.includes(needle)) }),
-  save_archive({ sourcePath, targetPath, replacements, removals, additions }) {
-    const before = read(sourcePath)
-    const after = { ...before }
-    for (const name of removals) delete after[name]
-    for (const { name, contentPath } of [...replacements, ...additions]) after[name] = readFileSync(contentPath, 'utf8')
-    // Two ways in which a helper may spoil a package.
-    if ('spoil' in before) after.spoil += '!'
-    if ('changes' in before) before.changes += '!'
-    writeFileSync(targetPath, JSON.stringify(after))
-    return { beforeEntries: manifest(before), afterEntries: manifest(after) }
   },
 }

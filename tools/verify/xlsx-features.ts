@@ -7,11 +7,11 @@ import { join } from 'node:path'
 import { ZipArchive } from '../../main/files/zip'
 import { readAttr, startTags } from '../../main/office-graphics/markup'
 import { withDefaultNamespace } from '../../main/office-graphics/package'
-import type { saveWorkbookViaSidecar } from '../../main/xlsx/host'
+import type { WorkbookSaveOrder, WorkbookSaveOutcome } from '../../main/xlsx/host'
 import { formatSheetQualifier, parseSheetElements, type WorkbookChanges } from '../../main/xlsx/package'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { packageProblems } from '../../test/fakes/package-problems'
-import { buildWorkbookHelper, buildWorkbookHost } from '../../test/fakes/workbook-helper'
+import { buildWorkbookHost } from '../../test/fakes/workbook-helper'
 import { MOST_TOLD, featureDifferences, type Office, type OfficeFeatures } from '../readers/office'
 import { workbookOf } from '../readers/xlsx'
 
@@ -23,10 +23,9 @@ const REFUSALS = /extended \(x14\)|extension format|protected with a password|pe
 const USUAL_PARTS = /^(?:xl\/workbook\.xml|xl\/_rels\/workbook\.xml\.rels|\[Content_Types\]\.xml)$/
 
 export async function verify(office: Office): Promise<string[]> {
-  const host = await buildWorkbookHost()
-  const client = new host.XlsxSidecarClient(await buildWorkbookHelper())
+  const { saveWorkbook } = await buildWorkbookHost()
   const folder = mkdtempSync(join(tmpdir(), 'verify-xlsx-'))
-  const saver = new Saver(order => host.saveWorkbookViaSidecar(client, order), office, folder)
+  const saver = new Saver(saveWorkbook, office, folder)
   const problems: string[] = []
   const check = async (about: string, work: Promise<string[]>): Promise<void> => {
     const found = await work.catch((error: Error) => [error.message])
@@ -57,13 +56,10 @@ export async function verify(office: Office): Promise<string[]> {
         )
     }
   } finally {
-    client.stop()
     rmSync(folder, { recursive: true })
   }
   return problems
 }
-
-type SaveWorkbook = (order: Parameters<typeof saveWorkbookViaSidecar>[1]) => ReturnType<typeof saveWorkbookViaSidecar>
 
 interface Saved {
   bytes: Uint8Array
@@ -72,12 +68,12 @@ interface Saved {
 }
 
 class Saver {
-  readonly #saveWorkbook: SaveWorkbook
+  readonly #saveWorkbook: (order: WorkbookSaveOrder) => Promise<WorkbookSaveOutcome>
   readonly #office: Office
   readonly #source: string
   readonly #target: string
 
-  constructor(saveWorkbook: SaveWorkbook, office: Office, folder: string) {
+  constructor(saveWorkbook: (order: WorkbookSaveOrder) => Promise<WorkbookSaveOutcome>, office: Office, folder: string) {
     this.#saveWorkbook = saveWorkbook
     this.#office = office
     this.#source = join(folder, 'source.xlsx')

@@ -5,7 +5,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { WorkbookCellRecord } from '../../main/xlsx/contract'
-import { XlsxSidecarClient, saveWorkbookViaSidecar } from '../../main/xlsx/host'
+import { XlsxSidecarClient, saveWorkbook } from '../../main/xlsx/host'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { buildWorkbookHelper } from '../../test/fakes/workbook-helper'
 import { MOST_TOLD, cellDifferences, isSameValue, type CellPlace, type Office, type OfficeCells } from '../readers/office'
@@ -112,7 +112,7 @@ class SavedWorkbook {
   async #saved({ sheet, row, column }: CellPlace, value: string | number): Promise<OfficeCells> {
     const targetPath = join(this.#folder, 'target.xlsx')
     const edit = { sheetName: sheet, row, column, writeValue: true, cell: { value } }
-    await saveWorkbookViaSidecar(this.#client, { sourcePath: this.#source, targetPath, changes: { edits: [edit] } })
+    await saveWorkbook({ sourcePath: this.#source, targetPath, changes: { edits: [edit] } })
     return this.#office.cellsOf(readFileSync(targetPath), 'xlsx')
   }
 }

@@ -7,7 +7,7 @@ import { decodeCellText, lettersToColumn, translateFormula, withoutFutureFunctio
 import { flagOf, numberOf } from '../package'
 import type { Palette } from '../styles'
 import { readTextItem, type SharedTexts } from './texts'
-import { sharedFormulaAt, type SheetRow, type Worksheet } from './worksheet'
+import type { SheetRow, Worksheet } from './worksheet'
 
 /** What cells need from the rest of the workbook. */
 export interface CellContext {
@@ -98,7 +98,7 @@ function readFormula(
 }
 
 function sharedFormula(sheet: Worksheet, group = '', at: number, row: number, column: number): string | undefined {
-  const anchor = sharedFormulaAt(sheet, group, at)
+  const anchor = sheet.sharedFormulas.anchorOf(group, at)
   const formula = anchor && translateFormula(anchor.formula, row - anchor.row, column - anchor.column)
   return formula ? withoutFutureFunctionMarkers(writeFormula(formula)) : undefined
 }

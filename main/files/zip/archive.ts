@@ -1,7 +1,7 @@
 // A ZIP archive in memory. Entries keep their order; what nobody replaced is copied as it was stored.
 
 import { CodedError } from '../../../common'
-import { crc32, deflateRaw, inflateRaw } from './deflate'
+import { crc32, deflateRaw, inflateRaw, inflatedIncludes } from './deflate'
 
 export type ZipErrorCode = 'not-a-zip' | 'damaged' | 'encrypted' | 'unsupported'
 
@@ -62,6 +62,14 @@ export class ZipArchive {
   async text(path: string): Promise<string | undefined> {
     const bytes = await this.bytes(path)
     return bytes && new TextDecoder().decode(bytes)
+  }
+
+  /** For entries that are too large to be unpacked into the memory. */
+  async includes(path: string, text: string): Promise<boolean> {
+    const entry = this.#entries.get(path)
+    if (!entry || entry.isEncrypted) return false
+    if (entry.method === DEFLATE && !entry.content) return inflatedIncludes(entry.packed, text)
+    return new TextDecoder().decode(entry.packed).includes(text)
   }
 
   /** Adds an entry at the end, or replaces one in its place. Without a date, a replaced entry keeps its own. */

@@ -17,6 +17,21 @@ export async function inflateRaw(packed: Uint8Array, size: number): Promise<Uint
   })
 }
 
+/** Looks through what the bytes unpack to, without ever holding more than a piece of it. */
+export async function inflatedIncludes(packed: Uint8Array, text: string): Promise<boolean> {
+  if (!zlib) return new TextDecoder().decode(await inflateRaw(packed, Infinity)).includes(text)
+  const unpacking = zlib.createInflateRaw()
+  unpacking.end(packed)
+  let tail = Buffer.alloc(0)
+  for await (const piece of unpacking as AsyncIterable<Buffer>) {
+    const bytes = Buffer.concat([tail, piece])
+    if (bytes.includes(text)) return true
+    // It may begin in this piece and end in the next.
+    tail = bytes.subarray(Math.max(0, bytes.length - Buffer.byteLength(text)))
+  }
+  return false
+}
+
 /** A page cannot choose the level: its browser does. */
 export async function deflateRaw(bytes: Uint8Array, level: number): Promise<Uint8Array> {
   if (!zlib) return throughStream(bytes, new CompressionStream('deflate-raw'), Infinity)

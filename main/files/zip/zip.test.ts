@@ -37,6 +37,19 @@ test('large contents, which are packed in pieces, come out whole', async () => {
   expect((await ZipArchive.open(await archive.write(1)).text('sheet')) === numbers).toBe(true)
 })
 
+test('an entry is searched without being unpacked as a whole', async () => {
+  const archive = new ZipArchive()
+  archive.set('long', `${'a'.repeat(200_000)}needle${'b'.repeat(200_000)}`)
+  archive.set('short', 'needle')
+  const stored = ZipArchive.open(await archive.write())
+  for (const zip of [archive, stored]) {
+    expect(await zip.includes('long', 'needle')).toBe(true)
+    expect(await zip.includes('long', `${'a'.repeat(70_000)}needle${'b'.repeat(70_000)}`)).toBe(true)
+    expect(await zip.includes('long', 'needles')).toBe(false)
+    expect(await zip.includes('short', 'needle')).toBe(true)
+  }
+})
+
 test('written again without a change, an archive is the same to the byte', async () => {
   const bytes = await sample()
   expect(await ZipArchive.open(bytes).write(9)).toEqual(bytes)

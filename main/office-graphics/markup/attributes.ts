@@ -63,13 +63,16 @@ export type AttributeChanges = Readonly<Record<string, string | number | null | 
 /** Changes the tag that the text begins with; the rest of its element may follow. */
 export function setAttrs(xml: string, changes: AttributeChanges): string {
   const end = tagEnd(xml, 0)
+  const tag = xml.slice(0, end)
   const left = new Map(Object.entries(changes))
-  const changed = xml.slice(0, end).replace(ATTRIBUTE, (whole, name: string) => {
+  const replaced = (whole: string, name: string): string => {
     const value = left.get(name)
     if (value === undefined) return whole
     left.delete(name)
     return value === null ? '' : attributeText(name, value)
-  })
+  }
+  // Most tags of a large part have none of them, and there are a great many.
+  const changed = Object.keys(changes).some(name => tag.includes(name)) ? tag.replace(ATTRIBUTE, replaced) : tag
   const added = Array.from(left, ([name, value]) => (value == null ? '' : attributeText(name, value))).join('')
   if (added === '') return changed + xml.slice(end)
   const at = attributesEnd(changed)

@@ -177,10 +177,13 @@ interface HiddenSection {
 function hiddenSections(xml: string): HiddenSection[] {
   const sections: HiddenSection[] = []
   const next = (opening: string, from: number): number => {
-    const found = xml.indexOf(opening, from)
-    return found < 0 ? Infinity : found
+    // Every tag begins with "<": the second character is found much faster.
+    for (let at = xml.indexOf(opening[1]!, from + 1); at >= 0; at = xml.indexOf(opening[1]!, at + 1)) {
+      if (xml[at - 1] === '<') return at - 1
+    }
+    return Infinity
   }
-  // Few parts hold an instruction after the first line, and "?>" is looked for much faster than one more "<".
+  // Texts may be full of question marks, but few parts hold an instruction after the first line.
   const nextInstruction = (from: number): number => (xml.includes('?>', from) ? next('<?', from) : Infinity)
   let comment = next('<!', 0)
   let instruction = nextInstruction(0)

@@ -84,6 +84,8 @@ test('one child is changed where the order wants it, and every other byte stays'
     ['<?xml?> <x/>', 'a', '<a/>', '<?xml?> <x><a/></x>'],
     ['<x/><x/>', 'a', '<a/>', '<x/><x/>'],
     ['<x><a>', 'a', '<a/>', '<x><a>'],
+    ['<x><a/></x><x><a/></x>', 'a', undefined, '<x><a/></x><x><a/></x>'],
+    ['<x></x><!-- </x> -->', 'a', '<a/>', '<x><a/></x><!-- </x> -->'],
   ] as const) {
     expect(
       editChild(xml, order, name, () => child),

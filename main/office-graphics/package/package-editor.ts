@@ -28,8 +28,6 @@ export interface PackageEntrySource {
   canPatch?(name: string): boolean
   /** Searches an entry without loading it here. */
   containsText?(name: string, needle: string): Promise<boolean>
-  /** Lets go of a cached text. */
-  releaseText?(name: string): void
 }
 
 /** What a save does to the package. Maps keep the order in which parts were first written; lists are sorted. */
@@ -200,11 +198,6 @@ export class PackageEditor {
     if (typeof written === 'string') return written.includes(needle)
     if (!this.#source.containsText) throw new Error(`Cannot scan ${name} for references.`)
     return this.#source.containsText(name, needle)
-  }
-
-  /** For whoever has taken over a large text: the source need not keep it as well. */
-  releaseSourceText(name: string): void {
-    this.#source.releaseText?.(name)
   }
 
   toPlan(): PackagePlan {

@@ -26,31 +26,12 @@ export interface SidecarRequests {
   close: { sessionId: string }
   /** Writes an old .xls workbook as .xlsx. */
   convert_workbook: { path: string; targetPath: string }
-  archive_manifest: { path: string }
-  /** Unpacks the named entries that exist into files of `outputDir`, an existing empty folder. */
-  read_entries: { path: string; entries: string[]; outputDir: string }
-  /** Finds the named entries that hold `needle`. */
-  scan_entries: { path: string; entries: string[]; needle: string }
-  /** Entries that are neither replaced nor removed keep their stored bytes. */
-  save_archive: {
-    sourcePath: string
-    targetPath: string
-    replacements: EntryContent[]
-    removals: string[]
-    additions: EntryContent[]
-  }
   /** Applies `edits` to the workbook in memory, calculates, and answers the cells of `reads`. */
   recalc_cells: { path: string; edits: SidecarRecalcEdit[]; reads: { sheet: string; range: CellRange }[] }
   /** Must take effect as soon as it is read. Its own reply is dropped. */
   cancel: { targetRequestId: string }
 }
 export type SidecarCommand = keyof SidecarRequests
-
-/** The whole file at `contentPath` is the entry's content. */
-export interface EntryContent {
-  name: string
-  contentPath: string
-}
 
 /**
  * `input` is what an English user would type: a constant or a formula, with points for decimals, commas between what a function is
@@ -78,28 +59,8 @@ export type SidecarReplyLine =
   | { version: typeof PROTOCOL_VERSION; requestId: string; ok: true; result: unknown }
   | { version: typeof PROTOCOL_VERSION; requestId: string; ok: false; error: { message: string } }
 
-const archiveEntrySchema = z.object({
-  name: z.string(),
-  /** Of the unpacked bytes. */
-  crc32: z.number(),
-  compressedSize: z.number(),
-  uncompressedSize: z.number(),
-})
-export type ArchiveEntry = z.infer<typeof archiveEntrySchema>
-
 /** What stayed behind. */
 const convertResultSchema = z.object({ warnings: z.array(workbookWarningSchema) })
-const manifestResultSchema = z.object({ entries: z.array(archiveEntrySchema) })
-const readEntriesResultSchema = z.object({ entries: z.array(z.object({ name: z.string(), path: z.string() })) })
-const scanEntriesResultSchema = z.object({ matches: z.array(z.string()) })
-
-const saveArchiveResultSchema = z.object({
-  /** The source as the helper read it during this save. */
-  beforeEntries: z.array(archiveEntrySchema),
-  afterEntries: z.array(archiveEntrySchema),
-})
-export type SaveArchiveResult = z.infer<typeof saveArchiveResultSchema>
-
 const sidecarRecalcResultSchema = z.strictObject({
   cells: z.array(z.strictObject({ sheet: z.string(), ...recalculatedCellFields })),
   /** The stored results were answered where the engine could not compute. */
@@ -118,10 +79,6 @@ export const SIDECAR_RESULTS = {
   read_formula_cells: workbookFormulaCellsResultSchema,
   read_media: workbookMediaResultSchema,
   convert_workbook: convertResultSchema,
-  archive_manifest: manifestResultSchema,
-  read_entries: readEntriesResultSchema,
-  scan_entries: scanEntriesResultSchema,
-  save_archive: saveArchiveResultSchema,
   recalc_cells: sidecarRecalcResultSchema,
 } satisfies Partial<Record<SidecarCommand, z.ZodType>>
 export type SidecarResults = { [Command in keyof typeof SIDECAR_RESULTS]: z.infer<(typeof SIDECAR_RESULTS)[Command]> }

@@ -1,12 +1,12 @@
-import { chmodSync, mkdtempSync, readFileSync, readdirSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, readdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { WorkbookCellEdit } from '../contract'
 import { testWorkbook } from '../../../test/fakes/workbook-parts'
-import { SaveEditsTransferStore, XlsxSidecarClient, readArchiveEntryText, saveWorkbookViaSidecar, type SidecarClientOptions } from '.'
-import { writeUtf8StringChunked, writeWorkbook } from './write-workbook'
+import { ZipArchive } from '../../files/zip'
+import { SaveEditsTransferStore, XlsxSidecarClient, readArchiveEntryText, saveWorkbook, type SidecarClientOptions } from '.'
 
 const SIDECAR = fileURLToPath(new URL('../../../test/fakes/xlsx-sidecar.mjs', import.meta.url))
 const ID = '0a1b2c3d-0000-4000-8000-000000000000'
@@ -76,55 +76,33 @@ test('a missing helper fails the request, not the start', async () => {
   await expect(readRange(client, 'x')).rejects.toThrow('ENOENT')
 })
 
-test('a save replaces the file that a link points to, with its rights, and leaves nothing else behind', async () => {
-  const client = start()
+test('a save replaces the file that a link points to, and all other parts stay as they were stored', async () => {
   const path = folder()
-  const entries = testWorkbook({ Data: {} }, '', { keep: 'kept' })
-  writeFileSync(join(path, 'source'), JSON.stringify(entries))
-  writeFileSync(join(path, 'real.xlsx'), 'old')
-  chmodSync(join(path, 'real.xlsx'), 0o640)
+  const [source, target] = [new ZipArchive(), join(path, 'real.xlsx')]
+  for (const [name, text] of Object.entries(testWorkbook({ Data: {} }, '', { keep: 'kept' }))) source.set(name, text)
+  writeFileSync(join(path, 'source'), await source.write(1))
+  writeFileSync(target, 'old')
   symlinkSync('real.xlsx', join(path, 'link.xlsx'))
-  const order = {
-    sourcePath: join(path, 'source'),
-    targetPath: join(path, 'link.xlsx'),
-    changes: { edits: [{ sheetName: 'Data', row: 0, column: 0, writeValue: true, cell: { value: 'é' }, style: { bold: true } }] },
-  }
-  expect(await saveWorkbookViaSidecar(client, order)).toEqual({
+  // Left behind when the program was killed during an earlier save.
+  writeFileSync(join(path, '.real.xlsx.0123456789ab.tmp'), '')
+  utimesSync(join(path, '.real.xlsx.0123456789ab.tmp'), 1, 1)
+  const edit = { sheetName: 'Data', row: 0, column: 0, writeValue: true, cell: { value: 'é' }, style: { bold: true } }
+  const order = { sourcePath: join(path, 'source'), targetPath: join(path, 'link.xlsx'), changes: { edits: [edit] } }
+  expect(await saveWorkbook(order)).toEqual({
     touchedEntries: ['[Content_Types].xml', 'xl/_rels/workbook.xml.rels', 'xl/styles.xml', 'xl/workbook.xml', 'xl/worksheets/sheet1.xml'],
     removedEntries: [],
     addedEntries: ['xl/styles.xml'],
   })
-  const saved = JSON.parse(readFileSync(join(path, 'real.xlsx'), 'utf8')) as Record<string, string>
-  expect(saved['xl/worksheets/sheet1.xml']).toContain('<t xml:space="preserve">é</t>')
-  expect(saved.keep).toBe('kept')
-  expect(statSync(join(path, 'real.xlsx')).mode & 0o777).toBe(0o640)
+  const [before, after] = [order.sourcePath, target].map(file => ZipArchive.open(readFileSync(file)))
+  expect(await after!.text('xl/worksheets/sheet1.xml')).toContain('<t xml:space="preserve">é</t>')
+  expect(after!.entries().find(entry => entry.path === 'keep')).toEqual(before!.entries().find(entry => entry.path === 'keep'))
   expect(readdirSync(path).toSorted()).toEqual(['link.xlsx', 'real.xlsx', 'source'])
-  expect(await readArchiveEntryText(client, join(path, 'real.xlsx'), 'keep')).toBe('kept')
-  await expect(readArchiveEntryText(client, join(path, 'real.xlsx'), 'gone')).rejects.toThrow('Workbook is missing gone.')
-})
+  expect(await readArchiveEntryText(target, 'keep')).toBe('kept')
+  await expect(readArchiveEntryText(target, 'gone')).rejects.toThrow('Workbook is missing gone.')
 
-test('a package that differs in more than was planned never reaches the user', async () => {
-  const client = start()
-  const path = folder()
-  writeFileSync(join(path, 'a.xlsx'), 'old')
-  for (const [extra, edits, message] of [
-    ['spoil', [], 'Saving would unexpectedly modify spoil — aborted.'],
-    ['changes', [], 'The workbook changed on disk while saving — aborted.'],
-    ['x', [{ sheetName: 'Gone', row: 0, column: 0, writeValue: true, cell: { value: 1 } }], 'Sheet "Gone" was not found in workbook.xml.'],
-  ] as const) {
-    writeFileSync(join(path, 'source'), JSON.stringify(testWorkbook({ Data: {} }, '', { [extra]: '' })))
-    const order = { sourcePath: join(path, 'source'), targetPath: join(path, 'a.xlsx'), changes: { edits } }
-    await expect(writeWorkbook(client, order), message).rejects.toThrow(message)
-    expect(readFileSync(join(path, 'a.xlsx'), 'utf8')).toBe('old')
-    expect(readdirSync(path)).toHaveLength(2)
-  }
-})
-
-test('long texts are written in pieces that cut no character', async () => {
-  const path = join(folder(), 'text')
-  const text = `${'a'.repeat(1_048_575)}😀${'é'.repeat(1_048_576)}`
-  await writeUtf8StringChunked(path, text)
-  expect(readFileSync(path, 'utf8') === text).toBe(true)
+  const refused = saveWorkbook({ ...order, changes: { edits: [{ ...edit, sheetName: 'Gone' }] } })
+  await expect(refused).rejects.toThrow('Sheet "Gone" was not found in workbook.xml.')
+  expect(readFileSync(target)).toEqual(Buffer.from(await after!.write()))
 })
 
 test('a transfer collects its chunks in order and is taken once, whole', () => {

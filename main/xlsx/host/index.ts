@@ -1,4 +1,5 @@
 export { XlsxSidecarClient, type SidecarClientOptions } from './sidecar-client'
 export { SaveEditsTransferStore } from './save-edits-transfer-store'
-export { readArchiveEntryText } from './entry-source'
-export { saveWorkbookViaSidecar } from './save-workbook'
+export { readArchiveEntryText } from './read-entry'
+export { saveWorkbook } from './save-workbook'
+export type { WorkbookSaveOrder, WorkbookSaveOutcome } from './write-workbook'

@@ -15,16 +15,9 @@ import {
 } from '../contract'
 
 const REQUEST_TIMEOUT_MS = 30_000
-const ARCHIVE_TIMEOUT_MS = 180_000
-/** Commands that read or write whole files, or calculate. */
-const LONG_COMMANDS: readonly SidecarCommand[] = [
-  'archive_manifest',
-  'read_entries',
-  'scan_entries',
-  'save_archive',
-  'convert_workbook',
-  'recalc_cells',
-]
+const LONG_TIMEOUT_MS = 180_000
+/** Commands that write whole files, or calculate. */
+const LONG_COMMANDS: readonly SidecarCommand[] = ['convert_workbook', 'recalc_cells']
 /** Reads that nobody waits for once their session closes. */
 const CANCELLABLE_READS: readonly SidecarCommand[] = ['read_range', 'read_formula_cells', 'read_media']
 /** How much of the helper's complaints is kept, in characters. */
@@ -104,7 +97,7 @@ export class XlsxSidecarClient {
     return new Promise((resolve, reject) => {
       const run = this.#ensureStarted()
       const requestId = randomUUID()
-      const timeoutMs = this.#timeoutMs[command] ?? (LONG_COMMANDS.includes(command) ? ARCHIVE_TIMEOUT_MS : REQUEST_TIMEOUT_MS)
+      const timeoutMs = this.#timeoutMs[command] ?? (LONG_COMMANDS.includes(command) ? LONG_TIMEOUT_MS : REQUEST_TIMEOUT_MS)
       const timeout = setTimeout(() => {
         run.pending.delete(requestId)
         if (command !== 'close' && run === this.#run) this.sendCancel(requestId)

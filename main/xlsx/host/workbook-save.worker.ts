@@ -1,19 +1,9 @@
-// Saves a workbook in a thread of its own, with a helper of its own: neither the windows nor the reading of other tabs wait for it.
+// Saves a workbook in a thread of its own: neither the windows nor the reading of other tabs wait for it.
 
 import { answerWorkerCall } from '../../files'
-import { XlsxSidecarClient } from './sidecar-client'
-import { writeWorkbook, type WorkbookSaveOrder, type WorkbookSaveOutcome } from './write-workbook'
+import { writeWorkbook } from './write-workbook'
 
-const jobs = {
-  async save(sidecarPath: string, order: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
-    const client = new XlsxSidecarClient(sidecarPath)
-    try {
-      return await writeWorkbook(client, order)
-    } finally {
-      client.stop()
-    }
-  },
-}
+const jobs = { writeWorkbook }
 
 export type WorkbookSaveJobs = typeof jobs
 

@@ -12,7 +12,7 @@ export interface ValueSpan<T> {
  * where there was no value, and answers undefined for none.
  */
 export function updateSpans<T>(spans: ValueSpan<T>[], start: number, end: number, change: (value?: T) => T | undefined): void {
-  const first = firstEndingAt(spans, start)
+  const first = countBelow(spans, start, endOf)
   const changed: ValueSpan<T>[] = []
   const add = (from: number, to: number, value: T | undefined): void => {
     if (from <= to && value !== undefined) changed.push({ start: from, end: to, value })
@@ -32,18 +32,22 @@ export function updateSpans<T>(spans: ValueSpan<T>[], start: number, end: number
 }
 
 export function valueAt<T>(spans: readonly ValueSpan<T>[], position: number): T | undefined {
-  const span = spans[firstEndingAt(spans, position)]
+  const span = spans[countBelow(spans, position, endOf)]
   return span && span.start <= position ? span.value : undefined
 }
 
-/** The index of the first span that ends at `position` or later. */
-function firstEndingAt(spans: readonly ValueSpan<unknown>[], position: number): number {
+/** How many of a sorted list have a smaller place. */
+export function countBelow<T>(list: readonly T[], place: number, placeOf: (item: T) => number): number {
   let low = 0
-  let high = spans.length
+  let high = list.length
   while (low < high) {
     const middle = (low + high) >> 1
-    if (spans[middle]!.end < position) low = middle + 1
+    if (placeOf(list[middle]!) < place) low = middle + 1
     else high = middle
   }
   return low
+}
+
+function endOf({ end }: ValueSpan<unknown>): number {
+  return end
 }

@@ -150,6 +150,9 @@ test('cells whose shared formula is overwritten get formulas of their own', () =
   )
   expect(change(rows, [edit(0, 0, { writeValue: false, styleReset: true })])).toBe(rows.replace('r="A1"', 'r="A1" s="0"'))
   expect(change(rows, [edit(1, 0, { value: 2 })])).toContain('<c r="A3"><f t="shared" si="0"/>')
+  // Moved cells may stand before the one that has the formula.
+  const below = shared(1) + shared(2, '<f t="shared" ref="A1:A2" si="0">B2</f>')
+  expect(change(below, [edit(1, 0, { value: 2 })])).toBe(`${shared(1, '<f>B1</f>')}<row r="2"><c r="A2"><v>2</v></c></row>`)
 })
 
 test('positions that a program left out are written out before anything moves', () => {

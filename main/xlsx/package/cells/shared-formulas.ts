@@ -3,32 +3,70 @@
 import { decodeXmlEntities, escapeXmlText, TextSplicer } from '../../../office-graphics/xml'
 import { ElementFinder, rawAttr, tagEnd, type MarkupElement } from '../../../office-graphics/markup'
 import { parseA1 } from '../references/a1'
-import { translateSharedFormula } from '../references/formula-references'
+import { parseFormula, translateFormula, writeFormula, type ParsedFormula } from '../references/formula-references'
+import { countBelow } from '../spans'
 import type { CellChanges } from './cell-changes'
 import { lastCellBefore } from './positions'
 
-/** A formula that others share. */
-interface SharedFormulaAnchor {
+/** The formula of an anchor. */
+export interface SharedFormula {
+  /** Where it stands in the text. */
+  at: number
   row: number
   column: number
-  formula: string
+  formula: ParsedFormula
 }
 
-/** Gives the cells of a group formulas of their own when the cell that holds their formula is overwritten. */
+/** One pass over the text, also for hostile ones: a tag ends before the next begins. */
+const SHARED = /<f\s[^<>]*\bt=["']shared["'][^<>]*>/g
+
+/** Of one worksheet. Its cells have addresses. */
+export class SharedFormulas {
+  readonly #groups = new Map<string, SharedFormula[]>()
+
+  constructor(xml: string) {
+    if (!xml.includes('shared')) return
+    for (const { 0: tag, index } of xml.matchAll(SHARED)) {
+      const group = rawAttr(tag, 'si')
+      if (group === undefined || tag.endsWith('/>') || rawAttr(tag, 'ref') === undefined) continue
+      const place = cellAround(xml, index)
+      const end = xml.indexOf('<', index + tag.length)
+      if (!place || end < 0) continue
+      const anchor = { at: index, ...place, formula: parseFormula(decodeXmlEntities(xml.slice(index + tag.length, end))) }
+      const anchors = this.#groups.get(group)
+      if (anchors) anchors.push(anchor)
+      else this.#groups.set(group, [anchor])
+    }
+  }
+
+  /**
+   * What the formula at that place of the text shares. Groups may use a number again, so the last anchor up to there counts. Where cells
+   * were moved there may be none but a later one.
+   */
+  anchorOf(group: string, at: number): SharedFormula | undefined {
+    const anchors = this.#groups.get(group) ?? []
+    return anchors[Math.max(countBelow(anchors, at + 1, anchor => anchor.at) - 1, 0)]
+  }
+
+  anchors(): SharedFormula[] {
+    return [...this.#groups.values()].flat()
+  }
+}
+
+/** Gives cells a formula of their own when the one that holds their formula is overwritten. */
 export function materializeEditedSharedFormulaGroups(xml: string, changes: CellChanges): string {
-  if (!xml.includes('shared')) return xml
-  const groups = new Map<string, SharedFormulaAnchor & { isBroken: boolean }>()
+  const shared = new SharedFormulas(xml)
+  const broken = new Set(shared.anchors().filter(({ row, column }) => changes.writesValue(row, column)))
+  if (broken.size === 0) return xml
   const splicer = new TextSplicer(xml)
   for (const element of new ElementFinder(xml).all('f')) {
-    const group = sharedGroupOf(xml, element)
-    const cell = group === undefined ? undefined : cellAround(xml, element)
-    if (group === undefined || !cell) continue
-    const isRewritten = changes.writesValue(cell.row, cell.column)
-    const anchor = groups.get(group)
-    if (element.contentTo > element.contentFrom) {
-      const formula = decodeXmlEntities(xml.slice(element.contentFrom, element.contentTo))
-      if (isAnchor(xml, element)) groups.set(group, { ...cell, formula, isBroken: isRewritten })
-    } else if (anchor?.isBroken && !isRewritten) splicer.replace(element.from, element.to, ownFormula(anchor, cell))
+    const group = element.contentTo > element.contentFrom ? undefined : sharedGroupOf(xml, element)
+    const anchor = group === undefined ? undefined : shared.anchorOf(group, element.from)
+    const cell = anchor && broken.has(anchor) ? cellAround(xml, element.from) : undefined
+    if (!cell || changes.writesValue(cell.row, cell.column)) continue
+    const own = translateFormula(anchor!.formula, cell.row - anchor!.row, cell.column - anchor!.column)
+    // A formula that would leave the sheet is gone, and the cell keeps its last result.
+    splicer.replace(element.from, element.to, own ? `<f>${escapeXmlText(writeFormula(own))}</f>` : '')
   }
   return splicer.finish()
 }
@@ -39,19 +77,8 @@ export function sharedGroupOf(xml: string, formula: MarkupElement): string | und
   return rawAttr(tag, 't') === 'shared' ? rawAttr(tag, 'si') : undefined
 }
 
-/** Groups may use a number again: a cell belongs to the last anchor before it. */
-export function isAnchor(xml: string, formula: MarkupElement): boolean {
-  return rawAttr(xml.slice(formula.from, formula.contentFrom), 'ref') !== undefined
-}
-
 /** A formula comes first in its cell. */
-function cellAround(xml: string, formula: MarkupElement): { row: number; column: number } | undefined {
-  const start = lastCellBefore(xml, formula.from)
+function cellAround(xml: string, formulaAt: number): { row: number; column: number } | undefined {
+  const start = lastCellBefore(xml, formulaAt)
   return start < 0 ? undefined : parseA1(rawAttr(xml.slice(start, tagEnd(xml, start)), 'r') ?? '')
-}
-
-/** Empty when the formula would leave the sheet: the cell then keeps its last result. */
-function ownFormula(anchor: SharedFormulaAnchor, cell: { row: number; column: number }): string {
-  const formula = translateSharedFormula(anchor.formula, cell.row - anchor.row, cell.column - anchor.column)
-  return formula === null ? '' : `<f>${escapeXmlText(formula)}</f>`
 }

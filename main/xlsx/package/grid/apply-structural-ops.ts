@@ -9,12 +9,18 @@ import { applyMergeOps } from './merges'
 import type { StructuralOp } from './operations'
 import { shiftPageBreaks } from './page-breaks'
 import { applyRowAttributes, rowOutlineLevel } from './row-attributes'
-import { shiftCells } from './shift-cells'
+import { shiftCells, type Overwritten } from './shift-cells'
 import { shiftFeatures } from './shift-features'
 
 /** `context` holds the shifts of this sheet, which is its home, and those of all others that the save changes. */
-export function applyStructuralOps(xml: string, ops: readonly StructuralOp[], context: ShiftContext, resolveStyle?: StyleResolver): string {
-  let sheet = shiftWorksheet(xml, context)
+export function applyStructuralOps(
+  xml: string,
+  ops: readonly StructuralOp[],
+  context: ShiftContext,
+  resolveStyle?: StyleResolver,
+  overwritten?: Overwritten,
+): string {
+  let sheet = shiftWorksheet(xml, context, overwritten)
   sheet = applyRowAttributes(sheet, ops)
   sheet = applyColumnOps(sheet, ops, resolveStyle)
   sheet = applyMergeOps(sheet, ops)
@@ -22,11 +28,11 @@ export function applyStructuralOps(xml: string, ops: readonly StructuralOp[], co
 }
 
 /** Moves cells, and follows with every reference. For a sheet without shifts of its own, only its formulas change. */
-export function shiftWorksheet(xml: string, context: ShiftContext): string {
+export function shiftWorksheet(xml: string, context: ShiftContext, overwritten?: Overwritten): string {
   const shifts = context.home === undefined ? undefined : context.sheets.get(context.home)
   // A sheet without a "!" names no other.
   if (context.sheets.names.length === 0 || (!shifts && !xml.includes('!'))) return xml
-  const sheet = shiftFeatures(shiftCells(xml, context), context)
+  const sheet = shiftFeatures(shiftCells(xml, context, overwritten), context, overwritten?.children)
   return shifts ? shiftPageBreaks(sheet, shifts) : sheet
 }
 

@@ -67,6 +67,7 @@ function writeAttributes(xml: string, spans: readonly ValueSpan<AttributeChanges
     const row = rowIndexOf(xml, element)
     if (row === undefined) continue
     splicer.replace(element.from, element.from, newRowsBefore(row))
+    if (row > spans.at(-1)!.end) break
     if (!next.done && next.value.row === row) next = created.next()
     const changes = valueAt(spans, row)
     const tag = changes ? xml.slice(element.from, element.contentFrom) : ''

@@ -2,7 +2,7 @@
 // formulas name. Rows that neither move nor hold a formula are copied as they stand.
 
 import { decodeXmlEntities, escapeXmlText, TextSplicer } from '../../../office-graphics/xml'
-import { isAnchor, sharedGroupOf } from '../cells/shared-formulas'
+import { SharedFormulas, sharedGroupOf } from '../cells/shared-formulas'
 import { addressSplice, columnIndexOf, lastColumnOf, rowIndexOf } from '../cells/positions'
 import { ElementFinder, rawAttr, setAttrs, type MarkupElement } from '../../../office-graphics/markup'
 import { parseA1Area, toA1Address } from '../references/a1'
@@ -12,8 +12,16 @@ import { SharedGroups, type CellPlace } from './shared-shift'
 
 const NO_SHIFTS: SheetShifts = { row: [], column: [] }
 
-export function shiftCells(xml: string, context: ShiftContext): string {
-  return new CellShifter(xml, context).run()
+/** What the same save writes anew. Nobody minds what it referred to before. */
+export interface Overwritten {
+  /** By the cell's place after the change. */
+  cell(row: number, column: number): boolean
+  /** Children of the worksheet. */
+  children: ReadonlySet<string>
+}
+
+export function shiftCells(xml: string, context: ShiftContext, overwritten?: Overwritten): string {
+  return new CellShifter(xml, context, overwritten).run()
 }
 
 class CellShifter {
@@ -21,16 +29,18 @@ class CellShifter {
   readonly #finder: ElementFinder
   readonly #context: ShiftContext
   readonly #shifts: SheetShifts
+  readonly #overwritten: Overwritten | undefined
   readonly #groups: SharedGroups
   /** Cells before this column stay in theirs. */
   readonly #firstMovedColumn: number
 
-  constructor(xml: string, context: ShiftContext) {
+  constructor(xml: string, context: ShiftContext, overwritten: Overwritten | undefined) {
     this.#xml = xml
     this.#finder = new ElementFinder(xml)
     this.#context = context
     this.#shifts = (context.home !== undefined && context.sheets.get(context.home)) || NO_SHIFTS
-    this.#groups = new SharedGroups(context)
+    this.#overwritten = overwritten
+    this.#groups = new SharedGroups(new SharedFormulas(xml), context, place => this.#formulaPlace(place))
     this.#firstMovedColumn = Math.min(...this.#shifts.column.map(firstMoved))
   }
 
@@ -82,41 +92,42 @@ class CellShifter {
     if (column === undefined) return
     const newColumn = movePosition(column, this.#shifts.column)
     const isRemoved = newRow === null || newColumn === null
-    const isOffSheet = !isRemoved && (newRow > LAST_INDEX.row || newColumn > LAST_INDEX.column)
-    if (isOffSheet && cell.contentTo > cell.contentFrom) {
+    const newPlace = isRemoved ? undefined : onSheet(newRow, newColumn)
+    if (!isRemoved && !newPlace && cell.contentTo > cell.contentFrom) {
       throw new StructuralShiftError(`Inserting rows or columns would push cell ${toA1Address(row, column)} off the sheet — aborted.`)
     }
-    const newPlace = isRemoved || isOffSheet ? undefined : { row: newRow, column: newColumn }
     if (newPlace && (newRow !== row || newColumn !== column)) {
       const { from, to, insert } = addressSplice(this.#xml, cell, toA1Address(newPlace.row, newPlace.column))
       splicer.replace(from, to, insert)
     }
     const formula = this.#finder.next('f', cell.contentFrom, cell.contentTo)
-    const text = formula && this.#moveFormula(formula, { row, column }, newPlace)
+    if (formula && !newPlace) this.#refuseTornArray(formula)
+    const isKept = newPlace && !this.#overwritten?.cell(newPlace.row, newPlace.column)
+    const text = formula && isKept ? this.#moveFormula(formula, { row, column }, newPlace) : undefined
     if (!newPlace) splicer.replace(cell.from, cell.to, '')
     else if (formula && text !== undefined) splicer.replace(formula.from, formula.to, text)
   }
 
-  /** Undefined for a formula that stays as it is, or whose cell is removed. */
-  #moveFormula(element: MarkupElement, place: CellPlace, newPlace: CellPlace | undefined): string | undefined {
+  /** Where the formula of a cell is after the change, if it is anywhere. */
+  #formulaPlace({ row, column }: CellPlace): CellPlace | undefined {
+    const newRow = movePosition(row, this.#shifts.row)
+    const newColumn = movePosition(column, this.#shifts.column)
+    const place = newRow === null || newColumn === null ? undefined : onSheet(newRow, newColumn)
+    return place && this.#overwritten?.cell(place.row, place.column) ? undefined : place
+  }
+
+  /** Undefined for a formula that stays as it is. */
+  #moveFormula(element: MarkupElement, place: CellPlace, newPlace: CellPlace): string | undefined {
     const old = this.#xml.slice(element.contentFrom, element.contentTo)
-    const group = sharedGroupOf(this.#xml, element)
     // On a sheet where nothing moves, only references to other sheets do.
-    if (this.#shifts === NO_SHIFTS && old !== '' && !old.includes('!')) {
-      if (group !== undefined) this.#groups.forget(group)
-      return undefined
-    }
-    if (group !== undefined && old === '') {
-      const own = newPlace && this.#groups.ownFormula(group, place, newPlace)
+    if (this.#shifts === NO_SHIFTS && old !== '' && !old.includes('!')) return undefined
+    const group = old === '' ? sharedGroupOf(this.#xml, element) : undefined
+    if (group !== undefined) {
+      const own = this.#groups.ownFormula(group, element.from, place, newPlace)
       return own === null ? '' : own && `<f>${escapeXmlText(own)}</f>`
     }
     const text = decodeXmlEntities(old)
-    const isShared = group !== undefined && isAnchor(this.#xml, element)
-    if (!newPlace) {
-      if (!isShared) this.#refuseTornArray(element)
-      return isShared ? this.#groups.addAnchor(group, text, place, undefined) : undefined
-    }
-    const moved = isShared ? this.#groups.addAnchor(group, text, place, newPlace)! : shiftFormulaText(text, this.#context)
+    const moved = shiftFormulaText(text, this.#context)
     const tag = this.#xml.slice(element.from, element.contentFrom)
     const newTag = this.#moveFormulaRanges(tag)
     if (moved === text && newTag === tag) return undefined
@@ -125,8 +136,8 @@ class CellShifter {
 
   /** The other cells of an array have no formula of their own: without the first they would keep their last results for good. */
   #refuseTornArray(element: MarkupElement): void {
-    const range = rawAttr(this.#xml.slice(element.from, element.contentFrom), 'ref')
-    if (range === undefined || moveRefRange(range, this.#shifts) === null) return
+    const range = sharedGroupOf(this.#xml, element) === undefined && rawAttr(this.#xml.slice(element.from, element.contentFrom), 'ref')
+    if (!range || moveRefRange(range, this.#shifts) === null) return
     throw new StructuralShiftError('Deletion would remove a shared formula anchor — aborted.')
   }
 
@@ -153,6 +164,10 @@ class CellShifter {
     }
     return false
   }
+}
+
+function onSheet(row: number, column: number): CellPlace | undefined {
+  return row > LAST_INDEX.row || column > LAST_INDEX.column ? undefined : { row, column }
 }
 
 function firstMoved(shift: Shift): number {

@@ -6,7 +6,7 @@ import { ElementFinder, indexAttr, rawAttr, readRoot, setAttrs, type MarkupEleme
 import { parseA1Area } from '../references/a1'
 import { moveRefRanges, shiftFormulaText, type ShiftContext } from '../references/formula-references'
 import { shiftRuleFormula } from '../references/rule-formulas'
-import { movePosition, type SheetShifts } from '../references/shifts'
+import { StructuralShiftError, movePosition, type SheetShifts } from '../references/shifts'
 
 /** Children of a worksheet that are looked into. Merged cells and columns have files of their own. */
 const SHIFTED = new Set([
@@ -50,12 +50,20 @@ const LISTS = new Set([
 /** No element that matters lies deeper. */
 const MAX_DEPTH = 12
 
-export function shiftFeatures(xml: string, context: ShiftContext): string {
+/** `rewritten` names children that the same save writes anew: one that cannot follow may go. */
+export function shiftFeatures(xml: string, context: ShiftContext, rewritten: ReadonlySet<string> = new Set()): string {
   const shifts = context.home === undefined ? undefined : context.sheets.get(context.home)
   const work: Work = { xml, finder: new ElementFinder(xml), context, shifts }
   const splices = (readRoot(xml)?.children ?? [])
     .filter(child => SHIFTED.has(child.name))
-    .map(child => shiftElement(child, work, 0) ?? [without(child)])
+    .map(child => {
+      try {
+        return shiftElement(child, work, 0) ?? [without(child)]
+      } catch (error) {
+        if (error instanceof StructuralShiftError && rewritten.has(child.name)) return [without(child)]
+        throw error
+      }
+    })
   return applySplices(xml, splices.flat())
 }
 

@@ -2,10 +2,11 @@
 // everything else counts in the sheets as the user sees them; the set of sheets late, so that all work under the saved names.
 
 import { relsPathFor, PackageEditor, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
-import { CellChanges, type FormulaValue } from '../cells/cell-changes'
+import { CellChanges } from '../cells/cell-changes'
 import type { CellEdit } from '../cells/cell-text'
 import { changeCells } from '../cells/change-cells'
 import { WORKBOOK_PATH } from '../workbook-parts'
+import type { Overwritten } from '../grid/shift-cells'
 import { SheetMap, renameSheetInFormula } from '../references/sheet-names'
 import { allocateAddedSheets, seedAddedSheets } from '../sheets/added-sheets'
 import { applySheetPlanToPackage } from '../sheets/apply-sheet-plan'
@@ -38,10 +39,15 @@ export async function planCellEditsToXlsx(
   }
   const styles = await openStylesheet(editor, changes, added)
   const stored = await editor.readText(WORKBOOK_PATH)
-  let workbookXml = await changeRowsAndColumns(editor, sheets, changes.structuralOps ?? [], stored, (base, delta) =>
+  const cells = cellChanges(sheets, changes, styles)
+  const overwritten = (sheetName: string): Overwritten => ({
+    cell: (row, column) => cells.get(sheetName)!.writesValue(row, column),
+    children: rewrittenChildren(sheetName, changes),
+  })
+  let workbookXml = await changeRowsAndColumns(editor, sheets, changes.structuralOps ?? [], stored, overwritten, (base, delta) =>
     styles!.resolveStyle(base, delta),
   )
-  editCells(sheets, changes, styles)
+  for (const [name, changed] of cells) if (!changed.isEmpty) sheets.change(name, xml => changeCells(xml, changed))
   await changeSheets(editor, sheets, changes, features, styles)
   sheets.write()
   if (styles?.changed) editor.write(await stylesheetPath(editor), styles.serialize())
@@ -89,16 +95,23 @@ async function openStylesheet(
   return new StylesheetEditor(await editor.readText(await stylesheetPath(editor)), changes.shortDateFormat)
 }
 
-function editCells(sheets: WorkingSheets, changes: WorkbookChanges, styles: StylesheetEditor | undefined): void {
+/** Of every loaded sheet. */
+function cellChanges(sheets: WorkingSheets, changes: WorkbookChanges, styles: StylesheetEditor | undefined): Map<string, CellChanges> {
   const edits = groupBySheet(changes.sheetPlan ? withStandIns(changes.edits, changes.sheetPlan) : changes.edits)
   const fills = groupBySheet(changes.bulkConstantFills ?? [])
   const values = groupBySheet(changes.formulaValues ?? [])
-  for (const name of sheets.names()) {
-    const formulaValues: FormulaValue[] = (values.get(name) ?? []).flatMap(({ cells }) => cells)
-    const cells = new CellChanges({ edits: edits.get(name) ?? [], fills: fills.get(name) ?? [], formulaValues }, styles)
-    if (cells.isEmpty) continue
-    sheets.change(name, xml => changeCells(xml, cells))
-  }
+  return new Map(
+    sheets.names().map(name => {
+      const formulaValues = (values.get(name) ?? []).flatMap(({ cells }) => cells)
+      return [name, new CellChanges({ edits: edits.get(name) ?? [], fills: fills.get(name) ?? [], formulaValues }, styles)]
+    }),
+  )
+}
+
+/** States hold all rules of their kind, so the old ones go. */
+function rewrittenChildren(sheetName: string, { cfStates = [], dvStates = [] }: WorkbookChanges): Set<string> {
+  const isRewritten = (states: readonly { sheetName: string }[]): boolean => states.some(state => state.sheetName === sheetName)
+  return new Set([...(isRewritten(cfStates) ? ['conditionalFormatting'] : []), ...(isRewritten(dvStates) ? ['dataValidations'] : [])])
 }
 
 /** The sheets that formulas name are renamed later, but those of new formulas have their new names already. */

@@ -71,6 +71,18 @@ test('edits count after the changes of rows, which every part of the workbook fo
   expect(saved.replaced.has('xl/worksheets/sheet3.xml')).toBe(false)
 })
 
+test('what a save overwrites does not keep rows from being removed', async () => {
+  const rule = '<conditionalFormatting sqref="A1"><cfRule><formula>$A$5</formula></cfRule></conditionalFormatting>'
+  const entries = testWorkbook({ Data: { rows: formulaRow('A1', 'A5') + formulaRow('A2', 'A5'), after: rule } })
+  const structuralOps = [{ sheetName: 'Data', ops: [{ kind: 'remove-rows' as const, index: 4, count: 1 }] }]
+  const cfStates = [{ sheetName: 'Data', rules: [] }]
+  const saved = await save(entries, { structuralOps, cfStates, edits: [edit('Data', 0), edit('Data', 1)] }, { applyCfRules: xml => xml })
+  expect(saved.replaced.get(SHEET)).toContain('<c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>1</v></c></row></sheetData></worksheet>')
+  for (const changes of [{ cfStates }, { cfStates, edits: [edit('Data', 0)] }, { edits: [edit('Data', 0), edit('Data', 1)] }]) {
+    await expect(save(entries, { structuralOps, ...changes }, { applyCfRules: xml => xml })).rejects.toThrow('references the deleted range')
+  }
+})
+
 test('a filter goes with all of its rows', async () => {
   const filter = '<autoFilter ref="A2:B3"/>'
   const name = `<definedName name="_xlnm._FilterDatabase" localSheetId="0" hidden="1">'My Data'!$A$2:$B$3</definedName>`

@@ -8,6 +8,7 @@ import { isPivotCacheDefinition, shiftPivotSource } from '../dependents/pivots'
 import { shiftAnchoredSheetParts } from '../dependents/sheet-parts'
 import { applyStructuralOps, shiftWorksheet } from '../grid/apply-structural-ops'
 import type { StyleResolver } from '../grid/columns'
+import type { Overwritten } from '../grid/shift-cells'
 import { isShifting, type StructuralOp } from '../grid/operations'
 import { ElementFinder, rawAttr, readRoot } from '../../../office-graphics/markup'
 import { moveRefRange, shiftFormulaText, type ShiftContext } from '../references/formula-references'
@@ -23,6 +24,7 @@ export async function changeRowsAndColumns(
   sheets: WorkingSheets,
   structuralOps: NonNullable<WorkbookChanges['structuralOps']>,
   workbookXml: string,
+  overwritten: (sheetName: string) => Overwritten,
   resolveStyle?: StyleResolver,
 ): Promise<string> {
   const opsBySheet = new Map<string, StructuralOp[]>()
@@ -33,7 +35,7 @@ export async function changeRowsAndColumns(
   // Each sheet once, whether it changes by itself or only names others: a second time would move its references again.
   for (const name of sheets.names()) {
     const ops = opsBySheet.get(name) ?? []
-    const xml = sheets.change(name, old => applyStructuralOps(old, ops, { ...context, home: name }, resolveStyle))!
+    const xml = sheets.change(name, old => applyStructuralOps(old, ops, { ...context, home: name }, resolveStyle, overwritten(name)))!
     await shiftAnchoredSheetParts(editor, await sheets.pathOf(name), xml, ops)
   }
   if (context.sheets.names.length === 0) return workbookXml
@@ -72,7 +74,6 @@ async function shiftOtherParts(editor: PackageEditor, loaded: ReadonlySet<string
       continue
     }
     const old = await editor.readText(path)
-    editor.releaseSourceText(path)
     const xml = shiftPart(old, part, context)
     if (xml !== old) editor.write(path, xml)
   }

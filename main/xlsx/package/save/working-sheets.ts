@@ -25,7 +25,6 @@ export class WorkingSheets {
     for (const name of new Set(names)) {
       const path = await this.pathOf(name)
       const stored = await this.#editor.readText(path)
-      this.#editor.releaseSourceText(path)
       this.#sheets.set(name, { path, xml: withExplicitPositions(stored), isChanged: false })
     }
   }

@@ -47,7 +47,6 @@ async function renameInParts(editor: PackageEditor, renames: SheetRenames): Prom
     if (!editor.canPatch(path)) continue
     const part = formulaPartOf(path)
     const old = await editor.readText(path)
-    editor.releaseSourceText(path)
     const renamed = part ? renameSheetReferences(old, part, renames) : renameSheetInPivotCacheSource(old, renames)
     if (renamed !== old) editor.write(path, renamed)
   }

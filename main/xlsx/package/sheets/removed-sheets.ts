@@ -50,7 +50,6 @@ export async function refuseIfStillRead(
       continue
     }
     const xml = await editor.readText(path)
-    editor.releaseSourceText(path)
     for (const { name } of sheets) {
       if (isPivotCache && pivotCacheReadsFromSheet(xml, name)) {
         throw new SheetEditError(`A pivot table reads its source data from "${name}" — deleting it is not allowed.`)

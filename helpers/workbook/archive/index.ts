@@ -1,1 +1,0 @@
-export { archiveManifest, readEntries, saveArchive, scanEntries } from './archive'
