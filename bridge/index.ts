@@ -8,5 +8,6 @@ export type {
   PlainApi,
   ProjectApi,
   ServerApi,
+  SheetsApi,
   TabsApi,
 } from './operations'

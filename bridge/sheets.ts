@@ -1,6 +1,6 @@
-import { plainTable } from '../main/hosts/plain/channels'
+import { SHEETS } from '../main/xlsx/host/channels'
 import { link, publish } from '../runtime/bridge'
 import { editorOperations, openDroppedFiles } from './operations'
 
-publish('desktop', editorOperations(link, plainTable('sheets')))
+publish('sheetsApi', editorOperations(link, SHEETS))
 openDroppedFiles(window, link)

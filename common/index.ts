@@ -22,6 +22,6 @@ export { listOf, parseRecord, recordOf, textOf, textsOf, type JsonRecord } from 
 export { WEB_AND_MAIL, safeExternalUrl } from './external-url'
 export { fileNameOf } from './file-names'
 export { imageTypeOf, pictureTypeOf } from './image-types'
-export { decodeWindows1252 } from './windows-1252'
+export { decodeWindows1252, encodeWindows1252 } from './windows-1252'
 export { PAGE_MARK, TOTAL_PAGES_MARK } from './page-marks'
 export { bytes, flag, list, nullable, number, oneOf, optional, record, text, wholeNumber, type Check } from './checks'

@@ -7,3 +7,16 @@ export function decodeWindows1252(bytes: Uint8Array): string {
   const text = new TextDecoder('windows-1252').decode(bytes)
   return text.replace(/[\x80-\x9f]/g, letter => FROM_0X80[letter.charCodeAt(0) - 0x80]!)
 }
+
+/** Nothing when the text has a letter that they lack. */
+export function encodeWindows1252(text: string): Uint8Array | undefined {
+  const bytes = new Uint8Array(text.length)
+  for (let at = 0; at < text.length; at++) {
+    const code = text.charCodeAt(at)
+    const isSame = code < 0x80 || (code >= 0xa0 && code <= 0xff)
+    const place = isSame ? 0 : FROM_0X80.indexOf(text[at]!)
+    if (place < 0) return undefined
+    bytes[at] = isSame ? code : 0x80 + place
+  }
+  return bytes
+}

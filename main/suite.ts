@@ -90,7 +90,10 @@ function editors(userData: string): EditorEntries {
         return (await import('./hosts/docs')).createDocsHost(shell, { familyVerticalMetrics })
       },
     },
-    sheets: { createsNew: false, load: plainHost('sheets') },
+    sheets: {
+      createsNew: false,
+      load: async shell => (await import('./xlsx/host')).createSheetsHost(shell),
+    },
     slides: { createsNew: false, load: plainHost('slides') },
     markdown: {
       createsNew: true,

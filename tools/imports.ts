@@ -53,6 +53,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/xlsx/contract': [],
   'main/xlsx/number-format': [],
   'main/xlsx/package': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/office-graphics'],
+  'main/xlsx/csv': ['main/xlsx/contract', 'main/xlsx/package', 'main/files/zip', 'main/office-graphics'],
   'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package', 'main/office-graphics'],
 
   // What reads fonts and PDF files for the engines.
@@ -72,7 +73,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/hosts/docs': [...HOST, 'main/office-graphics'],
   'main/hosts/markdown': HOST,
   'main/hosts/plain': HOST,
-  'main/xlsx/host': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/features', 'main/xlsx/package'],
+  'main/xlsx/host': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/csv', 'main/xlsx/features', 'main/xlsx/package'],
   'main/slides/host': [...HOST, 'main/office-graphics', 'main/pptx', 'main/slides/render'],
   'main/pdf/host': [...HOST, 'main/pdf/installed-pdfium', 'main/pdf/analysis', 'main/pdf/edit', 'main/pdf/convert'],
   'main/service': [SYSTEM, 'runtime', 'main/files', 'main/web'],
@@ -102,7 +103,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics'],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/sources'],
   'modules/pdf': MODULE,
-  'modules/sheets': [...MODULE, 'main/office-graphics', 'main/xlsx/number-format'],
+  'modules/sheets': [...MODULE, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/number-format'],
   'modules/slides': [...MODULE, 'main/office-graphics'],
 
   bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/bundle', 'tools/measure'],

@@ -1,8 +1,10 @@
-import type { PlainApi } from '../../bridge'
+import type { SheetsApi } from '../../bridge'
 import { PlainDocument, startEditorPage } from '../shared'
 
 declare global {
-  var desktop: PlainApi
+  var sheetsApi: SheetsApi
 }
 
-void startEditorPage(desktop, () => <PlainDocument kind="sheets" api={desktop} />)
+const documentName = async (): Promise<string> => (await sheetsApi.openWorkbook()).name
+
+void startEditorPage(sheetsApi, () => <PlainDocument kind="sheets" api={{ ...sheetsApi, documentName }} />)

@@ -105,11 +105,19 @@ export {
   type WorkbookSaveResult,
 } from './save'
 export {
+  workbookExportPdfRequestSchema,
+  type WorkbookExportPdfRequest,
+  workbookExportCsvRequestSchema,
+  type WorkbookExportCsvRequest,
+} from './exports'
+export {
   SHOW_DATA_AS,
   pivotFieldGroupingSchema,
   type PivotDefinitionLine,
   type PivotFieldGrouping,
   type PivotGrouping,
+  workbookPivotRequestSchema,
+  type WorkbookPivotRequest,
   workbookPivotDefinitionSchema,
   type WorkbookPivotDefinition,
 } from './pivot-definition'

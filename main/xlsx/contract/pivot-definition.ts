@@ -2,7 +2,11 @@
 
 import { z } from 'zod'
 import { LAST_COLUMN, LAST_ROW } from './limits'
-import { cellScalarSchema, index } from './values'
+import { cellScalarSchema, index, packagePathSchema } from './values'
+
+/** Both paths stand in the sheet's record of the pivot table. */
+export const workbookPivotRequestSchema = z.strictObject({ sessionId: z.uuid(), path: packagePathSchema, cachePath: packagePathSchema })
+export type WorkbookPivotRequest = z.infer<typeof workbookPivotRequestSchema>
 
 const dateGroupingSchema = z.strictObject({ kind: z.literal('date'), dateUnit: z.enum(['year', 'quarter', 'month']) })
 const rangeGroupingSchema = z.strictObject({

@@ -1,2 +1,3 @@
 export { commentsPartXml, noteBoxesPartXml, type Note } from './notes'
+export { parsePivotDefinition } from './pivots'
 export { WORKBOOK_FEATURES } from './workbook-features'

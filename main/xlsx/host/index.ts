@@ -1,3 +1,4 @@
+export { createSheetsHost } from './sheets-host'
 export { XlsxSidecarClient, type SidecarClientOptions } from './sidecar-client'
 export { SaveEditsTransferStore } from './save-edits-transfer-store'
 export { readArchiveEntryText } from './read-entry'

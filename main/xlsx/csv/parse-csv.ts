@@ -1,0 +1,82 @@
+// A text of separated fields, as rows of texts.
+
+export interface CsvRow {
+  /** As they stand in the file, with their quotes. */
+  fields: string[]
+  /** Empty at the end of a file that does not end with one. */
+  lineEnd: string
+}
+
+const DELIMITERS = [',', ';', '\t']
+const SAMPLE_LENGTH = 65_536
+const SAMPLE_LINES = 20
+const WHOLE_NUMBER_DIGITS = 15
+
+/** The one that comes most often in the first lines. */
+export function sniffDelimiter(text: string): string {
+  const counts = DELIMITERS.map(() => 0)
+  for (const line of text.slice(0, SAMPLE_LENGTH).split(/\r?\n/, SAMPLE_LINES)) {
+    let isQuoted = false
+    for (const letter of line) {
+      if (letter === '"') isQuoted = !isQuoted
+      else if (!isQuoted && DELIMITERS.includes(letter)) counts[DELIMITERS.indexOf(letter)]!++
+    }
+  }
+  return DELIMITERS[counts.indexOf(Math.max(...counts))]!
+}
+
+/** Rows at the end that hold nothing are left out. */
+export function parseCsv(text: string, delimiter = sniffDelimiter(text)): string[][] {
+  const rows = splitCsv(text, delimiter).map(({ fields }) => fields.map(fieldText))
+  while (rows.at(-1)?.every(field => field === '')) rows.pop()
+  return rows
+}
+
+/** Joined again, the rows are the text. */
+export function splitCsv(text: string, delimiter: string): CsvRow[] {
+  const rows: CsvRow[] = []
+  let fields: string[] = []
+  for (let from = 0; from < text.length || fields.length > 0;) {
+    const to = fieldEnd(text, from, delimiter)
+    fields.push(text.slice(from, to))
+    from = to + 1
+    if (text[to] === delimiter) continue
+    const lineEnd = text.startsWith('\r\n', to) ? '\r\n' : (text[to] ?? '')
+    rows.push({ fields, lineEnd })
+    fields = []
+    from = to + lineEnd.length
+  }
+  return rows
+}
+
+/** A quote counts at the beginning of a field only; the field may go on after the closing one. */
+function fieldEnd(text: string, from: number, delimiter: string): number {
+  let to = from
+  if (text[from] === '"') {
+    to = text.indexOf('"', from + 1)
+    while (to >= 0 && text[to + 1] === '"') to = text.indexOf('"', to + 2)
+    if (to < 0) return text.length
+  }
+  const stop = delimiter.charCodeAt(0)
+  for (; to < text.length; to++) {
+    const code = text.charCodeAt(to)
+    if (code === stop || code === 10 || code === 13) break
+  }
+  return to
+}
+
+/** What the field says. */
+export function fieldText(field: string): string {
+  if (!field.startsWith('"')) return field
+  const [quoted, text] = /^"((?:[^"]+|"")*)"?/.exec(field)!
+  return text!.replaceAll('""', '"') + field.slice(quoted.length)
+}
+
+/**
+ * Written as a program writes numbers: "007", "+1" and "1.234,50" are texts, and so are the long numbers of accounts and cases, which
+ * would lose digits.
+ */
+export function isNumericCell(field: string): boolean {
+  const match = /^-?(0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?$/.exec(field)
+  return match !== null && match[1]!.length <= WHOLE_NUMBER_DIGITS && Number.isFinite(Number(field))
+}

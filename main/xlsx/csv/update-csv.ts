@@ -1,0 +1,81 @@
+// A text file with the changes of its sheet. What no change touches stays as the file has it, with its quotes, its zeros at the end and
+// its line ends.
+
+import type { CellArea } from '../contract'
+import { isShifting, movePosition, toSheetShifts, type Shift, type StructuralOp } from '../package'
+import { decodeCsvBuffer, encodeCsv } from './charset'
+import { isNumericCell, parseCsv, sniffDelimiter, splitCsv, type CsvRow } from './parse-csv'
+
+/** What was done to the sheet since the file was written. Cells and fills count after `ops`. */
+export interface CsvChanges {
+  ops: readonly StructuralOp[]
+  cells: readonly { row: number; column: number; isText: boolean }[]
+  fills: readonly CellArea[]
+  /** Counted in the sheet as the file has it. Their results may differ by now. */
+  formulas: readonly { row: number; column: number }[]
+}
+
+/** Of fields, those without a text of their own are taken from the sheet. */
+interface Row {
+  fields: (string | undefined)[]
+  lineEnd?: string
+}
+
+const DECIMAL_COMMA = /^-?(?:\d+|\d{1,3}(?:\.\d{3})+),\d+$/
+/** So many rows show how a file writes its numbers. */
+const SAMPLE_ROWS = 1_000
+
+/** `sheet` is the whole sheet as pages write it: with commas between the fields, and with points in numbers. */
+export function updateCsv(file: Uint8Array, sheet: string, changes: CsvChanges, preferredCharset?: string): Uint8Array {
+  const { text, ...writing } = decodeCsvBuffer(file, preferredCharset)
+  const delimiter = sniffDelimiter(text)
+  const stored = splitCsv(text, delimiter)
+  const values = parseCsv(sheet, ',')
+  const write = fieldWriter(stored, delimiter)
+
+  const rows = moveCells(stored, changes)
+  const width = rows.find(row => row !== undefined)?.fields.length ?? 0
+  const rowAt = (row: number): Row => (rows[row] ??= { fields: Array<undefined>(width).fill(undefined) })
+  for (const { row, column, isText } of changes.cells) rowAt(row).fields[column] = write(values[row]?.[column] ?? '', isText)
+  for (const { startRow, endRow, startColumn, endColumn } of changes.fills) {
+    for (let row = startRow; row <= endRow; row++) {
+      for (let column = startColumn; column <= endColumn; column++) rowAt(row).fields[column] = write(values[row]?.[column] ?? '')
+    }
+  }
+
+  const usualEnd = stored[0]?.lineEnd || '\r\n'
+  const lastEnd = stored.at(-1)?.lineEnd === '' ? '' : usualEnd
+  const lines = Array.from(rows, (_, row) => {
+    const { fields, lineEnd } = rowAt(row)
+    const texts = Array.from(fields, (field, column) => field ?? write(values[row]?.[column] ?? ''))
+    return texts.join(delimiter) + (row === rows.length - 1 ? lastEnd : lineEnd || usualEnd)
+  })
+  return encodeCsv(lines.join(''), writing)
+}
+
+function moveCells(stored: readonly CsvRow[], { ops, formulas }: CsvChanges): Row[] {
+  const shifts = toSheetShifts(ops.filter(isShifting))
+  const rows: Row[] = stored.map(({ fields, lineEnd }) => ({ fields, lineEnd }))
+  for (const { row, column } of formulas) if (rows[row]) rows[row].fields[column] = undefined
+  if (shifts.column.length > 0) for (const row of rows) row.fields = moved(row.fields, shifts.column)
+  return shifts.row.length > 0 ? moved(rows, shifts.row) : rows
+}
+
+function moved<Item>(items: readonly Item[], shifts: readonly Shift[]): Item[] {
+  const result: Item[] = []
+  for (const [from, item] of items.entries()) {
+    const to = movePosition(from, shifts)
+    if (to !== null) result[to] = item
+  }
+  return result
+}
+
+/** In the file's own way. */
+function fieldWriter(stored: readonly CsvRow[], delimiter: string): (value: string, isText?: boolean) => string {
+  const sample = stored.slice(0, SAMPLE_ROWS).flatMap(({ fields }) => fields)
+  const hasDecimalCommas = delimiter !== ',' && sample.some(field => DECIMAL_COMMA.test(field))
+  return (value, isText = false) => {
+    const text = hasDecimalCommas && !isText && isNumericCell(value) ? value.replace('.', ',') : value
+    return text.includes(delimiter) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+  }
+}

@@ -1,0 +1,117 @@
+// What the page of the workbook editor asks of its host, and what the host tells and asks the page. The records with cells, edits and
+// exports are those of the contract.
+
+import { channelTable, form } from '../../../runtime/channel-table'
+import type {
+  WorkbookExportCsvRequest,
+  WorkbookExportPdfRequest,
+  WorkbookFile,
+  WorkbookFormulaCellsRequest,
+  WorkbookFormulaCellsResult,
+  WorkbookMediaRequest,
+  WorkbookMediaResult,
+  WorkbookPivotDefinition,
+  WorkbookPivotRequest,
+  WorkbookRangeRequest,
+  WorkbookRangeResult,
+  WorkbookRecalcRequest,
+  WorkbookRecalcResult,
+  WorkbookSaveEditsAbort,
+  WorkbookSaveEditsBegin,
+  WorkbookSaveEditsChunk,
+  WorkbookSaveRequest,
+  WorkbookSaveResult,
+} from '../contract'
+
+/** A picture to insert. */
+export interface LocalPicture {
+  mediaType: 'image/png' | 'image/jpeg' | 'image/gif'
+  base64: string
+}
+
+/** `saveAsXlsxInstead`: the user wants to keep the formulas, so the page goes on as with "Save As". */
+export type CsvExportResult = { canceled: true; saveAsXlsxInstead?: true } | { canceled: false; path: string }
+
+/** What becomes of a workbook that came from a text file. "xlsx": the page goes on as with "Save As". */
+export type CsvSaveChoice = 'csv' | 'xlsx' | 'cancel'
+
+/** Unsaved work of an earlier session, with the words of the question. */
+export interface RecoveryOffer {
+  title: string
+  body: string
+  restoreLabel: string
+  discardLabel: string
+  fileName: string
+  savedAtMs: number
+}
+
+/** "later": closed without a button, so nothing is decided and the copy stays. */
+export type RecoveryAnswer = 'restore' | 'discard' | 'later'
+
+/** What the user chose in the menu bar; the page does it. */
+export type SheetsCommand = 'save' | 'save-as' | 'export-pdf' | 'export-csv' | 'print' | 'undo' | 'redo'
+
+export const SHEETS = channelTable('sheets', {
+  requests: {
+    /**
+     * The workbook of the tab, asked whenever the page loads; its earlier sessions end. `path` is the user's file, also for text files and
+     * old workbooks, which are converted behind it; it is missing for a new workbook that no file could be made for. Fails with a sentence
+     * for the user.
+     */
+    openWorkbook: form<() => WorkbookFile>(),
+    /**
+     * The workbook as a save would write it now, opened for reading and calculating only: rows that were inserted have their places in it,
+     * and formulas refer to them. Saves go on naming the session of `openWorkbook`, with all edits since then. Close it when it is
+     * outdated.
+     */
+    openDraft: form<(request: WorkbookSaveRequest) => WorkbookFile>(),
+    closeWorkbook: form<(sessionId: string) => void>(),
+
+    readRange: form<(request: WorkbookRangeRequest) => WorkbookRangeResult>(),
+    readFormulaCells: form<(request: WorkbookFormulaCellsRequest) => WorkbookFormulaCellsResult>(),
+    /** Calculates over the session's cells and the given edits, which no save has to have written. */
+    recalculate: form<(request: WorkbookRecalcRequest) => WorkbookRecalcResult>(),
+    readMedia: form<(request: WorkbookMediaRequest) => WorkbookMediaResult>(),
+    readPivotDefinition: form<(request: WorkbookPivotRequest) => WorkbookPivotDefinition>(),
+
+    /** Nothing when the user cancelled. */
+    pickPicture: form<() => LocalPicture | null>(),
+    /** The path is absolute, or begins with "~/". Fails with a sentence for the user. */
+    readPicture: form<(path: string) => LocalPicture>(),
+
+    /**
+     * Afterwards only the session of the answer is valid. For a text file, `csvContent` is the sheet that it was opened as: fields
+     * separated by commas and quoted where they must be, rows ended by line feeds. The file keeps its own way of writing them.
+     */
+    save: form<(request: WorkbookSaveRequest) => WorkbookSaveResult>(),
+    /** Many cell edits come ahead of the save, of the recovery copy or of the draft that names their transfer, and are used up by it. */
+    beginSaveEdits: form<(transfer: WorkbookSaveEditsBegin) => void>(),
+    addSaveEdits: form<(chunk: WorkbookSaveEditsChunk) => void>(),
+    abortSaveEdits: form<(transfer: WorkbookSaveEditsAbort) => void>(),
+    /** False when none could be made, or the workbook gets none: a text file, an old workbook, a very large sheet. */
+    writeRecoveryCopy: form<(request: WorkbookSaveRequest) => boolean>(),
+    /** Gives a new workbook its first words as its name, once. The page hears of it by `onRenamed`. False when it keeps its name. */
+    nameUntitled: form<(words: string) => boolean>(),
+
+    /** Answers the path; nothing when the user cancelled. The PDF is shown in a tab. */
+    exportPdf: form<(request: WorkbookExportPdfRequest) => string | null>(),
+    /** On paper. False when the user cancelled. */
+    print: form<(request: WorkbookExportPdfRequest) => boolean>(),
+    exportCsv: form<(request: WorkbookExportCsvRequest) => CsvExportResult>(),
+    /** Before a save would lose what a text file cannot hold. */
+    askCsvFormat: form<() => CsvSaveChoice>(),
+  },
+  messages: {
+    /** Sent whenever it changes; a page that has just loaded has none. */
+    reportPendingEdits: form<(count: number) => void>(),
+    /** The user does not want to wait: `recalculate` fails. */
+    stopCalculating: form<() => void>(),
+  },
+  events: {
+    command: form<SheetsCommand>(),
+  },
+  questions: {
+    /** While the workbook opens. */
+    restoreWork: form<(offer: RecoveryOffer) => RecoveryAnswer>(),
+  },
+})

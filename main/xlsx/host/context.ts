@@ -1,0 +1,75 @@
+// What the parts of the host share.
+
+import type { View } from '../../../runtime/types'
+import type { Turns } from '../../files'
+import type { EditorShell } from '../../shell'
+import { WritableFiles, type KnownFile, type PageRecords, type RecoveryCopies } from '../../hosts/shared'
+import { SaveEditsTransferStore } from './save-edits-transfer-store'
+import type { XlsxSidecarClient } from './sidecar-client'
+
+export interface SheetsContext {
+  readonly shell: EditorShell
+  /** One for all tabs. */
+  readonly helper: XlsxSidecarClient
+  readonly recovery: RecoveryCopies
+  /** Saves of one file follow each other. */
+  readonly saves: Turns
+  readonly views: PageRecords<SheetsView>
+  /** Blank workbooks that this run has made and nobody has named yet. */
+  readonly untitled: Set<string>
+}
+
+/** What is kept for each page of the editor. */
+export interface SheetsView {
+  readonly page: View
+  /** The user's file; missing until the first save of a workbook that none could be made for. */
+  path?: string
+  /** How the page's workbook last read or wrote it. */
+  file: KnownFile
+  /** Missing while none is open. */
+  workbook?: OpenWorkbook
+  /** Everything that the helper has open for the page: the workbook, and drafts of it. */
+  readonly sessions: Map<string, WorkbookSession>
+  readonly transfers: SaveEditsTransferStore
+  /** As the page told it last. */
+  pendingEdits: number
+  /** Text files whose places the user has chosen in a save, each to be written once. */
+  readonly csvPlaces: WritableFiles
+}
+
+export interface OpenWorkbook {
+  /** From which saves begin. */
+  session: WorkbookSession
+  /** What the file is, and so what a save writes: "old" ones are kept as they are, and saved elsewhere. */
+  format: 'workbook' | 'csv' | 'old'
+  /** Its content comes from a recovery copy: the file has less. */
+  isRestored: boolean
+  /** Very large sheets take too long to be kept safe every half minute. */
+  hasRecovery: boolean
+}
+
+export interface WorkbookSession {
+  readonly id: string
+  /** The private copy that the helper has open: what other programs do to the user's file does not reach it. */
+  readonly snapshotPath: string
+  /** By the ids that pages know. */
+  readonly sheetNames: ReadonlyMap<string, string>
+}
+
+export function createSheetsView(page: View, path: string | undefined): SheetsView {
+  return {
+    page,
+    path,
+    file: {},
+    sessions: new Map(),
+    transfers: new SaveEditsTransferStore(),
+    pendingEdits: 0,
+    csvPlaces: new WritableFiles(),
+  }
+}
+
+export function sessionOf({ sessions }: SheetsView, id: string): WorkbookSession {
+  const session = sessions.get(id)
+  if (!session) throw new Error('Unknown workbook session.')
+  return session
+}

@@ -1,0 +1,125 @@
+// From the tab's document to a workbook that the helper has open: files of other kinds are converted, and unsaved work is offered.
+
+import { readFile, writeFile } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { getUiLang, oneOf, type Lang } from '../../../common'
+import { extensionOf, removeInterruptedWrites, workerCaller } from '../../files'
+import { offerCopy, readFileStatus, sha256Hex, stateOf, tFiles } from '../../hosts/shared'
+import { tm } from '../../shell'
+import type { WorkbookFile, WorkbookWarning } from '../contract'
+import { blankXlsxBuffer } from '../csv'
+import { SHEETS, type RecoveryAnswer } from './channels'
+import type { OpenWorkbook, SheetsContext, SheetsView } from './context'
+import type { CsvJobs } from './csv.worker'
+import { closeAllSessions, openSession, snapshotPlace } from './sessions'
+
+interface Source {
+  format: OpenWorkbook['format']
+  snapshotPath: string
+  /** SHA-256 of the copy. */
+  digest: string | Promise<string>
+  isRestored?: boolean
+  warnings?: readonly WorkbookWarning[]
+}
+
+/** In bytes of one worksheet's text. */
+const MAX_AUTOMATIC_RECOVERY_WORKSHEET_XML_BYTES = 64 * 1024 * 1024
+
+const inCsvWorker = workerCaller<CsvJobs>(import.meta.url, 'csv')
+
+/** The page has loaded, maybe anew after a crash. */
+export async function openWorkbook(context: SheetsContext, view: SheetsView): Promise<WorkbookFile> {
+  view.workbook = undefined
+  view.pendingEdits = 0
+  await closeAllSessions(context, view)
+  const { format, snapshotPath, digest, isRestored = false, warnings = [] } = await readSource(context, view)
+  const { session, file } = await openSession(context, view, snapshotPath, digest)
+  const hasRecovery = file.sheets.every(({ sourceXmlBytes = 0 }) => sourceXmlBytes <= MAX_AUTOMATIC_RECOVERY_WORKSHEET_XML_BYTES)
+  view.workbook = { session, format, isRestored, hasRecovery }
+  if (view.path) context.shell.documentOpened(view.page, view.path)
+  return describeWorkbook(view, { ...file, warnings: [...(file.warnings ?? []), ...warnings] })
+}
+
+/** What the page has to know of the user's file. */
+export function describeWorkbook({ path, workbook }: SheetsView, file: WorkbookFile): WorkbookFile {
+  const { format, isRestored, hasRecovery } = workbook!
+  return {
+    ...file,
+    needsSaveAs: path === undefined || format === 'old',
+    ...(format === 'csv' && { csvPath: path }),
+    restoredFromRecovery: isRestored,
+    automaticRecoveryDisabled: !hasRecovery,
+  }
+}
+
+async function readSource(context: SheetsContext, view: SheetsView): Promise<Source> {
+  const { path } = view
+  const snapshotPath = snapshotPlace(context)
+  const keep = async (bytes: Uint8Array): Promise<void> => writeFile(snapshotPath, bytes, { mode: 0o600, flag: 'wx' })
+  if (path === undefined) {
+    const blank = await blankXlsxBuffer()
+    await keep(blank)
+    return { format: 'workbook', snapshotPath, digest: sha256Hex(blank) }
+  }
+
+  const status = await readFileStatus(path)
+  if (!status) throw new Error(tm('errMissing'))
+  const bytes = await readFile(path)
+  const state = stateOf(path, status, bytes)
+  const fileHash = state.then(diskState => {
+    view.file = { diskState }
+    return diskState.hash
+  })
+  const extension = extensionOf(path)
+  if (extension === 'csv') {
+    const workbook = await inCsvWorker('toWorkbook', bytes, legacyCsvCharset(getUiLang()))
+    await Promise.all([keep(workbook), fileHash])
+    return { format: 'csv', snapshotPath, digest: sha256Hex(workbook) }
+  }
+  if (extension === 'xls') {
+    const [{ warnings }] = await Promise.all([context.helper.request('convert_workbook', { path, targetPath: snapshotPath }), fileHash])
+    return { format: 'old', snapshotPath, digest: sha256Hex(await readFile(snapshotPath)), warnings }
+  }
+
+  void removeInterruptedWrites(path)
+  const restored = await offerWork(context, view, path, status.mtimeMs)
+  await keep(restored ?? bytes)
+  if (!restored) return { format: 'workbook', snapshotPath, digest: fileHash }
+  await fileHash
+  return { format: 'workbook', snapshotPath, digest: sha256Hex(restored), isRestored: true }
+}
+
+/** What an earlier session, or a crashed page, has left unsaved, if the user wants it back. The page asks. */
+function offerWork({ recovery }: SheetsContext, { page }: SheetsView, path: string, fileTimeMs: number): Promise<Uint8Array | undefined> {
+  return offerCopy(recovery, {
+    document: path,
+    owner: page.id,
+    fileTimeMs,
+    read: async copy => copy,
+    ask: async (isFileNewer, savedAtMs) => {
+      const offer = {
+        title: tFiles('autosaveFoundTitle'),
+        body: tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody'),
+        restoreLabel: tFiles('autosaveRestore'),
+        discardLabel: tFiles('autosaveDiscard'),
+        fileName: basename(path),
+        savedAtMs,
+      }
+      const check = oneOf<RecoveryAnswer>('restore', 'discard', 'later')
+      return (await page.ask(SHEETS.questions.restoreWork, { check }, offer)) ?? 'later'
+    },
+  })
+}
+
+/** In which older programs write their texts. */
+const LEGACY_CSV_CHARSETS: Partial<Record<Lang, string>> = {
+  zh: 'gb18030',
+  'zh-TW': 'big5',
+  ja: 'shift_jis',
+  ko: 'euc-kr',
+  ...Object.fromEntries(['en', 'fr', 'de', 'es', 'id', 'pt', 'it', 'pl', 'nl', 'ms'].map(lang => [lang, 'windows-1252'])),
+}
+
+export function legacyCsvCharset(lang: Lang): string | undefined {
+  return LEGACY_CSV_CHARSETS[lang]
+}

@@ -1,0 +1,46 @@
+// What pages read of their workbooks, and what they have calculated.
+
+import {
+  workbookPivotDefinitionSchema,
+  type WorkbookPivotDefinition,
+  type WorkbookPivotRequest,
+  type WorkbookRecalcRequest,
+  type WorkbookRecalcResult,
+} from '../contract'
+import { parsePivotDefinition } from '../features'
+import { sessionOf, type SheetsContext, type SheetsView } from './context'
+import { readArchiveEntryText } from './read-entry'
+
+export async function recalculate(
+  { helper }: SheetsContext,
+  view: SheetsView,
+  { sessionId, edits, reads }: WorkbookRecalcRequest,
+): Promise<WorkbookRecalcResult> {
+  const { snapshotPath, sheetNames } = sessionOf(view, sessionId)
+  const nameOf = (sheetId: string): string => {
+    const name = sheetNames.get(sheetId)
+    if (name === undefined) throw new Error(`Unknown sheet for recalculation: ${sheetId}`)
+    return name
+  }
+  const { cells } = await helper.request('recalc_cells', {
+    path: snapshotPath,
+    edits: edits.map(({ sheetId, ...edit }) => ({ sheet: nameOf(sheetId), ...edit })),
+    reads: reads.map(({ sheetId, range }) => ({ sheet: nameOf(sheetId), range })),
+  })
+  const ids = new Map([...sheetNames].map(([id, name]) => [name, id]))
+  return {
+    cells: cells.flatMap(({ sheet, ...cell }) => {
+      const sheetId = ids.get(sheet)
+      return sheetId === undefined ? [] : [{ sheetId, ...cell }]
+    }),
+  }
+}
+
+export async function readPivotDefinition(
+  view: SheetsView,
+  { sessionId, path, cachePath }: WorkbookPivotRequest,
+): Promise<WorkbookPivotDefinition> {
+  const { snapshotPath } = sessionOf(view, sessionId)
+  const [table, cache] = await Promise.all([path, cachePath].map(entry => readArchiveEntryText(snapshotPath, entry)))
+  return workbookPivotDefinitionSchema.parse(parsePivotDefinition(table!, cache!))
+}

@@ -1,0 +1,34 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
+import { buildXlsx } from '../../../test/fakes/xlsx'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+test('workbooks of every kind are opened, read and calculated', async () => {
+  const book = await buildXlsx({ sheets: { Data: '<row r="1"><c r="A1"><v>2</v></c><c r="B1"><f>A1*2</f><v>4</v></c></row>' } })
+  for (const [path, expected] of [
+    [desk.file('a.xlsx', book), { name: 'a.xlsx', needsSaveAs: false }],
+    [desk.file('a.xlsm', book), { name: 'a.xlsm', needsSaveAs: false }],
+    [desk.file('a.csv', '2,=A1*2\n'), { name: 'a.csv', csvPath: desk.path('a.csv') }],
+    [undefined, { needsSaveAs: true }],
+  ] as const) {
+    const tab = await desk.openTab(path)
+    const file = await tab.ask('openWorkbook')
+    expect(file, path).toMatchObject(expected)
+    const { sessionId, sheets } = file
+    const sheetId = sheets[0]!.id
+    const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 1 }
+    const edits = [
+      { sheetId, row: 0, column: 0, input: '21' },
+      { sheetId, row: 0, column: 1, input: '=A1*2' },
+    ]
+    const { cells } = await tab.ask('recalculate', { sessionId, edits, reads: [{ sheetId, range }] })
+    expect(cells.map(({ formatted }) => formatted)).toEqual(['21', '42'])
+    const stored = await tab.ask('readRange', { sessionId, sheetId, range })
+    expect(stored.cells.map(({ value }) => value)[0]).toBe(path && 2)
+  }
+})
