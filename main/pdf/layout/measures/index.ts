@@ -21,3 +21,5 @@ export {
 export { complementIntervals, intersectIntervals, mergeIntervals, type Interval } from './interval'
 export { coverageRatio, median, upperMedian } from './statistics'
 export { isCombiningMark, isEastAsianScript, isNoSpaceScript, isRtlScript, scriptOf, type Script } from './script'
+export { IDENTITY, composeMatrix, isIdentity, mapPoint, mapRect, type Matrix } from './matrix'
+export { isSlantOf, normalizeAngle } from './angle'

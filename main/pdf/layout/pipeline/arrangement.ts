@@ -1,7 +1,7 @@
 // Text, tables and pictures find their sections, columns and order.
 
 import { median, rectCenterX, rectCenterY, rectHeight, rectUnionAll, type Rect } from '../measures'
-import type { IrBlock, IrColumn, IrImageBlock, IrLine, IrSection, IrTextBlock } from '../records'
+import type { IrBlock, IrColumn, IrLine, IrSection, IrTextBlock } from '../records'
 import { analyzeChars, analyzeLines, bodyContextOf, groupIntoBlocks, type BodyContext } from '../text'
 import { clusterUnitRows } from '../units'
 import { detectTocBlocks, hasDotLeaderRun } from '../contents'
@@ -37,6 +37,12 @@ export function markColumnRules({ layout, sections, shapes, consumedStrokes }: P
       consumedStrokes.add(stroke)
     }
   }
+}
+
+/** By its middle: a stamp as high as the page must not part the first or last paragraph from those of other pages. */
+export function placeTurnedText(work: PageWork): void {
+  if (work.sections.length === 0) work.sections = singleSectionOf(work.turnedText)
+  else for (const block of work.turnedText) placeApart(work.sections, block, rectCenterY(block.box))
 }
 
 /** Nothing for no blocks. */
@@ -99,7 +105,7 @@ function assembleSections(work: PageWork): IrSection[] {
     }
   })
   if (sections.length === 0) return singleSectionOf(work.floats)
-  for (const float of work.floats) placeFloat(sections, float)
+  for (const float of work.floats) placeApart(sections, float, float.box.y1)
   return sections
 }
 
@@ -124,22 +130,23 @@ function textBlocks(work: PageWork, lines: IrLine[], body: BodyContext, counter:
 /** Each of `others` goes before the first block that begins below it. */
 function mergeBlocks(text: readonly IrTextBlock[], others: readonly IrBlock[]): IrBlock[] {
   const blocks: IrBlock[] = [...text]
-  for (const block of others) insertFromTop(blocks, block)
+  for (const block of others) insertFrom(block.box.y1, blocks, block)
   return blocks
 }
 
-function placeFloat(sections: readonly IrSection[], float: IrImageBlock): void {
-  const x = rectCenterX(float.box)
-  const y = rectCenterY(float.box)
+/** Puts a block that lies beside or across the columns before what begins below `top`. */
+function placeApart(sections: readonly IrSection[], block: IrBlock, top: number): void {
+  const x = rectCenterX(block.box)
+  const y = rectCenterY(block.box)
   const section = sections.find(({ box }) => y >= box.y0 && y <= box.y1) ?? sections.at(-1)!
-  const shared = ({ box }: IrColumn) => Math.min(box.x1, float.box.x1) - Math.max(box.x0, float.box.x0)
+  const shared = ({ box }: IrColumn) => Math.min(box.x1, block.box.x1) - Math.max(box.x0, block.box.x0)
   const nearest = () => section.columns.reduce((best, column) => (shared(column) > shared(best) ? column : best))
   const column = section.columns.find(({ box }) => x >= box.x0 && x <= box.x1) ?? nearest()
-  insertFromTop(column.blocks, float)
+  insertFrom(top, column.blocks, block)
 }
 
-function insertFromTop(blocks: IrBlock[], block: IrBlock): void {
-  const below = blocks.findIndex(other => other.box.y1 < block.box.y1)
+function insertFrom(top: number, blocks: IrBlock[], block: IrBlock): void {
+  const below = blocks.findIndex(other => other.box.y1 < top)
   blocks.splice(below < 0 ? blocks.length : below, 0, block)
 }
 

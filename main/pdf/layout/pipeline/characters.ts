@@ -1,13 +1,16 @@
 // Passes over characters.
 
 import {
+  analyzeChars,
   calibrateFontSizes,
   clusterCombiningMarks,
   dedupeDoubleDrawnChars,
+  groupIntoBlocks,
   groupIntoLines,
   normalizeArabicForms,
   normalizeCjkDashes,
   normalizeRegionalFontArtifacts,
+  partTurnedText,
 } from '../text'
 import { splitIntoUnits } from '../units'
 import { applyTextShapeStyles } from '../decorations'
@@ -35,6 +38,13 @@ export function decorateText(work: PageWork): void {
   work.chars = decorated.chars
   for (const stroke of decorated.consumedStrokes) work.consumedStrokes.add(stroke)
   work.warnings.push(...decorated.warnings)
+}
+
+/** Text across the page's own is a paragraph apart, or it would tear the lines that it crosses. */
+export function takeTurnedText(work: PageWork): void {
+  const { upright, turned } = partTurnedText(work.chars)
+  work.chars = [...upright]
+  work.turnedText = turned.flatMap(run => groupIntoBlocks(analyzeChars(run)))
 }
 
 export function splitIntoLines(work: PageWork): void {

@@ -43,6 +43,7 @@ export interface PageWork {
   tables: { ruled: IrTable[]; forms: IrTable[]; zones: IrTable[]; aligned: IrTable[] }
   /** Entries of a table of contents. */
   contentsRows: IrTextBlock[]
+  turnedText: IrTextBlock[]
   floats: IrImageBlock[]
   inlineImages: IrImageBlock[]
   /** Where elements stand, section by section; `sections` has the same positions when the page has columns. */
@@ -65,6 +66,7 @@ export function newPageWork(extracted: ExtractedPage, page: IrPage): PageWork {
     cardCandidates: [],
     tables: { ruled: [], forms: [], zones: [], aligned: [] },
     contentsRows: [],
+    turnedText: [],
     floats: [],
     inlineImages: [],
     layout: [],

@@ -2,11 +2,11 @@
 
 import { coloursBehindText, findBackdrops, findEmptyFrames, findGrids, picturesBehindText, readShapes } from './backgrounds'
 import { findCards } from './cards'
-import { cleanCharacters, decorateText, splitIntoLines, takeFootnotes } from './characters'
+import { cleanCharacters, decorateText, splitIntoLines, takeFootnotes, takeTurnedText } from './characters'
 import { drawBorders, judgePage, keepSections, measureSpacing } from './finish'
 import { keepCellPictures, placePictures } from './images'
 import type { PageWork } from './page-work'
-import { arrangeColumns, markColumnRules } from './arrangement'
+import { arrangeColumns, markColumnRules, placeTurnedText } from './arrangement'
 import { joinPanels, takeAlignedTables, takeContentsRows, takeForms, takeRuledTables, takeZones } from './tables'
 
 export const PASSES: readonly ((work: PageWork) => void)[] = [
@@ -21,6 +21,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   findEmptyFrames,
   decorateText,
   takeRuledTables,
+  takeTurnedText,
   splitIntoLines,
   takeForms,
   takeContentsRows,
@@ -34,6 +35,7 @@ export const PASSES: readonly ((work: PageWork) => void)[] = [
   markColumnRules,
   drawBorders,
   measureSpacing,
+  placeTurnedText,
   keepSections,
   findCards,
   judgePage,

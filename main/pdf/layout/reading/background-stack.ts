@@ -10,9 +10,8 @@ import {
   type Pdfium,
   type RgbaImage,
 } from '../../pdfium'
-import { intersectRects, rectHeight, rectWidth } from '../measures'
+import { intersectRects, mapRect, rectHeight, rectWidth, type Matrix } from '../measures'
 import type { PageRender } from '../records'
-import { mapRect, type Matrix } from './matrix'
 import { fillColor, formObjects, objectBounds, strokeColor, topObjects } from './page-objects'
 import { ALPHA_OPAQUE_MIN, renderImageObject } from './read-image'
 import { drawMode } from './read-path'

@@ -1,16 +1,16 @@
 // One page of an open document as the analysis wants it: characters, pictures and drawings on the page as it is shown.
 
 import { FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_PATH, type Pdfium } from '../../pdfium'
-import { holdsCenterOf, intersectArea, overlapRatio, rectArea, rectAround, type Rect } from '../measures'
+import { holdsCenterOf, intersectArea, isSlantOf, mapRect, overlapRatio, rectArea, rectAround, type Rect } from '../measures'
 import type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender } from '../records'
+import { turnChars, type PageTurn } from '../text'
 import { detectVectorRegions } from '../vector-art'
 import { detectBackgroundStack, renderPageBackground } from './background-stack'
 import { placeCheckbox, readWidgetCheckboxChars } from './checkboxes'
 import { markInklessChars } from './inkless'
-import { mapRect } from './matrix'
 import { objectBounds, paintedObjects, topObjects } from './page-objects'
-import { quarterTurns, turnChars, turnImages, turnPaths, turnToDisplay, type PageTurn } from './page-space'
-import { BAD_UNICODE_MIN_CHARS, assessQuality, hasRealText, isControlCode, isTextChar, isTurnedBy, recoverOcrOverlay } from './quality'
+import { quarterTurns, turnImages, turnPaths, turnToDisplay } from './page-space'
+import { BAD_UNICODE_MIN_CHARS, assessQuality, hasRealText, isControlCode, isTextChar, recoverOcrOverlay } from './quality'
 import { readTextLayer } from './read-chars'
 import { drawImage, placeImage, type PlacedImage } from './read-image'
 import { readPath } from './read-path'
@@ -104,7 +104,7 @@ function extract(open: OpenPage, { renderScale, cellData = false }: ExtractOptio
       turnPaths(turn, paths)
       whole = { x0: 0, y0: 0, x1: whole.y1, y1: whole.x1 }
     }
-    const upright = chars.filter(char => char.isGenerated || isTurnedBy(char, 0))
+    const upright = chars.filter(char => char.isGenerated || isSlantOf(char.angle, 0))
     rotatedDropped = chars.length - upright.length
     chars = upright
   }
@@ -224,14 +224,14 @@ function isVisibleText(char: ExtractedChar): boolean {
 /** Most text of some workbooks' pages stands on its head. */
 function uprightText(chars: readonly ExtractedChar[]): void {
   const text = chars.filter(isTextChar)
-  const isTurned = text.length >= BAD_UNICODE_MIN_CHARS && text.filter(char => isTurnedBy(char, Math.PI)).length > text.length / 2
+  const isTurned = text.length >= BAD_UNICODE_MIN_CHARS && text.filter(char => isSlantOf(char.angle, Math.PI)).length > text.length / 2
   if (isTurned) turnChars({ matrix: { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 }, angle: -Math.PI }, chars)
 }
 
 /** Makes the text upright when nearly all of it runs up or down the page. */
 function turnOfText(chars: readonly ExtractedChar[], whole: Rect): PageTurn | undefined {
   const text = chars.filter(isTextChar)
-  const [up, down] = [Math.PI / 2, -Math.PI / 2].map(angle => text.filter(char => isTurnedBy(char, angle)).length) as [number, number]
+  const [up, down] = [Math.PI / 2, -Math.PI / 2].map(angle => text.filter(char => isSlantOf(char.angle, angle)).length) as [number, number]
   if (text.length < BAD_UNICODE_MIN_CHARS || Math.max(up, down) <= QUARTER_TURN_RATIO * text.length) return undefined
   return quarterTurns(up >= down ? 3 : 1, whole.y1, whole.x1)
 }

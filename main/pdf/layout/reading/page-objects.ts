@@ -1,8 +1,7 @@
 // What a page paints, object by object, forms entered and clips followed.
 
 import { FPDF_PAGEOBJ_FORM, FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_PATH, withAlloc, type Pdfium } from '../../pdfium'
-import { intersectRects, rectAround, type Point, type Rect } from '../measures'
-import { IDENTITY, composeMatrix, mapRect, type Matrix } from './matrix'
+import { IDENTITY, composeMatrix, intersectRects, mapRect, rectAround, type Matrix, type Point, type Rect } from '../measures'
 
 /** Forms within forms are followed this far. */
 const FORM_RECURSION_MAX = 4

@@ -3,17 +3,10 @@
 import type { Pdfium } from '../../pdfium'
 import { withAlloc } from '../../pdfium'
 import type { Rect } from '../measures'
-import type { ExtractedChar, ExtractedPath } from '../records'
-import { composeMatrix, isIdentity, mapPoint, mapRect, type Matrix } from './matrix'
-import { normalizeAngle } from './read-chars'
+import type { ExtractedPath } from '../records'
+import { composeMatrix, mapPoint, mapRect, type Matrix } from '../measures'
+import type { PageTurn } from '../text'
 import type { PlacedImage } from './read-image'
-
-/** A turn by right angles with a shift. */
-export interface PageTurn {
-  matrix: Matrix
-  /** What it adds to the angles of characters. */
-  angle: number
-}
 
 /** What PDFium gives lies in the page's own coordinates; its width and height are those of the page as shown. */
 export function turnToDisplay(pdfium: Pdfium, page: number): PageTurn {
@@ -31,19 +24,6 @@ export function quarterTurns(count: number, widthPt: number, heightPt: number): 
     { a: 0, b: 1, c: -1, d: 0, e: widthPt, f: 0 },
   ]
   return { matrix: matrices[count & 3]!, angle: ((count & 3) * Math.PI) / 2 }
-}
-
-export function turnChars({ matrix, angle }: PageTurn, chars: readonly ExtractedChar[]): void {
-  // As nearly all pages are.
-  if (isIdentity(matrix) && angle === 0) return
-  for (const char of chars) {
-    char.box = mapRect(matrix, char.box)
-    char.looseBox = mapRect(matrix, char.looseBox)
-    const origin = mapPoint(matrix, { x: char.originX, y: char.originY })
-    char.originX = origin.x
-    char.originY = origin.y
-    char.angle = normalizeAngle(char.angle + angle)
-  }
 }
 
 export function turnImages({ matrix }: PageTurn, images: readonly PlacedImage[]): void {

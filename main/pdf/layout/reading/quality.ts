@@ -1,6 +1,6 @@
 // Whether a page's text can be used, and whether it has any: scans are pictures, sometimes with recognised text hidden under them.
 
-import { intersectArea, rectArea, rectHeight, type Rect } from '../measures'
+import { intersectArea, isSlantOf, rectArea, rectHeight, type Rect } from '../measures'
 import type { ExtractedChar, ExtractedPage } from '../records'
 
 const OCR_OVERLAY_MIN_CHARS = 20
@@ -16,7 +16,6 @@ const SCANNED_MAX_CHARS = 2
 const SCANNED_IMAGE_COVER = 0.8
 export const BAD_UNICODE_MIN_CHARS = 10
 const BAD_UNICODE_RATIO = 0.15
-const ANGLED_CHAR_RAD = 0.26
 const ANGLED_RATIO = 0.3
 
 export function isWhitespaceCode(code: number): boolean {
@@ -35,12 +34,6 @@ function isBadUnicode(code: number): boolean {
 /** What the page itself wrote. */
 export function isTextChar({ isGenerated, code }: ExtractedChar): boolean {
   return !isGenerated && !isWhitespaceCode(code)
-}
-
-/** Whether the character is turned from `angle` by no more than a slant. */
-export function isTurnedBy(char: ExtractedChar, angle: number): boolean {
-  const difference = Math.abs(char.angle - angle)
-  return Math.min(difference, 2 * Math.PI - difference) <= ANGLED_CHAR_RAD
 }
 
 export function hasRealText(chars: readonly ExtractedChar[]): boolean {
@@ -84,7 +77,7 @@ export function assessQuality(chars: readonly ExtractedChar[], imageBoxes: reado
   const hasScan = imageBoxes.some(box => intersectArea(box, page) > SCANNED_IMAGE_COVER * rectArea(page))
   if (text.length <= SCANNED_MAX_CHARS && hasScan) return { scanned: true, degraded: false, badUnicodeRatio }
   if (badUnicodeRatio > BAD_UNICODE_RATIO) return { scanned: false, degraded: true, degradedReason: 'bad-tounicode', badUnicodeRatio }
-  if (shareOf(char => !isTurnedBy(char, 0)) > ANGLED_RATIO) {
+  if (shareOf(char => !isSlantOf(char.angle, 0)) > ANGLED_RATIO) {
     return { scanned: false, degraded: true, degradedReason: 'vertical-text', badUnicodeRatio }
   }
   return { scanned: false, degraded: false, badUnicodeRatio }

@@ -9,6 +9,8 @@ import { familyFromPsName, italicFromPsName, weightFromPsName, withoutSubsetPref
 const FONT_FLAG_ITALIC = 1 << 6
 /** Text render modes that paint nothing. */
 const INVISIBLE_MODES = [3, 7]
+/** How far letters lean for their height: italics of fonts that have none. */
+const ITALIC_LEAN = 0.1
 const LAST_CODE_POINT = 0x10ffff
 const REPLACEMENT = 0xfffd
 
@@ -115,10 +117,12 @@ function readAll(pdfium: Pdfium, textPage: number, buffer: number, isWanted?: (x
 function readTextObject(pdfium: Pdfium, textPage: number, index: number, handle: number, textObjId: number, font: FontInfo): TextObject {
   return withAlloc(pdfium, 40, buffer => {
     const hasMatrix = pdfium.FPDFText_GetMatrix(textPage, index, buffer)
-    const [a, b, c, d] = pdfium.memory.HEAPF32.subarray(buffer >> 2, (buffer >> 2) + 4)
-    const width = hasMatrix ? Math.hypot(a!, b!) : 0
-    const height = hasMatrix ? Math.hypot(c!, d!) : 0
+    const [a = 1, b = 0, c = 0, d = 1] = pdfium.memory.HEAPF32.subarray(buffer >> 2, (buffer >> 2) + 4)
+    const width = hasMatrix ? Math.hypot(a, b) : 0
+    // Across the line, however far its letters lean.
+    const height = width > 0 ? Math.abs(a * d - b * c) / width : 0
     const isScaled = width > 0 && height > 0
+    const lean = isScaled ? (a * c + b * d) / (width * height) : 0
     const size = pdfium.FPDFText_GetFontSize(textPage, index)
     const hasColor = pdfium.FPDFText_GetFillColor(textPage, index, buffer + 24, buffer + 28, buffer + 32, buffer + 36)
     const { HEAPU8 } = pdfium.memory
@@ -126,20 +130,16 @@ function readTextObject(pdfium: Pdfium, textPage: number, index: number, handle:
     return {
       textObjId,
       fontFamily: font.family,
-      italic: font.italic,
+      italic: font.italic || lean >= ITALIC_LEAN,
       fontWeight: weightOf(font, pdfium.FPDFText_GetFontWeight(textPage, index)),
       fontSize: isScaled ? size * height : size,
       hscale: isScaled ? width / height : 1,
-      angle: normalizeAngle(pdfium.FPDFText_GetCharAngle(textPage, index)),
+      // PDFium's own angle takes letters that lean for turned ones.
+      angle: isScaled ? Math.atan2(-b, a) : 0,
       color: hasColor ? toHexColor(HEAPU8[buffer + 24]!, HEAPU8[buffer + 28]!, HEAPU8[buffer + 32]!) : '000000',
       ...(INVISIBLE_MODES.includes(mode) && { invisible: true }),
     }
   })
-}
-
-/** From -π to below π. */
-export function normalizeAngle(angle: number): number {
-  return angle - 2 * Math.PI * Math.round(angle / (2 * Math.PI))
 }
 
 export function toHexColor(red: number, green: number, blue: number): string {

@@ -2,10 +2,9 @@
 
 import { bitmapToRgba, readBytes, readUtf8, withAlloc, type Pdfium, type RgbaImage } from '../../pdfium'
 import { encodeRgbaPng } from '../../png'
-import { approxEq, intersectRects, rectArea, rectHeight, rectWidth, type Rect } from '../measures'
+import { approxEq, intersectRects, mapRect, rectArea, rectHeight, rectWidth, type Matrix, type Rect } from '../measures'
 import type { ExtractedImage } from '../records'
 import { jpegComponents } from './jpeg'
-import { mapRect, type Matrix } from './matrix'
 import { fillColor, objectMatrix, type PaintedObject } from './page-objects'
 
 const IMAGE_MIN_ALPHA = 20

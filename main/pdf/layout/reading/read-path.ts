@@ -2,7 +2,7 @@
 
 import { FPDF_SEGMENT_BEZIERTO, FPDF_SEGMENT_MOVETO, withAlloc, type Pdfium } from '../../pdfium'
 import type { ExtractedPath, Subpath } from '../records'
-import { mapPoint, type Matrix } from './matrix'
+import { mapPoint, type Matrix } from '../measures'
 import { fillColor, readPoint, strokeColor, type ObjectColor, type PaintedObject } from './page-objects'
 import { toHexColor } from './read-chars'
 

@@ -19,7 +19,7 @@ function wordsOf({ chars }: ReturnType<typeof read>): string {
 
 function placeOf(letter: string, page: ReturnType<typeof read>): number[] {
   const { originX, originY, angle } = page.chars.find(char => char.text === letter)!
-  return [originX, originY, angle].map(value => Math.round(value))
+  return [originX, originY, Math.abs(angle)].map(value => Math.round(value))
 }
 
 test('characters lie where the page shows them, whatever its boxes and its rotation', () => {

@@ -2,9 +2,8 @@
 
 import { FPDF_PAGEOBJ_SHADING, type Pdfium } from '../../pdfium'
 import { encodeRgbaPng } from '../../png'
-import { holdsCenterOf, intersectRects, rectArea, rectHeight, rectWidth, type Rect } from '../measures'
+import { holdsCenterOf, intersectRects, rectArea, rectHeight, rectWidth, mapRect, type Rect, type Matrix } from '../measures'
 import type { ExtractedImage } from '../records'
-import { mapRect, type Matrix } from './matrix'
 import { objectBounds, topObjects } from './page-objects'
 import { keepObjects, renderPixels, wholePage, withPageCopy } from './renders'
 

@@ -20,6 +20,8 @@ import { byReadingOrder, type LayoutElement, type LayoutSection } from './elemen
 // Of a landscape page, such as a slide, the second value counts.
 const GUTTER_MIN_PT = [9, 24] as const
 const GUTTER_MIN_EMS = 0.6
+/** Of that, where single lines reach further than others. */
+const GUTTER_NARROWED = 0.7
 /** Of the page's height. */
 const HF_BAND_RATIO = [0.08, 0.12] as const
 /** In median heights of elements. */
@@ -134,8 +136,7 @@ function slabsOf(elements: readonly LayoutElement[], { x0, x1 }: Rect): Slab[] {
 /** Joins bands for as long as they share their gutters. */
 function sweepSections(slabs: readonly Slab[], gutterMin: number, minRunHeight: number): Pick<Slab, 'top' | 'bottom'>[] {
   const runs: Slab[] = []
-  const isWide = ({ lo, hi }: Interval) => hi - lo >= gutterMin
-  const guttersOf = ({ gaps, cover }: Slab) => internalGaps(gaps.filter(isWide), cover)
+  const guttersOf = ({ gaps, cover }: Slab) => internalGaps(widerThan(gutterMin, gaps), cover)
   for (const slab of slabs) {
     const run = runs.at(-1)
     if (!run) {
@@ -144,7 +145,7 @@ function sweepSections(slabs: readonly Slab[], gutterMin: number, minRunHeight: 
     }
     const cover = mergeIntervals([...run.cover, ...slab.cover])
     const gaps = intersectIntervals(run.gaps, slab.gaps)
-    const shared = internalGaps(gaps.filter(isWide), cover)
+    const shared = internalGaps(widerThan(GUTTER_NARROWED * gutterMin, gaps), cover)
     const own = guttersOf(run)
     // Text that stood on one side only ends where both sides begin, unless it is as short as a heading.
     const isFresh = shared.length > 0 && internalGaps(shared, run.cover).length === 0 && run.top - run.bottom >= minRunHeight
@@ -156,15 +157,16 @@ function sweepSections(slabs: readonly Slab[], gutterMin: number, minRunHeight: 
   return runs
 }
 
+function widerThan(width: number, gaps: readonly Interval[]): Interval[] {
+  return gaps.filter(({ lo, hi }) => hi - lo >= width)
+}
+
 function sectionWithColumns(elements: readonly LayoutElement[], gutterMin: number): LayoutSection {
   const box = boxOf(elements)
   const cover = mergeIntervals(elements.map(element => ({ lo: element.box.x0, hi: element.box.x1 })))
   const slabs = slabsOf(elements, box)
   const free = slabs.map(slab => slab.gaps).reduce(intersectIntervals, slabs[0]?.gaps ?? [])
-  const gutters = internalGaps(
-    free.filter(({ lo, hi }) => hi - lo >= gutterMin),
-    cover,
-  )
+  const gutters = internalGaps(widerThan(GUTTER_NARROWED * gutterMin, free), cover)
   const split = splitIntoColumns(elements, box, gutters, gutterMin)
   return split ? { box, ...split, dir: sectionDir(elements) } : sectionOf(elements)
 }

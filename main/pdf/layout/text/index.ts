@@ -8,3 +8,4 @@ export { ITEM_START, lineFontSize, lineText, roomForFirstWord, withoutBreak } fr
 export type { BodyContext } from './paragraph-breaks'
 export { bodyContextOf, groupIntoBlocks } from './paragraphs'
 export { isVerseStack } from './verse'
+export { partTurnedText, turnChars, type PageTurn } from './turned-text'

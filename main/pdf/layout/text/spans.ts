@@ -4,6 +4,7 @@ import { isRtlScript, median, growRect, rectWidth, type Rect, type Script } from
 import type { Direction, ExtractedChar, IrLine, IrSpan, RawLine } from '../records'
 import { clusterCombiningMarks, groupIntoLines } from './lines'
 import { lineHasRtl, normalizeArabicForms, reorderVisualToLogical } from './right-to-left'
+import { partTurnedText, readTurned } from './turned-text'
 import { groupIntoWords, type Word } from './words'
 
 const FONT_SIZE_TOL = 0.1
@@ -17,8 +18,13 @@ const ARTIFACT_TRACKING_MIN_EMS = 0.15
 const BOLD_WEIGHT = 600
 const BOLD_NAME = /bold|black|heavy|\bdemi\b/i
 
-/** In the order of the stream. */
+/** In the order of the stream, turned text after the rest. */
 export function analyzeChars(chars: readonly ExtractedChar[]): IrLine[] {
+  const { upright, turned } = partTurnedText(chars)
+  return [...analyzeUpright(upright), ...turned.flatMap(run => readTurned(run, analyzeUpright))]
+}
+
+function analyzeUpright(chars: readonly ExtractedChar[]): IrLine[] {
   return analyzeLines(groupIntoLines(clusterCombiningMarks(normalizeArabicForms(chars))))
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { lines, text } from '../../../../test/fakes/pdf'
-import { shownPage } from '../../../../test/fakes/pdf-layout'
+import { analysed, shownPage } from '../../../../test/fakes/pdf-layout'
 
 /** As wide as the page lets text be. */
 const FULL = 'the seller shall deliver to the buyer all the documents that relate to the said property within thirty days from'
@@ -60,4 +60,17 @@ test('letters drawn twice are read once, and spaces are found where the page dra
   expect(await shownPage(text(50, 700, 'Two') + text(72, 700, 'words'))).toEqual(['Two words'])
   const wide = 'BT /F1 14 Tf 12 Tc 50 700 Td (SUMMARY) Tj ET'
   expect(await shownPage(wide)).toEqual(['SUMMARY'])
+})
+
+test('text across the lines of a page is a paragraph apart, and letters that lean are italics', async () => {
+  const body = lines(50, 700, [FULL, FULL, FULL, FULL])
+  const draft = 'BT /F1 30 Tf 0.7 0.7 -0.7 0.7 200 640 Tm (DRAFT) Tj ET\n'
+  const stamp = 'BT /F1 6 Tf 0 1 -1 0 20 640 Tm (Filed in court) Tj ET\n'
+  expect(new Set(await shownPage(stamp + body + draft))).toEqual(
+    new Set(['Filed in court', 'DRAFT', `${FULL} / ${FULL} / ${FULL} / ${FULL}`]),
+  )
+  const leaning = 'BT /F1 10 Tf 1 0 0.33 1 50 700 Tm (Whereas) Tj ET'
+  const [block] = (await analysed([leaning])).irPages[0]!.blocks
+  const [span] = block?.kind === 'text' ? block.lines[0]!.spans : []
+  expect([span?.text, span?.italic, span?.fontSize]).toEqual(['Whereas', true, 10])
 })

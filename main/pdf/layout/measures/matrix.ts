@@ -1,6 +1,6 @@
 // Matrices as PDF writes them: a point (x, y) goes to (a·x + c·y + e, b·x + d·y + f).
 
-import { rectAround, type Point, type Rect } from '../measures'
+import { rectAround, type Point, type Rect } from './rect'
 
 export interface Matrix {
   a: number
