@@ -40,7 +40,7 @@ async function typeIn(folder: string, name: string, pages: number): Promise<Time
   const page = await program.page('docs')
   await page.locator('.text p').first().waitFor()
   const firstPage = await page.evaluate(() => performance.now())
-  await page.locator('.docs-status', { hasText: / of \d/ }).waitFor()
+  await page.locator('.editor-status', { hasText: / of \d/ }).waitFor()
   const canvas = page.locator('.docs-canvas')
   // In the middle, where blocks lie on both sides.
   await canvas.evaluate(element => element.scrollTo(0, element.scrollHeight / 2 - element.clientHeight))
@@ -53,5 +53,5 @@ async function typeIn(folder: string, name: string, pages: number): Promise<Time
 }
 
 async function pageCount(page: Frame): Promise<number> {
-  return Number(/of (\d+)/.exec(await page.locator('.docs-status').innerText())?.[1])
+  return Number(/of (\d+)/.exec(await page.locator('.editor-status').innerText())?.[1])
 }

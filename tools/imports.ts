@@ -17,6 +17,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   runtime: [SYSTEM],
   'runtime/types': ['runtime'],
   'runtime/texts': [],
+  // How keys are written in menus, on buttons and by the pages that hear them.
+  'runtime/shortcuts': [],
   // Entered by itself, because the browser starts before the rest of the program is loaded.
   'runtime/begin': [SYSTEM, 'runtime'],
   'runtime/bridge': ['runtime'],
@@ -97,8 +99,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
 
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
   bridge: ['runtime/bridge', 'runtime/channel-table'],
-  page: ['bridge'],
-  'modules/shared': ['bridge', 'page/ui', 'page/strings', 'main/office-graphics'],
+  page: ['bridge', 'runtime/shortcuts'],
+  'modules/shared': ['bridge', 'runtime/shortcuts', 'page/ui', 'page/strings', 'main/office-graphics'],
   'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared'],
   'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics'],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/sources'],

@@ -2,16 +2,13 @@
 
 import { Suspense, lazy } from 'react'
 import type { AssistantPanelProps } from './AssistantPanel'
-import './assistant-side.css'
 
 const AssistantPanel = lazy(async () => ({ default: (await import('./AssistantPanel')).AssistantPanel }))
 
 export function AssistantSide(panel: AssistantPanelProps) {
   return (
-    <aside className="assistant-side">
-      <Suspense>
-        <AssistantPanel {...panel} />
-      </Suspense>
-    </aside>
+    <Suspense>
+      <AssistantPanel {...panel} />
+    </Suspense>
   )
 }

@@ -21,6 +21,7 @@ import type { MarkdownTextKey } from './strings'
 import { scrollInStep } from './view/scrolling'
 
 export interface WorkbenchOptions {
+  store: Store<WorkbenchState>
   api: MarkdownApi
   /** Receives the editor. */
   source: HTMLElement
@@ -30,7 +31,11 @@ export interface WorkbenchOptions {
   showError: (message: string) => void
 }
 
+export type ViewMode = 'source' | 'both' | 'preview'
+
 export interface WorkbenchState {
+  mode: ViewMode
+  isAssistantOpen: boolean
   words: number
   characters: number
   /** Counts how often the user has asked for the find bar; 0 while it is closed. */
@@ -38,26 +43,28 @@ export interface WorkbenchState {
   /** The text is too much for the renderer. */
   isStuck: boolean
   isExporting: boolean
-  /** The text has changes of an earlier session, and none since. */
-  isRestored: boolean
   canUndo: boolean
   canRedo: boolean
 }
 
-const NOTICE_MS = 12_000
-
-export class Workbench {
-  readonly view: EditorView
-  readonly store = new Store<WorkbenchState>({
+/** Drawn before there is a workbench, which needs the elements. */
+export function newWorkbenchState(): Store<WorkbenchState> {
+  return new Store<WorkbenchState>({
+    mode: 'both',
+    isAssistantOpen: false,
     words: 0,
     characters: 0,
     finding: 0,
     isStuck: false,
     isExporting: false,
-    isRestored: false,
     canUndo: false,
     canRedo: false,
   })
+}
+
+export class Workbench {
+  readonly view: EditorView
+  readonly store: Store<WorkbenchState>
   readonly #options: WorkbenchOptions
   readonly #renderer: Renderer
   readonly #preview: Preview
@@ -67,10 +74,10 @@ export class Workbench {
   /** Part of the pictures' addresses: a file may be another one under the same name. */
   #pictureVersion = 0
   #isOpen = false
-  #noticeEnd?: ReturnType<typeof setTimeout>
 
   constructor(options: WorkbenchOptions) {
     this.#options = options
+    this.store = options.store
     const { api, source, preview, texts } = options
     const addressOf = (image: string): string | undefined => {
       const address = imageAddress(this.#session.work.state.path ?? undefined, image)
@@ -88,7 +95,6 @@ export class Workbench {
     this.#editorOptions = {
       parent: source,
       label: texts()('textView'),
-      linkText: () => texts()('linkText'),
       placeholder: texts()('placeholder'),
       updated: ({ docChanged, changes, state }) => {
         if (!docChanged) return
@@ -96,13 +102,11 @@ export class Workbench {
         this.#session.work.changed(state.doc)
         this.store.change({
           characters: state.doc.length,
-          isRestored: false,
           canUndo: undoDepth(state) > 0,
           canRedo: redoDepth(state) > 0,
         })
       },
       takeFiles: files => this.#takePictures(files),
-      find: () => this.find(),
       findClosed: () => this.store.change({ finding: 0 }),
     }
     this.view = createSourceEditor(this.#editorOptions)
@@ -115,6 +119,10 @@ export class Workbench {
     preview.addEventListener('click', event => this.#followLink(event))
     source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
     this.#endCommands = api.onCommand(command => this.#isOpen && void this.#commands[command]())
+  }
+
+  get texts(): WorkbenchOptions['texts'] {
+    return this.#options.texts
   }
 
   get work(): DocumentSession['work'] {
@@ -143,7 +151,6 @@ export class Workbench {
     this.#endCommands()
     this.#renderer.close()
     this.work.close()
-    clearTimeout(this.#noticeEnd)
     this.view.destroy()
   }
 
@@ -153,8 +160,14 @@ export class Workbench {
     this.view.focus()
   }
 
-  /** Begins anew when the find bar is open already. */
+  focus(): void {
+    if (this.store.snapshot.mode === 'preview') this.#options.preview.focus()
+    else this.view.focus()
+  }
+
+  /** Begins anew when the find bar is open already. Matches are shown in the source. */
   find(): void {
+    if (this.store.snapshot.mode === 'preview') this.store.change({ mode: 'both' })
     openSearchPanel(this.view)
     this.store.change({ finding: this.store.snapshot.finding + 1 })
   }
@@ -179,8 +192,7 @@ export class Workbench {
   /** Undo leads back to what was saved. */
   #restore(text: string): void {
     this.view.dispatch({ changes: { from: 0, to: this.view.state.doc.length, insert: text } })
-    this.store.change({ isRestored: true })
-    this.#noticeEnd = setTimeout(() => this.store.change({ isRestored: false }), NOTICE_MS)
+    this.work.restored()
   }
 
   async #pages(): Promise<{ html: string; suggestedName: string }> {

@@ -4,7 +4,7 @@ import { ChevronDown, ChevronUp, X } from 'lucide-react'
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useStrings } from '../../page/strings'
 import { Button, Checkbox, IconButton, TextField } from '../../page/ui'
-import { FIND_STRINGS } from './find-strings'
+import { EDITOR_STRINGS } from './strings'
 import './find-bar.css'
 
 export interface FindQuery {
@@ -33,7 +33,7 @@ export interface FindBarProps {
 }
 
 export function FindBar({ initialText, matches, onQuery, onNext, onPrevious, onReplace, onReplaceAll, onClose }: FindBarProps) {
-  const t = useStrings(FIND_STRINGS)
+  const t = useStrings(EDITOR_STRINGS)
   const field = useRef<HTMLInputElement>(null)
   const [query, setQuery] = useState<FindQuery>({ text: initialText, matchCase: false, wholeWords: false })
   const [replacement, setReplacement] = useState('')

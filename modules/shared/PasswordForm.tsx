@@ -2,7 +2,7 @@ import { Lock } from 'lucide-react'
 import { useState, type FormEvent } from 'react'
 import { useStrings } from '../../page/strings'
 import { Button, TextField } from '../../page/ui'
-import { EDITOR_STRINGS } from './editor-strings'
+import { EDITOR_STRINGS } from './strings'
 import './notice.css'
 
 export interface PasswordFormProps {

@@ -9,6 +9,8 @@ export interface WorkState {
   path: string | null
   isUnsaved: boolean
   isSaving: boolean
+  /** The changes come from a recovery copy, and have not been saved since. */
+  isRestored: boolean
 }
 
 /**
@@ -55,7 +57,7 @@ export interface WorkApi {
 }
 
 export class DocumentWork<Version, Content = Version> {
-  readonly store = new Store<WorkState>({ path: null, isUnsaved: false, isSaving: false })
+  readonly store = new Store<WorkState>({ path: null, isUnsaved: false, isSaving: false, isRestored: false })
   readonly #options: WorkOptions<Version, Content>
   readonly #keeper = new WorkKeeper(() => void this.#keepSafe())
   readonly #endings: (() => void)[]
@@ -92,6 +94,10 @@ export class DocumentWork<Version, Content = Version> {
     this.#saved = isUnsaved ? undefined : version
     this.#kept = undefined
     this.#update()
+  }
+
+  restored(): void {
+    this.store.change({ isRestored: true })
   }
 
   /** May be told of the same version again. */
@@ -164,7 +170,7 @@ export class DocumentWork<Version, Content = Version> {
       if (reply.error) this.#options.showError(reply.error)
       return false
     }
-    if (reply.path !== undefined) this.store.change({ path: reply.path })
+    this.store.change({ isRestored: false, ...(reply.path !== undefined && { path: reply.path }) })
     this.#saved = reply.version ?? reading.version
     return reply.mustRepeat ? this.#write(false) : true
   }

@@ -46,6 +46,22 @@ export class Store<State extends object> implements Observed<State> {
   }
 }
 
+/** What `read` makes of each snapshot, made once for all who look at it. */
+export function derived<State extends object, Value extends object>(
+  store: Observed<State>,
+  read: (snapshot: State) => Value,
+): Observed<Value> {
+  let last: { source: State; value: Value } | undefined
+  return {
+    get snapshot() {
+      const source = store.snapshot
+      if (last?.source !== source) last = { source, value: read(source) }
+      return last.value
+    },
+    subscribe: listener => store.subscribe(listener),
+  }
+}
+
 /**
  * What `read` takes from the snapshot alone: a plain value or a record of them. The component is drawn again only when that has
  * changed, so a key in the text does not cost a toolbar.

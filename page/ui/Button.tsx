@@ -1,6 +1,8 @@
 // Buttons with a text, and buttons with an icon alone, which always carry a name and a screen tip.
 
 import type { ComponentProps, ReactNode } from 'react'
+import { PLATFORM } from '../../common'
+import { shownShortcut } from '../../runtime/shortcuts'
 import './button.css'
 
 export interface ButtonProps extends ComponentProps<'button'> {
@@ -17,16 +19,29 @@ export function Button({ look = 'plain', tone, size = 'normal', className, ...re
 export interface IconButtonProps extends Omit<ButtonProps, 'aria-label' | 'children'> {
   icon: ReactNode
   label: string
-  /** Shown in the screen tip after the label. */
+  /** As menus write it, "Control+B"; the screen tip shows it after the label. */
   shortcut?: string
 }
 
 export function IconButton({ icon, label, shortcut, look = 'quiet', ...rest }: IconButtonProps) {
   return (
-    <Button look={look} aria-label={label} data-icon-only="" data-tip={label} data-tip-kbd={shortcut} {...rest}>
+    <Button
+      look={look}
+      aria-label={label}
+      data-icon-only=""
+      data-tip={label}
+      data-tip-kbd={shortcut && readableShortcut(shortcut)}
+      aria-keyshortcuts={shortcut}
+      {...rest}
+    >
       {icon}
     </Button>
   )
+}
+
+/** As people read it on this system. */
+export function readableShortcut(shortcut: string): string {
+  return shownShortcut(shortcut, PLATFORM === 'mac')
 }
 
 export function withClass(own: string, given?: string): string {

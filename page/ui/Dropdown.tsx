@@ -1,7 +1,16 @@
 // The select control: a button with the current option and, while open, the list of all.
 
 import { ChevronDown } from 'lucide-react'
-import { useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import {
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ComponentProps,
+  type ComponentType,
+  type KeyboardEvent,
+  type ReactNode,
+} from 'react'
 import { withClass } from './Button'
 import { useCloseOnScroll, useDismissablePopover } from './popover-dismissal'
 import './dropdown.css'
@@ -27,9 +36,12 @@ export interface DropdownProps {
   tip?: string
   ariaRequired?: boolean
   ariaInvalid?: boolean
+  /** Where the button belongs to something around it, such as a toolbar. */
+  Button?: ComponentType<ComponentProps<'button'>> | 'button'
 }
 
-export function Dropdown({ value, options, onPick, className, ariaLabel, disabled, tip, ariaRequired, ariaInvalid }: DropdownProps) {
+export function Dropdown(props: DropdownProps) {
+  const { value, options, onPick, className, ariaLabel, disabled, tip, ariaRequired, ariaInvalid, Button = 'button' } = props
   const [isOpen, setOpen] = useState(false)
   const [active, setActive] = useState(0)
   const root = useRef<HTMLDivElement>(null)
@@ -83,7 +95,7 @@ export function Dropdown({ value, options, onPick, className, ariaLabel, disable
       className={withClass('ui-dropdown', className)}
       onBlur={event => !event.currentTarget.contains(event.relatedTarget) && close()}
     >
-      <button
+      <Button
         type="button"
         className="ui-dropdown-button"
         disabled={disabled}
@@ -103,7 +115,7 @@ export function Dropdown({ value, options, onPick, className, ariaLabel, disable
           {current?.render ?? current?.label ?? value}
         </span>
         <ChevronDown aria-hidden />
-      </button>
+      </Button>
       {isOpen && (
         <div ref={list} id={listId} popover="manual" className="ui-popup ui-dropdown-list" role="listbox" aria-label={ariaLabel}>
           {options.map((option, index) => (

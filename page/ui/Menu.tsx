@@ -3,6 +3,7 @@
 import { Menu as Parts } from '@base-ui/react/menu'
 import { Check, ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { readableShortcut } from './Button'
 import { Opener, type OpenerButton } from './Opener'
 import { useCloseOnScroll, useDismissablePopover } from './popover-dismissal'
 import './popup.css'
@@ -63,6 +64,7 @@ export function MenuButton({ button, ...menu }: { button: OpenerButton } & Omit<
 
 export interface MenuItemProps {
   icon?: ReactNode
+  /** As menus write it: "Control+K". */
   shortcut?: string
   tone?: 'danger'
   isDisabled?: boolean
@@ -76,7 +78,7 @@ export function MenuItem({ icon, shortcut, tone, isDisabled, onPick, children }:
     <Parts.Item className="ui-menu-item" data-tone={tone} disabled={isDisabled} onClick={() => setTimeout(onPick)}>
       {icon}
       <span className="ui-menu-text">{children}</span>
-      {shortcut && <span className="ui-menu-shortcut">{shortcut}</span>}
+      <Shortcut keys={shortcut} />
     </Parts.Item>
   )
 }
@@ -101,12 +103,18 @@ export function MenuChoice<Value extends string>({ value, options, onPick }: Men
   )
 }
 
+export interface MenuSwitchProps extends Pick<MenuItemProps, 'shortcut' | 'isDisabled' | 'children'> {
+  isOn: boolean
+  onSwitch: (isOn: boolean) => void
+}
+
 /** An item with a tick that it switches on and off. */
-export function MenuSwitch({ isOn, onSwitch, children }: { isOn: boolean; onSwitch: (isOn: boolean) => void; children: ReactNode }) {
+export function MenuSwitch({ isOn, onSwitch, shortcut, isDisabled, children }: MenuSwitchProps) {
   return (
-    <Parts.CheckboxItem className="ui-menu-item" checked={isOn} onCheckedChange={onSwitch} closeOnClick>
+    <Parts.CheckboxItem className="ui-menu-item" checked={isOn} disabled={isDisabled} onCheckedChange={onSwitch} closeOnClick>
       <Check className="ui-menu-tick" data-on={isOn ? '' : undefined} aria-hidden />
       <span className="ui-menu-text">{children}</span>
+      <Shortcut keys={shortcut} />
     </Parts.CheckboxItem>
   )
 }
@@ -127,6 +135,10 @@ export function Submenu({ icon, label, children }: { icon?: ReactNode; label: Re
       </Parts.Portal>
     </Parts.SubmenuRoot>
   )
+}
+
+function Shortcut({ keys }: { keys: string | undefined }) {
+  return keys && <span className="ui-menu-shortcut">{readableShortcut(keys)}</span>
 }
 
 export function MenuLine() {

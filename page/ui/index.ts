@@ -1,7 +1,7 @@
 import './tokens.css'
 import './base.css'
 
-export { Button, IconButton } from './Button'
+export { Button, IconButton, readableShortcut } from './Button'
 export { TextField, TextArea, Checkbox } from './fields'
 export { Dropdown, type DropdownOption } from './Dropdown'
 export { TabList } from './TabList'
@@ -9,7 +9,7 @@ export { Menu, MenuButton, MenuItem, MenuChoice, MenuSwitch, MenuLine, Submenu }
 export { Popover, PopoverButton } from './Popover'
 export { Dialog, ConfirmDialog, FormDialog } from './Dialog'
 export { MessageBox, showMessage } from './MessageBox'
-export { Toolbar, ToolbarButton, ToolbarGroup, ToolbarLine, ToolbarRoom } from './Toolbar'
+export { Toolbar, ToolbarButton, ToolbarDropdown, ToolbarGroup, ToolbarRoom } from './Toolbar'
 export { applyTheme } from './theme'
 export { Spinner } from './Spinner'
 export { FileBadge, KindIcon } from './FileBadge'

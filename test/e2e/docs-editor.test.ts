@@ -72,7 +72,7 @@ test('what is typed is saved in its place, and what was not saved is there after
   page = await open()
   await program.window.getByRole('button', { name: 'Restore' }).click()
   await page.getByText('The lessee pays the rent').waitFor()
-  await page.getByRole('status').getByText('Unsaved changes').waitFor()
+  await page.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
   expect(await savedText()).not.toContain('the rent')
 }, 60_000)
 
@@ -102,7 +102,7 @@ test('a row higher than a page goes on over the next pages, below the repeated r
   const head = `<w:tr><w:trPr><w:tblHeader/></w:trPr>${cell(1)}${cell(2)}</w:tr>`
   writeFileSync(tall, await docxBytes(`${p('Before')}<w:tbl>${head}<w:tr>${cell(90)}${cell(150)}</w:tr></w:tbl>${p('After')}`))
   const page = await open(tall, 3)
-  await page.locator('.docs-status', { hasText: / of [3-9]/ }).waitFor()
+  await page.locator('.editor-status', { hasText: / of [3-9]/ }).waitFor()
   const seen = await page.evaluate(async () => {
     const canvas = document.querySelector('.docs-canvas')!
     const found = new Map<string, boolean>()

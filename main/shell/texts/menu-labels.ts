@@ -12,7 +12,6 @@ const MENU_EN = {
   view: 'View',
   reload: 'Reload',
   toggleDevTools: 'Developer Tools',
-  actualSize: 'Actual Size',
   fullscreen: 'Full Screen',
 }
 
@@ -28,7 +27,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: '视图',
     reload: '重新加载',
     toggleDevTools: '开发者工具',
-    actualSize: '实际大小',
     fullscreen: '全屏',
   },
   en: MENU_EN,
@@ -41,7 +39,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: '表示',
     reload: '再読み込み',
     toggleDevTools: '開発者ツール',
-    actualSize: '実際のサイズ',
     fullscreen: '全画面表示',
   },
   ko: {
@@ -53,7 +50,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: '보기',
     reload: '새로 고침',
     toggleDevTools: '개발자 도구',
-    actualSize: '실제 크기',
     fullscreen: '전체 화면',
   },
   fr: {
@@ -65,7 +61,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'Affichage',
     reload: 'Recharger',
     toggleDevTools: 'Outils de développement',
-    actualSize: 'Taille réelle',
     fullscreen: 'Plein écran',
   },
   de: {
@@ -77,7 +72,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'Ansicht',
     reload: 'Neu laden',
     toggleDevTools: 'Entwicklerwerkzeuge',
-    actualSize: 'Originalgröße',
     fullscreen: 'Vollbild',
   },
   es: {
@@ -89,7 +83,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'Ver',
     reload: 'Recargar',
     toggleDevTools: 'Herramientas de desarrollo',
-    actualSize: 'Tamaño real',
     fullscreen: 'Pantalla completa',
   },
   th: {
@@ -101,7 +94,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'มุมมอง',
     reload: 'โหลดใหม่',
     toggleDevTools: 'เครื่องมือสำหรับนักพัฒนา',
-    actualSize: 'ขนาดจริง',
     fullscreen: 'เต็มหน้าจอ',
   },
   id: {
@@ -113,7 +105,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'Tampilan',
     reload: 'Muat Ulang',
     toggleDevTools: 'Alat Pengembang',
-    actualSize: 'Ukuran Sebenarnya',
     fullscreen: 'Layar Penuh',
   },
   ru: {
@@ -125,7 +116,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'Вид',
     reload: 'Перезагрузить',
     toggleDevTools: 'Инструменты разработчика',
-    actualSize: 'Фактический размер',
     fullscreen: 'Полный экран',
   },
   ar: {
@@ -137,7 +127,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'عرض',
     reload: 'إعادة التحميل',
     toggleDevTools: 'أدوات المطور',
-    actualSize: 'الحجم الفعلي',
     fullscreen: 'ملء الشاشة',
   },
   pt: {
@@ -149,7 +138,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'Exibir',
     reload: 'Recarregar',
     toggleDevTools: 'Ferramentas do desenvolvedor',
-    actualSize: 'Tamanho real',
     fullscreen: 'Tela cheia',
   },
   it: {
@@ -161,7 +149,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'Vista',
     reload: 'Ricarica',
     toggleDevTools: 'Strumenti di sviluppo',
-    actualSize: 'Dimensioni reali',
     fullscreen: 'Schermo intero',
   },
   pl: {
@@ -173,7 +160,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'Widok',
     reload: 'Załaduj ponownie',
     toggleDevTools: 'Narzędzia programistyczne',
-    actualSize: 'Rzeczywisty rozmiar',
     fullscreen: 'Pełny ekran',
   },
   nl: {
@@ -185,7 +171,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'Beeld',
     reload: 'Opnieuw laden',
     toggleDevTools: 'Ontwikkelhulpmiddelen',
-    actualSize: 'Werkelijke grootte',
     fullscreen: 'Volledig scherm',
   },
   ms: {
@@ -197,7 +182,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'Paparan',
     reload: 'Muat Semula',
     toggleDevTools: 'Alat Pembangun',
-    actualSize: 'Saiz Sebenar',
     fullscreen: 'Skrin Penuh',
   },
   he: {
@@ -209,7 +193,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'תצוגה',
     reload: 'טען מחדש',
     toggleDevTools: 'כלי מפתחים',
-    actualSize: 'גודל אמיתי',
     fullscreen: 'מסך מלא',
   },
   hi: {
@@ -221,7 +204,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: 'दृश्य',
     reload: 'फिर से लोड करें',
     toggleDevTools: 'डेवलपर टूल',
-    actualSize: 'वास्तविक आकार',
     fullscreen: 'पूर्ण स्क्रीन',
   },
   'zh-TW': {
@@ -233,7 +215,6 @@ const MENUS: Record<Lang, MenuLabels> = {
     view: '檢視',
     reload: '重新載入',
     toggleDevTools: '開發人員工具',
-    actualSize: '實際大小',
     fullscreen: '全螢幕',
   },
 }

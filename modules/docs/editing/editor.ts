@@ -26,7 +26,7 @@ import type { PrintSource } from '../layout/printable'
 import { clipboardPlugin } from './clipboard'
 import type { Comments } from './comments'
 import { findPlugin } from './find'
-import { keyBindings } from './key-bindings'
+import { KEY_BINDINGS } from './key-bindings'
 import { lineKeys } from './line-keys'
 import { Lists, type ListSort } from './lists'
 import { navigation } from './navigation'
@@ -96,7 +96,7 @@ export class DocsEditor {
       // In the first text: a picture or a box before it would be selected.
       selection: Selection.findFrom(doc.resolve(0), 1, true) ?? undefined,
       plugins: [
-        keymap(keyBindings(this.look, this.lists, this.shown.headingStyleIds)),
+        keymap(KEY_BINDINGS),
         lineKeys(),
         navigation(this.shown),
         history({ depth: UNDO_STEPS }),

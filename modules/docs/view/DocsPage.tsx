@@ -6,7 +6,19 @@ import type { DocsCommand } from '../../../main/hosts/docs/channels'
 import { useStrings } from '../../../page/strings'
 import { Spinner, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { Notice, PasswordForm, focusWhenActive, useStore } from '../../shared'
+import {
+  EditorFrame,
+  MessageLine,
+  Notice,
+  PasswordForm,
+  RestoredLine,
+  SaveState,
+  ShortcutsDialog,
+  StatusRoom,
+  ZoomControl,
+  focusWhenActive,
+  useStore,
+} from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { setDrawnWords } from '../look/words'
 import { DOCS_STRINGS } from '../strings'
@@ -18,14 +30,15 @@ import { FindBar } from './FindBar'
 import { LinkDialog } from './LinkDialog'
 import { PageDialog } from './PageDialog'
 import { ParagraphDialog } from './ParagraphDialog'
-import { ShortcutsDialog } from './ShortcutsDialog'
-import { StatusBar } from './StatusBar'
 import { WordCountDialog } from './WordCountDialog'
+import { createActions } from './actions'
+import { docsCommands, menuCommands, type CommandParts, type DocsCommands } from './commands'
 import { documentText } from './document-text'
-import { createActions, menuCommands, type OpenPanel } from './actions'
+import { formatHere } from './format-here'
 import { DocsSession } from './session'
+import { createViewState, type OpenDialog } from './view-state'
 
-const PANELS: Record<OpenPanel, ComponentType<{ editor: DocsEditor; onClose: () => void }>> = {
+const DIALOGS: Record<OpenDialog, ComponentType<{ editor: DocsEditor; commands: DocsCommands; onClose: () => void }>> = {
   link: LinkDialog,
   comment: CommentDialog,
   page: PageDialog,
@@ -38,14 +51,9 @@ export function DocsPage({ api }: { api: DocsApi }) {
   const t = useStrings(DOCS_STRINGS)
   const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled'), showError: showMessage }))
   const { stage } = useStore(session.store, snapshot => snapshot)
-  const work = useStore(session.work.store, snapshot => snapshot)
+  const [view] = useState(createViewState)
+  const { dialog, finding, isAssistantOpen, isDark } = useStore(view, snapshot => snapshot)
   const [editor, setEditor] = useState<DocsEditor>()
-  const [panel, setPanel] = useState<OpenPanel>()
-  /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
-  const [finding, setFinding] = useState(0)
-  const [isDark, setDark] = useState(false)
-  const [isPrinting, setPrinting] = useState(false)
-  const [isAssistantOpen, setAssistantOpen] = useState(false)
   setDrawnWords({ picture: t('picture'), linkedPicture: t('linkedPicture'), object: t('object') })
 
   useEffect(() => session.start(), [session])
@@ -58,78 +66,83 @@ export function DocsPage({ api }: { api: DocsApi }) {
     },
     [session],
   )
-  const actions = useMemo(
-    () =>
-      editor &&
-      createActions({
-        api,
-        session,
-        editor,
-        openPanel: setPanel,
-        openFind: () => setFinding(calls => calls + 1),
-        toggleDarkCanvas: () => setDark(dark => !dark),
-        toggleAssistant: () => setAssistantOpen(isOpen => !isOpen),
-        showError: showMessage,
-        pictureFailed: error => showMessage(t('pictureFailed', { error })),
-        onPrinting: setPrinting,
-      }),
-    [api, session, editor, t],
-  )
+  const desk = useMemo(() => {
+    if (!editor) return undefined
+    const pictureFailed = (error: string): void => showMessage(t('pictureFailed', { error }))
+    const actions = createActions({ api, session, editor, view, showError: showMessage, pictureFailed })
+    const parts = { editor, session, actions, view, format: formatHere(editor) }
+    return { ...parts, commands: docsCommands(parts) }
+  }, [api, session, editor, view, t])
   useEffect(() => {
-    const commands = editor && actions ? menuCommands(actions, editor) : {}
+    const commands = desk ? menuCommands(desk) : {}
     api.reportMenuState({ commands: Object.keys(commands) as DocsCommand[], aiSidebar: isAssistantOpen, darkCanvas: isDark })
     return api.onCommand(command => commands[command]?.())
-  }, [api, editor, actions, isAssistantOpen, isDark])
+  }, [api, desk, isAssistantOpen, isDark])
 
-  const Panel = panel && PANELS[panel]
-  const closePanel = (): void => {
-    setPanel(undefined)
-    editor?.view.focus()
-  }
+  const Dialog = dialog && DIALOGS[dialog]
+  const focusText = (): void => editor?.view.focus()
   return (
-    <main className="docs" data-dark={isDark ? '' : undefined}>
-      {editor && actions && <DocsToolbar editor={editor} actions={actions} isAssistantOpen={isAssistantOpen} />}
-      <div className="docs-middle">
-        {stage.kind === 'open' && <DocumentCanvas file={stage.file} author={t('author')} onEditor={onEditor} />}
-        {stage.kind === 'opening' && (
-          <Notice>
-            <Spinner />
-            <p>{t('opening')}</p>
-          </Notice>
-        )}
-        {stage.kind === 'failed' && (
-          <Notice isFailure>
-            <h1>{t('openFailed')}</h1>
-            <p>{stage.message}</p>
-          </Notice>
-        )}
-        {stage.kind === 'password' && (
-          <PasswordForm name={stage.name} error={stage.error} onPassword={password => session.openWithPassword(password)} />
-        )}
-        {editor && finding > 0 && (
-          <FindBar
-            key={finding}
-            editor={editor}
-            onClose={() => {
-              setFinding(0)
-              editor.view.focus()
-            }}
-          />
-        )}
-        {editor && <CommentPopover editor={editor} />}
-        {editor && isAssistantOpen && (
+    <EditorFrame
+      toolbar={desk && <DocsToolbar {...desk} />}
+      message={
+        <>
+          <RestoredLine work={session.work} />
+          {editor?.isReadOnly && <MessageLine>{t('readOnly')}</MessageLine>}
+        </>
+      }
+      side={
+        editor &&
+        isAssistantOpen && (
           <AssistantSide
             api={api}
             document={{ name: session.title, readText: () => documentText(editor.view.state.doc) }}
-            onClose={() => {
-              setAssistantOpen(false)
-              editor.view.focus()
-            }}
+            onClose={() => view.change({ isAssistantOpen: false })}
           />
-        )}
-      </div>
-      {editor && actions && <StatusBar editor={editor} actions={actions} work={work} isPrinting={isPrinting} />}
-      {editor && Panel && <Panel editor={editor} onClose={closePanel} />}
-    </main>
+        )
+      }
+      status={desk && <Status {...desk} />}
+      commands={desk?.commands}
+      focusContent={focusText}
+    >
+      {stage.kind === 'open' && <DocumentCanvas file={stage.file} author={t('author')} isDark={isDark} onEditor={onEditor} />}
+      {stage.kind === 'opening' && (
+        <Notice>
+          <Spinner />
+          <p>{t('opening')}</p>
+        </Notice>
+      )}
+      {stage.kind === 'failed' && (
+        <Notice isFailure>
+          <h1>{t('cannotOpen')}</h1>
+          <p>{stage.message}</p>
+        </Notice>
+      )}
+      {stage.kind === 'password' && (
+        <PasswordForm name={stage.name} error={stage.error} onPassword={password => session.openWithPassword(password)} />
+      )}
+      {editor && finding > 0 && <FindBar key={finding} editor={editor} onClose={() => view.change({ finding: 0 })} />}
+      {editor && <CommentPopover editor={editor} />}
+      {desk && Dialog && <Dialog editor={desk.editor} commands={desk.commands} onClose={() => view.change({ dialog: undefined })} />}
+    </EditorFrame>
+  )
+}
+
+/** Where the user is, whether the work is saved, and how large the pages are shown. */
+function Status({ editor, session, view, commands }: CommandParts & { commands: DocsCommands }) {
+  const t = useStrings(DOCS_STRINGS)
+  const { page, pages, isWhole, zoom } = useStore(editor, snapshot => ({ ...snapshot.pages, zoom: snapshot.zoom }))
+  const isPrinting = useStore(view, snapshot => snapshot.isPrinting)
+  return (
+    <>
+      <span>{isWhole ? t('pageOf', { page, pages }) : t('pagesSoFar', { page })}</span>
+      {isPrinting ? <span role="status">{t('printing')}</span> : <SaveState work={session.work} />}
+      <StatusRoom />
+      <ZoomControl
+        zoom={zoom}
+        smaller={commands['zoom-out']}
+        larger={commands['zoom-in']}
+        fits={[commands['zoom-100'], commands['zoom-page-width'], commands['zoom-whole-page']]}
+      />
+    </>
   )
 }

@@ -1,57 +1,31 @@
 // The row of formats above the document.
 
-import {
-  AlignCenter,
-  AlignJustify,
-  AlignLeft,
-  AlignRight,
-  Baseline,
-  Bold,
-  Ellipsis,
-  Highlighter,
-  IndentDecrease,
-  IndentIncrease,
-  Italic,
-  List,
-  ListOrdered,
-  ListTree,
-  Plus,
-  Redo2,
-  Search,
-  Sparkles,
-  Underline,
-  Undo2,
-  UnfoldVertical,
-} from 'lucide-react'
-import { redoDepth, undoDepth } from 'prosemirror-history'
+import { AlignCenter, AlignJustify, AlignLeft, AlignRight, Baseline, Highlighter, Plus, UnfoldVertical } from 'lucide-react'
 import { useMemo } from 'react'
 import { useStrings } from '../../../page/strings'
 import {
-  Dropdown,
   MenuButton,
   MenuChoice,
-  MenuItem,
   MenuLine,
-  MenuSwitch,
   PopoverButton,
-  Toolbar,
   ToolbarButton,
+  ToolbarDropdown,
   ToolbarGroup,
-  ToolbarLine,
   ToolbarRoom,
   type DropdownOption,
 } from '../../../page/ui'
-import { useStore } from '../../shared'
-import type { ParagraphAttrs } from '../look/paragraph-look'
-import { HIGHLIGHTS } from '../look/text-css'
+import { CommandButton, CommandItem, HistoryButtons, useStore, type Observed } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
-import { selectedParagraphs, setAlignment, setLineSpacing, setStyle, toggleDirection } from '../editing/paragraph-format'
-import { clearTextFormat, setColour, setFont, setTextFormat, shownFormat, toggleText } from '../editing/text-format'
+import { setLineSpacing, setStyle } from '../editing/paragraph-format'
+import { setColour, setFont, setTextFormat } from '../editing/text-format'
+import { HIGHLIGHTS } from '../look/text-css'
 import { DOCS_STRINGS } from '../strings'
 import { ChangesMenu } from './ChangesMenu'
 import { ColourPanel, TEXT_COLOURS } from './ColourPanel'
 import { TableButton } from './TableButton'
 import type { DocsActions } from './actions'
+import type { DocsCommands } from './commands'
+import type { FormatHere } from './format-here'
 
 const SIZES = [8, 9, 10, 10.5, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
 const LINE_SPACINGS = ['1', '1.15', '1.5', '2', '2.5']
@@ -62,91 +36,50 @@ const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight, ju
 export interface DocsToolbarProps {
   editor: DocsEditor
   actions: DocsActions
-  isAssistantOpen: boolean
+  commands: DocsCommands
+  format: Observed<FormatHere>
 }
 
-export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarProps) {
+export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarProps) {
   const t = useStrings(DOCS_STRINGS)
-  const now = useStore(editor, ({ state }) => {
-    const text = shownFormat(state, editor.look)
-    const paragraph = selectedParagraphs(state)[0]?.node
-    const look = paragraph && editor.look.paragraph(paragraph.attrs as ParagraphAttrs)
-    return {
-      canUndo: undoDepth(state) > 0,
-      canRedo: redoDepth(state) > 0,
-      styleId: shownStyle(editor, paragraph?.attrs.styleId),
-      font: text.fontAscii ?? text.font ?? '',
-      size: (text.sizeHalfPoints ?? 20) / 2,
-      bold: text.bold === true,
-      italic: text.italic === true,
-      underline: text.underline === true,
-      colour: text.color,
-      raised: text.vertAlign,
-      highlight: text.highlight,
-      align: look?.align === 'distribute' ? 'justify' : (look?.align ?? (look?.isRightToLeft ? 'right' : 'left')),
-      isRightToLeft: look?.isRightToLeft ?? false,
-      lineSpacing: String(paragraph?.attrs.format.lineSpacing ?? ''),
-      list: editor.lists.sortAt(state),
-    }
-  })
+  const now = useStore(format, snapshot => snapshot)
   const { run } = actions
   const styles = useMemo(() => styleOptions(editor, t), [editor, t])
   const fonts = useMemo(() => fontOptions(editor), [editor])
   const AlignIcon = ALIGNMENTS[now.align]
   return (
-    <Toolbar label={t('formatting')}>
-      <ToolbarGroup label={t('undo')}>
-        <ToolbarButton icon={<Undo2 />} label={t('undo')} shortcut="Ctrl+Z" disabled={!now.canUndo} onClick={actions.undo} />
-        <ToolbarButton icon={<Redo2 />} label={t('redo')} shortcut="Ctrl+Y" disabled={!now.canRedo} onClick={actions.redo} />
+    <>
+      <HistoryButtons undo={commands.undo} redo={commands.redo} />
+      <ToolbarGroup label={t('style')}>
+        <ToolbarDropdown
+          className="style-choice"
+          ariaLabel={t('style')}
+          value={now.styleId}
+          options={withOption(styles, now.styleId)}
+          onPick={styleId => run(setStyle(styleId || null, editor.lists.ofStyle(styleId)))}
+        />
+        <ToolbarDropdown
+          className="font-choice"
+          ariaLabel={t('font')}
+          value={now.font}
+          options={withOption(fonts, now.font)}
+          onPick={font => run(setFont(font))}
+        />
+        <ToolbarDropdown
+          className="size-choice"
+          ariaLabel={t('fontSize')}
+          value={String(now.size)}
+          options={withOption(
+            SIZES.map(size => ({ value: String(size), label: String(size) })),
+            String(now.size),
+          ).toSorted((a, b) => Number(a.value) - Number(b.value))}
+          onPick={size => run(setTextFormat({ sizeHalfPoints: Number(size) * 2 }))}
+        />
       </ToolbarGroup>
-      <ToolbarLine />
-      <Dropdown
-        className="style-choice"
-        ariaLabel={t('style')}
-        value={now.styleId}
-        options={withOption(styles, now.styleId)}
-        onPick={styleId => run(setStyle(styleId || null, editor.lists.ofStyle(styleId)))}
-      />
-      <Dropdown
-        className="font-choice"
-        ariaLabel={t('font')}
-        value={now.font}
-        options={withOption(fonts, now.font)}
-        onPick={font => run(setFont(font))}
-      />
-      <Dropdown
-        className="size-choice"
-        ariaLabel={t('fontSize')}
-        value={String(now.size)}
-        options={withOption(
-          SIZES.map(size => ({ value: String(size), label: String(size) })),
-          String(now.size),
-        ).toSorted((a, b) => Number(a.value) - Number(b.value))}
-        onPick={size => run(setTextFormat({ sizeHalfPoints: Number(size) * 2 }))}
-      />
-      <ToolbarLine />
       <ToolbarGroup label={t('font')}>
-        <ToolbarButton
-          icon={<Bold />}
-          label={t('bold')}
-          shortcut="Ctrl+B"
-          isPressed={now.bold}
-          onClick={() => run(toggleText('bold', editor.look))}
-        />
-        <ToolbarButton
-          icon={<Italic />}
-          label={t('italic')}
-          shortcut="Ctrl+I"
-          isPressed={now.italic}
-          onClick={() => run(toggleText('italic', editor.look))}
-        />
-        <ToolbarButton
-          icon={<Underline />}
-          label={t('underline')}
-          shortcut="Ctrl+U"
-          isPressed={now.underline}
-          onClick={() => run(toggleText('underline', editor.look))}
-        />
+        <CommandButton command={commands.bold} />
+        <CommandButton command={commands.italic} />
+        <CommandButton command={commands.underline} />
         <PopoverButton label={t('textColour')} button={<ToolbarButton icon={<Baseline />} label={t('textColour')} />}>
           {close => (
             <ColourPanel
@@ -168,19 +101,12 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
           )}
         </PopoverButton>
       </ToolbarGroup>
-      <ToolbarLine />
-      <ToolbarGroup label={t('paragraph')}>
+      <ToolbarGroup label={t('paragraph')} folds={1}>
         <MenuButton label={t('alignment')} button={<ToolbarButton icon={<AlignIcon />} label={t('alignment')} />}>
-          <MenuChoice
-            value={now.align}
-            options={[
-              { value: 'left', label: t('alignLeft') },
-              { value: 'center', label: t('alignCentre') },
-              { value: 'right', label: t('alignRight') },
-              { value: 'justify', label: t('justify') },
-            ]}
-            onPick={align => run(setAlignment(align, editor.look))}
-          />
+          <CommandItem command={commands['align-left']} />
+          <CommandItem command={commands['align-center']} />
+          <CommandItem command={commands['align-right']} />
+          <CommandItem command={commands['align-justify']} />
         </MenuButton>
         <MenuButton label={t('lineSpacing')} button={<ToolbarButton icon={<UnfoldVertical />} label={t('lineSpacing')} />}>
           <MenuChoice
@@ -189,71 +115,42 @@ export function DocsToolbar({ editor, actions, isAssistantOpen }: DocsToolbarPro
             onPick={value => run(setLineSpacing(Number(value)))}
           />
           <MenuLine />
-          <MenuItem onPick={actions.openParagraph}>{t('paragraph')}…</MenuItem>
+          <CommandItem command={commands['paragraph-dialog']} />
         </MenuButton>
-        <ToolbarButton
-          icon={<List />}
-          label={t('bulletList')}
-          isPressed={now.list === 'bullet'}
-          onClick={() => run(editor.lists.toggle('bullet'))}
-        />
-        <ToolbarButton
-          icon={<ListOrdered />}
-          label={t('numberedList')}
-          isPressed={now.list === 'ordered'}
-          onClick={() => run(editor.lists.toggle('ordered'))}
-        />
-        <ToolbarButton
-          icon={<ListTree />}
-          label={t('clauses')}
-          isPressed={now.list === 'legal'}
-          onClick={() => run(editor.lists.toggle('legal'))}
-        />
-        <ToolbarButton icon={<IndentDecrease />} label={t('indentLess')} onClick={() => run(actions.indent(-1))} />
-        <ToolbarButton icon={<IndentIncrease />} label={t('indentMore')} onClick={() => run(actions.indent(1))} />
+        <CommandButton command={commands.bullets} />
+        <CommandButton command={commands.numbers} />
       </ToolbarGroup>
-      <ToolbarLine />
+      <ToolbarGroup label={t('clauses')} isJoined>
+        <CommandButton command={commands.clauses} />
+      </ToolbarGroup>
+      <ToolbarGroup label={t('indentMore')} folds={1} isJoined>
+        <CommandButton command={commands['indent-less']} />
+        <CommandButton command={commands['indent-more']} />
+      </ToolbarGroup>
       <ToolbarGroup label={t('insert')}>
         <TableButton editor={editor} actions={actions} />
-        <MenuButton label={t('insert')} button={<ToolbarButton icon={<Plus />} label={t('insert')} />}>
-          <MenuItem onPick={actions.insertPicture}>{t('picture')}…</MenuItem>
-          <MenuItem shortcut="Ctrl+K" onPick={actions.openLink}>
-            {t('link')}…
-          </MenuItem>
-          <MenuItem onPick={actions.openComment}>{t('comment')}…</MenuItem>
-          <MenuItem shortcut="Ctrl+Enter" onPick={actions.insertPageBreak}>
-            {t('pageBreak')}
-          </MenuItem>
-        </MenuButton>
-        <MenuButton label={t('more')} button={<ToolbarButton icon={<Ellipsis />} label={t('more')} />}>
-          <MenuItem onPick={() => run(toggleText('strike', editor.look))}>{t('strike')}</MenuItem>
-          {(['superscript', 'subscript'] as const).map(place => (
-            <MenuSwitch
-              key={place}
-              isOn={now.raised === place}
-              onSwitch={isOn => run(setTextFormat({ vertAlign: isOn ? place : undefined }))}
-            >
-              {t(place)}
-            </MenuSwitch>
-          ))}
-          <MenuSwitch isOn={now.isRightToLeft} onSwitch={() => run(toggleDirection)}>
-            {t('rightToLeft')}
-          </MenuSwitch>
-          <MenuLine />
-          <MenuItem onPick={() => run(clearTextFormat)}>{t('clearFormatting')}</MenuItem>
+        <MenuButton label={t('insert')} button={<ToolbarButton icon={<Plus />} label={t('insert')} hasWord />}>
+          <CommandItem command={commands['insert-image']} />
+          <CommandItem command={commands['insert-link']} />
+          <CommandItem command={commands['insert-comment']} />
+          <CommandItem command={commands['insert-page-break']} />
         </MenuButton>
       </ToolbarGroup>
+      <ToolbarGroup label={t('more')} folds={0}>
+        <CommandButton command={commands.strike} />
+        <CommandButton command={commands.superscript} />
+        <CommandButton command={commands.subscript} />
+        <CommandButton command={commands['right-to-left']} />
+        <CommandButton command={commands['clear-format']} />
+      </ToolbarGroup>
       <ToolbarRoom />
-      <ChangesMenu editor={editor} run={run} />
-      <ToolbarButton icon={<Search />} label={t('findAndReplace')} shortcut="Ctrl+F" onClick={actions.openFind} />
-      <ToolbarButton icon={<Sparkles />} label={t('assistant')} isPressed={isAssistantOpen} onClick={actions.toggleAssistant} />
-    </Toolbar>
+      <ToolbarGroup label={t('more')}>
+        <ChangesMenu editor={editor} run={run} />
+        <CommandButton command={commands.find} />
+        <CommandButton command={commands['toggle-ai']} />
+      </ToolbarGroup>
+    </>
   )
-}
-
-/** The default style stands for none. */
-function shownStyle({ shown }: DocsEditor, styleId: string | null | undefined): string {
-  return styleId && !shown.styles.get(styleId)?.isDefault ? styleId : ''
 }
 
 /** What is there must be shown, also when nobody would choose it. */

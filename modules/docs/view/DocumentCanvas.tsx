@@ -11,10 +11,11 @@ export interface DocumentCanvasProps {
   file: OpenedDocument
   /** Signs tracked changes. */
   author: string
+  isDark: boolean
   onEditor: (editor: DocsEditor | undefined) => void
 }
 
-export function DocumentCanvas({ file, author, onEditor }: DocumentCanvasProps) {
+export function DocumentCanvas({ file, author, isDark, onEditor }: DocumentCanvasProps) {
   const canvas = useRef<HTMLDivElement>(null)
   const give = useEffectEvent(onEditor)
   const signer = useEffectEvent(() => author)
@@ -40,7 +41,7 @@ export function DocumentCanvas({ file, author, onEditor }: DocumentCanvasProps) 
     }
   }, [file])
   return (
-    <div className="docs-canvas" ref={canvas} key={file.shown.blocks.length}>
+    <div className="docs-canvas" data-dark={isDark ? '' : undefined} ref={canvas} key={file.shown.blocks.length}>
       <div className="docs-book" data-part="size">
         <div className="paper" data-part="pages">
           <div data-part="papers" />

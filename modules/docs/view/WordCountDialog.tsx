@@ -1,7 +1,7 @@
 import { useStrings } from '../../../page/strings'
+import { ListDialog } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
-import { ListDialog } from './ListDialog'
 
 export function WordCountDialog({ editor, onClose }: { editor: DocsEditor; onClose: () => void }) {
   const t = useStrings(DOCS_STRINGS)

@@ -115,6 +115,7 @@ export class DocsSession {
       }
       await api.newBlank()
       const kept = await api.keptWork()
+      if (kept) this.work.restored()
       const written = kept ? null : await api.aiContent()
       this.#written = written ?? undefined
       this.#givenTitle = written?.title
@@ -131,6 +132,7 @@ export class DocsSession {
 
   async #open({ path, data, recovered }: OpenedFile): Promise<void> {
     this.#isBornUnsaved = recovered === true
+    if (recovered) this.work.restored()
     this.work.setPath(path)
     this.store.change({ stage: { kind: 'open', file: await this.#engine.open(data) } })
   }

@@ -1,6 +1,6 @@
 // The editor of the source text.
 
-import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
+import { defaultKeymap, history, indentWithTab } from '@codemirror/commands'
 import { deleteMarkupBackward, markdown, markdownLanguage } from '@codemirror/lang-markdown'
 import { HighlightStyle, syntaxHighlighting } from '@codemirror/language'
 import { closeSearchPanel, findNext, findPrevious, search, type SearchQuery } from '@codemirror/search'
@@ -18,20 +18,17 @@ import {
   type ViewUpdate,
 } from '@codemirror/view'
 import { tags } from '@lezer/highlight'
-import { insertLink, toggleMark } from './formats'
 import { breakLine, continueBlock, nestItems, unnestItems } from './lists'
 
 export interface SourceEditorOptions {
   parent: HTMLElement
   /** For assistive technology. */
   label: string
-  linkText: () => string
   /** Shown while there is no text. */
   placeholder: string
   updated: (update: ViewUpdate) => void
   /** True when the files are taken: those of pictures. */
   takeFiles: (files: readonly File[], view: EditorView) => boolean
-  find: () => void
   findClosed: () => void
 }
 
@@ -116,17 +113,12 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
       scrollToMatch: match => EditorView.scrollIntoView(match, { yMargin: FIND_BAR_ROOM_PX }),
     }),
     keymap.of([
-      { key: 'Mod-b', run: toggleMark('**') },
-      { key: 'Mod-i', run: toggleMark('*') },
-      { key: 'Mod-k', run: target => insertLink(options.linkText())(target) },
-      { key: 'Mod-f', run: () => (options.find(), true) },
       { key: 'F3', run: findNext, shift: findPrevious },
       { key: 'Escape', run: closeSearchPanel },
       { key: 'Enter', run: continueBlock, shift: breakLine },
       { key: 'Backspace', run: deleteMarkupBackward },
       { key: 'Tab', run: nestItems, shift: unnestItems },
       ...defaultKeymap,
-      ...historyKeymap,
       indentWithTab,
     ]),
     EditorView.updateListener.of(options.updated),

@@ -1,8 +1,9 @@
 // Names and their values, only to be read.
 
-import { useStrings } from '../../../page/strings'
-import { Button, Dialog } from '../../../page/ui'
-import { DOCS_STRINGS } from '../strings'
+import { useStrings } from '../../page/strings'
+import { Button, Dialog } from '../../page/ui'
+import { EDITOR_STRINGS } from './strings'
+import './list-dialog.css'
 
 export interface ListDialogProps {
   title: string
@@ -11,7 +12,7 @@ export interface ListDialogProps {
 }
 
 export function ListDialog({ title, rows, onClose }: ListDialogProps) {
-  const t = useStrings(DOCS_STRINGS)
+  const t = useStrings(EDITOR_STRINGS)
   return (
     <Dialog title={title} onClose={onClose} actions={<Button onClick={onClose}>{t('close')}</Button>}>
       <dl className="list-dialog">

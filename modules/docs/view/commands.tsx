@@ -1,0 +1,165 @@
+// What the docs editor can do. The program's menus offer the commands whose names they know (`DocsCommand`).
+
+import {
+  AlignCenter,
+  AlignJustify,
+  AlignLeft,
+  AlignRight,
+  Bold,
+  Image,
+  IndentDecrease,
+  IndentIncrease,
+  Italic,
+  Link,
+  List,
+  ListOrdered,
+  ListTree,
+  MessageSquare,
+  Minus,
+  PilcrowLeft,
+  Plus,
+  Redo2,
+  RemoveFormatting,
+  Search,
+  SeparatorHorizontal,
+  Sparkles,
+  Strikethrough,
+  Subscript,
+  Superscript,
+  Underline,
+  Undo2,
+} from 'lucide-react'
+import { redo, undo } from 'prosemirror-history'
+import type { Command as EditingStep } from 'prosemirror-state'
+import type { ReactNode } from 'react'
+import type { DocsCommand } from '../../../main/hosts/docs/channels'
+import { commandsOf, type CommandRow, type Observed, type Store } from '../../shared'
+import type { DocsEditor } from '../editing/editor'
+import type { ListSort } from '../editing/lists'
+import { insertPageBreak } from '../editing/keys'
+import { setAlignment, setStyle, toggleDirection } from '../editing/paragraph-format'
+import { clearTextFormat, setTextFormat, toggleText, type Toggle } from '../editing/text-format'
+import { DOCS_STRINGS, type DocsKey } from '../strings'
+import type { DocsActions } from './actions'
+import type { FormatHere } from './format-here'
+import type { DocsSession } from './session'
+import type { ViewState } from './view-state'
+
+export type DocsCommands = ReturnType<typeof docsCommands>
+
+export interface CommandParts {
+  editor: DocsEditor
+  session: DocsSession
+  actions: DocsActions
+  format: Observed<FormatHere>
+  view: Store<ViewState>
+}
+
+type Row = CommandRow<DocsKey, FormatHere>
+
+export function docsCommands({ editor, session, actions, format, view }: CommandParts) {
+  const { look, lists, shown } = editor
+  const edit = (text: DocsKey, step: EditingStep, more: Omit<Partial<Row>, 'text' | 'run'> = {}): Row => ({
+    text,
+    run: () => actions.run(step),
+    isUsable: now => now.canEdit,
+    ...more,
+  })
+  const toggle = (text: Toggle, more: Partial<Row>): Row => edit(text, toggleText(text, look), { isOn: now => now[text], ...more })
+  const raise = (place: 'superscript' | 'subscript', icon: ReactNode): Row => ({
+    ...edit(place, setTextFormat({}), { icon, isOn: now => now.raised === place }),
+    run: () => actions.run(setTextFormat({ vertAlign: format.snapshot.raised === place ? undefined : place })),
+  })
+  const align = (text: DocsKey, alignment: FormatHere['align'], letter: string, icon: ReactNode): Row =>
+    edit(text, setAlignment(alignment, look), { icon, shortcut: `Control+${letter}`, isOn: now => now.align === alignment })
+  const list = (text: DocsKey, sort: ListSort, icon: ReactNode, shortcut?: string): Row =>
+    edit(text, lists.toggle(sort), { icon, shortcut, isOn: now => now.list === sort })
+  const headings = [...shown.headingStyleIds].map(([level, styleId]): [string, Row] => [
+    `heading-${level}`,
+    edit('heading', setStyle(styleId, lists.ofStyle(styleId)), { params: { level }, shortcut: `Control+Alt+${level}` }),
+  ])
+
+  const aroundText = commandsOf(DOCS_STRINGS, view, {
+    save: { text: 'save', shortcut: 'Control+S', run: () => void session.work.save() },
+    find: { text: 'findAndReplace', icon: <Search />, shortcut: 'Control+F', run: actions.find },
+    'toggle-ai': {
+      text: 'assistant',
+      icon: <Sparkles />,
+      isOn: now => now.isAssistantOpen,
+      run: () => view.change({ isAssistantOpen: !view.snapshot.isAssistantOpen }),
+    },
+    'word-count': { text: 'wordCount', asksMore: true, run: actions.open('word-count') },
+    shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: actions.open('shortcuts') },
+  })
+  const inText = commandsOf(DOCS_STRINGS, format, {
+    undo: edit('undo', undo, { icon: <Undo2 />, shortcut: 'Control+Z', isUsable: now => now.canUndo }),
+    redo: edit('redo', redo, { icon: <Redo2 />, shortcut: ['Control+Shift+Z', 'Control+Y'], isUsable: now => now.canRedo }),
+
+    bold: toggle('bold', { icon: <Bold />, shortcut: 'Control+B' }),
+    italic: toggle('italic', { icon: <Italic />, shortcut: 'Control+I' }),
+    underline: toggle('underline', { icon: <Underline />, shortcut: 'Control+U' }),
+    strike: toggle('strike', { icon: <Strikethrough /> }),
+    superscript: raise('superscript', <Superscript />),
+    subscript: raise('subscript', <Subscript />),
+    'clear-format': edit('clearFormatting', clearTextFormat, { icon: <RemoveFormatting /> }),
+
+    'plain-text': edit('normalText', setStyle(null), { shortcut: 'Control+Alt+0' }),
+    ...(Object.fromEntries(headings) as Record<never, Row>),
+    'align-left': align('alignLeft', 'left', 'L', <AlignLeft />),
+    'align-center': align('alignCentre', 'center', 'E', <AlignCenter />),
+    'align-right': align('alignRight', 'right', 'R', <AlignRight />),
+    'align-justify': align('justify', 'justify', 'J', <AlignJustify />),
+    'paragraph-dialog': { text: 'paragraph', shortcut: 'Control+Alt+M', asksMore: true, run: actions.open('paragraph') },
+    'right-to-left': edit('rightToLeft', toggleDirection, { icon: <PilcrowLeft />, isOn: now => now.isRightToLeft }),
+    bullets: list('bulletList', 'bullet', <List />, 'Control+Shift+8'),
+    numbers: list('numberedList', 'ordered', <ListOrdered />, 'Control+Shift+7'),
+    clauses: list('clauses', 'legal', <ListTree />),
+    'indent-more': edit('indentMore', actions.indent(1), { icon: <IndentIncrease />, shortcut: 'Tab' }),
+    'indent-less': edit('indentLess', actions.indent(-1), { icon: <IndentDecrease />, shortcut: 'Shift+Tab' }),
+
+    'insert-image': {
+      text: 'picture',
+      icon: <Image />,
+      asksMore: true,
+      isUsable: now => now.canEdit,
+      run: () => void actions.insertPicture(),
+    },
+    'insert-link': {
+      text: 'link',
+      icon: <Link />,
+      shortcut: 'Control+K',
+      asksMore: true,
+      isUsable: now => now.canEdit,
+      run: actions.open('link'),
+    },
+    'insert-comment': {
+      text: 'comment',
+      icon: <MessageSquare />,
+      asksMore: true,
+      isUsable: now => now.canComment,
+      run: actions.open('comment'),
+    },
+    'insert-page-break': edit('pageBreak', insertPageBreak, { icon: <SeparatorHorizontal />, shortcut: 'Control+Enter' }),
+
+    'zoom-in': { text: 'zoomIn', icon: <Plus />, shortcut: 'Control+=', run: () => actions.zoomTo(1) },
+    'zoom-out': { text: 'zoomOut', icon: <Minus />, shortcut: 'Control+-', run: () => actions.zoomTo(-1) },
+    'zoom-100': { text: 'actualSize', shortcut: 'Control+0', run: () => editor.setZoom(1) },
+    'zoom-page-width': { text: 'pageWidth', run: actions.zoomWidth },
+    'zoom-whole-page': { text: 'wholePage', run: actions.zoomPage },
+  })
+  return { ...aroundText, ...inText }
+}
+
+/** What the program's menus may ask for: commands with the names that they know, and some that have no place on the page. */
+export function menuCommands(parts: CommandParts & { commands: DocsCommands }): Partial<Record<DocsCommand, () => void>> {
+  const { commands, editor, session, actions, view } = parts
+  return {
+    ...Object.fromEntries(Object.entries(commands).map(([name, command]) => [name, () => command.run()])),
+    'save-as': () => void session.work.saveAs(),
+    'export-pdf': () => void actions.exportPdf(),
+    print: () => void actions.print(),
+    'insert-table': () => actions.run(actions.insertTable(3, 3)),
+    ...(editor.hasOnePage && { 'page-setup': actions.open('page') }),
+    'toggle-dark': () => view.change({ isDark: !view.snapshot.isDark }),
+  }
+}

@@ -1,0 +1,50 @@
+// What the text at the cursor looks like, for buttons and lists that show it.
+
+import { redoDepth, undoDepth } from 'prosemirror-history'
+import { derived, type Observed } from '../../shared'
+import { commentPlace } from '../editing/comments'
+import type { DocsEditor } from '../editing/editor'
+import { selectedParagraphs } from '../editing/paragraph-format'
+import { shownFormat } from '../editing/text-format'
+import type { ParagraphAttrs } from '../look/paragraph-look'
+
+export type FormatHere = ReturnType<typeof readFormat>
+
+export function formatHere(editor: DocsEditor): Observed<FormatHere> {
+  return derived(editor, () => readFormat(editor))
+}
+
+function readFormat(editor: DocsEditor) {
+  const { state, isRecording, zoom } = editor.snapshot
+  const text = shownFormat(state, editor.look)
+  const paragraph = selectedParagraphs(state)[0]?.node
+  const look = paragraph && editor.look.paragraph(paragraph.attrs as ParagraphAttrs)
+  return {
+    canEdit: !editor.isReadOnly,
+    /** Where there is no text, there is nothing to say of it. */
+    canComment: !editor.isReadOnly && commentPlace(state) !== undefined,
+    canUndo: undoDepth(state) > 0,
+    canRedo: redoDepth(state) > 0,
+    isRecording,
+    zoom,
+    styleId: shownStyle(editor, paragraph?.attrs.styleId),
+    font: text.fontAscii ?? text.font ?? '',
+    size: (text.sizeHalfPoints ?? 20) / 2,
+    bold: text.bold === true,
+    italic: text.italic === true,
+    underline: text.underline === true,
+    strike: text.strike === true,
+    colour: text.color,
+    raised: text.vertAlign,
+    highlight: text.highlight,
+    align: look?.align === 'distribute' ? 'justify' : (look?.align ?? (look?.isRightToLeft ? 'right' : 'left')),
+    isRightToLeft: look?.isRightToLeft ?? false,
+    lineSpacing: String(paragraph?.attrs.format.lineSpacing ?? ''),
+    list: editor.lists.sortAt(state),
+  }
+}
+
+/** The default style stands for none. */
+function shownStyle({ shown }: DocsEditor, styleId: string | null | undefined): string {
+  return styleId && !shown.styles.get(styleId)?.isDefault ? styleId : ''
+}

@@ -1,0 +1,15 @@
+import { useContext } from 'react'
+import { LocaleContext, useStrings } from '../../../page/strings'
+import { readableShortcut } from '../../../page/ui'
+import { ListDialog } from '../ListDialog'
+import { EDITOR_STRINGS } from '../strings'
+import type { Commands } from './commands'
+
+export function ShortcutsDialog({ commands, onClose }: { commands: Commands; onClose: () => void }) {
+  const t = useStrings(EDITOR_STRINGS)
+  const { lang } = useContext(LocaleContext)
+  const rows = Object.values(commands)
+    .filter(({ shortcuts }) => shortcuts.length > 0)
+    .map(command => [command.words(lang), command.shortcuts.map(readableShortcut).join(', ')] as const)
+  return <ListDialog title={t('shortcuts')} rows={rows} onClose={onClose} />
+}

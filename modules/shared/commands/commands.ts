@@ -1,0 +1,84 @@
+// What an editor can do, told once: toolbar, menus, context menus, keys and the list of shortcuts all draw from its table.
+
+import type { ReactNode } from 'react'
+import { PLATFORM, createI18n, type Lang, type StringTables, type TextParams } from '../../../common'
+import { chordOf, chordsOf, isTextEditing } from '../../../runtime/shortcuts'
+import { CONTENT, regionOf } from '../frame/regions'
+import type { Observed } from '../store'
+
+/** `Now` is what tells whether a command works and what is switched on. */
+export interface CommandRow<Key extends string, Now extends object> {
+  text: Key
+  params?: TextParams
+  icon?: ReactNode
+  /** As menus write it: "Control+Shift+S". Those after the first do the same, and are not shown. */
+  shortcut?: string | readonly string[]
+  run: () => void
+  /** For what is switched on and off. */
+  isOn?: (now: Now) => boolean
+  /** Without it the command always works. */
+  isUsable?: (now: Now) => boolean
+  /** A dialog asks for more first. */
+  asksMore?: boolean
+}
+
+export interface Command {
+  readonly icon: ReactNode
+  readonly shortcuts: readonly string[]
+  readonly asksMore: boolean
+  readonly state: Observed<CommandState>
+  words(lang: Lang): string
+  /** Does nothing while the command does not work. */
+  run(): void
+}
+
+export interface CommandState {
+  /** Missing for what is not switched on and off. */
+  isOn: boolean | undefined
+  isUsable: boolean
+}
+
+export type Commands<Name extends string = string> = Readonly<Record<Name, Command>>
+
+export function commandsOf<Name extends string, Key extends string, Now extends object>(
+  texts: StringTables<Key>,
+  observed: Observed<Now>,
+  rows: Readonly<Record<Name, CommandRow<Key, Now>>>,
+): Commands<Name> {
+  const translate = createI18n(texts)
+  const commandOf = ({ text, params, icon, shortcut = [], run, isOn, isUsable, asksMore = false }: CommandRow<Key, Now>): Command => {
+    const state = {
+      get snapshot() {
+        return { isOn: isOn?.(observed.snapshot), isUsable: isUsable?.(observed.snapshot) ?? true }
+      },
+      subscribe: (listener: () => void) => observed.subscribe(listener),
+    }
+    return {
+      icon,
+      shortcuts: [shortcut].flat(),
+      asksMore,
+      state,
+      words: lang => translate(lang, text, params),
+      run: () => state.snapshot.isUsable && run(),
+    }
+  }
+  return Object.fromEntries(Object.entries<CommandRow<Key, Now>>(rows).map(([name, row]) => [name, commandOf(row)])) as Commands<Name>
+}
+
+/**
+ * Carries out the command whose key was pressed; true when there is one. Keys without Control, Alt or a number, such as Tab and Delete,
+ * belong to what has the focus, which hears them itself.
+ */
+export function runByKey(commands: Commands, event: KeyboardEvent): boolean {
+  const chords = chordsOf(event, PLATFORM === 'mac').filter(chord => /^(?:Control|Alt)\+|^(?:Shift\+)?F\d/.test(chord))
+  if (chords.length === 0 || (isOtherField(event.target) && chords.some(isTextEditing))) return false
+  const command = Object.values(commands).find(({ shortcuts }) => shortcuts.some(shortcut => chords.includes(chordOf(shortcut))))
+  command?.run()
+  return command !== undefined
+}
+
+/** Fields around the document undo and copy their own text. */
+function isOtherField(target: EventTarget | null): boolean {
+  const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
+  return isField && regionOf(target) !== CONTENT
+}

@@ -1,0 +1,69 @@
+// Commands as buttons, menu items and a list of their keys.
+
+import { useContext } from 'react'
+import { LocaleContext } from '../../../page/strings'
+import { IconButton, MenuItem, MenuSwitch, ToolbarButton, ToolbarGroup } from '../../../page/ui'
+import { useStore } from '../store'
+import type { Command, CommandState } from './commands'
+
+export function CommandButton({ command, hasWord }: { command: Command; hasWord?: boolean }) {
+  const { words, isOn, isUsable } = useCommand(command)
+  return (
+    <ToolbarButton
+      label={words}
+      icon={command.icon}
+      hasWord={hasWord}
+      shortcut={command.shortcuts[0]}
+      isPressed={isOn}
+      disabled={!isUsable}
+      onClick={() => command.run()}
+    />
+  )
+}
+
+/** Outside of toolbars. */
+export function CommandIcon({ command }: { command: Command }) {
+  const { words, isOn, isUsable } = useCommand(command)
+  return (
+    <IconButton
+      size="small"
+      icon={command.icon}
+      label={words}
+      shortcut={command.shortcuts[0]}
+      aria-pressed={isOn}
+      disabled={!isUsable}
+      onClick={() => command.run()}
+    />
+  )
+}
+
+export function HistoryButtons({ undo, redo }: { undo: Command; redo: Command }) {
+  return (
+    <ToolbarGroup label={useCommand(undo).words}>
+      <CommandButton command={undo} />
+      <CommandButton command={redo} />
+    </ToolbarGroup>
+  )
+}
+
+export function CommandItem({ command }: { command: Command }) {
+  const { words, isOn, isUsable } = useCommand(command)
+  const shortcut = command.shortcuts[0]
+  if (isOn !== undefined) {
+    return (
+      <MenuSwitch isOn={isOn} shortcut={shortcut} isDisabled={!isUsable} onSwitch={() => setTimeout(() => command.run())}>
+        {words}
+      </MenuSwitch>
+    )
+  }
+  return (
+    <MenuItem icon={command.icon} shortcut={shortcut} isDisabled={!isUsable} onPick={() => command.run()}>
+      {command.asksMore ? `${words}…` : words}
+    </MenuItem>
+  )
+}
+
+function useCommand(command: Command): CommandState & { words: string } {
+  const { lang } = useContext(LocaleContext)
+  return { words: command.words(lang), ...useStore(command.state, state => state) }
+}

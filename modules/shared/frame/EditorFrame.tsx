@@ -1,0 +1,78 @@
+// The page of every editor: its toolbar, the document, one panel at its side, and the status bar.
+
+import { useEffect, useEffectEvent, type ReactNode } from 'react'
+import { useStrings } from '../../../page/strings'
+import { Toolbar } from '../../../page/ui'
+import { runByKey, type Commands } from '../commands/commands'
+import { EDITOR_STRINGS } from '../strings'
+import { BAR, CONTENT, keepFocusInContent } from './regions'
+import './frame.css'
+
+export interface EditorFrameProps {
+  /** Groups of the toolbar. The row is there from the start, so that nothing moves when the document has opened. */
+  toolbar?: ReactNode
+  /** Further rows over the whole width, each with the attribute `data-region`. */
+  rows?: ReactNode
+  /** One line above the document. */
+  message?: ReactNode
+  /** A `SidePanel` or an `AssistantSide`. */
+  side?: ReactNode
+  status?: ReactNode
+  /** Their keys work everywhere on the page. */
+  commands?: Commands
+  /** Gives the keys to the document. Missing while there is none. */
+  focusContent?: () => void
+  /** Fills the place of the document, which is a row. */
+  children: ReactNode
+}
+
+export function EditorFrame({ toolbar, rows, message, side, status, commands, focusContent, children }: EditorFrameProps) {
+  const t = useStrings(EDITOR_STRINGS)
+  const onFocusContent = useEffectEvent(() => focusContent?.())
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (!commands || document.querySelector('.ui-dialog') || !runByKey(commands, event)) return
+    event.preventDefault()
+    event.stopPropagation()
+  })
+  useEffect(() => {
+    const listener = (event: KeyboardEvent): void => onKeyDown(event)
+    // Before the document sees the key: editing libraries have uses of their own for some.
+    document.addEventListener('keydown', listener, true)
+    const endFocus = keepFocusInContent(() => onFocusContent())
+    return () => {
+      document.removeEventListener('keydown', listener, true)
+      endFocus()
+    }
+  }, [])
+  return (
+    <main className="editor">
+      <div data-region={BAR}>
+        <Toolbar label={t('formatting')} moreLabel={t('more')}>
+          {toolbar}
+        </Toolbar>
+      </div>
+      {rows}
+      <div className="editor-middle">
+        <div className="editor-column">
+          {message}
+          <div className="editor-content" data-region={CONTENT}>
+            {children}
+          </div>
+        </div>
+        {side && (
+          <aside className="editor-side" data-region="side">
+            {side}
+          </aside>
+        )}
+      </div>
+      <footer className="editor-status" data-region={BAR}>
+        {status}
+      </footer>
+    </main>
+  )
+}
+
+/** In the status bar; what follows stands at its end. */
+export function StatusRoom() {
+  return <span className="editor-status-room" />
+}

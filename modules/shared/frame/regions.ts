@@ -1,0 +1,92 @@
+// Who has the keys. The document has them whenever nothing else asks for them; F6 walks through the regions of the page: whatever has
+// the attribute `data-region`, in the page's order.
+
+/** The region of the document: the editor itself says what in it takes the keys. */
+export const CONTENT = 'content'
+/** Regions of buttons keep the focus only while the user walks through them by keyboard. */
+export const BAR = 'bar'
+
+const FOCUSABLE = 'button, input, textarea, select, a[href], [tabindex], [contenteditable=true]'
+/** What lies over the page takes care of the focus itself. */
+const OVERLAY = '.ui-dialog, .ui-popup'
+const WALKING = /^(?:Tab|F6|Arrow\w+|Home|End)$/
+
+export function regionOf(element: Element): string | undefined {
+  return element.closest<HTMLElement>('[data-region]')?.dataset.region
+}
+
+/** Answers what ends it. */
+export function keepFocusInContent(focusContent: () => void): () => void {
+  /** The element of each region that had the focus last. */
+  const visited = new WeakMap<Element, HTMLElement>()
+  let isWalking = false
+  let isPressed = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const settle = (): void => {
+    if (isPressed || !document.hasFocus() || document.querySelector(OVERLAY)) return
+    const { activeElement } = document
+    const isLost = !activeElement || activeElement === document.body
+    // Words that are selected somewhere on the page are about to be copied.
+    if (isLost ? getSelection()?.isCollapsed !== false : !isWalking && regionOf(activeElement) === BAR) focusContent()
+  }
+  // What was pressed, closed or removed may still give the focus to something.
+  const settleSoon = (): void => {
+    clearTimeout(timer)
+    timer = setTimeout(settle)
+  }
+  const walk = (step: 1 | -1): void => {
+    const regions = [...document.querySelectorAll<HTMLElement>('[data-region]')].filter(region => region.checkVisibility())
+    const at = regions.findIndex(region => region === document.activeElement?.closest('[data-region]'))
+    for (let moves = 1; moves <= regions.length; moves++) {
+      const region = regions[(at + moves * step + regions.length) % regions.length]!
+      if (region.dataset.region === CONTENT) return focusContent()
+      const target = visited.get(region)?.isConnected ? visited.get(region) : firstStop(region)
+      if (target) return target.focus()
+    }
+  }
+
+  /** Escape leads back, unless a field, a list or a tool had a use for it. */
+  const leave = (event: KeyboardEvent): void => {
+    if (event.key !== 'Escape' || event.defaultPrevented || document.querySelector(OVERLAY)) return
+    if (regionOf(event.target as Element) !== CONTENT) focusContent()
+  }
+
+  const listeners: { [Name in keyof DocumentEventMap]?: (event: DocumentEventMap[Name]) => void } = {
+    keydown(event) {
+      isWalking = WALKING.test(event.key) && !document.querySelector(OVERLAY)
+      if (event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey || document.querySelector('.ui-dialog')) return
+      event.preventDefault()
+      walk(event.shiftKey ? -1 : 1)
+    },
+    keyup: ({ key }) => /^(?:Enter| |Escape)$/.test(key) && settleSoon(),
+    pointerdown: () => {
+      isPressed = true
+      isWalking = false
+    },
+    pointerup: () => {
+      isPressed = false
+      settleSoon()
+    },
+    pointercancel: () => (isPressed = false),
+    focusin({ target }) {
+      const region = (target as Element).closest('[data-region]')
+      if (region) visited.set(region, target as HTMLElement)
+      settleSoon()
+    },
+    focusout: settleSoon,
+  }
+  for (const [name, listener] of Object.entries(listeners)) document.addEventListener(name, listener as EventListener, true)
+  document.addEventListener('keydown', leave)
+  return () => {
+    clearTimeout(timer)
+    document.removeEventListener('keydown', leave)
+    for (const [name, listener] of Object.entries(listeners)) document.removeEventListener(name, listener as EventListener, true)
+  }
+}
+
+function firstStop(region: HTMLElement): HTMLElement | undefined {
+  return [...region.querySelectorAll<HTMLElement>(FOCUSABLE)].find(
+    element => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
+  )
+}
