@@ -105,7 +105,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics'],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/sources'],
   'modules/pdf': MODULE,
-  'modules/sheets': [...MODULE, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/number-format'],
+  'modules/sheets': [...MODULE, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package'],
   'modules/slides': [...MODULE, 'main/office-graphics'],
 
   bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/bundle', 'tools/measure'],

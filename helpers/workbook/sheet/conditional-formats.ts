@@ -63,6 +63,7 @@ function readRule(
     ...(scale?.name === 'iconSet' && { iconSetName: scale.attributes['iconSet'] ?? '3TrafficLights1' }),
     iconReverse: flagAttribute(scale, 'reverse'),
     showValue: flagAttribute(scale, 'showValue', true),
+    ...(flagAttribute(rule, 'stopIfTrue') && { stopIfTrue: true }),
     ...(negativeColor && { negativeColor }),
     ...(twin && {
       negativeSameAsPositive: flagAttribute(twin, 'negativeBarColorSameAsPositive'),

@@ -52,7 +52,11 @@ export function readFormulaCells(sheet: Worksheet, context: CellContext): Workbo
 
 /** Undefined for a row that is like all others. */
 function readRow({ xml }: Worksheet, { row, element }: SheetRow, { styleCount }: CellContext): WorkbookRowRecord | undefined {
-  const tag = xml.slice(element.from, element.contentFrom)
+  const look = readRowLook(xml.slice(element.from, element.contentFrom), styleCount)
+  return look && { row, ...look }
+}
+
+export function readRowLook(tag: string, styleCount: number): Omit<WorkbookRowRecord, 'row'> | undefined {
   const height = numberOf(rawAttr(tag, 'ht'))
   const hidden = flagOf(rawAttr(tag, 'hidden'))
   const outlineLevel = indexOf(rawAttr(tag, 'outlineLevel'), 7)
@@ -60,7 +64,6 @@ function readRow({ xml }: Worksheet, { row, element }: SheetRow, { styleCount }:
   const styleIndex = flagOf(rawAttr(tag, 'customFormat')) ? indexOf(rawAttr(tag, 's'), styleCount - 1) : undefined
   if (height === undefined && !hidden && !outlineLevel && !collapsed && !styleIndex) return undefined
   return {
-    row,
     ...(height !== undefined && height >= 0 && { height }),
     ...(flagOf(rawAttr(tag, 'customHeight')) && { customHeight: true }),
     hidden,

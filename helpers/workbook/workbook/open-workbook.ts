@@ -8,6 +8,7 @@ import type {
   WorkbookFormulaCellsResult,
   WorkbookMediaResult,
   WorkbookRangeResult,
+  WorkbookSheetResult,
   WorksheetMetadata,
 } from '../../../main/xlsx/contract'
 import { toBase64 } from '../../../main/office-graphics/base64'
@@ -31,6 +32,7 @@ import {
   readFormulaCells,
   readRange,
   readSharedTexts,
+  readWholeSheet,
   readWorksheet,
   type CellContext,
   type SheetFeatures,
@@ -140,14 +142,12 @@ export class OpenWorkbook {
   }
 
   async readRange({ sheetId, range }: SidecarRequests['read_range']): Promise<WorkbookRangeResult> {
-    const place = this.#place(sheetId)
-    const sheet = await this.worksheet(place)
-    let features = this.#features.get(sheetId)
-    if (!features) {
-      features = readFeatures(sheet.frame, await this.pack.relationships(place.path), this.stylesheet.palette)
-      this.#features.set(sheetId, features)
-    }
-    return readRange(sheet, features, range, await this.cellContext())
+    const sheet = await this.worksheet(this.#place(sheetId))
+    return readRange(sheet, await this.#featuresOf(sheetId), range, await this.cellContext())
+  }
+
+  async readSheet({ sheetId }: SidecarRequests['read_sheet']): Promise<WorkbookSheetResult> {
+    return readWholeSheet(await this.worksheet(this.#place(sheetId)), await this.#featuresOf(sheetId), this.stylesheet.styles.length)
   }
 
   async readFormulaCells({ sheetId }: SidecarRequests['read_formula_cells']): Promise<WorkbookFormulaCellsResult> {
@@ -182,6 +182,16 @@ export class OpenWorkbook {
     const path = this.#relationships.find(({ kind }) => kind === 'sharedStrings')?.target
     const texts = readSharedTexts((path === undefined ? undefined : await this.pack.text(path)) ?? '', palette)
     return (this.#context = { texts, palette, styleCount: styles.length, date1904: this.date1904, dynamicMetadata: this.#dynamicMetadata })
+  }
+
+  async #featuresOf(sheetId: string): Promise<SheetFeatures> {
+    const known = this.#features.get(sheetId)
+    if (known) return known
+    const place = this.#place(sheetId)
+    const { frame } = await this.worksheet(place)
+    const features = readFeatures(frame, await this.pack.relationships(place.path), this.stylesheet.palette)
+    this.#features.set(sheetId, features)
+    return features
   }
 
   async #load(path: string): Promise<Worksheet> {

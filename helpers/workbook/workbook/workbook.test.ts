@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WorkbookRangeResult } from '../../../main/xlsx/contract'
-import { sidecarOpenResultSchema, workbookRangeResultSchema } from '../../../main/xlsx/contract'
+import { sidecarOpenResultSchema, workbookRangeResultSchema, workbookSheetResultSchema } from '../../../main/xlsx/contract'
 import { relationshipsXml, withXlsxFile, type XlsxTexts } from '../../../test/fakes/xlsx'
 import { OpenWorkbook } from '.'
 
@@ -219,4 +219,20 @@ test('pictures in cells are found by way of metadata, values and relationships',
   const [image] = sheets[0]!.cellImages
   expect(image).toMatchObject({ row: 1, column: 1 })
   expect(await opened.readMedia({ sessionId: ID, visualId: image!.id })).toEqual({ mediaType: 'image/png', base64: btoa('PNG') })
+})
+
+test('a sheet tells of all its rows and rules at once', async () => {
+  const high = 'ht="30" customHeight="1"'
+  const opened = await openTexts({
+    sheets: {
+      A: `<row r="1"/><row r="3" ${high}/><row r="4" spans="1:2" ${high}/><row r="6" ${high}/><row r="7" hidden="1"/>`,
+    },
+  })
+  const sheet = workbookSheetResultSchema.parse(await opened.readSheet({ sessionId: ID, sheetId: '1' }))
+  expect(sheet.rows).toEqual([
+    { startRow: 2, endRow: 3, height: 30, customHeight: true, hidden: false },
+    { startRow: 5, endRow: 5, height: 30, customHeight: true, hidden: false },
+    { startRow: 6, endRow: 6, hidden: true },
+  ])
+  expect(sheet.merges).toEqual([])
 })

@@ -1,7 +1,7 @@
 // Reading cells range by range, reading formula cells, and recalculating over edits that no save has written.
 
 import { z } from 'zod'
-import { MAX_RANGE_CELLS } from './limits'
+import { LAST_ROW, MAX_RANGE_CELLS } from './limits'
 import { cellAreaSchema, cellScalarSchema, columnIndex, index, nonEmptyText, richRunSchema, rowIndex } from './values'
 
 const rangeSchema = z.strictObject({ startRow: index, endRow: index, startColumn: index, endColumn: index })
@@ -62,6 +62,8 @@ const conditionalRuleSchema = z.strictObject({
   negativeSameAsPositive: z.boolean().optional(),
   /** Absent means a gradient. */
   gradient: z.boolean().optional(),
+  /** Later rules do not count for a cell that this one finds. */
+  stopIfTrue: z.boolean().optional(),
 })
 export type ConditionalRule = z.infer<typeof conditionalRuleSchema>
 
@@ -124,6 +126,32 @@ export const workbookRangeResultSchema = z.strictObject({
   indexingComplete: z.boolean(),
 })
 export type WorkbookRangeResult = z.infer<typeof workbookRangeResultSchema>
+
+/** A request for what belongs to a sheet as a whole. */
+export const workbookSheetRequestSchema = z.strictObject({ sessionId: z.uuid(), sheetId: nonEmptyText })
+export type WorkbookSheetRequest = z.infer<typeof workbookSheetRequestSchema>
+
+const rowSpanSchema = rowRecordSchema.omit({ row: true }).extend({ startRow: rowIndex, endRow: rowIndex })
+export type WorkbookRowSpan = z.infer<typeof rowSpanSchema>
+
+const { autoFilter, sheetProtection, rowBreaks, colBreaks, pageSetup, protectedRanges } = workbookRangeResultSchema.shape
+
+/** Everything but the cells. */
+export const workbookSheetResultSchema = z.strictObject({
+  /** Rows that are not like all others, equal neighbours in one record. */
+  rows: z.array(rowSpanSchema).max(LAST_ROW + 1),
+  merges: list(cellAreaSchema),
+  hyperlinks: list(z.strictObject({ range: cellAreaSchema, target: z.string() })),
+  conditionalRules: list(conditionalRuleSchema),
+  dataValidations: list(dataValidationSchema),
+  autoFilter,
+  sheetProtection,
+  rowBreaks,
+  colBreaks,
+  pageSetup,
+  protectedRanges,
+})
+export type WorkbookSheetResult = z.infer<typeof workbookSheetResultSchema>
 
 export const workbookFormulaCellsRequestSchema = z.strictObject({ sessionId: z.uuid(), sheetId: nonEmptyText })
 export type WorkbookFormulaCellsRequest = z.infer<typeof workbookFormulaCellsRequestSchema>

@@ -7,9 +7,11 @@ import {
   recalculatedCellFields,
   workbookFormulaCellsResultSchema,
   workbookRangeResultSchema,
+  workbookSheetResultSchema,
   type CellRange,
   type WorkbookFormulaCellsRequest,
   type WorkbookRangeRequest,
+  type WorkbookSheetRequest,
 } from './ranges'
 import { workbookFileSchema, workbookWarningSchema } from './workbook-file'
 
@@ -21,6 +23,7 @@ export interface SidecarRequests {
   /** Opens a session that lasts until "close". `shortDateFormat` stands for the built-in date formats 14 and 22. */
   open: { path: string; locale: string; shortDateFormat?: string }
   read_range: WorkbookRangeRequest
+  read_sheet: WorkbookSheetRequest
   read_formula_cells: WorkbookFormulaCellsRequest
   read_media: WorkbookMediaRequest
   close: { sessionId: string }
@@ -76,6 +79,7 @@ export type SidecarOpenResult = z.infer<typeof sidecarOpenResultSchema>
 export const SIDECAR_RESULTS = {
   open: sidecarOpenResultSchema,
   read_range: workbookRangeResultSchema,
+  read_sheet: workbookSheetResultSchema,
   read_formula_cells: workbookFormulaCellsResultSchema,
   read_media: workbookMediaResultSchema,
   convert_workbook: convertResultSchema,

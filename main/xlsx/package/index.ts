@@ -16,18 +16,35 @@ export { editWorkbookChild, editWorksheetChild } from './markup/part-children'
 export { STYLESHEET_ORDER, WORKBOOK_ORDER, WORKSHEET_ORDER } from './markup/schema-orders'
 
 export { columnToLetters, lettersToColumn, parseA1, parseA1Area, toA1Address, toRef, toSqref } from './references/a1'
-export { parseFormula, translateFormula, translateSharedFormula, writeFormula, type ParsedFormula } from './references/formula-references'
+export {
+  parseFormula,
+  shiftFormulaText,
+  translateFormula,
+  translateSharedFormula,
+  writeFormula,
+  type ParsedFormula,
+  type ShiftContext,
+} from './references/formula-references'
+export { shiftRuleFormula } from './references/rule-formulas'
 export { bracketEnd, formulaWords, type FormulaWord } from './references/formula-text'
 export { withFutureFunctionMarkers, withoutFutureFunctionMarkers } from './references/future-functions'
-export { formatSheetQualifier, unquoteSheetName } from './references/sheet-names'
-export { StructuralShiftError, movePosition, toSheetShifts, type Shift } from './references/shifts'
+export { SheetMap, formatSheetQualifier, renameSheetInFormula, unquoteSheetName } from './references/sheet-names'
+export {
+  StructuralShiftError,
+  movePosition,
+  moveRange,
+  toSheetShifts,
+  type Shift,
+  type SheetShifts,
+  type ShiftingOp,
+} from './references/shifts'
 export { cellTextInAttribute, decodeCellText, escapeCellText } from './cells/cell-text'
 export { writeCellTexts } from './cells/change-cells'
 export { readCellValues, readStoredCells, type StoredCell } from './cells/cell-values'
 export { SharedItems } from './cells/shared-items'
 export { withExplicitPositions } from './cells/positions'
 export { SharedFormulas } from './cells/shared-formulas'
-export { countBelow } from './spans'
+export { countBelow, updateSpans, valueAt, type ValueSpan } from './spans'
 export { toArgb } from './styles/cell-format'
 export { DEFAULT_SHORT_DATE, shortDateNumFmtId, shortDatePatternForSystemLocale } from './styles/short-date'
 export { stylesheetPath } from './styles/default-stylesheet'

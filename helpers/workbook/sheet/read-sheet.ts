@@ -1,0 +1,37 @@
+// What belongs to a worksheet as a whole: its rows that are not like all others, and everything beside its cells.
+
+import { MAX_RANGE_CELLS, type WorkbookRowSpan, type WorkbookSheetResult } from '../../../main/xlsx/contract'
+import type { SheetFeatures } from './features'
+import { readRowLook } from './read-range'
+import type { Worksheet } from './worksheet'
+
+type RowLook = ReturnType<typeof readRowLook>
+
+export function readWholeSheet(sheet: Worksheet, features: SheetFeatures, styleCount: number): WorkbookSheetResult {
+  const { wholeSheet, merges, links, rules, validations } = features
+  return {
+    rows: readRowSpans(sheet, styleCount),
+    merges: merges.slice(0, MAX_RANGE_CELLS),
+    hyperlinks: links.slice(0, MAX_RANGE_CELLS).map(({ area, target }) => ({ range: area, target })),
+    conditionalRules: rules.slice(0, MAX_RANGE_CELLS),
+    dataValidations: validations.slice(0, MAX_RANGE_CELLS),
+    ...wholeSheet,
+  }
+}
+
+function readRowSpans({ xml, rows }: Worksheet, styleCount: number): WorkbookRowSpan[] {
+  const spans: WorkbookRowSpan[] = []
+  // Most rows of a sheet say the same but for their number and the columns they reach.
+  const looks = new Map<string, RowLook>()
+  let last: RowLook
+  for (const { row, element } of rows) {
+    const tag = xml.slice(element.from, element.contentFrom).replace(/ (?:r|spans)="[^"]*"/g, '')
+    if (!looks.has(tag)) looks.set(tag, readRowLook(tag, styleCount))
+    const look = looks.get(tag)
+    const before = spans.at(-1)
+    if (look && look === last && before?.endRow === row - 1) before.endRow = row
+    else if (look) spans.push({ startRow: row, endRow: row, ...look })
+    last = look
+  }
+  return spans
+}

@@ -1,0 +1,44 @@
+import type { CellStyle, ConditionalRule } from '../../../../main/xlsx/contract'
+import type { Feature } from '../../model/features'
+import { toPageRule } from './saved-rule'
+
+/** As the file tells it, with what it gives to its cells. */
+export interface FormatRule extends ConditionalRule {
+  stopIfTrue?: boolean
+  look?: HighlightLook
+}
+
+export interface HighlightLook {
+  bold?: boolean
+  italic?: boolean
+  underline?: boolean
+  strikethrough?: boolean
+  /** "#" and six digits. */
+  fontColor?: string
+  fillColor?: string
+}
+
+export const CONDITIONAL_FORMATS: Feature<readonly FormatRule[]> = {
+  inFile: ({ conditionalRules, highlightStyles }) =>
+    conditionalRules.map(rule => {
+      const style = rule.dxfIndex === undefined ? undefined : highlightStyles[rule.dxfIndex]
+      return style ? { ...rule, look: lookOf(style) } : rule
+    }),
+  follow: (rules, follower) =>
+    rules.flatMap(rule => {
+      const ranges = follower.areas(rule.ranges)
+      const formulas = rule.formulas.map(formula => follower.ruleFormula(formula, rule.ranges))
+      return ranges.length > 0 ? { ...rule, ranges, formulas } : []
+    }),
+  save(rules, _, sheetId, { cfStates }) {
+    const inOrder = rules.toSorted((a, b) => a.priority - b.priority)
+    cfStates.push({
+      sheetId,
+      rules: inOrder.map(rule => ({ ranges: rule.ranges, stopIfTrue: rule.stopIfTrue ?? false, rule: toPageRule(rule) })),
+    })
+  },
+}
+
+function lookOf({ bold, italic, underline, strikethrough, fontColor, fillColor }: CellStyle): HighlightLook {
+  return { bold, italic, underline, strikethrough, fontColor, fillColor }
+}

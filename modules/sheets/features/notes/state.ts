@@ -1,0 +1,14 @@
+import type { WorkbookNoteState } from '../../../../main/xlsx/contract'
+import type { Feature } from '../../model/features'
+
+export type Note = WorkbookNoteState['notes'][number]
+
+export const NOTES: Feature<readonly Note[]> = {
+  inFile: ({ record }) => record.comments,
+  follow: (notes, follower) =>
+    notes.flatMap(note => {
+      const place = follower.place(note)
+      return place ? { ...note, ...place } : []
+    }),
+  save: (notes, _, sheetId, { noteStates }) => void noteStates.push({ sheetId, notes: [...notes] }),
+}

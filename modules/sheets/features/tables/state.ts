@@ -1,0 +1,19 @@
+import type { WorkbookTableAdd, WorksheetTable } from '../../../../main/xlsx/contract'
+import type { Feature } from '../../model/features'
+
+export interface SheetTable extends WorksheetTable {
+  /** Of a table that no save has written yet. */
+  added?: Pick<WorkbookTableAdd, 'name' | 'columnNames' | 'style' | 'bandedRows'>
+}
+
+export const TABLES: Feature<readonly SheetTable[]> = {
+  inFile: ({ record }) => record.tables,
+  follow: (tables, follower) =>
+    tables.flatMap(table => {
+      const range = follower.area(table.range)
+      return range ? { ...table, range } : []
+    }),
+  save(tables, _, sheetId, { tableAdditions }) {
+    for (const { added, range } of tables) if (added) tableAdditions.push({ sheetId, area: range, ...added })
+  },
+}

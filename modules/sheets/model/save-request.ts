@@ -1,0 +1,182 @@
+// Everything that the user has changed, as the host writes it into the file.
+
+import type { WorkbookCellEdit, WorkbookSaveRequest, WorkbookSheetOp, WorkbookStructuralOp } from '../../../main/xlsx/contract'
+import type { ShiftingOp } from '../../../main/xlsx/package'
+import { placedLooks, type Lines } from './edits/lines'
+import { FEATURE_NAMES, featureOf, type FileSheet } from './features'
+import { followerOf, formulaNow } from './steps'
+import type { LineLook, Sheet, Workbook } from './workbook'
+
+export interface FileWorkbook {
+  sessionId: string
+  /** In the order of the file's tabs. */
+  sheets: readonly { id: string; name: string; hidden: boolean }[]
+  /** Undefined until the sheet has been read; then it has no changes but those of cells, rows and columns. */
+  sheet(id: string): FileSheet | undefined
+}
+
+/** The longest stretch of rows or columns, and the most new ones, that one operation may name. */
+const MAX_SPAN = 100_000
+const MAX_COUNT = 10_000
+
+export function saveRequest(workbook: Workbook, file: FileWorkbook): WorkbookSaveRequest {
+  const request = emptyRequest(file.sessionId)
+  request.sheetOps = sheetOps(workbook, file)
+  if (request.sheetOps.length > 0) request.sheetOrder = workbook.sheets.map(({ id }) => id)
+  for (const sheet of workbook.sheets) addSheetChanges(request, sheet, workbook, file)
+  if (workbook.names) request.definedNamesState = { names: [...workbook.names], preserveNames: [] }
+  if (workbook.theme) request.themeState = workbook.theme
+  if (workbook.lockStructure !== undefined) request.workbookProtectionState = { lockStructure: workbook.lockStructure }
+  return request
+}
+
+/**
+ * Names, tables and pivot tables cannot be saved together with changes of rows, columns or sheets. They follow in a save of their own,
+ * for which all places are already right.
+ */
+export function inTwoSaves(request: WorkbookSaveRequest): [first: WorkbookSaveRequest, second?: WorkbookSaveRequest] {
+  const { structuralOps, sheetOps, tableAdditions, pivotAdditions, pivotRefreshUpdates, definedNamesState } = request
+  const hasLater = tableAdditions.length + pivotAdditions.length + pivotRefreshUpdates.length > 0 || definedNamesState !== null
+  if (!hasLater || structuralOps.length + sheetOps.length === 0) return [request]
+  return [
+    { ...request, tableAdditions: [], pivotAdditions: [], pivotRefreshUpdates: [], definedNamesState: null },
+    { ...emptyRequest(request.sessionId), tableAdditions, pivotAdditions, pivotRefreshUpdates, definedNamesState },
+  ]
+}
+
+export function emptyRequest(sessionId: string): WorkbookSaveRequest {
+  return {
+    sessionId,
+    mode: 'save',
+    edits: [],
+    structuralOps: [],
+    chartEdits: [],
+    visualEdits: [],
+    visualAdditions: [],
+    tableAdditions: [],
+    pivotAdditions: [],
+    sheetOps: [],
+    sheetOrder: [],
+    filterStates: [],
+    hyperlinkEdits: [],
+    cfStates: [],
+    dvStates: [],
+    pageSetupStates: [],
+    noteStates: [],
+    formulaValues: [],
+    pivotCacheRefreshPaths: [],
+    pivotRefreshUpdates: [],
+    sheetProtections: [],
+    sparklineAdditions: [],
+    definedNamesState: null,
+    themeState: null,
+    workbookProtectionState: null,
+    protectedRangeStates: [],
+  }
+}
+
+function sheetOps({ sheets }: Workbook, file: FileWorkbook): WorkbookSheetOp[] {
+  const inFile = new Map(file.sheets.map(sheet => [sheet.id, sheet]))
+  const ops: WorkbookSheetOp[] = sheets.flatMap(({ id, name, isHidden, source }): WorkbookSheetOp[] => {
+    const old = inFile.get(id)
+    const added: WorkbookSheetOp[] = old
+      ? []
+      : [
+          source === undefined
+            ? { kind: 'add-sheet', sheetId: id, name }
+            : { kind: 'duplicate-sheet', sheetId: id, name, sourceSheetId: source },
+        ]
+    const renamed: WorkbookSheetOp[] = old && old.name !== name ? [{ kind: 'rename-sheet', sheetId: id, newName: name }] : []
+    const hidden: WorkbookSheetOp[] =
+      isHidden === (old?.hidden ?? false) ? [] : [{ kind: 'set-sheet-hidden', sheetId: id, hidden: isHidden }]
+    return [...added, ...renamed, ...hidden]
+  })
+  const now = new Set(sheets.map(({ id }) => id))
+  const kept = file.sheets.filter(({ id }) => now.has(id))
+  for (const { id } of file.sheets) if (!now.has(id)) ops.push({ kind: 'remove-sheet', sheetId: id })
+  const order = sheets.filter(({ id }) => inFile.has(id))
+  if (order.some(({ id }, at) => id !== kept[at]!.id)) ops.push({ kind: 'reorder-sheets' })
+  return ops
+}
+
+function addSheetChanges(request: WorkbookSaveRequest, sheet: Sheet, workbook: Workbook, file: FileWorkbook): void {
+  const { id } = sheet
+  for (const step of workbook.steps) if (step.kind === 'shift' && step.sheetId === id) request.structuralOps.push(...inPieces(step.op, id))
+  for (const lines of ['rows', 'columns'] as const) request.structuralOps.push(...lookOps(sheet, lines))
+  addCells(request, sheet, workbook)
+  const inFile = sheet.source === undefined ? undefined : file.sheet(sheet.source)
+  const follower = followerOf(workbook.steps, id)
+  for (const name of FEATURE_NAMES) {
+    const value = sheet.features[name]
+    if (value === undefined || !inFile) continue
+    const feature = featureOf(name)
+    feature.save(value, feature.follow(feature.inFile(inFile), follower), id, request)
+  }
+  addFilter(request, sheet, inFile)
+}
+
+function addCells(request: WorkbookSaveRequest, { id, rows, columns, cells }: Sheet, { steps }: Workbook): void {
+  for (const { row: rowId, column: columnId, value: change } of cells) {
+    const [row, column] = [rows.placeOf(rowId), columns.placeOf(columnId)]
+    if (row === undefined || column === undefined) continue
+    const { content, style, isStyleReset, link } = change
+    if (link !== undefined) request.hyperlinkEdits.push({ sheetId: id, row, column, target: link })
+    if (!content && !style && !isStyleReset) continue
+    const edit: WorkbookCellEdit = { sheetId: id, row, column, writeValue: content !== undefined, value: content?.value ?? null }
+    if (content?.formula) edit.formula = formulaNow(content.formula, steps, id)
+    if (content?.rich) edit.rich = [...content.rich]
+    if (style) edit.style = style
+    if (isStyleReset) edit.styleReset = true
+    request.edits.push(edit)
+  }
+}
+
+function inPieces(op: ShiftingOp, sheetId: string): WorkbookStructuralOp[] {
+  const pieces: WorkbookStructuralOp[] = []
+  // Each piece begins at the same place: those before it have pushed the rest away, or pulled it there.
+  for (let left = op.count; left > 0; left -= MAX_COUNT) pieces.push({ ...op, sheetId, count: Math.min(left, MAX_COUNT) })
+  return pieces
+}
+
+function lookOps(sheet: Sheet, lines: Lines): WorkbookStructuralOp[] {
+  const looks = placedLooks(sheet[lines], lines === 'rows' ? sheet.rowLooks : sheet.columnLooks)
+  return looks.flatMap(({ start: first, end: last, value }) => {
+    const ops: WorkbookStructuralOp[] = []
+    for (let start = first; start <= last; start += MAX_SPAN) {
+      const span = { sheetId: sheet.id, start, end: Math.min(last, start + MAX_SPAN - 1) }
+      ops.push(...opsOfLook(lines === 'rows', span, value))
+    }
+    return ops
+  })
+}
+
+function opsOfLook(
+  isRow: boolean,
+  span: { sheetId: string; start: number; end: number },
+  { size, isHidden, level, isCollapsed, style }: LineLook,
+): WorkbookStructuralOp[] {
+  const ops: WorkbookStructuralOp[] = []
+  if (size !== undefined) ops.push({ kind: isRow ? 'set-row-size' : 'set-col-size', ...span, size })
+  if (isHidden !== undefined) ops.push({ kind: isRow ? 'set-rows-hidden' : 'set-cols-hidden', ...span, hidden: isHidden })
+  if (style && !isRow) ops.push({ kind: 'set-col-style', ...span, style })
+  if (level !== undefined) {
+    const collapsed = isCollapsed === undefined ? {} : { collapsed: isCollapsed }
+    ops.push({ kind: isRow ? 'set-rows-outline' : 'set-cols-outline', ...span, level, ...collapsed })
+  }
+  return ops
+}
+
+function addFilter(request: WorkbookSaveRequest, { id, rows, features }: Sheet, inFile: FileSheet | undefined): void {
+  const { filter } = features
+  if (filter === undefined) return
+  const visibilityRange = filter?.range ?? inFile?.autoFilter
+  // A filter of the file that only moved moves with its sheet.
+  if (!visibilityRange || (filter && !filter.conditions)) return
+  const hiddenRows = filter ? [...filter.conditions!.hiddenRows].flatMap(row => rows.placeOf(row) ?? []) : []
+  request.filterStates.push({
+    sheetId: id,
+    filter: filter && { range: filter.range, columns: [...filter.conditions!.columns] },
+    hiddenRows: hiddenRows.toSorted((a, b) => a - b),
+    visibilityRange,
+  })
+}

@@ -1,0 +1,87 @@
+// How cells, areas and formulas follow what was inserted, removed, moved and renamed: by the same rules as when the file is saved.
+
+import type { CellArea } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
+import {
+  SheetMap,
+  StructuralShiftError,
+  movePosition,
+  moveRange,
+  renameSheetInFormula,
+  shiftFormulaText,
+  shiftRuleFormula,
+  toSheetShifts,
+  toSqref,
+  type ShiftingOp,
+} from '../../../main/xlsx/package'
+import type { FormulaText } from './workbook'
+
+export type Step =
+  /** Sheets go by the names that they had then. */
+  { kind: 'shift'; sheetId: string; sheetName: string; op: ShiftingOp } | { kind: 'rename'; from: string; to: string }
+
+export interface Place {
+  row: number
+  column: number
+}
+
+/** What belongs to one sheet, after some steps. */
+export interface Follower {
+  /** Undefined when its cell is gone. */
+  place(place: Place): Place | undefined
+  /** Undefined when nothing is left of it. */
+  area(area: CellArea): CellArea | undefined
+  areas(areas: readonly CellArea[]): CellArea[]
+  formula(text: string): string
+  /** Of a rule: told for the first of the cells that it holds for. */
+  ruleFormula(text: string, areas: readonly CellArea[]): string
+}
+
+export function followerOf(steps: readonly Step[], sheetId: string): Follower {
+  const own = toSheetShifts(steps.flatMap(step => (step.kind === 'shift' && step.sheetId === sheetId ? step.op : [])))
+  const area = (old: CellArea): CellArea | undefined => {
+    const rows = moveRange(old.startRow, old.endRow, own.row, LAST_ROW)
+    const columns = moveRange(old.startColumn, old.endColumn, own.column, LAST_COLUMN)
+    return rows && columns ? { startRow: rows.start, startColumn: columns.start, endRow: rows.end, endColumn: columns.end } : undefined
+  }
+  const areas = (old: readonly CellArea[]): CellArea[] => old.flatMap(one => area(one) ?? [])
+  return {
+    place({ row, column }) {
+      const [newRow, newColumn] = [movePosition(row, own.row), movePosition(column, own.column)]
+      return newRow === null || newColumn === null ? undefined : { row: newRow, column: newColumn }
+    },
+    area,
+    areas,
+    formula: text => steps.reduce((old, step) => followStep(old, step, sheetId), text),
+    ruleFormula(text, ranges) {
+      let formula = text
+      let cells = ranges
+      for (const step of steps) {
+        formula = followStep(formula, step, sheetId, toSqref(cells))
+        if (step.kind === 'shift') cells = followerOf([step], sheetId).areas(cells)
+      }
+      return formula
+    },
+  }
+}
+
+/** The formula of a cell as it is by now. */
+export function formulaNow({ text, steps: from }: FormulaText, steps: readonly Step[], sheetId: string): string {
+  return from === steps.length ? text : steps.slice(from).reduce((old, step) => followStep(old, step, sheetId), text)
+}
+
+/** `ruleCells`: the ranges for whose first cell the formula is told. */
+function followStep(formula: string, step: Step, home: string, ruleCells?: string): string {
+  if (step.kind === 'rename') return renameSheetInFormula(formula, new SheetMap([[step.from, step.to]]))
+  const context = {
+    sheets: new SheetMap([[step.sheetName, toSheetShifts([step.op])]]),
+    ...(step.sheetId === home && { home: step.sheetName }),
+  }
+  try {
+    return ruleCells ? shiftRuleFormula(formula, ruleCells, context) : shiftFormulaText(formula, context)
+  } catch (error) {
+    // It names what was removed. No save takes that, so the removal is taken back as soon as the host has said so.
+    if (error instanceof StructuralShiftError) return formula
+    throw error
+  }
+}

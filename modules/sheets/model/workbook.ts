@@ -1,0 +1,84 @@
+// The open workbook as the user has made it: what he changed, over what the file has. Nothing here is ever changed in place, so undoing
+// is going back to an older record.
+
+import type { CellScalar, RichRun, WorkbookDefinedNamesState, WorkbookStyleEdit, WorkbookThemeState } from '../../../main/xlsx/contract'
+import type { ValueSpan } from '../../../main/xlsx/package'
+import type { Axis } from './axis'
+import type { CellMap } from './cell-map'
+import type { FeatureValues } from './features'
+import type { Step } from './steps'
+
+export interface Workbook {
+  /** In the order of their tabs. */
+  sheets: readonly Sheet[]
+  /** All that was inserted, removed, moved or renamed since the file was opened. */
+  steps: readonly Step[]
+  /** The complete new list; missing while it is as in the file. */
+  names?: WorkbookDefinedNamesState['names']
+  theme?: WorkbookThemeState
+  lockStructure?: boolean
+}
+
+export interface Sheet {
+  /** The file's, or one of the page's own for a new sheet. */
+  id: string
+  name: string
+  isHidden: boolean
+  /** The sheet of the file that shows where nothing was changed: its own, or that of which it is a copy. A new one has none. */
+  source?: string
+  rows: Axis
+  columns: Axis
+  /** By the ids of rows and columns, as everything that stays with them. */
+  cells: CellMap<CellChange>
+  rowLooks: readonly ValueSpan<LineLook>[]
+  columnLooks: readonly ValueSpan<LineLook>[]
+  /** Whole new values, in present places. Those that are missing are as in the file. */
+  features: Partial<FeatureValues>
+}
+
+/** What was changed of a cell. */
+export interface CellChange {
+  /** Missing: the file's content stays. */
+  content?: CellContent
+  /** All changes of its format in one. */
+  style?: WorkbookStyleEdit
+  /** `style` counts from the default format. */
+  isStyleReset?: true
+  /** A new link; null takes the old one away. */
+  link?: string | null
+}
+
+export interface CellContent {
+  /** Of a formula: the result, as far as it is known. */
+  value: CellScalar
+  formula?: FormulaText
+  rich?: readonly RichRun[]
+}
+
+/** Without "=". It holds as written after so many steps; `formulaNow` tells what it is by now. */
+export interface FormulaText {
+  text: string
+  steps: number
+}
+
+/** What was changed of a row or column. */
+export interface LineLook {
+  /** In points for rows, in characters for columns. Null: the sheet's default. */
+  size?: number | null
+  isHidden?: boolean
+  /** Of its group; 0 for none. */
+  level?: number
+  isCollapsed?: boolean
+  /** Of columns: the format that new cells take. */
+  style?: WorkbookStyleEdit
+}
+
+export function sheetOf(workbook: Workbook, id: string): Sheet {
+  const sheet = workbook.sheets.find(one => one.id === id)
+  if (!sheet) throw new Error(`There is no sheet "${id}".`)
+  return sheet
+}
+
+export function withSheet(workbook: Workbook, id: string, change: Partial<Sheet>): Workbook {
+  return { ...workbook, sheets: workbook.sheets.map(sheet => (sheet.id === id ? { ...sheet, ...change } : sheet)) }
+}
