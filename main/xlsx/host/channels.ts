@@ -21,6 +21,8 @@ import type {
   WorkbookSaveEditsChunk,
   WorkbookSaveRequest,
   WorkbookSaveResult,
+  WorkbookSheetRequest,
+  WorkbookSheetResult,
 } from '../contract'
 
 /** A picture to insert. */
@@ -68,6 +70,8 @@ export const SHEETS = channelTable('sheets', {
     closeWorkbook: form<(sessionId: string) => void>(),
 
     readRange: form<(request: WorkbookRangeRequest) => WorkbookRangeResult>(),
+    /** What belongs to a sheet beside its cells. */
+    readSheet: form<(request: WorkbookSheetRequest) => WorkbookSheetResult>(),
     readFormulaCells: form<(request: WorkbookFormulaCellsRequest) => WorkbookFormulaCellsResult>(),
     /** Calculates over the session's cells and the given edits, which no save has to have written. */
     recalculate: form<(request: WorkbookRecalcRequest) => WorkbookRecalcResult>(),

@@ -14,6 +14,7 @@ import {
   workbookSaveEditsBeginSchema,
   workbookSaveEditsChunkSchema,
   workbookSaveRequestSchema,
+  workbookSheetRequestSchema,
 } from '../contract'
 import { SHEETS } from './channels'
 import { sessionOf, type SheetsContext } from './context'
@@ -33,6 +34,10 @@ export function answerSheetsRequests(context: SheetsContext): void {
     readRange: checked([checkOf(workbookRangeRequestSchema)], (view, request) => {
       sessionOf(view, request.sessionId)
       return helper.request('read_range', request)
+    }),
+    readSheet: checked([checkOf(workbookSheetRequestSchema)], (view, request) => {
+      sessionOf(view, request.sessionId)
+      return helper.request('read_sheet', request)
     }),
     readFormulaCells: checked([checkOf(workbookFormulaCellsRequestSchema)], (view, request) => {
       sessionOf(view, request.sessionId)

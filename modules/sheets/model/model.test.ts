@@ -7,7 +7,7 @@ import { blankSheet, duplicateSheet, moveSheet, removeSheet, renameSheet } from 
 import type { FileSheet } from './features'
 import { inTwoSaves, saveRequest, type FileWorkbook } from './save-request'
 import { formulaNow } from './steps'
-import { sheetOf, type Workbook } from './workbook'
+import type { Workbook } from './workbook'
 
 const SESSION = '0a1b2c3d-0000-4000-8000-000000000000'
 const OPENED: Workbook = { sheets: [blankSheet('1', 'Data', '1'), blankSheet('2', 'Sums', '2')], steps: [] }
