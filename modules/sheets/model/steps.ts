@@ -28,13 +28,13 @@ export interface Place {
 /** What belongs to one sheet, after some steps. */
 export interface Follower {
   /** Undefined when its cell is gone. */
-  place(place: Place): Place | undefined
+  place: (place: Place) => Place | undefined
   /** Undefined when nothing is left of it. */
-  area(area: CellArea): CellArea | undefined
-  areas(areas: readonly CellArea[]): CellArea[]
-  formula(text: string): string
+  area: (area: CellArea) => CellArea | undefined
+  areas: (areas: readonly CellArea[]) => CellArea[]
+  formula: (text: string) => string
   /** Of a rule: told for the first of the cells that it holds for. */
-  ruleFormula(text: string, areas: readonly CellArea[]): string
+  ruleFormula: (text: string, areas: readonly CellArea[]) => string
 }
 
 export function followerOf(steps: readonly Step[], sheetId: string): Follower {

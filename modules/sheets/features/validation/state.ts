@@ -16,16 +16,10 @@ export const VALIDATION: Feature<readonly DataValidationRecord[]> = {
 const ERROR_STYLES = ['information', 'stop', 'warning']
 
 /** In a file a literal list stands in quotes, and everything else is a formula. */
-function toPageRule({
-  ruleType,
-  formulas,
-  suppressDropdown,
-  errorStyle = 'stop',
-  ranges: _,
-  ...rule
-}: DataValidationRecord): Record<string, unknown> {
-  const [formula1, formula2] = formulas.map(formula =>
+function toPageRule(record: DataValidationRecord): Record<string, unknown> {
+  const [formula1, formula2] = record.formulas.map(formula =>
     formula.startsWith('"') ? formula.slice(1, -1).replaceAll('""', '"') : `=${formula}`,
   )
-  return { ...rule, type: ruleType, formula1, formula2, showDropDown: !suppressDropdown, errorStyle: ERROR_STYLES.indexOf(errorStyle) }
+  const { ruleType, suppressDropdown, errorStyle = 'stop' } = record
+  return { ...record, type: ruleType, formula1, formula2, showDropDown: !suppressDropdown, errorStyle: ERROR_STYLES.indexOf(errorStyle) }
 }
