@@ -3,7 +3,8 @@
 import type { WorkbookCellEdit, WorkbookSaveRequest, WorkbookSheetOp, WorkbookStructuralOp } from '../../../main/xlsx/contract'
 import type { ShiftingOp } from '../../../main/xlsx/package'
 import { placedLooks, type Lines } from './edits/lines'
-import { FEATURE_NAMES, featureOf, type FileSheet } from './features'
+import type { FileSheet } from './feature'
+import { FEATURE_NAMES, featureOf } from './features'
 import { followerOf, formulaNow } from './steps'
 import type { LineLook, Sheet, Workbook } from './workbook'
 

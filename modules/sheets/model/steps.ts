@@ -14,11 +14,16 @@ import {
   toSqref,
   type ShiftingOp,
 } from '../../../main/xlsx/package'
-import type { FormulaText } from './workbook'
 
 export type Step =
   /** Sheets go by the names that they had then. */
   { kind: 'shift'; sheetId: string; sheetName: string; op: ShiftingOp } | { kind: 'rename'; from: string; to: string }
+
+/** Without "=". It holds as written after so many steps; `formulaNow` tells what it is by now. */
+export interface FormulaText {
+  text: string
+  steps: number
+}
 
 export interface Place {
   row: number

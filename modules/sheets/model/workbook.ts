@@ -6,7 +6,7 @@ import type { ValueSpan } from '../../../main/xlsx/package'
 import type { Axis } from './axis'
 import type { CellMap } from './cell-map'
 import type { FeatureValues } from './features'
-import type { Step } from './steps'
+import type { FormulaText, Step } from './steps'
 
 export interface Workbook {
   /** In the order of their tabs. */
@@ -53,12 +53,6 @@ export interface CellContent {
   value: CellScalar
   formula?: FormulaText
   rich?: readonly RichRun[]
-}
-
-/** Without "=". It holds as written after so many steps; `formulaNow` tells what it is by now. */
-export interface FormulaText {
-  text: string
-  steps: number
 }
 
 /** What was changed of a row or column. */

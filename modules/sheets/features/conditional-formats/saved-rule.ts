@@ -1,6 +1,6 @@
 // A rule in the form in which the page sends it to be saved.
 
-import type { FormatRule, HighlightLook } from './state'
+import type { FormatRule, HighlightLook } from './format-rule'
 
 type SavedRule = Record<string, unknown>
 

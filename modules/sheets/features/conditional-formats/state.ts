@@ -1,22 +1,7 @@
-import type { CellStyle, ConditionalRule } from '../../../../main/xlsx/contract'
-import type { Feature } from '../../model/features'
+import type { CellStyle } from '../../../../main/xlsx/contract'
+import type { Feature } from '../../model/feature'
+import type { FormatRule, HighlightLook } from './format-rule'
 import { toPageRule } from './saved-rule'
-
-/** As the file tells it, with what it gives to its cells. */
-export interface FormatRule extends ConditionalRule {
-  stopIfTrue?: boolean
-  look?: HighlightLook
-}
-
-export interface HighlightLook {
-  bold?: boolean
-  italic?: boolean
-  underline?: boolean
-  strikethrough?: boolean
-  /** "#" and six digits. */
-  fontColor?: string
-  fillColor?: string
-}
 
 export const CONDITIONAL_FORMATS: Feature<readonly FormatRule[]> = {
   inFile: ({ conditionalRules, highlightStyles }) =>

@@ -1,5 +1,5 @@
 import type { DrawingAnchor, VisualObject, WorkbookChartEdit, WorkbookVisualAdd } from '../../../../main/xlsx/contract'
-import type { Feature } from '../../model/features'
+import type { Feature } from '../../model/feature'
 import type { Follower } from '../../model/steps'
 
 /** A chart, a picture or a shape. */

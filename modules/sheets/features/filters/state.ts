@@ -1,5 +1,5 @@
 import type { CellArea, FilterColumnState } from '../../../../main/xlsx/contract'
-import type { Feature } from '../../model/features'
+import type { Feature } from '../../model/feature'
 
 export interface SheetFilter {
   /** The header row comes first. */

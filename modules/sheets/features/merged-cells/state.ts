@@ -1,5 +1,5 @@
 import type { CellArea } from '../../../../main/xlsx/contract'
-import type { Feature } from '../../model/features'
+import type { Feature } from '../../model/feature'
 
 export const MERGED_CELLS: Feature<readonly CellArea[]> = {
   inFile: ({ merges }) => merges,

@@ -1,5 +1,5 @@
 import type { WorkbookNoteState } from '../../../../main/xlsx/contract'
-import type { Feature } from '../../model/features'
+import type { Feature } from '../../model/feature'
 
 export type Note = WorkbookNoteState['notes'][number]
 

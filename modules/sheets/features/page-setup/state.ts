@@ -1,5 +1,5 @@
 import type { WorkbookPageSetupState } from '../../../../main/xlsx/contract'
-import type { Feature } from '../../model/features'
+import type { Feature } from '../../model/feature'
 
 /** What was changed of the printed pages. What the file says stands in the sheet's `pageSetup`, `rowBreaks` and `colBreaks`. */
 export type PageChanges = Omit<

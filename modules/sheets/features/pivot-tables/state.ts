@@ -1,5 +1,5 @@
 import type { WorkbookPivotAdd, WorkbookSaveRequest, WorksheetPivotTable } from '../../../../main/xlsx/contract'
-import type { Feature } from '../../model/features'
+import type { Feature } from '../../model/feature'
 
 export interface SheetPivot {
   /** The pivot table of the file; missing for a new one. */

@@ -1,5 +1,5 @@
 import type { WorkbookProtectedRangeState } from '../../../../main/xlsx/contract'
-import type { Feature } from '../../model/features'
+import type { Feature } from '../../model/feature'
 
 export type EditableRange = WorkbookProtectedRangeState['ranges'][number] & { hasPassword?: boolean }
 

@@ -1,4 +1,4 @@
-import type { Feature } from '../../model/features'
+import type { Feature } from '../../model/feature'
 
 /** How a sheet is shown on the screen. */
 export interface SheetView {

@@ -1,5 +1,5 @@
 import type { WorksheetSparklineGroup } from '../../../../main/xlsx/contract'
-import type { Feature } from '../../model/features'
+import type { Feature } from '../../model/feature'
 
 export interface SparklineGroup extends WorksheetSparklineGroup {
   /** No save has written it yet. */

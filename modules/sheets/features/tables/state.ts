@@ -1,5 +1,5 @@
 import type { WorkbookTableAdd, WorksheetTable } from '../../../../main/xlsx/contract'
-import type { Feature } from '../../model/features'
+import type { Feature } from '../../model/feature'
 
 export interface SheetTable extends WorksheetTable {
   /** Of a table that no save has written yet. */

@@ -1,5 +1,5 @@
 import type { DataValidationRecord } from '../../../../main/xlsx/contract'
-import type { Feature } from '../../model/features'
+import type { Feature } from '../../model/feature'
 
 export const VALIDATION: Feature<readonly DataValidationRecord[]> = {
   inFile: ({ dataValidations }) => dataValidations,

@@ -1,0 +1,21 @@
+// What a feature of a sheet is: something that belongs to it beside its cells, rows and columns.
+
+import type { CellStyle, VisualObject, WorkbookSaveRequest, WorkbookSheetResult, WorksheetMetadata } from '../../../main/xlsx/contract'
+import type { Follower } from './steps'
+
+/** A sheet as the file has it, without its cells. */
+export interface FileSheet extends WorkbookSheetResult {
+  record: WorksheetMetadata
+  visuals: readonly VisualObject[]
+  /** What conditional formats give to their cells, for the whole workbook. */
+  highlightStyles: readonly CellStyle[]
+}
+
+/** How one feature is read, follows its cells, and is saved. */
+export interface Feature<Value> {
+  inFile: (file: FileSheet) => Value
+  /** After rows or columns were inserted, removed or moved, or a sheet renamed. */
+  follow: (value: Value, follower: Follower) => Value
+  /** Adds what has changed to the request. `was` is what the file has, in present places. */
+  save: (value: Value, was: Value, sheetId: string, request: WorkbookSaveRequest) => void
+}
