@@ -29,6 +29,7 @@ interface Printer {
 }
 
 const A4 = { width: 8.27, height: 11.69 }
+const NOTHING = '<span></span>'
 const IDLE_MS = 60_000
 
 const FLAGS = ['--no-startup-window', '--host-resolver-rules=MAP * ~NOTFOUND', '--disable-gpu']
@@ -103,7 +104,8 @@ export function createPrinting({ dialogs, texts, openPath, idleMs = IDLE_MS }: P
   }
 }
 
-async function print(browser: Session, html: string, { paper, margin = 0 }: PdfOptions): Promise<Uint8Array> {
+async function print(browser: Session, html: string, options: PdfOptions): Promise<Uint8Array> {
+  const { paper, isLandscape, margin = 0, scale, header, footer } = options
   const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank' })
   try {
     const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
@@ -115,15 +117,20 @@ async function print(browser: Session, html: string, { paper, margin = 0 }: PdfO
     await page.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html })
     await loaded
     const { width, height } = paper ?? A4
+    const { top, bottom, left, right } = typeof margin === 'number' ? { top: margin, bottom: margin, left: margin, right: margin } : margin
     const { data } = await page.send('Page.printToPDF', {
       printBackground: true,
       preferCSSPageSize: !paper,
       paperWidth: width,
       paperHeight: height,
-      marginTop: margin,
-      marginBottom: margin,
-      marginLeft: margin,
-      marginRight: margin,
+      landscape: isLandscape,
+      scale,
+      marginTop: top,
+      marginBottom: bottom,
+      marginLeft: left,
+      marginRight: right,
+      // In the place of a missing one the browser would print the date and the address.
+      ...((header || footer) && { displayHeaderFooter: true, headerTemplate: header ?? NOTHING, footerTemplate: footer ?? NOTHING }),
     })
     return Buffer.from(data, 'base64')
   } finally {

@@ -334,8 +334,21 @@ export interface Clipboard {
 export interface PdfOptions {
   /** Inches. When not given: what the document's own style says, else A4 upright. */
   paper?: Size
-  /** Inches on every side; 0 when not given. */
-  margin?: number
+  isLandscape?: boolean
+  /** Inches, on every side or for each; 0 when not given. */
+  margin?: number | Margins
+  /** 1 when not given. */
+  scale?: number
+  /** HTML drawn in the margins, with the page's number in elements of the class "pageNumber" and the count in "totalPages". */
+  header?: string
+  footer?: string
+}
+
+export interface Margins {
+  top: number
+  bottom: number
+  left: number
+  right: number
 }
 
 export interface Printing {

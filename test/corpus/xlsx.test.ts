@@ -226,7 +226,7 @@ test.runIf(files.length > 0)('saved with one changed cell, a workbook keeps ever
     const [sourcePath, targetPath] = [corpusPath('xlsx', file), join(folder, file)]
     const { sheets } = await client.request('open', { path: sourcePath, locale: 'en' })
     const edit = { sheetName: sheets[0]!.name, row: 1, column: 0, writeValue: true, cell: { value: 'x\u000By' } }
-    const { touchedEntries } = await saveWorkbook({ sourcePath, targetPath, changes: { edits: [edit] } })
+    const { touchedEntries } = await saveWorkbook({ sourcePath, targetPath, changes: [{ edits: [edit] }] })
     expect(touchedEntries, file).toEqual(['xl/workbook.xml', 'xl/worksheets/sheet1.xml'])
     const untouched = (path: string): ZipEntry[] =>
       ZipArchive.open(readFileSync(path))

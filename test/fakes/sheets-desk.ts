@@ -3,9 +3,12 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getUiLang, setUiLang, type Lang } from '../../common'
+import type { Page } from '../../runtime/types'
 import type { OperationsOf } from '../../runtime/channel-table'
 import { createSheetsHost } from '../../main/xlsx/host'
-import { SHEETS } from '../../main/xlsx/host/channels'
+import { DOCUMENT } from '../../main/hosts/shared/channels'
+import { SHEETS, type RecoveryAnswer } from '../../main/xlsx/host/channels'
+import type { WorkbookFile, WorkbookSaveRequest } from '../../main/xlsx/contract'
 import { Shell, type EditorShell } from '../../main/shell'
 import { fakeEditor } from './editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from './runtime'
@@ -16,6 +19,10 @@ type Operations = OperationsOf<typeof SHEETS>
 export interface SheetsTab {
   readonly id: string
   readonly page: FakePage
+  /** What the page answers when it is asked whether unsaved work is wanted. */
+  restore: RecoveryAnswer
+  /** What it does when it is asked to save before it closes. */
+  saveToClose: () => Promise<boolean>
   ask<Name extends keyof typeof SHEETS.requests>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
 }
 
@@ -26,16 +33,44 @@ export interface SheetsDesk {
   /** Answers the path. */
   file(name: string, content: Uint8Array | string): string
   openTab(path?: string): Promise<SheetsTab>
+  /** Speaks for the page of a tab that the program itself has opened. */
+  tabOf(page: Page): SheetsTab
   /** As after a crash: nothing of the last run is left but the files. */
   restart(): Promise<void>
   dispose(): Promise<void>
 }
+
+/** A save request that changes nothing yet. */
+export function saveOf({ sessionId }: Pick<WorkbookFile, 'sessionId'>, changes: Partial<WorkbookSaveRequest>): WorkbookSaveRequest {
+  const lists = Object.fromEntries(LISTS.map(name => [name, []]))
+  const states = { definedNamesState: null, themeState: null, workbookProtectionState: null }
+  return { sessionId, mode: 'save', ...lists, ...states, ...changes } as WorkbookSaveRequest
+}
+
+const LISTS = [
+  'edits structuralOps chartEdits visualEdits visualAdditions tableAdditions pivotAdditions sheetOps sheetOrder filterStates',
+  'hyperlinkEdits cfStates dvStates pageSetupStates noteStates formulaValues pivotCacheRefreshPaths pivotRefreshUpdates',
+  'sheetProtections sparklineAdditions protectedRangeStates',
+].flatMap(names => names.split(' '))
 
 export async function openSheetsDesk(lang: Lang = 'en'): Promise<SheetsDesk> {
   const langBefore = getUiLang()
   setUiLang(lang)
   const runtime = fakeRuntime()
   let shell = await startShell(runtime)
+  const tabOf = (view: Page): SheetsTab => {
+    const page = view as FakePage
+    const tab: SheetsTab = {
+      id: shell.tabOfView(page)!.id,
+      page,
+      restore: 'later',
+      saveToClose: async () => false,
+      ask: (name, ...args) => runtime.ask(page, SHEETS.requests[name], ...args) as never,
+    }
+    page.answers.set(SHEETS.questions.restoreWork, () => tab.restore)
+    page.answers.set(DOCUMENT.questions.saveToClose, () => tab.saveToClose())
+    return tab
+  }
   const path = (name: string): string => join(runtime.program.folders.documents, name)
   return {
     runtime,
@@ -47,14 +82,8 @@ export async function openSheetsDesk(lang: Lang = 'en'): Promise<SheetsDesk> {
       writeFileSync(path(name), content)
       return path(name)
     },
-    async openTab(document) {
-      const page = (await shell.openTab('sheets', document === undefined ? {} : { path: document })) as FakePage
-      return {
-        id: shell.tabOfView(page)!.id,
-        page,
-        ask: (name, ...args) => runtime.ask(page, SHEETS.requests[name], ...args) as never,
-      }
-    },
+    openTab: async document => tabOf((await shell.openTab('sheets', document === undefined ? {} : { path: document }))!),
+    tabOf,
     async restart() {
       await shell.stopEditors()
       shell.window!.destroy()

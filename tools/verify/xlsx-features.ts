@@ -124,7 +124,7 @@ class Saver {
 
   async #write(bytes: Uint8Array, changes: WorkbookChanges): Promise<{ bytes: Uint8Array; touched: string[] }> {
     writeFileSync(this.#source, bytes)
-    const { touchedEntries } = await this.#saveWorkbook({ sourcePath: this.#source, targetPath: this.#target, changes })
+    const { touchedEntries } = await this.#saveWorkbook({ sourcePath: this.#source, targetPath: this.#target, changes: [changes] })
     return { bytes: new Uint8Array(readFileSync(this.#target)), touched: touchedEntries }
   }
 }

@@ -112,7 +112,7 @@ class SavedWorkbook {
   async #saved({ sheet, row, column }: CellPlace, value: string | number): Promise<OfficeCells> {
     const targetPath = join(this.#folder, 'target.xlsx')
     const edit = { sheetName: sheet, row, column, writeValue: true, cell: { value } }
-    await saveWorkbook({ sourcePath: this.#source, targetPath, changes: { edits: [edit] } })
+    await saveWorkbook({ sourcePath: this.#source, targetPath, changes: [{ edits: [edit] }] })
     return this.#office.cellsOf(readFileSync(targetPath), 'xlsx')
   }
 }

@@ -8,16 +8,18 @@ export interface CsvRow {
 }
 
 const DELIMITERS = [',', ';', '\t']
+/** In most of Europe and South America. */
+const DECIMAL_COMMA = /(?<=\d),(?=\d)/g
 const SAMPLE_LENGTH = 65_536
 const SAMPLE_LINES = 20
 const WHOLE_NUMBER_DIGITS = 15
 
-/** The one that comes most often in the first lines. */
+/** The one that comes most often in the first lines. Commas within numbers count only where there is no other. */
 export function sniffDelimiter(text: string): string {
   const counts = DELIMITERS.map(() => 0)
   for (const line of text.slice(0, SAMPLE_LENGTH).split(/\r?\n/, SAMPLE_LINES)) {
     let isQuoted = false
-    for (const letter of line) {
+    for (const letter of line.replace(DECIMAL_COMMA, '')) {
       if (letter === '"') isQuoted = !isQuoted
       else if (!isQuoted && DELIMITERS.includes(letter)) counts[DELIMITERS.indexOf(letter)]!++
     }

@@ -21,7 +21,7 @@ interface Row {
   lineEnd?: string
 }
 
-const DECIMAL_COMMA = /^-?(?:\d+|\d{1,3}(?:\.\d{3})+),\d+$/
+const NUMBER_WITH_COMMA = /^-?(?:\d+|\d{1,3}(?:\.\d{3})+),\d+$/
 /** So many rows show how a file writes its numbers. */
 const SAMPLE_ROWS = 1_000
 
@@ -73,7 +73,7 @@ function moved<Item>(items: readonly Item[], shifts: readonly Shift[]): Item[] {
 /** In the file's own way. */
 function fieldWriter(stored: readonly CsvRow[], delimiter: string): (value: string, isText?: boolean) => string {
   const sample = stored.slice(0, SAMPLE_ROWS).flatMap(({ fields }) => fields)
-  const hasDecimalCommas = delimiter !== ',' && sample.some(field => DECIMAL_COMMA.test(field))
+  const hasDecimalCommas = delimiter !== ',' && sample.some(field => NUMBER_WITH_COMMA.test(field))
   return (value, isText = false) => {
     const text = hasDecimalCommas && !isText && isNumericCell(value) ? value.replace('.', ',') : value
     return text.includes(delimiter) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text

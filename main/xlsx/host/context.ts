@@ -3,7 +3,7 @@
 import type { View } from '../../../runtime/types'
 import type { Turns } from '../../files'
 import type { EditorShell } from '../../shell'
-import { WritableFiles, type KnownFile, type PageRecords, type RecoveryCopies } from '../../hosts/shared'
+import type { KnownFile, PageRecords, RecoveryCopies } from '../../hosts/shared'
 import { SaveEditsTransferStore } from './save-edits-transfer-store'
 import type { XlsxSidecarClient } from './sidecar-client'
 
@@ -33,19 +33,25 @@ export interface SheetsView {
   readonly transfers: SaveEditsTransferStore
   /** As the page told it last. */
   pendingEdits: number
+  /** The user has let the document go, saved or not: nothing more is written for it. */
+  isClosed: boolean
+  /** Calculations that the user may end. */
+  readonly calculations: Set<AbortController>
   /** Text files whose places the user has chosen in a save, each to be written once. */
-  readonly csvPlaces: WritableFiles
+  readonly csvPlaces: Set<string>
 }
 
 export interface OpenWorkbook {
   /** From which saves begin. */
-  session: WorkbookSession
-  /** What the file is, and so what a save writes: "old" ones are kept as they are, and saved elsewhere. */
-  format: 'workbook' | 'csv' | 'old'
+  readonly session: WorkbookSession
+  /** What the user's file is. Old workbooks stay as they are, and are saved elsewhere. */
+  readonly format: 'workbook' | 'csv' | 'old'
   /** Its content comes from a recovery copy: the file has less. */
-  isRestored: boolean
+  readonly isRestored: boolean
   /** Very large sheets take too long to be kept safe every half minute. */
-  hasRecovery: boolean
+  readonly hasRecovery: boolean
+  /** Of a text file: the sheet that it is, and the SHA-256 of the file that says the same as the session. */
+  readonly csv?: { sheetId: string; hash?: string }
 }
 
 export interface WorkbookSession {
@@ -64,7 +70,9 @@ export function createSheetsView(page: View, path: string | undefined): SheetsVi
     sessions: new Map(),
     transfers: new SaveEditsTransferStore(),
     pendingEdits: 0,
-    csvPlaces: new WritableFiles(),
+    isClosed: false,
+    calculations: new Set(),
+    csvPlaces: new Set(),
   }
 }
 

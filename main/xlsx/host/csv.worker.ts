@@ -1,10 +1,11 @@
-// Turns text files into workbooks beside the event loop: some have a million rows.
+// Turns text files into workbooks, and back, beside the event loop: some have a million rows.
 
 import { answerWorkerCall } from '../../files'
-import { csvToXlsxBuffer, decodeCsvBuffer } from '../csv'
+import { csvToXlsxBuffer, decodeCsvBuffer, updateCsv } from '../csv'
 
 const jobs = {
   toWorkbook: (file: Uint8Array, charset: string | undefined) => csvToXlsxBuffer(decodeCsvBuffer(file, charset).text),
+  updateCsv,
 }
 
 export type CsvJobs = typeof jobs

@@ -87,7 +87,7 @@ test('a save replaces the file that a link points to, and all other parts stay a
   writeFileSync(join(path, '.real.xlsx.0123456789ab.tmp'), '')
   utimesSync(join(path, '.real.xlsx.0123456789ab.tmp'), 1, 1)
   const edit = { sheetName: 'Data', row: 0, column: 0, writeValue: true, cell: { value: 'é' }, style: { bold: true } }
-  const order = { sourcePath: join(path, 'source'), targetPath: join(path, 'link.xlsx'), changes: { edits: [edit] } }
+  const order = { sourcePath: join(path, 'source'), targetPath: join(path, 'link.xlsx'), changes: [{ edits: [edit] }] }
   expect(await saveWorkbook(order)).toEqual({
     touchedEntries: ['[Content_Types].xml', 'xl/_rels/workbook.xml.rels', 'xl/styles.xml', 'xl/workbook.xml', 'xl/worksheets/sheet1.xml'],
     removedEntries: [],
@@ -100,7 +100,7 @@ test('a save replaces the file that a link points to, and all other parts stay a
   expect(await readArchiveEntryText(target, 'keep')).toBe('kept')
   await expect(readArchiveEntryText(target, 'gone')).rejects.toThrow('Workbook is missing gone.')
 
-  const refused = saveWorkbook({ ...order, changes: { edits: [{ ...edit, sheetName: 'Gone' }] } })
+  const refused = saveWorkbook({ ...order, changes: [{ edits: [{ ...edit, sheetName: 'Gone' }] }] })
   await expect(refused).rejects.toThrow('Sheet "Gone" was not found in workbook.xml.')
   expect(readFileSync(target)).toEqual(Buffer.from(await after!.write()))
 })

@@ -6,12 +6,14 @@ import { getUiLang, oneOf, type Lang } from '../../../common'
 import { extensionOf, removeInterruptedWrites, workerCaller } from '../../files'
 import { offerCopy, readFileStatus, sha256Hex, stateOf, tFiles } from '../../hosts/shared'
 import { tm } from '../../shell'
-import type { WorkbookFile, WorkbookWarning } from '../contract'
+import type { WorkbookFile, WorkbookSaveRequest, WorkbookWarning } from '../contract'
 import { blankXlsxBuffer } from '../csv'
 import { SHEETS, type RecoveryAnswer } from './channels'
 import type { OpenWorkbook, SheetsContext, SheetsView } from './context'
 import type { CsvJobs } from './csv.worker'
+import { makeWorkbook, withTransferredEdits } from './make-workbook'
 import { closeAllSessions, openSession, snapshotPlace } from './sessions'
+import { tSheets } from './texts'
 
 interface Source {
   format: OpenWorkbook['format']
@@ -35,9 +37,22 @@ export async function openWorkbook(context: SheetsContext, view: SheetsView): Pr
   const { format, snapshotPath, digest, isRestored = false, warnings = [] } = await readSource(context, view)
   const { session, file } = await openSession(context, view, snapshotPath, digest)
   const hasRecovery = file.sheets.every(({ sourceXmlBytes = 0 }) => sourceXmlBytes <= MAX_AUTOMATIC_RECOVERY_WORKSHEET_XML_BYTES)
-  view.workbook = { session, format, isRestored, hasRecovery }
+  view.workbook = {
+    session,
+    format,
+    isRestored,
+    hasRecovery,
+    ...(format === 'csv' && { csv: { sheetId: file.sheets[0]!.id, hash: view.file.diskState?.hash } }),
+  }
   if (view.path) context.shell.documentOpened(view.page, view.path)
   return describeWorkbook(view, { ...file, warnings: [...(file.warnings ?? []), ...warnings] })
+}
+
+/** Reads and calculations go by its positions; saves do not know of it. */
+export async function openDraft(context: SheetsContext, view: SheetsView, asked: WorkbookSaveRequest): Promise<WorkbookFile> {
+  const { snapshotPath } = await makeWorkbook(context, view, withTransferredEdits(view, asked))
+  const { file } = await openSession(context, view, snapshotPath, sha256Hex(await readFile(snapshotPath)))
+  return describeWorkbook(view, file)
 }
 
 /** What the page has to know of the user's file. */
@@ -45,6 +60,8 @@ export function describeWorkbook({ path, workbook }: SheetsView, file: WorkbookF
   const { format, isRestored, hasRecovery } = workbook!
   return {
     ...file,
+    name: path === undefined ? tm('untitledSheet') : basename(path),
+    path,
     needsSaveAs: path === undefined || format === 'old',
     ...(format === 'csv' && { csvPath: path }),
     restoredFromRecovery: isRestored,
@@ -99,7 +116,7 @@ function offerWork({ recovery }: SheetsContext, { page }: SheetsView, path: stri
     ask: async (isFileNewer, savedAtMs) => {
       const offer = {
         title: tFiles('autosaveFoundTitle'),
-        body: tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody'),
+        body: `${tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody')} ${tSheets('restoreOverwrites')}`,
         restoreLabel: tFiles('autosaveRestore'),
         discardLabel: tFiles('autosaveDiscard'),
         fileName: basename(path),

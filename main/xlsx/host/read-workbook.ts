@@ -22,11 +22,14 @@ export async function recalculate(
     if (name === undefined) throw new Error(`Unknown sheet for recalculation: ${sheetId}`)
     return name
   }
-  const { cells } = await helper.request('recalc_cells', {
+  const order = {
     path: snapshotPath,
     edits: edits.map(({ sheetId, ...edit }) => ({ sheet: nameOf(sheetId), ...edit })),
     reads: reads.map(({ sheetId, range }) => ({ sheet: nameOf(sheetId), range })),
-  })
+  }
+  const controller = new AbortController()
+  view.calculations.add(controller)
+  const { cells } = await helper.request('recalc_cells', order, controller.signal).finally(() => view.calculations.delete(controller))
   const ids = new Map([...sheetNames].map(([id, name]) => [name, id]))
   return {
     cells: cells.flatMap(({ sheet, ...cell }) => {
@@ -34,6 +37,11 @@ export async function recalculate(
       return sheetId === undefined ? [] : [{ sheetId, ...cell }]
     }),
   }
+}
+
+/** Those who wait for results learn that there will be none. */
+export function stopCalculating({ calculations }: SheetsView): void {
+  for (const controller of calculations) controller.abort(new Error('The calculation was stopped.'))
 }
 
 export async function readPivotDefinition(

@@ -3,6 +3,7 @@
 import { text, wholeNumber } from '../../../common'
 import { answerPages, checked, type Check } from '../../../runtime/channel-table'
 import {
+  saveEditsChunkArraySchema,
   workbookExportCsvRequestSchema,
   workbookExportPdfRequestSchema,
   workbookFormulaCellsRequestSchema,
@@ -18,17 +19,23 @@ import {
 } from '../contract'
 import { SHEETS } from './channels'
 import { sessionOf, type SheetsContext } from './context'
-import { openWorkbook } from './open-workbook'
-import { readPivotDefinition, recalculate } from './read-workbook'
+import { askCsvFormat, exportCsv, exportPdf, printOnPaper } from './exports'
+import { openDraft, openWorkbook } from './open-workbook'
+import { pickPicture, readPicture } from './pictures'
+import { nameWorkbook } from './naming'
+import { readPivotDefinition, recalculate, stopCalculating } from './read-workbook'
+import { writeRecoveryCopy } from './recovery-copies'
+import { saveDocument } from './save-document'
 import { closeSession } from './sessions'
 
 const saveRequest = checkOf(workbookSaveRequestSchema)
+const exportPdfRequest = checkOf(workbookExportPdfRequestSchema)
 
 export function answerSheetsRequests(context: SheetsContext): void {
   const { shell, helper } = context
   answerPages(shell.runtime.channels, SHEETS, context.views, {
     openWorkbook: view => openWorkbook(context, view),
-    openDraft: checked([saveRequest], (view, request) => notYet(view, request)),
+    openDraft: checked([saveRequest], (view, request) => openDraft(context, view, request)),
     closeWorkbook: checked([text], (view, sessionId) => closeSession(context, view, sessionId)),
 
     readRange: checked([checkOf(workbookRangeRequestSchema)], (view, request) => {
@@ -50,29 +57,31 @@ export function answerSheetsRequests(context: SheetsContext): void {
     recalculate: checked([checkOf(workbookRecalcRequestSchema)], (view, request) => recalculate(context, view, request)),
     readPivotDefinition: checked([checkOf(workbookPivotRequestSchema)], (view, request) => readPivotDefinition(view, request)),
 
-    pickPicture: notYet,
-    readPicture: checked([text], (view, request) => notYet(view, request)),
+    pickPicture: () => pickPicture(shell),
+    readPicture: checked([text], (_, path) => readPicture(shell, path)),
 
-    save: checked([saveRequest], (view, request) => notYet(view, request)),
-    beginSaveEdits: checked([checkOf(workbookSaveEditsBeginSchema)], (view, request) => notYet(view, request)),
-    addSaveEdits: checked([checkOf(workbookSaveEditsChunkSchema)], (view, request) => notYet(view, request)),
-    abortSaveEdits: checked([checkOf(workbookSaveEditsAbortSchema)], (view, request) => notYet(view, request)),
-    writeRecoveryCopy: checked([saveRequest], (view, request) => notYet(view, request)),
-    nameUntitled: checked([text], (view, request) => notYet(view, request)),
+    save: checked([saveRequest], (view, request) => saveDocument(context, view, request)),
+    beginSaveEdits: checked([checkOf(workbookSaveEditsBeginSchema)], (view, transfer) => {
+      sessionOf(view, transfer.sessionId)
+      view.transfers.begin(transfer)
+    }),
+    addSaveEdits: checked([checkOf(workbookSaveEditsChunkSchema)], (view, { editsJson, ...chunk }) => {
+      view.transfers.addChunk({ ...chunk, edits: saveEditsChunkArraySchema.parse(JSON.parse(editsJson)) })
+    }),
+    abortSaveEdits: checked([checkOf(workbookSaveEditsAbortSchema)], (view, { transferId, sessionId }) =>
+      view.transfers.discard(transferId, sessionId),
+    ),
+    writeRecoveryCopy: checked([saveRequest], (view, request) => writeRecoveryCopy(context, view, request)),
+    nameUntitled: checked([text], (view, words) => nameWorkbook(context, view, words)),
 
-    exportPdf: checked([checkOf(workbookExportPdfRequestSchema)], (view, request) => notYet(view, request)),
-    print: checked([checkOf(workbookExportPdfRequestSchema)], (view, request) => notYet(view, request)),
-    exportCsv: checked([checkOf(workbookExportCsvRequestSchema)], (view, request) => notYet(view, request)),
-    askCsvFormat: notYet,
+    exportPdf: checked([exportPdfRequest], (_, request) => exportPdf(context, request)),
+    print: checked([exportPdfRequest], (view, request) => printOnPaper(context, view, request)),
+    exportCsv: checked([checkOf(workbookExportCsvRequestSchema)], (view, request) => exportCsv(context, view, request)),
+    askCsvFormat: view => askCsvFormat(context, view),
 
     reportPendingEdits: checked([wholeNumber], (view, count) => void (view.pendingEdits = count)),
-    stopCalculating: notYet,
+    stopCalculating,
   })
-}
-
-/** What the page and this host have agreed on, and the host does not do yet. */
-function notYet(...asked: readonly unknown[]): never {
-  throw new Error(`This is not built yet (${asked.length}).`)
 }
 
 function checkOf<Value>(schema: { parse: (value: unknown) => Value }): Check<Value> {

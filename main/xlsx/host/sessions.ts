@@ -2,7 +2,7 @@
 
 import { randomUUID } from 'node:crypto'
 import { rm } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { getUiLang } from '../../../common'
 import { ownTemporaryFolder } from '../../files'
 import type { WorkbookFile } from '../contract'
@@ -18,7 +18,7 @@ export function systemShortDate({ shell }: SheetsContext): string {
   return shortDatePatternForSystemLocale(shell.runtime.desktop.locale)
 }
 
-/** Takes the copy over, also when it fails. The record tells nothing yet of the user's file. */
+/** Takes the copy over, also when it fails. The record tells of the copy: `describeWorkbook` makes it one of the user's file. */
 export async function openSession(
   context: SheetsContext,
   view: SheetsView,
@@ -33,7 +33,7 @@ export async function openSession(
     view.sessions.set(session.id, session)
     // The tab may have been closed meanwhile.
     if (view.page.isDestroyed) await closeSession(context, view, session.id)
-    return { session, file: { ...opened, name: basename(view.path ?? opened.name), path: view.path, sha256, readOnly: false } }
+    return { session, file: { ...opened, sha256, readOnly: false } }
   } catch (error) {
     await rm(snapshotPath, { force: true })
     throw error

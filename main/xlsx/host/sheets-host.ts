@@ -3,15 +3,18 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Turns } from '../../files'
-import { PageRecords, RecoveryCopies, addEditorView } from '../../hosts/shared'
+import { PageRecords, RecoveryCopies, addEditorView, mayClose } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
-import { tm, type EditorHost, type EditorShell } from '../../shell'
+import type { EditorHost, EditorShell } from '../../shell'
 import { blankXlsxBuffer } from '../csv'
 import { SHEETS } from './channels'
-import { createSheetsView, type SheetsContext } from './context'
+import { createSheetsView, type SheetsContext, type SheetsView } from './context'
+import { forgetUnsavedWork } from './recovery-copies'
 import { answerSheetsRequests } from './requests'
 import { closeAllSessions } from './sessions'
+import { buildSheetsMenu } from './sheets-menu'
 import { XlsxSidecarClient } from './sidecar-client'
+import { tSheets } from './texts'
 
 export function createSheetsHost(shell: EditorShell, helperPath = builtHelper(shell)): EditorHost {
   const context: SheetsContext = {
@@ -40,8 +43,17 @@ export function createSheetsHost(shell: EditorShell, helperPath = builtHelper(sh
       return page
     },
 
-    isUnsaved: page => context.views.of(page).pendingEdits > 0,
-    askBeforeClose: async () => true,
+    isUnsaved: page => hasUnsavedWork(context.views.of(page)),
+
+    askBeforeClose(page) {
+      const view = context.views.of(page)
+      if (page.isDestroyed || !hasUnsavedWork(view)) return Promise.resolve(true)
+      const count = view.pendingEdits
+      return mayClose(shell.runtime.dialogs, page, {
+        message: count > 0 ? tSheets('closeUnsavedMsg', { count }) : undefined,
+        giveUp: () => forgetUnsavedWork(context, view),
+      })
+    },
 
     fileRenamed(page, oldPath, newPath) {
       const view = context.views.of(page)
@@ -51,9 +63,12 @@ export function createSheetsHost(shell: EditorShell, helperPath = builtHelper(sh
       page.push(DOCUMENT.events.renamed, { oldPath, newPath })
     },
 
-    menu: () => {
-      const { open, backToHome, closeTab, edit, view, window } = shell.menuItems
-      return [{ label: tm('menuFile'), items: [open(), {}, backToHome(), {}, closeTab()] }, edit(), view(), window()]
+    menu: page => buildSheetsMenu(shell, page),
+
+    async teardown(page) {
+      const view = context.views.of(page)
+      view.isClosed = true
+      await forgetUnsavedWork(context, view)
     },
 
     async createBlankFile(path) {
@@ -67,6 +82,11 @@ export function createSheetsHost(shell: EditorShell, helperPath = builtHelper(sh
       context.helper.stop()
     },
   }
+}
+
+/** What a recovery copy has brought back stands in no file yet. */
+function hasUnsavedWork({ pendingEdits, workbook }: SheetsView): boolean {
+  return pendingEdits > 0 || workbook?.isRestored === true
 }
 
 /** Where the build puts the workbook helper. */

@@ -73,12 +73,13 @@ export class XlsxSidecarClient {
     rejectPending(run, new Error('XLSX sidecar stopped.'))
   }
 
-  /** Asks for something, and checks the answer against the contract. */
+  /** Asks for something, and checks the answer against the contract. The signal ends the work too. */
   async request<Command extends keyof SidecarResults>(
     command: Command,
     fields: SidecarRequests[Command],
+    signal?: AbortSignal,
   ): Promise<SidecarResults[Command]> {
-    return SIDECAR_RESULTS[command].parse(await this.#send(command, fields)) as SidecarResults[Command]
+    return SIDECAR_RESULTS[command].parse(await this.#send(command, fields, signal)) as SidecarResults[Command]
   }
 
   async close(sessionId: string): Promise<void> {
@@ -93,7 +94,7 @@ export class XlsxSidecarClient {
     if (this.#run) writeLine(this.#run, 'cancel', randomUUID(), { targetRequestId }, () => undefined)
   }
 
-  #send<Command extends SidecarCommand>(command: Command, fields: SidecarRequests[Command]): Promise<unknown> {
+  #send<Command extends SidecarCommand>(command: Command, fields: SidecarRequests[Command], signal?: AbortSignal): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const run = this.#ensureStarted()
       const requestId = randomUUID()
@@ -106,6 +107,12 @@ export class XlsxSidecarClient {
       const sessionId = 'sessionId' in fields ? fields.sessionId : undefined
       run.pending.set(requestId, { command, sessionId, timeout, resolve, reject })
       writeLine(run, command, requestId, fields, error => takePending(run, requestId)?.reject(error))
+      signal?.addEventListener('abort', () => {
+        const abandoned = takePending(run, requestId)
+        if (!abandoned) return
+        if (run === this.#run) this.sendCancel(requestId)
+        abandoned.reject(signal.reason as Error)
+      })
     })
   }
 

@@ -13,7 +13,8 @@ export interface WorkbookSaveOrder {
   /** The session's private copy of the workbook, never the user's own file. */
   sourcePath: string
   targetPath: string
-  changes: WorkbookChanges
+  /** Each counts in the workbook as the one before leaves it. */
+  changes: readonly WorkbookChanges[]
 }
 
 export type WorkbookSaveOutcome = Pick<PackagePlan, 'touchedEntries' | 'removedEntries' | 'addedEntries'>
@@ -23,12 +24,16 @@ const PACKING_LEVEL = 4
 
 export async function writeWorkbook({ sourcePath, targetPath, changes }: WorkbookSaveOrder): Promise<WorkbookSaveOutcome> {
   const archive = ZipArchive.open(await readFile(sourcePath))
-  const plan = await planCellEditsToXlsx(workbookSource(archive), changes, WORKBOOK_FEATURES)
-  applyPlan(archive, plan)
+  const plans: PackagePlan[] = []
+  for (const step of changes) {
+    const plan = await planCellEditsToXlsx(workbookSource(archive), step, WORKBOOK_FEATURES)
+    applyPlan(archive, plan)
+    plans.push(plan)
+  }
   await writeFileAtomic(targetPath, await archive.write(PACKING_LEVEL))
   await removeInterruptedWrites(targetPath)
-  const { touchedEntries, removedEntries, addedEntries } = plan
-  return { touchedEntries, removedEntries, addedEntries }
+  const all = (entries: keyof WorkbookSaveOutcome): string[] => [...new Set(plans.flatMap(plan => plan[entries]))]
+  return { touchedEntries: all('touchedEntries'), removedEntries: all('removedEntries'), addedEntries: all('addedEntries') }
 }
 
 function workbookSource(archive: ZipArchive): PackageEntrySource {

@@ -14,7 +14,7 @@ export interface SheetPlan {
    */
   additions: readonly { name: string; sheetName?: string; sourceSheetName?: string }[]
   removals: readonly string[]
-  /** Also for added sheets, by their names. */
+  /** Also for added sheets. */
   hiddenChanges?: readonly { sheetName: string; hidden: boolean }[]
   orderChanged: boolean
   /** Every final name, in the order of the tabs. */

@@ -4,7 +4,7 @@ import { applySplices, type Splice } from '../../../office-graphics/xml'
 import { ElementFinder, attributeText, indexAttr, rawAttrs, readRoot, setAttrs, tagEnd } from '../../../office-graphics/markup'
 import { SheetEditError } from './errors'
 import { parseSheetElements } from './sheet-elements'
-import { renamesOf, type AddedSheet, type SheetPlan } from './sheet-plan'
+import { finalNameOf, renamesOf, type AddedSheet, type SheetPlan } from './sheet-plan'
 
 const RELATIONSHIPS = /\/relationships$/
 
@@ -26,7 +26,7 @@ export function applySheetPlanToWorkbookXml(workbookXml: string, plan: SheetPlan
     final.set(name, { xml, hidden: false })
   }
   for (const { sheetName, hidden } of plan.hiddenChanges ?? []) {
-    const name = renames.get(sheetName) ?? sheetName
+    const name = finalNameOf(sheetName, plan)
     const sheet = final.get(name)
     if (!sheet) throw new SheetEditError(`Sheet "${sheetName}" was not found for a visibility change.`)
     final.set(name, { xml: withTag(sheet.xml, { state: hidden ? 'hidden' : null }), hidden })

@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest'
+import { ZipArchive } from '../../files/zip'
+import { csvToXlsxBuffer, decodeCsvBuffer, updateCsv, type CsvChanges } from '.'
+
+const latin = (text: string): Buffer => Buffer.from(text, 'latin1')
+
+test('a text is read in the charset in which it was written', () => {
+  const chinese = Buffer.from([0xba, 0xcf, 0xcd, 0xac, 0x2c, 0xd7, 0xe2, 0xbd, 0xf0]) // GB 2312
+  for (const [bytes, preferred, expected] of [
+    [Buffer.from('\uFEFFé;1'), undefined, 'é;1'],
+    [Buffer.from('\uFEFFé;1', 'utf16le'), undefined, 'é;1'],
+    [Buffer.from('\uFEFFé;1', 'utf16le').swap16(), undefined, 'é;1'],
+    [Buffer.from('日本;é'), 'windows-1252', '日本;é'],
+    [
+      latin('Descrição;Situação\r\nContrato de locação;Em execução\r\n'),
+      'windows-1252',
+      'Descrição;Situação\r\nContrato de locação;Em execução\r\n',
+    ],
+    [latin('Straße;Größe\n5 \x80'), 'windows-1252', 'Straße;Größe\n5 €'],
+    [chinese, 'windows-1252', '合同,租金'],
+    [chinese, 'gb18030', '合同,租金'],
+  ] as const)
+    expect(decodeCsvBuffer(bytes, preferred).text).toBe(expected)
+})
+
+test('a text becomes a sheet: numbers are those that lose nothing, all else is text', async () => {
+  const sheetOf = async (csv: string): Promise<string> =>
+    (await ZipArchive.open(await csvToXlsxBuffer(csv)).text('xl/worksheets/sheet1.xml'))!.replace(/^.*?<sheetData>|<\/sheetData>.*$/gs, '')
+  const text = (address: string, value: string): string =>
+    `<c r="${address}" t="inlineStr"><is><t xml:space="preserve">${value}</t></is></c>`
+  for (const [csv, expected] of [
+    ['1.50,-0.1,1e3\n', '<row r="1"><c r="A1"><v>1.50</v></c><c r="B1"><v>-0.1</v></c><c r="C1"><v>1e3</v></c></row>'],
+    ['007;1,5;+1;', `<row r="1">${text('A1', '007')}${text('B1', '1,5')}${text('C1', '+1')}</row>`],
+    ['1,5;2,5', `<row r="1">${text('A1', '1,5')}${text('B1', '2,5')}</row>`],
+    ['1234567890123456,123456789012345', `<row r="1">${text('A1', '1234567890123456')}<c r="B1"><v>123456789012345</v></c></row>`],
+    [
+      '"a ""b"", c\nd"e,=1\n\n,<',
+      `<row r="1">${text('A1', 'a "b", c\nde')}${text('B1', '=1')}</row><row r="3">${text('B3', '&lt;')}</row>`,
+    ],
+    ['a\vb', `<row r="1">${text('A1', 'a_x000B_b')}</row>`],
+    ['"open\n1', `<row r="1">${text('A1', 'open\n1')}</row>`],
+  ])
+    expect(await sheetOf(csv!), csv).toBe(expected)
+  await expect(csvToXlsxBuffer('\n,,\n')).rejects.toThrow('The CSV file has no data rows.')
+})
+
+test('only what was changed differs in the file', () => {
+  const nothing: CsvChanges = { ops: [], cells: [], fills: [], formulas: [] }
+  const cell = (row: number, column: number, isText = true) => ({ row, column, isText })
+  const update = (file: string, sheet: string, changes: Partial<CsvChanges>): string =>
+    Buffer.from(updateCsv(latin(file), sheet, { ...nothing, ...changes }, 'windows-1252')).toString('latin1')
+  for (const [file, sheet, changes, expected] of [
+    ['Größe;"x";1.50\r\n007;"a;b";\r\n;;\r\n', '', {}, 'Größe;"x";1.50\r\n007;"a;b";\r\n;;\r\n'],
+    ['Größe;"x";1.50\r\n007;"a;b";', 'Größe,x,1.5\n007,new', { cells: [cell(1, 1)] }, 'Größe;"x";1.50\r\n007;new;'],
+    ['a,"b"\nc,d\n', 'a,b\nc,"say ""d"", e"', { cells: [cell(1, 1)] }, 'a,"b"\nc,"say ""d"", e"\n'],
+    // A German file writes numbers with commas, and dates with points.
+    ['1.234,50;x\n', '99.5,12.05', { cells: [cell(0, 0, false), cell(0, 1)] }, '99,5;12.05\n'],
+    ['a;b\n', 'a,b\n\n,,new', { cells: [cell(2, 2)] }, 'a;b\n;\n;;new\n'],
+    // Rows and columns take their fields along.
+    [
+      '"1";2\n"3";4\n',
+      '1,,2\n,,\n3,,4',
+      {
+        ops: [
+          { kind: 'insert-rows', index: 1, count: 1 },
+          { kind: 'insert-cols', index: 1, count: 1 },
+        ],
+      },
+      '"1";;2\n;;\n"3";;4\n',
+    ],
+    [
+      '"1"\n"2"\n"3"\n',
+      '3\n1',
+      {
+        ops: [
+          { kind: 'remove-rows', index: 1, count: 1 },
+          { kind: 'move-rows', index: 1, count: 1, before: 0 },
+        ],
+      },
+      '"3"\n"1"\n',
+    ],
+    [
+      '1,"2",3\n',
+      '5,2,7',
+      { formulas: [{ row: 0, column: 2 }], fills: [{ startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 }] },
+      '5,"2",7\n',
+    ],
+  ] as const)
+    expect(update(file, sheet, changes as Partial<CsvChanges>)).toBe(expected)
+
+  const withMark = Buffer.from('\uFEFFé\n')
+  expect(Buffer.from(updateCsv(withMark, 'ж', { ...nothing, cells: [cell(0, 0)] })).toString()).toBe('\uFEFFж\n')
+  // What the old charset lacks is written in one that every program knows.
+  expect(Buffer.from(updateCsv(latin('é\n'), 'ж', { ...nothing, cells: [cell(0, 0)] }, 'windows-1252')).toString()).toBe('\uFEFFж\n')
+})

@@ -1,0 +1,98 @@
+// The sheet as a PDF, on paper and as text. The page draws or writes it; here it gets its place.
+
+import type { Size } from '../../../runtime/types'
+import { replaceFile, savePdf, writeFailureText, type KnownFile } from '../../hosts/shared'
+import { tm, type EditorShell } from '../../shell'
+import type { WorkbookExportCsvRequest, WorkbookExportPdfRequest } from '../contract'
+import { markedUtf8 } from '../csv'
+import type { CsvExportResult, CsvSaveChoice } from './channels'
+import type { SheetsContext, SheetsView } from './context'
+import { tSheets, type SheetsTextKey } from './texts'
+
+type NamedPaper = Extract<WorkbookExportPdfRequest['pageSize'], string>
+
+/** In inches, upright. */
+const PAPERS: Record<NamedPaper, Size> = {
+  A3: { width: 11.69, height: 16.54 },
+  A4: { width: 8.27, height: 11.69 },
+  A5: { width: 5.83, height: 8.27 },
+  Legal: { width: 8.5, height: 14 },
+  Letter: { width: 8.5, height: 11 },
+  Tabloid: { width: 11, height: 17 },
+}
+
+/** Answers the path; nothing when the user cancelled. */
+export async function exportPdf({ shell }: SheetsContext, request: WorkbookExportPdfRequest): Promise<string | null> {
+  return (await savePdf(shell, request.fileName, () => pdfOf(shell, request))) ?? null
+}
+
+export async function printOnPaper({ shell }: SheetsContext, view: SheetsView, request: WorkbookExportPdfRequest): Promise<boolean> {
+  return shell.runtime.printing.toPaper(view.page.window, await pdfOf(shell, request), request.fileName)
+}
+
+function pdfOf({ runtime }: EditorShell, request: WorkbookExportPdfRequest): Promise<Uint8Array> {
+  const { html, pageSize, landscape, margins, scale, headerTemplate, footerTemplate } = request
+  return runtime.printing.toPdf(html, {
+    paper: typeof pageSize === 'string' ? PAPERS[pageSize] : pageSize,
+    isLandscape: landscape,
+    margin: margins,
+    scale,
+    header: headerTemplate,
+    footer: footerTemplate,
+  })
+}
+
+export async function exportCsv(context: SheetsContext, view: SheetsView, request: WorkbookExportCsvRequest): Promise<CsvExportResult> {
+  if (request.hasFormulas) {
+    const choice = await askAboutCsv(context, view, ['csvFormulaLossMsg', 'csvFormulaLossDetail'], ['xlsx', 'csv'])
+    if (choice !== 'csv') return { canceled: true, ...(choice === 'xlsx' && { saveAsXlsxInstead: true }) }
+  }
+  const path = await placeForCsv(context, view, request)
+  if (path === undefined) return { canceled: true }
+  // Its state is known from now on, so that the next save does not take this for the work of others.
+  const file: KnownFile = path === view.path ? view.file : {}
+  const write = () => replaceFile(path, file, { makeBytes: async () => markedUtf8(request.content), whenChanged: async () => true })
+  try {
+    await context.saves.take(path, write)
+  } catch (error) {
+    throw new Error(writeFailureText(error), { cause: error })
+  }
+  return { canceled: false, path }
+}
+
+/** The one that the user has chosen in a save, or in a dialog of its own. */
+async function placeForCsv(
+  { shell }: SheetsContext,
+  { csvPlaces }: SheetsView,
+  { fileName, activeSheetName, targetPath }: WorkbookExportCsvRequest,
+): Promise<string | undefined> {
+  if (targetPath !== undefined && csvPlaces.delete(targetPath)) return targetPath
+  return shell.saveDialog({
+    title: activeSheetName === undefined ? undefined : tSheets('csvActiveSheetOnlyNotice', { name: activeSheetName }),
+    startPath: fileName,
+    filters: [{ name: tSheets('filterCsv'), extensions: ['csv'] }],
+  })
+}
+
+export function askCsvFormat(context: SheetsContext, view: SheetsView): Promise<CsvSaveChoice> {
+  return askAboutCsv(context, view, ['csvKeepFormatMsg', 'csvKeepFormatDetail'], ['csv', 'xlsx'])
+}
+
+const CSV_BUTTONS = { csv: 'csvContinueBtn', xlsx: 'csvKeepXlsxBtn' } as const
+
+async function askAboutCsv(
+  { shell }: SheetsContext,
+  { page }: SheetsView,
+  [message, detail]: readonly [SheetsTextKey, SheetsTextKey],
+  choices: readonly ('csv' | 'xlsx')[],
+): Promise<CsvSaveChoice> {
+  const answer = await shell.runtime.dialogs.message(page.window, {
+    type: 'warning',
+    message: tSheets(message),
+    detail: tSheets(detail),
+    buttons: [...choices.map(choice => tSheets(CSV_BUTTONS[choice])), tm('cancel')],
+    defaultButton: 0,
+    cancelButton: choices.length,
+  })
+  return choices[answer] ?? 'cancel'
+}

@@ -1,0 +1,155 @@
+// From a page's save request to the user's file. The new workbook is made apart and opened before it takes the old one's place, so a save
+// that ends well always has a workbook to go on with.
+
+import { readFile } from 'node:fs/promises'
+import { extname } from 'node:path'
+import { getUiLang } from '../../../common'
+import { workerCaller } from '../../files'
+import { replaceFile, sha256Hex, writeFailureText, type KnownFile } from '../../hosts/shared'
+import { tm } from '../../shell'
+import type { WorkbookSaveRequest, WorkbookSaveResult } from '../contract'
+import { markedUtf8 } from '../csv'
+import type { OpenWorkbook, SheetsContext, SheetsView } from './context'
+import type { CsvJobs } from './csv.worker'
+import { makeWorkbook, withTransferredEdits } from './make-workbook'
+import { describeWorkbook, legacyCsvCharset } from './open-workbook'
+import { closeSession, openSession } from './sessions'
+import { tSheets } from './texts'
+
+const inCsvWorker = workerCaller<CsvJobs>(import.meta.url, 'csv')
+
+/** The file got another name while the workbook was on its way: a second one of the old name must not appear. */
+class FileRenamed extends Error {}
+
+interface Saving {
+  request: WorkbookSaveRequest
+  workbook: OpenWorkbook
+  /** Missing when the workbook goes back to where it came from. */
+  chosenPath?: string
+  askedAt: number
+}
+
+export async function saveDocument(context: SheetsContext, view: SheetsView, asked: WorkbookSaveRequest): Promise<WorkbookSaveResult> {
+  const askedAt = context.recovery.now()
+  const request = withTransferredEdits(view, asked)
+  const { workbook, path } = view
+  if (!workbook || workbook.session.id !== request.sessionId) throw new Error('Unknown workbook session.')
+  const isInPlace = request.mode === 'save' && path !== undefined && workbook.format !== 'old'
+  const chosenPath = isInPlace ? undefined : await askForPlace(context, view, workbook)
+  if (!isInPlace && chosenPath === undefined) return { canceled: true }
+  if (chosenPath && /\.csv$/i.test(chosenPath)) {
+    // The page has the text of its sheets, and writes it by `exportCsv`.
+    view.csvPlaces.add(chosenPath)
+    return { canceled: true, csvSaveAsPath: chosenPath }
+  }
+  try {
+    return await context.saves.take(chosenPath ?? path!, () => write(context, view, { request, workbook, chosenPath, askedAt }))
+  } catch (error) {
+    console.error('[sheets] a workbook could not be saved:', error)
+    throw new Error(writeFailureText(error), { cause: error })
+  }
+}
+
+/** A workbook with macros stays one; all others may become text files. */
+async function askForPlace({ shell }: SheetsContext, { path }: SheetsView, { format }: OpenWorkbook): Promise<string | undefined> {
+  const hasMacros = /\.xlsm$/i.test(path ?? '')
+  const base = path === undefined ? tm('untitledSheet') : path.slice(0, path.length - extname(path).length)
+  return shell.saveDialog({
+    title: format === 'csv' ? tSheets('csvSaveAsNotice') : tm('saveAs'),
+    startPath: `${base}.${hasMacros ? 'xlsm' : 'xlsx'}`,
+    filters: hasMacros
+      ? [{ name: tSheets('filterXlsm'), extensions: ['xlsm'] }]
+      : [
+          { name: tm('filterExcel'), extensions: ['xlsx'] },
+          { name: tSheets('filterCsv'), extensions: ['csv'] },
+        ],
+  })
+}
+
+async function write(context: SheetsContext, view: SheetsView, saving: Saving): Promise<WorkbookSaveResult> {
+  const { request, workbook, chosenPath, askedAt } = saving
+  const { snapshotPath, touchedEntries } = await makeWorkbook(context, view, request)
+  const bytes = await readFile(snapshotPath)
+  const { session, file } = await openSession(context, view, snapshotPath, sha256Hex(bytes))
+  const oldPath = view.path
+  const isText = chosenPath === undefined && workbook.csv !== undefined
+  try {
+    if (!isText) await replaceUserFile(context, view, saving, async () => bytes)
+    else if (request.csvContent !== undefined) await replaceUserFile(context, view, saving, () => csvBytes(context, view, saving))
+  } catch (error) {
+    await closeSession(context, view, session.id)
+    throw error
+  }
+
+  const { hasRecovery, csv } = workbook
+  const hash = request.csvContent === undefined ? undefined : view.file.diskState?.hash
+  view.workbook = {
+    session,
+    format: isText ? 'csv' : 'workbook',
+    isRestored: false,
+    hasRecovery,
+    ...(isText && { csv: { sheetId: csv!.sheetId, hash } }),
+  }
+  for (const id of view.sessions.keys()) if (id !== session.id) void closeSession(context, view, id)
+  for (const name of new Set([oldPath, view.path])) {
+    if (name !== undefined) await context.recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
+  }
+  if (!view.isClosed) context.shell.documentOpened(view.page, view.path!)
+  return { canceled: false, file: describeWorkbook(view, file), touchedEntries }
+}
+
+/** In place it is written where it lies by then; elsewhere the user has chosen what goes. */
+async function replaceUserFile(
+  { recovery }: SheetsContext,
+  view: SheetsView,
+  { workbook, chosenPath, askedAt }: Saving,
+  makeBytes: () => Promise<Uint8Array>,
+): Promise<void> {
+  const by = view.page.id
+  const file: KnownFile = chosenPath === undefined ? view.file : {}
+  for (;;) {
+    const path = chosenPath ?? view.path!
+    let bytes: Uint8Array | undefined
+    try {
+      await replaceFile(path, file, {
+        makeBytes: async () => (bytes = await makeBytes()),
+        whenChanged: () => Promise.reject(new Error(tSheets('errDiskChanged'))),
+        async beforeReplace(mtimeMs) {
+          await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })
+          if (view.isClosed) throw new Error('The workbook was given up while it was saved.')
+          if (chosenPath === undefined && view.path !== path) throw new FileRenamed()
+        },
+        // Text files have no recovery copies.
+        ...((chosenPath !== undefined || !workbook.csv) && { keepSafe: () => recovery.write(path, async () => bytes, by, askedAt) }),
+      })
+    } catch (error) {
+      if (error instanceof FileRenamed) continue
+      throw error
+    }
+    // From here on it follows a rename.
+    if (chosenPath !== undefined) Object.assign(view, { path, file })
+    return
+  }
+}
+
+/** The file as it is, with the changes of its sheet alone. */
+async function csvBytes({ helper }: SheetsContext, view: SheetsView, { request, workbook }: Saving): Promise<Uint8Array> {
+  const { csvContent = '', edits, structuralOps, bulkConstantFills = [], sheetOps } = request
+  const { csv, session } = workbook
+  const { sheetId, hash } = csv!
+  const file = await readFile(view.path!).catch(() => undefined)
+  const isGone = !session.sheetNames.has(sheetId) || sheetOps.some(op => op.kind === 'remove-sheet' && op.sheetId === sheetId)
+  // It was deleted, or says something else than the session did.
+  if (!file || isGone || hash === undefined || hash !== view.file.diskState?.hash) return markedUtf8(csvContent)
+  const { cells: formulas } = await helper.request('read_formula_cells', { sessionId: session.id, sheetId })
+  const isItsOwn = (change: { sheetId: string }): boolean => change.sheetId === sheetId
+  const changes = {
+    ops: structuralOps.filter(isItsOwn),
+    cells: edits
+      .filter(edit => isItsOwn(edit) && edit.writeValue)
+      .map(({ row, column, value, formula }) => ({ row, column, isText: typeof value === 'string' && formula === undefined })),
+    fills: bulkConstantFills.filter(isItsOwn),
+    formulas: formulas.map(({ row, column }) => ({ row, column })),
+  }
+  return inCsvWorker('updateCsv', file, csvContent, changes, legacyCsvCharset(getUiLang()))
+}

@@ -1,0 +1,224 @@
+import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openSheetsDesk, saveOf, type SheetsDesk, type SheetsTab } from '../../../test/fakes/sheets-desk'
+import { buildXlsx } from '../../../test/fakes/xlsx'
+import { ZipArchive } from '../../files/zip'
+import { DOCUMENT } from '../../hosts/shared/channels'
+import type { WorkbookFile, WorkbookSaveRequest } from '../contract'
+import { SHEETS } from './channels'
+
+const SHEET = 'xl/worksheets/sheet1.xml'
+const DISK_CHANGED = 'The workbook changed on disk after it was opened — use Save As instead.'
+
+let desk: SheetsDesk
+beforeEach(async () => {
+  desk = await openSheetsDesk()
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+afterEach(async () => {
+  vi.restoreAllMocks()
+  await desk.dispose()
+})
+
+const book = (value = 1): Promise<Uint8Array> => buildXlsx({ sheets: { Data: `<row r="1"><c r="A1"><v>${value}</v></c></row>` } })
+const valueIn = async (path: string): Promise<string | undefined> =>
+  /<c r="A1"[^>]*><v>([^<]*)/.exec((await ZipArchive.open(readFileSync(path)).text(SHEET))!)?.[1]
+
+async function open(path?: string): Promise<{ tab: SheetsTab; file: WorkbookFile }> {
+  const tab = await desk.openTab(path)
+  return { tab, file: await tab.ask('openWorkbook') }
+}
+
+/** Writes the number into A1. */
+function edited(file: WorkbookFile, value: number, more: Partial<WorkbookSaveRequest> = {}): WorkbookSaveRequest {
+  return saveOf(file, { edits: [{ sheetId: file.sheets[0]!.id, row: 0, column: 0, writeValue: true, value }], ...more })
+}
+
+test('a workbook is saved in place again and again, and never over the work of others', async () => {
+  const path = desk.file('a.xlsx', await book())
+  const { tab, file } = await open(path)
+  const first = await tab.ask('save', edited(file, 2))
+  expect([first.canceled, await valueIn(path)]).toEqual([false, '2'])
+  await expect(tab.ask('save', edited(file, 3))).rejects.toThrow('Unknown workbook session.')
+  const { file: second } = first as { file: WorkbookFile }
+  const third = (await tab.ask('save', edited(second, 3))) as { file: WorkbookFile }
+
+  writeFileSync(path, await book(99))
+  await expect(tab.ask('save', edited(third.file, 4))).rejects.toThrow(DISK_CHANGED)
+  expect(await valueIn(path)).toBe('99')
+  desk.runtime.answers.save.push(undefined, desk.path('b.xlsx'))
+  const saveAs = edited(third.file, 4, { mode: 'save-as' })
+  expect(await tab.ask('save', saveAs)).toEqual({ canceled: true })
+  expect(await tab.ask('save', saveAs)).toMatchObject({ canceled: false, file: { path: desk.path('b.xlsx'), name: 'b.xlsx' } })
+  expect([await valueIn(path), await valueIn(desk.path('b.xlsx'))]).toEqual(['99', '4'])
+  expect(desk.shell.tabs().map(({ title }) => title)).toContain('b.xlsx')
+})
+
+test('what is changed together is saved together: rows, sheets, tables, names and results', async () => {
+  const rows = `<row r="1"><c r="A1" t="str"><v>Name</v></c></row><row r="2"><c r="A2"><v>1</v></c></row>`
+  const path = desk.file('a.xlsx', await buildXlsx({ sheets: { Data: rows, Other: '<row r="1"><c r="A1"><f>Data!A2</f></c></row>' } }))
+  const { tab, file } = await open(path)
+  const [data, other] = file.sheets.map(({ id }) => id) as [string, string]
+  const order = [other, 'new', data]
+  const request = saveOf(file, {
+    structuralOps: [{ kind: 'insert-rows', sheetId: data, index: 0, count: 2 }],
+    sheetOps: [
+      { kind: 'rename-sheet', sheetId: data, newName: 'Old' },
+      { kind: 'add-sheet', sheetId: 'new', name: 'Data' },
+      { kind: 'set-sheet-hidden', sheetId: 'new', hidden: true },
+      { kind: 'reorder-sheets' },
+    ],
+    sheetOrder: order,
+    edits: [{ sheetId: 'new', row: 0, column: 0, writeValue: true, value: null, formula: 'Old!A4+1' }],
+    tableAdditions: [
+      {
+        sheetId: data,
+        area: { startRow: 2, endRow: 3, startColumn: 0, endColumn: 0 },
+        name: 'Names',
+        columnNames: ['Name'],
+        bandedRows: true,
+      },
+    ],
+    definedNamesState: { names: [{ name: 'first', formula: 'Old!$A$4' }], preserveNames: [] },
+  })
+  const saved = await tab.ask('save', request)
+  if (saved.canceled) throw new Error('nothing was saved')
+  const { sheets, definedNames, sessionId } = saved.file
+  expect(sheets.map(({ name, hidden, tables }) => [name, hidden, tables.map(({ range }) => range.startRow)])).toEqual([
+    ['Other', false, []],
+    ['Data', true, []],
+    ['Old', false, [2]],
+  ])
+  expect(definedNames).toEqual([{ name: 'first', formula: 'Old!$A$4' }])
+  const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 }
+  const reads = sheets.slice(0, 2).map(({ id }) => ({ sheetId: id, range }))
+  const { cells } = await tab.ask('recalculate', { sessionId, edits: [], reads })
+  expect(cells.map(({ formatted }) => formatted)).toEqual(['1', '2'])
+})
+
+test('a draft shows the results of what is not saved, and leaves the file alone', async () => {
+  const rows = '<row r="1"><c r="A1"><v>5</v></c></row><row r="2"><c r="A2"><f>A1*2</f><v>10</v></c></row>'
+  const { tab, file } = await open(desk.file('a.xlsx', await buildXlsx({ sheets: { Data: rows } })))
+  const sheetId = file.sheets[0]!.id
+  const changes = { structuralOps: [{ kind: 'insert-rows' as const, sheetId, index: 0, count: 1 }] }
+  const draft = await tab.ask('openDraft', saveOf(file, changes))
+  const range = { startRow: 0, endRow: 2, startColumn: 0, endColumn: 0 }
+  const edits = [{ sheetId, row: 1, column: 0, input: '7' }]
+  const { cells } = await tab.ask('recalculate', { sessionId: draft.sessionId, edits, reads: [{ sheetId, range }] })
+  expect(cells.map(({ row, formatted }) => [row, formatted])).toEqual([
+    [1, '7'],
+    [2, '14'],
+  ])
+  await expect(tab.ask('save', saveOf(draft, changes))).rejects.toThrow('Unknown workbook session.')
+  await tab.ask('closeWorkbook', draft.sessionId)
+  await expect(tab.ask('readRange', { sessionId: draft.sessionId, sheetId, range })).rejects.toThrow('Unknown workbook session.')
+  expect(await tab.ask('save', edited(file, 6))).toMatchObject({ canceled: false })
+})
+
+test('unsaved work comes back after a crash, and only a button that says so destroys it', async () => {
+  const path = desk.file('a.xlsx', await book())
+  const first = await open(path)
+  const kept = (): string[] => readdirSync(join(desk.runtime.program.folders.userData, 'sheets-autosave'))
+  expect(await first.tab.ask('writeRecoveryCopy', edited(first.file, 2))).toBe(true)
+  await desk.restart()
+
+  const second = await open(path)
+  expect(second.file.restoredFromRecovery).toBe(false)
+  await desk.shell.closeTab(second.tab.id)
+  const tab = await desk.openTab(path)
+  tab.restore = 'restore'
+  const restored = await tab.ask('openWorkbook')
+  expect(restored).toMatchObject({ name: 'a.xlsx', path, restoredFromRecovery: true })
+  // Don't Save: the user was not asked about what the earlier session has left.
+  desk.runtime.answers.message.push(1)
+  await desk.shell.closeTab(tab.id)
+  expect(kept()).toHaveLength(1)
+
+  const again = await desk.openTab(path)
+  again.restore = 'restore'
+  const file = await again.ask('openWorkbook')
+  expect(await again.ask('save', saveOf(file, { restoreWriteBack: true }))).toMatchObject({ file: { restoredFromRecovery: false } })
+  expect([await valueIn(path), kept()]).toEqual(['2', []])
+})
+
+test('a tab with unsaved changes asks before it closes, and saves through its page', async () => {
+  const path = desk.file('a.xlsx', await book())
+  const { tab, file } = await open(path)
+  const isOpen = (): boolean => desk.shell.tabs().some(({ id }) => id === tab.id)
+  desk.runtime.tell(tab.page, SHEETS.messages.reportPendingEdits, 3)
+  await tab.ask('writeRecoveryCopy', edited(file, 2))
+  desk.runtime.answers.message.push(2, 0, 0)
+  await desk.shell.closeTab(tab.id)
+  await desk.shell.closeTab(tab.id)
+  expect(isOpen()).toBe(true)
+  expect(desk.runtime.shown.message[0]).toMatchObject({ message: '3 unsaved change(s)', buttons: ['Save', "Don't Save", 'Cancel'] })
+  tab.saveToClose = async () => !(await tab.ask('save', edited(file, 2))).canceled
+  await desk.shell.closeTab(tab.id)
+  expect([isOpen(), await valueIn(path)]).toEqual([false, '2'])
+  expect(readdirSync(join(desk.runtime.program.folders.userData, 'sheets-autosave'))).toEqual([])
+  const sessions = join(desk.runtime.program.folders.temporary, 'dovetrail-sheets-sessions')
+  await expect.poll(() => readdirSync(sessions)).toEqual([])
+})
+
+test('a new workbook takes its name from its first words, once', async () => {
+  await desk.shell.newDocument('sheets')
+  const path = join(await desk.shell.defaultSaveDir(), 'Untitled Spreadsheet.xlsx')
+  const tab = desk.tabOf(desk.runtime.windows.pages().at(-1)!)
+  const file = await tab.ask('openWorkbook')
+  expect(file).toMatchObject({ path, needsSaveAs: false })
+  expect(await tab.ask('nameUntitled', ' ./ ')).toBe(false)
+  expect(await tab.ask('nameUntitled', 'Fees: 2026')).toBe(true)
+  const newPath = join(await desk.shell.defaultSaveDir(), 'Fees 2026.xlsx')
+  expect(tab.page.pushed.at(-1)).toEqual({ channel: DOCUMENT.events.renamed, payload: { oldPath: path, newPath } })
+  expect(desk.shell.tabs().at(-1)!.title).toBe('Fees 2026.xlsx')
+  expect(await tab.ask('nameUntitled', 'Other')).toBe(false)
+  expect(await tab.ask('save', edited(file, 7))).toMatchObject({ file: { path: newPath } })
+  expect([existsSync(path), await valueIn(newPath)]).toEqual([false, '7'])
+})
+
+test('a file that is renamed while it is saved is there once', async () => {
+  const path = desk.file('a.xlsx', await book())
+  const { tab, file } = await open(path)
+  const saving = tab.ask('save', edited(file, 2))
+  const renamed = desk.path('b.xlsx')
+  renameSync(path, renamed)
+  desk.shell.fileRenamed(path, renamed)
+  expect(await saving).toMatchObject({ file: { path: renamed } })
+  expect([existsSync(path), await valueIn(renamed)]).toEqual([false, '2'])
+})
+
+test('of a text file only the changed cell differs, whatever else it holds', async () => {
+  const german = Buffer.from('Größe;Konto;Betrag\r\n"5";00123456789012345678;1.234,50\r\n', 'latin1')
+  const path = desk.file('a.csv', german)
+  const { tab, file } = await open(path)
+  expect(file).toMatchObject({ name: 'a.csv', csvPath: path })
+  const edits = [{ sheetId: file.sheets[0]!.id, row: 1, column: 0, writeValue: true, value: 'groß' }]
+  const csvContent = 'Größe,Konto,Betrag\ngroß,00123456789012345678,"1.234,50"\n'
+  const saved = await tab.ask('save', saveOf(file, { edits, csvContent }))
+  expect(readFileSync(path, 'latin1')).toBe(german.toString('latin1').replace('"5"', 'groß'))
+  expect(saved).toMatchObject({ file: { csvPath: path } })
+  writeFileSync(path, 'theirs')
+  await expect(tab.ask('save', saveOf((saved as { file: WorkbookFile }).file, { edits, csvContent }))).rejects.toThrow(DISK_CHANGED)
+
+  // The user wants a text file: the page writes it, there and once.
+  const target = desk.path('b.csv')
+  desk.runtime.answers.save.push(target, desk.path('c.csv'))
+  const { sessionId } = (saved as { file: WorkbookFile }).file
+  expect(await tab.ask('save', saveOf({ sessionId }, { mode: 'save-as' }))).toEqual({ canceled: true, csvSaveAsPath: target })
+  const request = { fileName: 'b.csv', content: 'é\n', hasFormulas: false, targetPath: target }
+  expect([await tab.ask('exportCsv', request), await tab.ask('exportCsv', request)]).toEqual([
+    { canceled: false, path: target },
+    { canceled: false, path: desk.path('c.csv') },
+  ])
+  expect(readFileSync(target, 'utf8')).toBe('\uFEFFé\n')
+})
+
+test('private copies lie where no other user of the machine can look', async () => {
+  const { temporary } = desk.runtime.program.folders
+  // What another user has made there first.
+  mkdirSync(join(temporary, 'dovetrail-sheets-sessions'), { mode: 0o755 })
+  await open(desk.file('a.xlsx', await book()))
+  const folder = join(temporary, 'dovetrail-sheets-sessions-2')
+  expect([statSync(folder).mode & 0o777, readdirSync(folder).length]).toEqual([0o700, 1])
+})

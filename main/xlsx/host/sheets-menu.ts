@@ -1,0 +1,38 @@
+// The menu bar while a workbook is shown. The page carries the commands out: the browser's own undo would know of texts alone.
+
+import { getUiLang } from '../../../common'
+import type { MenuItem, Page } from '../../../runtime/types'
+import { SEPARATOR, pageCommands } from '../../hosts/shared'
+import { appMenuLabels, tm, type EditorShell } from '../../shell'
+import { SHEETS } from './channels'
+import { tSheets } from './texts'
+
+export function buildSheetsMenu({ menuItems }: EditorShell, page: Page): MenuItem[] {
+  const command = pageCommands(page, SHEETS.events.command)
+  const labels = appMenuLabels(getUiLang())
+  const file = [
+    menuItems.open(),
+    SEPARATOR,
+    menuItems.backToHome(),
+    SEPARATOR,
+    ...command('save', tm('save'), { shortcut: 'Control+S' }),
+    ...command('save-as', tm('menuSaveAs'), { shortcut: 'Control+Shift+S' }),
+    ...command('export-pdf', tm('menuExportPdf')),
+    ...command('export-csv', tSheets('menuExportCsv')),
+    SEPARATOR,
+    ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
+    SEPARATOR,
+    menuItems.closeTab(),
+  ]
+  const edit = [
+    ...command('undo', labels.undo, { shortcut: 'Control+Z' }),
+    ...command('redo', labels.redo, { shortcut: 'Control+Shift+Z' }),
+    SEPARATOR,
+    { label: tm('cut'), role: 'cut' },
+    { label: tm('copy'), role: 'copy' },
+    { label: tm('paste'), role: 'paste' },
+    SEPARATOR,
+    { label: tm('selectAll'), role: 'selectAll' },
+  ] satisfies MenuItem[]
+  return [{ label: tm('menuFile'), items: file }, { label: labels.edit, items: edit }, menuItems.view(), menuItems.window()]
+}
