@@ -101,7 +101,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   bridge: ['runtime/bridge', 'runtime/channel-table'],
   page: ['bridge', 'runtime/shortcuts'],
   'modules/shared': ['bridge', 'runtime/shortcuts', 'page/ui', 'page/strings', 'main/office-graphics'],
-  'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared'],
+  'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics'],
   'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics'],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/sources'],
   'modules/pdf': MODULE,

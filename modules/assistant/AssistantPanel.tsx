@@ -1,11 +1,12 @@
 // The panel beside a document in which the user talks with the assistant about it. Every editor's page shows the same one.
 
 import { Settings, Sparkles, Trash2, X } from 'lucide-react'
-import { useContext, useEffect, useLayoutEffect, useRef, useState, type ReactNode, type UIEvent } from 'react'
+import { useContext, useEffect, useLayoutEffect, useRef, useState, type DragEvent, type ReactNode, type UIEvent } from 'react'
 import type { AssistantApi } from '../../bridge'
 import { LocaleContext, useStrings } from '../../page/strings'
 import { Button, ConfirmDialog, IconButton } from '../../page/ui'
 import { useStore } from '../shared'
+import { useAttachedFiles } from './attached-files'
 import { Composer } from './Composer'
 import { Conversation } from './conversation'
 import type { AssistantDocument } from './document-tools'
@@ -24,13 +25,22 @@ const SUGGESTIONS = ['suggestSummary', 'suggestRisks', 'suggestDates'] as const
 export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) {
   const t = useStrings(ASSISTANT_STRINGS)
   const conversation = useConversation(api, document)
-  const { messages, isWriting, readiness } = useStore(conversation.store, snapshot => snapshot)
+  const attached = useAttachedFiles(api)
+  const { messages, isWriting, readiness, isIncomplete } = useStore(conversation.store, snapshot => snapshot)
   const [isClearing, setClearing] = useState(false)
   const openSettings = (): void => void api.openAssistantSettings()
+  const isReady = readiness?.ready !== false
   const isToldAlready = messages.at(-1)?.failure?.code === 'not-set-up'
+  /** Elsewhere in the page a dropped document is opened. */
+  const onDrop = (event: DragEvent): void => {
+    const { files } = event.dataTransfer
+    if (files.length === 0) return
+    event.preventDefault()
+    void attached.take([...files])
+  }
 
   return (
-    <section className="assistant" aria-label={t('title')}>
+    <section className="assistant" aria-label={t('title')} onDrop={onDrop}>
       <header>
         <Sparkles aria-hidden />
         <h2>{t('title')}</h2>
@@ -38,18 +48,26 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
         <IconButton size="small" icon={<X />} label={t('close')} onClick={onClose} />
       </header>
       <MessageList isWriting={isWriting} version={messages}>
+        {isIncomplete && (
+          <div className="assistant-note">
+            {t('missingEarlier')}
+            <Button size="small" onClick={() => void conversation.open()}>
+              {t('retry')}
+            </Button>
+          </div>
+        )}
         {messages.map((message, index) => (
           <MessageView
             key={message.id}
             message={message}
-            onRetry={index === messages.length - 1 ? conversation.retryLast : undefined}
+            onRetry={isReady && index === messages.length - 1 ? conversation.retryLast : undefined}
             onOpenSettings={openSettings}
           />
         ))}
-        {readiness?.ready === false && !isWriting && !isToldAlready && (
+        {!isReady && !isWriting && !isToldAlready && (
           <div className="assistant-card">
             <h3>{t('notSetUp')}</h3>
-            <p>{readiness.reason}</p>
+            <p>{readiness?.reason}</p>
             <Button look="primary" onClick={openSettings}>
               <Settings aria-hidden />
               {t('openSettings')}
@@ -68,7 +86,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
         )}
       </MessageList>
       <Composer
-        api={api}
+        attached={attached}
         isWriting={isWriting}
         onAsk={(text, attachments) => void conversation.ask(text, attachments)}
         onStop={() => conversation.stop()}
@@ -97,9 +115,10 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
 function useConversation(api: AssistantApi, document: AssistantDocument): Conversation {
   const t = useStrings(ASSISTANT_STRINGS)
   const { lang } = useContext(LocaleContext)
-  const surroundings = { document, lang, labels: { readingText: t('readingText'), searchingWeb: t('searchingWeb') } }
+  const surroundings = { document, lang, t }
   const [conversation] = useState(() => new Conversation(api, surroundings))
   useEffect(() => {
+    void conversation.checkReadiness()
     conversation.open().catch((error: unknown) => console.error('The conversation could not be opened.', error))
     // The user may come back from the settings.
     const check = (): void => void conversation.checkReadiness()

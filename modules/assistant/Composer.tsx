@@ -1,30 +1,33 @@
 // Where the user writes a question and attaches files to it.
 
 import { ArrowUp, Paperclip, Square, X } from 'lucide-react'
-import { useRef, useState, type KeyboardEvent } from 'react'
+import { useRef, useState, type ClipboardEvent, type KeyboardEvent, type MouseEvent } from 'react'
 import { useStrings } from '../../page/strings'
-import { IconButton, TextArea, showMessage } from '../../page/ui'
-import type { Attachment, AttachmentApi } from './history'
+import { IconButton, Spinner, TextArea } from '../../page/ui'
+import type { AttachedFiles } from './attached-files'
+import type { Attachment } from './history'
 import { ASSISTANT_STRINGS } from './strings'
 
 export interface ComposerProps {
-  api: AttachmentApi
+  attached: AttachedFiles
   isWriting: boolean
   onAsk: (text: string, attachments: readonly Attachment[]) => void
   onStop: () => void
 }
 
-export function Composer({ api, isWriting, onAsk, onStop }: ComposerProps) {
+export function Composer({ attached, isWriting, onAsk, onStop }: ComposerProps) {
   const t = useStrings(ASSISTANT_STRINGS)
   const field = useRef<HTMLTextAreaElement>(null)
   const [text, setText] = useState('')
-  const [attachments, setAttachments] = useState<readonly Attachment[]>([])
 
   const send = (): void => {
     if (isWriting || !text.trim()) return
-    onAsk(text, attachments)
+    onAsk(
+      text,
+      attached.files.map(({ path, name, ext }) => ({ path, name, ext })),
+    )
     setText('')
-    setAttachments([])
+    attached.clear()
   }
   const onKeyDown = (event: KeyboardEvent): void => {
     // An input method ends a word with Enter too.
@@ -32,33 +35,36 @@ export function Composer({ api, isWriting, onAsk, onStop }: ComposerProps) {
     event.preventDefault()
     send()
   }
-  const attach = async (): Promise<void> => {
-    const picked = await api.pickAttachments()
-    if (picked?.rejected.length) showMessage(picked.rejected.join('\n'))
-    const added = picked?.accepted ?? []
-    setAttachments(known => [...known, ...added.filter(({ path }) => !known.some(other => other.path === path))])
+  const onPaste = (event: ClipboardEvent): void => {
+    const { files, types } = event.clipboardData
+    // Word processors copy a text as a picture too.
+    if (files.length === 0 || types.includes('text/plain')) return
+    event.preventDefault()
+    void attached.take([...files])
+  }
+  /** All of the frame belongs to the field. */
+  const onMouseDown = (event: MouseEvent): void => {
+    if ((event.target as Element).closest('button, textarea')) return
+    event.preventDefault()
     field.current?.focus()
   }
 
   return (
     <form
       className="assistant-composer"
+      onMouseDown={onMouseDown}
       onSubmit={event => {
         event.preventDefault()
         send()
       }}
     >
-      {attachments.length > 0 && (
+      {attached.files.length > 0 && (
         <ul className="assistant-files">
-          {attachments.map(({ path, name }) => (
-            <li key={path} className="assistant-file">
+          {attached.files.map(({ path, name, isReading }) => (
+            <li key={path} className="assistant-file" aria-busy={isReading}>
+              {isReading ? <Spinner /> : <Paperclip aria-hidden />}
               <span>{name}</span>
-              <IconButton
-                size="small"
-                icon={<X />}
-                label={t('removeAttachment', { name })}
-                onClick={() => setAttachments(known => known.filter(other => other.path !== path))}
-              />
+              <IconButton size="small" icon={<X />} label={t('removeAttachment', { name })} onClick={() => attached.remove(path)} />
             </li>
           ))}
         </ul>
@@ -73,9 +79,15 @@ export function Composer({ api, isWriting, onAsk, onStop }: ComposerProps) {
         value={text}
         onChange={event => setText(event.target.value)}
         onKeyDown={onKeyDown}
+        onPaste={onPaste}
       />
       <div className="assistant-buttons">
-        <IconButton size="small" icon={<Paperclip />} label={t('attach')} onClick={() => void attach()} />
+        <IconButton
+          size="small"
+          icon={<Paperclip />}
+          label={t('attach')}
+          onClick={() => void attached.pick().then(() => field.current?.focus())}
+        />
         {isWriting ? (
           <IconButton size="small" icon={<Square fill="currentColor" />} label={t('stop')} onClick={onStop} />
         ) : (

@@ -20,12 +20,14 @@ const FAILURES: Partial<Record<AiErrorCode, keyof AssistantStrings>> = {
   interrupted: 'interrupted',
 }
 
-/** These are mended in the settings, not by asking again. */
+/** These are mended in the settings. */
 const NEEDS_SETTINGS: readonly (AiErrorCode | undefined)[] = ['not-set-up', 'key-refused', 'credits']
+/** Of these the text is a sentence for the user. */
+const IS_WORDED: readonly (AiErrorCode | undefined)[] = ['not-set-up', 'refused']
 
 export interface MessageViewProps {
   message: ChatMessage
-  /** Only for the last answer. */
+  /** Only for the last answer, and when another one can be had. */
   onRetry?: () => void
   onOpenSettings: () => void
 }
@@ -62,10 +64,10 @@ function Answer({ message, onRetry, onOpenSettings }: MessageViewProps) {
         </details>
       )}
       {text && <div className="assistant-text" dir="auto" dangerouslySetInnerHTML={html} />}
-      {isWriting && (activity !== undefined || !text) && (
+      {isWriting && (
         <p className="assistant-note">
           <Spinner />
-          {activity ?? t('thinking')}
+          {activity ?? t(text ? 'writing' : 'thinking')}
         </p>
       )}
       {state === 'stopped' && <p className="assistant-note">{t('stopped')}</p>}
@@ -74,7 +76,7 @@ function Answer({ message, onRetry, onOpenSettings }: MessageViewProps) {
       {!isWriting && (
         <div className="assistant-actions">
           {text && <CopyButton text={text} t={t} />}
-          {onRetry && (failure ?? state === 'stopped') && !NEEDS_SETTINGS.includes(failure?.code) && (
+          {onRetry && (failure ?? state === 'stopped') && (
             <Button look="quiet" size="small" onClick={onRetry}>
               <RotateCcw aria-hidden />
               {t('retry')}
@@ -93,17 +95,18 @@ interface FailureProps extends NonNullable<ChatMessage['failure']> {
   onOpenSettings: () => void
 }
 
-/** A known kind of failure has words of its own; of any other what the provider said is shown. */
+/** What the provider said of a failure of no known kind is there for those who want to know. */
 function Failure({ code, text, isInAnswer, t, onOpenSettings }: FailureProps) {
   const known = code && FAILURES[code]
-  const isWhole = code === 'not-set-up' || (isInAnswer && text !== '')
+  const isWorded = IS_WORDED.includes(code)
   return (
     <div className="assistant-failure" role="alert">
-      <p dir="auto">{known ? t(known) : isWhole ? text : t('failed')}</p>
-      {!known && !isWhole && text && (
-        <p className="assistant-detail" dir="auto">
-          {text}
-        </p>
+      <p dir="auto">{isWorded ? text : t(known ?? (isInAnswer ? 'brokenOff' : 'failed'))}</p>
+      {!known && !isWorded && text && (
+        <details className="assistant-detail">
+          <summary>{t('details')}</summary>
+          <p dir="auto">{text}</p>
+        </details>
       )}
       {NEEDS_SETTINGS.includes(code) && (
         <Button size="small" onClick={onOpenSettings}>

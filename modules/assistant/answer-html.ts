@@ -7,7 +7,10 @@ const markdown = new MarkdownIt({ linkify: true })
 /** The address of a picture could carry the document's words to its server. */
 markdown.renderer.rules.image = (tokens, index) => markdown.utils.escapeHtml(tokens[index]!.content)
 markdown.renderer.rules.link_open = (tokens, index, options, _environment, renderer) => {
-  tokens[index]!.attrSet('target', '_blank')
+  const link = tokens[index]!
+  // A page has no others to lead to, so these stay words: "clause 5" with an address that the model made up.
+  if (/^https?:/i.test(String(link.attrGet('href')))) link.attrSet('target', '_blank')
+  else link.attrs = []
   return renderer.renderToken(tokens, index, options)
 }
 

@@ -5,22 +5,27 @@ import { errorText, type Lang } from '../../common'
 import type { AiReadiness, AiStreamRequest, AiToolCall, AnswerPiece } from '../../main/ai/channels'
 import type { ChatRecord } from '../../main/projects/channels'
 import { Store } from '../shared'
+import type { Texts } from '../../page/strings'
 import { readTextTool, runTool, sourceOf, type AssistantDocument, type AssistantTool, type TextSource } from './document-tools'
 import { History, type Attachment, type ChatMessage } from './history'
 import { instructions, startOf } from './instructions'
+import { programTools } from './program-tools'
+import type { AssistantStrings } from './strings'
 
 export interface ConversationState {
   messages: readonly ChatMessage[]
   isWriting: boolean
   /** Missing until it is known. */
   readiness?: AiReadiness
+  /** What was said earlier cannot be read now. */
+  isIncomplete: boolean
 }
 
 /** What the conversation is about, and the language it is held in; both may change. */
 export interface Surroundings {
   document: AssistantDocument
   lang: Lang
-  labels: { readingText: string; searchingWeb: string }
+  t: Texts<keyof AssistantStrings>
 }
 
 /** What one request gave. */
@@ -37,7 +42,7 @@ const MOST_ROUNDS = 16
 const SHOW_EVERY_MS = 40
 
 export class Conversation {
-  readonly store = new Store<ConversationState>({ messages: [], isWriting: false })
+  readonly store = new Store<ConversationState>({ messages: [], isWriting: false, isIncomplete: false })
   readonly #mark = `#${crypto.randomUUID().slice(0, 8)}#`
   readonly #sources = new Map<string, TextSource>()
   #history: History
@@ -46,6 +51,8 @@ export class Conversation {
   #requestId: string | undefined
   #isStopped = false
   #lastId = 0
+  /** How many records of the chat are shown. */
+  #shownRecords = 0
   #showing: ReturnType<typeof setTimeout> | undefined
 
   constructor(
@@ -55,14 +62,16 @@ export class Conversation {
     this.#history = new History(api, this.#mark, this.#sources)
   }
 
-  /** Shows what was said about the document before. */
-  async open(): Promise<void> {
-    void this.checkReadiness()
-    const { records } = await this.api.loadChat()
-    const messages = records.map(record => this.#fromRecord(record))
+  /** Shows what was said about the document before. May be asked again while a part of it is missing. */
+  readonly open = async (): Promise<void> => {
+    const shown = this.#shownRecords
+    const { records, isIncomplete = false } = await this.api.loadChat()
+    const earlier = records.slice(0, Math.max(0, records.length - shown))
+    this.#shownRecords += earlier.length
+    const messages = earlier.map(record => this.#fromRecord(record))
     // The program ended, or the document was closed, before the answer came: it can be asked for again.
     if (messages.at(-1)?.role === 'user') messages.push({ id: ++this.#lastId, role: 'assistant', text: '', failure: { text: '' } })
-    this.#change({ messages: [...messages, ...this.store.snapshot.messages] })
+    this.#change({ messages: [...messages, ...this.store.snapshot.messages], isIncomplete })
   }
 
   update(surroundings: Surroundings): void {
@@ -96,9 +105,10 @@ export class Conversation {
 
   async clear(): Promise<void> {
     this.stop()
+    this.#shownRecords = 0
     this.#sources.clear()
     this.#history = new History(this.api, this.#mark, this.#sources)
-    this.#change({ messages: [] })
+    this.#change({ messages: [], isIncomplete: false })
     await this.api.clearChat()
   }
 
@@ -129,14 +139,19 @@ export class Conversation {
   }
 
   async #writeAnswer(answer: ChatMessage): Promise<void> {
-    const { document, lang, labels } = this.surroundings
+    const { document, lang, t } = this.surroundings
     const system = instructions(lang, await startOf(document.name, () => document.readText()), this.#mark)
     this.#sources.set(
       document.name,
       sourceOf(() => document.readText()),
     )
     const messages = await this.#history.of(this.store.snapshot.messages)
-    const tools = [readTextTool(labels.readingText, this.#sources), this.#searchTool(labels.searchingWeb), ...(document.tools ?? [])]
+    const canDraw = this.store.snapshot.readiness?.canDraw ?? false
+    const tools = [
+      readTextTool(t('readingText'), this.#sources),
+      ...programTools({ api: this.api, document, canDraw, t }),
+      ...(document.tools ?? []),
+    ]
 
     for (let round = 1; !this.#isStopped; round++) {
       const before = answer.text
@@ -147,8 +162,8 @@ export class Conversation {
         answer.failure = { text: end.error, ...(end.errorCode && { code: end.errorCode }) }
         return
       }
-      if (end?.stopReason === 'max_tokens') answer.state = 'cut-off'
-      if (calls.length === 0 || answer.state === 'cut-off') {
+      if (calls.length === 0) {
+        if (end?.stopReason === 'max_tokens') answer.state = 'cut-off'
         if (!answer.text) answer.failure = { text: '' }
         return
       }
@@ -193,16 +208,6 @@ export class Conversation {
     return results
   }
 
-  #searchTool(label: string): AssistantTool {
-    return {
-      name: 'web_search',
-      label,
-      description: 'Searches the web. Never put names or facts of the document into the query: it leaves the user’s machine.',
-      inputSchema: { type: 'object', properties: { query: { type: 'string' } }, required: ['query'] },
-      run: async ({ query }) => JSON.stringify(await this.api.searchWeb(String(query))),
-    }
-  }
-
   #fromRecord({ role, text, attachments }: ChatRecord): ChatMessage {
     const id = ++this.#lastId
     if (role !== 'user') return { id, role: 'assistant', text }
@@ -211,6 +216,7 @@ export class Conversation {
 
   /** An answer on show is worth more than its place in the file. */
   async #remember({ role, text, attachments }: ChatMessage): Promise<void> {
+    this.#shownRecords++
     try {
       await this.api.appendChat({ role, text, ...(attachments && { attachments }) })
     } catch (error) {

@@ -8,7 +8,9 @@ export interface AssistantDocument {
   /** For the user's eyes. */
   name: string
   readText(): string | Promise<string>
-  /** What the model may call besides reading and searching. */
+  /** At the cursor. Missing where the document takes no pictures; fails with words for the model. */
+  insertPicture?: (picture: File) => Promise<void>
+  /** What else the model may call. */
   tools?: readonly AssistantTool[]
 }
 
@@ -61,6 +63,9 @@ export function readTextTool(label: string, sources: ReadonlyMap<string, TextSou
 
 /** The result goes to the model; the failure of a tool is a result as well. */
 export async function runTool(tools: readonly AssistantTool[], call: AiToolCall): Promise<{ output: string; isError?: true }> {
+  if (call.truncated) {
+    return { output: 'An answer has a greatest length, and the call was cut there. Give a long text in several calls.', isError: true }
+  }
   if (call.inputError) return { output: `The arguments cannot be read: ${call.inputError}`, isError: true }
   const tool = tools.find(({ name }) => name === call.name)
   if (!tool) return { output: `There is no tool "${call.name}"`, isError: true }

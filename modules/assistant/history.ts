@@ -1,20 +1,10 @@
 // The conversation as the model gets it: what was said, with the texts and pictures of the files that were attached.
 
+import type { AssistantApi } from '../../bridge'
 import { errorText } from '../../common'
 import type { AgentImage, AgentMessage, AiErrorCode } from '../../main/ai/channels'
 import { SLICE_CHARS, type TextSource } from './document-tools'
 import { givenText } from './instructions'
-
-/** What the host of the editor does with attached files. */
-export interface AttachmentApi {
-  pickAttachments: () => Promise<{ accepted: Attachment[]; rejected: string[] } | null>
-  readAttachment: (
-    path: string,
-    offset: number,
-    maxChars: number,
-  ) => Promise<{ ok: true; text: string; totalChars: number } | { ok: false; error: string }>
-  readImage: (path: string) => Promise<({ ok: true } & AgentImage) | { ok: false; error: string }>
-}
 
 export interface Attachment {
   path: string
@@ -36,8 +26,6 @@ export interface ChatMessage {
 
 type Said = Extract<AgentMessage, { text: string }>
 
-const IMAGE_EXTS = ['png', 'jpg', 'jpeg', 'gif', 'webp']
-
 /** Beside the document, a model of today holds about twice as much. What is older is left out. */
 const MOST_CHARS = 200_000
 
@@ -49,39 +37,37 @@ export class History {
 
   /** Every attached text is added to the sources, where the model can read on. */
   constructor(
-    private readonly api: AttachmentApi,
+    private readonly api: AssistantApi,
     private readonly mark: string,
     private readonly sources: Map<string, TextSource>,
   ) {}
 
-  /** Fails when a file of the last question cannot be read. */
+  /** Questions that got no answer are left out, but for the last one. */
   async of(messages: readonly ChatMessage[]): Promise<AgentMessage[]> {
     const said: Said[] = []
-    const lastQuestion = messages.findLast(({ role }) => role === 'user')
-    for (const message of messages) {
-      if (message.role === 'user') said.push(await this.#question(message, message === lastQuestion))
-      else if (message.text) said.push({ role: 'assistant', text: message.text })
+    const last = messages.findLastIndex(({ role }) => role === 'user')
+    for (const [index, message] of messages.entries()) {
+      if (message.role === 'assistant') {
+        if (message.text) said.push({ role: 'assistant', text: message.text })
+      } else if (index === last || isAnswer(messages[index + 1])) said.push(await this.#question(message))
     }
     return newest(said)
   }
 
-  /** The user must hear that a file cannot be read, but only of the question that brings it. */
-  async #question(message: ChatMessage, isNew: boolean): Promise<Said> {
+  /** The user has been told of a file that cannot be read; the question stands without it. */
+  async #question(message: ChatMessage): Promise<Said> {
     const known = this.#questions.get(message.id)
     if (known) return known
     const texts = [message.text]
     const images: AgentImage[] = []
-    const problems: string[] = []
     for (const attachment of message.attachments ?? []) {
       try {
-        if (IMAGE_EXTS.includes(attachment.ext)) images.push(await this.#readImage(attachment))
+        if (isPicture(attachment.ext)) images.push(await this.#readImage(attachment))
         else texts.push(await this.#readText(attachment))
       } catch (error) {
-        problems.push(errorText(error))
+        texts.push(`(An attached file cannot be read. ${errorText(error)})`)
       }
     }
-    if (problems.length > 0 && isNew) throw new Error(problems.join('\n'))
-    texts.push(...problems.map(problem => `(An attached file cannot be read. ${problem})`))
     const question: Said = { role: 'user', text: texts.join('\n\n'), ...(images.length > 0 && { images }) }
     this.#questions.set(message.id, question)
     return question
@@ -114,6 +100,14 @@ export class History {
     for (let number = 2; this.sources.has(free); number++) free = `${name} (${number})`
     return free
   }
+}
+
+export function isPicture(extension: string): boolean {
+  return ['png', 'jpg', 'jpeg', 'gif', 'webp'].includes(extension)
+}
+
+function isAnswer(message: ChatMessage | undefined): boolean {
+  return message?.role === 'assistant' && message.text !== ''
 }
 
 /** A conversation has to begin with the user. */

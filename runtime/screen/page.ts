@@ -139,7 +139,10 @@ export class LivePage implements View {
         console.error(`[${this.kind}] a message makes no sense:`, error)
       }
     })
-    session.on('Page.windowOpen', ({ url }) => this.#host.leaving(this, url, true))
+    session.on('Page.windowOpen', ({ url }) => {
+      // A link without an address leads to the page itself, whose host nobody else knows.
+      if (!url.startsWith(`${this.origin}/`)) this.#host.leaving(this, url, true)
+    })
     session.on('Inspector.targetCrashed', () => {
       this.#isCrashed = true
       this.#questions.giveUp()

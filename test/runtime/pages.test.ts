@@ -187,7 +187,7 @@ test('a page has no network but its own files and the schemes that the program s
 test('a page that wants to go elsewhere stays, and the program hears where', async () => {
   const left: unknown[] = []
   const stop = running.screen.guards.leaving.listen(({ page, url, isNewWindow }) => left.push([page.id, url, isNewWindow]))
-  for (const link of ['outside', 'new window', 'mail']) await frame.getByText(link, { exact: link === 'outside' }).click()
+  for (const link of ['nowhere', 'outside', 'new window', 'mail']) await frame.getByText(link, { exact: link === 'outside' }).click()
   await expect
     .poll(() => left)
     .toEqual([

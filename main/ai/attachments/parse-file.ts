@@ -18,7 +18,9 @@ export interface FileTextResult {
 }
 
 const IMAGE_EXTS = ['png', 'jpg', 'jpeg', 'gif', 'webp']
-const TEXT_EXTS = new Set(['txt', 'md', 'markdown', 'csv', 'tsv', 'json', 'xml', 'html', 'htm', 'log', 'py'])
+const TEXT_EXTS = new Set(
+  'txt md markdown csv tsv json yaml yml xml html htm log js ts tsx jsx py java c h cpp go rs rb sh sql css'.split(' '),
+)
 const DOCUMENT_EXTS = new Set(['doc', 'docx', 'ppt', 'pptx', 'xlsx', 'xlsm', 'pdf'])
 
 /** In the user's words; the file system's refusals keep their own. */

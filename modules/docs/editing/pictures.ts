@@ -2,6 +2,7 @@
 
 import { NodeSelection, type Command, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import { dataUrlOf } from '../../shared'
 import { withPictureSize } from '../engine/picture-size'
 import type { PieceFields } from '../model/runs'
 import { withBlock } from './insert-block'
@@ -10,7 +11,7 @@ const MAX_WIDTH_PX = 600
 
 export async function insertPictures(view: EditorView, files: readonly Blob[]): Promise<void> {
   for (const file of files) {
-    const url = await dataUrl(file)
+    const url = await dataUrlOf(file)
     const size = await sizeOf(url)
     if (size) insertPicture(url, size)(view.state, view.dispatch)
   }
@@ -55,13 +56,4 @@ export function resizePicture(at: number, widthPx: number, heightPx: number): Co
 
 function selected(tr: Transaction, at: number): Transaction {
   return tr.setSelection(NodeSelection.create(tr.doc, at))
-}
-
-function dataUrl(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error!)
-    reader.readAsDataURL(file)
-  })
 }

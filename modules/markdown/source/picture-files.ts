@@ -1,6 +1,8 @@
 // Pictures that the user pastes or drops, in a form that documents can hold.
 
-const KEPT = new Map([
+import { keptPicture } from '../../shared'
+
+const EXTENSIONS = new Map([
   ['image/png', 'png'],
   ['image/jpeg', 'jpg'],
   ['image/gif', 'gif'],
@@ -15,15 +17,10 @@ export function isPicture({ type }: File): boolean {
   return type.startsWith('image/')
 }
 
-/** Other kinds become PNG. Fails when the browser cannot read the picture. */
+/** Fails when the browser cannot read the picture. */
 export async function readPicture(file: File): Promise<PictureFile> {
-  const extension = KEPT.get(file.type)
-  if (extension) return { bytes: new Uint8Array(await file.arrayBuffer()), extension }
-  const bitmap = await createImageBitmap(file)
-  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
-  canvas.getContext('2d')!.drawImage(bitmap, 0, 0)
-  const png = await canvas.convertToBlob({ type: 'image/png' })
-  return { bytes: new Uint8Array(await png.arrayBuffer()), extension: 'png' }
+  const kept = await keptPicture(file)
+  return { bytes: new Uint8Array(await kept.arrayBuffer()), extension: EXTENSIONS.get(kept.type)! }
 }
 
 /** A name with brackets or spaces would else end too early. */

@@ -60,7 +60,7 @@ export async function readAttachedImage(path: string): Promise<ImageReply> {
 
 /** Remembers the last texts, since the assistant reads a long one piece by piece. */
 export class AttachmentTexts {
-  readonly #texts = new Map<string, { stamp: string; text: string }>()
+  readonly #texts = new Map<string, { stamp: string; text: Promise<string> }>()
 
   constructor(private readonly parseFileToText: ParseFileToText) {}
 
@@ -84,10 +84,17 @@ export class AttachmentTexts {
     const known = this.#texts.get(path)
     if (known?.stamp === stamp) return known.text
     if (size > ATTACHMENT_MAX_BYTES) throw new Error(tFiles('errFileTooLarge'))
-    const { ok, kind, text, error } = await this.parseFileToText(path)
-    if (!ok || kind !== 'text' || text === undefined) throw new Error(error || tFiles('errParseFailed'))
+    const text = this.#parse(path)
     this.#texts.set(path, { stamp, text })
     if (this.#texts.size > TEXT_CACHE_SIZE) this.#texts.delete(this.#texts.keys().next().value!)
+    // The reason may pass, like a lack of memory.
+    text.catch(() => this.#texts.delete(path))
+    return text
+  }
+
+  async #parse(path: string): Promise<string> {
+    const { ok, kind, text, error } = await this.parseFileToText(path)
+    if (!ok || kind !== 'text' || text === undefined) throw new Error(error || tFiles('errParseFailed'))
     return text
   }
 }

@@ -1,0 +1,87 @@
+// Files on their way to the next question. Each is read at once, so that the user hears of a damaged one before he asks.
+
+import { useState } from 'react'
+import type { AssistantApi } from '../../bridge'
+import { errorText } from '../../common'
+import { useStrings, type Texts } from '../../page/strings'
+import { showMessage } from '../../page/ui'
+import { SLICE_CHARS } from './document-tools'
+import { isPicture, type Attachment } from './history'
+import { ASSISTANT_STRINGS, type AssistantStrings } from './strings'
+
+export interface AttachedFile extends Attachment {
+  isReading: boolean
+}
+
+export interface AttachedFiles {
+  files: readonly AttachedFile[]
+  /** Asks the user. */
+  pick(): Promise<void>
+  /** Those that he has dropped or pasted. */
+  take(given: readonly File[]): Promise<void>
+  remove(path: string): void
+  clear(): void
+}
+
+type T = Texts<keyof AssistantStrings>
+type Batch = Awaited<ReturnType<AssistantApi['addAttachments']>>
+
+export function useAttachedFiles(api: AssistantApi): AttachedFiles {
+  const t = useStrings(ASSISTANT_STRINGS)
+  const [files, setFiles] = useState<readonly AttachedFile[]>([])
+  const remove = (path: string): void => setFiles(known => known.filter(file => file.path !== path))
+
+  const add = async ({ accepted, rejected }: Batch): Promise<void> => {
+    const added = accepted.filter(({ path }) => !files.some(file => file.path === path))
+    setFiles(known => [...known, ...added.map(({ path, name, ext }) => ({ path, name, ext, isReading: true }))])
+    const problems = await Promise.all(
+      added.map(async file => {
+        const problem = await problemOf(file, api, t).catch(errorText)
+        if (problem) remove(file.path)
+        else setFiles(known => known.map(other => (other.path === file.path ? { ...other, isReading: false } : other)))
+        return problem ?? []
+      }),
+    )
+    const told = [...rejected, ...problems.flat()]
+    if (told.length > 0) showMessage(told.join('\n'))
+  }
+
+  return {
+    files,
+    remove,
+    clear: () => setFiles([]),
+    async pick() {
+      const picked = await api.pickAttachments()
+      if (picked) await add(picked)
+    },
+    async take(given) {
+      const batches = await Promise.all(given.map(file => batchOf(file, api)))
+      await add({ accepted: batches.flatMap(({ accepted }) => accepted), rejected: batches.flatMap(({ rejected }) => rejected) })
+    },
+  }
+}
+
+/** A picture that was copied in another program has no place on the disk yet. */
+async function batchOf(file: File, api: AssistantApi): Promise<Batch> {
+  const path = await api.pathOf(file)
+  if (path) return api.addAttachments([path])
+  return api.addPastedImage(new Uint8Array(await file.arrayBuffer()), file.type.replace('image/', ''))
+}
+
+/** Why the model would get nothing of it, in the user's words. */
+async function problemOf({ path, name, ext }: Attachment, api: AssistantApi, t: T): Promise<string | undefined> {
+  if (isPicture(ext)) {
+    const picture = await api.readImage(path)
+    if (!picture.ok) return picture.error
+    const shown = new Image()
+    shown.src = `data:${picture.mime};base64,${picture.base64}`
+    return shown.decode().then(
+      () => undefined,
+      () => t('damagedPicture', { name }),
+    )
+  }
+  const reply = await api.readAttachment(path, 0, SLICE_CHARS)
+  if (!reply.ok) return `${name}: ${reply.error}`
+  // Such as a scanned letter.
+  return reply.text.length === reply.totalChars && reply.text.trim() === '' ? t('noText', { name }) : undefined
+}

@@ -1,0 +1,131 @@
+// What the model may have the program do besides reading: searching, pictures, and documents for what it writes.
+
+import type { AssistantApi } from '../../bridge'
+import { fileNameOf } from '../../common'
+import { fromBase64 } from '../../main/office-graphics/base64'
+import type { Texts } from '../../page/strings'
+import { dataUrlOf, keptPicture } from '../shared'
+import type { AssistantDocument, AssistantTool } from './document-tools'
+import type { AssistantStrings } from './strings'
+
+export interface ProgramToolOptions {
+  api: AssistantApi
+  document: AssistantDocument
+  /** A model for pictures is at hand. */
+  canDraw: boolean
+  t: Texts<keyof AssistantStrings>
+}
+
+const LEAVES_MACHINE = 'Never put names or facts of the document into your wish: it leaves the user’s machine.'
+
+/** They serve one answer. */
+export function programTools({ api, document, canDraw, t }: ProgramToolOptions): AssistantTool[] {
+  const { insertPicture } = document
+  /** By title: a document may be longer than an answer. */
+  const beginnings = new Map<string, string>()
+  const tools: (AssistantTool | false | undefined)[] = [
+    {
+      name: 'web_search',
+      label: t('searchingWeb'),
+      description: `Searches the web. ${LEAVES_MACHINE}`,
+      inputSchema: textArguments({ query: '' }),
+      run: async ({ query }) => JSON.stringify(await api.searchWeb(String(query))),
+    },
+    {
+      name: 'create_document',
+      label: t('makingDocument'),
+      description:
+        'Hands a text over as a new document. Use it when the user wants a letter, a contract or another text to go on working with, and answer in the conversation otherwise. "docx" opens in a new tab, where it can be edited and saved; "pdf" and "md" become files.',
+      inputSchema: {
+        type: 'object',
+        properties: {
+          type: { type: 'string', enum: ['docx', 'pdf', 'md'] },
+          title: { type: 'string', description: 'The title, which becomes the name of the file' },
+          content: {
+            type: 'string',
+            description:
+              'The text. Markdown for "md", else HTML: headings, paragraphs, lists, tables, bold, italic, underline. Pictures only by addresses that find_pictures has given',
+          },
+          goes_on: {
+            type: 'boolean',
+            description: 'Give more than 2,000 words in several calls with the same title; true in each but the last',
+          },
+        },
+        required: ['type', 'title', 'content'],
+      },
+      run: async ({ type, title, content, goes_on: goesOn }) => {
+        const name = String(title)
+        const text = (beginnings.get(name) ?? '') + String(content)
+        beginnings.set(name, text)
+        if (goesOn === true) return 'Go on with the rest'
+        beginnings.delete(name)
+        return handOver(api, String(type), name, text)
+      },
+    },
+    {
+      name: 'find_pictures',
+      label: t('findingPictures'),
+      description: `Searches the web for pictures. ${LEAVES_MACHINE}`,
+      inputSchema: textArguments({ query: '' }),
+      run: async ({ query }) => JSON.stringify(await api.searchImages(String(query))),
+    },
+    canDraw && {
+      name: 'draw_picture',
+      label: t('drawingPicture'),
+      description: `Has a picture made by a model, and gives its address. ${LEAVES_MACHINE}`,
+      inputSchema: textArguments({ prompt: '' }, { aspect_ratio: 'Such as "16:9"' }),
+      run: async ({ prompt, aspect_ratio: ratio }) =>
+        JSON.stringify(await api.generateImage({ prompt: String(prompt), ...(typeof ratio === 'string' && { aspectRatio: ratio }) })),
+    },
+    insertPicture && {
+      name: 'insert_picture',
+      label: t('addingPicture'),
+      description: 'Puts a picture into the open document, at the cursor.',
+      inputSchema: textArguments({ address: `One that find_pictures${canDraw ? ' or draw_picture' : ''} has given` }),
+      run: async ({ address }) => {
+        const picture = await fetchPicture(String(address), api)
+        if (!picture) throw new Error('There is no picture at this address, or it was not found by a search. Try another one.')
+        await insertPicture(picture)
+        return 'The picture is in the document'
+      },
+    },
+  ]
+  return tools.filter(tool => typeof tool === 'object')
+}
+
+/** Arguments that are texts, with what is to be said of them. */
+function textArguments(needed: Record<string, string>, others: Record<string, string> = {}): Record<string, unknown> {
+  const properties = Object.entries({ ...needed, ...others }).map(([name, description]) => [
+    name,
+    { type: 'string', ...(description && { description }) },
+  ])
+  return { type: 'object', properties: Object.fromEntries(properties) as object, required: Object.keys(needed) }
+}
+
+async function handOver(api: AssistantApi, type: string, title: string, text: string): Promise<string> {
+  const kind = type as 'docx' | 'pdf' | 'md'
+  const reply = await api.createDocument({ type: kind, title, content: kind === 'md' ? text : await withPictures(text, api) })
+  if (!reply.ok) throw new Error(reply.error)
+  return reply.path ? `It is saved as "${fileNameOf(reply.path)}", and open` : 'It is open in a new tab, and not saved yet'
+}
+
+async function fetchPicture(address: string, api: AssistantApi): Promise<File | undefined> {
+  const found = await api.fetchFoundImage(address)
+  if (!found) return undefined
+  const kept = await keptPicture(new Blob([fromBase64(found.base64) as Uint8Array<ArrayBuffer>], { type: found.mime }))
+  return new File([kept], 'picture', { type: kept.type })
+}
+
+/** Documents load nothing from outside, so their pictures have to be in them. */
+async function withPictures(html: string, api: AssistantApi): Promise<string> {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  const pictures = [...page.querySelectorAll('img')]
+  await Promise.all(
+    pictures.map(async picture => {
+      const found = await fetchPicture(picture.getAttribute('src') ?? '', api).catch(() => undefined)
+      if (found) picture.src = await dataUrlOf(found)
+      else picture.remove()
+    }),
+  )
+  return pictures.length > 0 ? page.body.innerHTML : html
+}
