@@ -21,7 +21,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'The file has a password',
     errFileTooLarge: 'The file is too large to be read',
     errFileTimeout: 'Reading the file takes too long',
-    errFileDamaged: 'The file is damaged ({detail})',
+    errFileDamaged: 'The file is damaged',
   },
   pt: {
     errVrxNotLoggedIn: 'Não conectado ao Ostrivan: clique em “Entrar no Ostrivan” abaixo, entre e tente novamente',
@@ -31,7 +31,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'O ficheiro tem palavra-passe',
     errFileTooLarge: 'O ficheiro é demasiado grande para ser lido',
     errFileTimeout: 'A leitura do ficheiro demora demasiado',
-    errFileDamaged: 'O ficheiro está danificado ({detail})',
+    errFileDamaged: 'O ficheiro está danificado',
   },
   ru: {
     errVrxNotLoggedIn: 'Вход в Ostrivan не выполнен: нажмите «Войти в Ostrivan» ниже, войдите и повторите попытку',
@@ -41,7 +41,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'Файл защищён паролем',
     errFileTooLarge: 'Файл слишком велик для чтения',
     errFileTimeout: 'Чтение файла занимает слишком много времени',
-    errFileDamaged: 'Файл повреждён ({detail})',
+    errFileDamaged: 'Файл повреждён',
   },
   de: {
     errVrxNotLoggedIn:
@@ -52,7 +52,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'Die Datei hat ein Kennwort',
     errFileTooLarge: 'Die Datei ist zu groß, um gelesen zu werden',
     errFileTimeout: 'Das Lesen der Datei dauert zu lange',
-    errFileDamaged: 'Die Datei ist beschädigt ({detail})',
+    errFileDamaged: 'Die Datei ist beschädigt',
   },
   fr: {
     errVrxNotLoggedIn: 'Non connecté à Ostrivan : cliquez sur « Se connecter à Ostrivan » ci-dessous, connectez-vous, puis réessayez',
@@ -62,7 +62,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'Le fichier est protégé par un mot de passe',
     errFileTooLarge: 'Le fichier est trop volumineux pour être lu',
     errFileTimeout: 'La lecture du fichier prend trop de temps',
-    errFileDamaged: 'Le fichier est endommagé ({detail})',
+    errFileDamaged: 'Le fichier est endommagé',
   },
   es: {
     errVrxNotLoggedIn:
@@ -73,7 +73,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'El archivo tiene contraseña',
     errFileTooLarge: 'El archivo es demasiado grande para leerlo',
     errFileTimeout: 'La lectura del archivo tarda demasiado',
-    errFileDamaged: 'El archivo está dañado ({detail})',
+    errFileDamaged: 'El archivo está dañado',
   },
   it: {
     errVrxNotLoggedIn: 'Accesso a Ostrivan non effettuato: fai clic su “Accedi a Ostrivan” qui sotto, accedi e riprova',
@@ -83,7 +83,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'Il file ha una password',
     errFileTooLarge: 'Il file è troppo grande per essere letto',
     errFileTimeout: 'La lettura del file richiede troppo tempo',
-    errFileDamaged: 'Il file è danneggiato ({detail})',
+    errFileDamaged: 'Il file è danneggiato',
   },
   nl: {
     errVrxNotLoggedIn: 'Niet aangemeld bij Ostrivan: klik hieronder op ‘Aanmelden bij Ostrivan’, meld u aan en probeer het opnieuw',
@@ -93,7 +93,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'Het bestand heeft een wachtwoord',
     errFileTooLarge: 'Het bestand is te groot om te lezen',
     errFileTimeout: 'Het lezen van het bestand duurt te lang',
-    errFileDamaged: 'Het bestand is beschadigd ({detail})',
+    errFileDamaged: 'Het bestand is beschadigd',
   },
   pl: {
     errVrxNotLoggedIn: 'Nie zalogowano do Ostrivan: kliknij poniżej „Zaloguj się do Ostrivan”, zaloguj się i spróbuj ponownie',
@@ -103,7 +103,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'Plik jest zabezpieczony hasłem',
     errFileTooLarge: 'Plik jest zbyt duży, by go odczytać',
     errFileTimeout: 'Odczyt pliku trwa zbyt długo',
-    errFileDamaged: 'Plik jest uszkodzony ({detail})',
+    errFileDamaged: 'Plik jest uszkodzony',
   },
   zh: {
     errVrxNotLoggedIn: '尚未登录 Ostrivan：请点击下方的“登录 Ostrivan”，登录后重试',
@@ -113,7 +113,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: '该文件有密码',
     errFileTooLarge: '文件太大，无法读取',
     errFileTimeout: '读取文件耗时过长',
-    errFileDamaged: '文件已损坏（{detail}）',
+    errFileDamaged: '文件已损坏',
   },
   'zh-TW': {
     errVrxNotLoggedIn: '尚未登入 Ostrivan：請點選下方的「登入 Ostrivan」，登入後再試一次',
@@ -123,7 +123,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: '此檔案有密碼',
     errFileTooLarge: '檔案太大，無法讀取',
     errFileTimeout: '讀取檔案耗時過長',
-    errFileDamaged: '檔案已損毀（{detail}）',
+    errFileDamaged: '檔案已損毀',
   },
   ja: {
     errVrxNotLoggedIn: 'Ostrivan にサインインしていません。下の「Ostrivan にサインイン」をクリックしてサインインし、もう一度お試しください',
@@ -133,7 +133,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'このファイルにはパスワードが設定されています',
     errFileTooLarge: 'ファイルが大きすぎて読み込めません',
     errFileTimeout: 'ファイルの読み込みに時間がかかりすぎています',
-    errFileDamaged: 'ファイルが破損しています（{detail}）',
+    errFileDamaged: 'ファイルが破損しています',
   },
   ko: {
     errVrxNotLoggedIn: 'Ostrivan에 로그인되어 있지 않습니다. 아래의 ‘Ostrivan 로그인’을 클릭해 로그인한 후 다시 시도하세요',
@@ -143,7 +143,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: '파일에 암호가 걸려 있습니다',
     errFileTooLarge: '파일이 너무 커서 읽을 수 없습니다',
     errFileTimeout: '파일을 읽는 데 시간이 너무 오래 걸립니다',
-    errFileDamaged: '파일이 손상되었습니다({detail})',
+    errFileDamaged: '파일이 손상되었습니다',
   },
   th: {
     errVrxNotLoggedIn: 'ยังไม่ได้ลงชื่อเข้าใช้ Ostrivan: คลิก “ลงชื่อเข้าใช้ Ostrivan” ด้านล่าง ลงชื่อเข้าใช้ แล้วลองอีกครั้ง',
@@ -153,7 +153,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'ไฟล์นี้มีรหัสผ่าน',
     errFileTooLarge: 'ไฟล์ใหญ่เกินกว่าจะอ่านได้',
     errFileTimeout: 'การอ่านไฟล์ใช้เวลานานเกินไป',
-    errFileDamaged: 'ไฟล์เสียหาย ({detail})',
+    errFileDamaged: 'ไฟล์เสียหาย',
   },
   id: {
     errVrxNotLoggedIn: 'Belum masuk ke Ostrivan: klik “Masuk ke Ostrivan” di bawah, masuk, lalu coba lagi',
@@ -163,7 +163,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'File ini memiliki kata sandi',
     errFileTooLarge: 'File terlalu besar untuk dibaca',
     errFileTimeout: 'Membaca file memakan waktu terlalu lama',
-    errFileDamaged: 'File rusak ({detail})',
+    errFileDamaged: 'File rusak',
   },
   ms: {
     errVrxNotLoggedIn: 'Belum log masuk ke Ostrivan: klik “Log masuk ke Ostrivan” di bawah, log masuk, kemudian cuba lagi',
@@ -173,7 +173,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'Fail ini mempunyai kata laluan',
     errFileTooLarge: 'Fail terlalu besar untuk dibaca',
     errFileTimeout: 'Membaca fail mengambil masa terlalu lama',
-    errFileDamaged: 'Fail rosak ({detail})',
+    errFileDamaged: 'Fail rosak',
   },
   ar: {
     errVrxNotLoggedIn: 'لم يتم تسجيل الدخول إلى Ostrivan: انقر على «تسجيل الدخول إلى Ostrivan» أدناه، وسجّل الدخول ثم أعد المحاولة',
@@ -183,7 +183,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'الملف محمي بكلمة مرور',
     errFileTooLarge: 'الملف أكبر من أن يُقرأ',
     errFileTimeout: 'تستغرق قراءة الملف وقتًا أطول من اللازم',
-    errFileDamaged: 'الملف تالف ({detail})',
+    errFileDamaged: 'الملف تالف',
   },
   he: {
     errVrxNotLoggedIn: 'לא מחובר ל-Ostrivan: לחצו על „כניסה ל-Ostrivan” למטה, היכנסו ונסו שוב',
@@ -193,7 +193,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'הקובץ מוגן בסיסמה',
     errFileTooLarge: 'הקובץ גדול מכדי לקרוא אותו',
     errFileTimeout: 'קריאת הקובץ נמשכת זמן רב מדי',
-    errFileDamaged: 'הקובץ פגום ({detail})',
+    errFileDamaged: 'הקובץ פגום',
   },
   hi: {
     errVrxNotLoggedIn: 'Ostrivan में साइन इन नहीं है: नीचे “Ostrivan में साइन इन करें” पर क्लिक करें, साइन इन करें, फिर दोबारा कोशिश करें',
@@ -203,7 +203,7 @@ const TABLES: StringTables<Key> = {
     errFileLocked: 'फ़ाइल पर पासवर्ड है',
     errFileTooLarge: 'फ़ाइल पढ़ने के लिए बहुत बड़ी है',
     errFileTimeout: 'फ़ाइल पढ़ने में बहुत समय लग रहा है',
-    errFileDamaged: 'फ़ाइल क्षतिग्रस्त है ({detail})',
+    errFileDamaged: 'फ़ाइल क्षतिग्रस्त है',
   },
 }
 

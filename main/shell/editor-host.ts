@@ -41,6 +41,8 @@ export interface EditorHost {
 
 export interface DocumentStart {
   path?: string
+  /** Of a new document that has a name before it has a file. */
+  title?: string
   /** What the host itself gave to `openTab`, such as a text that the assistant wrote. */
   content?: unknown
 }

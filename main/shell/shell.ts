@@ -200,7 +200,7 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   private addTab(host: EditorHost, document: DocumentStart): EditorTab | undefined {
-    const tab = this.current?.tabs.openTab(host, document, tm(UNTITLED[host.kind].title))
+    const tab = this.current?.tabs.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title))
     if (tab) watchForFailures(this.runtime, { page: tab.view, name: () => tab.title, close: () => void this.closeTab(tab.id) })
     return tab
   }

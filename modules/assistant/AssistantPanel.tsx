@@ -28,9 +28,14 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
   const attached = useAttachedFiles(api)
   const { messages, isWriting, readiness, isIncomplete } = useStore(conversation.store, snapshot => snapshot)
   const [isClearing, setClearing] = useState(false)
+  const field = useRef<HTMLTextAreaElement>(null)
+  /** For buttons that go with the answer: the user can write on at once. */
+  const andWriteOn = (act: () => void) => (): void => {
+    act()
+    field.current?.focus()
+  }
   const openSettings = (): void => void api.openAssistantSettings()
   const isReady = readiness?.ready !== false
-  const isToldAlready = messages.at(-1)?.failure?.code === 'not-set-up'
   /** Elsewhere in the page a dropped document is opened. */
   const onDrop = (event: DragEvent): void => {
     const { files } = event.dataTransfer
@@ -60,11 +65,10 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
           <MessageView
             key={message.id}
             message={message}
-            onRetry={isReady && index === messages.length - 1 ? conversation.retryLast : undefined}
-            onOpenSettings={openSettings}
+            next={index === messages.length - 1 ? { isReady, retry: andWriteOn(conversation.retryLast), openSettings } : undefined}
           />
         ))}
-        {!isReady && !isWriting && !isToldAlready && (
+        {!isReady && !isWriting && !messages.at(-1)?.failure && (
           <div className="assistant-card">
             <h3>{t('notSetUp')}</h3>
             <p>{readiness?.reason}</p>
@@ -78,7 +82,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
           <div className="assistant-start">
             <p>{t('begin')}</p>
             {SUGGESTIONS.map(key => (
-              <Button key={key} onClick={() => void conversation.ask(t(key))}>
+              <Button key={key} onClick={andWriteOn(() => void conversation.ask(t(key)))}>
                 {t(key)}
               </Button>
             ))}
@@ -86,6 +90,7 @@ export function AssistantPanel({ api, document, onClose }: AssistantPanelProps) 
         )}
       </MessageList>
       <Composer
+        field={field}
         attached={attached}
         isWriting={isWriting}
         onAsk={(text, attachments) => void conversation.ask(text, attachments)}

@@ -1,7 +1,7 @@
 // Where the user writes a question and attaches files to it.
 
 import { ArrowUp, Paperclip, Square, X } from 'lucide-react'
-import { useRef, useState, type ClipboardEvent, type KeyboardEvent, type MouseEvent } from 'react'
+import { useState, type ClipboardEvent, type KeyboardEvent, type MouseEvent, type RefObject } from 'react'
 import { useStrings } from '../../page/strings'
 import { IconButton, Spinner, TextArea } from '../../page/ui'
 import type { AttachedFiles } from './attached-files'
@@ -9,15 +9,15 @@ import type { Attachment } from './history'
 import { ASSISTANT_STRINGS } from './strings'
 
 export interface ComposerProps {
+  field: RefObject<HTMLTextAreaElement | null>
   attached: AttachedFiles
   isWriting: boolean
   onAsk: (text: string, attachments: readonly Attachment[]) => void
   onStop: () => void
 }
 
-export function Composer({ attached, isWriting, onAsk, onStop }: ComposerProps) {
+export function Composer({ field, attached, isWriting, onAsk, onStop }: ComposerProps) {
   const t = useStrings(ASSISTANT_STRINGS)
-  const field = useRef<HTMLTextAreaElement>(null)
   const [text, setText] = useState('')
 
   const send = (): void => {

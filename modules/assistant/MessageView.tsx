@@ -1,7 +1,7 @@
 // One question or answer of the conversation.
 
 import { Check, Copy, Paperclip, RotateCcw } from 'lucide-react'
-import { memo, useMemo } from 'react'
+import { memo, useMemo, type ReactNode } from 'react'
 import type { AiErrorCode } from '../../main/ai/channels'
 import { useStrings, type Texts } from '../../page/strings'
 import { Button, IconButton, Spinner, useCopying } from '../../page/ui'
@@ -20,16 +20,20 @@ const FAILURES: Partial<Record<AiErrorCode, keyof AssistantStrings>> = {
   interrupted: 'interrupted',
 }
 
-/** These are mended in the settings. */
-const NEEDS_SETTINGS: readonly (AiErrorCode | undefined)[] = ['not-set-up', 'key-refused', 'credits']
+/** These are mended in the settings, though the program finds nothing missing there. */
+const NEEDS_SETTINGS: readonly (AiErrorCode | undefined)[] = ['key-refused', 'credits']
 /** Of these the text is a sentence for the user. */
 const IS_WORDED: readonly (AiErrorCode | undefined)[] = ['not-set-up', 'refused']
 
 export interface MessageViewProps {
   message: ChatMessage
-  /** Only for the last answer, and when another one can be had. */
-  onRetry?: () => void
-  onOpenSettings: () => void
+  /** What can be done about the last answer. */
+  next?: {
+    /** Another answer can be had. */
+    isReady: boolean
+    retry: () => void
+    openSettings: () => void
+  }
 }
 
 export const MessageView = memo(function MessageView(props: MessageViewProps) {
@@ -50,11 +54,13 @@ function Question({ text, attachments = [] }: ChatMessage) {
   )
 }
 
-function Answer({ message, onRetry, onOpenSettings }: MessageViewProps) {
+function Answer({ message, next }: MessageViewProps) {
   const t = useStrings(ASSISTANT_STRINGS)
   const { text, reasoning, activity, state, failure } = message
   const html = useMemo(() => ({ __html: answerHtml(text) }), [text])
   const isWriting = state === 'writing'
+  const isMended = failure?.code === 'not-set-up' && next?.isReady
+  const needsSettings = next && (!next.isReady || NEEDS_SETTINGS.includes(failure?.code))
   return (
     <article className="assistant-answer">
       {reasoning && (
@@ -72,12 +78,20 @@ function Answer({ message, onRetry, onOpenSettings }: MessageViewProps) {
       )}
       {state === 'stopped' && <p className="assistant-note">{t('stopped')}</p>}
       {state === 'cut-off' && <p className="assistant-note">{t('cutOff')}</p>}
-      {failure && <Failure {...failure} isInAnswer={text !== ''} t={t} onOpenSettings={onOpenSettings} />}
+      {failure && !isMended && (
+        <Failure {...failure} isInAnswer={text !== ''} t={t}>
+          {needsSettings && (
+            <Button size="small" onClick={next.openSettings}>
+              {t('openSettings')}
+            </Button>
+          )}
+        </Failure>
+      )}
       {!isWriting && (
         <div className="assistant-actions">
           {text && <CopyButton text={text} t={t} />}
-          {onRetry && (failure ?? state === 'stopped') && (
-            <Button look="quiet" size="small" onClick={onRetry}>
+          {next?.isReady && (failure ?? state === 'stopped') && (
+            <Button look="quiet" size="small" onClick={next.retry}>
               <RotateCcw aria-hidden />
               {t('retry')}
             </Button>
@@ -92,11 +106,11 @@ interface FailureProps extends NonNullable<ChatMessage['failure']> {
   /** A part of the answer has come. */
   isInAnswer: boolean
   t: T
-  onOpenSettings: () => void
+  children: ReactNode
 }
 
 /** What the provider said of a failure of no known kind is there for those who want to know. */
-function Failure({ code, text, isInAnswer, t, onOpenSettings }: FailureProps) {
+function Failure({ code, text, isInAnswer, t, children }: FailureProps) {
   const known = code && FAILURES[code]
   const isWorded = IS_WORDED.includes(code)
   return (
@@ -108,11 +122,7 @@ function Failure({ code, text, isInAnswer, t, onOpenSettings }: FailureProps) {
           <p dir="auto">{text}</p>
         </details>
       )}
-      {NEEDS_SETTINGS.includes(code) && (
-        <Button size="small" onClick={onOpenSettings}>
-          {t('openSettings')}
-        </Button>
-      )}
+      {children}
     </div>
   )
 }

@@ -168,7 +168,6 @@ test('every kind of failure has words of its own; asking again repeats the last 
     ['overloaded', 'The provider is busy right now. Try again in a moment.'],
     ['credits', 'The account with the provider has no credit left.'],
     ['key-refused', 'The provider refused the key. Check it in the settings.'],
-    ['not-set-up', 'raw'],
     ['refused', 'raw'],
     [undefined, 'There was no answer.'],
   ] as const
@@ -183,8 +182,9 @@ test('every kind of failure has words of its own; asking again repeats the last 
     const alert = (await screen.findAllByRole('alert')).at(-1)!
     expect(alert.firstElementChild!.textContent, code).toBe(words)
     within(alert.parentElement!).getByRole('button', { name: 'Try again' })
+    const leadsToSettings = ['credits', 'key-refused'].includes(code ?? '')
+    expect(screen.queryAllByRole('button', { name: 'Open settings' })).toHaveLength(leadsToSettings ? 1 : 0)
   }
-  expect(screen.getAllByRole('button', { name: 'Open settings' })).toHaveLength(3)
   fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
   const raw = await screen.findByText('{"error":{"code":500}}')
   expect([raw.closest('details')!.open, raw.closest('[role=alert]')!.firstElementChild!.textContent]).toEqual([
@@ -332,4 +332,5 @@ test('while there is no provider, the panel says what is missing and leads to it
   api.assistantReadiness.mockResolvedValue({ ready: true, canDraw: false })
   fireEvent.focus(window)
   await screen.findByRole('button', { name: 'Try again' })
+  expect(screen.queryByText('Sign in first.')).toBe(null)
 })

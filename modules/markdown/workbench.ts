@@ -227,15 +227,20 @@ export class Workbench {
     return fileNameOf(this.work.state.path ?? '').replace(/\.[^.]+$/, '') || (this.#session.suggestedName() ?? '')
   }
 
-  #takePictures(files: readonly File[]): boolean {
-    const pictures = files.filter(isPicture)
-    if (pictures.length === 0) return false
-    void this.#insertPictures(
+  /** At the cursor. */
+  addPictures(pictures: readonly File[]): Promise<void> {
+    return this.#insertPictures(
       pictures.map(file => async () => {
         const { bytes, extension } = await readPicture(file)
         return this.#options.api.saveImage(bytes, extension)
       }),
     )
+  }
+
+  #takePictures(files: readonly File[]): boolean {
+    const pictures = files.filter(isPicture)
+    if (pictures.length === 0) return false
+    void this.addPictures(pictures)
     return true
   }
 

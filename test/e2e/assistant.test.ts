@@ -53,3 +53,18 @@ test('a question about the open document is answered, an answer can be stopped, 
   await page.getByText('And so on').waitFor()
   await page.getByText('It is 900 euros.').waitFor()
 })
+
+test('the assistant hands over a text as a document, which opens unsaved under its title', async () => {
+  const page = await program.page('docs')
+  const input = { type: 'docx', title: 'Notice', content: '<h1>Rent</h1><p>It is <b>950</b> from May on.</p>' }
+  provider.sayInTurn({ toolCalls: [{ id: '1', name: 'create_document', input }] }, { text: ['The notice is ready.'] })
+  await page.getByRole('textbox', { name: 'Ask about this document' }).fill('Write a notice')
+  await page.getByRole('textbox', { name: 'Ask about this document' }).press('Enter')
+  const written = await program.page('docs', 2)
+  await written.getByText('It is 950 from May on.').waitFor()
+  await written.getByText('Unsaved changes').waitFor()
+  const shell = await program.page('shell')
+  await shell.getByText('Notice', { exact: true }).waitFor()
+  await shell.getByText('Lease.docx').first().click()
+  await page.getByText('The notice is ready.').waitFor()
+})

@@ -31,10 +31,11 @@ test('the extension decides how a file is read, and every failure is an answer',
   for (const [path, expected] of [
     ['/nowhere/SCAN.JPG', { ok: true, kind: 'image', mime: 'image/jpeg' }],
     [attach('rates.csv', 'a;b\n1;ü'), { ok: true, kind: 'text', text: 'a;b\n1;ü' }],
+    [attach('deploy.YAML', 'a: 1'), { ok: true, kind: 'text', text: 'a: 1' }],
     ['/nowhere/old.xls', { ok: false, kind: 'unsupported', error: 'Unsupported file type: .xls' }],
     ['/nowhere.d/README', { ok: false, kind: 'unsupported', error: 'Unsupported file type: .unknown' }],
     ['/nowhere/notes.txt', { ok: false, kind: 'text', code: 'ENOENT', error: expect.stringContaining('ENOENT') }],
-    [attach('cut.pptx', 'PK'), { ok: false, kind: 'text', code: 'damaged', error: expect.stringContaining('not-a-zip') }],
+    [attach('cut.pptx', 'PK'), { ok: false, kind: 'text', code: 'damaged', error: expect.not.stringContaining('zip') }],
     [
       attach('locked.docx', Buffer.from('d0cf11e0a1b11ae1', 'hex')),
       { ok: false, kind: 'text', code: 'encrypted', error: expect.anything() },

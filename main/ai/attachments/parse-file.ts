@@ -52,6 +52,7 @@ export async function parseFileToText(filePath: string): Promise<FileTextResult>
   } catch (error) {
     const code = errorCode(error) ?? 'damaged'
     const words = REFUSALS.get(code)
-    return { ok: false, kind: 'text', error: words ? tAi(words, { detail: errorText(error) }) : errorText(error), code }
+    console.warn('[ai] an attached file cannot be read:', errorText(error))
+    return { ok: false, kind: 'text', error: words ? tAi(words) : errorText(error), code }
   }
 }

@@ -21,7 +21,7 @@ export async function createAiDocument(
   try {
     if (type === 'docx') {
       const document: NewDocument = { content: aiDocContent(name, content, options) }
-      await shell.openTab('docs', { content: document })
+      await shell.openTab('docs', { title: name, content: document })
       return { ok: true }
     }
     if (type === 'pdf') {

@@ -20,6 +20,7 @@ import {
   useStore,
 } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
+import { insertPictures } from '../editing/pictures'
 import { setDrawnWords } from '../look/words'
 import { DOCS_STRINGS } from '../strings'
 import { CommentDialog } from './CommentDialog'
@@ -95,7 +96,11 @@ export function DocsPage({ api }: { api: DocsApi }) {
         isAssistantOpen && (
           <AssistantSide
             api={api}
-            document={{ name: session.title, readText: () => documentText(editor.view.state.doc) }}
+            document={{
+              name: session.title,
+              readText: () => documentText(editor.view.state.doc),
+              ...(!editor.isReadOnly && { insertPicture: picture => insertPictures(editor.view, [picture]) }),
+            }}
             onClose={() => view.change({ isAssistantOpen: false })}
           />
         )

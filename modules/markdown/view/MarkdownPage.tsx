@@ -70,7 +70,11 @@ function Assistant({ api, workbench }: MarkdownPageProps & { workbench: Workbenc
   return (
     <AssistantSide
       api={api}
-      document={{ name, readText: () => workbench.view.state.doc.toString() }}
+      document={{
+        name,
+        readText: () => workbench.view.state.doc.toString(),
+        insertPicture: picture => workbench.addPictures([picture]),
+      }}
       onClose={() => workbench.store.change({ isAssistantOpen: false })}
     />
   )
