@@ -1,7 +1,14 @@
 // Parts that go with the last element or slide that showed them: pictures, charts, embedded files, notes and comments.
 
-import { TagCursor, rawAttrs } from '../../office-graphics/markup'
-import { CONTENT_TYPES_PATH, relsPathFor, removeContentTypes, resolveRelTarget } from '../../office-graphics/package'
+import { TagCursor, firstTagAttr, rawAttrs } from '../../office-graphics/markup'
+import {
+  CONTENT_TYPES_PATH,
+  relationshipKind,
+  relsPathFor,
+  removeContentTypes,
+  resolveRelTarget,
+  type Relationship,
+} from '../../office-graphics/package'
 import type { OpenedDeck, PackageArchive, Slide } from '../model'
 import { dropRelationships } from './parts'
 import { packageRelationshipGraph } from './relationship-graph'
@@ -14,8 +21,8 @@ export interface CleanupStats {
   bytesRemoved: number
 }
 
-/** No part outside of these folders goes by itself: layouts, themes and fonts serve new slides too. */
-const OWNED_FOLDERS = [
+/** Nothing else goes by itself: layouts, themes and fonts serve new slides too. */
+const OWNED_PARTS = [
   'activeX',
   'charts',
   'comments',
@@ -34,7 +41,9 @@ const OWNED_FOLDERS = [
   'tags',
   'threadedComments',
   'vmlDrawings',
-].map(folder => `ppt/${folder}/`)
+]
+  .map(folder => `ppt/${folder}/`)
+  .concat('ppt/theme/themeOverride')
 
 /** A model's file is named by the alternative text of its picture. */
 export const MODEL_3D_MARK = 'veltrane-3d:'
@@ -44,7 +53,9 @@ const MODEL_3D_REF = /veltrane-3d:(ppt\/media\/[^"'&<\s]+)/g
 export function cleanupSupersededSlideResources({ deck, archive }: OpenedDeck, slide: Slide, before: string): CleanupStats {
   const current = patchSlideXml(slide)
   const [old, kept] = [attributeValues(before), attributeValues(current)]
-  const ids = [...archive.readRels(slide.path).keys()].filter(id => old.has(id) && !kept.has(id))
+  const rels = archive.readRels(slide.path)
+  const named = [...rels.keys()].filter(id => old.has(id) && !kept.has(id))
+  const ids = named.flatMap(id => [id, ...diagramDrawings(archive, slide.path, rels.get(id)!)])
   const models = model3dRefs(before)
   // Other slides may hold changes that are not in the package yet.
   const live = new Map(deck.slides.filter(slideIsDirty).map(other => [other.path, patchSlideXml(other)]))
@@ -94,7 +105,7 @@ function removeUnreferencedOwnedParts(
     }
     return reached
   }
-  const owned = reach(candidates, path => archive.has(path) && OWNED_FOLDERS.some(folder => path.startsWith(folder)))
+  const owned = reach(candidates, path => archive.has(path) && OWNED_PARTS.some(start => path.startsWith(start)))
   if (owned.size === 0) return { relationshipsRemoved: 0, partsRemoved: 0, bytesRemoved: 0 }
   // Only models can be named without a relationship, and the search for their names reads every part.
   const others = [...owned].some(isModel) ? [...archive.entries.keys()].filter(path => path.endsWith('.xml') && !owned.has(path)) : []
@@ -103,6 +114,13 @@ function removeUnreferencedOwnedParts(
   const kept = reach(needed, path => owned.has(path))
   const unused = [...owned].filter(path => !kept.has(path))
   return { relationshipsRemoved: 0, partsRemoved: unused.length, bytesRemoved: removeParts(archive, unused) }
+}
+
+/** The picture of a diagram is related to the slide, but named only in the diagram's data. */
+function diagramDrawings(archive: PackageArchive, slidePath: string, { type, target }: Relationship): string[] {
+  const data = relationshipKind(type) === 'diagramData' ? archive.readText(resolveRelTarget(slidePath, target)) : null
+  const drawing = data === null ? undefined : firstTagAttr(data, 'dsp:dataModelExt', 'relId')
+  return drawing === undefined ? [] : [drawing]
 }
 
 function isModel(path: string): boolean {

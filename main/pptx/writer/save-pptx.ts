@@ -4,12 +4,15 @@ import type { OpenedDeck, Slide } from '../model'
 import { wasRead } from '../reader'
 import { clearEditMarks, isEdited, patchedElementXml } from './patched-element'
 
-/** The presentation stays marked as edited: `commitSaved` tells it that the file was written. */
+/** The presentation as it stands when this is called; what is marked as edited stays so. */
 export async function savePptx({ deck, archive }: OpenedDeck): Promise<Uint8Array> {
   return archive.write(new Map(deck.slides.filter(slideIsDirty).map(slide => [slide.path, patchSlideXml(slide)])))
 }
 
-/** What it finds edited counts as saved, so no edit may come between the save and this. */
+/**
+ * What it finds edited counts as saved. So it belongs just before the save: an edit that comes while the file is written then stays
+ * one. Whoever writes the file remembers that a write has failed.
+ */
 export function commitSaved({ deck, archive }: OpenedDeck): void {
   for (const slide of deck.slides.filter(slideIsDirty)) {
     slide.originalXml = patchSlideXml(slide)
