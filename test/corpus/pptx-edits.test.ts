@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openPptx, savePptx, type OpenedDeck } from '../../main/pptx'
+import { openPptx, savePptx, type OpenedDeck, type Slide } from '../../main/pptx'
 import { listSlideLayouts, reparseDeck } from '../../main/pptx/reader'
 import {
   TABLE_STYLE_PRESETS,
@@ -47,10 +47,7 @@ const CHANGES: ((opened: OpenedDeck) => unknown)[] = [
   addAnimations,
   opened => listSlideLayouts(opened.archive).forEach(({ path }) => prepareInsertSlideWithLayout(opened.archive, opened.deck, 0, path)),
   opened => paste(opened, opened),
-  ({ deck, archive }) => {
-    const [slide] = deck.slides
-    for (const { id } of [...slide!.elements]) deleteElement({ deck, archive }, slide!, id)
-  },
+  opened => deleteAll(opened, opened.deck.slides[0]!),
 ]
 
 const FILES = corpusFiles('pptx', /^(?!encrypted|broken|no-slides).*\.pp[ts][xm]$/)
@@ -77,13 +74,17 @@ test('slides of many presentations stand in one, each with its own look', async 
 
 test.each(corpusFiles('pptx', /^smartart\.pptx$/))('the diagrams of %s go with all of their parts', async name => {
   const opened = await openPptx(readCorpusFile('pptx', name))
-  for (const slide of opened.deck.slides) for (const { id } of [...slide.elements]) deleteElement(opened, slide, id)
+  for (const slide of opened.deck.slides) deleteAll(opened, slide)
   expect([...opened.archive.entries.keys()].filter(path => path.startsWith('ppt/diagrams/'))).toEqual([])
 })
 
 /** Some files have shapes that share an id, and copies of their slides have them too. */
 async function problemsOf(opened: OpenedDeck): Promise<string[]> {
   return (await deckProblems(await savePptx(opened))).filter(problem => !problem.includes('two shapes'))
+}
+
+function deleteAll(opened: OpenedDeck, slide: Slide): void {
+  while (slide.elements[0]) deleteElement(opened, slide, slide.elements[0].id)
 }
 
 function addNotes(opened: OpenedDeck): void {
