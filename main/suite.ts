@@ -122,7 +122,11 @@ async function connectServices(runtime: Runtime, shell: Shell): Promise<void> {
   ])
   answerAssistantFileRequests(shell, {
     parseFileToText,
-    createDocument: async request => (await import('./hosts/docs')).createAiDocument(shell, request),
+    createDocument: async request => {
+      const isTable = request.type === 'xlsx' || request.type === 'csv'
+      if (isTable) return (await import('./xlsx/host')).createAiWorkbook(shell, request)
+      return (await import('./hosts/docs')).createAiDocument(shell, request)
+    },
   })
   const service = { token: () => account.tokens.loadToken(), refused: (token: string) => void account.tokens.endSession(token) }
   answerAiRequests(

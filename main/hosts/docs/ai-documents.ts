@@ -1,10 +1,10 @@
 // Documents that the assistant writes: a Word document opens in a new tab, unsaved; PDF and Markdown are files from the start.
 
 import { errorText } from '../../../common'
-import { nameFromTitle, writeNewFile } from '../../files'
+import { nameFromTitle } from '../../files'
 import type { EditorShell } from '../../shell'
 import { buildPrintableHtml, printHtmlToPdf } from '../../shell/printing'
-import { openGeneratedFile } from '../shared'
+import { writeGeneratedFile } from '../shared'
 import type { AiDocumentRequest } from '../shared/assistant-files/channels'
 import type { AiDocContent } from './channels'
 import type { NewDocument } from './docs-view'
@@ -48,10 +48,4 @@ function aiDocContent(
     ...(revisions && { revisions }),
     ...(layout && { layout }),
   }
-}
-
-async function writeGeneratedFile(shell: EditorShell, name: string, content: Uint8Array | string): Promise<string> {
-  const path = await writeNewFile(await shell.defaultSaveDir(), name, content)
-  await openGeneratedFile(shell, path)
-  return path
 }

@@ -1,6 +1,14 @@
-// Shows the user a file that the program has made.
+// Files that the program makes for the user.
 
+import { writeNewFile } from '../../files'
 import type { EditorShell } from '../../shell'
+
+/** Under a name that nobody has yet, where documents without a place of their own go. Answers the path. */
+export async function writeGeneratedFile(shell: EditorShell, name: string, content: Uint8Array | string): Promise<string> {
+  const path = await writeNewFile(await shell.defaultSaveDir(), name, content)
+  await openGeneratedFile(shell, path)
+  return path
+}
 
 /** In a tab; where that fails, in the system's file manager. Never fails itself: the file is there. */
 export async function openGeneratedFile(shell: EditorShell, path: string): Promise<void> {

@@ -1,7 +1,7 @@
 export { answerAssistantFileRequests } from './assistant-files'
 export { addEditorView } from './editor-view'
 export { tFiles } from './file-texts'
-export { openGeneratedFile } from './generated-file'
+export { openGeneratedFile, writeGeneratedFile } from './generated-file'
 export { mayClose } from './may-close'
 export { SEPARATOR, pageCommands, tidyMenu } from './menu-items'
 export { PageRecords } from './page-records'

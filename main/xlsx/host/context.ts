@@ -4,8 +4,8 @@ import type { View } from '../../../runtime/types'
 import type { Turns } from '../../files'
 import type { EditorShell } from '../../shell'
 import type { KnownFile, PageRecords, RecoveryCopies } from '../../hosts/shared'
-import { SaveEditsTransferStore } from './save-edits-transfer-store'
-import type { XlsxSidecarClient } from './sidecar-client'
+import { SaveEditsTransferStore } from './saving/save-edits-transfer-store'
+import type { XlsxSidecarClient } from './sessions/sidecar-client'
 
 export interface SheetsContext {
   readonly shell: EditorShell

@@ -20,13 +20,13 @@ import {
 import { SHEETS } from './channels'
 import { sessionOf, type SheetsContext } from './context'
 import { askCsvFormat, exportCsv, exportPdf, printOnPaper } from './exports'
-import { openDraft, openWorkbook } from './open-workbook'
+import { openDraft, openWorkbook } from './sessions/open-workbook'
 import { pickPicture, readPicture } from './pictures'
 import { nameWorkbook } from './naming'
-import { readPivotDefinition, recalculate, stopCalculating } from './read-workbook'
-import { writeRecoveryCopy } from './recovery-copies'
-import { saveDocument } from './save-document'
-import { closeSession } from './sessions'
+import { readPivotDefinition, recalculate, stopCalculating } from './sessions/read-workbook'
+import { writeRecoveryCopy } from './saving/recovery-copies'
+import { saveDocument } from './saving/save-document'
+import { closeSession } from './sessions/sessions'
 
 const saveRequest = checkOf(workbookSaveRequestSchema)
 const exportPdfRequest = checkOf(workbookExportPdfRequestSchema)

@@ -16,12 +16,13 @@ export interface AssistantFileParts {
 }
 
 const documentRequest = record<AiDocumentRequest>({
-  type: oneOf('docx', 'pdf', 'md'),
+  type: oneOf('docx', 'pdf', 'md', 'xlsx', 'csv'),
   title: text,
   content: text,
   project: optional(record<{ uuid: string; name: string }>({ uuid: text, name: text })),
   revisions: optional(flag),
   layout: optional(oneOf('report')),
+  sheetName: optional(text),
 })
 
 export function answerAssistantFileRequests(shell: EditorShell, { parseFileToText, createDocument }: AssistantFileParts): void {

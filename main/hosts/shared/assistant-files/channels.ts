@@ -24,9 +24,9 @@ export type ImageReply = { ok: true; base64: string; mime: string } | { ok: fals
 
 /** A document that the assistant writes: a Word document opens in a new tab, unsaved; the others are files from the start. */
 export interface AiDocumentRequest {
-  type: 'docx' | 'pdf' | 'md'
+  type: 'docx' | 'pdf' | 'md' | 'xlsx' | 'csv'
   title: string
-  /** HTML; Markdown for "md". */
+  /** HTML; Markdown for "md"; rows with commas between their fields for "xlsx" and "csv". */
   content: string
   /** The service project that a "docx" belongs to. */
   project?: { uuid: string; name: string }
@@ -34,6 +34,8 @@ export interface AiDocumentRequest {
   revisions?: boolean
   /** For "docx". */
   layout?: 'report'
+  /** For "xlsx". */
+  sheetName?: string
 }
 
 export const ASSISTANT_FILES = channelTable('assistant-files', {

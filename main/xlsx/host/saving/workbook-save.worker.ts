@@ -1,6 +1,6 @@
 // Saves a workbook in a thread of its own: neither the windows nor the reading of other tabs wait for it.
 
-import { answerWorkerCall } from '../../files'
+import { answerWorkerCall } from '../../../files'
 import { writeWorkbook } from './write-workbook'
 
 const jobs = { writeWorkbook }

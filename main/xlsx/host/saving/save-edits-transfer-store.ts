@@ -1,6 +1,6 @@
 // Cell edits that come ahead of a save, because one message should not hold them all. Each page of the sheets editor has a store.
 
-import { MAX_SAVE_EDITS_TOTAL, type WorkbookCellEdit, type WorkbookSaveEditsBegin } from '../contract'
+import { MAX_SAVE_EDITS_TOTAL, type WorkbookCellEdit, type WorkbookSaveEditsBegin } from '../../contract'
 
 const MAX_OPEN_TRANSFERS = 4
 const TRANSFER_IDLE_EXPIRY_MS = 120_000

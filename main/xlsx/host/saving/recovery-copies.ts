@@ -1,7 +1,7 @@
 // Unsaved work of workbooks, kept as whole workbooks in the program's own folder.
 
-import type { WorkbookSaveRequest } from '../contract'
-import type { SheetsContext, SheetsView } from './context'
+import type { WorkbookSaveRequest } from '../../contract'
+import type { SheetsContext, SheetsView } from '../context'
 import { makeWorkbookBytes, withTransferredEdits } from './make-workbook'
 
 /** False when none could be made. */

@@ -1,7 +1,7 @@
 // A page's save request as changes of the package: sheets by name instead of by id.
 
-import type { WorkbookSaveRequest } from '../contract'
-import type { SheetPlan, WorkbookChanges } from '../package'
+import type { WorkbookSaveRequest } from '../../contract'
+import type { SheetPlan, WorkbookChanges } from '../../package'
 
 /** By the ids that pages know. */
 type SheetNames = ReadonlyMap<string, string>

@@ -3,7 +3,7 @@
 
 import { spawn, type ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { errorText } from '../../../common'
+import { errorText } from '../../../../common'
 import {
   PROTOCOL_VERSION,
   SIDECAR_RESULTS,
@@ -12,7 +12,7 @@ import {
   type SidecarCommand,
   type SidecarRequests,
   type SidecarResults,
-} from '../contract'
+} from '../../contract'
 
 const REQUEST_TIMEOUT_MS = 30_000
 const LONG_TIMEOUT_MS = 180_000

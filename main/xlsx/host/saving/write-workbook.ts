@@ -2,12 +2,12 @@
 // plan does not name is in it as it was stored.
 
 import { readFile } from 'node:fs/promises'
-import { removeInterruptedWrites, writeFileAtomic } from '../../files'
-import { ZipArchive } from '../../files/zip'
-import { applyPlan, archiveSource, type PackageEntrySource, type PackagePlan } from '../../office-graphics/package'
-import { MAX_PATCH_ENTRY_BYTES } from '../contract'
-import { WORKBOOK_FEATURES } from '../features'
-import { planCellEditsToXlsx, type WorkbookChanges } from '../package'
+import { removeInterruptedWrites, writeFileAtomic } from '../../../files'
+import { ZipArchive } from '../../../files/zip'
+import { applyPlan, archiveSource, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
+import { MAX_PATCH_ENTRY_BYTES } from '../../contract'
+import { WORKBOOK_FEATURES } from '../../features'
+import { planCellEditsToXlsx, type WorkbookChanges } from '../../package'
 
 export interface WorkbookSaveOrder {
   /** The session's private copy of the workbook, never the user's own file. */

@@ -6,9 +6,9 @@ import {
   type WorkbookPivotRequest,
   type WorkbookRecalcRequest,
   type WorkbookRecalcResult,
-} from '../contract'
-import { parsePivotDefinition } from '../features'
-import { sessionOf, type SheetsContext, type SheetsView } from './context'
+} from '../../contract'
+import { parsePivotDefinition } from '../../features'
+import { sessionOf, type SheetsContext, type SheetsView } from '../context'
 import { readArchiveEntryText } from './read-entry'
 
 export async function recalculate(

@@ -1,11 +1,11 @@
 // The workbook as a page has it: the session's private copy with everything that the user has done since.
 
 import { readFile, rm } from 'node:fs/promises'
-import type { WorkbookSaveRequest } from '../contract'
+import type { WorkbookSaveRequest } from '../../contract'
 import { changesOfRequest } from './changes-of-request'
-import { sessionOf, type SheetsContext, type SheetsView } from './context'
+import { sessionOf, type SheetsContext, type SheetsView } from '../context'
 import { saveWorkbook } from './save-workbook'
-import { snapshotPlace, systemShortDate } from './sessions'
+import { snapshotPlace, systemShortDate } from '../sessions/sessions'
 
 export interface MadeWorkbook {
   /** A private file, which whoever asked for it removes. */

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { ZipArchive } from '../../files/zip'
+import { ZipArchive } from '../../../files/zip'
 
 /** Reads one part of a workbook that no helper has open. */
 export async function readArchiveEntryText(path: string, entryName: string): Promise<string> {

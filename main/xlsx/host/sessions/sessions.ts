@@ -3,11 +3,11 @@
 import { randomUUID } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { getUiLang } from '../../../common'
-import { ownTemporaryFolder } from '../../files'
-import type { WorkbookFile } from '../contract'
-import { shortDatePatternForSystemLocale } from '../package'
-import type { SheetsContext, SheetsView, WorkbookSession } from './context'
+import { getUiLang } from '../../../../common'
+import { ownTemporaryFolder } from '../../../files'
+import type { WorkbookFile } from '../../contract'
+import { shortDatePatternForSystemLocale } from '../../package'
+import type { SheetsContext, SheetsView, WorkbookSession } from '../context'
 
 /** A free place for the copy that a session will have. */
 export function snapshotPlace({ shell }: SheetsContext): string {

@@ -3,20 +3,17 @@
 
 import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
-import { getUiLang } from '../../../common'
-import { workerCaller } from '../../files'
-import { replaceFile, sha256Hex, writeFailureText, type KnownFile } from '../../hosts/shared'
-import { tm } from '../../shell'
-import type { WorkbookSaveRequest, WorkbookSaveResult } from '../contract'
-import { markedUtf8 } from '../csv'
-import type { OpenWorkbook, SheetsContext, SheetsView } from './context'
-import type { CsvJobs } from './csv.worker'
+import { getUiLang } from '../../../../common'
+import { replaceFile, sha256Hex, writeFailureText, type KnownFile } from '../../../hosts/shared'
+import { tm } from '../../../shell'
+import type { WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
+import { markedUtf8 } from '../../csv'
+import type { OpenWorkbook, SheetsContext, SheetsView } from '../context'
+import { inCsvWorker } from '../in-csv-worker'
 import { makeWorkbook, withTransferredEdits } from './make-workbook'
-import { describeWorkbook, legacyCsvCharset } from './open-workbook'
-import { closeSession, openSession } from './sessions'
-import { tSheets } from './texts'
-
-const inCsvWorker = workerCaller<CsvJobs>(import.meta.url, 'csv')
+import { describeWorkbook, legacyCsvCharset } from '../sessions/open-workbook'
+import { closeSession, openSession } from '../sessions/sessions'
+import { tSheets } from '../texts'
 
 /** The file got another name while the workbook was on its way: a second one of the old name must not appear. */
 class FileRenamed extends Error {}
@@ -94,7 +91,7 @@ async function write(context: SheetsContext, view: SheetsView, saving: Saving): 
   for (const name of new Set([oldPath, view.path])) {
     if (name !== undefined) await context.recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
   }
-  if (!view.isClosed) context.shell.documentOpened(view.page, view.path!)
+  if (!view.isClosed) context.shell.documentSaved(view.page, view.path!)
   return { canceled: false, file: describeWorkbook(view, file), touchedEntries }
 }
 

@@ -1,4 +1,4 @@
-import { workerCaller } from '../../files'
+import { workerCaller } from '../../../files'
 import type { WorkbookSaveJobs } from './workbook-save.worker'
 import type { WorkbookSaveOrder, WorkbookSaveOutcome } from './write-workbook'
 

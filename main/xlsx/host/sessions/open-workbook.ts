@@ -2,18 +2,18 @@
 
 import { readFile, writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { getUiLang, oneOf, type Lang } from '../../../common'
-import { extensionOf, removeInterruptedWrites, workerCaller } from '../../files'
-import { offerCopy, readFileStatus, sha256Hex, stateOf, tFiles } from '../../hosts/shared'
-import { tm } from '../../shell'
-import type { WorkbookFile, WorkbookSaveRequest, WorkbookWarning } from '../contract'
-import { blankXlsxBuffer } from '../csv'
-import { SHEETS, type RecoveryAnswer } from './channels'
-import type { OpenWorkbook, SheetsContext, SheetsView } from './context'
-import type { CsvJobs } from './csv.worker'
-import { makeWorkbook, withTransferredEdits } from './make-workbook'
+import { getUiLang, oneOf, type Lang } from '../../../../common'
+import { extensionOf, removeInterruptedWrites } from '../../../files'
+import { offerCopy, readFileStatus, sha256Hex, stateOf, tFiles } from '../../../hosts/shared'
+import { tm } from '../../../shell'
+import type { WorkbookFile, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
+import { blankXlsxBuffer } from '../../csv'
+import { SHEETS, type RecoveryAnswer } from '../channels'
+import type { OpenWorkbook, SheetsContext, SheetsView } from '../context'
+import { inCsvWorker } from '../in-csv-worker'
+import { makeWorkbook, withTransferredEdits } from '../saving/make-workbook'
 import { closeAllSessions, openSession, snapshotPlace } from './sessions'
-import { tSheets } from './texts'
+import { tSheets } from '../texts'
 
 interface Source {
   format: OpenWorkbook['format']
@@ -26,8 +26,6 @@ interface Source {
 
 /** In bytes of one worksheet's text. */
 const MAX_AUTOMATIC_RECOVERY_WORKSHEET_XML_BYTES = 64 * 1024 * 1024
-
-const inCsvWorker = workerCaller<CsvJobs>(import.meta.url, 'csv')
 
 /** The page has loaded, maybe anew after a crash. */
 export async function openWorkbook(context: SheetsContext, view: SheetsView): Promise<WorkbookFile> {

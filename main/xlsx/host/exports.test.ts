@@ -1,0 +1,74 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk, type SheetsTab } from '../../../test/fakes/sheets-desk'
+import { ZipArchive } from '../../files/zip'
+import { createAiWorkbook } from '.'
+import { SHEETS } from './channels'
+
+let desk: SheetsDesk
+let tab: SheetsTab
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+  tab = await desk.openTab()
+})
+afterAll(() => desk.dispose())
+
+test('what a text file would lose is asked before it is written', async () => {
+  const { answers, shown } = desk.runtime
+  const request = { fileName: 'Data.csv', content: 'a\n', hasFormulas: true, activeSheetName: 'Data' }
+  answers.message.push(0, 2, 1, 1)
+  answers.save.push(undefined, desk.path('Data.csv'))
+  const results = [1, 2, 3, 4].map(() => () => tab.ask('exportCsv', request))
+  const found = []
+  for (const ask of results) found.push(await ask())
+  expect(found).toEqual([
+    { canceled: true, saveAsXlsxInstead: true },
+    { canceled: true },
+    { canceled: true },
+    { canceled: false, path: desk.path('Data.csv') },
+  ])
+  expect(shown.save[0]!.title).toBe('CSV files hold a single sheet — only the active sheet "Data" will be exported.')
+  answers.message.push(0, 1, 2)
+  expect([await tab.ask('askCsvFormat'), await tab.ask('askCsvFormat'), await tab.ask('askCsvFormat')]).toEqual(['csv', 'xlsx', 'cancel'])
+})
+
+test('the assistant writes tables under free names, which nothing in them can lead elsewhere', async () => {
+  const folder = await desk.shell.defaultSaveDir()
+  const make = (type: 'csv' | 'xlsx', sheetName?: string) =>
+    createAiWorkbook(desk.shell, { type, title: '../Fees: 2026', content: 'a,1\n', sheetName })
+  expect(await Promise.all([make('csv'), make('csv')])).toEqual([
+    { ok: true, path: join(folder, '_Fees_ 2026.csv') },
+    { ok: true, path: join(folder, '_Fees_ 2026-2.csv') },
+  ])
+  for (const [sheetName, expected] of [
+    ['Fees', 'Fees'],
+    ['a/b', 'Sheet1'],
+  ] as const) {
+    const made = await make('xlsx', sheetName)
+    if (!made.ok) throw new Error(made.error)
+    expect(await ZipArchive.open(readFileSync(made.path)).text('xl/workbook.xml')).toContain(`<sheet name="${expected}"`)
+  }
+})
+
+test('pictures are known by their bytes, and told what is wrong in words', async () => {
+  const png = Buffer.from('89504e470d0a1a0a0000', 'hex')
+  desk.file('a.txt', png)
+  desk.file('b.png', 'text')
+  expect(await tab.ask('readPicture', desk.path('a.txt'))).toEqual({ mediaType: 'image/png', base64: png.toString('base64') })
+  for (const [path, message] of [
+    ['a.png', 'Image path must be absolute.'],
+    ['~/gone.png', 'Image file not found: ~/gone.png'],
+    [desk.path('b.png'), 'The file is not a PNG/JPEG/GIF image.'],
+  ])
+    await expect(tab.ask('readPicture', path!)).rejects.toThrow(message)
+})
+
+test('the menu has the page carry its commands out', async () => {
+  desk.shell.activateTab(tab.id)
+  await nextTurn()
+  const [file, edit] = desk.runtime.applicationMenu
+  for (const name of ['Save', 'Undo']) [...file!.items!, ...edit!.items!].find(({ label }) => label === name)!.run!(undefined)
+  expect(tab.page.pushed.slice(-2)).toEqual(['save', 'undo'].map(payload => ({ channel: SHEETS.events.command, payload })))
+})

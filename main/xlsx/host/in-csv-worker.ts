@@ -1,0 +1,4 @@
+import { workerCaller } from '../../files'
+import type { CsvJobs } from './csv.worker'
+
+export const inCsvWorker = workerCaller<CsvJobs>(import.meta.url, 'csv')
