@@ -55,7 +55,7 @@ export function FindBar({ initialText, matches, onQuery, onNext, onPrevious, onR
     event.preventDefault()
   }
   return (
-    <search className="find-bar" aria-label={t('find')} onKeyDown={onKeyDown}>
+    <search className="find-bar" data-region="find" aria-label={t('find')} onKeyDown={onKeyDown}>
       <div className="find-bar-row">
         <TextField
           ref={field}

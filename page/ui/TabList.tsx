@@ -1,6 +1,7 @@
 // A row of choices of which one holds: one stop of the Tab key, arrow keys choose.
 
 import type { KeyboardEvent } from 'react'
+import { placeAfterKey } from './walking'
 import './tab-list.css'
 
 export interface TabListProps<Id extends string> {
@@ -12,15 +13,12 @@ export interface TabListProps<Id extends string> {
 
 export function TabList<Id extends string>({ label, tabs, selected, onSelect }: TabListProps<Id>) {
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>): void => {
-    const forward = event.currentTarget.matches(':dir(rtl)') ? 'ArrowLeft' : 'ArrowRight'
-    const backward = forward === 'ArrowRight' ? 'ArrowLeft' : 'ArrowRight'
     const at = tabs.findIndex(tab => tab.id === selected)
-    const next = { [forward]: at + 1, [backward]: at - 1, Home: 0, End: tabs.length - 1 }[event.key]
+    const next = placeAfterKey(event, at, tabs.length)
     if (next === undefined) return
     event.preventDefault()
-    const index = (next + tabs.length) % tabs.length
-    onSelect(tabs[index]!.id)
-    ;(event.currentTarget.children[index] as HTMLElement).focus()
+    onSelect(tabs[next]!.id)
+    ;(event.currentTarget.children[next] as HTMLElement).focus()
   }
   return (
     <div className="ui-tabs" role="tablist" aria-label={label} onKeyDown={onKeyDown}>

@@ -4,6 +4,7 @@ import { AlignCenter, AlignJustify, AlignLeft, AlignRight, Baseline, Highlighter
 import { useMemo } from 'react'
 import { useStrings } from '../../../page/strings'
 import {
+  ColourPalette,
   MenuButton,
   MenuChoice,
   MenuLine,
@@ -21,7 +22,6 @@ import { setColour, setFont, setTextFormat } from '../editing/text-format'
 import { HIGHLIGHTS } from '../look/text-css'
 import { DOCS_STRINGS } from '../strings'
 import { ChangesMenu } from './ChangesMenu'
-import { ColourPanel, TEXT_COLOURS } from './ColourPanel'
 import { TableButton } from './TableButton'
 import type { DocsActions } from './actions'
 import type { DocsCommands } from './commands'
@@ -30,6 +30,10 @@ import type { FormatHere } from './format-here'
 const SIZES = [8, 9, 10, 10.5, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
 const LINE_SPACINGS = ['1', '1.15', '1.5', '2', '2.5']
 const FONTS = ['Arial', 'Calibri', 'Cambria', 'Courier New', 'Garamond', 'Georgia', 'Times New Roman', 'Verdana']
+const TEXT_COLOURS = [
+  ...['000000', '404040', '7F7F7F', 'BFBFBF', 'FFFFFF', '1F3864', '2F5496', '0563C1'],
+  ...['C00000', 'FF0000', 'ED7D31', 'FFC000', '70AD47', '375623', '00B0F0', '7030A0'],
+].map(value => ({ value, css: `#${value}` }))
 const HIGHLIGHT_COLOURS = Object.entries(HIGHLIGHTS).map(([value, css]) => ({ value, css }))
 const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight, justify: AlignJustify }
 
@@ -82,21 +86,22 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
         <CommandButton command={commands.underline} />
         <PopoverButton label={t('textColour')} button={<ToolbarButton icon={<Baseline />} label={t('textColour')} />}>
           {close => (
-            <ColourPanel
-              colours={TEXT_COLOURS}
-              current={now.colour}
-              noneLabel={t('automatic')}
+            <ColourPalette
+              groups={[{ label: t('textColour'), columns: 8, colours: TEXT_COLOURS }]}
+              current={now.colour ?? null}
+              none={{ label: t('automatic'), onPick: () => (close(), run(setColour(undefined))) }}
               onPick={hex => (close(), run(setColour(hex)))}
+              onPickOther={hex => (close(), run(setColour(hex)))}
             />
           )}
         </PopoverButton>
         <PopoverButton label={t('highlight')} button={<ToolbarButton icon={<Highlighter />} label={t('highlight')} />}>
           {close => (
-            <ColourPanel
-              colours={HIGHLIGHT_COLOURS}
-              current={now.highlight}
-              noneLabel={t('none')}
-              onPick={name => (close(), run(setTextFormat({ highlight: name })))}
+            <ColourPalette
+              groups={[{ label: t('highlight'), columns: 8, colours: HIGHLIGHT_COLOURS }]}
+              current={now.highlight ?? null}
+              none={{ label: t('none'), onPick: () => (close(), run(setTextFormat({ highlight: undefined }))) }}
+              onPick={highlight => (close(), run(setTextFormat({ highlight })))}
             />
           )}
         </PopoverButton>

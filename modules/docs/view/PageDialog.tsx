@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import type { SectionSettings } from '../../../main/docx'
 import { useStrings } from '../../../page/strings'
-import { Dropdown, FormDialog, TextField } from '../../../page/ui'
+import { Dropdown, Field, FieldGroup, FormDialog, NumberField, Segments } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
 import { DOCS_STRINGS } from '../strings'
-import { TWIPS_PER_CM, lengthText, twipsOf } from './lengths'
+import { TWIPS_PER_CM } from './lengths'
 
 /** Upright, in twips. */
 const PAPERS: Record<string, [width: number, height: number]> = {
@@ -21,32 +21,19 @@ const LEAST_TEXT = 1440
 
 export function PageDialog({ editor, onClose }: { editor: DocsEditor; onClose: () => void }) {
   const t = useStrings(DOCS_STRINGS)
-  const [given] = useState(() => editor.page)
-  const [size, setSize] = useState(() => [given.pageWidth, given.pageHeight].toSorted((a, b) => a - b) as [number, number])
-  const [isWide, setWide] = useState(given.pageWidth > given.pageHeight)
-  const [margins, setMargins] = useState(() => MARGINS.map(name => lengthText(given[name], TWIPS_PER_CM)))
+  const [page, setPage] = useState(() => editor.page)
+  const { pageWidth, pageHeight, marginTop, marginBottom, marginLeft, marginRight } = page
+  const isWide = pageWidth > pageHeight
+  const size = [pageWidth, pageHeight].toSorted((a, b) => a - b)
   const paper = Object.keys(PAPERS).find(name => PAPERS[name]!.every((length, side) => Math.abs(length - size[side]!) < SAME_TWIPS))
-  const own = size.map(length => lengthText(length, TWIPS_PER_CM)).join(' × ')
+  const own = size.map(length => (length / TWIPS_PER_CM).toFixed(1)).join(' × ')
+  const fits = marginTop + marginBottom <= pageHeight - LEAST_TEXT && marginLeft + marginRight <= pageWidth - LEAST_TEXT
 
-  const [pageWidth, pageHeight] = isWide ? size.toReversed() : size
-  const lengths = MARGINS.map((name, index) => {
-    const isSame = margins[index] === lengthText(given[name], TWIPS_PER_CM)
-    return isSame ? given[name] : twipsOf(margins[index]!, TWIPS_PER_CM)
-  })
-  const [top = NaN, bottom = NaN, left = NaN, right = NaN] = lengths
-  const fits =
-    Math.min(top, bottom, left, right) >= 0 && top + bottom <= pageHeight! - LEAST_TEXT && left + right <= pageWidth! - LEAST_TEXT
+  const setSize = ([short = 0, long = 0]: readonly number[], orientation: SectionSettings['orientation']): void => {
+    const [width, height] = orientation === 'landscape' ? [long, short] : [short, long]
+    setPage({ ...page, pageWidth: width, pageHeight: height, orientation })
+  }
   const apply = (): void => {
-    const page: SectionSettings = {
-      ...given,
-      pageWidth: pageWidth!,
-      pageHeight: pageHeight!,
-      orientation: isWide ? 'landscape' : 'portrait',
-      marginTop: top,
-      marginBottom: bottom,
-      marginLeft: left,
-      marginRight: right,
-    }
     editor.setPage(page)
     onClose()
   }
@@ -60,34 +47,33 @@ export function PageDialog({ editor, onClose }: { editor: DocsEditor; onClose: (
       onCancel={onClose}
       onSubmit={apply}
     >
-      <label>
-        {t('paperSize')}
+      <Field label={t('paperSize')}>
         <Dropdown
           ariaLabel={t('paperSize')}
           value={paper ?? ''}
           options={[...(paper ? [] : [{ value: '', label: own }]), ...Object.keys(PAPERS).map(value => ({ value, label: value }))]}
-          onPick={value => setSize(PAPERS[value] ?? size)}
+          onPick={value => setSize(PAPERS[value] ?? size, isWide ? 'landscape' : 'portrait')}
         />
-      </label>
-      <label>
-        {t('orientation')}
-        <Dropdown
-          ariaLabel={t('orientation')}
+      </Field>
+      <FieldGroup label={t('orientation')}>
+        <Segments
+          label={t('orientation')}
           value={isWide ? 'landscape' : 'portrait'}
           options={(['portrait', 'landscape'] as const).map(value => ({ value, label: t(value) }))}
-          onPick={value => setWide(value === 'landscape')}
+          onPick={orientation => setSize(size, orientation)}
         />
-      </label>
-      {MARGINS.map((name, index) => (
-        <label key={name}>
-          {t(name)}
-          <TextField
-            inputMode="decimal"
-            value={margins[index]}
-            aria-invalid={!fits}
-            onChange={event => setMargins(margins.with(index, event.target.value))}
+      </FieldGroup>
+      {MARGINS.map(name => (
+        <Field key={name} label={t(name)}>
+          <NumberField
+            unit="cm"
+            step={0.1}
+            least={0}
+            value={page[name] / TWIPS_PER_CM}
+            aria-invalid={!fits || undefined}
+            onApply={length => setPage({ ...page, [name]: Math.round(length * TWIPS_PER_CM) })}
           />
-        </label>
+        </Field>
       ))}
     </FormDialog>
   )

@@ -2,49 +2,57 @@
 
 import { useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { FormDialog, TextField } from '../../../page/ui'
+import { Field, FormDialog, NumberField } from '../../../page/ui'
 import type { DocsEditor } from '../editing/editor'
 import { selectedParagraphs, setParagraphFormat } from '../editing/paragraph-format'
 import type { ParagraphAttrs } from '../look/paragraph-look'
 import { DOCS_STRINGS, type DocsKey } from '../strings'
-import { TWIPS_PER_CM, TWIPS_PER_POINT, lengthText, twipsOf } from './lengths'
+import { TWIPS_PER_CM, TWIPS_PER_POINT } from './lengths'
+
+const CM = { name: 'cm', twips: TWIPS_PER_CM, step: 0.1 }
+const POINTS = { name: 'pt', twips: TWIPS_PER_POINT, step: 1 }
 
 const FIELDS = [
-  { field: 'indentLeft', label: 'indentStart', unit: TWIPS_PER_CM },
-  { field: 'indentRight', label: 'indentEnd', unit: TWIPS_PER_CM },
-  { field: 'indentFirstLine', label: 'firstLine', unit: TWIPS_PER_CM },
-  { field: 'spaceBefore', label: 'spaceBefore', unit: TWIPS_PER_POINT },
-  { field: 'spaceAfter', label: 'spaceAfter', unit: TWIPS_PER_POINT },
-] as const satisfies { field: string; label: DocsKey; unit: number }[]
+  { field: 'indentLeft', label: 'indentStart', unit: CM },
+  { field: 'indentRight', label: 'indentEnd', unit: CM },
+  { field: 'indentFirstLine', label: 'firstLine', unit: CM },
+  { field: 'spaceBefore', label: 'spaceBefore', unit: POINTS },
+  { field: 'spaceAfter', label: 'spaceAfter', unit: POINTS },
+] as const satisfies { field: string; label: DocsKey; unit: typeof CM }[]
 
-type Values = Record<(typeof FIELDS)[number]['field'], string>
+/** In twips; where there is no number, the style's own value holds. */
+type Lengths = Record<(typeof FIELDS)[number]['field'], number | undefined>
 
 export function ParagraphDialog({ editor, onClose }: { editor: DocsEditor; onClose: () => void }) {
   const t = useStrings(DOCS_STRINGS)
-  const [given] = useState(() => valuesOf(editor))
-  const [values, setValues] = useState(given)
+  const [given] = useState(() => lengthsOf(editor))
+  const [changed, setChanged] = useState<Partial<Lengths>>({})
+  const lengths = { ...given, ...changed }
   const apply = (): void => {
-    const changed = FIELDS.filter(({ field }) => values[field] !== given[field])
-    // Where there is no number, the style's own value holds.
-    const format = Object.fromEntries(changed.map(({ field, unit }) => [field, twipsOf(values[field], unit)]))
-    if (changed.length > 0) editor.run(setParagraphFormat(format))
+    if (Object.keys(changed).length > 0) editor.run(setParagraphFormat(changed))
     onClose()
   }
   return (
     <FormDialog title={t('paragraph')} cancelLabel={t('cancel')} submitLabel={t('apply')} hasTwoColumns onCancel={onClose} onSubmit={apply}>
-      {FIELDS.map(({ field, label }) => (
-        <label key={field}>
-          {t(label)}
-          <TextField inputMode="decimal" value={values[field]} onChange={event => setValues({ ...values, [field]: event.target.value })} />
-        </label>
+      {FIELDS.map(({ field, label, unit: { name, twips, step } }) => (
+        <Field key={field} label={t(label)}>
+          <NumberField
+            unit={name}
+            step={step}
+            value={lengths[field] === undefined ? undefined : lengths[field] / twips}
+            placeholder={t('automatic')}
+            onApply={length => setChanged({ ...changed, [field]: Math.round(length * twips) })}
+            onClear={() => setChanged({ ...changed, [field]: undefined })}
+          />
+        </Field>
       ))}
     </FormDialog>
   )
 }
 
-function valuesOf({ view, look }: DocsEditor): Values {
+function lengthsOf({ view, look }: DocsEditor): Lengths {
   const [paragraph] = selectedParagraphs(view.state)
   const shown = look.paragraph((paragraph?.node.attrs ?? { styleId: null, list: null, format: {} }) as ParagraphAttrs)
-  const twips = { ...shown, indentFirstLine: shown.firstLine, spaceBefore: shown.before, spaceAfter: shown.after }
-  return Object.fromEntries(FIELDS.map(({ field, unit }) => [field, lengthText(twips[field], unit)])) as Values
+  const { indentLeft, indentRight, firstLine, before, after } = shown
+  return { indentLeft, indentRight, indentFirstLine: firstLine, spaceBefore: before, spaceAfter: after }
 }

@@ -38,11 +38,7 @@ export function TableButton({ editor, actions: { run, insertTable } }: { editor:
       <Submenu label={t('cellColour')}>
         <MenuItem onPick={() => run(setCellFill(null))}>{t('none')}</MenuItem>
         {CELL_COLOURS.map(hex => (
-          <MenuItem
-            key={hex}
-            icon={<span className="colour-swatch" style={{ background: `#${hex}` }} />}
-            onPick={() => run(setCellFill(hex))}
-          >
+          <MenuItem key={hex} icon={<span className="ui-swatch" style={{ background: `#${hex}` }} />} onPick={() => run(setCellFill(hex))}>
             {hex}
           </MenuItem>
         ))}

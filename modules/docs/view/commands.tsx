@@ -33,7 +33,7 @@ import { redo, undo } from 'prosemirror-history'
 import type { Command as EditingStep } from 'prosemirror-state'
 import type { ReactNode } from 'react'
 import type { DocsCommand } from '../../../main/hosts/docs/channels'
-import { commandsOf, type CommandRow, type Observed, type Store } from '../../shared'
+import { commandsOf, runFromMenu, type CommandRow, type Observed, type Store } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import type { ListSort } from '../editing/lists'
 import { insertPageBreak } from '../editing/keys'
@@ -154,7 +154,7 @@ export function docsCommands({ editor, session, actions, format, view }: Command
 export function menuCommands(parts: CommandParts & { commands: DocsCommands }): Partial<Record<DocsCommand, () => void>> {
   const { commands, editor, session, actions, view } = parts
   return {
-    ...Object.fromEntries(Object.entries(commands).map(([name, command]) => [name, () => command.run()])),
+    ...Object.fromEntries(Object.entries(commands).map(([name, command]) => [name, () => runFromMenu(name, command)])),
     'save-as': () => void session.work.saveAs(),
     'export-pdf': () => void actions.exportPdf(),
     print: () => void actions.print(),

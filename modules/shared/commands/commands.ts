@@ -77,6 +77,12 @@ export function runByKey(commands: Commands, event: KeyboardEvent): boolean {
   return command !== undefined
 }
 
+/** The menu bar knows no fields: its "Undo" is for the one that has the keys, where there is one. */
+export function runFromMenu(name: string, command: Command): void {
+  if ((name === 'undo' || name === 'redo') && isOtherField(document.activeElement)) document.execCommand(name)
+  else command.run()
+}
+
 /** Fields around the document undo and copy their own text. */
 function isOtherField(target: EventTarget | null): boolean {
   const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement

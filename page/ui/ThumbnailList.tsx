@@ -1,0 +1,202 @@
+// Pages or slides as small pictures: in a column beside the document, or spread over the window. Several can be selected and moved.
+
+import {
+  Fragment,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+} from 'react'
+import { dragThumbnails, optionsOf } from './thumbnail-drag'
+import { placeAfterKey } from './walking'
+import './thumbnails.css'
+
+/** Pictures are drawn this far before they come into sight. */
+const NEAR = '100% 0px'
+
+export interface ThumbnailListProps<Item> {
+  label: string
+  items: readonly Item[]
+  keyOf: (item: Item) => string
+  /** What a screen reader says: "Slide 4, Three ways to settle". */
+  nameOf: (item: Item, index: number) => string
+  selected: readonly string[]
+  /** The one that the document shows. */
+  current: string | undefined
+  /** `current` is among the keys, which come in the order of the list. */
+  onSelect: (keys: readonly string[], current: string) => void
+  /** Double click, or Enter. */
+  onOpen?: (key: string) => void
+  /** `before` is missing at the end. */
+  onMove?: (keys: readonly string[], before: string | undefined) => void
+  /** A right click or its key; what it was given on is selected by then. */
+  onMenu?: (at: { x: number; y: number }, anchor: Element) => void
+  /** For keys of the editor's own. */
+  onKeyDown?: (event: KeyboardEvent) => void
+  isGrid?: boolean
+  /** Stands before the item, over the whole width. */
+  headingOf?: (item: Item, index: number) => ReactNode
+  /** The picture is an element with the class "ui-thumbnail". Far from sight it may be empty, at its true size. */
+  children: (item: Item, state: { index: number; isNear: boolean }) => ReactNode
+}
+
+type Modifiers = Pick<KeyboardEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>
+
+export function ThumbnailList<Item>(props: ThumbnailListProps<Item>) {
+  const { label, items, keyOf, nameOf, selected, current, onSelect, onOpen, onMove, onMenu, isGrid = false, headingOf, children } = props
+  const list = useRef<HTMLDivElement>(null)
+  /** Where Shift begins. */
+  const anchor = useRef<string>(undefined)
+  const keys = items.map(keyOf)
+  const at = Math.max(0, keys.indexOf(current ?? ''))
+  const [dropLine, setDropLine] = useState<CSSProperties>()
+  const observe = useNearness(list)
+
+  useLayoutEffect(() => {
+    list.current!.querySelector('[data-current]')?.scrollIntoView({ block: 'nearest' })
+  }, [current])
+
+  const select = (index: number, { shiftKey, ctrlKey, metaKey }: Modifiers): void => {
+    const key = keys[index]!
+    if (shiftKey) {
+      const start = Math.max(0, keys.indexOf(anchor.current ?? current ?? ''))
+      return onSelect(keys.slice(Math.min(start, index), Math.max(start, index) + 1), key)
+    }
+    anchor.current = key
+    if (!ctrlKey && !metaKey) return onSelect([key], key)
+    const isAdded = !selected.includes(key)
+    const next = keys.filter(other => (other === key ? isAdded : selected.includes(other)))
+    if (next.length > 0) onSelect(next, isAdded || key !== current ? (isAdded ? key : current!) : next[0]!)
+  }
+  const onKeyDown = (event: KeyboardEvent<HTMLDivElement>): void => {
+    const options = optionsOf(event.currentTarget)
+    const columns = isGrid ? columnsOf(options) : 1
+    const next = placeAfterKey(event, at, keys.length, columns)
+    if (event.altKey && next !== undefined) moveBy(Math.sign(next - at))
+    else if (next !== undefined) {
+      select(next, { ...NO_MODIFIERS, shiftKey: event.shiftKey })
+      options[next]!.focus()
+    } else if (event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey)) onSelect(keys, keys[at]!)
+    else if (event.key === 'Enter' && onOpen) onOpen(keys[at]!)
+    else return props.onKeyDown?.(event)
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  /** So that they stand behind as many of the others. */
+  const move = (moved: readonly string[], place: number): void => {
+    const others = keys.filter(key => !moved.includes(key))
+    const isNew = others.toSpliced(place, 0, ...moved).some((key, index) => key !== keys[index])
+    if (place >= 0 && place <= others.length && isNew) onMove?.(moved, others[place])
+  }
+  const moveBy = (step: number): void => {
+    const moved = keys.filter(key => selected.includes(key))
+    move(moved, keys.indexOf(moved[0]!) + step)
+  }
+  const press = (event: PointerEvent, index: number): void => {
+    if (event.button !== 0) return
+    const key = keys[index]!
+    const isOneOfSeveral = selected.includes(key) && isPlain(event)
+    if (!isOneOfSeveral) select(index, event)
+    if (!onMove) return
+    const moved = isOneOfSeveral ? keys.filter(other => selected.includes(other)) : [key]
+    const drop = (place: number): void => move(moved, keys.slice(0, place).filter(other => !moved.includes(other)).length)
+    dragThumbnails(event, { list: list.current!, isGrid, showLine: setDropLine, drop })
+  }
+  const onContextMenu = (event: MouseEvent, index: number): void => {
+    if (!onMenu) return
+    event.preventDefault()
+    if (!selected.includes(keys[index]!)) select(index, NO_MODIFIERS)
+    onMenu({ x: event.clientX, y: event.clientY }, event.currentTarget)
+  }
+
+  return (
+    <div
+      ref={list}
+      className="ui-thumbnails"
+      data-grid={isGrid ? '' : undefined}
+      role="listbox"
+      aria-multiselectable
+      aria-label={label}
+      onKeyDown={onKeyDown}
+    >
+      {items.map((item, index) => {
+        const key = keys[index]!
+        return (
+          <Fragment key={key}>
+            {headingOf?.(item, index)}
+            <div
+              role="option"
+              aria-label={nameOf(item, index)}
+              aria-selected={selected.includes(key)}
+              data-current={key === current ? '' : undefined}
+              tabIndex={index === at ? 0 : -1}
+              onPointerDown={event => press(event, index)}
+              // Of several that could have been dragged, this one.
+              onClick={event => isPlain(event) && selected.length > 1 && select(index, event)}
+              onDoubleClick={() => onOpen?.(key)}
+              onContextMenu={event => onContextMenu(event, index)}
+            >
+              <Nearness observe={observe}>{isNear => children(item, { index, isNear })}</Nearness>
+            </div>
+          </Fragment>
+        )
+      })}
+      {dropLine && <span className="ui-drop-line" style={dropLine} />}
+    </div>
+  )
+}
+
+const NO_MODIFIERS: Modifiers = { shiftKey: false, ctrlKey: false, metaKey: false }
+
+function isPlain({ shiftKey, ctrlKey, metaKey }: Modifiers): boolean {
+  return !shiftKey && !ctrlKey && !metaKey
+}
+
+/** Of the first row. */
+function columnsOf(options: readonly HTMLElement[]): number {
+  const next = options.findIndex(option => option.offsetTop > options[0]!.offsetTop)
+  return next < 0 ? options.length : next
+}
+
+type Observe = (element: Element, tell: (isNear: boolean) => void) => () => void
+
+/** Draws its children anew when they come near the screen or leave it, and nothing else of the list. */
+function Nearness({ observe, children }: { observe: Observe; children: (isNear: boolean) => ReactNode }) {
+  const place = useRef<HTMLSpanElement>(null)
+  const [isNear, setNear] = useState(false)
+  useEffect(() => observe(place.current!.parentElement!, setNear), [observe])
+  return (
+    <>
+      <span ref={place} hidden />
+      {children(isNear)}
+    </>
+  )
+}
+
+function useNearness(list: RefObject<HTMLElement | null>): Observe {
+  const [observe] = useState(() => {
+    const listeners = new Map<Element, (isNear: boolean) => void>()
+    let observer: IntersectionObserver | undefined
+    return (element: Element, tell: (isNear: boolean) => void): (() => void) => {
+      observer ??= new IntersectionObserver(
+        entries => {
+          for (const { target, isIntersecting } of entries) listeners.get(target)?.(isIntersecting)
+        },
+        { root: list.current, rootMargin: NEAR },
+      )
+      listeners.set(element, tell)
+      observer.observe(element)
+      return () => {
+        listeners.delete(element)
+        observer!.unobserve(element)
+      }
+    }
+  })
+  return observe
+}

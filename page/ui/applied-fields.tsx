@@ -1,0 +1,127 @@
+// Fields that act at once: Enter, or going elsewhere, applies what was typed; Escape restores what was there.
+
+import { useState, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
+import { parseNumber, writtenNumber } from './numbers'
+import './applied-fields.css'
+
+interface AppliedProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onBlur' | 'onKeyDown'> {
+  /** What stands for nothing, such as "Automatic". */
+  placeholder?: string
+}
+
+export interface AppliedTextProps extends AppliedProps {
+  /** Missing while the selected things differ. */
+  value: string | undefined
+  onApply: (value: string) => void
+}
+
+export function AppliedText({ value, onApply, ...rest }: AppliedTextProps) {
+  const apply = (text: string): boolean => {
+    onApply(text)
+    return true
+  }
+  return <AppliedField {...rest} shown={value} apply={apply} />
+}
+
+export interface NumberFieldProps extends AppliedProps {
+  /** Missing while the selected things differ, or for what has no value of its own. */
+  value: number | undefined
+  onApply: (value: number) => void
+  /** For fields that may be empty. */
+  onClear?: () => void
+  /** Stands after the number. Other units of length may be typed, and are converted. */
+  unit?: string
+  /** Stands before the number in place of a label above the field: "X", or an icon. */
+  sign?: ReactNode
+  least?: number
+  most?: number
+  /** What the arrow keys add. */
+  step?: number
+  decimals?: number
+}
+
+export function NumberField(props: NumberFieldProps) {
+  const { value, onApply, onClear, unit, sign, least = -Infinity, most = Infinity, step = 1, decimals = 2, ...rest } = props
+  const written = (number: number): string => writtenNumber(number, decimals)
+  const isAllowed = (number: number): boolean => number >= least && number <= most
+  const apply = (text: string): boolean => {
+    if (text.trim() === '' && onClear) {
+      onClear()
+      return true
+    }
+    const number = parseNumber(text, unit)
+    if (number === undefined || !isAllowed(number)) return false
+    onApply(number)
+    return true
+  }
+  const stepped = (text: string, direction: 1 | -1): string => {
+    const next = (parseNumber(text, unit) ?? value ?? 0) + direction * step
+    return written(Math.min(most, Math.max(least, next)))
+  }
+  return (
+    <span className="ui-number">
+      {sign && <span aria-hidden>{sign}</span>}
+      <AppliedField
+        {...rest}
+        inputMode="decimal"
+        shown={value === undefined ? undefined : written(value)}
+        apply={apply}
+        stepped={stepped}
+      />
+      {unit && <span aria-hidden>{unit}</span>}
+    </span>
+  )
+}
+
+interface AppliedFieldProps extends AppliedProps {
+  shown: string | undefined
+  /** False for what the field cannot take. */
+  apply: (text: string) => boolean
+  /** What an arrow key makes of the text. */
+  stepped?: (text: string, direction: 1 | -1) => string
+}
+
+function AppliedField({ shown = '', apply, stepped, placeholder = '–', ...rest }: AppliedFieldProps) {
+  /** Missing while the field shows what holds. */
+  const [draft, setDraft] = useState<string>()
+  const [isRefused, setRefused] = useState(false)
+  const restore = (): void => {
+    setDraft(undefined)
+    setRefused(false)
+  }
+  const take = (text: string): void => {
+    if (text === shown || apply(text)) restore()
+    else setRefused(true)
+  }
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>): void => {
+    const { key, currentTarget: field } = event
+    if (key === 'Enter') {
+      take(field.value)
+      // In a dialog the same key ends that.
+      if (field.form) return
+      field.select()
+    } else if (key === 'Escape' && (draft !== undefined || isRefused)) restore()
+    else if (stepped && (key === 'ArrowUp' || key === 'ArrowDown')) take(stepped(field.value, key === 'ArrowUp' ? 1 : -1))
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  return (
+    <input
+      type="text"
+      className="ui-field"
+      {...rest}
+      placeholder={placeholder}
+      value={draft ?? shown}
+      aria-invalid={isRefused || undefined}
+      onChange={event => setDraft(event.target.value)}
+      onFocus={event => event.currentTarget.select()}
+      onKeyDown={onKeyDown}
+      onBlur={event => {
+        // What cannot be taken does not stay behind as if it held.
+        if (draft !== undefined && draft !== shown) apply(event.currentTarget.value)
+        restore()
+      }}
+    />
+  )
+}

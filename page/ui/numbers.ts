@@ -1,0 +1,20 @@
+// Numbers as people write them.
+
+const MM: Record<string, number> = { mm: 1, cm: 10, in: 25.4, '"': 25.4, pt: 25.4 / 72, px: 25.4 / 96 }
+
+/** Without groups of digits, so that it can be typed again. */
+export function writtenNumber(value: number, decimals: number): string {
+  const { lang } = document.documentElement
+  return value.toLocaleString(lang || undefined, { maximumFractionDigits: decimals, useGrouping: false, numberingSystem: 'latn' })
+}
+
+/** Many write a comma where others write a point. Nothing for what is no number, or has a unit that says something else. */
+export function parseNumber(text: string, unit?: string): number | undefined {
+  const [, digits, typed = ''] = /^\s*([-+−]?(?:\d+(?:[.,]\d*)?|[.,]\d+))\s*(\D*?)\s*$/.exec(text) ?? []
+  if (digits === undefined) return undefined
+  const number = Number(digits.replace(',', '.').replace('−', '-'))
+  const own = typed.toLowerCase()
+  if (own === '' || own === unit?.toLowerCase()) return number
+  const [from, to] = [MM[own], unit && MM[unit]]
+  return from && to ? (number * from) / to : undefined
+}

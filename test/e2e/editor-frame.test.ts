@@ -1,0 +1,92 @@
+// What the pages of all editors share, in the real program: who has the keys, and what becomes of the toolbar in a narrow window.
+
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { docxBytes } from '../fakes/docx'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+
+const userData = mkdtempSync(join(tmpdir(), 'editor-frame-test-'))
+let program: StartedProgram
+let docs: Frame
+
+beforeAll(async () => {
+  buildIfStale()
+  const path = join(userData, 'lease.docx')
+  writeFileSync(path, await docxBytes('<w:p><w:r><w:t>The rent</w:t></w:r></w:p><w:sectPr/>'))
+  program = await startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
+  docs = await program.page('docs')
+  await docs.getByText('The rent').click()
+})
+
+afterAll(async () => {
+  await program?.stop()
+  await removeFolder(userData)
+})
+
+/** The name of what has the keys; "text" for the document. */
+const focused = (): Promise<string | null> =>
+  docs.evaluate(() => (document.activeElement!.matches('.text') ? 'text' : document.activeElement!.getAttribute('aria-label')))
+const press = async (...keys: string[]): Promise<void> => {
+  for (const key of keys) await program.window.keyboard.press(key)
+}
+const button = (name: string) => docs.getByRole('button', { name, exact: true })
+
+test('F6 walks through the regions of the page, and arrow keys through each', async () => {
+  const walked: (string | null)[] = []
+  for (const key of ['F6', 'F6', 'ArrowRight', 'F6', 'Shift+F6', 'Escape']) {
+    await press(key)
+    walked.push(await focused())
+  }
+  expect(walked).toEqual(['Zoom out', 'Undo', 'Redo', 'text', 'Redo', 'text'])
+})
+
+test('the document has the keys again after whatever was pressed, opened or closed', async () => {
+  for (const [name, act] of [
+    ['a button', () => button('Bold').click()],
+    ['the status bar', () => button('Zoom in').click()],
+    ['a menu', async () => (await button('Insert').click(), press('Escape'))],
+    ['a list', async () => (await docs.getByRole('combobox', { name: 'Font size' }).click(), press('Escape'))],
+    ['a dialog', async () => (await press('Control+Alt+m'), await docs.getByRole('dialog').waitFor(), press('Escape'))],
+    [
+      'a panel that is left',
+      async () => (await button('Assistant').click(), await docs.getByRole('textbox', { name: /^Ask/ }).focus(), press('Escape')),
+    ],
+    ['a panel that closes', () => button('Close').click()],
+    ['a button pressed by a key', () => press('F6', 'F6', 'ArrowRight', 'Enter')],
+  ] as const) {
+    await act()
+    await expect.poll(focused, { message: name }).toBe('text')
+  }
+})
+
+test('keys of commands work in the document, and fields around it keep those for their own text', async () => {
+  const alignment = (): Promise<string> => docs.getByText('The rent').evaluate(text => getComputedStyle(text.closest('p')!).textAlign)
+  await press('Control+e')
+  await expect.poll(alignment).toBe('center')
+  await press('Control+f')
+  await program.window.keyboard.type('rent')
+  await press('Control+z')
+  expect(await alignment()).toBe('center')
+  await press('Escape', 'Control+z')
+  await expect.poll(alignment).not.toBe('center')
+})
+
+test('in a narrow window everything in the toolbar is still within reach', async () => {
+  for (const width of [1000, 700, 400, 1360]) {
+    await program.window.setViewportSize({ width, height: 800 })
+    const isWhole = (): Promise<boolean> =>
+      docs.evaluate(wanted => {
+        const row = document.querySelector('[role=toolbar]')!
+        return innerWidth === wanted && row.scrollWidth <= row.clientWidth
+      }, width)
+    await expect.poll(isWhole, { message: String(width) }).toBe(true)
+    if (!(await button('Bulleted list').isVisible())) await button('More').click()
+    await button('Bulleted list').click()
+    await expect.poll(focused, { message: String(width) }).toBe('text')
+  }
+})
