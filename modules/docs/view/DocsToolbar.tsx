@@ -30,10 +30,10 @@ import type { FormatHere } from './format-here'
 const SIZES = [8, 9, 10, 10.5, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
 const LINE_SPACINGS = ['1', '1.15', '1.5', '2', '2.5']
 const FONTS = ['Arial', 'Calibri', 'Cambria', 'Courier New', 'Garamond', 'Georgia', 'Times New Roman', 'Verdana']
-const TEXT_COLOURS = [
-  ...['000000', '404040', '7F7F7F', 'BFBFBF', 'FFFFFF', '1F3864', '2F5496', '0563C1'],
-  ...['C00000', 'FF0000', 'ED7D31', 'FFC000', '70AD47', '375623', '00B0F0', '7030A0'],
-].map(value => ({ value, css: `#${value}` }))
+/** Two rows. */
+const TEXT_COLOURS = '000000 404040 7F7F7F BFBFBF FFFFFF 1F3864 2F5496 0563C1 C00000 FF0000 ED7D31 FFC000 70AD47 375623 00B0F0 7030A0'
+  .split(' ')
+  .map(value => ({ value, css: `#${value}` }))
 const HIGHLIGHT_COLOURS = Object.entries(HIGHLIGHTS).map(([value, css]) => ({ value, css }))
 const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight, justify: AlignJustify }
 
