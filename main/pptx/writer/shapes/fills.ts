@@ -36,7 +36,7 @@ export function patchElementFill(xml: string, patch: FillPatch): string {
 }
 
 /** What the patch does not name stays: the transparency of a colour, how a gradient turns with its shape. */
-export function patchFillNodeXml(old: string | undefined, patch: FillPatch): string {
+function patchFillNodeXml(old: string | undefined, patch: FillPatch): string {
   if (typeof patch === 'string') return patch === 'none' ? '<a:noFill/>' : recolored(old, patch)
   if ('rawFillXml' in patch) return patch.rawFillXml
   return patchGradFillXml(old?.startsWith('<a:gradFill') ? old : '<a:gradFill rotWithShape="1"/>', patch)

@@ -55,7 +55,7 @@ export function addTable(opened: OpenedDeck, slideIndex: number, options: AddTab
   return added ? { slide: added.slide, elementId: added.elementIds.at(-1)! } : null
 }
 
-export function buildTableXml(slide: Slide, { offset, ...counts }: AddTableOptions): string {
+function buildTableXml(slide: Slide, { offset, ...counts }: AddTableOptions): string {
   const cols = Math.max(1, Math.floor(counts.cols))
   const rows = Math.max(1, Math.floor(counts.rows))
   const row = Array.from({ length: cols }, () => ({}))

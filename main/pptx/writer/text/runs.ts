@@ -61,7 +61,7 @@ export function runPropertiesXml(run: TextRun, name = 'a:rPr'): string {
 }
 
 /** An empty id is a link too: its action tells where it leads. */
-export function hlinkXml({ hyperlinkRId, hyperlinkAction, hyperlinkTooltip }: TextRun): string {
+function hlinkXml({ hyperlinkRId, hyperlinkAction, hyperlinkTooltip }: TextRun): string {
   if (hyperlinkRId === undefined) return ''
   return element('a:hlinkClick', { 'xmlns:r': R_NS, 'r:id': hyperlinkRId, action: hyperlinkAction, tooltip: hyperlinkTooltip })
 }
