@@ -1,0 +1,1 @@
+export { emuToPx, makeViewport, placeTransform, ptToPx, rectToPx, rotToDeg, type ParentOffset } from './units'
