@@ -43,14 +43,18 @@ test('a document is printed as it stands: no script runs, nothing is fetched', a
   try {
     const html = `<!doctype html><p>Straße ж</p><img src="http://127.0.0.1:${port}/picture"><link rel="stylesheet" href="http://127.0.0.1:${port}/style">
       <script>document.body.textContent = 'replaced'</script><img src="x:" onerror="document.body.textContent = 'replaced'">`
-    const [usual, own, wide] = await Promise.all([
+    const footer = '<span style="font-size: 9px"><span class="pageNumber"></span> of <span class="totalPages"></span></span>'
+    const margin = { top: 1, bottom: 1, left: 0.5, right: 0.5 }
+    const [usual, own, wide, numbered] = await Promise.all([
       printing.toPdf(html, { margin: 0.6 }),
       printing.toPdf('<style>@page { size: 200px 100px }</style>'),
       printing.toPdf('', { paper: { width: 11, height: 8.5 } }),
+      printing.toPdf('', { paper: { width: 8.5, height: 11 }, isLandscape: true, margin, footer }),
     ])
     expect(await readPdf(usual!)).toEqual({ size: [595, 841], text: 'Straße ж' })
     expect((await readPdf(own!)).size).toEqual([150, 75])
     expect((await readPdf(wide!)).size).toEqual([792, 612])
+    expect(await readPdf(numbered!)).toEqual({ size: [792, 612], text: '1 of 1' })
     expect(asked).toEqual([])
   } finally {
     server.close()
