@@ -88,7 +88,10 @@ export const SHEETS = channelTable('sheets', {
      * separated by commas and quoted where they must be, rows ended by line feeds. The file keeps its own way of writing them.
      */
     save: form<(request: WorkbookSaveRequest) => WorkbookSaveResult>(),
-    /** Many cell edits come ahead of the save, of the recovery copy or of the draft that names their transfer, and are used up by it. */
+    /**
+     * More than a few thousand cell edits come ahead of the save, the recovery copy or the draft that names their transfer, and are used
+     * up by it: in chunks of 10,000, since checking a chunk holds the program up for as long as it takes.
+     */
     beginSaveEdits: form<(transfer: WorkbookSaveEditsBegin) => void>(),
     addSaveEdits: form<(chunk: WorkbookSaveEditsChunk) => void>(),
     abortSaveEdits: form<(transfer: WorkbookSaveEditsAbort) => void>(),

@@ -1,12 +1,24 @@
 // Turns text files into workbooks, and back, beside the event loop: some have a million rows.
 
 import { answerWorkerCall } from '../../files'
-import { csvToXlsxBuffer, decodeCsvBuffer, sheetCsvToXlsxBuffer, updateCsv } from '../csv'
+import { csvToXlsxBuffer, decodeCsvBuffer, sheetCsvToXlsxBuffer, updateCsv, type CsvChanges } from '../csv'
+import { unpackEdits } from './saving/packed-request'
+
+/** The cells are those that the edits of a save request write into this sheet. */
+interface RequestedCsvChanges extends Omit<CsvChanges, 'cells'> {
+  editTexts: readonly string[]
+  sheetId: string
+}
 
 const jobs = {
   toWorkbook: (file: Uint8Array, charset: string | undefined) => csvToXlsxBuffer(decodeCsvBuffer(file, charset).text),
   sheetCsvToXlsxBuffer,
-  updateCsv,
+  updateCsv(file: Uint8Array, sheet: string, { editTexts, sheetId, ...changes }: RequestedCsvChanges, charset: string | undefined) {
+    const cells = unpackEdits(editTexts)
+      .filter(edit => edit.sheetId === sheetId && edit.writeValue)
+      .map(({ row, column, value, formula }) => ({ row, column, isText: typeof value === 'string' && formula === undefined }))
+    return updateCsv(file, sheet, { ...changes, cells }, charset)
+  },
 }
 
 export type CsvJobs = typeof jobs

@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { WorkbookCellEdit } from '../contract'
 import { testWorkbook } from '../../../test/fakes/workbook-parts'
 import { ZipArchive } from '../../files/zip'
 import { SaveEditsTransferStore, XlsxSidecarClient, readArchiveEntryText, saveWorkbook, type SidecarClientOptions } from '.'
@@ -108,21 +107,20 @@ test('a save replaces the file that a link points to, and all other parts stay a
 test('a transfer collects its chunks in order and is taken once, whole', () => {
   const store = new SaveEditsTransferStore()
   cleanups.push(() => store.dispose())
-  const edit = (row: number): WorkbookCellEdit => ({ sheetId: 's', row, column: 0, writeValue: true, value: 1 })
   const begin = (transferId: string, nowMs = 0): void => store.begin({ sessionId: ID, transferId, total: 3 }, nowMs)
-  const add = (transferId: string, seq: number, ...rows: number[]): void =>
-    store.addChunk({ sessionId: ID, transferId, seq, edits: rows.map(edit) }, 0)
+  const add = (transferId: string, seq: number, count: number): void =>
+    store.addChunk({ sessionId: ID, transferId, seq, editsJson: `chunk ${seq}` }, count, 0)
   begin('a')
   expect(() => begin('a')).toThrow('Save transfer already exists.')
-  add('a', 0, 1, 2)
-  add('a', 1, 3)
+  add('a', 0, 2)
+  add('a', 1, 1)
   expect(() => store.take('a', OTHER)).toThrow('Unknown save transfer.')
-  expect(store.take('a', ID).map(({ row }) => row)).toEqual([1, 2, 3])
+  expect(store.take('a', ID)).toEqual(['chunk 0', 'chunk 1'])
   expect(() => store.take('a', ID)).toThrow('Unknown save transfer.')
 
   for (const [spoil, message] of [
     [() => add('b', 1, 1), 'Save transfer chunk out of order.'],
-    [() => add('b', 0, 1, 2, 3, 4), 'Save transfer exceeds its declared size.'],
+    [() => add('b', 0, 4), 'Save transfer exceeds its declared size.'],
     [() => store.take('b', ID), 'Save transfer is incomplete.'],
   ] as const) {
     begin('b')

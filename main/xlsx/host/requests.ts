@@ -65,8 +65,9 @@ export function answerSheetsRequests(context: SheetsContext): void {
       sessionOf(view, transfer.sessionId)
       view.transfers.begin(transfer)
     }),
-    addSaveEdits: checked([checkOf(workbookSaveEditsChunkSchema)], (view, { editsJson, ...chunk }) => {
-      view.transfers.addChunk({ ...chunk, edits: saveEditsChunkArraySchema.parse(JSON.parse(editsJson)) })
+    addSaveEdits: checked([checkOf(workbookSaveEditsChunkSchema)], (view, chunk) => {
+      const { length } = saveEditsChunkArraySchema.parse(JSON.parse(chunk.editsJson))
+      view.transfers.addChunk(chunk, length)
     }),
     abortSaveEdits: checked([checkOf(workbookSaveEditsAbortSchema)], (view, { transferId, sessionId }) =>
       view.transfers.discard(transferId, sessionId),

@@ -2,11 +2,12 @@
 
 import type { WorkbookSaveRequest } from '../../contract'
 import type { SheetsContext, SheetsView } from '../context'
-import { makeWorkbookBytes, withTransferredEdits } from './make-workbook'
+import { makeWorkbookBytes } from './make-workbook'
+import { packRequest } from './packed-request'
 
 /** False when none could be made. */
 export async function writeRecoveryCopy(context: SheetsContext, view: SheetsView, asked: WorkbookSaveRequest): Promise<boolean> {
-  const request = withTransferredEdits(view, asked)
+  const request = await packRequest(view, asked)
   const { workbook, path } = view
   const isWanted = (): boolean => !view.isClosed && view.workbook === workbook
   if (workbook?.session.id !== request.sessionId || workbook.format !== 'workbook' || !workbook.hasRecovery || !path) return false

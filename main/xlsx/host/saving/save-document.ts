@@ -10,7 +10,8 @@ import type { WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
 import { markedUtf8 } from '../../csv'
 import type { OpenWorkbook, SheetsContext, SheetsView } from '../context'
 import { inCsvWorker } from '../in-csv-worker'
-import { makeWorkbook, withTransferredEdits } from './make-workbook'
+import { makeWorkbook } from './make-workbook'
+import { packRequest, type PackedRequest } from './packed-request'
 import { describeWorkbook, legacyCsvCharset } from '../sessions/open-workbook'
 import { closeSession, openSession } from '../sessions/sessions'
 import { tSheets } from '../texts'
@@ -19,7 +20,7 @@ import { tSheets } from '../texts'
 class FileRenamed extends Error {}
 
 interface Saving {
-  request: WorkbookSaveRequest
+  request: PackedRequest
   workbook: OpenWorkbook
   /** Missing when the workbook goes back to where it came from. */
   chosenPath?: string
@@ -28,7 +29,7 @@ interface Saving {
 
 export async function saveDocument(context: SheetsContext, view: SheetsView, asked: WorkbookSaveRequest): Promise<WorkbookSaveResult> {
   const askedAt = context.recovery.now()
-  const request = withTransferredEdits(view, asked)
+  const request = await packRequest(view, asked)
   const { workbook, path } = view
   if (!workbook || workbook.session.id !== request.sessionId) throw new Error('Unknown workbook session.')
   const isInPlace = request.mode === 'save' && path !== undefined && workbook.format !== 'old'
@@ -131,7 +132,7 @@ async function replaceUserFile(
 
 /** The file as it is, with the changes of its sheet alone. */
 async function csvBytes({ helper }: SheetsContext, view: SheetsView, { request, workbook }: Saving): Promise<Uint8Array> {
-  const { csvContent = '', edits, structuralOps, bulkConstantFills = [], sheetOps } = request
+  const { csvContent = '', editTexts, structuralOps, bulkConstantFills = [], sheetOps } = request
   const { csv, session } = workbook
   const { sheetId, hash } = csv!
   const file = await readFile(view.path!).catch(() => undefined)
@@ -142,11 +143,8 @@ async function csvBytes({ helper }: SheetsContext, view: SheetsView, { request, 
   const isItsOwn = (change: { sheetId: string }): boolean => change.sheetId === sheetId
   const changes = {
     ops: structuralOps.filter(isItsOwn),
-    cells: edits
-      .filter(edit => isItsOwn(edit) && edit.writeValue)
-      .map(({ row, column, value, formula }) => ({ row, column, isText: typeof value === 'string' && formula === undefined })),
     fills: bulkConstantFills.filter(isItsOwn),
     formulas: formulas.map(({ row, column }) => ({ row, column })),
   }
-  return inCsvWorker('updateCsv', file, csvContent, changes, legacyCsvCharset(getUiLang()))
+  return inCsvWorker('updateCsv', file, csvContent, { ...changes, editTexts, sheetId }, legacyCsvCharset(getUiLang()))
 }

@@ -1,6 +1,6 @@
 // Cell edits that come ahead of a save, because one message should not hold them all. Each page of the sheets editor has a store.
 
-import { MAX_SAVE_EDITS_TOTAL, type WorkbookCellEdit, type WorkbookSaveEditsBegin } from '../../contract'
+import { MAX_SAVE_EDITS_TOTAL, type WorkbookSaveEditsBegin, type WorkbookSaveEditsChunk } from '../../contract'
 
 const MAX_OPEN_TRANSFERS = 4
 const TRANSFER_IDLE_EXPIRY_MS = 120_000
@@ -10,17 +10,10 @@ interface Transfer {
   sessionId: string
   /** How many edits the page announced. */
   total: number
-  chunks: WorkbookCellEdit[][]
+  /** Texts take less memory than edits, and go to the thread that writes as they are. */
+  chunks: string[]
   received: number
   lastActivityMs: number
-}
-
-export interface SaveEditsChunk {
-  sessionId: string
-  transferId: string
-  /** From 0, without gaps. */
-  seq: number
-  edits: WorkbookCellEdit[]
 }
 
 export class SaveEditsTransferStore {
@@ -36,23 +29,24 @@ export class SaveEditsTransferStore {
     this.#syncSweepTimer()
   }
 
-  addChunk({ sessionId, transferId, seq, edits }: SaveEditsChunk, nowMs = Date.now()): void {
+  /** `count` edits, which have been checked. */
+  addChunk({ sessionId, transferId, seq, editsJson }: WorkbookSaveEditsChunk, count: number, nowMs = Date.now()): void {
     this.sweep(nowMs)
     const transfer = this.#own(transferId, sessionId)
-    const received = transfer.received + edits.length
+    const received = transfer.received + count
     if (seq !== transfer.chunks.length) this.#drop(transferId, 'Save transfer chunk out of order.')
     if (received > Math.min(transfer.total, MAX_SAVE_EDITS_TOTAL)) this.#drop(transferId, 'Save transfer exceeds its declared size.')
-    transfer.chunks.push(withSharedSheetIds(edits))
+    transfer.chunks.push(editsJson)
     transfer.received = received
     transfer.lastActivityMs = nowMs
   }
 
-  /** Hands over the edits. A transfer serves one request, also when that fails because edits are missing. */
-  take(transferId: string, sessionId: string): WorkbookCellEdit[] {
+  /** Hands over the chunks. A transfer serves one request, also when that fails because edits are missing. */
+  take(transferId: string, sessionId: string): string[] {
     const { received, total, chunks } = this.#own(transferId, sessionId)
     this.discard(transferId, sessionId)
     if (received !== total) throw new Error('Save transfer is incomplete.')
-    return chunks.flat()
+    return chunks
   }
 
   /** Nothing to complain about when there is no such transfer: pages clean up after failures without knowing what is left. */
@@ -96,15 +90,4 @@ export class SaveEditsTransferStore {
       this.#sweepTimer = undefined
     } else this.#sweepTimer ??= setInterval(() => this.sweep(), SWEEP_INTERVAL_MS).unref()
   }
-}
-
-/** Parsed edits each have a copy of their sheet's id. Millions of them wait here, so equal ids become one text. */
-function withSharedSheetIds(edits: WorkbookCellEdit[]): WorkbookCellEdit[] {
-  const ids = new Map<string, string>()
-  for (const edit of edits) {
-    const shared = ids.get(edit.sheetId)
-    if (shared === undefined) ids.set(edit.sheetId, edit.sheetId)
-    else edit.sheetId = shared
-  }
-  return edits
 }

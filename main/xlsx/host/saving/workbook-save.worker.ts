@@ -1,9 +1,25 @@
 // Saves a workbook in a thread of its own: neither the windows nor the reading of other tabs wait for it.
 
 import { answerWorkerCall } from '../../../files'
-import { writeWorkbook } from './write-workbook'
+import { changesOfRequest } from './changes-of-request'
+import { unpackEdits, type PackedRequest } from './packed-request'
+import { writeWorkbook, type WorkbookSaveOrder } from './write-workbook'
 
-const jobs = { writeWorkbook }
+export interface RequestedSaveOrder extends Omit<WorkbookSaveOrder, 'changes'> {
+  request: PackedRequest
+  /** By the ids that the request has. */
+  sheetNames: ReadonlyMap<string, string>
+  shortDateFormat: string
+}
+
+const jobs = {
+  writeWorkbook,
+  writeRequested: ({ request, sheetNames, shortDateFormat, ...order }: RequestedSaveOrder) => {
+    const { editTexts, ...others } = request
+    const changes = changesOfRequest({ ...others, edits: unpackEdits(editTexts) }, sheetNames, shortDateFormat)
+    return writeWorkbook({ ...order, changes })
+  },
+}
 
 export type WorkbookSaveJobs = typeof jobs
 

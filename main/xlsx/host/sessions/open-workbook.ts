@@ -11,7 +11,8 @@ import { blankXlsxBuffer } from '../../csv'
 import { SHEETS, type RecoveryAnswer } from '../channels'
 import type { OpenWorkbook, SheetsContext, SheetsView } from '../context'
 import { inCsvWorker } from '../in-csv-worker'
-import { makeWorkbook, withTransferredEdits } from '../saving/make-workbook'
+import { makeWorkbook } from '../saving/make-workbook'
+import { packRequest } from '../saving/packed-request'
 import { closeAllSessions, openSession, snapshotPlace } from './sessions'
 import { tSheets } from '../texts'
 
@@ -48,7 +49,7 @@ export async function openWorkbook(context: SheetsContext, view: SheetsView): Pr
 
 /** Reads and calculations go by its positions; saves do not know of it. */
 export async function openDraft(context: SheetsContext, view: SheetsView, asked: WorkbookSaveRequest): Promise<WorkbookFile> {
-  const { snapshotPath } = await makeWorkbook(context, view, withTransferredEdits(view, asked))
+  const { snapshotPath } = await makeWorkbook(context, view, await packRequest(view, asked))
   const { file } = await openSession(context, view, snapshotPath, sha256Hex(await readFile(snapshotPath)))
   return describeWorkbook(view, file)
 }

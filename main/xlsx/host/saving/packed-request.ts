@@ -1,0 +1,32 @@
+// A save request on its way to another thread. Its cell edits go there as texts, which cross at once; a hundred thousand records would
+// hold the program up.
+
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { WorkbookCellEdit, WorkbookSaveRequest } from '../../contract'
+import type { SheetsView } from '../context'
+
+export interface PackedRequest extends Omit<WorkbookSaveRequest, 'edits' | 'editsTransferId'> {
+  /** Each is the text of a list. */
+  editTexts: readonly string[]
+}
+
+const SLICE_EDITS = 5_000
+
+/** Takes the edits that came ahead of the request. */
+export async function packRequest({ transfers }: SheetsView, asked: WorkbookSaveRequest): Promise<PackedRequest> {
+  const { edits, editsTransferId, ...request } = asked
+  if (editsTransferId !== undefined) {
+    if (edits.length > 0) throw new Error('Save request mixes inline and transferred edits.')
+    return { ...request, editTexts: transfers.take(editsTransferId, request.sessionId) }
+  }
+  const editTexts: string[] = []
+  for (let at = 0; at < edits.length; at += SLICE_EDITS) {
+    if (at > 0) await nextTurn()
+    editTexts.push(JSON.stringify(edits.slice(at, at + SLICE_EDITS)))
+  }
+  return { ...request, editTexts }
+}
+
+export function unpackEdits(editTexts: readonly string[]): WorkbookCellEdit[] {
+  return editTexts.flatMap(text => JSON.parse(text) as WorkbookCellEdit[])
+}
