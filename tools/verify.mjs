@@ -3,8 +3,18 @@
 import { spawnSync } from 'node:child_process'
 import { installPackages, installSystemPackages, isOnPath, run } from './prepare.mjs'
 
-// The packages "-nogui" lack the windows of comments, and end when they open a document that has some.
-const READERS = ['libreoffice-writer', 'libreoffice-impress', 'python3-uno', 'libxml2-utils']
+const READERS = [
+  // The packages "-nogui" lack the windows of comments, and end when they open a document that has some.
+  'libreoffice-writer',
+  'libreoffice-impress',
+  'python3-uno',
+  'libxml2-utils',
+  'poppler-utils',
+  // As wide as the fonts that most documents name, so that every program breaks their lines alike.
+  'fonts-crosextra-caladea',
+  'fonts-crosextra-carlito',
+  'fonts-liberation',
+]
 
 installPackages()
 if (!installSystemPackages(READERS, hasReaders)) {
@@ -15,5 +25,5 @@ run('npx', ['tsx', 'tools/run-checks.ts', ...process.argv.slice(2)])
 
 function hasReaders() {
   if (isOnPath('dpkg-query')) return spawnSync('dpkg-query', ['-W', ...READERS]).status === 0
-  return ['soffice', 'xmllint'].every(isOnPath)
+  return ['soffice', 'xmllint', 'pdftoppm'].every(isOnPath)
 }

@@ -1,17 +1,14 @@
 // Real pictures in EMF, WMF and TIFF look as an office program of others prints them, seen from some steps away.
 
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { extname, join } from 'node:path'
+import { extname } from 'node:path'
 import { createCanvas, loadImage, type Image } from '@napi-rs/canvas'
 import { ZipArchive } from '../../main/files/zip'
 import { drawMetafile, drawTiff, type Canvas } from '../../main/office-graphics/metafile'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { docxBytes } from '../../test/fakes/docx'
 import { TOOLS } from '../../test/fakes/pictures'
-import { installSystemPackages, isOnPath } from '../prepare.mjs'
 import type { Office } from '../readers/office'
+import { pdfPictures } from '../readers/pdf-pictures'
 
 /** Both are shown in a square of this many pixels, and compared by the darkness of its cells. */
 const SIDE = 480
@@ -36,11 +33,10 @@ interface Picture {
 }
 
 export async function verify(office: Office): Promise<string[]> {
-  if (!installSystemPackages(['poppler-utils'], () => isOnPath('pdftoppm'))) return ['the package poppler-utils is needed']
   const pictures = await realPictures()
   const { pdf } = await office.print(await documentOf(pictures), 'docx')
   const problems: string[] = []
-  for (const [index, shown] of pagesOf(pdf).entries()) {
+  for (const [index, shown] of pdfPictures(pdf, 96, { width: SIDE, height: SIDE }).entries()) {
     const { name, bytes } = pictures[index]!
     const drawn = /\.tiff?$/.test(name) ? drawTiff(bytes, TOOLS) : await drawMetafile(bytes, TOOLS, { width: SIDE, height: SIDE, scale: 1 })
     const apart = drawn ? distance(cellsOf(drawn), cellsOf(await loadImage(shown))) : 1
@@ -85,21 +81,6 @@ function documentOf(pictures: readonly Picture[]): Promise<Uint8Array> {
     '_rels/.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
     '[Content_Types].xml': `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="emf" ContentType="image/x-emf"/><Default Extension="wmf" ContentType="image/x-wmf"/><Default Extension="tif" ContentType="image/tiff"/><Default Extension="tiff" ContentType="image/tiff"/><Override PartName="/word/document.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`,
   })
-}
-
-/** Pictures of the upper left corners. */
-function pagesOf(pdf: Uint8Array): Buffer[] {
-  const folder = mkdtempSync(join(tmpdir(), 'verify-pages-'))
-  try {
-    writeFileSync(join(folder, 'all.pdf'), pdf)
-    execFileSync('pdftoppm', ['-png', '-r', '96', '-W', String(SIDE), '-H', String(SIDE), 'all.pdf', 'page'], { cwd: folder })
-    return readdirSync(folder)
-      .filter(name => name.endsWith('.png'))
-      .toSorted()
-      .map(name => readFileSync(join(folder, name)))
-  } finally {
-    rmSync(folder, { recursive: true })
-  }
 }
 
 /** How dark each cell is on white paper, from 0 to 1. */

@@ -1,0 +1,31 @@
+// Word documents as we print them, beside an office program of others.
+
+import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
+import { compareDrawn, type DrawnTwice } from '../drawn/compare-drawn'
+import type { Office } from '../readers/office'
+import { OwnProgram } from '../readers/own-program'
+
+/** The status line counts the pages once all of them stand. */
+const DOCS = { kind: 'docs', isReady: '.docs-status:has-text(" of ")' } as const
+
+export async function verify(office: Office): Promise<string[]> {
+  const problems: string[] = []
+  const program = await OwnProgram.start()
+  async function* documents(): AsyncGenerator<DrawnTwice> {
+    for (const name of corpusFiles('docx', /^(?!encrypted|broken).*\.docx$/)) {
+      const bytes = readCorpusFile('docx', name)
+      try {
+        const [ours, theirs] = await Promise.all([program.pdfOf(name, bytes, DOCS), office.print(bytes, 'docx')])
+        yield { name, ours, theirs: theirs.pdf }
+      } catch (error) {
+        problems.push(`${name}: ${String(error)}`)
+      }
+    }
+  }
+  try {
+    await compareDrawn('docx-pages', documents())
+  } finally {
+    await program.stop()
+  }
+  return problems
+}
