@@ -37,6 +37,12 @@ export function installSystemPackages(packages, isThere) {
   return isThere()
 }
 
+/** Debian's list also holds packages that are not there. */
+export function arePackagesInstalled(packages) {
+  const { status, stdout } = spawnSync('dpkg-query', ['-Wf', '${db:Status-Status} ', ...packages], { encoding: 'utf8' })
+  return status === 0 && /^(?:installed )+$/.test(stdout)
+}
+
 /** Builds the program when a source file has changed since the last build. */
 export function buildIfStale() {
   const stamp = join(ROOT, 'build', 'stamp')

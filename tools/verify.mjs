@@ -1,7 +1,6 @@
 // `npm run verify [name ...]`: programs of others read what the engines write. Every file in tools/verify is one check.
 
-import { spawnSync } from 'node:child_process'
-import { installPackages, installSystemPackages, isOnPath, run } from './prepare.mjs'
+import { arePackagesInstalled, installPackages, installSystemPackages, isOnPath, run } from './prepare.mjs'
 
 const READERS = [
   // The packages "-nogui" lack the windows of comments, and end when they open a document that has some.
@@ -24,6 +23,6 @@ if (!installSystemPackages(READERS, hasReaders)) {
 run('npx', ['tsx', 'tools/run-checks.ts', ...process.argv.slice(2)])
 
 function hasReaders() {
-  if (isOnPath('dpkg-query')) return spawnSync('dpkg-query', ['-W', ...READERS]).status === 0
+  if (isOnPath('dpkg-query')) return arePackagesInstalled(READERS)
   return ['soffice', 'xmllint', 'pdftoppm'].every(isOnPath)
 }

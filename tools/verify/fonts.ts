@@ -1,13 +1,12 @@
 // Texts are as wide for the slides' layout as a browser draws them in the same face.
 
-import { spawnSync } from 'node:child_process'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { SlideFonts, complexScriptOf } from '../../main/fonts'
 import { SystemFonts, fontFolders } from '../../main/fonts/system'
 import { MEASURED_PX } from '../../main/fonts/page-measuring'
 import { inBrowserPage } from '../../test/fakes/browser-page'
-import { ROOT, installSystemPackages } from '../prepare.mjs'
+import { ROOT, arePackagesInstalled, installSystemPackages } from '../prepare.mjs'
 
 const PACKAGES = ['fonts-noto-core', 'fonts-noto-cjk', 'fonts-noto-color-emoji', 'fonts-inter-variable', 'fonts-liberation']
 
@@ -45,8 +44,7 @@ const STYLES = [
 ]
 
 export async function verify(): Promise<string[]> {
-  const areInstalled = (): boolean => spawnSync('dpkg-query', ['-W', ...PACKAGES]).status === 0
-  if (!installSystemPackages(PACKAGES, areInstalled)) return [`these packages are needed: ${PACKAGES.join(', ')}`]
+  if (!installSystemPackages(PACKAGES, () => arePackagesInstalled(PACKAGES))) return [`these packages are needed: ${PACKAGES.join(', ')}`]
   const { installed, ...folders } = fontFolders(homedir())
   const fonts = new SlideFonts({
     installed: new SystemFonts({ folders: installed }),
