@@ -4,6 +4,7 @@ import type { StringTables } from '../i18n'
 import { LANGS, type Lang } from '../languages'
 
 const EN = {
+  saveAs: 'Save As',
   undo: 'Undo',
   redo: 'Redo',
   zoomIn: 'Zoom In',
@@ -32,6 +33,7 @@ export type EditWord = keyof typeof EN
 export const EDIT_WORDS: StringTables<EditWord> = {
   en: EN,
   zh: {
+    saveAs: '另存为',
     undo: '撤销',
     redo: '重做',
     zoomIn: '放大',
@@ -54,6 +56,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: '键盘快捷键',
   },
   ja: {
+    saveAs: '名前を付けて保存',
     undo: '元に戻す',
     redo: 'やり直す',
     zoomIn: '拡大',
@@ -76,6 +79,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'キーボードショートカット',
   },
   ko: {
+    saveAs: '다른 이름으로 저장',
     undo: '실행 취소',
     redo: '다시 실행',
     zoomIn: '확대',
@@ -98,6 +102,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: '키보드 단축키',
   },
   fr: {
+    saveAs: 'Enregistrer sous',
     undo: 'Annuler',
     redo: 'Rétablir',
     zoomIn: 'Zoom avant',
@@ -120,6 +125,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'Raccourcis clavier',
   },
   de: {
+    saveAs: 'Speichern unter',
     undo: 'Rückgängig',
     redo: 'Wiederholen',
     zoomIn: 'Vergrößern',
@@ -142,6 +148,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'Tastenkombinationen',
   },
   es: {
+    saveAs: 'Guardar como',
     undo: 'Deshacer',
     redo: 'Rehacer',
     zoomIn: 'Acercar',
@@ -164,6 +171,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'Atajos de teclado',
   },
   th: {
+    saveAs: 'บันทึกเป็น',
     undo: 'เลิกทำ',
     redo: 'ทำซ้ำ',
     zoomIn: 'ซูมเข้า',
@@ -186,6 +194,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'แป้นพิมพ์ลัด',
   },
   id: {
+    saveAs: 'Simpan Sebagai',
     undo: 'Urungkan',
     redo: 'Ulangi',
     zoomIn: 'Perbesar',
@@ -208,6 +217,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'Pintasan Keyboard',
   },
   ru: {
+    saveAs: 'Сохранить как',
     undo: 'Отменить',
     redo: 'Повторить',
     zoomIn: 'Увеличить',
@@ -230,6 +240,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'Сочетания клавиш',
   },
   ar: {
+    saveAs: 'حفظ باسم',
     undo: 'تراجع',
     redo: 'إعادة',
     zoomIn: 'تكبير',
@@ -252,6 +263,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'اختصارات لوحة المفاتيح',
   },
   pt: {
+    saveAs: 'Salvar Como',
     undo: 'Desfazer',
     redo: 'Refazer',
     zoomIn: 'Ampliar',
@@ -274,6 +286,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'Atalhos de Teclado',
   },
   it: {
+    saveAs: 'Salva con nome',
     undo: 'Annulla',
     redo: 'Ripeti',
     zoomIn: 'Ingrandisci',
@@ -296,6 +309,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'Scorciatoie da tastiera',
   },
   pl: {
+    saveAs: 'Zapisz jako',
     undo: 'Cofnij',
     redo: 'Ponów',
     zoomIn: 'Powiększ',
@@ -318,6 +332,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'Skróty klawiszowe',
   },
   nl: {
+    saveAs: 'Opslaan als',
     undo: 'Ongedaan maken',
     redo: 'Opnieuw',
     zoomIn: 'Inzoomen',
@@ -340,6 +355,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'Sneltoetsen',
   },
   ms: {
+    saveAs: 'Simpan Sebagai',
     undo: 'Buat Asal',
     redo: 'Buat Semula',
     zoomIn: 'Zum Masuk',
@@ -362,6 +378,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'Pintasan Papan Kekunci',
   },
   he: {
+    saveAs: 'שמירה בשם',
     undo: 'בטל',
     redo: 'בצע שוב',
     zoomIn: 'הגדל',
@@ -384,6 +401,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'קיצורי מקלדת',
   },
   hi: {
+    saveAs: 'इस रूप में सहेजें',
     undo: 'पूर्ववत करें',
     redo: 'फिर से करें',
     zoomIn: 'ज़ूम इन करें',
@@ -406,6 +424,7 @@ export const EDIT_WORDS: StringTables<EditWord> = {
     shortcuts: 'कीबोर्ड शॉर्टकट',
   },
   'zh-TW': {
+    saveAs: '另存新檔',
     undo: '復原',
     redo: '重做',
     zoomIn: '放大',

@@ -25,7 +25,6 @@ const EN = {
   previewStuck: 'This text is too intricate for a preview. You can go on writing.',
   placeholder: 'Start writing…',
   openFailed: 'The document could not be opened: {error}',
-  saveFailed: 'The document could not be saved: {error}',
   exportFailed: 'The document could not be exported: {error}',
 }
 
@@ -55,7 +54,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: '此文本过于复杂，无法预览。您可以继续编写。',
     placeholder: '开始撰写…',
     openFailed: '无法打开文档：{error}',
-    saveFailed: '无法保存文档：{error}',
     exportFailed: '无法导出文档：{error}',
   },
   ja: {
@@ -80,7 +78,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'このテキストは複雑すぎるためプレビューできません。編集は続けられます。',
     placeholder: 'ここに入力…',
     openFailed: '文書を開けませんでした: {error}',
-    saveFailed: '文書を保存できませんでした: {error}',
     exportFailed: '文書を書き出せませんでした: {error}',
   },
   ko: {
@@ -105,7 +102,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: '이 텍스트는 너무 복잡하여 미리 볼 수 없습니다. 계속 작성할 수 있습니다.',
     placeholder: '여기에 작성하세요…',
     openFailed: '문서를 열 수 없습니다: {error}',
-    saveFailed: '문서를 저장할 수 없습니다: {error}',
     exportFailed: '문서를 내보낼 수 없습니다: {error}',
   },
   fr: {
@@ -130,7 +126,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'Ce texte est trop complexe pour un aperçu. Vous pouvez continuer à écrire.',
     placeholder: 'Commencez à écrire…',
     openFailed: 'Impossible d’ouvrir le document : {error}',
-    saveFailed: 'Impossible d’enregistrer le document : {error}',
     exportFailed: 'Impossible d’exporter le document : {error}',
   },
   de: {
@@ -155,7 +150,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'Dieser Text ist zu verschachtelt für eine Vorschau. Sie können weiterschreiben.',
     placeholder: 'Hier schreiben…',
     openFailed: 'Das Dokument konnte nicht geöffnet werden: {error}',
-    saveFailed: 'Das Dokument konnte nicht gespeichert werden: {error}',
     exportFailed: 'Das Dokument konnte nicht exportiert werden: {error}',
   },
   es: {
@@ -180,7 +174,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'Este texto es demasiado complejo para mostrar una vista previa. Puedes seguir escribiendo.',
     placeholder: 'Empieza a escribir…',
     openFailed: 'No se pudo abrir el documento: {error}',
-    saveFailed: 'No se pudo guardar el documento: {error}',
     exportFailed: 'No se pudo exportar el documento: {error}',
   },
   th: {
@@ -205,7 +198,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'ข้อความนี้ซับซ้อนเกินกว่าจะแสดงตัวอย่างได้ คุณยังเขียนต่อได้',
     placeholder: 'เริ่มเขียน…',
     openFailed: 'ไม่สามารถเปิดเอกสารได้: {error}',
-    saveFailed: 'ไม่สามารถบันทึกเอกสารได้: {error}',
     exportFailed: 'ไม่สามารถส่งออกเอกสารได้: {error}',
   },
   id: {
@@ -230,7 +222,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'Teks ini terlalu rumit untuk dipratinjau. Anda dapat terus menulis.',
     placeholder: 'Mulai menulis…',
     openFailed: 'Dokumen tidak dapat dibuka: {error}',
-    saveFailed: 'Dokumen tidak dapat disimpan: {error}',
     exportFailed: 'Dokumen tidak dapat diekspor: {error}',
   },
   ru: {
@@ -255,7 +246,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'Этот текст слишком сложен для просмотра. Вы можете продолжать писать.',
     placeholder: 'Начните писать…',
     openFailed: 'Не удалось открыть документ: {error}',
-    saveFailed: 'Не удалось сохранить документ: {error}',
     exportFailed: 'Не удалось экспортировать документ: {error}',
   },
   ar: {
@@ -280,7 +270,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'هذا النص معقد للغاية بحيث لا يمكن معاينته. يمكنك متابعة الكتابة.',
     placeholder: 'ابدأ الكتابة…',
     openFailed: 'تعذر فتح المستند: {error}',
-    saveFailed: 'تعذر حفظ المستند: {error}',
     exportFailed: 'تعذر تصدير المستند: {error}',
   },
   pt: {
@@ -305,7 +294,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'Este texto é complexo demais para a pré-visualização. Você pode continuar escrevendo.',
     placeholder: 'Comece a escrever…',
     openFailed: 'Não foi possível abrir o documento: {error}',
-    saveFailed: 'Não foi possível salvar o documento: {error}',
     exportFailed: 'Não foi possível exportar o documento: {error}',
   },
   it: {
@@ -330,7 +318,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'Questo testo è troppo complesso per l’anteprima. Puoi continuare a scrivere.',
     placeholder: 'Inizia a scrivere…',
     openFailed: 'Impossibile aprire il documento: {error}',
-    saveFailed: 'Impossibile salvare il documento: {error}',
     exportFailed: 'Impossibile esportare il documento: {error}',
   },
   pl: {
@@ -355,7 +342,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'Ten tekst jest zbyt złożony, aby pokazać podgląd. Możesz pisać dalej.',
     placeholder: 'Zacznij pisać…',
     openFailed: 'Nie można otworzyć dokumentu: {error}',
-    saveFailed: 'Nie można zapisać dokumentu: {error}',
     exportFailed: 'Nie można wyeksportować dokumentu: {error}',
   },
   nl: {
@@ -380,7 +366,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'Deze tekst is te ingewikkeld voor een voorbeeld. U kunt verder schrijven.',
     placeholder: 'Begin met schrijven…',
     openFailed: 'Het document kan niet worden geopend: {error}',
-    saveFailed: 'Het document kan niet worden opgeslagen: {error}',
     exportFailed: 'Het document kan niet worden geëxporteerd: {error}',
   },
   ms: {
@@ -405,7 +390,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'Teks ini terlalu rumit untuk dipratonton. Anda boleh terus menulis.',
     placeholder: 'Mula menulis…',
     openFailed: 'Dokumen tidak dapat dibuka: {error}',
-    saveFailed: 'Dokumen tidak dapat disimpan: {error}',
     exportFailed: 'Dokumen tidak dapat dieksport: {error}',
   },
   he: {
@@ -430,7 +414,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'הטקסט הזה מורכב מדי לתצוגה מקדימה. אפשר להמשיך לכתוב.',
     placeholder: 'התחילו לכתוב…',
     openFailed: 'לא ניתן לפתוח את המסמך: {error}',
-    saveFailed: 'לא ניתן לשמור את המסמך: {error}',
     exportFailed: 'לא ניתן לייצא את המסמך: {error}',
   },
   hi: {
@@ -455,7 +438,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: 'यह पाठ पूर्वावलोकन के लिए बहुत जटिल है। आप लिखना जारी रख सकते हैं।',
     placeholder: 'लिखना शुरू करें…',
     openFailed: 'दस्तावेज़ नहीं खोला जा सका: {error}',
-    saveFailed: 'दस्तावेज़ सहेजा नहीं जा सका: {error}',
     exportFailed: 'दस्तावेज़ निर्यात नहीं किया जा सका: {error}',
   },
   'zh-TW': {
@@ -480,7 +462,6 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     previewStuck: '此文字過於複雜，無法預覽。您可以繼續撰寫。',
     placeholder: '開始撰寫…',
     openFailed: '無法開啟文件：{error}',
-    saveFailed: '無法儲存文件：{error}',
     exportFailed: '無法匯出文件：{error}',
   },
 }

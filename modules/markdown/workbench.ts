@@ -110,7 +110,7 @@ export class Workbench {
       findClosed: () => this.store.change({ finding: 0 }),
     }
     this.view = createSourceEditor(this.#editorOptions)
-    this.#session = new DocumentSession(api, this.view, error => this.#fail('saveFailed', error))
+    this.#session = new DocumentSession(api, this.view)
     this.work.store.watch(
       state => state.path,
       () => this.#showPicturesAgain(),
@@ -280,7 +280,7 @@ export class Workbench {
     if (target) bringIntoView(target)
   }
 
-  #fail(text: 'openFailed' | 'saveFailed' | 'exportFailed' | 'pictureFailed', error: string): void {
+  #fail(text: 'openFailed' | 'exportFailed' | 'pictureFailed', error: string): void {
     this.#options.showError(this.#options.texts()(text, { error }))
   }
 }

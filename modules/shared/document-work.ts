@@ -11,6 +11,8 @@ export interface WorkState {
   isSaving: boolean
   /** The changes come from a recovery copy, and have not been saved since. */
   isRestored: boolean
+  /** Why the last save failed: a sentence for the user. */
+  failure: string | undefined
 }
 
 /**
@@ -26,7 +28,6 @@ export interface WorkOptions<Version, Content> {
   keepSafe?: (content: Content, path: string | null) => Promise<boolean> | boolean
   /** Of two versions that are not the same object. */
   isEqual?: (one: Version, other: Version) => boolean
-  showError: (message: string) => void
 }
 
 export interface Reading<Version, Content> {
@@ -57,7 +58,7 @@ export interface WorkApi {
 }
 
 export class DocumentWork<Version, Content = Version> {
-  readonly store = new Store<WorkState>({ path: null, isUnsaved: false, isSaving: false, isRestored: false })
+  readonly store = new Store<WorkState>({ path: null, isUnsaved: false, isSaving: false, isRestored: false, failure: undefined })
   readonly #options: WorkOptions<Version, Content>
   readonly #keeper = new WorkKeeper(() => void this.#keepSafe())
   readonly #endings: (() => void)[]
@@ -143,11 +144,11 @@ export class DocumentWork<Version, Content = Version> {
 
   #inTurn(isSaveAs: boolean): Promise<boolean> {
     const save = async (): Promise<boolean> => {
-      this.store.change({ isSaving: true })
+      this.store.change({ isSaving: true, failure: undefined })
       try {
         return await this.#write(isSaveAs)
       } catch (error) {
-        this.#options.showError(errorText(error))
+        this.store.change({ failure: errorText(error) })
         return false
       } finally {
         this.store.change({ isSaving: false })
@@ -167,7 +168,7 @@ export class DocumentWork<Version, Content = Version> {
     if (!reply.ok) {
       // The file was renamed on the way.
       if (!isSaveAs && this.state.path !== path) return this.#write(false)
-      if (reply.error) this.#options.showError(reply.error)
+      this.store.change({ failure: reply.error })
       return false
     }
     this.store.change({ isRestored: false, ...(reply.path !== undefined && { path: reply.path }) })

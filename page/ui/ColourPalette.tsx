@@ -24,8 +24,8 @@ export interface ColourPaletteProps {
   groups: readonly PaletteGroup[]
   /** Missing while the selected things differ, null where there is no colour. */
   current: string | null | undefined
-  /** Such as "Automatic" or "No fill". */
-  none?: { label: string; onPick: () => void }
+  /** Such as "Automatic", or without a colour of its own "No fill". */
+  none?: { label: string; css?: string; onPick: () => void }
   onPick: (value: string) => void
   /** Any other colour as six hexadecimal digits. Missing where there are no others, such as for highlights. */
   onPickOther?: (hex: string) => void
@@ -47,7 +47,7 @@ export function ColourPalette({ groups, current, none, onPick, onPickOther }: Co
     <div className="ui-palette">
       {none && (
         <Button look="quiet" size="small" onClick={none.onPick}>
-          <span className="ui-swatch" data-none="" aria-hidden />
+          <span className="ui-swatch" style={{ background: none.css }} aria-hidden />
           {none.label}
         </Button>
       )}
@@ -162,16 +162,14 @@ function ColourMixer({ first, onPick }: { first: string; onPick: (hex: string) =
 export function ColourField({ label, ...palette }: ColourPaletteProps & { label: string }) {
   const { groups, current, none, onPick, onPickOther } = palette
   const known = groups.flatMap(({ colours }) => colours).find(({ value }) => value === current)
-  const css = known?.css ?? (current && `#${current}`)
+  const css = known?.css ?? (current ? `#${current}` : none?.css)
   const text = current === undefined ? '–' : current === null ? none?.label : (known?.label ?? current)
   return (
     <PopoverButton
       label={label}
       button={
         <button type="button" className="ui-dropdown-button" aria-label={`${label}: ${text}`}>
-          {current !== undefined && (
-            <span className="ui-swatch" style={{ background: css || undefined }} data-none={css ? undefined : ''} />
-          )}
+          {current !== undefined && <span className="ui-swatch" style={{ background: css || undefined }} />}
           <span className="ui-dropdown-value">{text}</span>
           <ChevronDown aria-hidden />
         </button>
@@ -180,7 +178,7 @@ export function ColourField({ label, ...palette }: ColourPaletteProps & { label:
       {close => (
         <ColourPalette
           {...palette}
-          none={none && { label: none.label, onPick: () => (close(), none.onPick()) }}
+          none={none && { ...none, onPick: () => (close(), none.onPick()) }}
           onPick={value => (close(), onPick(value))}
           onPickOther={onPickOther && (hex => (close(), onPickOther(hex)))}
         />

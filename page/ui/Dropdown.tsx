@@ -17,6 +17,8 @@ import './dropdown.css'
 import './popup.css'
 
 const GAP_PX = 2
+/** Letters that follow one another so quickly are one word. */
+const TYPING_MS = 700
 
 export interface DropdownOption {
   value: string
@@ -47,6 +49,7 @@ export function Dropdown(props: DropdownProps) {
   const root = useRef<HTMLDivElement>(null)
   const list = useRef<HTMLDivElement>(null)
   const listId = useId()
+  const typed = useRef({ text: '', at: 0 })
   const current = options.find(option => option.value === value)
   const close = (): void => setOpen(false)
   useDismissablePopover(isOpen, close, { inside: () => [root.current] })
@@ -68,6 +71,16 @@ export function Dropdown(props: DropdownProps) {
     close()
     onPick(option.value)
   }
+  /** Long lists, such as those of fonts, are searched by typing. */
+  const findTyped = (letter: string): void => {
+    const { text: before, at } = typed.current
+    const text = Date.now() - at < TYPING_MS ? before + letter.toLowerCase() : letter.toLowerCase()
+    typed.current = { text, at: Date.now() }
+    const from = text.length === 1 ? active + 1 : active
+    const places = options.map((_, index) => (from + index) % options.length)
+    const found = places.find(index => options[index]!.label.toLowerCase().startsWith(text))
+    if (found !== undefined) setActive(found)
+  }
   const onKeyDown = (event: KeyboardEvent): void => {
     const last = options.length - 1
     const answers: Record<string, () => void> = isOpen
@@ -81,7 +94,8 @@ export function Dropdown(props: DropdownProps) {
           ' ': () => pick(options[active]),
         }
       : { ArrowDown: open, ArrowUp: open, Enter: open, ' ': open }
-    const answer = Object.hasOwn(answers, event.key) ? answers[event.key] : undefined
+    const isLetter = /^\S$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey
+    const answer = Object.hasOwn(answers, event.key) ? answers[event.key] : isOpen && isLetter ? () => findTyped(event.key) : undefined
     if (!answer) return
     event.preventDefault()
     // So that Escape closes the list alone and not a dialog around it.

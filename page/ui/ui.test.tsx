@@ -86,6 +86,8 @@ test('a dropdown is used by keyboard, and its Escape leaves the dialog around it
   expect([isOpen(), onClose.mock.calls]).toEqual([false, []])
   press(' ', 'Home', 'Enter')
   expect([onPick.mock.calls, isOpen()]).toEqual([[['a']], false])
+  press(' ', 'a', 'Enter')
+  expect(onPick.mock.calls).toEqual([['a'], ['a']])
   press('Escape')
   expect(onClose).toHaveBeenCalledTimes(1)
 })

@@ -1,7 +1,8 @@
 // The menu bar while a Markdown document is shown. The page carries the commands out.
 
+import { getUiLang } from '../../../common'
 import type { MenuItem } from '../../../runtime/types'
-import { tm, type EditorShell } from '../../shell'
+import { appMenuLabels, tm, type EditorShell } from '../../shell'
 import { SEPARATOR, pageCommands } from '../shared'
 import { MARKDOWN } from './channels'
 import type { MarkdownView } from './context'
@@ -14,7 +15,7 @@ export function buildMarkdownMenu({ menuItems }: EditorShell, view: MarkdownView
     menuItems.backToHome(),
     SEPARATOR,
     ...command('save', tm('save'), { shortcut: 'Control+S' }),
-    ...command('save-as', tm('menuSaveAs'), { shortcut: 'Control+Shift+S' }),
+    ...command('save-as', `${appMenuLabels(getUiLang()).saveAs}…`, { shortcut: 'Control+Shift+S' }),
     SEPARATOR,
     ...command('export-docx', tm('menuExportDocx')),
     ...command('export-pdf', tm('menuExportPdf')),

@@ -16,7 +16,7 @@ export function buildSheetsMenu({ menuItems }: EditorShell, page: Page): MenuIte
     menuItems.backToHome(),
     SEPARATOR,
     ...command('save', tm('save'), { shortcut: 'Control+S' }),
-    ...command('save-as', tm('menuSaveAs'), { shortcut: 'Control+Shift+S' }),
+    ...command('save-as', `${labels.saveAs}…`, { shortcut: 'Control+Shift+S' }),
     ...command('export-pdf', tm('menuExportPdf')),
     ...command('export-csv', tSheets('menuExportCsv')),
     SEPARATOR,

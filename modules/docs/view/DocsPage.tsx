@@ -11,7 +11,7 @@ import {
   MessageLine,
   Notice,
   PasswordForm,
-  RestoredLine,
+  WorkLine,
   SaveState,
   ShortcutsDialog,
   StatusRoom,
@@ -50,7 +50,7 @@ const DIALOGS: Record<OpenDialog, ComponentType<{ editor: DocsEditor; commands: 
 
 export function DocsPage({ api }: { api: DocsApi }) {
   const t = useStrings(DOCS_STRINGS)
-  const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled'), showError: showMessage }))
+  const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled') }))
   const { stage } = useStore(session.store, snapshot => snapshot)
   const [view] = useState(createViewState)
   const { dialog, finding, isAssistantOpen, isDark } = useStore(view, snapshot => snapshot)
@@ -87,7 +87,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
       toolbar={desk && <DocsToolbar {...desk} />}
       message={
         <>
-          <RestoredLine work={session.work} />
+          <WorkLine work={session.work} />
           {editor?.isReadOnly && <MessageLine>{t('readOnly')}</MessageLine>}
         </>
       }

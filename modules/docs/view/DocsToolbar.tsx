@@ -89,7 +89,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
             <ColourPalette
               groups={[{ label: t('textColour'), columns: 8, colours: TEXT_COLOURS }]}
               current={now.colour ?? null}
-              none={{ label: t('automatic'), onPick: () => (close(), run(setColour(undefined))) }}
+              none={{ label: t('automatic'), css: '#000000', onPick: () => (close(), run(setColour(undefined))) }}
               onPick={hex => (close(), run(setColour(hex)))}
               onPickOther={hex => (close(), run(setColour(hex)))}
             />

@@ -21,11 +21,9 @@ async function openSession(save: Save, writeRecovery?: DocsApi['writeRecovery'])
     save,
     ...(writeRecovery && { writeRecovery }),
   })
-  const errors: string[] = []
   const session = new DocsSession({
     api,
     untitled: () => '',
-    showError: message => errors.push(message),
     engine: { open: async () => ({}) } as unknown as Engine,
   })
   const end = session.start()
@@ -44,7 +42,7 @@ async function openSession(save: Save, writeRecovery?: DocsApi['writeRecovery'])
     editor.view.state = { doc: newDocument() }
     tell()
   }
-  return { session, end, errors, type, rename: () => renamed({ oldPath: '/a.docx', newPath: '/b.docx' }) }
+  return { session, end, type, rename: () => renamed({ oldPath: '/a.docx', newPath: '/b.docx' }) }
 }
 
 test('a document that is renamed while it is saved goes on under its new name', async () => {
@@ -59,7 +57,7 @@ test('a document that is renamed while it is saved goes on under its new name', 
     const opened = await openSession(save)
     expect([await opened.session.work.save(), await opened.session.work.save()]).toEqual([true, true])
     expect(paths).toEqual(isRefused ? ['/a.docx', '/b.docx', '/b.docx'] : ['/a.docx', '/b.docx'])
-    expect([opened.session.work.state.path, opened.errors]).toEqual(['/b.docx', []])
+    expect([opened.session.work.state.path, opened.session.work.state.failure]).toEqual(['/b.docx', undefined])
     opened.end()
   }
 })
@@ -68,7 +66,6 @@ test('a document that its password opens, but that cannot be read, says so', asy
   const session = new DocsSession({
     api: apiWith({ openWithPassword: async () => ({ ok: true, result: { path: '/a.docx', data: new Uint8Array() } as DocsOpenResult }) }),
     untitled: () => '',
-    showError: () => undefined,
     engine: { open: () => Promise.reject(new Error('damaged')) } as unknown as Engine,
   })
   session.store.change({ stage: { kind: 'password', path: '/a.docx', name: 'a.docx' } })

@@ -23,7 +23,6 @@ export interface SessionOptions {
   api: DocsApi
   /** Of a document without a file, when it has no words to be named after. */
   untitled: () => string
-  showError: (message: string) => void
   engine?: Engine
 }
 
@@ -44,7 +43,7 @@ export class DocsSession {
 
   constructor(options: SessionOptions) {
     this.#options = options
-    const { api, showError } = options
+    const { api } = options
     this.#engine = options.engine ?? withFontHeights(startEngine(), api.fontMetrics)
     this.work = new DocumentWork({
       api,
@@ -52,7 +51,6 @@ export class DocsSession {
       save: ({ content }, target) => this.#save(content, target),
       keepSafe: async (bytes, path) => (await api.writeRecovery(path, bytes)).ok,
       isEqual: (one, other) => one.eq(other),
-      showError,
     })
   }
 

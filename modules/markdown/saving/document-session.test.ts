@@ -10,7 +10,6 @@ function openDesk(text: string, path: string | null = null) {
   const saves: { request: MarkdownSaveRequest; answer: (result: MarkdownSaveResult) => void }[] = []
   const dirty: boolean[] = []
   const kept: string[] = []
-  const failures: string[] = []
   let giveUp: () => void
   const view = {
     state: EditorState.create({ doc: text }),
@@ -27,14 +26,14 @@ function openDesk(text: string, path: string | null = null) {
     onGivenUp: (listener: () => void) => ((giveUp = listener), () => undefined),
     answerSaveToClose: () => () => undefined,
   }
-  const session = new DocumentSession(api as unknown as MarkdownApi, view as unknown as EditorView, error => void failures.push(error))
+  const session = new DocumentSession(api as unknown as MarkdownApi, view as unknown as EditorView)
   session.opened(path, text)
   const type = (insert: string): void => view.dispatch({ changes: { from: view.state.doc.length, insert } })
   const nextSave = async () => {
     await expect.poll(() => saves.length).toBe(1)
     return saves.shift()!
   }
-  return { session, view, type, nextSave, dirty, kept, failures, giveUp: () => giveUp() }
+  return { session, view, type, nextSave, dirty, kept, giveUp: () => giveUp() }
 }
 
 test('what is typed while a save is under way is unsaved afterwards; undoing it is not', async () => {
@@ -64,7 +63,7 @@ test('a text that moves to another folder gets the new names of its pictures', a
 })
 
 test('a save that is cancelled or fails leaves the text unsaved', async () => {
-  const { session, type, nextSave, dirty, failures } = openDesk('', '/x.md')
+  const { session, type, nextSave, dirty } = openDesk('', '/x.md')
   type('a')
   for (const result of [
     { ok: true, canceled: true },
@@ -75,7 +74,7 @@ test('a save that is cancelled or fails leaves the text unsaved', async () => {
     expect(await saving).toBe(false)
     expect(dirty.at(-1)).toBe(true)
   }
-  expect(failures).toEqual(['full'])
+  expect(session.work.state.failure).toBe('full')
 })
 
 test('an unsaved text is kept safe when the user rests, in long writing too, and not once it is saved or given up', async () => {

@@ -19,7 +19,7 @@ export class DocumentSession {
   /** Of a text without words that needs a file. */
   #untitledName: string | undefined
 
-  constructor(api: MarkdownApi, view: EditorView, showError: (error: string) => void) {
+  constructor(api: MarkdownApi, view: EditorView) {
     this.#api = api
     this.#view = view
     this.work = new DocumentWork({
@@ -28,7 +28,6 @@ export class DocumentSession {
       save: (reading, target) => this.#save(reading, target),
       keepSafe: text => (api.reportUnsavedText(text), true),
       isEqual: (one, other) => one.eq(other),
-      showError,
     })
     this.work.store.watch(
       state => state.isUnsaved,

@@ -6,7 +6,7 @@ import { fileNameOf } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { EditorFrame, RestoredLine, SaveState, StatusRoom, useStore } from '../../shared'
+import { EditorFrame, WorkLine, SaveState, StatusRoom, useStore } from '../../shared'
 import { MARKDOWN_STRINGS } from '../strings'
 import { Workbench, newWorkbenchState } from '../workbench'
 import { FindInText } from './FindInText'
@@ -45,7 +45,7 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
   return (
     <EditorFrame
       toolbar={workbench && commands && <FormatBar workbench={workbench} commands={commands} />}
-      message={workbench && <RestoredLine work={workbench.work} />}
+      message={workbench && <WorkLine work={workbench.work} />}
       side={workbench && isAssistantOpen && <Assistant api={api} workbench={workbench} />}
       status={workbench && <Status workbench={workbench} />}
       commands={commands}

@@ -10,6 +10,7 @@ export const AR: EditorStrings = {
   saving: 'جارٍ الحفظ…',
   saved: 'تم الحفظ',
   unsaved: 'تغييرات غير محفوظة',
+  notSaved: 'تعذر حفظ المستند: {error}',
   restored: 'تمت استعادة التغييرات غير المحفوظة من جلستك الأخيرة.',
 
   apply: 'تطبيق',

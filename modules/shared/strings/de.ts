@@ -10,6 +10,7 @@ export const DE: EditorStrings = {
   saving: 'Wird gespeichert…',
   saved: 'Gespeichert',
   unsaved: 'Nicht gespeicherte Änderungen',
+  notSaved: 'Das Dokument konnte nicht gespeichert werden: {error}',
   restored: 'Ihre ungespeicherten Änderungen der letzten Sitzung sind wieder da.',
 
   apply: 'Übernehmen',

@@ -8,6 +8,7 @@ export const EN = {
   saving: 'Saving…',
   saved: 'Saved',
   unsaved: 'Unsaved changes',
+  notSaved: 'The document could not be saved: {error}',
   restored: 'Unsaved changes from your last session are back.',
 
   apply: 'Apply',

@@ -10,6 +10,7 @@ export const ES: EditorStrings = {
   saving: 'Guardando…',
   saved: 'Guardado',
   unsaved: 'Cambios sin guardar',
+  notSaved: 'No se pudo guardar el documento: {error}',
   restored: 'Se han recuperado los cambios sin guardar de la última sesión.',
 
   apply: 'Aplicar',

@@ -10,6 +10,7 @@ export const FR: EditorStrings = {
   saving: 'Enregistrement…',
   saved: 'Enregistré',
   unsaved: 'Modifications non enregistrées',
+  notSaved: 'Impossible d’enregistrer le document : {error}',
   restored: 'Les modifications non enregistrées de votre dernière session ont été rétablies.',
 
   apply: 'Appliquer',

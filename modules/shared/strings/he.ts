@@ -10,6 +10,7 @@ export const HE: EditorStrings = {
   saving: 'מתבצעת שמירה…',
   saved: 'נשמר',
   unsaved: 'יש שינויים שלא נשמרו',
+  notSaved: 'לא ניתן לשמור את המסמך: {error}',
   restored: 'השינויים שלא נשמרו מההפעלה האחרונה שוחזרו.',
 
   apply: 'החלה',

@@ -10,6 +10,7 @@ export const HI: EditorStrings = {
   saving: 'सहेजा जा रहा है…',
   saved: 'सहेजा गया',
   unsaved: 'बिना सहेजे बदलाव',
+  notSaved: 'दस्तावेज़ सहेजा नहीं जा सका: {error}',
   restored: 'पिछले सत्र के बिना सहेजे बदलाव वापस ला दिए गए हैं।',
 
   apply: 'लागू करें',

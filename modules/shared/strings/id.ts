@@ -10,6 +10,7 @@ export const ID: EditorStrings = {
   saving: 'Menyimpan…',
   saved: 'Tersimpan',
   unsaved: 'Ada perubahan yang belum disimpan',
+  notSaved: 'Dokumen tidak dapat disimpan: {error}',
   restored: 'Perubahan yang belum disimpan dari sesi terakhir telah dipulihkan.',
 
   apply: 'Terapkan',

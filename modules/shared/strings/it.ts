@@ -10,6 +10,7 @@ export const IT: EditorStrings = {
   saving: 'Salvataggio…',
   saved: 'Salvato',
   unsaved: 'Modifiche non salvate',
+  notSaved: 'Impossibile salvare il documento: {error}',
   restored: 'Le modifiche non salvate dell’ultima sessione sono state ripristinate.',
 
   apply: 'Applica',

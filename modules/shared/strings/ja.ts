@@ -10,6 +10,7 @@ export const JA: EditorStrings = {
   saving: '保存しています…',
   saved: '保存済み',
   unsaved: '保存されていない変更があります',
+  notSaved: '文書を保存できませんでした: {error}',
   restored: '前回保存されなかった変更を復元しました。',
 
   apply: '適用',

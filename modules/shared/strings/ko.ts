@@ -10,6 +10,7 @@ export const KO: EditorStrings = {
   saving: '저장 중…',
   saved: '저장됨',
   unsaved: '저장되지 않은 변경 내용',
+  notSaved: '문서를 저장할 수 없습니다: {error}',
   restored: '지난 세션에서 저장되지 않은 변경 내용을 복원했습니다.',
 
   apply: '적용',

@@ -10,6 +10,7 @@ export const MS: EditorStrings = {
   saving: 'Menyimpan…',
   saved: 'Disimpan',
   unsaved: 'Perubahan belum disimpan',
+  notSaved: 'Dokumen tidak dapat disimpan: {error}',
   restored: 'Perubahan yang belum disimpan daripada sesi terakhir telah dipulihkan.',
 
   apply: 'Guna',

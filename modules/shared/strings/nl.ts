@@ -10,6 +10,7 @@ export const NL: EditorStrings = {
   saving: 'Opslaan…',
   saved: 'Opgeslagen',
   unsaved: 'Niet-opgeslagen wijzigingen',
+  notSaved: 'Het document kan niet worden opgeslagen: {error}',
   restored: 'Niet-opgeslagen wijzigingen van uw vorige sessie zijn hersteld.',
 
   apply: 'Toepassen',

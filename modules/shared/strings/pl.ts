@@ -10,6 +10,7 @@ export const PL: EditorStrings = {
   saving: 'Zapisywanie…',
   saved: 'Zapisano',
   unsaved: 'Niezapisane zmiany',
+  notSaved: 'Nie można zapisać dokumentu: {error}',
   restored: 'Przywrócono niezapisane zmiany z ostatniej sesji.',
 
   apply: 'Zastosuj',

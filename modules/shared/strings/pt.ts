@@ -10,6 +10,7 @@ export const PT: EditorStrings = {
   saving: 'Salvando…',
   saved: 'Salvo',
   unsaved: 'Alterações não salvas',
+  notSaved: 'Não foi possível salvar o documento: {error}',
   restored: 'As alterações não salvas da última sessão foram recuperadas.',
 
   apply: 'Aplicar',

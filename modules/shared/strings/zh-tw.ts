@@ -10,6 +10,7 @@ export const ZH_TW: EditorStrings = {
   saving: '正在儲存…',
   saved: '已儲存',
   unsaved: '有未儲存的變更',
+  notSaved: '無法儲存文件：{error}',
   restored: '已還原上次工作階段中未儲存的變更。',
 
   apply: '套用',

@@ -10,6 +10,7 @@ export const ZH: EditorStrings = {
   saving: '正在保存…',
   saved: '已保存',
   unsaved: '有未保存的更改',
+  notSaved: '无法保存文档：{error}',
   restored: '已恢复上次会话中未保存的更改。',
 
   apply: '应用',

@@ -30,7 +30,7 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       SEPARATOR,
       shell.menuItems.closeTab(),
       ...command('save', tm('save'), { shortcut: 'Control+S' }),
-      ...command('save-as', tm('menuSaveAs'), { shortcut: 'Control+Shift+S' }),
+      ...command('save-as', `${labels.saveAs}…`, { shortcut: 'Control+Shift+S' }),
       SEPARATOR,
       ...command('page-setup', `${labels.pageSetup}…`),
       ...command('export-pdf', tm('menuExportPdf')),

@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { drawForTests } from '../../test/fakes/react-page'
+import { LocaleProvider } from '../../page/strings'
+import { DocumentWork, SaveState, WorkLine, type SaveReply, type SaveTarget } from '.'
+
+drawForTests()
+
+test('what is special about the changes is told until they are saved', async () => {
+  const replies: SaveReply<number>[] = [{ ok: false, error: 'The disk is full.' }, { ok: false }, { ok: true, path: '/b.docx' }]
+  const targets: SaveTarget[] = []
+  const nothing = (): (() => void) => () => undefined
+  const work = new DocumentWork<number>({
+    api: { onRenamed: nothing, onGivenUp: nothing, answerSaveToClose: nothing },
+    read: () => ({ version: 1, content: 1 }),
+    save: async (_, target) => (targets.push(target), replies.shift()!),
+  })
+  render(
+    <LocaleProvider initial="en">
+      <WorkLine work={work} />
+      <SaveState work={work} />
+    </LocaleProvider>,
+  )
+  const seen = (): string => document.body.textContent
+  expect(seen()).toBe('')
+  act(() => {
+    work.setPath('/a.docx')
+    work.restored()
+    work.opened(1, { isUnsaved: true })
+  })
+  expect(seen()).toBe('Unsaved changes from your last session are back.SaveUnsaved changes')
+  const press = (name: string): Promise<void> => act(async () => void fireEvent.click(screen.getByRole('button', { name })))
+  await press('Save')
+  expect(seen()).toBe('The document could not be saved: The disk is full.Save as…Unsaved changes')
+  // The user thinks better of it, and saves after all.
+  await press('Save as…')
+  await press('Save')
+  expect(seen()).toBe('Saved')
+  expect(targets).toEqual([
+    { path: '/a.docx', isSaveAs: false },
+    { path: '/a.docx', isSaveAs: true },
+    { path: '/a.docx', isSaveAs: false },
+  ])
+  work.close()
+})
