@@ -2,7 +2,7 @@
 
 import { PAGE_MARK } from '../../common'
 import type { IrDocument, IrTextBlock } from '../../main/pdf/layout'
-import type { PrintedText } from './printed-text'
+import { withoutSpace, type PrintedText } from './printed-text'
 
 /** `borders`: paragraphs that begin and end where they should; `whole`: those of them without a line break that is not theirs. */
 export const MEASURES = ['borders', 'whole', 'order', 'levels', 'cells', 'notes', 'running'] as const
@@ -53,21 +53,17 @@ function piecesOf(block: IrTextBlock): Piece[] {
   return pieces.map(piece => ({ text: textOf(piece) + (block.tocEntry?.pageNumber ?? ''), level: block.list?.level }))
 }
 
-/** Without white space, which a PDF does not tell for certain. */
 function textOf({ lines }: IrTextBlock): string {
   return lines
     .map(line => {
-      const text = line.spans
-        .map(span => span.text)
-        .join('')
-        .replaceAll(/\s/g, '')
+      const text = withoutSpace(line.spans.map(span => span.text).join(''))
       return line.endsWithHyphen ? text.replace(/[-\u2010\u00AD]$/, '') : text
     })
     .join('')
 }
 
 function masked(text: string): string {
-  return text.replaceAll(/\s/g, '').replaceAll(new RegExp(`\\d+|${PAGE_MARK}`, 'g'), '#')
+  return withoutSpace(text).replaceAll(new RegExp(`\\d+|${PAGE_MARK}`, 'g'), '#')
 }
 
 /** The pieces that a paragraph was found in. */

@@ -41,6 +41,11 @@ const GROUPS = [
 const HIDDEN = ['draw:object', 'draw:object-ole', 'presentation:notes', 'office:annotation', 'svg:title', 'svg:desc']
 const LISTS = ['text:list', 'text:list-item', 'text:list-header']
 
+/** Nor with the marks that only turn the direction of text: a PDF tells neither for certain. */
+export function withoutSpace(text: string): string {
+  return text.replaceAll(/[\s\u200B-\u200F\u202A-\u202E\u2060-\u2069]/g, '')
+}
+
 /** Takes flat OpenDocument markup. */
 export function readPrintedText(content: string): PrintedText {
   const root = xmlParser.parse(content)
@@ -106,7 +111,7 @@ function runningTexts(root: XNode[]): string[] {
 /** Without white space, which a PDF does not tell for certain. */
 function ownText(node: XNode): string {
   const name = nameOf(node)
-  if (node['#text'] !== undefined) return node['#text'].replaceAll(/\s/g, '')
+  if (node['#text'] !== undefined) return withoutSpace(node['#text'])
   if (APART.includes(name ?? '')) return ''
   return childrenOf(node).map(ownText).join('')
 }

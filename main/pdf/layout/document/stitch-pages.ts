@@ -6,7 +6,7 @@ import { roomForFirstWord } from '../text'
 
 /** Either way. */
 const STITCH_SIZE_TOL = 1.1
-const STITCH_LEFT_TOL_EMS = 0.6
+const STITCH_START_TOL_EMS = 0.6
 /** Of the widest line: a paragraph that runs on ends in a full one. */
 const STITCH_TAIL_FULL_RATIO = 0.9
 /** Of the page's height under its text. */
@@ -50,9 +50,13 @@ function runsOn(tail: IrTextBlock, head: IrTextBlock): boolean {
     ratio <= STITCH_SIZE_TOL &&
     ratio >= 1 / STITCH_SIZE_TOL &&
     isFullLine(last, tail.lines, head.lines[0]!) &&
-    Math.abs(tail.box.x0 - head.box.x0) <= STITCH_LEFT_TOL_EMS * em &&
-    head.firstLineIndentPt <= STITCH_LEFT_TOL_EMS * em
+    Math.abs(startOf(tail) - startOf(head)) <= STITCH_START_TOL_EMS * em &&
+    head.firstLineIndentPt <= STITCH_START_TOL_EMS * em
   )
+}
+
+function startOf({ dir, box }: IrTextBlock): number {
+  return dir === 'rtl' ? box.x1 : box.x0
 }
 
 /** Nearly as wide as the widest, or without room for the next word. */

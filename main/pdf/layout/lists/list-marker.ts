@@ -15,7 +15,9 @@ export interface ListMarker {
   text: string
 }
 
-const STRONG_BULLETS = /^[•◦▪▫‣∙·●○■□◆◇]\s*/
+const STRONG_BULLETS = /^[•◦▪▫‣∙·●○■□◆◇❑❖➢✓]\s*/
+/** In a font of its own the letter is a small circle. */
+const LETTER_BULLET = /^o\s*/
 const WEAK_BULLETS = /^[–—−-]\s+/
 const ORDERED: readonly (readonly [pattern: RegExp, style: NonNullable<IrListInfo['style']>])[] = [
   [/^\d{1,3}(?:\.\d{1,3}){1,2}\.\s*/, 'multi'],
@@ -26,7 +28,7 @@ const ORDERED: readonly (readonly [pattern: RegExp, style: NonNullable<IrListInf
 
 export function parseListMarker(line: IrLine): ListMarker | undefined {
   const text = lineText(line)
-  const bullet = STRONG_BULLETS.exec(text)?.[0]
+  const bullet = (isLetterBullet(line) ? LETTER_BULLET : STRONG_BULLETS).exec(text)?.[0]
   if (bullet !== undefined) return standsApart(text, bullet) ? { kind: 'bullet', weak: false, values: [], text: bullet } : undefined
   const dash = WEAK_BULLETS.exec(text)?.[0]
   if (dash !== undefined) return text.length > dash.length ? { kind: 'bullet', weak: true, values: [], text: dash } : undefined
@@ -37,6 +39,10 @@ export function parseListMarker(line: IrLine): ListMarker | undefined {
     return standsApart(text, number) ? { kind: 'ordered', weak: false, values, style, text: number } : undefined
   }
   return undefined
+}
+
+function isLetterBullet({ spans: [first, second] }: IrLine): boolean {
+  return first?.text.trim() === 'o' && second !== undefined && second.fontFamily !== first.fontFamily
 }
 
 /** "1.5 m" begins with no marker. Before an ideograph none needs a space. */

@@ -14,6 +14,7 @@ export {
   rectUnion,
   rectUnionAll,
   rectWidth,
+  touches,
   verticalOverlapRatio,
   type Point,
   type Rect,
@@ -22,4 +23,5 @@ export { complementIntervals, intersectIntervals, mergeIntervals, type Interval 
 export { coverageRatio, median, upperMedian } from './statistics'
 export { isCombiningMark, isEastAsianScript, isNoSpaceScript, isRtlScript, scriptOf, type Script } from './script'
 export { IDENTITY, composeMatrix, isIdentity, mapPoint, mapRect, type Matrix } from './matrix'
+export { connectedGroups, touchingGroups } from './groups'
 export { isSlantOf, normalizeAngle } from './angle'

@@ -97,6 +97,10 @@ export function holdsCenterOf(rect: Rect, other: Rect, margin = 0): boolean {
   return rectHolds(rect, rectCenterX(other), rectCenterY(other), margin)
 }
 
+export function touches(a: Rect, b: Rect, tolerance: number): boolean {
+  return a.x0 <= b.x1 + tolerance && b.x0 <= a.x1 + tolerance && a.y0 <= b.y1 + tolerance && b.y0 <= a.y1 + tolerance
+}
+
 /** Nothing when they share no area. */
 export function intersectRects(a: Rect, b: Rect): Rect | undefined {
   const rect = { x0: Math.max(a.x0, b.x0), y0: Math.max(a.y0, b.y0), x1: Math.min(a.x1, b.x1), y1: Math.min(a.y1, b.y1) }

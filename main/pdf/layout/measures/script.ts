@@ -44,7 +44,12 @@ const RANGES: readonly (readonly [from: number, to: number, script: Script])[] =
 const COMBINING: readonly (readonly [from: number, to: number])[] = [
   [0x0300, 0x036f],
   [0x0483, 0x0489],
-  [0x0591, 0x05c7],
+  // Not the Hebrew hyphen and its like, which stand between letters.
+  [0x0591, 0x05bd],
+  [0x05bf, 0x05bf],
+  [0x05c1, 0x05c2],
+  [0x05c4, 0x05c5],
+  [0x05c7, 0x05c7],
   [0x0610, 0x061a],
   [0x064b, 0x065f],
   [0x0670, 0x0670],

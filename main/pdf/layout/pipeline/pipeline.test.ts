@@ -105,6 +105,15 @@ test('contents and lists lose their leaders and markers', async () => {
   const bullets = ['\x95 First', '\x95 Second'].map((item, row) => text(70, 700 - row * 14, item)).join('')
   expect(await shownPage(bullets)).toEqual(['•0: First', '•0: Second'])
   expect(await shownPage(text(70, 700, '1. Alone'))).toEqual(['1. Alone'])
+  // Word processors take bullets from symbol fonts, and the letter "o" from another font than the text's.
+  const codes = pdfStream('begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <61> <F0B7> endbfchar endcmap')
+  const fonts = ['Symbol/ToUnicode 6 0 R', 'Courier'].map(name => `<</Type/Font/Subtype/Type1/BaseFont/${name}>>`)
+  const options = { objects: [codes, ...fonts], resources: '/Font<</F1 3 0 R/F3 7 0 R/F4 8 0 R>>' }
+  const items = [0, 1, 2, 3].map(row => {
+    const [x, bullet, font] = row % 2 === 0 ? ([70, 'a', 'F3'] as const) : ([90, 'o', 'F4'] as const)
+    return text(x, 700 - row * 14, bullet, 10, font) + text(x + 12, 700 - row * 14, 'item')
+  })
+  expect(await shownPage(items.join(''), options)).toEqual(['•0: item', 'o1: item', '•0: item', 'o1: item'])
 })
 
 test('rules and areas beside text become its looks', async () => {

@@ -16,6 +16,7 @@ import { drawImage, placeImage, type PlacedImage } from './read-image'
 import { readPath } from './read-path'
 import { renderPagePng, renderRegionPng, wholePage } from './renders'
 import { readShadingDecor } from './shadings'
+import { boxOfTiles, drawTiles, groupTiles } from './tiles'
 
 /** Of the page, under one picture. */
 const COVERING_IMAGE_SHARE = 0.8
@@ -82,17 +83,13 @@ function extract(open: OpenPage, { renderScale, cellData = false }: ExtractOptio
   const ground = findGround(open, text)
   let chars = text.chars.filter(char => !ground.hides(char))
   let { images, paths } = readDrawings(open, ground.stackCount)
-  if (text.isRevivedScan) images = images.filter(image => intersectArea(image.box, whole) < COVERING_IMAGE_SHARE * rectArea(whole))
+  if (text.isRevivedScan) images = groupTiles(images).flatMap(tiles => (covers(boxOfTiles(tiles), whole) ? [] : tiles))
   chars = chars.filter(char => reachesPage(char.box, whole))
   images = images.filter(image => reachesPage(image.box, whole))
   paths = paths.filter(({ subpaths }) => subpaths.some(({ points }) => reachesPage(rectAround(points)!, whole)))
 
   if (cellData) uprightText(chars)
-  let quality = assessQuality(
-    chars,
-    images.map(image => image.box),
-    whole,
-  )
+  let quality = assessQuality(chars, groupTiles(images).map(boxOfTiles), whole)
   if (text.isGraphicsScan) quality = { ...quality, scanned: true }
   let rotatedDropped = 0
   if (cellData && quality.degradedReason === 'vertical-text') {
@@ -134,7 +131,7 @@ function extract(open: OpenPage, { renderScale, cellData = false }: ExtractOptio
   if (bgRender) result.bgRender = bgRender
   const regions = cellData ? [] : drawVectorArt(open, result, renderScale)
   result.images = [
-    ...images.filter(isOutside(result.vectorRegions)).flatMap(image => drawImage(pdfium, open.doc, page, image) ?? []),
+    ...groupTiles(images.filter(isOutside(result.vectorRegions))).flatMap(tiles => drawPicture(open, tiles, cellData)),
     ...regions,
   ]
   const isTextLost = visibleChars >= TEXT_LOST_MIN_CHARS && !result.chars.some(isVisibleText) && regions.length === 0 && !bgRender
@@ -167,12 +164,18 @@ function readText(open: OpenPage): PageText {
   return { chars, textObjects, isRevivedScan, isGraphicsScan: isRevivedScan && covering >= OCR_GRAPHICS_MIN_TILES }
 }
 
-/** How many of the page's own pictures cover nearly all of it. */
+/** How many of the page's own pictures cover nearly all of it; one for a scan in strips. */
 function coveringImages({ pdfium, page, whole, toDisplay }: OpenPage): number {
-  return topObjects(pdfium, page).filter(object => {
+  const boxes = topObjects(pdfium, page).flatMap(object => {
     const bounds = pdfium.FPDFPageObj_GetType(object) === FPDF_PAGEOBJ_IMAGE && objectBounds(pdfium, object)
-    return bounds && intersectArea(mapRect(toDisplay.matrix, bounds), whole) >= COVERING_IMAGE_SHARE * rectArea(whole)
-  }).length
+    return bounds ? mapRect(toDisplay.matrix, bounds) : []
+  })
+  const shared = boxes.reduce((sum, box) => sum + intersectArea(box, whole), 0)
+  return boxes.filter(box => covers(box, whole)).length || (shared >= COVERING_IMAGE_SHARE * rectArea(whole) ? 1 : 0)
+}
+
+function covers(box: Rect, whole: Rect): boolean {
+  return intersectArea(box, whole) >= COVERING_IMAGE_SHARE * rectArea(whole)
 }
 
 /** What lies behind the page's content. */
@@ -248,6 +251,12 @@ function drawVectorArt({ pdfium, page, whole }: OpenPage, extracted: ExtractedPa
   extracted.chars = extracted.chars.filter(char => !isShown(char.box))
   extracted.paths = extracted.paths.filter(({ subpaths }) => !subpaths.every(({ points }) => isShown(rectAround(points)!)))
   return drawn
+}
+
+/** The places of tiles are those of the page as shown, and text may have turned the page of a workbook. */
+function drawPicture({ pdfium, doc, page, index }: OpenPage, tiles: readonly PlacedImage[], cellData: boolean): ExtractedImage[] {
+  const joined = tiles.length > 1 && !cellData ? drawTiles(pdfium, doc, page, index, tiles) : undefined
+  return joined ? [joined] : tiles.flatMap(tile => drawImage(pdfium, doc, page, tile) ?? [])
 }
 
 function isOutside(regions: readonly Rect[]): (image: PlacedImage) => boolean {

@@ -14,6 +14,24 @@ const ITALIC_LEAN = 0.1
 const LAST_CODE_POINT = 0x10ffff
 const REPLACEMENT = 0xfffd
 
+/** Symbol fonts have codes of their own. These are the bullets, ticks and arrows that word processors take from them. */
+const SYMBOLS = new Map(
+  Object.entries({
+    f06c: '●',
+    f06e: '■',
+    f071: '❑',
+    f076: '❖',
+    f0a7: '▪',
+    f0a8: '□',
+    f0b7: '•',
+    f0d8: '➢',
+    f0df: '←',
+    f0e0: '→',
+    f0fc: '✓',
+    f0fe: '☑',
+  }).map(([code, symbol]) => [Number.parseInt(code, 16), symbol.codePointAt(0)!]),
+)
+
 interface FontInfo {
   family: string
   italic: boolean
@@ -69,7 +87,7 @@ function readAll(pdfium: Pdfium, textPage: number, buffer: number, isWanted?: (x
     const hasOrigin = FPDFText_GetCharOrigin(textPage, index, buffer + ORIGIN, buffer + ORIGIN + 8)
     if (isWanted && !isWanted(memory.HEAPF64[originAt]!, memory.HEAPF64[originAt + 1]!)) continue
     const unicode = FPDFText_GetUnicode(textPage, index) >>> 0
-    const code = unicode > LAST_CODE_POINT ? REPLACEMENT : unicode
+    const code = unicode > LAST_CODE_POINT ? REPLACEMENT : (SYMBOLS.get(unicode) ?? unicode)
     // Left, right, bottom, top.
     if (!FPDFText_GetCharBox(textPage, index, buffer, buffer + 8, buffer + 16, buffer + 24)) continue
     const hasLooseBox = FPDFText_GetLooseCharBox(textPage, index, buffer + LOOSE_BOX)

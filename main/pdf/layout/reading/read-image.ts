@@ -97,7 +97,7 @@ function setMatrix(pdfium: Pdfium, object: number, { a, b, c, d, e, f }: Matrix)
   })
 }
 
-function naturalSize(pdfium: Pdfium, object: number): Size | undefined {
+export function naturalSize(pdfium: Pdfium, object: number): Size | undefined {
   return withAlloc(pdfium, 8, buffer => {
     if (!pdfium.FPDFImageObj_GetImagePixelSize(object, buffer, buffer + 4)) return undefined
     const [width, height] = pdfium.memory.HEAPU32.subarray(buffer >> 2, (buffer >> 2) + 2)

@@ -131,3 +131,13 @@ test('for a workbook, text that runs up the page makes the page turn', () => {
   const mixed = read(up + lines(200, 700, ['upright words', 'upright words']), {}, { cellData: true })
   expect([mixed.widthPt, mixed.rotatedDropped]).toEqual([600, 24])
 })
+
+test('a picture that was cut into strips is one again', () => {
+  const strips = [0, 1, 2, 3].map(row => `q 80 0 0 20 100 ${200 + row * 20} cm /I Do Q`).join(' ')
+  const { images } = read(`${text(50, 700, 'words')} ${strips} ${text(120, 230, 'over it')}`, withPicture)
+  expect(images.map(({ box }) => [box.x0, box.y0, box.x1, box.y1].map(Math.round))).toEqual([[100, 200, 180, 280]])
+  const scan = [0, 1, 2, 3].map(row => `q 600 0 0 200 0 ${row * 200} cm /I Do Q`).join(' ')
+  expect(read(scan, withPicture).scanned).toBe(true)
+  const searchable = read(`${scan} 3 Tr ${lines(50, 700, ['hidden words that were recognised'])}`, withPicture)
+  expect([searchable.ocrTextRecovered, searchable.images.length]).toEqual([true, 0])
+})

@@ -1,9 +1,9 @@
 // Lines that cross become grids of rows and columns.
 
-import { approxEq, overlapRatio, rectCenterX, rectCenterY, rectHeight, rectUnionAll, rectWidth, type Rect } from '../measures'
+import { approxEq, overlapRatio, rectCenterX, rectCenterY, rectHeight, rectUnionAll, rectWidth, touches, type Rect } from '../measures'
 import type { PageShapes, ShapeFill, ShapeStroke } from '../records'
 import { clusterPositions, coverage, virtualLine, type GridLine } from './grid-lines'
-import { CONNECT_TOL, groupStrokes, touches } from './stroke-groups'
+import { CONNECT_TOL, groupStrokes } from './stroke-groups'
 
 export const POS_TOL = 2
 /** Lines nearer to each other are one. */

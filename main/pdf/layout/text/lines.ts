@@ -10,13 +10,13 @@ const X_REGRESSION_EMS = 1.5
 /** Marks above and below the line still belong to it. */
 const SAME_LINE_MIN_OVERLAP = 0.5
 
-/** Folds each combining mark into the character that it is drawn onto. */
+/** Folds each combining mark into the character that it is drawn onto. Arabic and Hebrew letters get theirs later, by their places. */
 export function clusterCombiningMarks(chars: readonly ExtractedChar[]): readonly ExtractedChar[] {
   if (!chars.some(char => isCombiningMark(char.code))) return chars
   const clustered: ExtractedChar[] = []
   for (const char of chars) {
     const last = clustered.at(-1)
-    if (last && isCombiningMark(char.code) && isVisibleCode(last.code)) {
+    if (last && isCombiningMark(char.code) && isVisibleCode(last.code) && !isRtlScript(last.script)) {
       const box = rectArea(char.box) > 0 ? rectUnion(last.box, char.box) : last.box
       clustered[clustered.length - 1] = { ...last, text: last.text + char.text, box }
     } else clustered.push(char)

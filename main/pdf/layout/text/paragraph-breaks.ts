@@ -140,7 +140,9 @@ function endedEarly(page: Page, index: number, em: number): boolean {
   return farthestEnd(page, index) - previous.end >= needed || ((isItem || isSentence) && page.bodyEnd - previous.end >= needed)
 }
 
-/** Of the lines around: text may run beside a picture. */
+/** Of the lines around: text may run beside a picture. What starts elsewhere, such as a header, tells nothing. */
 function farthestEnd({ text }: Page, index: number): number {
-  return Math.max(...text.slice(Math.max(0, index - 1 - NEIGHBOURS), index + 1 + NEIGHBOURS).map(line => line.end))
+  const { start, em } = text[index]!
+  const around = text.slice(Math.max(0, index - 1 - NEIGHBOURS), index + 1 + NEIGHBOURS)
+  return Math.max(text[index - 1]!.end, ...around.filter(line => approxEq(line.start, start, INDENT_MAX_EMS * em)).map(line => line.end))
 }

@@ -45,7 +45,8 @@ export function groupIntoBlocks(
   const lines = markVerseRuns(markTextHyphenation(unmarked))
   const extent = bodyContextOf(lines)
   const wrap = { bodyLeft: Math.max(body.bodyLeft, extent.bodyLeft), bodyRight: Math.min(body.bodyRight, extent.bodyRight) }
-  return splitIntoParagraphs(lines, body, firstStrongDir(lines) === 'rtl')
+  const fromRight = lines.filter(line => firstStrongDir([line]) === 'rtl').length
+  return splitIntoParagraphs(lines, body, fromRight > lines.length / 2)
     .flatMap(group => splitRunOnItems(group, wrap))
     .flatMap(group => blocksOf(group, body, wrap, pinOpenLeadedBreaks))
 }

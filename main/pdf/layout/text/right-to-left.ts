@@ -1,7 +1,7 @@
 // Arabic and Hebrew lie on the page as they are seen. Here they get the order and the letters in which they are written.
 
 import bidiFactory from 'bidi-js'
-import { approxEq, isRtlScript, rectCenterX, type Rect } from '../measures'
+import { approxEq, isCombiningMark, isRtlScript, rectCenterX, rectWidth, type Rect } from '../measures'
 import type { Direction, ExtractedChar, IrLine } from '../records'
 import { isSpaceCode } from './char-classes'
 import { medianCharGap, spaceGapThreshold } from './words'
@@ -13,6 +13,9 @@ const LAM = 0x0644
 /** PDFium gives the letters of this ligature the wrong way round. */
 const ALEF_LAM = /([\u0622\u0623\u0625\u0627])\u0644$/
 const LAM_ALEF_ORDER = '\u0644$1'
+
+const OPENING = new Set('([{')
+const CLOSING = new Set(')]}')
 
 const bidi = bidiFactory()
 
@@ -44,7 +47,7 @@ export function firstStrongDir(lines: readonly IrLine[]): Direction {
 
 /** Takes the characters of one line. */
 export function reorderVisualToLogical(chars: readonly ExtractedChar[]): ExtractedChar[] {
-  const visual = foldGlyphs(chars).toSorted((a, b) => rectCenterX(a.looseBox) - rectCenterX(b.looseBox))
+  const visual = withMarksOnLetters(foldGlyphs(chars)).toSorted((a, b) => rectCenterX(a.looseBox) - rectCenterX(b.looseBox))
   const lineGap = medianCharGap(visual)
   repairArabicJunkLigatures(visual, lineGap)
   const line = withSpaces(visual, lineGap)
@@ -54,15 +57,46 @@ export function reorderVisualToLogical(chars: readonly ExtractedChar[]): Extract
   const levels = bidi.getEmbeddingLevels(text)
   const seen = new Set<number>()
   // Turning runs around works in both directions: from reading order to display, and back.
-  return bidi.getReorderedIndices(text, levels).flatMap(unit => {
+  const written = bidi.getReorderedIndices(text, levels).flatMap(unit => {
     const index = owners[unit]!
     if (seen.has(index)) return []
     seen.add(index)
     const char = line[index]!
     const isTurned = char.text.length === 1 && levels.levels[unit]! % 2 === 1
     const mirrored = isTurned ? bidi.getMirroredCharacter(char.text) : null
-    return mirrored === null ? char : { ...char, text: mirrored }
+    return { char, mirrored: mirrored === null ? char : { ...char, text: mirrored } }
   })
+  const plain = written.map(({ char }) => char)
+  const mirrored = written.map(pair => pair.mirrored)
+  // Some programs name a bracket by its shape on the page, others by what it does. The brackets themselves tell.
+  return unpairedBrackets(plain) < unpairedBrackets(mirrored) ? plain : mirrored
+}
+
+function unpairedBrackets(chars: readonly ExtractedChar[]): number {
+  let open = 0
+  let closedAlone = 0
+  for (const { text } of chars) {
+    if (OPENING.has(text)) open++
+    else if (CLOSING.has(text)) {
+      if (open > 0) open--
+      else closedAlone++
+    }
+  }
+  return open + closedAlone
+}
+
+/** Marks that are drawn apart from their text go to the letter under or over them. */
+function withMarksOnLetters(chars: readonly ExtractedChar[]): readonly ExtractedChar[] {
+  const marks = chars.filter(char => isCombiningMark(char.code))
+  if (marks.length === 0) return chars
+  const line = chars.filter(char => !isCombiningMark(char.code))
+  for (const { text, box } of marks) {
+    const shared = (other: ExtractedChar) => Math.min(box.x1, other.box.x1) - Math.max(box.x0, other.box.x0)
+    const index = line.reduce((best, other, place) => (best < 0 || shared(other) > shared(line[best]!) ? place : best), -1)
+    const letter = line[index]
+    if (letter) line[index] = { ...letter, text: letter.text + text }
+  }
+  return line
 }
 
 /** A glyph that stands for several letters comes as several characters in one box. */
@@ -101,13 +135,12 @@ function repairArabicJunkLigatures(visual: ExtractedChar[], lineGap: number): vo
   }
 }
 
-/** The line's own spaces part its words. Without any, wide gaps do. */
+/** Spaces and wide gaps part words. PDFium's own spaces have no width, and places that only suit text from the left. */
 function withSpaces(visual: readonly ExtractedChar[], lineGap: number): ExtractedChar[] {
-  if (visual.some(char => isSpaceCode(char.code) && !char.isGenerated)) {
-    return visual.filter(char => !isSpaceCode(char.code) || !char.isGenerated)
-  }
-  return visual.flatMap((char, index) => {
-    const previous = visual[index - 1]
+  const isDrawn = (char: ExtractedChar) => !char.isGenerated && rectWidth(char.looseBox) > 0
+  const own = visual.filter(char => !isSpaceCode(char.code) || isDrawn(char))
+  return own.flatMap((char, index) => {
+    const previous = own[index - 1]
     if (!previous || isSpaceCode(previous.code) || isSpaceCode(char.code)) return char
     const threshold = spaceGapThreshold(Math.max(1, Math.min(previous.fontSize, char.fontSize)), lineGap)
     return char.looseBox.x0 - previous.looseBox.x1 > threshold ? [spaceAfter(previous), char] : char

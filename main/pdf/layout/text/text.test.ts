@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lines, text } from '../../../../test/fakes/pdf'
+import { lines, pdfStream, text } from '../../../../test/fakes/pdf'
 import { analysed, shownPage } from '../../../../test/fakes/pdf-layout'
 
 /** As wide as the page lets text be. */
@@ -73,4 +73,20 @@ test('text across the lines of a page is a paragraph apart, and letters that lea
   const [block] = (await analysed([leaning])).irPages[0]!.blocks
   const [span] = block?.kind === 'text' ? block.lines[0]!.spans : []
   expect([span?.text, span?.italic, span?.fontSize]).toEqual(['Whereas', true, 10])
+})
+
+test('text from the right is read as it is written', async () => {
+  // The letters from "a" on are those of the Hebrew alphabet, and "~" is the point in the letter under it.
+  const codes = pdfStream(
+    'begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <61> <7A> <05D0> endbfrange 1 beginbfchar <7E> <05BC> endbfchar endcmap',
+  )
+  const font = '<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding/ToUnicode 6 0 R>>'
+  const options = { objects: [codes, font], resources: '/Font<</F1 3 0 R/F3 7 0 R>>' }
+  for (const [what, content, expected] of [
+    ['the number keeps its order', text(400, 700, '12 (cba) fed', 10, 'F3'), 'דהו (אבג) 12'],
+    ['some programs name a bracket by what it does', text(400, 700, '12 )cba( fed', 10, 'F3'), 'דהו (אבג) 12'],
+    ['a gap parts words', text(400, 700, 'cba', 10, 'F3') + text(420, 700, 'fed', 10, 'F3'), 'דהו אבג'],
+    ['a point goes to the letter that it is drawn on', text(400, 700, 'cba', 10, 'F3') + text(405, 700, '~', 10, 'F3'), 'אב\u05BCג'],
+  ] as const)
+    expect(await shownPage(content, options), what).toEqual([expected])
 })

@@ -16,7 +16,8 @@ export function splitIntoUnits(lines: readonly RawLine[]): TextUnit[] {
 }
 
 function splitLine(line: readonly ExtractedChar[]): ExtractedChar[][] {
-  const sorted = line.toSorted((a, b) => a.looseBox.x0 - b.looseBox.x0)
+  // A space without a width may lie at the left edge of the letter to its right.
+  const sorted = line.toSorted((a, b) => a.looseBox.x0 - b.looseBox.x0 || a.looseBox.x1 - b.looseBox.x1)
   const threshold = isLetterSpacedLine(sorted) ? Infinity : columnGapThreshold(sorted.filter(isPrintable))
   const units: ExtractedChar[][] = []
   let last: ExtractedChar | undefined

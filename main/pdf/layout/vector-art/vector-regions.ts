@@ -11,6 +11,7 @@ import {
   rectUnion,
   rectUnionAll,
   rectWidth,
+  touchingGroups,
   type Rect,
 } from '../measures'
 import type { ExtractedChar, ExtractedPath, Subpath } from '../records'
@@ -36,19 +37,20 @@ export function detectVectorRegions(paths: readonly ExtractedPath[], chars: read
     .filter(path => path.filled || path.stroked)
     .flatMap(path => path.subpaths.map(subpath => ({ box: rectAround(subpath.points), isArt: isArtSubpath(path, subpath) })))
     .flatMap(({ box, isArt }) => (box ? { box, isArt } : []))
-  const art = drawn.filter(shape => shape.isArt).map(shape => shape.box)
+  const art = drawn.filter(shape => shape.isArt)
   if (art.length < ART_MIN_SUBPATHS) return []
   const boxes = drawn.map(shape => shape.box)
   const printed = chars.filter(char => !char.isGenerated && char.code > 32)
   const bodySize = median(printed.map(char => char.fontSize)) || 12
-  const regions = clusterRects(art, ART_CLUSTER_TOL_PT)
-    .filter(cluster => cluster.length >= ART_MIN_SUBPATHS)
-    .flatMap(cluster => {
-      const core = rectUnionAll(cluster)
+  const regions = touchingGroups(art, ART_CLUSTER_TOL_PT)
+    .filter(group => group.length >= ART_MIN_SUBPATHS)
+    .flatMap(group => {
+      const core = boxAround(group)
       const region = [grown(core, boxes), core].find(candidate => isArtRegion(candidate, printed, bodySize))
-      return (region && intersectRects(padded(region), page)) ?? []
+      const box = region && intersectRects(padded(region), page)
+      return box ? { box } : []
     })
-  return clusterRects(regions, 0).map(rectUnionAll)
+  return touchingGroups(regions, 0).map(boxAround)
 }
 
 /** Curves, slanted lines, and filled areas other than rectangles. */
@@ -64,33 +66,8 @@ function isArtSubpath(path: ExtractedPath, { points, closed, hasCurves }: Subpat
   return isClosingSlanted || points.some((_, index) => index > 0 && isSlanted(index - 1, index))
 }
 
-/** The groups of boxes that reach each other within `tolerance`, directly or through others. */
-function clusterRects(rects: readonly Rect[], tolerance: number): Rect[][] {
-  const groupOf = rects.map((_, index) => index)
-  const rootOf = (index: number): number => {
-    while (groupOf[index] !== index) index = groupOf[index] = groupOf[groupOf[index]!]!
-    return index
-  }
-  // From left to right a box is compared only with those that begin before it ends.
-  const order = rects.map((_, index) => index).toSorted((a, b) => rects[a]!.x0 - rects[b]!.x0)
-  for (const [place, index] of order.entries()) {
-    const rect = rects[index]!
-    for (let next = place + 1; next < order.length; next++) {
-      const other = rects[order[next]!]!
-      if (other.x0 > rect.x1 + tolerance) break
-      if (other.y0 > rect.y1 + tolerance || rect.y0 > other.y1 + tolerance) continue
-      const [a, b] = [rootOf(index), rootOf(order[next]!)]
-      groupOf[Math.max(a, b)] = Math.min(a, b)
-    }
-  }
-  const groups = new Map<number, Rect[]>()
-  for (const [index, rect] of rects.entries()) {
-    const root = rootOf(index)
-    const group = groups.get(root)
-    if (group) group.push(rect)
-    else groups.set(root, [rect])
-  }
-  return [...groups.values()]
+function boxAround(shapes: readonly { box: Rect }[]): Rect {
+  return rectUnionAll(shapes.map(shape => shape.box))
 }
 
 /** Takes in what else lies within, such as the frame of a chart. */
