@@ -58,6 +58,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
         <ToolbarDropdown
           className="style-choice"
           ariaLabel={t('style')}
+          disabled={!now.canEdit}
           value={now.styleId}
           options={withOption(styles, now.styleId)}
           onPick={styleId => run(setStyle(styleId || null, editor.lists.ofStyle(styleId)))}
@@ -65,6 +66,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
         <ToolbarDropdown
           className="font-choice"
           ariaLabel={t('font')}
+          disabled={!now.canEdit}
           value={now.font}
           options={withOption(fonts, now.font)}
           onPick={font => run(setFont(font))}
@@ -72,6 +74,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
         <ToolbarDropdown
           className="size-choice"
           ariaLabel={t('fontSize')}
+          disabled={!now.canEdit}
           value={String(now.size)}
           options={withOption(
             SIZES.map(size => ({ value: String(size), label: String(size) })),
@@ -84,7 +87,10 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
         <CommandButton command={commands.bold} />
         <CommandButton command={commands.italic} />
         <CommandButton command={commands.underline} />
-        <PopoverButton label={t('textColour')} button={<ToolbarButton icon={<Baseline />} label={t('textColour')} />}>
+        <PopoverButton
+          label={t('textColour')}
+          button={<ToolbarButton icon={<Baseline />} label={t('textColour')} disabled={!now.canEdit} />}
+        >
           {close => (
             <ColourPalette
               groups={[{ label: t('textColour'), columns: 8, colours: TEXT_COLOURS }]}
@@ -95,7 +101,10 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
             />
           )}
         </PopoverButton>
-        <PopoverButton label={t('highlight')} button={<ToolbarButton icon={<Highlighter />} label={t('highlight')} />}>
+        <PopoverButton
+          label={t('highlight')}
+          button={<ToolbarButton icon={<Highlighter />} label={t('highlight')} disabled={!now.canEdit} />}
+        >
           {close => (
             <ColourPalette
               groups={[{ label: t('highlight'), columns: 8, colours: HIGHLIGHT_COLOURS }]}

@@ -63,6 +63,7 @@ export function docsCommands({ editor, session, actions, format, view }: Command
     text,
     run: () => actions.run(step),
     isUsable: now => now.canEdit,
+    whyNot: now => (now.canEdit ? undefined : 'readOnly'),
     ...more,
   })
   const toggle = (text: Toggle, more: Partial<Row>): Row => edit(text, toggleText(text, look), { isOn: now => now[text], ...more })

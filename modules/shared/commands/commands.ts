@@ -18,6 +18,8 @@ export interface CommandRow<Key extends string, Now extends object> {
   isOn?: (now: Now) => boolean
   /** Without it the command always works. */
   isUsable?: (now: Now) => boolean
+  /** Says so in the screen tip of the button that does not work, where that is no matter of course. */
+  whyNot?: (now: Now) => Key | undefined
   /** A dialog asks for more first. */
   asksMore?: boolean
 }
@@ -28,6 +30,7 @@ export interface Command {
   readonly asksMore: boolean
   readonly state: Observed<CommandState>
   words(lang: Lang): string
+  whyNot(lang: Lang): string | undefined
   /** Does nothing while the command does not work. */
   run(): void
 }
@@ -46,7 +49,8 @@ export function commandsOf<Name extends string, Key extends string, Now extends 
   rows: Readonly<Record<Name, CommandRow<Key, Now>>>,
 ): Commands<Name> {
   const translate = createI18n(texts)
-  const commandOf = ({ text, params, icon, shortcut = [], run, isOn, isUsable, asksMore = false }: CommandRow<Key, Now>): Command => {
+  const commandOf = (row: CommandRow<Key, Now>): Command => {
+    const { text, params, icon, shortcut = [], run, isOn, isUsable, whyNot, asksMore = false } = row
     const state = {
       get snapshot() {
         return { isOn: isOn?.(observed.snapshot), isUsable: isUsable?.(observed.snapshot) ?? true }
@@ -59,6 +63,10 @@ export function commandsOf<Name extends string, Key extends string, Now extends 
       asksMore,
       state,
       words: lang => translate(lang, text, params),
+      whyNot(lang) {
+        const reason = state.snapshot.isUsable ? undefined : whyNot?.(observed.snapshot)
+        return reason && translate(lang, reason)
+      },
       run: () => state.snapshot.isUsable && run(),
     }
   }
@@ -66,8 +74,8 @@ export function commandsOf<Name extends string, Key extends string, Now extends 
 }
 
 /**
- * Carries out the command whose key was pressed; true when there is one. Keys without Control, Alt or a number, such as Tab and Delete,
- * belong to what has the focus, which hears them itself.
+ * Carries out the command whose key was pressed; true when there is one. Keys without Control or Alt, such as Tab and Delete, belong to
+ * what has the focus, which hears them itself; F1 to F12 do not.
  */
 export function runByKey(commands: Commands, event: KeyboardEvent): boolean {
   const chords = chordsOf(event, PLATFORM === 'mac').filter(chord => /^(?:Control|Alt)\+|^(?:Shift\+)?F\d/.test(chord))

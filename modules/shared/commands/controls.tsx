@@ -7,10 +7,11 @@ import { useStore } from '../store'
 import type { Command, CommandState } from './commands'
 
 export function CommandButton({ command, hasWord }: { command: Command; hasWord?: boolean }) {
-  const { words, isOn, isUsable } = useCommand(command)
+  const { words, isOn, isUsable, whyNot } = useCommand(command)
   return (
     <ToolbarButton
       label={words}
+      data-tip-detail={whyNot}
       icon={command.icon}
       hasWord={hasWord}
       shortcut={command.shortcuts[0]}
@@ -63,7 +64,8 @@ export function CommandItem({ command }: { command: Command }) {
   )
 }
 
-function useCommand(command: Command): CommandState & { words: string } {
+function useCommand(command: Command): CommandState & { words: string; whyNot: string | undefined } {
   const { lang } = useContext(LocaleContext)
-  return { words: command.words(lang), ...useStore(command.state, state => state) }
+  const state = useStore(command.state, snapshot => snapshot)
+  return { words: command.words(lang), whyNot: command.whyNot(lang), ...state }
 }

@@ -3,7 +3,7 @@
 
 /** The region of the document: the editor itself says what in it takes the keys. */
 export const CONTENT = 'content'
-/** Regions of buttons keep the focus only while the user walks through them by keyboard. */
+/** Buttons in regions of this kind keep the focus only while the user walks through them by keyboard. */
 export const BAR = 'bar'
 
 const FOCUSABLE = 'button, input, textarea, select, a[href], [tabindex], [contenteditable=true]'
@@ -26,9 +26,10 @@ export function keepFocusInContent(focusContent: () => void): () => void {
   const settle = (): void => {
     if (isPressed || !document.hasFocus() || document.querySelector(OVERLAY)) return
     const { activeElement } = document
-    const isLost = !activeElement || activeElement === document.body
-    // Words that are selected somewhere on the page are about to be copied.
-    if (isLost ? getSelection()?.isCollapsed !== false : !isWalking && regionOf(activeElement) === BAR) focusContent()
+    if (!activeElement || activeElement === document.body) {
+      // Words that are selected somewhere on the page are about to be copied.
+      if (getSelection()?.isCollapsed !== false) focusContent()
+    } else if (!isWalking && regionOf(activeElement) === BAR && !activeElement.matches('input, textarea')) focusContent()
   }
   // What was pressed, closed or removed may still give the focus to something.
   const settleSoon = (): void => {
