@@ -1,6 +1,6 @@
 // Where the user writes a question and attaches files to it.
 
-import { ArrowUp, Paperclip, Square, X } from 'lucide-react'
+import { ArrowUp, Camera, Paperclip, Square, X } from 'lucide-react'
 import { useState, type ClipboardEvent, type KeyboardEvent, type MouseEvent, type RefObject } from 'react'
 import { useStrings } from '../../page/strings'
 import { IconButton, Spinner, TextArea } from '../../page/ui'
@@ -87,6 +87,12 @@ export function Composer({ field, attached, isWriting, onAsk, onStop }: Composer
           icon={<Paperclip />}
           label={t('attach')}
           onClick={() => void attached.pick().then(() => field.current?.focus())}
+        />
+        <IconButton
+          size="small"
+          icon={<Camera />}
+          label={t('attachScreen')}
+          onClick={() => void attached.takeScreen().then(() => field.current?.focus())}
         />
         {isWriting ? (
           <IconButton size="small" icon={<Square fill="currentColor" />} label={t('stop')} onClick={onStop} />

@@ -7,6 +7,7 @@ import { useStrings, type Texts } from '../../page/strings'
 import { showMessage } from '../../page/ui'
 import { SLICE_CHARS } from './document-tools'
 import { isPicture, type Attachment } from './history'
+import { takeScreenPicture } from './screen-picture'
 import { ASSISTANT_STRINGS, type AssistantStrings } from './strings'
 
 export interface AttachedFile extends Attachment {
@@ -19,6 +20,8 @@ export interface AttachedFiles {
   pick(): Promise<void>
   /** Those that he has dropped or pasted. */
   take(given: readonly File[]): Promise<void>
+  /** A picture of a screen or window that he chooses. */
+  takeScreen(): Promise<void>
   remove(path: string): void
   clear(): void
 }
@@ -31,6 +34,10 @@ export function useAttachedFiles(api: AssistantApi): AttachedFiles {
   const [files, setFiles] = useState<readonly AttachedFile[]>([])
   const remove = (path: string): void => setFiles(known => known.filter(file => file.path !== path))
 
+  const take = async (given: readonly File[]): Promise<void> => {
+    const batches = await Promise.all(given.map(file => batchOf(file, api)))
+    await add({ accepted: batches.flatMap(({ accepted }) => accepted), rejected: batches.flatMap(({ rejected }) => rejected) })
+  }
   const add = async ({ accepted, rejected }: Batch): Promise<void> => {
     const added = accepted.filter(({ path }) => !files.some(file => file.path === path))
     setFiles(known => [...known, ...added.map(({ path, name, ext }) => ({ path, name, ext, isReading: true }))])
@@ -54,9 +61,10 @@ export function useAttachedFiles(api: AssistantApi): AttachedFiles {
       const picked = await api.pickAttachments()
       if (picked) await add(picked)
     },
-    async take(given) {
-      const batches = await Promise.all(given.map(file => batchOf(file, api)))
-      await add({ accepted: batches.flatMap(({ accepted }) => accepted), rejected: batches.flatMap(({ rejected }) => rejected) })
+    take,
+    async takeScreen() {
+      const picture = await takeScreenPicture()
+      if (picture) await take([picture])
     },
   }
 }

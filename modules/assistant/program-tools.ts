@@ -35,16 +35,16 @@ export function programTools({ api, document, canDraw, t }: ProgramToolOptions):
       name: 'create_document',
       label: t('makingDocument'),
       description:
-        'Hands a text over as a new document. Use it when the user wants a letter, a contract or another text to go on working with, and answer in the conversation otherwise. "docx" opens in a new tab, where it can be edited and saved; "pdf" and "md" become files.',
+        'Hands a text or a table over as a new document. Use it when the user wants a letter, a contract, a list of figures or another text to go on working with, and answer in the conversation otherwise. "docx" opens in a new tab, where it can be edited and saved; the others become files. "xlsx" is for tables.',
       inputSchema: {
         type: 'object',
         properties: {
-          type: { type: 'string', enum: ['docx', 'pdf', 'md'] },
+          type: { type: 'string', enum: ['docx', 'pdf', 'md', 'xlsx', 'csv'] },
           title: { type: 'string', description: 'The title, which becomes the name of the file' },
           content: {
             type: 'string',
             description:
-              'The text. Markdown for "md", else HTML: headings, paragraphs, lists, tables, bold, italic, underline. Pictures only by addresses that find_pictures has given',
+              'The text. Markdown for "md". Rows of fields with commas between them for "xlsx" and "csv", with plain numbers and no formulas. Else HTML: headings, paragraphs, lists, tables, bold, italic, underline. Pictures only by addresses that find_pictures has given',
           },
           goes_on: {
             type: 'boolean',
@@ -103,8 +103,9 @@ function textArguments(needed: Record<string, string>, others: Record<string, st
 }
 
 async function handOver(api: AssistantApi, type: string, title: string, text: string): Promise<string> {
-  const kind = type as 'docx' | 'pdf' | 'md'
-  const reply = await api.createDocument({ type: kind, title, content: kind === 'md' ? text : await withPictures(text, api) })
+  const kind = type as 'docx' | 'pdf' | 'md' | 'xlsx' | 'csv'
+  const isHtml = kind === 'docx' || kind === 'pdf'
+  const reply = await api.createDocument({ type: kind, title, content: isHtml ? await withPictures(text, api) : text })
   if (!reply.ok) throw new Error(reply.error)
   return reply.path ? `It is saved as "${fileNameOf(reply.path)}", and open` : 'It is open in a new tab, and not saved yet'
 }

@@ -16,8 +16,8 @@ export interface FramedPage {
 
 /** Without "allow-popups" and "allow-top-navigation" a page can neither open a window nor replace this document. */
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-modals'
-/** What others have copied reaches a page only when the user pastes. */
-const ALLOWED = 'fullscreen; clipboard-write; loopback-network'
+/** What others have copied reaches a page only when the user pastes, and his screen only when he chooses it in the browser's dialog. */
+const ALLOWED = 'fullscreen; clipboard-write; display-capture; loopback-network'
 
 const frames = new Map<number, HTMLIFrameElement>()
 

@@ -22,7 +22,11 @@ beforeAll(async () => {
   const kestro = { apiKey: 'k', model: 'm', baseUrl: provider.server.url }
   writeFileSync(join(userData, 'ai-settings.json'), JSON.stringify({ provider: 'kestro', providers: { kestro } }))
   writeFileSync(join(folder, 'Lease.docx'), await docxBytes('<w:p><w:r><w:t>The rent is 900 euros.</w:t></w:r></w:p>'))
-  program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' }, arguments: ['Lease.docx'] })
+  program = await startProgram({
+    userData: folder,
+    env: { DOVETRAIL_LANG: 'en' },
+    arguments: ['Lease.docx'],
+  })
 }, 60_000)
 
 afterAll(async () => {
@@ -67,4 +71,34 @@ test('the assistant hands over a text as a document, which opens unsaved under i
   await shell.getByText('Notice', { exact: true }).waitFor()
   await shell.getByText('Lease.docx').first().click()
   await page.getByText('The notice is ready.').waitFor()
+})
+
+test('tables become workbooks', async () => {
+  const page = await program.page('docs')
+  const input = { type: 'xlsx', title: 'Rents', content: 'Month,Rent\nMay,950\n' }
+  provider.sayInTurn({ toolCalls: [{ id: '1', name: 'create_document', input }] }, { text: ['The table is ready.'] })
+  await page.getByRole('textbox', { name: 'Ask about this document' }).fill('Write a table')
+  await page.getByRole('textbox', { name: 'Ask about this document' }).press('Enter')
+  await program.page('sheets')
+  const shell = await program.page('shell')
+  await shell.getByText('Rents.xlsx').first().waitFor()
+  await shell.getByText('Lease.docx').first().click()
+  await page.getByText('The table is ready.').waitFor()
+})
+
+test('a question may show the assistant the screen', async () => {
+  const page = await program.page('docs')
+  // Without a display there is nothing to choose from.
+  await page.evaluate(() => {
+    const context = document.createElement('canvas').getContext('2d')!
+    setInterval(() => context.fillRect(0, 0, 1, 1), 20)
+    navigator.mediaDevices.getDisplayMedia = async () => context.canvas.captureStream()
+  })
+  await page.getByRole('button', { name: 'Attach a picture of the screen' }).click()
+  await page.getByText(/^pasted-.*png$/).waitFor()
+  provider.say({ text: ['I see it.'] })
+  await page.getByRole('textbox', { name: 'Ask about this document' }).fill('What is this?')
+  await page.getByRole('textbox', { name: 'Ask about this document' }).press('Enter')
+  await page.getByText('I see it.').waitFor()
+  expect(JSON.stringify(provider.server.requests.at(-1)!.body)).toContain('data:image/png;base64,')
 })

@@ -6,6 +6,7 @@ export const AR: AssistantStrings = {
   send: 'إرسال',
   stop: 'إيقاف',
   attach: 'إرفاق ملفات',
+  attachScreen: 'إرفاق صورة للشاشة',
   removeAttachment: 'إزالة {name}',
   damagedPicture: '{name}: الصورة تالفة',
   noText: '{name}: لم يُعثر على نص فيه',

@@ -6,6 +6,7 @@ export const DE: AssistantStrings = {
   send: 'Senden',
   stop: 'Anhalten',
   attach: 'Dateien anhängen',
+  attachScreen: 'Bild des Bildschirms anhängen',
   removeAttachment: '{name} entfernen',
   damagedPicture: '{name}: Das Bild ist beschädigt',
   noText: '{name}: Es wurde kein Text darin gefunden',

@@ -4,6 +4,7 @@ export const EN = {
   send: 'Send',
   stop: 'Stop',
   attach: 'Attach files',
+  attachScreen: 'Attach a picture of the screen',
   removeAttachment: 'Remove {name}',
   damagedPicture: '{name}: the picture is damaged',
   noText: '{name}: no text was found in it',

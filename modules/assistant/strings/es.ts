@@ -6,6 +6,7 @@ export const ES: AssistantStrings = {
   send: 'Enviar',
   stop: 'Detener',
   attach: 'Adjuntar archivos',
+  attachScreen: 'Adjuntar una imagen de la pantalla',
   removeAttachment: 'Quitar {name}',
   damagedPicture: '{name}: la imagen está dañada',
   noText: '{name}: no se encontró texto',

@@ -6,6 +6,7 @@ export const FR: AssistantStrings = {
   send: 'Envoyer',
   stop: 'Arrêter',
   attach: 'Joindre des fichiers',
+  attachScreen: 'Joindre une image de l’écran',
   removeAttachment: 'Retirer {name}',
   damagedPicture: '{name} : l’image est endommagée',
   noText: '{name} : aucun texte n’y a été trouvé',

@@ -6,6 +6,7 @@ export const HE: AssistantStrings = {
   send: 'שליחה',
   stop: 'עצירה',
   attach: 'צירוף קבצים',
+  attachScreen: 'צירוף תמונה של המסך',
   removeAttachment: 'הסרת {name}',
   damagedPicture: '{name}: התמונה פגומה',
   noText: '{name}: לא נמצא בו טקסט',

@@ -6,6 +6,7 @@ export const HI: AssistantStrings = {
   send: 'भेजें',
   stop: 'रोकें',
   attach: 'फ़ाइलें जोड़ें',
+  attachScreen: 'स्क्रीन की तस्वीर संलग्न करें',
   removeAttachment: '{name} हटाएँ',
   damagedPicture: '{name}: चित्र क्षतिग्रस्त है',
   noText: '{name}: इसमें कोई पाठ नहीं मिला',

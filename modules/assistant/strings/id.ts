@@ -6,6 +6,7 @@ export const ID: AssistantStrings = {
   send: 'Kirim',
   stop: 'Hentikan',
   attach: 'Lampirkan file',
+  attachScreen: 'Lampirkan gambar layar',
   removeAttachment: 'Hapus {name}',
   damagedPicture: '{name}: gambar rusak',
   noText: '{name}: tidak ditemukan teks di dalamnya',

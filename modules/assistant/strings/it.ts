@@ -6,6 +6,7 @@ export const IT: AssistantStrings = {
   send: 'Invia',
   stop: 'Interrompi',
   attach: 'Allega file',
+  attachScreen: 'Allega un’immagine dello schermo',
   removeAttachment: 'Rimuovi {name}',
   damagedPicture: '{name}: l’immagine è danneggiata',
   noText: '{name}: non è stato trovato alcun testo',

@@ -6,6 +6,7 @@ export const JA: AssistantStrings = {
   send: '送信',
   stop: '停止',
   attach: 'ファイルを添付',
+  attachScreen: '画面の画像を添付',
   removeAttachment: '{name} を削除',
   damagedPicture: '{name}：画像が破損しています',
   noText: '{name}：テキストが見つかりませんでした',

@@ -6,6 +6,7 @@ export const KO: AssistantStrings = {
   send: '보내기',
   stop: '중지',
   attach: '파일 첨부',
+  attachScreen: '화면 이미지 첨부',
   removeAttachment: '{name} 제거',
   damagedPicture: '{name}: 그림이 손상되었습니다',
   noText: '{name}: 텍스트를 찾지 못했습니다',

@@ -6,6 +6,7 @@ export const MS: AssistantStrings = {
   send: 'Hantar',
   stop: 'Henti',
   attach: 'Lampirkan fail',
+  attachScreen: 'Lampirkan gambar skrin',
   removeAttachment: 'Alih keluar {name}',
   damagedPicture: '{name}: gambar rosak',
   noText: '{name}: tiada teks ditemukan di dalamnya',

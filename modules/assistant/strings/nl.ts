@@ -6,6 +6,7 @@ export const NL: AssistantStrings = {
   send: 'Versturen',
   stop: 'Stoppen',
   attach: 'Bestanden bijvoegen',
+  attachScreen: 'Afbeelding van het scherm bijvoegen',
   removeAttachment: '{name} verwijderen',
   damagedPicture: '{name}: de afbeelding is beschadigd',
   noText: '{name}: er is geen tekst in gevonden',

@@ -6,6 +6,7 @@ export const PL: AssistantStrings = {
   send: 'Wyślij',
   stop: 'Zatrzymaj',
   attach: 'Dołącz pliki',
+  attachScreen: 'Dołącz obraz ekranu',
   removeAttachment: 'Usuń {name}',
   damagedPicture: '{name}: obraz jest uszkodzony',
   noText: '{name}: nie znaleziono w nim tekstu',

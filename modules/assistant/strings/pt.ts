@@ -6,6 +6,7 @@ export const PT: AssistantStrings = {
   send: 'Enviar',
   stop: 'Parar',
   attach: 'Anexar ficheiros',
+  attachScreen: 'Anexar uma imagem do ecrã',
   removeAttachment: 'Remover {name}',
   damagedPicture: '{name}: a imagem está danificada',
   noText: '{name}: não foi encontrado texto',

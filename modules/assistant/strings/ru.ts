@@ -6,6 +6,7 @@ export const RU: AssistantStrings = {
   send: 'Отправить',
   stop: 'Остановить',
   attach: 'Прикрепить файлы',
+  attachScreen: 'Прикрепить снимок экрана',
   removeAttachment: 'Убрать {name}',
   damagedPicture: '{name}: изображение повреждено',
   noText: '{name}: текст не найден',

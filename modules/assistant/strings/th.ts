@@ -6,6 +6,7 @@ export const TH: AssistantStrings = {
   send: 'ส่ง',
   stop: 'หยุด',
   attach: 'แนบไฟล์',
+  attachScreen: 'แนบภาพหน้าจอ',
   removeAttachment: 'นำ {name} ออก',
   damagedPicture: '{name}: รูปภาพเสียหาย',
   noText: '{name}: ไม่พบข้อความในไฟล์',

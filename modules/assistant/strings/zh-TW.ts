@@ -6,6 +6,7 @@ export const ZH_TW: AssistantStrings = {
   send: '傳送',
   stop: '停止',
   attach: '附加檔案',
+  attachScreen: '附加螢幕擷取畫面',
   removeAttachment: '移除 {name}',
   damagedPicture: '{name}：圖片已損毀',
   noText: '{name}：其中找不到文字',

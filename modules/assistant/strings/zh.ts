@@ -6,6 +6,7 @@ export const ZH: AssistantStrings = {
   send: '发送',
   stop: '停止',
   attach: '附加文件',
+  attachScreen: '附加屏幕截图',
   removeAttachment: '移除 {name}',
   damagedPicture: '{name}：图片已损坏',
   noText: '{name}：其中未找到文本',
