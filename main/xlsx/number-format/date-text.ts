@@ -1,5 +1,6 @@
 // Dates and times of day, counted in days since the workbook's first.
 
+import { DECIMAL } from './marks'
 import type { FormatSection, FormatToken } from './parse-format'
 
 const DAY_SECONDS = 86_400
@@ -60,7 +61,7 @@ function tokenText(token: FormatToken, moment: Moment, halfDay: boolean, languag
   if (token.kind === 'half-day') return token.texts[moment.seconds < DAY_SECONDS / 2 ? 0 : 1]
   if (token.kind === 'second-digits') {
     const part = Math.round((moment.seconds % 1) * 10 ** secondDigits) / 10 ** secondDigits
-    return part.toFixed(token.length).slice(1)
+    return DECIMAL + part.toFixed(token.length).slice(2)
   }
   if (token.kind === 'elapsed') {
     const units = { h: 24, n: 1440, s: DAY_SECONDS }[token.letter] ?? 1

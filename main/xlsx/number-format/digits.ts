@@ -1,5 +1,7 @@
 // Decimal digits of a number, rounded as spreadsheets do: fifteen digits count, and halves go away from zero.
 
+import { DECIMAL, GROUP } from './marks'
+
 export interface Digits {
   /** Without leading zeros; empty for zero. */
   whole: string
@@ -29,7 +31,7 @@ export function groupThousands(whole: string): string {
   let text = ''
   for (let at = 0; at < whole.length; at++) {
     const isGroupStart = at > 0 && (whole.length - at) % 3 === 0
-    text += (isGroupStart ? (whole[at - 1] === ' ' ? ' ' : ',') : '') + whole[at]
+    text += (isGroupStart ? (whole[at - 1] === ' ' ? ' ' : GROUP) : '') + whole[at]
   }
   return text
 }
@@ -41,10 +43,10 @@ export function generalText(value: number): string {
   if (size === 0) return '0'
   if (size >= 1e-4 && size < 1e11) {
     const { whole, decimals } = roundDigits(size, Math.max(0, 10 - Math.max(1, Math.floor(Math.log10(size)) + 1)))
-    if (whole.length <= 11) return sign + (whole || '0') + `.${decimals}`.replace(/\.?0*$/, '')
+    if (whole.length <= 11) return sign + (whole || '0') + `.${decimals}`.replace(/\.?0*$/, '').replace('.', DECIMAL)
   }
   const [mantissa = '', exponent = ''] = size.toExponential(5).split('e')
-  return `${sign}${mantissa.replace(/\.?0*$/, '')}E${exponent[0]}${exponent.slice(1).padStart(2, '0')}`
+  return `${sign}${mantissa.replace(/\.?0*$/, '').replace('.', DECIMAL)}E${exponent[0]}${exponent.slice(1).padStart(2, '0')}`
 }
 
 function increment(digits: string): string {

@@ -1,8 +1,9 @@
-// The text that a cell shows: its value in its number format. Separators are those of the format's code, point and comma.
+// The text that a cell shows: its value in its number format.
 
 import { dateText } from './date-text'
 import { generalText } from './digits'
 import { fractionText } from './fraction-text'
+import { DECIMAL, FILL, GROUP } from './marks'
 import { numberText, plainText } from './number-text'
 import { parseFormat, type FormatCondition, type FormatSection } from './parse-format'
 
@@ -10,17 +11,49 @@ export interface FormatSettings {
   date1904?: boolean
   /** Names months and days where the format says no language. */
   locale?: string
+  /** Those of the format's code, a point and a comma, if nothing else is said. */
+  separators?: Separators
+}
+
+export interface Separators {
+  decimal: string
+  group: string
+}
+
+export interface ShownValue {
+  text: string
+  /** That of the format's section, "#" and six digits. */
+  color?: string
+  /** A character that fills the room that the cell has left, in front of this place in the text. */
+  fill?: { at: number; character: string }
 }
 
 /** What a column shows that is too narrow; here, a value that its format cannot show. */
 const UNSHOWABLE = '#######'
 
 /** Without a code, as "General". */
-export function formatValue(value: string | number | boolean | null, code = 'General', settings: FormatSettings = {}): string {
-  if (value === null) return ''
-  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+export function formatValue(value: string | number | boolean | null, code?: string, settings?: FormatSettings): string {
+  return showValue(value, code, settings).text
+}
+
+/** The same with what a text alone cannot tell. */
+export function showValue(value: string | number | boolean | null, code = 'General', settings: FormatSettings = {}): ShownValue {
+  if (value === null) return { text: '' }
+  if (typeof value === 'boolean') return { text: value ? 'TRUE' : 'FALSE' }
   const sections = parseFormat(code)
-  return typeof value === 'string' ? textIn(sections, value) : numberIn(sections, value, settings)
+  if (typeof value === 'string') return finished(textIn(sections, value), settings)
+  return finished(numberIn(sections, value, settings), settings, chooseSection(sections, value)?.section.color)
+}
+
+function finished(marked: string, { separators = { decimal: '.', group: ',' } }: FormatSettings, color?: string): ShownValue {
+  const [start = '', ...afterFills] = marked.replaceAll(DECIMAL, separators.decimal).replaceAll(GROUP, separators.group).split(FILL)
+  // Only the first filling counts.
+  const [character = ' '] = afterFills[0] ?? ''
+  return {
+    text: start + afterFills.map(piece => piece.slice((piece[Symbol.iterator]().next().value ?? '').length)).join(''),
+    ...(color && { color }),
+    ...(afterFills.length > 0 && { fill: { at: start.length, character } }),
+  }
 }
 
 /** The fourth section is for texts, or a last one that names the text. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatValue, type FormatSettings } from '.'
+import { formatValue, showValue, type FormatSettings } from '.'
 
 type Row = readonly [code: string | undefined, value: string | number | boolean | null, text: string, settings?: FormatSettings]
 
@@ -81,6 +81,18 @@ test('dates of both systems, times, spans of time and other languages', () => {
     ['[$-411]ggge"年"', 45000, '令和5年'],
     ['[$€-407] #,##0.00', 5, '€ 5.00'],
   ])
+})
+
+test('separators of a language, colours and fillings', () => {
+  const separators = { decimal: ',', group: '.' }
+  check([
+    ['#,##0.00" a.b"', -1234.5, '-1.234,50 a.b', { separators }],
+    [undefined, 0.25, '0,25', { separators }],
+    ['mm:ss.0', 0, '00:00,0', { separators }],
+  ])
+  expect(showValue(-5, '0;[Red]-0')).toEqual({ text: '-5', color: '#ff0000' })
+  expect(showValue(5, '_-"€"* #,##0.00_-')).toEqual({ text: ' €5.00 ', fill: { at: 2, character: ' ' } })
+  expect(showValue('a', '@*.*-')).toEqual({ text: 'a', fill: { at: 1, character: '.' } })
 })
 
 test('no code makes trouble', () => {

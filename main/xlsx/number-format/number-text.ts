@@ -1,6 +1,7 @@
 // Numbers with places for their digits, also in the scientific way.
 
 import { groupThousands, roundDigits } from './digits'
+import { DECIMAL, FILL, GROUP } from './marks'
 import type { FormatToken } from './parse-format'
 
 /** What a place without a digit shows. */
@@ -19,7 +20,7 @@ export function numberText(tokens: readonly FormatToken[], size: number): string
   const percents = tokens.filter(({ kind }) => kind === 'percent').length
   const digits = roundDigits((size * 100 ** percents) / 1000 ** commas, countDigits(after))
   // A comma before all digits is one.
-  const lead = before.slice(0, first).map(token => (token.kind === 'comma' ? ',' : plainText(token)))
+  const lead = before.slice(0, first).map(token => (token.kind === 'comma' ? GROUP : plainText(token)))
   // ".00" leaves out a zero before the point, but nothing else.
   const unplaced = last < 0 && after.length > 0 ? digits.whole : ''
   return lead.join('') + wholeText(before.slice(first), digits.whole, grouped) + unplaced + decimalsText(after, digits.decimals)
@@ -41,6 +42,7 @@ export function isDigit(token: FormatToken): token is Extract<FormatToken, { kin
 
 export function plainText(token: FormatToken): string {
   if (token.kind === 'text') return token.text
+  if (token.kind === 'fill') return FILL + token.text
   return token.kind === 'percent' ? '%' : token.kind === 'slash' ? '/' : ''
 }
 
@@ -49,7 +51,7 @@ function decimalsText(tokens: readonly FormatToken[], decimals: string): string 
   let at = 0
   return tokens
     .map(token => {
-      if (token.kind === 'point') return '.'
+      if (token.kind === 'point') return DECIMAL
       if (!isDigit(token)) return plainText(token)
       const place = at++
       return place < significant || token.text === '0' ? decimals[place]! : (PADDING[token.text] ?? token.text)

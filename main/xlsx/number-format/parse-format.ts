@@ -2,6 +2,8 @@
 
 export type FormatToken =
   | { kind: 'text'; text: string }
+  /** Repeated over the room that the cell has left. */
+  | { kind: 'fill'; text: string }
   /** A place for a digit: "0", "#" or "?"; a digit from 1 to 9 belongs to a fixed denominator. */
   | { kind: 'digit'; text: string }
   | { kind: 'point' | 'comma' | 'percent' | 'slash' | 'general' | 'string' }
@@ -18,6 +20,8 @@ export interface FormatSection {
   tokens: readonly FormatToken[]
   /** The language that names of months and days come in, as the code of the operating system. */
   language?: number
+  /** "#" and six digits. */
+  color?: string
 }
 
 export interface FormatCondition {
@@ -29,6 +33,17 @@ const PIECE =
   /"([^"]*)"?|\\(.)|_(.)|\*(.)|\[([^\]]*)\]|(General)|(AM\/PM|A\/P|上午\/下午|午前\/午後|오전\/오후)|(E[+-])|(y+|m+|d+|h+|s+|a{3,}|g+|e+|b+)|([0#?]|[1-9])|(.)/gisu
 const CONDITION = /^(<=|>=|<>|<|>|=)\s*(-?[\d.]+(?:E[+-]?\d+)?)$/i
 const CURRENCY = /^\$([^-]*)(?:-([0-9a-f]+))?$/i
+/** As the first eight of the numbered colours, but that green is a bright one there. */
+const COLORS: Record<string, string> = {
+  black: '#000000',
+  white: '#ffffff',
+  red: '#ff0000',
+  green: '#00ff00',
+  blue: '#0000ff',
+  yellow: '#ffff00',
+  magenta: '#ff00ff',
+  cyan: '#00ffff',
+}
 const MARKS = { '.': 'point', ',': 'comma', '%': 'percent', '/': 'slash', '@': 'string' } as const
 
 const known = new Map<string, readonly FormatSection[]>()
@@ -57,15 +72,16 @@ function parseSection(code: string): FormatSection {
   const tokens: FormatToken[] = []
   let condition: FormatCondition | undefined
   let language: number | undefined
+  let color: string | undefined
   const text = (written: string): void => {
     if (written) tokens.push({ kind: 'text', text: written })
   }
   for (const [whole, quoted, escaped, space, fill, bracket, general, halfDay, exponent, letters, digit, other] of code.matchAll(PIECE)) {
     if (quoted !== undefined) text(quoted)
     else if (escaped !== undefined) text(escaped)
-    // As wide as the character that follows; a filling takes the room that is left, which a text has not.
+    // As wide as the character that follows.
     else if (space !== undefined) text(' ')
-    else if (fill !== undefined) continue
+    else if (fill !== undefined) tokens.push({ kind: 'fill', text: fill })
     else if (bracket !== undefined) {
       const compared = CONDITION.exec(bracket)
       const currency = CURRENCY.exec(bracket)
@@ -73,7 +89,8 @@ function parseSection(code: string): FormatSection {
       else if (currency) {
         text(currency[1]!)
         if (currency[2]) language = Number.parseInt(currency[2], 16)
-      } else if (/^(?:h+|m+|s+)$/i.test(bracket)) {
+      } else if (Object.hasOwn(COLORS, bracket.toLowerCase())) color = COLORS[bracket.toLowerCase()]
+      else if (/^(?:h+|m+|s+)$/i.test(bracket)) {
         tokens.push({ kind: 'elapsed', letter: bracket[0]!.toLowerCase().replace('m', 'n'), length: bracket.length })
       }
     } else if (general) tokens.push({ kind: 'general' })
@@ -87,7 +104,7 @@ function parseSection(code: string): FormatSection {
     else if (other! in MARKS) tokens.push({ kind: MARKS[other as keyof typeof MARKS] })
     else text(whole)
   }
-  return { ...typed(tokens), ...(condition && { condition }), ...(language !== undefined && { language }) }
+  return { ...typed(tokens), ...(condition && { condition }), ...(language !== undefined && { language }), ...(color && { color }) }
 }
 
 function typed(tokens: FormatToken[]): Pick<FormatSection, 'type' | 'tokens'> {
