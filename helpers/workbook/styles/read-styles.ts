@@ -58,6 +58,7 @@ export function readStylesheet(part: Element | undefined, theme: Theme, locale: 
     ...borders[indexOf(format.attributes['borderId']) ?? -1],
     ...readAlignment(child(format, 'alignment')),
     ...numberFormat(format.attributes['numFmtId']),
+    ...readProtection(child(format, 'protection')),
   }))
   const dxfStyles = children(child(part, 'dxfs'), 'dxf').map(format => readDxf(format, palette))
   const normalFont = indexOf(cellFormats[0]?.attributes['fontId']) ?? 0
@@ -108,6 +109,7 @@ function readFont(font: Element | undefined, palette: Palette): Partial<CellStyl
     bold: isOn(font, 'b'),
     italic: isOn(font, 'i'),
     underline: child(font, 'u') !== undefined && valueOf(font, 'u') !== 'none',
+    ...(valueOf(font, 'u')?.startsWith('double') && { doubleUnderline: true }),
     strikethrough: isOn(font, 'strike'),
     ...(color && withSlot('font', color)),
     ...(fontScheme && { fontScheme }),
@@ -164,6 +166,13 @@ function readBorder(border: Element | undefined, palette: Palette): Partial<Cell
       diagonalUp: flagAttribute(border, 'diagonalUp'),
       diagonalDown: flagAttribute(border, 'diagonalDown'),
     }),
+  }
+}
+
+function readProtection(protection: Element | undefined): Partial<CellStyle> {
+  return {
+    ...(!flagAttribute(protection, 'locked', true) && { unlocked: true }),
+    ...(flagAttribute(protection, 'hidden') && { formulaHidden: true }),
   }
 }
 

@@ -41,6 +41,11 @@ const cellStyleSchema = z.strictObject({
   borderDiagonal: borderEdgeSchema.optional(),
   diagonalUp: z.boolean(),
   diagonalDown: z.boolean(),
+  doubleUnderline: z.boolean().optional(),
+  /** Can be changed while its sheet is protected. */
+  unlocked: z.boolean().optional(),
+  /** Shows no formula while its sheet is protected. */
+  formulaHidden: z.boolean().optional(),
 })
 export type CellStyle = z.infer<typeof cellStyleSchema>
 

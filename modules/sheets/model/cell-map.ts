@@ -49,6 +49,18 @@ export class CellMap<T> {
     return new CellMap(blocks)
   }
 
+  /** What has been changed since an older map of the same sheet; blocks that both share are passed over. */
+  *changesSince(older: CellMap<T>): Generator<PlacedValue<T | undefined> & { old: T | undefined }> {
+    for (const key of new Set([...this.#blocks.keys(), ...older.#blocks.keys()])) {
+      const [now, then] = [this.#blocks.get(key), older.#blocks.get(key)]
+      if (now === then) continue
+      for (const cell of new Set([...(now?.keys() ?? []), ...(then?.keys() ?? [])])) {
+        const [value, old] = [now?.get(cell), then?.get(cell)]
+        if (value !== old) yield { row: Math.floor(cell / COLUMNS), column: cell % COLUMNS, value, old }
+      }
+    }
+  }
+
   *[Symbol.iterator](): Generator<PlacedValue<T>> {
     for (const block of this.#blocks.values()) {
       for (const [key, value] of block) yield { row: Math.floor(key / COLUMNS), column: key % COLUMNS, value }

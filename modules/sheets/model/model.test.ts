@@ -5,7 +5,7 @@ import { editCells, type CellEdit } from './edits/cells'
 import { insertLines, moveRows, removeLines, setLineLook } from './edits/lines'
 import { blankSheet, duplicateSheet, moveSheet, removeSheet, renameSheet } from './edits/sheets'
 import type { FileSheet } from './feature'
-import { inTwoSaves, saveRequest, type FileWorkbook } from './save-request'
+import { saveRequest, type FileWorkbook } from './save-request'
 import { formulaNow } from './steps'
 import type { Workbook } from './workbook'
 
@@ -109,11 +109,7 @@ test('a copy of a sheet begins as in the file and gets all later changes', () =>
   })
 })
 
-test('names wait for a second save when rows have changed', () => {
+test('names follow rows that are inserted', () => {
   const named: Workbook = { ...OPENED, names: [{ name: 'Rate', formula: 'Data!$A$3' }] }
-  expect(inTwoSaves(saveRequest(named, FILE))).toHaveLength(1)
-  const [first, second] = inTwoSaves(saveRequest(insertLines(named, '1', 'rows', 0, 1), FILE))
-  expect(first.definedNamesState).toBeNull()
-  expect(second?.definedNamesState?.names).toEqual([{ name: 'Rate', formula: 'Data!$A$4' }])
-  expect(second?.structuralOps).toEqual([])
+  expect(sent(insertLines(named, '1', 'rows', 0, 1)).definedNamesState?.names).toEqual([{ name: 'Rate', formula: 'Data!$A$4' }])
 })

@@ -3,7 +3,7 @@
 import type { WorkbookCellEdit, WorkbookSaveRequest, WorkbookSheetOp, WorkbookStructuralOp } from '../../../main/xlsx/contract'
 import type { ShiftingOp } from '../../../main/xlsx/package'
 import { placedLooks, type Lines } from './edits/lines'
-import type { FileSheet } from './feature'
+import { BLANK_SHEET, type FileSheet } from './feature'
 import { FEATURE_NAMES, featureOf } from './features'
 import { followerOf, formulaNow } from './steps'
 import type { LineLook, Sheet, Workbook } from './workbook'
@@ -12,7 +12,6 @@ export interface FileWorkbook {
   sessionId: string
   /** In the order of the file's tabs. */
   sheets: readonly { id: string; name: string; hidden: boolean }[]
-  /** Undefined until the sheet has been read; then it has no changes but those of cells, rows and columns. */
   sheet(id: string): FileSheet | undefined
 }
 
@@ -29,20 +28,6 @@ export function saveRequest(workbook: Workbook, file: FileWorkbook): WorkbookSav
   if (workbook.theme) request.themeState = workbook.theme
   if (workbook.lockStructure !== undefined) request.workbookProtectionState = { lockStructure: workbook.lockStructure }
   return request
-}
-
-/**
- * Names, tables and pivot tables cannot be saved together with changes of rows, columns or sheets. They follow in a save of their own,
- * for which all places are already right.
- */
-export function inTwoSaves(request: WorkbookSaveRequest): [first: WorkbookSaveRequest, second?: WorkbookSaveRequest] {
-  const { structuralOps, sheetOps, tableAdditions, pivotAdditions, pivotRefreshUpdates, definedNamesState } = request
-  const hasLater = tableAdditions.length + pivotAdditions.length + pivotRefreshUpdates.length > 0 || definedNamesState !== null
-  if (!hasLater || structuralOps.length + sheetOps.length === 0) return [request]
-  return [
-    { ...request, tableAdditions: [], pivotAdditions: [], pivotRefreshUpdates: [], definedNamesState: null },
-    { ...emptyRequest(request.sessionId), tableAdditions, pivotAdditions, pivotRefreshUpdates, definedNamesState },
-  ]
 }
 
 export function emptyRequest(sessionId: string): WorkbookSaveRequest {
@@ -105,11 +90,11 @@ function addSheetChanges(request: WorkbookSaveRequest, sheet: Sheet, workbook: W
   for (const step of workbook.steps) if (step.kind === 'shift' && step.sheetId === id) request.structuralOps.push(...inPieces(step.op, id))
   for (const lines of ['rows', 'columns'] as const) request.structuralOps.push(...lookOps(sheet, lines))
   addCells(request, sheet, workbook)
-  const inFile = sheet.source === undefined ? undefined : file.sheet(sheet.source)
+  const inFile = (sheet.source === undefined ? undefined : file.sheet(sheet.source)) ?? BLANK_SHEET
   const follower = followerOf(workbook.steps, id)
   for (const name of FEATURE_NAMES) {
     const value = sheet.features[name]
-    if (value === undefined || !inFile) continue
+    if (value === undefined) continue
     const feature = featureOf(name)
     feature.save(value, feature.follow(feature.inFile(inFile), follower), id, request)
   }
@@ -167,10 +152,10 @@ function opsOfLook(
   return ops
 }
 
-function addFilter(request: WorkbookSaveRequest, { id, rows, features }: Sheet, inFile: FileSheet | undefined): void {
+function addFilter(request: WorkbookSaveRequest, { id, rows, features }: Sheet, inFile: FileSheet): void {
   const { filter } = features
   if (filter === undefined) return
-  const visibilityRange = filter?.range ?? inFile?.autoFilter
+  const visibilityRange = filter?.range ?? inFile.autoFilter
   // A filter of the file that only moved moves with its sheet.
   if (!visibilityRange || (filter && !filter.conditions)) return
   const hiddenRows = filter ? [...filter.conditions!.hiddenRows].flatMap(row => rows.placeOf(row) ?? []) : []

@@ -1,0 +1,167 @@
+// What the open workbook holds now: what the user has changed, over what the file has, with the results of formulas as last calculated.
+
+import type { CellArea, CellScalar, CellStyle, RichRun } from '../../../main/xlsx/contract'
+import { valueAt, type ValueSpan } from '../../../main/xlsx/package'
+import { BLANK_SHEET, type FileSheet } from '../model/feature'
+import { featureOf, type FeatureName, type FeatureValues } from '../model/features'
+import { followerOf, formulaNow, type FormulaText, type Place, type Step } from '../model/steps'
+import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
+import type { OpenedFile } from './opened-file'
+import type { Results } from './results'
+import { PLAIN_STYLE, withStyleEdit } from './styles'
+
+export interface Cell {
+  /** Of a formula: its result. */
+  value: CellScalar
+  formula?: FormulaText
+  rich?: readonly RichRun[]
+  style: CellStyle
+  /** The file's cell is still to come. */
+  isMissing?: true
+}
+
+export class Book {
+  readonly file: OpenedFile
+  readonly results: Results
+  /** As it is now. Who changes it puts the new one here. */
+  workbook: Workbook
+  readonly #followed = new Map<string, Followed>()
+  readonly #styles = new WeakMap<FileSheet, LineStyles>()
+  readonly #used = new WeakMap<Sheet, { inFile: FileSheet | undefined; area: CellArea }>()
+
+  constructor(file: OpenedFile, results: Results, workbook: Workbook) {
+    this.file = file
+    this.results = results
+    this.workbook = workbook
+  }
+
+  sheet(id: string): Sheet {
+    return sheetOf(this.workbook, id)
+  }
+
+  fileSheet({ source }: Sheet): FileSheet | undefined {
+    return source === undefined ? undefined : this.file.sheet(source)
+  }
+
+  /** A feature as it is now, in present places. */
+  feature<Name extends FeatureName>(sheet: Sheet, name: Name): FeatureValues[Name] {
+    const changed = sheet.features[name]
+    if (changed !== undefined) return changed as FeatureValues[Name]
+    const { steps } = this.workbook
+    const inFile = this.fileSheet(sheet) ?? BLANK_SHEET
+    let followed = this.#followed.get(sheet.id)
+    if (followed?.steps !== steps || followed.inFile !== inFile) {
+      followed = { steps, inFile, values: {} }
+      this.#followed.set(sheet.id, followed)
+    }
+    const feature = featureOf(name)
+    if (!(name in followed.values)) {
+      followed.values[name] = feature.follow(feature.inFile(inFile), followerOf(steps, sheet.id)) as FeatureValues[Name]
+    }
+    return followed.values[name] as FeatureValues[Name]
+  }
+
+  cell(sheet: Sheet, { row, column }: Place): Cell {
+    return this.cellOf(sheet, sheet.rows.idAt(row), sheet.columns.idAt(column))
+  }
+
+  /** By the ids of its row and column, which who draws many cells looks up once. */
+  cellOf(sheet: Sheet, rowId: number, columnId: number): Cell {
+    const change = sheet.cells.get(rowId, columnId)
+    const stored = this.#stored(sheet, rowId, columnId)
+    const own = stored?.styleIndex === undefined ? undefined : this.file.record.styles[stored.styleIndex]
+    const before = change?.isStyleReset
+      ? this.#defaultStyle
+      : (own ?? (stored ? this.#defaultStyle : this.#lineStyle(sheet, rowId, columnId)))
+    const style = change?.style ? withStyleEdit(before, change.style) : before
+    if (change?.content) {
+      const cell = { ...change.content, style }
+      return cell.formula || cell.value === null ? this.#withResult(cell, sheet, rowId, columnId) : cell
+    }
+    if (stored === undefined) return { value: null, style, isMissing: true }
+    if (!stored) return this.#withResult({ value: null, style }, sheet, rowId, columnId)
+    const { value, formula, rich } = stored
+    const content = formula === undefined ? {} : { formula: { text: formula, steps: 0 } }
+    return this.#withResult({ value, ...content, ...(rich && { rich }), style }, sheet, rowId, columnId)
+  }
+
+  /** From the first cell to the last row and column that hold something. */
+  usedArea(sheet: Sheet): CellArea {
+    const known = this.#used.get(sheet)
+    const inFile = this.fileSheet(sheet)
+    if (known && known.inFile === inFile) return known.area
+    const { rowCount = 1, columnCount = 1 } = inFile?.record ?? {}
+    const stored = followerOf(this.workbook.steps, sheet.id).area({ startRow: 0, startColumn: 0, endRow: rowCount - 1, endColumn: columnCount - 1 })
+    const area = { startRow: 0, startColumn: 0, endRow: stored?.endRow ?? 0, endColumn: stored?.endColumn ?? 0 }
+    for (const { row, column, value } of sheet.cells) {
+      const [atRow, atColumn] = value.content ? [sheet.rows.placeOf(row), sheet.columns.placeOf(column)] : []
+      if (atRow === undefined || atColumn === undefined) continue
+      area.endRow = Math.max(area.endRow, atRow)
+      area.endColumn = Math.max(area.endColumn, atColumn)
+    }
+    this.#used.set(sheet, { inFile, area })
+    return area
+  }
+
+  /** Without "=", as it is by now. */
+  formula(sheet: Sheet, formula: FormulaText): string {
+    return formulaNow(formula, this.workbook.steps, sheet.id)
+  }
+
+  /** Null for an empty cell, undefined while the file's is still to come. */
+  #stored(sheet: Sheet, rowId: number, columnId: number): ReturnType<OpenedFile['cells']['at']> {
+    if (sheet.source === undefined || rowId >= sheet.rows.length || columnId >= sheet.columns.length) return null
+    return this.file.cells.at(sheet.source, rowId, columnId)
+  }
+
+  #withResult(cell: Cell, sheet: Sheet, rowId: number, columnId: number): Cell {
+    const result = this.results.at(sheet.id, rowId, columnId)
+    if (result === undefined) return cell
+    // Results of formulas elsewhere may spill into a cell that seems empty, or that has in the file what spilled there last.
+    const mayChange = cell.formula !== undefined || cell.value === null || (typeof cell.value === 'number' && typeof result === 'number')
+    return mayChange ? { ...cell, value: result } : cell
+  }
+
+  get #defaultStyle(): CellStyle {
+    return this.file.record.styles[0] ?? PLAIN_STYLE
+  }
+
+  #lineStyle(sheet: Sheet, rowId: number, columnId: number): CellStyle {
+    const inFile = this.fileSheet(sheet)
+    const index = inFile && this.#lineStyles(inFile).at(rowId, columnId)
+    const style = (index === undefined ? undefined : this.file.record.styles[index]) ?? this.#defaultStyle
+    const changed = valueAt(sheet.columnLooks, columnId)?.style
+    return changed ? withStyleEdit(style, changed) : style
+  }
+
+  #lineStyles(inFile: FileSheet): LineStyles {
+    const styles = this.#styles.get(inFile) ?? new LineStyles(inFile)
+    this.#styles.set(inFile, styles)
+    return styles
+  }
+}
+
+interface Followed {
+  steps: readonly Step[]
+  inFile: FileSheet
+  values: Partial<FeatureValues>
+}
+
+/** The formats of whole rows and columns, which cells have that the file does not name. */
+class LineStyles {
+  readonly #rows: readonly ValueSpan<number>[]
+  readonly #columns: readonly ValueSpan<number>[]
+
+  constructor({ rows, record }: FileSheet) {
+    this.#rows = rows.flatMap(({ startRow, endRow, styleIndex }) =>
+      styleIndex === undefined ? [] : { start: startRow, end: endRow, value: styleIndex },
+    )
+    this.#columns = record.columnWidths.flatMap(({ startColumn, endColumn, styleIndex }) =>
+      styleIndex === undefined ? [] : { start: startColumn, end: endColumn, value: styleIndex },
+    )
+  }
+
+  at(row: number, column: number): number | undefined {
+    return valueAt(this.#rows, row) ?? valueAt(this.#columns, column)
+  }
+}

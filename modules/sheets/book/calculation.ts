@@ -1,0 +1,257 @@
+// Keeps the results of formulas up to date. The engine calculates over what it has of the workbook: first the file, later drafts of it.
+// Only what lies over that is sent each time, and only what is shown is read.
+
+import type { SheetsApi } from '../../../bridge'
+import type { CellArea, CellScalar, WorkbookRecalcRequest, WorkbookRecalcResult } from '../../../main/xlsx/contract'
+import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
+import { toA1Address } from '../../../main/xlsx/package'
+import { formulaNow, type Place } from '../model/steps'
+import { saveRequest } from '../model/save-request'
+import type { CellContent, Sheet, Workbook } from '../model/workbook'
+import type { Book } from './book'
+
+export type CalculationApi = Pick<SheetsApi, 'recalculate' | 'openDraft' | 'closeWorkbook' | 'stopCalculating'>
+
+export interface SheetArea {
+  sheetId: string
+  area: CellArea
+}
+
+/** A formula of nobody's cell, without "=". */
+export interface Question {
+  sheetId: string
+  /** As which cell it asks: `ROW()` is there. */
+  row?: number
+  formula: string
+}
+
+export interface CalculationOptions {
+  api: CalculationApi
+  book: Book
+  /** Results are there and can be shown. */
+  calculated: () => void
+  /** False when all results are right. */
+  working: (isWorking: boolean) => void
+  /** No save could write this workbook, for the reason given. */
+  refused: (workbook: Workbook, reason: string) => void
+  failed: (error: unknown) => void
+}
+
+/** What the engine has. */
+interface Base {
+  sessionId: string
+  workbook: Workbook
+  /** From the page's sheets to those of the session. */
+  sheetIds: ReadonlyMap<string, string>
+}
+
+interface Asked extends Question {
+  answer: (value: CellScalar) => void
+}
+
+type Input = WorkbookRecalcRequest['edits'][number]
+
+const MAX_INPUTS = 9_000
+const MAX_CELLS_READ = 100_000
+
+export class Calculation {
+  readonly #options: CalculationOptions
+  readonly #file: Base
+  #draft: Base | undefined
+  #shown: readonly SheetArea[] = []
+  #asked: Asked[] = []
+  /** What was shown and how the workbook was when everything was last right. */
+  #settled: { workbook: Workbook; shown: readonly SheetArea[] } | undefined
+  #isRunning = false
+  #isStopped = false
+
+  constructor(options: CalculationOptions) {
+    this.#options = options
+    const { file, workbook } = options.book
+    this.#file = { sessionId: file.sessionId, workbook, sheetIds: new Map(workbook.sheets.map(({ id }) => [id, id])) }
+  }
+
+  /** The workbook has changed, or other cells are shown. */
+  update(shown: readonly SheetArea[] = this.#shown): void {
+    const isSame = shown.length === this.#shown.length && shown.every((one, at) => isSameArea(one, this.#shown[at]!))
+    if (!isSame) this.#shown = shown
+    this.#isStopped = false
+    void this.#run()
+  }
+
+  /** The result of a formula that stands in no cell. */
+  ask(question: Question): Promise<CellScalar> {
+    return new Promise(answer => {
+      this.#asked.push({ ...question, answer })
+      void this.#run()
+    })
+  }
+
+  /** The user does not want to wait. Old results stay until the next change. */
+  stop(): void {
+    this.#isStopped = true
+    this.#options.api.stopCalculating()
+  }
+
+  close(): void {
+    this.#isStopped = true
+    this.#asked = []
+  }
+
+  async #run(): Promise<void> {
+    if (this.#isRunning) return
+    this.#isRunning = true
+    const { book, working, failed } = this.#options
+    // What is done in one go is calculated in one go.
+    await Promise.resolve()
+    try {
+      while (!this.#isStopped && this.#hasWork()) {
+        working(true)
+        const [workbook, shown, asked] = [book.workbook, this.#shown, this.#asked]
+        this.#asked = []
+        if (!(await this.#calculate(workbook, shown, asked))) break
+        this.#settled = { workbook, shown }
+      }
+    } catch (error) {
+      for (const { answer } of this.#asked.splice(0)) answer(null)
+      // What the user has stopped is no failure.
+      if (!this.#isStopped) failed(error)
+      this.#isStopped = true
+    } finally {
+      this.#isRunning = false
+      working(false)
+    }
+  }
+
+  #hasWork(): boolean {
+    const { workbook } = this.#options.book
+    if (this.#asked.length > 0) return true
+    // The file's own results are right until something changes.
+    if (workbook === this.#file.workbook && !this.#settled) return false
+    return this.#settled?.workbook !== workbook || this.#settled.shown !== this.#shown
+  }
+
+  /** False when the workbook cannot be calculated as it is. */
+  async #calculate(workbook: Workbook, shown: readonly SheetArea[], asked: readonly Asked[]): Promise<boolean> {
+    const { api, book, calculated } = this.#options
+    const base = await this.#baseFor(workbook)
+    if (!base) return false
+    const { sessionId, sheetIds } = base
+    const idOf = (sheetId: string): string => sheetIds.get(sheetId)!
+    const places = asked.map(({ row }, at): Place => ({ row: row ?? LAST_ROW, column: LAST_COLUMN - at }))
+    const edits = [
+      ...inputsOver(base.workbook, workbook, book)!.map(input => ({ ...input, sheetId: idOf(input.sheetId) })),
+      ...asked.map(({ sheetId, formula }, at) => ({ sheetId: idOf(sheetId), ...places[at]!, input: `=${formula}` })),
+    ]
+    const areas = shown.filter(({ sheetId }) => sheetIds.has(sheetId))
+    const reads = [
+      ...areas.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: readable(area) })),
+      ...asked.map(({ sheetId }, at) => ({ sheetId: idOf(sheetId), range: rangeOf(places[at]!) })),
+    ]
+    const { cells } = await api.recalculate({ sessionId, edits, reads })
+    const found = new Map(cells.map(cell => [`${cell.sheetId} ${toA1Address(cell.row, cell.column)}`, valueOf(cell)]))
+    const valueAt = (sheetId: string, { row, column }: Place): CellScalar | undefined => found.get(`${idOf(sheetId)} ${toA1Address(row, column)}`)
+    for (const { sheetId, area } of areas) {
+      const sheet = workbook.sheets.find(({ id }) => id === sheetId)
+      if (sheet) this.#keepResults(sheet, area, valueAt)
+    }
+    for (const [at, { sheetId, answer }] of asked.entries()) answer(valueAt(sheetId, places[at]!) ?? null)
+    if (areas.length > 0) calculated()
+    return true
+  }
+
+  #keepResults(sheet: Sheet, area: CellArea, valueAt: (sheetId: string, place: Place) => CellScalar | undefined): void {
+    const { results } = this.#options.book
+    for (let row = area.startRow; row <= area.endRow; row++) {
+      const rowId = sheet.rows.idAt(row)
+      for (let column = area.startColumn; column <= area.endColumn; column++) {
+        results.set(sheet.id, rowId, sheet.columns.idAt(column), valueAt(sheet.id, { row, column }))
+      }
+    }
+  }
+
+  /** Undefined when the workbook can be neither calculated nor saved. */
+  async #baseFor(workbook: Workbook): Promise<Base | undefined> {
+    const { api, book, refused } = this.#options
+    for (const base of [this.#draft, this.#file]) {
+      if (base && isSameFrame(base.workbook, workbook) && (inputsOver(base.workbook, workbook, book)?.length ?? Infinity) <= MAX_INPUTS) return base
+    }
+    const old = this.#draft
+    this.#draft = undefined
+    if (old) void api.closeWorkbook(old.sessionId)
+    try {
+      const { sessionId, sheets } = await api.openDraft(saveRequest(workbook, book.file))
+      // Both list the sheets in the order of their tabs.
+      this.#draft = { sessionId, workbook, sheetIds: new Map(workbook.sheets.map(({ id }, at) => [id, sheets[at]!.id])) }
+      return this.#draft
+    } catch (error) {
+      refused(workbook, error instanceof Error ? error.message : String(error))
+      return undefined
+    }
+  }
+}
+
+/** Whether cells have the same places, and names and hidden rows mean the same. */
+function isSameFrame(base: Workbook, workbook: Workbook): boolean {
+  return (
+    base.steps === workbook.steps &&
+    base.names === workbook.names &&
+    base.sheets.length === workbook.sheets.length &&
+    workbook.sheets.every(sheet => {
+      const old = base.sheets.find(({ id }) => id === sheet.id)
+      return old !== undefined && old.rowLooks === sheet.rowLooks && old.features.filter === sheet.features.filter
+    })
+  )
+}
+
+/** What was entered since. Undefined when a cell has got its old content back and nobody knows it here. */
+function inputsOver(base: Workbook, workbook: Workbook, book: Book): Input[] | undefined {
+  const inputs: Input[] = []
+  for (const sheet of workbook.sheets) {
+    const old = base.sheets.find(({ id }) => id === sheet.id)
+    if (!old || old.cells === sheet.cells) continue
+    for (const { row: rowId, column: columnId, value, old: before } of sheet.cells.changesSince(old.cells)) {
+      if (value?.content === before?.content) continue
+      const [row, column] = [sheet.rows.placeOf(rowId), sheet.columns.placeOf(columnId)]
+      if (row === undefined || column === undefined) continue
+      const content = value?.content ?? contentInFile(book, sheet, rowId, columnId)
+      if (!content) return undefined
+      inputs.push({ sheetId: sheet.id, row, column, input: inputOf(content, workbook, sheet.id) })
+    }
+  }
+  return inputs
+}
+
+function contentInFile({ file }: Book, { source, rows, columns }: Sheet, rowId: number, columnId: number): CellContent | undefined {
+  if (source === undefined || rowId >= rows.length || columnId >= columns.length) return { value: null }
+  const stored = file.cells.peek(source, rowId, columnId)
+  if (stored === undefined) return undefined
+  return { value: stored?.value ?? null, ...(stored?.formula !== undefined && { formula: { text: stored.formula, steps: 0 } }) }
+}
+
+/** As an English user would type it. An apostrophe keeps a text from being taken for more. */
+function inputOf({ value, formula }: CellContent, { steps }: Workbook, sheetId: string): string {
+  if (formula) return `=${formulaNow(formula, steps, sheetId)}`
+  if (value === null) return ''
+  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  return typeof value === 'number' ? String(value) : `'${value}`
+}
+
+function valueOf({ number, formatted, isFormula }: WorkbookRecalcResult['cells'][number]): CellScalar {
+  if (number !== undefined) return number
+  return isFormula && (formatted === 'TRUE' || formatted === 'FALSE') ? formatted === 'TRUE' : formatted
+}
+
+function isSameArea(one: SheetArea, other: SheetArea): boolean {
+  return one.sheetId === other.sheetId && Object.entries(one.area).every(([edge, place]) => other.area[edge as keyof CellArea] === place)
+}
+
+function rangeOf({ row, column }: Place): CellArea {
+  return { startRow: row, endRow: row, startColumn: column, endColumn: column }
+}
+
+/** No request may read more. */
+function readable(area: CellArea): CellArea {
+  const rows = Math.max(1, Math.floor(MAX_CELLS_READ / 4 / (area.endColumn - area.startColumn + 1)))
+  return { ...area, endRow: Math.min(area.endRow, area.startRow + rows - 1) }
+}

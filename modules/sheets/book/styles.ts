@@ -1,0 +1,95 @@
+// How a cell looks after the user has changed its format.
+
+import type { BorderEdge, CellStyle, StyleEditBorder, WorkbookStyleEdit } from '../../../main/xlsx/contract'
+
+export const PLAIN_STYLE: CellStyle = {
+  bold: false,
+  italic: false,
+  underline: false,
+  strikethrough: false,
+  wrapText: false,
+  diagonalUp: false,
+  diagonalDown: false,
+}
+
+const known = new WeakMap<WorkbookStyleEdit, WeakMap<CellStyle, CellStyle>>()
+
+/** The same objects give the same answer, so thousands of cells share it. */
+export function withStyleEdit(style: CellStyle, edit: WorkbookStyleEdit): CellStyle {
+  const ofEdit = known.get(edit) ?? new WeakMap<CellStyle, CellStyle>()
+  known.set(edit, ofEdit)
+  const changed = ofEdit.get(style) ?? change(style, edit)
+  ofEdit.set(style, changed)
+  return changed
+}
+
+function change(style: CellStyle, edit: WorkbookStyleEdit): CellStyle {
+  const { underlineStyle, fontColor, fillColor, protectionLocked, protectionHidden, numberFormat } = edit
+  const { borderTop, borderBottom, borderLeft, borderRight, ...same } = edit
+  const next: CellStyle = { ...style, ...(same as Partial<CellStyle>) }
+  const set = <Name extends keyof CellStyle>(name: Name, value: CellStyle[Name] | null): void => {
+    if (value === null || value === undefined) delete next[name]
+    else next[name] = value
+  }
+  if (underlineStyle) next.underline = true
+  if (edit.underline !== undefined || underlineStyle) set('doubleUnderline', underlineStyle === 'double' || null)
+  if (edit.fontFamily) delete next.fontScheme
+  if (fontColor !== undefined) {
+    set('fontColor', fontColor)
+    delete next.fontColorTheme
+    delete next.fontColorTint
+  }
+  if (fillColor !== undefined) {
+    set('fillColor', fillColor)
+    delete next.fillColorTheme
+    delete next.fillColorTint
+  }
+  if (protectionLocked !== undefined) set('unlocked', !protectionLocked || null)
+  if (protectionHidden !== undefined) set('formulaHidden', protectionHidden || null)
+  if (numberFormat === 'General') delete next.numberFormat
+  for (const [name, edge] of Object.entries({ borderTop, borderBottom, borderLeft, borderRight })) {
+    if (edge !== undefined) set(name as 'borderTop', edgeOf(edge))
+  }
+  return next
+}
+
+function edgeOf(edge: StyleEditBorder): BorderEdge | null {
+  return edge
+}
+
+/** What makes the default format look like this one: for cells whose format is copied. */
+export function styleEditOf(style: CellStyle): WorkbookStyleEdit {
+  const { bold, italic, underline, strikethrough, wrapText, doubleUnderline } = style
+  const edge = (one: BorderEdge | undefined): StyleEditBorder | undefined => one && ({ ...one } as StyleEditBorder)
+  const edit: WorkbookStyleEdit = {
+    ...(bold && { bold }),
+    ...(italic && { italic }),
+    ...(underline && { underline, ...(doubleUnderline && { underlineStyle: 'double' as const }) }),
+    ...(strikethrough && { strikethrough }),
+    ...(wrapText && { wrapText }),
+    fontFamily: style.fontFamily,
+    fontSize: style.fontSize,
+    fontColor: hexOf(style.fontColor),
+    fillColor: hexOf(style.fillColor),
+    horizontalAlignment: choiceOf(style.horizontalAlignment, ['left', 'center', 'right', 'justify', 'distributed']),
+    verticalAlignment: choiceOf(style.verticalAlignment, ['top', 'center', 'bottom']),
+    textRotation: style.textRotation,
+    indent: style.indent,
+    numberFormat: style.numberFormat,
+    ...(style.unlocked && { protectionLocked: false }),
+    ...(style.formulaHidden && { protectionHidden: true }),
+    borderTop: edge(style.borderTop),
+    borderBottom: edge(style.borderBottom),
+    borderLeft: edge(style.borderLeft),
+    borderRight: edge(style.borderRight),
+  }
+  return Object.fromEntries(Object.entries(edit).filter(([, value]) => value !== undefined))
+}
+
+function hexOf(color: string | undefined): string | undefined {
+  return color && /^#[0-9a-f]{6}$/i.test(color) ? color : undefined
+}
+
+function choiceOf<Choice extends string>(value: string | undefined, choices: readonly Choice[]): Choice | undefined {
+  return choices.find(choice => choice === value)
+}

@@ -1,0 +1,178 @@
+// The open workbook with everything that is done to it: who changes it goes through `edit`, so that all can be undone and is calculated.
+
+import type { SheetsApi } from '../../../bridge'
+import type { CellArea, WorkbookFile } from '../../../main/xlsx/contract'
+import type { FormatSettings } from '../../../main/xlsx/number-format'
+import { Store, type Observed } from '../../shared'
+import { Book } from '../book/book'
+import { Calculation, type SheetArea } from '../book/calculation'
+import { OpenedFile, openedWorkbook } from '../book/opened-file'
+import { Results } from '../book/results'
+import type { Place } from '../model/steps'
+import type { Sheet, Workbook } from '../model/workbook'
+import { FIRST_CELL, type Selection } from '../selection/selection'
+import { History } from './history'
+
+export interface EditorState {
+  workbook: Workbook
+  sheetId: string
+  selection: Selection
+  /** Id of the selected chart, picture or shape. */
+  drawing: string | undefined
+  zoom: number
+  canUndo: boolean
+  canRedo: boolean
+  isCalculating: boolean
+  /** Counts what arrives of cells, rules and results: what is drawn from them is drawn again. */
+  arrivals: number
+}
+
+export interface EditorOptions {
+  api: SheetsApi
+  record: WorkbookFile
+  format: FormatSettings
+  showError: (message: string) => void
+}
+
+interface View {
+  workbook: Workbook
+  sheetId: string
+  selection: Selection
+}
+
+export class SheetsEditor implements Observed<EditorState> {
+  readonly api: SheetsApi
+  readonly file: OpenedFile
+  readonly book: Book
+  readonly calculation: Calculation
+  readonly store: Store<EditorState>
+  readonly #options: EditorOptions
+  readonly #history = new History<View>()
+  readonly #selections = new Map<string, Selection>()
+  /** Brings a place into sight; set by the grid. */
+  reveal: (place: Place) => void = () => undefined
+
+  constructor(options: EditorOptions) {
+    const { api, record, showError } = options
+    this.#options = options
+    this.api = api
+    const arrived = (): void => this.store.change({ arrivals: this.snapshot.arrivals + 1 })
+    const failed = (error: unknown): void => console.error('[sheets]', error)
+    this.file = new OpenedFile({ api, record, arrived, failed })
+    const workbook = openedWorkbook(record)
+    this.book = new Book(this.file, new Results(), workbook)
+    const shown = workbook.sheets[record.activeTab]
+    const first = (shown?.isHidden ? workbook.sheets.find(({ isHidden }) => !isHidden) : shown) ?? workbook.sheets[0]!
+    this.store = new Store<EditorState>({
+      workbook,
+      sheetId: first.id,
+      selection: FIRST_CELL,
+      drawing: undefined,
+      zoom: 1,
+      canUndo: false,
+      canRedo: false,
+      isCalculating: false,
+      arrivals: 0,
+    })
+    this.calculation = new Calculation({
+      api,
+      book: this.book,
+      calculated: arrived,
+      working: isCalculating => this.store.change({ isCalculating }),
+      refused: (refusedWorkbook, reason) => {
+        if (this.snapshot.workbook === refusedWorkbook) this.#takeBack()
+        showError(reason)
+      },
+      failed,
+    })
+    void this.file.load(first.id)
+  }
+
+  get snapshot(): EditorState {
+    return this.store.snapshot
+  }
+
+  subscribe(listener: () => void): () => void {
+    return this.store.subscribe(listener)
+  }
+
+  get sheet(): Sheet {
+    return this.book.sheet(this.snapshot.sheetId)
+  }
+
+  get format(): FormatSettings {
+    return this.#options.format
+  }
+
+  showError(message: string): void {
+    this.#options.showError(message)
+  }
+
+  /** One step that can be undone. `view` tells what is selected afterwards, where that changes. */
+  edit(change: (workbook: Workbook) => Workbook, view: Partial<Omit<View, 'workbook'>> = {}): void {
+    const { workbook, sheetId, selection } = this.snapshot
+    const before = { workbook, sheetId, selection }
+    const changed = change(workbook)
+    if (changed === workbook) return
+    const after = { ...before, ...view, workbook: changed }
+    this.#history.add(before, after)
+    this.#show(after)
+  }
+
+  undo(): void {
+    const step = this.#history.undo()
+    if (step) this.#show({ ...step.before, sheetId: step.before.sheetId }, true)
+  }
+
+  redo(): void {
+    const step = this.#history.redo()
+    if (step) this.#show(step.after, true)
+  }
+
+  select(selection: Selection, { isRevealed = true } = {}): void {
+    this.#selections.set(this.snapshot.sheetId, selection)
+    this.store.change({ selection, drawing: undefined })
+    if (isRevealed) this.reveal(selection.active)
+  }
+
+  selectDrawing(drawing: string | undefined): void {
+    this.store.change({ drawing })
+  }
+
+  showSheet(sheetId: string, selection = this.#selections.get(sheetId) ?? FIRST_CELL): void {
+    this.#selections.set(sheetId, selection)
+    this.store.change({ sheetId, selection, drawing: undefined })
+    const { source } = this.sheet
+    if (source !== undefined) void this.file.load(source)
+  }
+
+  setZoom(zoom: number): void {
+    this.store.change({ zoom })
+  }
+
+  /** What is on the screen, and so has to be right. */
+  shown(areas: readonly CellArea[]): void {
+    const { sheetId } = this.snapshot
+    this.calculation.update(areas.map((area): SheetArea => ({ sheetId, area })))
+  }
+
+  close(): void {
+    this.calculation.close()
+  }
+
+  #show(view: View, isRevealed = false): void {
+    const { workbook, sheetId, selection } = view
+    this.book.workbook = workbook
+    this.#selections.set(sheetId, selection)
+    const { canUndo, canRedo } = this.#history
+    this.store.change({ workbook, sheetId, selection, drawing: undefined, canUndo, canRedo })
+    if (isRevealed) this.reveal(selection.active)
+    this.calculation.update()
+  }
+
+  /** What no save could write must not stay: every later save would fail. */
+  #takeBack(): void {
+    const step = this.#history.drop()
+    if (step) this.#show(step.before, true)
+  }
+}

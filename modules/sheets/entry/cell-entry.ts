@@ -1,0 +1,326 @@
+// An entry in the making: what is typed into a cell or into the formula bar, the cells that a formula points at, and its end.
+
+import type { EditorView, ViewUpdate } from '@codemirror/view'
+import type { CellArea, RichRun } from '../../../main/xlsx/contract'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { editCells, type CellEdit } from '../model/edits/cells'
+import type { Place } from '../model/steps'
+import { Store, type Observed } from '../../shared'
+import { marksOf, movedFormula, namedCells, referenceText, withNextMarks } from '../formula/references'
+import { faultOf, finished, takesReference, type FormulaFault } from '../formula/tokens'
+import { areaOf, cellArea, type Selection } from '../selection/selection'
+import { MIRRORED, setText } from './entry-view'
+import { formatSelected, runsOf, selectedFormat, showRuns, type PartFormat } from './partial-formats'
+import { sourceText } from './source-text'
+import { readTyped, type TypingRules } from './typed-value'
+
+export interface EntryState {
+  isOpen: boolean
+  /** Begun by typing: the arrows end the entry, or point at cells. */
+  isTyped: boolean
+  text: string
+  caret: number
+  fault: { fault: FormulaFault; at: number } | undefined
+  /** The part of the text that a click or an arrow writes anew. */
+  pointing: Pointing | undefined
+}
+
+interface Pointing {
+  from: number
+  to: number
+  sheetId: string
+  /** The corner that stays while the other is moved. */
+  anchor: Place
+  area: CellArea
+}
+
+/** What may be said against an entry before it counts. Answers whether it does. */
+export type EntryCheck = (place: Place, edit: CellEdit) => boolean
+
+const CLOSED: EntryState = { isOpen: false, isTyped: false, text: '', caret: 0, fault: undefined, pointing: undefined }
+
+export class CellEntry implements Observed<EntryState> {
+  readonly store = new Store<EntryState>(CLOSED)
+  readonly #editor: SheetsEditor
+  readonly #rules: () => TypingRules
+  readonly #views: { cell?: EditorView; bar?: EditorView } = {}
+  /** Where the entry goes: pointing may lead to other sheets. */
+  #home: { sheetId: string; selection: Selection }
+  #check: EntryCheck = () => true
+
+  constructor(editor: SheetsEditor, rules: () => TypingRules) {
+    this.#editor = editor
+    this.#rules = rules
+    this.#home = { sheetId: editor.snapshot.sheetId, selection: editor.snapshot.selection }
+  }
+
+  get snapshot(): EntryState {
+    return this.store.snapshot
+  }
+
+  subscribe(listener: () => void): () => void {
+    return this.store.subscribe(listener)
+  }
+
+  get home(): { sheetId: string; selection: Selection } {
+    return this.#home
+  }
+
+  /** The field over the cell has the keys also while nothing is typed: so input methods and copying work. */
+  attach(place: 'cell' | 'bar', view: EditorView | undefined): void {
+    this.#views[place] = view
+    if (view && place === 'bar') this.#showSource()
+  }
+
+  set check(check: EntryCheck) {
+    this.#check = check
+  }
+
+  focus(): void {
+    this.#views.cell?.focus()
+  }
+
+  /** Opens the cell with what it holds, or with another text. */
+  open(text?: string, place: 'cell' | 'bar' = 'cell'): void {
+    if (this.snapshot.isOpen) return
+    this.#begin(false)
+    const { text: source, runs } = this.#source()
+    for (const view of this.#all) {
+      setText(view, text ?? source)
+      if (runs && text === undefined) showRuns(view, runs)
+    }
+    this.#follow(this.#views[place])
+    this.#views[place]?.focus()
+  }
+
+  /** Heard from both fields. */
+  updated(view: EditorView, update: ViewUpdate): void {
+    const isOwn = !update.transactions.some(transaction => transaction.annotation(MIRRORED))
+    if (!isOwn) return
+    if (update.docChanged) {
+      const other = view === this.#views.cell ? this.#views.bar : this.#views.cell
+      if (!this.snapshot.isOpen) {
+        this.#begin(view === this.#views.cell)
+        if (other) setText(other, view.state.doc.toString())
+      } else other?.dispatch({ changes: update.changes, annotations: MIRRORED.of(true) })
+      this.store.change({ fault: undefined, pointing: undefined })
+    }
+    if (!this.snapshot.isOpen) return
+    if (update.selectionSet && !update.docChanged) this.store.change({ pointing: undefined })
+    this.#follow(view)
+  }
+
+  /** True when the entry has ended. A faulty formula stays, with the caret at its fault. `move` tells where to go on. */
+  commit(move?: (from: Selection) => Selection, { isForAll = false } = {}): boolean {
+    if (!this.snapshot.isOpen) return true
+    const { sheetId, selection } = this.#home
+    const text = this.#text()
+    const isUnchanged = text === this.#source().text && !isForAll && !this.#runs()
+    const formula = text.startsWith('=') && text.length > 1 ? finished(text) : undefined
+    const fault = formula === undefined ? undefined : faultOf(formula)
+    if (fault) {
+      this.store.change({ fault })
+      this.#active?.dispatch({ selection: { anchor: Math.min(fault.at, text.length) }, annotations: MIRRORED.of(true) })
+      this.#active?.focus()
+      return false
+    }
+    const next = move?.(selection) ?? selection
+    if (isUnchanged) this.#end(sheetId, next)
+    else {
+      const edits = this.#edits(formula ?? text, isForAll)
+      if (!this.#check(selection.active, edits[0]!)) {
+        this.#active?.focus()
+        return false
+      }
+      this.#close()
+      this.#editor.edit(workbook => editCells(workbook, sheetId, edits), { sheetId, selection: next })
+      this.#editor.reveal(next.active)
+    }
+    return true
+  }
+
+  cancel(): void {
+    if (this.snapshot.isOpen) this.#end(this.#home.sheetId, this.#home.selection)
+  }
+
+  insert(text: string): void {
+    const view = this.#active
+    if (!view) return
+    view.dispatch(view.state.replaceSelection(text))
+    view.focus()
+  }
+
+  /** Writes `text` over a part of the entry, and puts the caret behind it or where it says. */
+  replace(from: number, to: number, text: string, caret = from + text.length): void {
+    const view = this.#active
+    view?.dispatch({ changes: { from, to, insert: text }, selection: { anchor: caret } })
+    view?.focus()
+  }
+
+  /** Whether a click on a cell writes a reference. */
+  get canPoint(): boolean {
+    const { isOpen, text, caret, pointing } = this.snapshot
+    return isOpen && (pointing !== undefined || takesReference(text, caret))
+  }
+
+  /** A click, or the first cell of a drag. */
+  point(place: Place, area = areaOf(place, place)): void {
+    const { caret, pointing } = this.snapshot
+    this.#writePointed({ from: pointing?.from ?? caret, to: pointing?.to ?? caret, sheetId: this.#editor.snapshot.sheetId, anchor: place, area })
+  }
+
+  /** One more, after a separator. */
+  pointAlso(place: Place): void {
+    const { pointing } = this.snapshot
+    if (pointing) this.replace(pointing.to, pointing.to, ',')
+    this.point(place)
+  }
+
+  extendPointed(place: Place): void {
+    const { pointing } = this.snapshot
+    if (pointing) this.#writePointed({ ...pointing, area: areaOf(pointing.anchor, place) })
+  }
+
+  /** Another area for a reference that stands in the text: its frame was dragged. */
+  changeReference(index: number, area: CellArea): void {
+    const named = namedCells(this.snapshot.text)[index]
+    if (!named) return
+    const marks = marksOf(this.snapshot.text.slice(named.from, named.to))
+    this.replace(named.from, named.to, referenceText(area, named.sheetName, marks))
+  }
+
+  cycleMarks(): void {
+    const { text, caret } = this.snapshot
+    const named = namedCells(text).find(({ from, to }) => caret >= from && caret <= to)
+    if (named) this.replace(named.from, named.to, withNextMarks(text, named))
+  }
+
+  /** False when no part of the text is selected. */
+  formatPart(format: (now: PartFormat) => PartFormat): boolean {
+    const view = this.#active
+    if (!this.snapshot.isOpen || !view || this.snapshot.text.startsWith('=')) return false
+    const { bold, italic, underline, strikethrough, fontColor, fontFamily } = this.#cell().style
+    const base: PartFormat = { bold, italic, underline, strikethrough, ...(fontColor && { color: fontColor }), ...(fontFamily && { family: fontFamily }) }
+    const isFormatted = formatSelected(view, format(selectedFormat(view.state) ?? base), base)
+    if (isFormatted) this.store.change({ fault: undefined })
+    return isFormatted
+  }
+
+  /** The formula bar shows what the active cell holds. */
+  showSelected(): void {
+    if (!this.snapshot.isOpen) this.#showSource()
+  }
+
+  get #all(): EditorView[] {
+    return [this.#views.cell, this.#views.bar].filter(view => view !== undefined)
+  }
+
+  /** The field that has the focus, or had it last. */
+  get #active(): EditorView | undefined {
+    return this.#views.bar?.hasFocus ? this.#views.bar : this.#views.cell
+  }
+
+  #begin(isTyped: boolean): void {
+    const { sheetId, selection } = this.#editor.snapshot
+    this.#home = { sheetId, selection }
+    this.store.change({ ...CLOSED, isOpen: true, isTyped })
+  }
+
+  #follow(view: EditorView | undefined): void {
+    if (view) this.store.change({ text: view.state.doc.toString(), caret: view.state.selection.main.head })
+  }
+
+  #text(): string {
+    return (this.#views.cell ?? this.#views.bar)?.state.doc.toString() ?? ''
+  }
+
+  #runs(): RichRun[] | undefined {
+    const view = this.#active
+    return view && runsOf(view.state)
+  }
+
+  #writePointed(pointing: Pointing): void {
+    const { book } = this.#editor
+    const sheetName = pointing.sheetId === this.#home.sheetId ? undefined : book.sheet(pointing.sheetId).name
+    const text = referenceText(pointing.area, sheetName)
+    this.replace(pointing.from, pointing.to, text)
+    this.store.change({ pointing: { ...pointing, to: pointing.from + text.length } })
+  }
+
+  #cell() {
+    const { sheetId, selection } = this.#home
+    return this.#editor.book.cell(this.#editor.book.sheet(sheetId), selection.active)
+  }
+
+  #source(): { text: string; runs?: readonly RichRun[] } {
+    const { book } = this.#editor
+    const { sheetId } = this.#home
+    const cell = this.#cell()
+    return { text: sourceText(cell, book, book.sheet(sheetId), this.#rules()), ...(cell.rich && !cell.formula && { runs: cell.rich }) }
+  }
+
+  #edits(text: string, isForAll: boolean): CellEdit[] {
+    const { book } = this.#editor
+    const { sheetId, selection } = this.#home
+    const sheet = book.sheet(sheetId)
+    const merged = book.feature(sheet, 'merges')
+    const typed = readTyped(text, this.#rules())
+    const runs = typed.formula === undefined && typeof typed.value === 'string' ? this.#runs() : undefined
+    const places = isForAll ? selection.ranges.flatMap(range => placesOf(range)) : [selection.active]
+    return places
+      .filter(place => {
+        const area = cellArea(place, merged)
+        return area.startRow === place.row && area.startColumn === place.column
+      })
+      .map(place => {
+        const { style } = book.cell(sheet, place)
+        return {
+          ...place,
+          content: contentFor(typed, selection.active, place, book.workbook.steps.length, runs),
+          ...(typed.numberFormat && style.numberFormat === undefined && { style: { numberFormat: typed.numberFormat } }),
+          ...(typeof typed.value === 'string' && typed.value.includes('\n') && !style.wrapText && { style: { wrapText: true } }),
+        }
+      })
+  }
+
+  #end(sheetId: string, selection: Selection): void {
+    this.#close()
+    if (sheetId !== this.#editor.snapshot.sheetId) this.#editor.showSheet(sheetId, selection)
+    else this.#editor.select(selection)
+    this.#showSource()
+  }
+
+  #close(): void {
+    this.store.change(CLOSED)
+    if (this.#views.cell) setText(this.#views.cell, '')
+    this.focus()
+  }
+
+  #showSource(): void {
+    const { sheetId, selection } = this.#editor.snapshot
+    this.#home = { sheetId, selection }
+    const { bar } = this.#views
+    const { text, runs } = this.#source()
+    if (!bar || (bar.state.doc.toString() === text && !runs)) return
+    setText(bar, text, 0)
+    if (runs) showRuns(bar, runs)
+  }
+}
+
+/** A formula that goes into many cells counts from each of them. */
+function contentFor(
+  { value, formula }: ReturnType<typeof readTyped>,
+  from: Place,
+  to: Place,
+  steps: number,
+  rich: RichRun[] | undefined,
+): NonNullable<CellEdit['content']> {
+  if (formula === undefined) return { value, ...(rich && { rich }) }
+  return { value: null, formula: { text: movedFormula(formula, from, to), steps } }
+}
+
+function placesOf({ startRow, endRow, startColumn, endColumn }: CellArea): Place[] {
+  const places: Place[] = []
+  for (let row = startRow; row <= endRow; row++) for (let column = startColumn; column <= endColumn; column++) places.push({ row, column })
+  return places
+}

@@ -1,0 +1,89 @@
+// The field in which an entry is typed: one over the cell, one in the formula bar.
+
+import { history, historyKeymap, insertNewline, standardKeymap } from '@codemirror/commands'
+import { Annotation, EditorState, RangeSetBuilder, type Extension } from '@codemirror/state'
+import { Decoration, EditorView, ViewPlugin, drawSelection, keymap, type DecorationSet, type ViewUpdate } from '@codemirror/view'
+import { namedCells } from '../formula/references'
+import { partialColours, partialFormats } from './partial-formats'
+
+export interface EntryViewOptions {
+  parent: HTMLElement
+  attributes: () => Record<string, string>
+  updated: (update: ViewUpdate) => void
+  /** True for a key that means something else here than in a text. */
+  keyPressed: (event: KeyboardEvent) => boolean
+  focused: () => void
+}
+
+/** Marks a change that comes from the other field, or from the program. */
+export const MIRRORED = Annotation.define<boolean>()
+
+const LOOK = EditorView.theme({
+  '&.cm-focused': { outline: 'none' },
+  '.cm-scroller': { fontFamily: 'inherit', lineHeight: 'inherit', overflow: 'auto' },
+  '.cm-content': { padding: '0', caretColor: 'var(--color-text)' },
+  '.cm-line': { padding: '0' },
+  '.cm-cursor': { borderInlineStartColor: 'var(--color-text)' },
+  '.cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground': {
+    background: 'light-dark(#bfd6f5, #34567f)',
+  },
+})
+
+const REFERENCE_COLORS = 5
+
+/** Each reference has the colour of its frame on the sheet. */
+const colouredReferences = ViewPlugin.define(
+  view => ({
+    marks: referenceMarks(view.state),
+    update({ docChanged, state }: ViewUpdate) {
+      if (docChanged) this.marks = referenceMarks(state)
+    },
+  }),
+  { decorations: ({ marks }) => marks },
+)
+
+export function createEntryView(options: EntryViewOptions): EditorView {
+  return new EditorView({ parent: options.parent, state: EditorState.create({ extensions: extensions(options) }) })
+}
+
+/** In the place of the whole text, which cannot be undone. */
+export function setText(view: EditorView, text: string, caret = text.length): void {
+  view.dispatch({
+    changes: { from: 0, to: view.state.doc.length, insert: text },
+    selection: { anchor: caret },
+    annotations: MIRRORED.of(true),
+  })
+}
+
+function extensions({ attributes, updated, keyPressed, focused }: EntryViewOptions): Extension {
+  const nonce = document.querySelector<HTMLMetaElement>('meta[property="csp-nonce"]')?.nonce
+  return [
+    nonce ? EditorView.cspNonce.of(nonce) : [],
+    EditorView.domEventHandlers({
+      keydown: event => {
+        // While an input method composes, all keys are its own.
+        if (event.isComposing || !keyPressed(event)) return false
+        event.preventDefault()
+        return true
+      },
+      focus: focused,
+    }),
+    history(),
+    drawSelection(),
+    keymap.of([{ key: 'Alt-Enter', run: insertNewline }, ...historyKeymap, ...standardKeymap]),
+    EditorView.contentAttributes.of(attributes),
+    EditorView.updateListener.of(updated),
+    partialFormats,
+    partialColours,
+    colouredReferences,
+    LOOK,
+  ]
+}
+
+function referenceMarks(state: EditorState): DecorationSet {
+  const marks = new RangeSetBuilder<Decoration>()
+  for (const { from, to, color } of namedCells(state.doc.toString())) {
+    marks.add(from, to, Decoration.mark({ class: `reference-${(color % REFERENCE_COLORS) + 1}` }))
+  }
+  return marks.finish()
+}

@@ -1,0 +1,109 @@
+// What a user types as what a cell holds: numbers, dates, times and the like in the writing of his language.
+
+import type { CellScalar } from '../../../main/xlsx/contract'
+import type { Separators } from '../../../main/xlsx/number-format'
+
+export interface TypingRules {
+  separators: Separators
+  /** Of day, month and year: "dmy", "mdy" or "ymd". */
+  dateOrder: string
+  /** As the system writes dates. */
+  shortDate: string
+  date1904: boolean
+  /** For a date without a year. */
+  year: number
+}
+
+export interface TypedValue {
+  value: CellScalar
+  /** Without "=". */
+  formula?: string
+  /** What the writing tells of the number's format, for cells that have none. */
+  numberFormat?: string
+}
+
+const ERRORS = ['#N/A', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#NULL!']
+const CURRENCIES = '€$£¥₹₩₽R$'
+/** More digits are no number: an account, a card, a case. */
+const MAX_DIGITS = 15
+const DAYS_TO_1904 = 1462
+const DAY_MS = 86_400_000
+const TIME = /^(\d{1,2}):([0-5]?\d)(?::([0-5]?\d(?:[.,]\d+)?))?(?:\s*([ap])\.?m\.?)?$/i
+
+export function readTyped(text: string, rules: TypingRules): TypedValue {
+  const trimmed = text.trim()
+  if (trimmed === '') return { value: text === '' ? null : text }
+  if (text.startsWith("'")) return { value: text.slice(1) }
+  if (/^=./s.test(trimmed)) return { value: null, formula: trimmed.slice(1) }
+  if (/^(?:TRUE|FALSE)$/i.test(trimmed)) return { value: /^t/i.test(trimmed) }
+  if (ERRORS.includes(trimmed.toUpperCase())) return { value: trimmed.toUpperCase() }
+  return readNumber(trimmed, rules) ?? readDate(trimmed, rules) ?? readTime(trimmed) ?? { value: text }
+}
+
+function readNumber(text: string, { separators }: TypingRules): TypedValue | undefined {
+  const { decimal, group } = separators
+  const inBrackets = /^\((.+)\)$/.exec(text)
+  let rest = (inBrackets?.[1] ?? text).replaceAll(/[\u00A0\u202F]/g, ' ')
+  const percent = /\s*%$/.exec(rest)
+  if (percent) rest = rest.slice(0, percent.index)
+  const currency = new RegExp(`^([-+]?)\\s*(R\\$|[${CURRENCIES}])\\s*|\\s*(R\\$|[${CURRENCIES}])$`, 'u').exec(rest)
+  if (currency) rest = currency[2] ? currency[1]! + rest.slice(currency[0].length) : rest.slice(0, currency.index)
+  const space = group.trim() === '' ? ' ' : group
+  const isGrouped = new RegExp(`^[-+]?\\d{1,3}(?:${escaped(space)}\\d{3})+(?:${escaped(decimal)}\\d*)?$`).test(rest)
+  const plain = (isGrouped ? rest.replaceAll(space, '') : rest).replace(decimal, '.')
+  if (!/^[-+]?(?:\d+\.?\d*|\.\d+)(?:E[-+]?\d+)?$/i.test(plain) || (decimal !== '.' && /\d\.\d/.test(rest) && !isGrouped)) return undefined
+  if (plain.replace(/^[-+]?0*/, '').replace(/\D.*$/, '').length > MAX_DIGITS) return { value: text }
+  const digits = plain.split('.')[1]?.replace(/E.*$/i, '').length ?? 0
+  const number = Number(plain) * (inBrackets ? -1 : 1)
+  if (!Number.isFinite(number)) return undefined
+  if (percent) return { value: Number((number / 100).toPrecision(MAX_DIGITS)), numberFormat: digits > 0 ? '0.00%' : '0%' }
+  if (currency) {
+    const sign = currency[2] ?? currency[3]!
+    const places = digits > 0 ? '#,##0.00' : '#,##0'
+    return { value: number, numberFormat: currency[2] ? `"${sign}"${places}` : `${places} "${sign}"` }
+  }
+  return { value: number, ...(isGrouped && { numberFormat: digits > 0 ? '#,##0.00' : '#,##0' }) }
+}
+
+function readDate(text: string, rules: TypingRules): TypedValue | undefined {
+  const [datePart, timePart] = text.split(/\s+(?=\d{1,2}:)/)
+  const time = timePart === undefined ? undefined : readTime(timePart)
+  if (timePart !== undefined && !time) return undefined
+  const numbers = /^(\d{1,4})([-/.])(\d{1,2})(?:\2(\d{2,4}))?$/.exec(datePart!)
+  // "1.2" is a number or a text, not the first of February, unless the language writes dates so.
+  if (!numbers || (numbers[2] === '.' && !rules.shortDate.includes('.')) || (numbers[2] === '.' && numbers[4] === undefined)) return undefined
+  const [, first, , second, third] = numbers
+  const parts = first!.length === 4 ? 'ymd' : third === undefined ? rules.dateOrder.replace('y', '') : rules.dateOrder
+  const found = Object.fromEntries([first!, second!, third].map((part, at) => [parts[at] ?? '', Number(part)]))
+  const serial = serialOf(fullYear(found['y'] ?? rules.year), found['m'] ?? 0, found['d'] ?? 0, rules.date1904)
+  if (serial === undefined) return undefined
+  const date = third === undefined ? 'd-mmm' : rules.shortDate
+  return { value: serial + Number(time?.value ?? 0), numberFormat: time ? `${date} h:mm` : date }
+}
+
+function readTime(text: string): TypedValue | undefined {
+  const [, hours, minutes, seconds, half] = TIME.exec(text) ?? []
+  if (hours === undefined) return undefined
+  const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours)
+  const value = (hour * 3600 + Number(minutes) * 60 + Number(seconds?.replace(',', '.') ?? 0)) / 86_400
+  return { value, numberFormat: `${hour < 24 ? 'h' : '[h]'}:mm${seconds ? ':ss' : ''}${half ? ' AM/PM' : ''}` }
+}
+
+/** Undefined for a day that is not in the calendar, or before the sheet's first. */
+function serialOf(year: number, month: number, day: number, date1904: boolean): number | undefined {
+  const date = new Date(Date.UTC(year, month - 1, day))
+  if (date.getUTCMonth() !== month - 1 || date.getUTCDate() !== day) return undefined
+  const days = Math.round((date.getTime() - Date.UTC(1899, 11, 30)) / DAY_MS)
+  const serial = days <= 60 ? days - 1 : days
+  const counted = date1904 ? days - DAYS_TO_1904 : serial
+  return counted >= (date1904 ? 0 : 1) ? counted : undefined
+}
+
+/** Two digits mean the years from 1930 to 2029. */
+function fullYear(year: number): number {
+  return year >= 100 ? year : year + (year < 30 ? 2000 : 1900)
+}
+
+function escaped(text: string): string {
+  return text.replaceAll(/[.*+?^${}()|[\]\\]/g, '\\$&')
+}

@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest'
+import { readTyped, type TypingRules } from '../entry/typed-value'
+import { namedCells, withNextMarks } from './references'
+import { callAt, faultOf, finished, takesReference, wordBefore } from './tokens'
+
+/** "|" marks the caret. */
+const atCaret = <T>(marked: string, read: (text: string, caret: number) => T): T => read(marked.replace('|', ''), marked.indexOf('|'))
+
+test('a reference can be pointed at wherever a value is wanted', () => {
+  for (const [text, isTaken] of [
+    ['=|', true],
+    ['=SUM(|', true],
+    ['=SUM(A1, |)', true],
+    ['=A1+|', true],
+    ['=A1|', false],
+    ['=SUM(|A1)', false],
+    ['="a|', false],
+    ['text|', false],
+    ['=A1:|', true],
+  ] as const) expect(atCaret(text, takesReference), text).toBe(isTaken)
+})
+
+test('the innermost call and its argument are found, and the beginning of a name', () => {
+  for (const [text, call] of [
+    ['=SUMIFS(A1, B1, |', ['SUMIFS', 2]],
+    ['=IF(SUM(1,2)>3,|', ['IF', 1]],
+    ['=IF(SUM(1,|', ['SUM', 1]],
+    ['=IF("a,(",|', ['IF', 1]],
+    ['=IF({1,2}, |', ['IF', 1]],
+    ['=SUM(A1)|', undefined],
+  ] as const) {
+    const found = atCaret(text, callAt)
+    expect(found && [found.name, found.argument], text).toEqual(call)
+  }
+  expect(atCaret('=1+VLO|', wordBefore)).toEqual({ from: 3, word: 'VLO' })
+  expect(atCaret('=A1|', wordBefore)).toEqual({ from: 1, word: 'A1' })
+  expect(atCaret('="VLO|', wordBefore)).toBeUndefined()
+})
+
+test('faults are told with their place, and brackets that can be closed are', () => {
+  for (const [text, fault] of [
+    ['=SUM(A1:B2)*-2%', undefined],
+    ['=IF(A1,,"x")&Data!$B$2', undefined],
+    ["='My sheet'!A1+Sales[Total]*{1,2;3,4}", undefined],
+    ['=A1:A5 A3:B3', undefined],
+    ['=NOW()', undefined],
+    ['=1+', ['value-missing', 3]],
+    ['=*2', ['value-missing', 1]],
+    ['=SUM(1,2', ['bracket-open', 8]],
+    ['=SUM(1))', ['bracket-extra', 7]],
+    ['="a', ['text-open', 1]],
+    ['=2 3', ['operator-missing', 3]],
+    ['=(1+)', ['value-missing', 4]],
+  ] as const) {
+    const found = faultOf(text)
+    expect(found && [found.fault, found.at], text).toEqual(fault)
+  }
+  expect(finished('=SUM((1+2)*{1,2 ')).toBe('=SUM((1+2)*{1,2})')
+})
+
+test('named cells have colours, and F4 goes round their marks', () => {
+  const text = "=SUM(B2:C5)+'My sheet'!$A$1*b2:c5+D:D"
+  const cells = namedCells(text)
+  expect(cells.map(({ from, to, color }) => [text.slice(from, to), color])).toEqual([
+    ['B2:C5', 0],
+    ["'My sheet'!$A$1", 1],
+    ['b2:c5', 0],
+    ['D:D', 2],
+  ])
+  expect(cells.map(one => withNextMarks(text, one))).toEqual(['$B$2:$C$5', "'My sheet'!A$1", '$B$2:$C$5', '$D:$D'])
+})
+
+test('typed values are read in the writing of the language', () => {
+  const english: TypingRules = { separators: { decimal: '.', group: ',' }, dateOrder: 'mdy', shortDate: 'm/d/yyyy', date1904: false, year: 2025 }
+  const german: TypingRules = { separators: { decimal: ',', group: '.' }, dateOrder: 'dmy', shortDate: 'dd.mm.yyyy', date1904: false, year: 2025 }
+  for (const [text, rules, value, numberFormat] of [
+    ['1,234.5', english, 1234.5, '#,##0.00'],
+    ['1.234,5', german, 1234.5, '#,##0.00'],
+    ['1.5', german, '1.5', undefined],
+    ['0,1', german, 0.1, undefined],
+    ['12.5%', english, 0.125, '0.00%'],
+    ['€ 5', english, 5, '"€"#,##0'],
+    ['5,50 €', german, 5.5, '#,##0.00 "€"'],
+    ['(3)', english, -3, undefined],
+    ['1e3', english, 1000, undefined],
+    ['12345678901234567', english, '12345678901234567', undefined],
+    ['3/15/2023', english, 45000, 'm/d/yyyy'],
+    ['15.03.2023', german, 45000, 'dd.mm.yyyy'],
+    ['2023-03-15', german, 45000, 'dd.mm.yyyy'],
+    ['31.02.2023', german, '31.02.2023', undefined],
+    ['1/1/1900', english, 1, 'm/d/yyyy'],
+    ['12:30', english, 0.5208333333333334, 'h:mm'],
+    ['3/15/2023 12:00', english, 45000.5, 'm/d/yyyy h:mm'],
+    ['true', english, true, undefined],
+    ['#n/a', english, '#N/A', undefined],
+    ["'007", english, '007', undefined],
+    ['007', english, 7, undefined],
+    ['24-1107', english, '24-1107', undefined],
+    ['', english, null, undefined],
+  ] as const) {
+    const typed = readTyped(text, rules)
+    expect([typed.value, typed.numberFormat], text).toEqual([value, numberFormat])
+  }
+  expect(readTyped('=A1+1', english)).toEqual({ value: null, formula: 'A1+1' })
+})

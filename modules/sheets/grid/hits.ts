@@ -1,0 +1,86 @@
+// What lies under the pointer.
+
+import type { SheetsEditor } from '../editor/sheets-editor'
+import type { Place } from '../model/steps'
+import { isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
+import type { Grid } from './grid'
+import { HANDLE_PX, fillHandleAt, type Frame } from './paint-overlays'
+
+export type Hit =
+  | { kind: 'corner' }
+  | { kind: 'column' | 'row'; place: number; isEdge: boolean }
+  | { kind: 'fill-handle' | 'selection-edge' }
+  /** The corner that stays, for a corner that is dragged. */
+  | { kind: 'frame'; frame: Frame; fixed?: Place }
+  | { kind: 'cell'; place: Place }
+
+/** How near to a line a press means the line. */
+const EDGE_PX = 4
+
+export function hitAt(grid: Grid, editor: SheetsEditor, frames: readonly Frame[], x: number, y: number): Hit {
+  const { layout } = grid
+  const along = layout.fromStart(x)
+  const place = layout.placeAt(x, y)
+  if (along < layout.headingWidth && y < layout.headingHeight) return { kind: 'corner' }
+  if (y < layout.headingHeight) return headingHit(grid, 'column', place.column, x)
+  if (along < layout.headingWidth) return headingHit(grid, 'row', place.row, y)
+
+  for (const frame of frames) {
+    if (!frame.hasHandles) continue
+    const { startRow, endRow, startColumn, endColumn } = frame.area
+    const box = layout.boxOf(frame.area)
+    for (const [cornerX, column] of [[box.x, endColumn], [box.x + box.width - 1, startColumn]] as const) {
+      for (const [cornerY, row] of [[box.y, endRow], [box.y + box.height - 1, startRow]] as const) {
+        if (Math.abs(x - cornerX) <= HANDLE_PX && Math.abs(y - cornerY) <= HANDLE_PX) return { kind: 'frame', frame, fixed: { row, column } }
+      }
+    }
+    if (isOnEdge(box, x, y)) return { kind: 'frame', frame }
+  }
+
+  const { selection } = editor.snapshot
+  const range = lastRange(selection)
+  if (frames.length === 0 && selection.ranges.length === 1) {
+    const handle = fillHandleAt({ layout }, range)
+    if (Math.abs(x - handle.x) <= HANDLE_PX && Math.abs(y - handle.y) <= HANDLE_PX) return { kind: 'fill-handle' }
+    if (isOnEdge(layout.boxOf(range), x, y)) return { kind: 'selection-edge' }
+  }
+  return { kind: 'cell', place }
+}
+
+export function cursorOf(hit: Hit): string {
+  if (hit.kind === 'column') return hit.isEdge ? 'col-resize' : 'default'
+  if (hit.kind === 'row') return hit.isEdge ? 'row-resize' : 'default'
+  if (hit.kind === 'fill-handle') return 'crosshair'
+  if (hit.kind === 'frame') return hit.fixed ? 'nwse-resize' : 'move'
+  return hit.kind === 'selection-edge' ? 'move' : 'cell'
+}
+
+/** A line belongs to the row or column before it, also when that is hidden: so it can be drawn out again. */
+function headingHit(grid: Grid, kind: 'column' | 'row', place: number, at: number): Hit {
+  const { layout } = grid
+  const { isMirrored, rows, columns } = layout.options
+  const lines = kind === 'column' ? columns : rows
+  const box = kind === 'column' ? layout.columnBox(place) : layout.rowBox(place)
+  const [from, size] = 'x' in box ? [box.x, box.width] : [box.y, box.height]
+  const isFlipped = kind === 'column' && isMirrored
+  const isNearEnd = Math.abs(at - (isFlipped ? from : from + size)) <= EDGE_PX
+  const isNearStart = Math.abs(at - (isFlipped ? from + size : from)) <= EDGE_PX
+  if (isNearEnd) return { kind, place: place + 1 < lines.count && lines.isHidden(place + 1) ? lastHidden(lines, place + 1) : place, isEdge: true }
+  if (isNearStart && place > 0) return { kind, place: place - 1, isEdge: true }
+  return { kind, place, isEdge: false }
+}
+
+function lastHidden(lines: { count: number; isHidden: (place: number) => boolean; nextShown: (place: number) => number }, place: number): number {
+  return Math.max(place, lines.nextShown(place) - 1)
+}
+
+function isOnEdge({ x, y, width, height }: { x: number; y: number; width: number; height: number }, atX: number, atY: number): boolean {
+  const isInside = atX >= x - EDGE_PX && atX <= x + width + EDGE_PX && atY >= y - EDGE_PX && atY <= y + height + EDGE_PX
+  const isDeep = atX > x + EDGE_PX / 2 && atX < x + width - 1 - EDGE_PX / 2 && atY > y + EDGE_PX / 2 && atY < y + height - 1 - EDGE_PX / 2
+  return isInside && !isDeep
+}
+
+export function isWhole(editor: SheetsEditor): 'rows' | 'columns' | undefined {
+  const range = lastRange(editor.snapshot.selection)
+  return isWholeColumns(range) ? 'columns' : isWholeRows(range) ? 'rows' : undefined
+}

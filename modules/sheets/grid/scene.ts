@@ -1,0 +1,39 @@
+// All that is needed to paint a sheet once.
+
+import type { CellStyle } from '../../../main/xlsx/contract'
+import type { FormatSettings } from '../../../main/xlsx/number-format'
+import type { Book } from '../book/book'
+import type { Sheet } from '../model/workbook'
+import type { Box, Layout } from './layout'
+import type { Palette } from './palette'
+import type { TextMeasure } from './text-measure'
+
+export interface Scene {
+  context: CanvasRenderingContext2D
+  layout: Layout
+  book: Book
+  sheet: Sheet
+  palette: Palette
+  measure: TextMeasure
+  format: FormatSettings
+  /** What tables, pivot tables and conditional formats give to cells. */
+  looks: readonly CellLooks[]
+}
+
+/** Those that come later in the list count more. */
+export interface CellLooks {
+  /** Asked for each shown cell. */
+  at: (row: number, column: number) => CellLook | undefined
+}
+
+export interface CellLook {
+  /** Lies under what the cell itself has; else over it. */
+  isUnderlay?: boolean
+  style?: Partial<CellStyle>
+  /** Drawn between the cell's colour and its text. */
+  paint?: (context: CanvasRenderingContext2D, box: Box) => void
+  /** Only what `paint` draws is shown. */
+  hidesText?: boolean
+  /** Room that the text leaves to what was drawn, in pixels. */
+  indentPx?: number
+}

@@ -1,0 +1,143 @@
+// The sizes of a sheet's rows and columns: those of the file, with what the user has changed.
+
+import { updateSpans, type ValueSpan } from '../../../main/xlsx/package'
+import type { Book } from '../book/book'
+import type { SheetFilter } from '../features/filters/state'
+import type { Axis } from '../model/axis'
+import type { FileSheet } from '../model/feature'
+import type { LineLook, Sheet } from '../model/workbook'
+import { Lines, type Stretch } from './lines'
+
+/** What column widths count in: the widest digit of the workbook's normal font, in pixels. */
+export interface WidthUnit {
+  digitPx: number
+}
+
+interface Size {
+  sizePx?: number
+  isHidden?: boolean
+}
+
+const DEFAULT_ROW_PX = 20
+const DEFAULT_COLUMN_CHARACTERS = 8
+
+export function rowLines(book: Book, sheet: Sheet): Lines {
+  const inFile = book.fileSheet(sheet)
+  const sizes: ValueSpan<Size>[] = (inFile?.rows ?? []).map(({ startRow, endRow, height, hidden }) => ({
+    start: startRow,
+    end: endRow,
+    value: { ...(height !== undefined && { sizePx: pointsToPx(height) }), isHidden: hidden },
+  }))
+  const { defaultRowHeight } = inFile?.record ?? {}
+  const usualPx = defaultRowHeight ? pointsToPx(defaultRowHeight) : DEFAULT_ROW_PX
+  change(sizes, sheet.rowLooks, size => pointsToPx(size))
+  return new Lines(withFilter(stretchesOf(sheet.rows, sizes, usualPx), sheet.rows, book.feature(sheet, 'filter'), usualPx, sizes))
+}
+
+export function columnLines(book: Book, sheet: Sheet, unit: WidthUnit): Lines {
+  const inFile = book.fileSheet(sheet)
+  const sizes: ValueSpan<Size>[] = (inFile?.record.columnWidths ?? []).map(({ startColumn, endColumn, width, hidden }) => ({
+    start: startColumn,
+    end: endColumn,
+    value: { ...(width !== undefined && { sizePx: charactersToPx(width, unit) }), isHidden: hidden },
+  }))
+  change(sizes, sheet.columnLooks, size => charactersToPx(size, unit))
+  return new Lines(stretchesOf(sheet.columns, sizes, usualColumnPx(inFile, unit)))
+}
+
+export function pointsToPx(points: number): number {
+  return Math.round((points * 96) / 72)
+}
+
+export function charactersToPx(characters: number, { digitPx }: WidthUnit): number {
+  return Math.trunc(((256 * characters + Math.trunc(128 / digitPx)) / 256) * digitPx)
+}
+
+export function pxToPoints(px: number): number {
+  return (px * 72) / 96
+}
+
+export function pxToCharacters(px: number, { digitPx }: WidthUnit): number {
+  return Math.trunc((px / digitPx) * 256) / 256
+}
+
+function usualColumnPx(inFile: FileSheet | undefined, unit: WidthUnit): number {
+  const { defaultColumnWidth, baseColumnWidth } = inFile?.record ?? {}
+  if (defaultColumnWidth) return charactersToPx(defaultColumnWidth, unit)
+  // Room for so many digits and the margins, in whole steps of eight pixels.
+  return Math.ceil(((baseColumnWidth ?? DEFAULT_COLUMN_CHARACTERS) * unit.digitPx + 5) / 8) * 8
+}
+
+function change(sizes: ValueSpan<Size>[], looks: readonly ValueSpan<LineLook>[], toPx: (size: number) => number): void {
+  for (const { start, end, value } of looks) {
+    const { size, isHidden } = value
+    if (size === undefined && isHidden === undefined) continue
+    updateSpans(sizes, start, end, old => ({
+      ...old,
+      ...(size !== undefined && { sizePx: size === null ? undefined : toPx(size) }),
+      ...(isHidden !== undefined && { isHidden }),
+    }))
+  }
+}
+
+function stretchesOf(axis: Axis, sizes: readonly ValueSpan<Size>[], usualPx: number): Stretch[] {
+  const stretches: Stretch[] = []
+  const add = (start: number, count: number, sizePx: number): void => {
+    const before = stretches.at(-1)
+    if (count <= 0) return
+    if (before?.sizePx === sizePx) before.count += count
+    else stretches.push({ start, count, sizePx })
+  }
+  for (const { start, id, count } of axis.spans(0, axis.length - 1)) {
+    let next = id
+    for (const size of sizes) {
+      if (size.end < id) continue
+      if (size.start >= id + count) break
+      const [first, last] = [Math.max(size.start, id), Math.min(size.end, id + count - 1)]
+      add(start + next - id, first - next, usualPx)
+      add(start + first - id, last - first + 1, size.value.isHidden ? 0 : (size.value.sizePx ?? usualPx))
+      next = last + 1
+    }
+    add(start + next - id, id + count - next, usualPx)
+  }
+  return stretches
+}
+
+/** A filter alone says which of its rows are hidden. */
+function withFilter(
+  stretches: Stretch[],
+  axis: Axis,
+  filter: SheetFilter | null,
+  usualPx: number,
+  sizes: readonly ValueSpan<Size>[],
+): Stretch[] {
+  if (!filter?.conditions) return stretches
+  const { range, conditions } = filter
+  const shown = stretchesOf(
+    axis,
+    sizes.map(size => ({ ...size, value: { ...size.value, isHidden: false } })),
+    usualPx,
+  )
+  const inside: Stretch[] = shown
+    .flatMap(stretch => cut(stretch, range.startRow + 1, range.endRow))
+    .flatMap(({ start, count, sizePx }) => {
+      const pieces: Stretch[] = []
+      for (let row = start; row < start + count; row++) {
+        const size = conditions.hiddenRows.has(axis.idAt(row)) ? 0 : sizePx
+        const before = pieces.at(-1)
+        if (before?.sizePx === size) before.count++
+        else pieces.push({ start: row, count: 1, sizePx: size })
+      }
+      return pieces
+    })
+  return [
+    ...stretches.flatMap(stretch => cut(stretch, 0, range.startRow)),
+    ...inside,
+    ...stretches.flatMap(stretch => cut(stretch, range.endRow + 1, axis.length - 1)),
+  ]
+}
+
+function cut({ start, count, sizePx }: Stretch, from: number, to: number): Stretch[] {
+  const [first, last] = [Math.max(start, from), Math.min(start + count - 1, to)]
+  return first <= last ? [{ start: first, count: last - first + 1, sizePx }] : []
+}
