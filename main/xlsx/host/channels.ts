@@ -84,10 +84,12 @@ export const SHEETS = channelTable('sheets', {
     readPicture: form<(path: string) => LocalPicture>(),
 
     /**
-     * Afterwards only the session of the answer is valid. For a text file, `csvContent` is the sheet that it was opened as: fields
-     * separated by commas and quoted where they must be, rows ended by line feeds. The file keeps its own way of writing them.
+     * Afterwards only the session of the answer is valid, or, with `keepsSession`, only the one that was saved: then the next save sends
+     * everything again, and what was undone is as in the file that was opened. For a text file, `csvContent` is the sheet that it was
+     * opened as: fields separated by commas and quoted where they must be, rows ended by line feeds. The file keeps its own way of
+     * writing them.
      */
-    save: form<(request: WorkbookSaveRequest) => WorkbookSaveResult>(),
+    save: form<(request: WorkbookSaveRequest, keepsSession?: boolean) => WorkbookSaveResult>(),
     /**
      * More than a few thousand cell edits come ahead of the save, the recovery copy or the draft that names their transfer, and are used
      * up by it: in chunks of 10,000, since checking a chunk holds the program up for as long as it takes.

@@ -51,7 +51,12 @@ export interface OpenWorkbook {
   /** Very large sheets take too long to be kept safe every half minute. */
   readonly hasRecovery: boolean
   /** Of a text file: the sheet that it is, and the SHA-256 of the file that says the same as the session. */
-  readonly csv?: { sheetId: string; hash?: string }
+  readonly csv?: {
+    sheetId: string
+    hash?: string
+    /** That file, once saves have changed it and the session went on. */
+    original?: Uint8Array
+  }
 }
 
 export interface WorkbookSession {

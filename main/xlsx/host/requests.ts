@@ -1,6 +1,6 @@
 // Answers the pages of the editor.
 
-import { text, wholeNumber } from '../../../common'
+import { flag, optional, text, wholeNumber } from '../../../common'
 import { answerPages, checked, type Check } from '../../../runtime/channel-table'
 import {
   saveEditsChunkArraySchema,
@@ -60,7 +60,7 @@ export function answerSheetsRequests(context: SheetsContext): void {
     pickPicture: () => pickPicture(shell),
     readPicture: checked([text], (_, path) => readPicture(shell, path)),
 
-    save: checked([saveRequest], (view, request) => saveDocument(context, view, request)),
+    save: checked([saveRequest, optional(flag)], (view, request, keepsSession) => saveDocument(context, view, request, keepsSession)),
     beginSaveEdits: checked([checkOf(workbookSaveEditsBeginSchema)], (view, transfer) => {
       sessionOf(view, transfer.sessionId)
       view.transfers.begin(transfer)

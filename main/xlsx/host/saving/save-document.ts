@@ -25,9 +25,16 @@ interface Saving {
   /** Missing when the workbook goes back to where it came from. */
   chosenPath?: string
   askedAt: number
+  /** The page goes on with its session, and sends all edits again with the next save. */
+  keepsSession: boolean
 }
 
-export async function saveDocument(context: SheetsContext, view: SheetsView, asked: WorkbookSaveRequest): Promise<WorkbookSaveResult> {
+export async function saveDocument(
+  context: SheetsContext,
+  view: SheetsView,
+  asked: WorkbookSaveRequest,
+  keepsSession = false,
+): Promise<WorkbookSaveResult> {
   const askedAt = context.recovery.now()
   const request = await packRequest(view, asked)
   const { workbook, path } = view
@@ -41,7 +48,9 @@ export async function saveDocument(context: SheetsContext, view: SheetsView, ask
     return { canceled: true, csvSaveAsPath: chosenPath }
   }
   try {
-    return await context.saves.take(chosenPath ?? path!, () => write(context, view, { request, workbook, chosenPath, askedAt }))
+    return await context.saves.take(chosenPath ?? path!, () =>
+      write(context, view, { request, workbook, chosenPath, askedAt, keepsSession }),
+    )
   } catch (error) {
     console.error('[sheets] a workbook could not be saved:', error)
     throw new Error(writeFailureText(error), { cause: error })
@@ -65,15 +74,16 @@ async function askForPlace({ shell }: SheetsContext, { path }: SheetsView, { for
 }
 
 async function write(context: SheetsContext, view: SheetsView, saving: Saving): Promise<WorkbookSaveResult> {
-  const { request, workbook, chosenPath, askedAt } = saving
+  const { request, workbook, chosenPath, askedAt, keepsSession } = saving
   const { snapshotPath, touchedEntries } = await makeWorkbook(context, view, request)
   const bytes = await readFile(snapshotPath)
   const { session, file } = await openSession(context, view, snapshotPath, sha256Hex(bytes))
   const oldPath = view.path
   const isText = chosenPath === undefined && workbook.csv !== undefined
+  const textFile = isText ? await readTextFile(view, workbook) : undefined
   try {
     if (!isText) await replaceUserFile(context, view, saving, async () => bytes)
-    else if (request.csvContent !== undefined) await replaceUserFile(context, view, saving, () => csvBytes(context, view, saving))
+    else if (request.csvContent !== undefined) await replaceUserFile(context, view, saving, () => csvBytes(context, saving, textFile))
   } catch (error) {
     await closeSession(context, view, session.id)
     throw error
@@ -82,13 +92,14 @@ async function write(context: SheetsContext, view: SheetsView, saving: Saving): 
   const { hasRecovery, csv } = workbook
   const hash = request.csvContent === undefined ? undefined : view.file.diskState?.hash
   view.workbook = {
-    session,
+    session: keepsSession ? workbook.session : session,
     format: isText ? 'csv' : 'workbook',
     isRestored: false,
     hasRecovery,
-    ...(isText && { csv: { sheetId: csv!.sheetId, hash } }),
+    ...(isText && { csv: { sheetId: csv!.sheetId, hash, ...(keepsSession && { original: textFile }) } }),
   }
-  for (const id of view.sessions.keys()) if (id !== session.id) void closeSession(context, view, id)
+  if (keepsSession) void closeSession(context, view, session.id)
+  else for (const id of view.sessions.keys()) if (id !== session.id) void closeSession(context, view, id)
   for (const name of new Set([oldPath, view.path])) {
     if (name !== undefined) await context.recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
   }
@@ -130,15 +141,19 @@ async function replaceUserFile(
   }
 }
 
+/** As it was when it said the same as the session. Undefined when it was deleted, or nobody knows what it says. */
+async function readTextFile({ path, file }: SheetsView, { csv }: OpenWorkbook): Promise<Uint8Array | undefined> {
+  if (csv?.original) return csv.original
+  return csv?.hash !== undefined && csv.hash === file.diskState?.hash ? readFile(path!).catch(() => undefined) : undefined
+}
+
 /** The file as it is, with the changes of its sheet alone. */
-async function csvBytes({ helper }: SheetsContext, view: SheetsView, { request, workbook }: Saving): Promise<Uint8Array> {
+async function csvBytes({ helper }: SheetsContext, { request, workbook }: Saving, file: Uint8Array | undefined): Promise<Uint8Array> {
   const { csvContent = '', editTexts, structuralOps, bulkConstantFills = [], sheetOps } = request
   const { csv, session } = workbook
-  const { sheetId, hash } = csv!
-  const file = await readFile(view.path!).catch(() => undefined)
+  const { sheetId } = csv!
   const isGone = !session.sheetNames.has(sheetId) || sheetOps.some(op => op.kind === 'remove-sheet' && op.sheetId === sheetId)
-  // It was deleted, or says something else than the session did.
-  if (!file || isGone || hash === undefined || hash !== view.file.diskState?.hash) return markedUtf8(csvContent)
+  if (!file || isGone) return markedUtf8(csvContent)
   const { cells: formulas } = await helper.request('read_formula_cells', { sessionId: session.id, sheetId })
   const isItsOwn = (change: { sheetId: string }): boolean => change.sheetId === sheetId
   const changes = {

@@ -222,3 +222,23 @@ test('private copies lie where no other user of the machine can look', async () 
   const folder = join(temporary, 'dovetrail-sheets-sessions-2')
   expect([statSync(folder).mode & 0o777, readdirSync(folder).length]).toEqual([0o700, 1])
 })
+
+test('a page may keep its session: each save begins with the file as it was opened, and so can take changes back', async () => {
+  const path = desk.file('a.xlsx', await book())
+  const { tab, file } = await open(path)
+  const [{ id: sheetId }] = file.sheets as [WorkbookFile['sheets'][number]]
+  const inserted = saveOf(file, { structuralOps: [{ kind: 'insert-rows', sheetId, index: 0, count: 1 }] })
+  await tab.ask('save', inserted, true)
+  expect(await valueIn(path)).toBeUndefined()
+  await tab.ask('save', edited(file, 5), true)
+  expect(await valueIn(path)).toBe('5')
+
+  const text = desk.file('a.csv', '"x";01\r\ny;2\r\n')
+  const csv = await open(text)
+  const save = (csvContent: string, changes: Partial<WorkbookSaveRequest>): Promise<unknown> =>
+    csv.tab.ask('save', saveOf(csv.file, { csvContent, ...changes }), true)
+  const csvSheet = csv.file.sheets[0]!.id
+  await save('\nx,1\ny,2\n', { structuralOps: [{ kind: 'insert-rows', sheetId: csvSheet, index: 0, count: 1 }] })
+  await save('x,1\nz,2\n', { edits: [{ sheetId: csvSheet, row: 1, column: 0, writeValue: true, value: 'z' }] })
+  expect(readFileSync(text, 'utf8')).toBe('"x";01\r\nz;2\r\n')
+})
