@@ -1,10 +1,9 @@
 import type { SheetsApi } from '../../bridge'
-import { PlainDocument, startEditorPage } from '../shared'
+import { startEditorPage } from '../shared'
+import { SheetsPage } from './view/SheetsPage'
 
 declare global {
   var sheetsApi: SheetsApi
 }
 
-const documentName = async (): Promise<string> => (await sheetsApi.openWorkbook()).name
-
-void startEditorPage(sheetsApi, () => <PlainDocument kind="sheets" api={{ ...sheetsApi, documentName }} />)
+void startEditorPage(sheetsApi, () => <SheetsPage api={sheetsApi} />)

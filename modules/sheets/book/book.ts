@@ -6,6 +6,7 @@ import { BLANK_SHEET, type FileSheet } from '../model/feature'
 import { featureOf, type FeatureName, type FeatureValues } from '../model/features'
 import { followerOf, formulaNow, type FormulaText, type Place, type Step } from '../model/steps'
 import { sheetOf, type Sheet, type Workbook } from '../model/workbook'
+import type { CellRecord } from './cell-blocks'
 import type { OpenedFile } from './opened-file'
 import type { Results } from './results'
 import { PLAIN_STYLE, withStyleEdit } from './styles'
@@ -67,8 +68,12 @@ export class Book {
 
   /** By the ids of its row and column, which who draws many cells looks up once. */
   cellOf(sheet: Sheet, rowId: number, columnId: number): Cell {
+    return this.cellFrom(sheet, rowId, columnId, this.#stored(sheet, rowId, columnId))
+  }
+
+  /** With what the file has there; undefined while it is still to come. */
+  cellFrom(sheet: Sheet, rowId: number, columnId: number, stored: CellRecord | null | undefined): Cell {
     const change = sheet.cells.get(rowId, columnId)
-    const stored = this.#stored(sheet, rowId, columnId)
     const own = stored?.styleIndex === undefined ? undefined : this.file.record.styles[stored.styleIndex]
     const before = change?.isStyleReset
       ? this.#defaultStyle
@@ -91,7 +96,12 @@ export class Book {
     const inFile = this.fileSheet(sheet)
     if (known && known.inFile === inFile) return known.area
     const { rowCount = 1, columnCount = 1 } = inFile?.record ?? {}
-    const stored = followerOf(this.workbook.steps, sheet.id).area({ startRow: 0, startColumn: 0, endRow: rowCount - 1, endColumn: columnCount - 1 })
+    const stored = followerOf(this.workbook.steps, sheet.id).area({
+      startRow: 0,
+      startColumn: 0,
+      endRow: rowCount - 1,
+      endColumn: columnCount - 1,
+    })
     const area = { startRow: 0, startColumn: 0, endRow: stored?.endRow ?? 0, endColumn: stored?.endColumn ?? 0 }
     for (const { row, column, value } of sheet.cells) {
       const [atRow, atColumn] = value.content ? [sheet.rows.placeOf(row), sheet.columns.placeOf(column)] : []

@@ -2,6 +2,7 @@
 // Only what lies over that is sent each time, and only what is shown is read.
 
 import type { SheetsApi } from '../../../bridge'
+import { errorText } from '../../../common'
 import type { CellArea, CellScalar, WorkbookRecalcRequest, WorkbookRecalcResult } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
@@ -60,6 +61,7 @@ export class Calculation {
   #draft: Base | undefined
   #shown: readonly SheetArea[] = []
   #asked: Asked[] = []
+  #wanted: { areas: readonly SheetArea[]; done: () => void }[] = []
   /** What was shown and how the workbook was when everything was last right. */
   #settled: { workbook: Workbook; shown: readonly SheetArea[] } | undefined
   #isRunning = false
@@ -87,6 +89,15 @@ export class Calculation {
     })
   }
 
+  /** Until the results of these areas are right: for whoever reads more than is shown. */
+  settle(areas: readonly SheetArea[]): Promise<void> {
+    if (this.#isAsInFile) return Promise.resolve()
+    return new Promise(done => {
+      this.#wanted.push({ areas, done })
+      void this.#run()
+    })
+  }
+
   /** The user does not want to wait. Old results stay until the next change. */
   stop(): void {
     this.#isStopped = true
@@ -95,7 +106,12 @@ export class Calculation {
 
   close(): void {
     this.#isStopped = true
-    this.#asked = []
+    this.#giveUp()
+  }
+
+  /** The file's own results are right until something changes. */
+  get #isAsInFile(): boolean {
+    return this.#options.book.workbook === this.#file.workbook && !this.#settled
   }
 
   async #run(): Promise<void> {
@@ -107,65 +123,81 @@ export class Calculation {
     try {
       while (!this.#isStopped && this.#hasWork()) {
         working(true)
-        const [workbook, shown, asked] = [book.workbook, this.#shown, this.#asked]
+        const [workbook, shown, asked, wanted] = [book.workbook, this.#shown, this.#asked, this.#wanted]
         this.#asked = []
-        if (!(await this.#calculate(workbook, shown, asked))) break
+        this.#wanted = []
+        const base = await this.#baseFor(workbook)
+        if (!base) break
+        await this.#calculate(base, workbook, shown, asked)
+        for (const { areas, done } of wanted) {
+          for (const area of areas.flatMap(inPieces)) await this.#calculate(base, workbook, [area], [])
+          done()
+        }
         this.#settled = { workbook, shown }
       }
     } catch (error) {
-      for (const { answer } of this.#asked.splice(0)) answer(null)
       // What the user has stopped is no failure.
       if (!this.#isStopped) failed(error)
       this.#isStopped = true
     } finally {
       this.#isRunning = false
+      this.#giveUp()
       working(false)
     }
   }
 
-  #hasWork(): boolean {
-    const { workbook } = this.#options.book
-    if (this.#asked.length > 0) return true
-    // The file's own results are right until something changes.
-    if (workbook === this.#file.workbook && !this.#settled) return false
-    return this.#settled?.workbook !== workbook || this.#settled.shown !== this.#shown
+  /** Who still waits goes on with what there is. */
+  #giveUp(): void {
+    for (const { answer } of this.#asked.splice(0)) answer(null)
+    for (const { done } of this.#wanted.splice(0)) done()
   }
 
-  /** False when the workbook cannot be calculated as it is. */
-  async #calculate(workbook: Workbook, shown: readonly SheetArea[], asked: readonly Asked[]): Promise<boolean> {
+  #hasWork(): boolean {
+    if (this.#asked.length + this.#wanted.length > 0) return true
+    if (this.#isAsInFile) return false
+    return this.#settled?.workbook !== this.#options.book.workbook || this.#settled.shown !== this.#shown
+  }
+
+  async #calculate(
+    { sessionId, workbook: base, sheetIds }: Base,
+    workbook: Workbook,
+    areas: readonly SheetArea[],
+    asked: readonly Asked[],
+  ) {
     const { api, book, calculated } = this.#options
-    const base = await this.#baseFor(workbook)
-    if (!base) return false
-    const { sessionId, sheetIds } = base
     const idOf = (sheetId: string): string => sheetIds.get(sheetId)!
     const places = asked.map(({ row }, at): Place => ({ row: row ?? LAST_ROW, column: LAST_COLUMN - at }))
     const edits = [
-      ...inputsOver(base.workbook, workbook, book)!.map(input => ({ ...input, sheetId: idOf(input.sheetId) })),
+      ...inputsOver(base, workbook, book)!.map(input => ({ ...input, sheetId: idOf(input.sheetId) })),
       ...asked.map(({ sheetId, formula }, at) => ({ sheetId: idOf(sheetId), ...places[at]!, input: `=${formula}` })),
     ]
-    const areas = shown.filter(({ sheetId }) => sheetIds.has(sheetId))
+    const read = areas.filter(({ sheetId }) => sheetIds.has(sheetId))
     const reads = [
-      ...areas.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: readable(area) })),
+      ...read.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: area })),
       ...asked.map(({ sheetId }, at) => ({ sheetId: idOf(sheetId), range: rangeOf(places[at]!) })),
     ]
     const { cells } = await api.recalculate({ sessionId, edits, reads })
     const found = new Map(cells.map(cell => [`${cell.sheetId} ${toA1Address(cell.row, cell.column)}`, valueOf(cell)]))
-    const valueAt = (sheetId: string, { row, column }: Place): CellScalar | undefined => found.get(`${idOf(sheetId)} ${toA1Address(row, column)}`)
-    for (const { sheetId, area } of areas) {
+    const valueAt = (sheetId: string, { row, column }: Place): CellScalar | undefined =>
+      found.get(`${idOf(sheetId)} ${toA1Address(row, column)}`)
+    for (const { sheetId, area } of read) {
       const sheet = workbook.sheets.find(({ id }) => id === sheetId)
       if (sheet) this.#keepResults(sheet, area, valueAt)
     }
     for (const [at, { sheetId, answer }] of asked.entries()) answer(valueAt(sheetId, places[at]!) ?? null)
-    if (areas.length > 0) calculated()
-    return true
+    if (read.length > 0) calculated()
   }
 
+  /** Of formulas, and of cells that have something else by now than the page knows of: results may spill. */
   #keepResults(sheet: Sheet, area: CellArea, valueAt: (sheetId: string, place: Place) => CellScalar | undefined): void {
-    const { results } = this.#options.book
+    const { book } = this.#options
     for (let row = area.startRow; row <= area.endRow; row++) {
       const rowId = sheet.rows.idAt(row)
       for (let column = area.startColumn; column <= area.endColumn; column++) {
-        results.set(sheet.id, rowId, sheet.columns.idAt(column), valueAt(sheet.id, { row, column }))
+        const columnId = sheet.columns.idAt(column)
+        const value = valueAt(sheet.id, { row, column })
+        const own = sheet.cells.get(rowId, columnId)?.content ?? contentInFile(book, sheet, rowId, columnId)
+        book.results.set(sheet.id, rowId, columnId, own && !own.formula && own.value === value ? undefined : value)
       }
     }
   }
@@ -174,7 +206,8 @@ export class Calculation {
   async #baseFor(workbook: Workbook): Promise<Base | undefined> {
     const { api, book, refused } = this.#options
     for (const base of [this.#draft, this.#file]) {
-      if (base && isSameFrame(base.workbook, workbook) && (inputsOver(base.workbook, workbook, book)?.length ?? Infinity) <= MAX_INPUTS) return base
+      if (base && isSameFrame(base.workbook, workbook) && (inputsOver(base.workbook, workbook, book)?.length ?? Infinity) <= MAX_INPUTS)
+        return base
     }
     const old = this.#draft
     this.#draft = undefined
@@ -185,7 +218,7 @@ export class Calculation {
       this.#draft = { sessionId, workbook, sheetIds: new Map(workbook.sheets.map(({ id }, at) => [id, sheets[at]!.id])) }
       return this.#draft
     } catch (error) {
-      refused(workbook, error instanceof Error ? error.message : String(error))
+      refused(workbook, errorText(error))
       return undefined
     }
   }
@@ -250,8 +283,12 @@ function rangeOf({ row, column }: Place): CellArea {
   return { startRow: row, endRow: row, startColumn: column, endColumn: column }
 }
 
-/** No request may read more. */
-function readable(area: CellArea): CellArea {
-  const rows = Math.max(1, Math.floor(MAX_CELLS_READ / 4 / (area.endColumn - area.startColumn + 1)))
-  return { ...area, endRow: Math.min(area.endRow, area.startRow + rows - 1) }
+/** No request may read more than so many cells. */
+function inPieces({ sheetId, area }: SheetArea): SheetArea[] {
+  const rows = Math.max(1, Math.floor(MAX_CELLS_READ / (area.endColumn - area.startColumn + 1)))
+  const pieces: SheetArea[] = []
+  for (let startRow = area.startRow; startRow <= area.endRow; startRow += rows) {
+    pieces.push({ sheetId, area: { ...area, startRow, endRow: Math.min(area.endRow, startRow + rows - 1) } })
+  }
+  return pieces
 }

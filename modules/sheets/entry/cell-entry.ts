@@ -166,7 +166,13 @@ export class CellEntry implements Observed<EntryState> {
   /** A click, or the first cell of a drag. */
   point(place: Place, area = areaOf(place, place)): void {
     const { caret, pointing } = this.snapshot
-    this.#writePointed({ from: pointing?.from ?? caret, to: pointing?.to ?? caret, sheetId: this.#editor.snapshot.sheetId, anchor: place, area })
+    this.#writePointed({
+      from: pointing?.from ?? caret,
+      to: pointing?.to ?? caret,
+      sheetId: this.#editor.snapshot.sheetId,
+      anchor: place,
+      area,
+    })
   }
 
   /** One more, after a separator. */
@@ -200,7 +206,14 @@ export class CellEntry implements Observed<EntryState> {
     const view = this.#active
     if (!this.snapshot.isOpen || !view || this.snapshot.text.startsWith('=')) return false
     const { bold, italic, underline, strikethrough, fontColor, fontFamily } = this.#cell().style
-    const base: PartFormat = { bold, italic, underline, strikethrough, ...(fontColor && { color: fontColor }), ...(fontFamily && { family: fontFamily }) }
+    const base: PartFormat = {
+      bold,
+      italic,
+      underline,
+      strikethrough,
+      ...(fontColor && { color: fontColor }),
+      ...(fontFamily && { family: fontFamily }),
+    }
     const isFormatted = formatSelected(view, format(selectedFormat(view.state) ?? base), base)
     if (isFormatted) this.store.change({ fault: undefined })
     return isFormatted

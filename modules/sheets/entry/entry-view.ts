@@ -12,7 +12,7 @@ export interface EntryViewOptions {
   updated: (update: ViewUpdate) => void
   /** True for a key that means something else here than in a text. */
   keyPressed: (event: KeyboardEvent) => boolean
-  focused: () => void
+  focused?: () => void
 }
 
 /** Marks a change that comes from the other field, or from the program. */
@@ -66,7 +66,7 @@ function extensions({ attributes, updated, keyPressed, focused }: EntryViewOptio
         event.preventDefault()
         return true
       },
-      focus: focused,
+      focus: () => focused?.(),
     }),
     history(),
     drawSelection(),

@@ -71,7 +71,8 @@ function readDate(text: string, rules: TypingRules): TypedValue | undefined {
   if (timePart !== undefined && !time) return undefined
   const numbers = /^(\d{1,4})([-/.])(\d{1,2})(?:\2(\d{2,4}))?$/.exec(datePart!)
   // "1.2" is a number or a text, not the first of February, unless the language writes dates so.
-  if (!numbers || (numbers[2] === '.' && !rules.shortDate.includes('.')) || (numbers[2] === '.' && numbers[4] === undefined)) return undefined
+  if (!numbers || (numbers[2] === '.' && !rules.shortDate.includes('.')) || (numbers[2] === '.' && numbers[4] === undefined))
+    return undefined
   const [, first, , second, third] = numbers
   const parts = first!.length === 4 ? 'ymd' : third === undefined ? rules.dateOrder.replace('y', '') : rules.dateOrder
   const found = Object.fromEntries([first!, second!, third].map((part, at) => [parts[at] ?? '', Number(part)]))

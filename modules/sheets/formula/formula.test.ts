@@ -17,7 +17,8 @@ test('a reference can be pointed at wherever a value is wanted', () => {
     ['="a|', false],
     ['text|', false],
     ['=A1:|', true],
-  ] as const) expect(atCaret(text, takesReference), text).toBe(isTaken)
+  ] as const)
+    expect(atCaret(text, takesReference), text).toBe(isTaken)
 })
 
 test('the innermost call and its argument are found, and the beginning of a name', () => {
@@ -71,8 +72,20 @@ test('named cells have colours, and F4 goes round their marks', () => {
 })
 
 test('typed values are read in the writing of the language', () => {
-  const english: TypingRules = { separators: { decimal: '.', group: ',' }, dateOrder: 'mdy', shortDate: 'm/d/yyyy', date1904: false, year: 2025 }
-  const german: TypingRules = { separators: { decimal: ',', group: '.' }, dateOrder: 'dmy', shortDate: 'dd.mm.yyyy', date1904: false, year: 2025 }
+  const english: TypingRules = {
+    separators: { decimal: '.', group: ',' },
+    dateOrder: 'mdy',
+    shortDate: 'm/d/yyyy',
+    date1904: false,
+    year: 2025,
+  }
+  const german: TypingRules = {
+    separators: { decimal: ',', group: '.' },
+    dateOrder: 'dmy',
+    shortDate: 'dd.mm.yyyy',
+    date1904: false,
+    year: 2025,
+  }
   for (const [text, rules, value, numberFormat] of [
     ['1,234.5', english, 1234.5, '#,##0.00'],
     ['1.234,5', german, 1234.5, '#,##0.00'],

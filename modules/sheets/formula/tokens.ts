@@ -22,7 +22,7 @@ const PIECES: readonly [Token['kind'], RegExp][] = [
 
 export function formulaTokens(text: string): Token[] {
   const tokens: Token[] = []
-  for (let at = text.startsWith('=') ? 1 : 0; at < text.length; ) {
+  for (let at = text.startsWith('=') ? 1 : 0; at < text.length;) {
     const token = tokenAt(text, at)
     tokens.push(token)
     at = token.to

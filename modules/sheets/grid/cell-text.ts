@@ -80,7 +80,13 @@ export function cellText({ value, rich, style }: Cell, options: TextOptions): Ce
 }
 
 /** "General" gives up decimals for want of room; every other number is either shown whole or not at all. */
-function fittingNumber(value: number | boolean, text: string, { numberFormat }: CellStyle, font: string, { measure, room, format }: TextOptions): string {
+function fittingNumber(
+  value: number | boolean,
+  text: string,
+  { numberFormat }: CellStyle,
+  font: string,
+  { measure, room, format }: TextOptions,
+): string {
   if (typeof value === 'number' && (numberFormat ?? 'General') === 'General') {
     for (let decimals = 8; decimals >= 0; decimals--) {
       const shorter = showValue(Number(value.toFixed(decimals)), undefined, format).text

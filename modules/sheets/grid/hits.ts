@@ -29,9 +29,16 @@ export function hitAt(grid: Grid, editor: SheetsEditor, frames: readonly Frame[]
     if (!frame.hasHandles) continue
     const { startRow, endRow, startColumn, endColumn } = frame.area
     const box = layout.boxOf(frame.area)
-    for (const [cornerX, column] of [[box.x, endColumn], [box.x + box.width - 1, startColumn]] as const) {
-      for (const [cornerY, row] of [[box.y, endRow], [box.y + box.height - 1, startRow]] as const) {
-        if (Math.abs(x - cornerX) <= HANDLE_PX && Math.abs(y - cornerY) <= HANDLE_PX) return { kind: 'frame', frame, fixed: { row, column } }
+    for (const [cornerX, column] of [
+      [box.x, endColumn],
+      [box.x + box.width - 1, startColumn],
+    ] as const) {
+      for (const [cornerY, row] of [
+        [box.y, endRow],
+        [box.y + box.height - 1, startRow],
+      ] as const) {
+        if (Math.abs(x - cornerX) <= HANDLE_PX && Math.abs(y - cornerY) <= HANDLE_PX)
+          return { kind: 'frame', frame, fixed: { row, column } }
       }
     }
     if (isOnEdge(box, x, y)) return { kind: 'frame', frame }
@@ -65,12 +72,16 @@ function headingHit(grid: Grid, kind: 'column' | 'row', place: number, at: numbe
   const isFlipped = kind === 'column' && isMirrored
   const isNearEnd = Math.abs(at - (isFlipped ? from : from + size)) <= EDGE_PX
   const isNearStart = Math.abs(at - (isFlipped ? from + size : from)) <= EDGE_PX
-  if (isNearEnd) return { kind, place: place + 1 < lines.count && lines.isHidden(place + 1) ? lastHidden(lines, place + 1) : place, isEdge: true }
+  if (isNearEnd)
+    return { kind, place: place + 1 < lines.count && lines.isHidden(place + 1) ? lastHidden(lines, place + 1) : place, isEdge: true }
   if (isNearStart && place > 0) return { kind, place: place - 1, isEdge: true }
   return { kind, place, isEdge: false }
 }
 
-function lastHidden(lines: { count: number; isHidden: (place: number) => boolean; nextShown: (place: number) => number }, place: number): number {
+function lastHidden(
+  lines: { count: number; isHidden: (place: number) => boolean; nextShown: (place: number) => number },
+  place: number,
+): number {
   return Math.max(place, lines.nextShown(place) - 1)
 }
 

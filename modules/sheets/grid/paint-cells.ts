@@ -83,7 +83,9 @@ function lookedAt({ looks, book }: Scene, one: ShownCell): ShownCell {
   for (const { at } of looks) {
     const look = at(one.row, one.column)
     if (!look) continue
-    const style = look.isUnderlay ? withUnderlay(cell.style, look.style ?? {}, book.file.record.styles[0]) : { ...cell.style, ...look.style }
+    const style = look.isUnderlay
+      ? withUnderlay(cell.style, look.style ?? {}, book.file.record.styles[0])
+      : { ...cell.style, ...look.style }
     cell = { ...cell, style }
     found = { ...found, ...look }
   }
@@ -171,7 +173,11 @@ function paintTextsFromBefore(scene: Scene, { cells }: Pane, rows: readonly numb
     if (covered.has(`${row},${cells.startColumn}`) || book.cell(sheet, { row, column: cells.startColumn }).value !== null) continue
     for (const step of [-1, 1] as const) {
       const edge = step < 0 ? cells.startColumn : cells.endColumn
-      for (let column = edge + step, count = 0; count < MOST_OVERFLOW && column >= 0 && column < layout.options.columns.count; column += step, count++) {
+      for (
+        let column = edge + step, count = 0;
+        count < MOST_OVERFLOW && column >= 0 && column < layout.options.columns.count;
+        column += step, count++
+      ) {
         const cell = book.cell(sheet, { row, column })
         if (cell.value === null && !cell.isMissing) continue
         if (typeof cell.value === 'string' && !isMergedAt(book.feature(sheet, 'merges'), row, column)) {

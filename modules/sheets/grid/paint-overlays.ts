@@ -15,6 +15,8 @@ export interface Frame {
   /** Corners to drag it by. */
   hasHandles?: boolean
   isFilled?: boolean
+  /** Which of the references of a formula it stands for. */
+  index?: number
 }
 
 export const HANDLE_PX = 7

@@ -18,7 +18,20 @@ export interface TextPlace {
 /** Between a cell's edges and its text. */
 export const PADDING = 3
 const INDENT_PX = 9
-const LOGICAL = new Set(['#N/A', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#NULL!', '#SPILL!', '#CALC!', '#ERROR!', '#N/IMPL!', '#CIRC!'])
+const LOGICAL = new Set([
+  '#N/A',
+  '#DIV/0!',
+  '#VALUE!',
+  '#REF!',
+  '#NAME?',
+  '#NUM!',
+  '#NULL!',
+  '#SPILL!',
+  '#CALC!',
+  '#ERROR!',
+  '#N/IMPL!',
+  '#CIRC!',
+])
 
 /** Numbers stand at the end, truth values and errors in the middle, texts at the start. */
 export function textAlignment({ value, style }: Cell): 'left' | 'center' | 'right' {
@@ -64,7 +77,8 @@ function topOf({ style }: Cell, { y, height }: Box, textHeight: number): number 
   const { verticalAlignment = 'bottom' } = style
   // What does not fit begins at the top, so that its first line can be read.
   if (verticalAlignment === 'top' || textHeight > height) return y + 1
-  if (verticalAlignment === 'center' || verticalAlignment === 'distributed' || verticalAlignment === 'justify') return y + (height - textHeight) / 2
+  if (verticalAlignment === 'center' || verticalAlignment === 'distributed' || verticalAlignment === 'justify')
+    return y + (height - textHeight) / 2
   return y + height - textHeight - 1
 }
 
@@ -76,7 +90,14 @@ function leftOf({ cell, box, indentPx }: TextPlace, width: number, zoom: number)
   return box.x + PADDING + indent + indentPx
 }
 
-function paintLine({ context, palette }: Scene, { pieces, ascent }: TextLine, left: number, baseline: number, { style }: Cell, scale: number): void {
+function paintLine(
+  { context, palette }: Scene,
+  { pieces, ascent }: TextLine,
+  left: number,
+  baseline: number,
+  { style }: Cell,
+  scale: number,
+): void {
   let x = left
   for (const { text, font, color, width, underline, isStruck, raise = 0 } of pieces) {
     context.font = font
@@ -101,7 +122,12 @@ function paintLine({ context, palette }: Scene, { pieces, ascent }: TextLine, le
 }
 
 /** What stands before the filling begins at the cell's other edge; the filling's character repeats between them. */
-function paintFilled(scene: Scene, { cell, box, text }: TextPlace, { leading, character }: NonNullable<CellText['fill']>, baseline: number): void {
+function paintFilled(
+  scene: Scene,
+  { cell, box, text }: TextPlace,
+  { leading, character }: NonNullable<CellText['fill']>,
+  baseline: number,
+): void {
   paintLine(scene, leading, box.x + PADDING, baseline, cell, 1)
   const [piece] = leading.pieces
   if (character === ' ' || !piece) return
@@ -123,7 +149,11 @@ function paintTurned(scene: Scene, place: TextPlace, text: CellText, rotation: n
   const boundWidth = Math.abs(width * Math.cos(angle)) + Math.abs(height * Math.sin(angle))
   const alignment = cell.style.horizontalAlignment === undefined && Math.abs(degrees) === 90 ? 'center' : textAlignment(cell)
   const centreX =
-    alignment === 'center' ? box.x + box.width / 2 : alignment === 'right' ? box.x + box.width - PADDING - boundWidth / 2 : box.x + PADDING + boundWidth / 2
+    alignment === 'center'
+      ? box.x + box.width / 2
+      : alignment === 'right'
+        ? box.x + box.width - PADDING - boundWidth / 2
+        : box.x + PADDING + boundWidth / 2
   context.save()
   context.translate(centreX, topOf(cell, box, boundHeight) + boundHeight / 2)
   context.rotate(angle)
@@ -137,7 +167,8 @@ function paintTurned(scene: Scene, place: TextPlace, text: CellText, rotation: n
 
 function paintStacked(scene: Scene, { box, cell }: TextPlace, { lines }: CellText): void {
   const [line] = lines
-  const letters = line?.pieces.flatMap(piece => Array.from(piece.text, text => ({ ...piece, text, width: scene.measure.width(piece.font, text) }))) ?? []
+  const letters =
+    line?.pieces.flatMap(piece => Array.from(piece.text, text => ({ ...piece, text, width: scene.measure.width(piece.font, text) }))) ?? []
   if (!line) return
   const step = line.ascent + line.descent
   let y = topOf(cell, box, letters.length * step)

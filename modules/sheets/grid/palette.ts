@@ -38,7 +38,10 @@ export function readPalette(element: HTMLElement): Palette {
     probe.style.color = `var(${token})`
     return getComputedStyle(probe).color
   }
-  const colors = Object.fromEntries(Object.entries(TOKENS).map(([name, token]) => [name, colorOf(token)])) as Record<keyof typeof TOKENS, string>
+  const colors = Object.fromEntries(Object.entries(TOKENS).map(([name, token]) => [name, colorOf(token)])) as Record<
+    keyof typeof TOKENS,
+    string
+  >
   const references = [1, 2, 3, 4, 5].map(number => colorOf(`--color-reference-${number}`))
   probe.remove()
   const isDark = luminance(rgbOf(colors.surface)) < 0.5

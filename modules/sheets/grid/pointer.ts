@@ -147,7 +147,8 @@ export class GridPointer {
       move: to => {
         const corner = hit.kind === 'column' ? { ...to, row: 0 } : hit.kind === 'row' ? { ...to, column: 0 } : to
         const { selection: now } = editor.snapshot
-        const next = hit.kind === 'cell' ? extendTo(now, corner, ground) : { active, ranges: [...now.ranges.slice(0, -1), area(active, corner)] }
+        const next =
+          hit.kind === 'cell' ? extendTo(now, corner, ground) : { active, ranges: [...now.ranges.slice(0, -1), area(active, corner)] }
         editor.select(next, { isRevealed: false })
       },
     }
@@ -242,7 +243,8 @@ export class GridPointer {
     const hit = this.#hit(event)
     if (hit.kind === 'fill-handle') fillDown()
     else if ((hit.kind === 'column' || hit.kind === 'row') && hit.isEdge) {
-      for (const [from, to] of spansFor(hit.kind, hit.place, editor.snapshot.selection)) fit(hit.kind === 'column' ? 'columns' : 'rows', from, to)
+      for (const [from, to] of spansFor(hit.kind, hit.place, editor.snapshot.selection))
+        fit(hit.kind === 'column' ? 'columns' : 'rows', from, to)
     } else if ((hit.kind === 'cell' || hit.kind === 'selection-edge') && !entry.snapshot.isOpen) entry.open()
   }
 

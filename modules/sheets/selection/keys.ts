@@ -38,7 +38,8 @@ export class SelectionKeys {
       return true
     }
     const keys: Record<string, (() => void) | undefined> = {
-      Home: () => this.#go(from => ({ row: isControl ? this.#frozen.row : from.row, column: isControl ? this.#frozen.column : 0 }), shiftKey),
+      Home: () =>
+        this.#go(from => ({ row: isControl ? this.#frozen.row : from.row, column: isControl ? this.#frozen.column : 0 }), shiftKey),
       End: isControl ? () => this.#go(() => this.#lastUsed(), shiftKey) : undefined,
       PageDown: isControl ? undefined : () => this.#turnPage(1, shiftKey),
       PageUp: isControl ? undefined : () => this.#turnPage(-1, shiftKey),
@@ -81,10 +82,14 @@ export class SelectionKeys {
     const { book, sheet, snapshot } = this.#editor
     const from = isExtending ? freeCorner(snapshot.selection, this.ground) : snapshot.selection.active
     // On the way the active cell's row or column counts, not that of the corner.
-    const start = isExtending ? { ...snapshot.selection.active, ...(direction === 'up' || direction === 'down' ? { row: from.row } : { column: from.column }) } : from
+    const start = isExtending
+      ? { ...snapshot.selection.active, ...(direction === 'up' || direction === 'down' ? { row: from.row } : { column: from.column }) }
+      : from
     const edge = await dataEdge(start, direction, this.ground, book.usedArea(sheet), filledCells(book, sheet))
     if (this.#editor.snapshot.selection !== snapshot.selection) return
-    const corner = isExtending ? { ...from, ...(direction === 'up' || direction === 'down' ? { row: edge.row } : { column: edge.column }) } : edge
+    const corner = isExtending
+      ? { ...from, ...(direction === 'up' || direction === 'down' ? { row: edge.row } : { column: edge.column }) }
+      : edge
     this.#go(() => corner, isExtending)
   }
 

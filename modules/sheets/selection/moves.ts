@@ -131,7 +131,7 @@ export async function dataBlock(from: Place, used: CellArea, isFilled: (place: P
     for (const place of places) if (await isFilled(place)) return true
     return false
   }
-  for (let isGrowing = true; isGrowing; ) {
+  for (let isGrowing = true; isGrowing;) {
     isGrowing = false
     const { startRow, endRow, startColumn, endColumn } = area
     const rows = (column: number) => column >= 0 && column <= used.endColumn && line(startRow - 1, endRow + 1, row => ({ row, column }))
@@ -154,4 +154,3 @@ export async function dataBlock(from: Place, used: CellArea, isFilled: (place: P
 function* line(from: number, to: number, placeAt: (at: number) => Place): Generator<Place> {
   for (let at = Math.max(0, from); at <= to; at++) yield placeAt(at)
 }
-

@@ -49,7 +49,10 @@ export function contains({ startRow, endRow, startColumn, endColumn }: CellArea,
 
 export function isSameArea(one: CellArea, other: CellArea): boolean {
   return (
-    one.startRow === other.startRow && one.endRow === other.endRow && one.startColumn === other.startColumn && one.endColumn === other.endColumn
+    one.startRow === other.startRow &&
+    one.endRow === other.endRow &&
+    one.startColumn === other.startColumn &&
+    one.endColumn === other.endColumn
   )
 }
 

@@ -1,0 +1,64 @@
+// Cells of any area in order, whether they are shown or not: for commands that need all of them.
+
+import { MAX_RANGE_CELLS, type CellArea, type WorkbookCellRecord } from '../../../main/xlsx/contract'
+import type { Sheet } from '../model/workbook'
+import type { Book, Cell } from './book'
+
+export interface CellsOfRow {
+  row: number
+  /** Those that hold something or have a format of their own. */
+  cells: { column: number; cell: Cell }[]
+}
+
+/** Rows without cells are left out. Results of formulas are as last calculated. */
+export async function* readRows(book: Book, sheet: Sheet, area: CellArea): AsyncGenerator<CellsOfRow> {
+  const used = book.usedArea(sheet)
+  const [endRow, endColumn] = [Math.min(area.endRow, used.endRow), Math.min(area.endColumn, used.endColumn)]
+  if (endRow < area.startRow || endColumn < area.startColumn) return
+  const changed = changedCells(sheet)
+  const rowsAtOnce = Math.max(1, Math.floor(MAX_RANGE_CELLS / (endColumn - area.startColumn + 1)))
+  for (let start = area.startRow; start <= endRow; start += rowsAtOnce) {
+    const end = Math.min(endRow, start + rowsAtOnce - 1)
+    const stored = await storedCells(book, sheet, { startRow: start, endRow: end, startColumn: area.startColumn, endColumn })
+    for (let row = start; row <= end; row++) {
+      const rowId = sheet.rows.idAt(row)
+      const inFile = stored.get(rowId)
+      const columns = new Set([...(inFile?.keys() ?? []), ...(changed.get(rowId) ?? [])])
+      const cells = [...columns]
+        .flatMap(columnId => {
+          const column = sheet.columns.placeOf(columnId)
+          if (column === undefined || column < area.startColumn || column > endColumn) return []
+          return { column, cell: book.cellFrom(sheet, rowId, columnId, inFile?.get(columnId) ?? null) }
+        })
+        .toSorted((a, b) => a.column - b.column)
+      if (cells.length > 0) yield { row, cells }
+    }
+  }
+}
+
+function changedCells(sheet: Sheet): Map<number, Set<number>> {
+  const rows = new Map<number, Set<number>>()
+  for (const { row, column } of sheet.cells) {
+    const columns = rows.get(row) ?? new Set<number>()
+    rows.set(row, columns.add(column))
+  }
+  return rows
+}
+
+/** By the ids of rows and columns. */
+async function storedCells(book: Book, sheet: Sheet, area: CellArea): Promise<Map<number, Map<number, WorkbookCellRecord>>> {
+  const rows = new Map<number, Map<number, WorkbookCellRecord>>()
+  const { source } = sheet
+  if (source === undefined) return rows
+  for (const { id: startRow, count: rowCount } of sheet.rows.spans(area.startRow, area.endRow)) {
+    for (const { id: startColumn, count: columnCount } of sheet.columns.spans(area.startColumn, area.endColumn)) {
+      if (startRow >= sheet.rows.length || startColumn >= sheet.columns.length) continue
+      const inFile = { startRow, endRow: startRow + rowCount - 1, startColumn, endColumn: startColumn + columnCount - 1 }
+      for await (const cell of book.file.cells.readArea(source, inFile)) {
+        const row = rows.get(cell.row) ?? new Map<number, WorkbookCellRecord>()
+        rows.set(cell.row, row.set(cell.column, cell))
+      }
+    }
+  }
+  return rows
+}

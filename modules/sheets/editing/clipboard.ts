@@ -1,0 +1,200 @@
+// Cells on the clipboard: as a table for other programs, and with their formulas and formats for this one.
+
+import type { CellArea, CellStyle } from '../../../main/xlsx/contract'
+import { formatValue } from '../../../main/xlsx/number-format'
+import type { Cell } from '../book/book'
+import { readRows } from '../book/read-cells'
+import { styleEditOf } from '../book/styles'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { readTyped, type TypingRules } from '../entry/typed-value'
+import { editCells, type CellEdit } from '../model/edits/cells'
+import { withFeature } from '../model/edits/features'
+import type { Place } from '../model/steps'
+import { areaOf, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
+import { copiedContent } from './fill'
+import { overlaps } from './guard'
+import { readHtmlTable } from './pasted-table'
+
+export interface CopiedCells {
+  sheetId: string
+  area: CellArea
+  isCut: boolean
+  /** By which a paste recognises what it gets from the system's clipboard. */
+  text: string
+  cells: ReadonlyMap<string, Cell>
+  merges: readonly CellArea[]
+}
+
+export type PasteWhat = 'all' | 'values' | 'formulas' | 'formats'
+
+/** More would take the system's clipboard too long. */
+const MOST_CELLS = 500_000
+
+export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{ copied: CopiedCells; html: string } | undefined> {
+  const { book, sheet, snapshot, format } = editor
+  const selected = lastRange(snapshot.selection)
+  const used = book.usedArea(sheet)
+  const area = {
+    ...selected,
+    ...(isWholeColumns(selected) && { endRow: Math.max(selected.startRow, used.endRow) }),
+    ...(isWholeRows(selected) && { endColumn: Math.max(selected.startColumn, used.endColumn) }),
+  }
+  if ((area.endRow - area.startRow + 1) * (area.endColumn - area.startColumn + 1) > MOST_CELLS) return undefined
+  await editor.calculation.settle([{ sheetId: sheet.id, area }])
+  const cells = new Map<string, Cell>()
+  for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
+    for (const { column, cell } of ofRow) cells.set(`${row - area.startRow},${column - area.startColumn}`, cell)
+  }
+  const lines: string[] = []
+  const rows: string[] = []
+  for (let row = 0; row <= area.endRow - area.startRow; row++) {
+    const shown = Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, column) => {
+      const cell = cells.get(`${row},${column}`)
+      return { cell, text: cell ? formatValue(cell.value, cell.style.numberFormat, format).trim() : '' }
+    })
+    lines.push(shown.map(({ text }) => (/["\t\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'))
+    rows.push(`<tr>${shown.map(({ cell, text }) => `<td${cell ? cssOf(cell.style) : ''}>${escaped(text)}</td>`).join('')}</tr>`)
+  }
+  const merges = book.feature(sheet, 'merges').filter(one => overlaps(one, area))
+  return {
+    copied: { sheetId: sheet.id, area, isCut, text: lines.join('\n'), cells, merges },
+    html: `<table>${rows.join('')}</table>`,
+  }
+}
+
+/** What this program has copied, with all that belongs to it. Answers what is selected afterwards. */
+export function pasteCopied(editor: SheetsEditor, copied: CopiedCells, what: PasteWhat = 'all'): void {
+  const { sheetId, selection } = editor.snapshot
+  const target = lastRange(selection)
+  const [height, width] = [copied.area.endRow - copied.area.startRow + 1, copied.area.endColumn - copied.area.startColumn + 1]
+  // A selection that the copied cells fit into several times is filled with them.
+  const [tallest, widest] = [target.endRow - target.startRow + 1, target.endColumn - target.startColumn + 1]
+  const isRepeated = !copied.isCut && !isOneCell(target) && tallest % height === 0 && widest % width === 0
+  const [timesDown, timesAcross] = isRepeated ? [tallest / height, widest / width] : [1, 1]
+  const edits: CellEdit[] = []
+  for (let down = 0; down < timesDown; down++) {
+    for (let across = 0; across < timesAcross; across++) {
+      const start = { row: target.startRow + down * height, column: target.startColumn + across * width }
+      edits.push(...pastedAt(editor, copied, start, what))
+    }
+  }
+  const pasted = areaOf(
+    { row: target.startRow, column: target.startColumn },
+    { row: target.startRow + timesDown * height - 1, column: target.startColumn + timesAcross * width - 1 },
+  )
+  const moved = copied.merges.map(({ startRow, endRow, startColumn, endColumn }) => ({
+    startRow: startRow - copied.area.startRow + target.startRow,
+    endRow: endRow - copied.area.startRow + target.startRow,
+    startColumn: startColumn - copied.area.startColumn + target.startColumn,
+    endColumn: endColumn - copied.area.startColumn + target.startColumn,
+  }))
+  editor.edit(
+    workbook => {
+      const cleared = copied.isCut ? editCells(workbook, copied.sheetId, clearedSource(copied)) : workbook
+      const filled = editCells(cleared, sheetId, edits)
+      const merges = editor.book.feature(editor.sheet, 'merges').filter(area => !overlaps(area, pasted))
+      return what === 'all' && (moved.length > 0 || merges.length !== editor.book.feature(editor.sheet, 'merges').length)
+        ? withFeature(filled, sheetId, 'merges', [...merges, ...moved])
+        : filled
+    },
+    { selection: { active: { row: pasted.startRow, column: pasted.startColumn }, ranges: [pasted] } },
+  )
+}
+
+/** What another program has copied. A table brings its formats, a text its lines and tabs. */
+export function pasteForeign(
+  editor: SheetsEditor,
+  { html, text }: { html: string; text: string },
+  rules: TypingRules,
+  what: PasteWhat = 'all',
+): void {
+  const { sheetId, selection } = editor.snapshot
+  const { startRow, startColumn } = lastRange(selection)
+  const table = what === 'all' ? readHtmlTable(html) : undefined
+  const rows = table ?? readLines(text).map(line => line.map(field => ({ text: field, style: undefined })))
+  if (rows.length === 0) return
+  const edits = rows.flatMap((cells, row) =>
+    cells.map((cell, column): CellEdit => {
+      const { value, formula, numberFormat } = readTyped(cell.text, rules)
+      const style = { ...cell.style, ...(numberFormat && { numberFormat }) }
+      const content =
+        formula === undefined ? { value } : { value: null, formula: { text: formula, steps: editor.book.workbook.steps.length } }
+      return { row: startRow + row, column: startColumn + column, content, ...(Object.keys(style).length > 0 && { style }) }
+    }),
+  )
+  const width = Math.max(...rows.map(({ length }) => length))
+  const pasted = { startRow, startColumn, endRow: startRow + rows.length - 1, endColumn: startColumn + width - 1 }
+  editor.edit(workbook => editCells(workbook, sheetId, edits), {
+    selection: { active: { row: startRow, column: startColumn }, ranges: [pasted] },
+  })
+}
+
+function pastedAt(editor: SheetsEditor, copied: CopiedCells, start: Place, what: PasteWhat): CellEdit[] {
+  const { area, cells, isCut } = copied
+  const edits: CellEdit[] = []
+  for (let row = 0; row <= area.endRow - area.startRow; row++) {
+    for (let column = 0; column <= area.endColumn - area.startColumn; column++) {
+      const cell = cells.get(`${row},${column}`)
+      const [from, to] = [
+        { row: area.startRow + row, column: area.startColumn + column },
+        { row: start.row + row, column: start.column + column },
+      ]
+      const content = what === 'formats' ? undefined : contentOf(editor, cell, isCut ? to : from, to, what)
+      const style = cell && what !== 'values' && what !== 'formulas' ? styleEditOf(cell.style) : undefined
+      edits.push({
+        ...to,
+        ...(content && { content }),
+        ...(style && { isStyleReset: true, ...(Object.keys(style).length > 0 && { style }) }),
+      })
+    }
+  }
+  return edits
+}
+
+function contentOf(
+  editor: SheetsEditor,
+  cell: Cell | undefined,
+  from: Place,
+  to: Place,
+  what: PasteWhat,
+): NonNullable<CellEdit['content']> {
+  if (!cell) return { value: null }
+  return what === 'values' ? { value: cell.value } : copiedContent(editor, cell, from, to)
+}
+
+function clearedSource({ area, cells }: CopiedCells): CellEdit[] {
+  return [...cells.keys()].map(key => {
+    const [row = 0, column = 0] = key.split(',').map(Number)
+    return { row: area.startRow + row, column: area.startColumn + column, content: { value: null }, isStyleReset: true }
+  })
+}
+
+/** Tabs part cells; quotes hold what has tabs or line breaks in it. */
+function readLines(text: string): string[][] {
+  const rows: string[][] = [[]]
+  for (const [, quoted, plain, end] of text
+    .replace(/\r\n?/g, '\n')
+    .replace(/\n$/, '')
+    .matchAll(/(?:"((?:[^"]|"")*)"(?=[\t\n]|$)|([^\t\n]*))(\t|\n|$)/g)) {
+    rows.at(-1)!.push(quoted === undefined ? plain! : quoted.replaceAll('""', '"'))
+    if (end === '\n') rows.push([])
+    if (end === '') break
+  }
+  return rows
+}
+
+function cssOf({ bold, italic, underline, fontColor, fillColor, horizontalAlignment }: CellStyle): string {
+  const css = [
+    bold && 'font-weight:700',
+    italic && 'font-style:italic',
+    underline && 'text-decoration:underline',
+    fontColor && `color:${fontColor}`,
+    fillColor && `background:${fillColor}`,
+    horizontalAlignment && `text-align:${horizontalAlignment}`,
+  ].filter(Boolean)
+  return css.length > 0 ? ` style="${css.join(';')}"` : ''
+}
+
+function escaped(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br>')
+}

@@ -1,0 +1,94 @@
+// Cells filled from those beside them: by the handle, and by Ctrl+D and Ctrl+R.
+
+import type { CellArea } from '../../../main/xlsx/contract'
+import { getUiLang } from '../../../common'
+import type { Cell } from '../book/book'
+import { styleEditOf } from '../book/styles'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { movedFormula } from '../formula/references'
+import { editCells, type CellEdit } from '../model/edits/cells'
+import type { Place } from '../model/steps'
+import { lastRange } from '../selection/selection'
+import { continuationOf } from './series'
+
+/** `to` holds `from` and goes on in one direction. A smaller `to` clears what is left out. */
+export function fillArea(editor: SheetsEditor, from: CellArea, to: CellArea, isCopying: boolean): void {
+  const { sheetId } = editor.snapshot
+  const isDown = to.startColumn === from.startColumn && to.endColumn === from.endColumn
+  const edits = isDown ? fillAlong(editor, from, to, 'row', isCopying) : fillAlong(editor, from, to, 'column', isCopying)
+  if (edits.length === 0) return
+  editor.edit(workbook => editCells(workbook, sheetId, edits), {
+    selection: { active: editor.snapshot.selection.active, ranges: [to] },
+  })
+}
+
+/** As far down as the column beside the selection reaches. */
+export function fillBesideNeighbour(editor: SheetsEditor): void {
+  const { book, sheet, snapshot } = editor
+  const range = lastRange(snapshot.selection)
+  const holds = (row: number, column: number): boolean => column >= 0 && book.cell(sheet, { row, column }).value !== null
+  const neighbour = [range.startColumn - 1, range.endColumn + 1].find(column => holds(range.endRow + 1, column))
+  if (neighbour === undefined) return
+  const { endRow: lastUsed } = book.usedArea(sheet)
+  let endRow = range.endRow
+  while (endRow < lastUsed && holds(endRow + 1, neighbour)) endRow++
+  if (endRow > range.endRow) fillArea(editor, range, { ...range, endRow }, false)
+}
+
+/** The first row, or column, of the selection is copied over the others; of a single one, the one before it. */
+export function fillFromEdge(editor: SheetsEditor, axis: 'row' | 'column'): void {
+  const range = lastRange(editor.snapshot.selection)
+  const isDown = axis === 'row'
+  const [start, end] = isDown ? [range.startRow, range.endRow] : [range.startColumn, range.endColumn]
+  const source = start === end ? start - 1 : start
+  if (source < 0) return
+  const from = isDown ? { ...range, startRow: source, endRow: source } : { ...range, startColumn: source, endColumn: source }
+  const to = isDown ? { ...range, startRow: source } : { ...range, startColumn: source }
+  const { sheetId } = editor.snapshot
+  editor.edit(workbook => editCells(workbook, sheetId, fillAlong(editor, from, to, axis, true)))
+}
+
+function fillAlong(editor: SheetsEditor, from: CellArea, to: CellArea, axis: 'row' | 'column', isCopying: boolean): CellEdit[] {
+  const { book, sheet } = editor
+  const across = axis === 'row' ? 'column' : 'row'
+  const [first, last] = axis === 'row' ? [from.startRow, from.endRow] : [from.startColumn, from.endColumn]
+  const [start, end] = axis === 'row' ? [to.startRow, to.endRow] : [to.startColumn, to.endColumn]
+  const [startAcross, endAcross] = axis === 'row' ? [from.startColumn, from.endColumn] : [from.startRow, from.endRow]
+  const edits: CellEdit[] = []
+  for (let line = startAcross; line <= endAcross; line++) {
+    const placeAt = (at: number): Place => ({ [axis]: at, [across]: line }) as unknown as Place
+    const sources = Array.from({ length: last - first + 1 }, (_, at) => book.cell(sheet, placeAt(first + at)))
+    const hasFormulas = sources.some(({ formula }) => formula)
+    const isDate = /[dmy]/i.test(sources[0]!.style.numberFormat?.replaceAll(/"[^"]*"|\[[^\]]*\]/g, '') ?? '')
+    const next =
+      hasFormulas || isCopying
+        ? undefined
+        : continuationOf(
+            sources.map(({ value }) => value),
+            getUiLang(),
+            isDate,
+          )
+    for (let at = start; at <= end; at++) {
+      if (at >= first && at <= last) continue
+      const distance = at > last ? at - last : at - first
+      const index = (((distance > 0 ? distance - 1 : distance) % sources.length) + sources.length) % sources.length
+      const source = sources[index]!
+      const style = styleEditOf(source.style)
+      const content = next ? { value: next(distance) } : copiedContent(editor, source, placeAt(first + index), placeAt(at))
+      edits.push({ ...placeAt(at), content, isStyleReset: true, ...(Object.keys(style).length > 0 && { style }) })
+    }
+  }
+  return edits
+}
+
+/** Formulas count from their new place. */
+export function copiedContent(
+  { book, sheet }: SheetsEditor,
+  { value, formula, rich }: Cell,
+  from: Place,
+  to: Place,
+): NonNullable<CellEdit['content']> {
+  if (!formula) return { value, ...(rich && { rich }) }
+  const text = movedFormula(book.formula(sheet, formula), from, to)
+  return { value: null, formula: { text, steps: book.workbook.steps.length } }
+}

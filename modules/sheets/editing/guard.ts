@@ -1,0 +1,47 @@
+// What must not be changed: locked cells of a protected sheet, and what a pivot table has computed.
+
+import type { CellArea } from '../../../main/xlsx/contract'
+import { parseA1Area } from '../../../main/xlsx/package'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { followerOf } from '../model/steps'
+import { contains } from '../selection/selection'
+
+export type Refusal = 'locked' | 'pivot' | 'sheet-protected'
+
+/** Why the contents of these areas cannot be changed. Undefined when they can. */
+export function refusalOf(editor: SheetsEditor, areas: readonly CellArea[]): Refusal | undefined {
+  const { book, sheet } = editor
+  const { steps } = book.workbook
+  const pivots = followerOf(steps, sheet.id).areas(book.fileSheet(sheet)?.record.pivotRanges ?? [])
+  if (areas.some(area => pivots.some(pivot => overlaps(area, pivot)))) return 'pivot'
+  if (!book.feature(sheet, 'isProtected')) return undefined
+  const editable = book.feature(sheet, 'editableRanges').flatMap(({ sqref }) => sqref.split(' ').flatMap(one => parseA1Area(one) ?? []))
+  return areas.every(area => isOpen(editor, area, editable)) ? undefined : 'locked'
+}
+
+/** Rows, columns, formats and the like belong to the sheet as a whole. */
+export function sheetRefusal({ book, sheet }: SheetsEditor): Refusal | undefined {
+  return book.feature(sheet, 'isProtected') ? 'sheet-protected' : undefined
+}
+
+const MOST_LOOKED_AT = 10_000
+
+function isOpen({ book, sheet }: SheetsEditor, area: CellArea, editable: readonly CellArea[]): boolean {
+  const { startRow, endRow, startColumn, endColumn } = area
+  if (editable.some(one => contains(one, { row: startRow, column: startColumn }) && contains(one, { row: endRow, column: endColumn })))
+    return true
+  if ((endRow - startRow + 1) * (endColumn - startColumn + 1) > MOST_LOOKED_AT) return false
+  for (let row = startRow; row <= endRow; row++) {
+    for (let column = startColumn; column <= endColumn; column++) {
+      const isEditable = editable.some(one => contains(one, { row, column })) || book.cell(sheet, { row, column }).style.unlocked
+      if (!isEditable) return false
+    }
+  }
+  return true
+}
+
+export function overlaps(one: CellArea, other: CellArea): boolean {
+  return (
+    one.startRow <= other.endRow && other.startRow <= one.endRow && one.startColumn <= other.endColumn && other.startColumn <= one.endColumn
+  )
+}

@@ -1,0 +1,150 @@
+// Whole rows and columns: inserted, deleted, hidden, grouped, and made as large as what they hold.
+
+import { LAST_COLUMN, LAST_ROW, type CellArea, type WorkbookStyleEdit } from '../../../main/xlsx/contract'
+import { readRows } from '../book/read-cells'
+import { styleEditOf } from '../book/styles'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { cellText } from '../grid/cell-text'
+import type { Grid } from '../grid/grid'
+import { PADDING } from '../grid/paint-text'
+import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
+import { editCells } from '../model/edits/cells'
+import { insertLines, lineLook, removeLines, setLineLook, type Lines } from '../model/edits/lines'
+import { isWholeColumns } from '../selection/selection'
+
+/** Rows, unless whole columns are selected. */
+export function selectedLines({ snapshot }: SheetsEditor): { lines: Lines; spans: [from: number, to: number][] } {
+  const { ranges } = snapshot.selection
+  const lines = ranges.every(isWholeColumns) ? 'columns' : 'rows'
+  const spans = ranges.map((range): [number, number] =>
+    lines === 'rows' ? [range.startRow, range.endRow] : [range.startColumn, range.endColumn],
+  )
+  return { lines, spans: joined(spans) }
+}
+
+/** As many as are selected, before each selected stretch. They look like the row or column before them. */
+export function insertSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): void {
+  const { sheetId } = editor.snapshot
+  const spans = spansOf(editor, lines)
+  if (pushesOut(editor, lines, spans)) return
+  editor.edit(workbook =>
+    spans.toReversed().reduce((now, [from, to]) => {
+      const looks = from === 0 ? [] : looksOfLine(editor, lines, from - 1)
+      const edits = looks.flatMap(({ at, style }) =>
+        Array.from({ length: Math.min(MOST_STYLED, to - from + 1) }, (_, index) =>
+          lines === 'rows' ? { row: from + index, column: at, style } : { row: at, column: from + index, style },
+        ),
+      )
+      return editCells(insertLines(now, sheetId, lines, from, to - from + 1), sheetId, edits)
+    }, workbook),
+  )
+}
+
+/** The formats of the cells along a row or column, but for those that are as everywhere. */
+function looksOfLine({ book, sheet }: SheetsEditor, lines: Lines, place: number): { at: number; style: WorkbookStyleEdit }[] {
+  const { endRow, endColumn } = book.usedArea(sheet)
+  const usual = book.file.record.styles[0]
+  const looks: { at: number; style: WorkbookStyleEdit }[] = []
+  for (let at = 0; at <= Math.min(MOST_STYLED, lines === 'rows' ? endColumn : endRow); at++) {
+    const { style } = book.cell(sheet, lines === 'rows' ? { row: place, column: at } : { row: at, column: place })
+    if (style !== usual) looks.push({ at, style: styleEditOf(style) })
+  }
+  return looks
+}
+
+/** More new lines, or longer ones, begin without a format of their own. */
+const MOST_STYLED = 500
+
+export function deleteSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): void {
+  const { sheetId } = editor.snapshot
+  const spans = spansOf(editor, lines)
+  editor.edit(workbook => spans.toReversed().reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), workbook))
+}
+
+export function setHidden(editor: SheetsEditor, isHidden: boolean, lines = selectedLines(editor).lines): void {
+  const { sheetId } = editor.snapshot
+  const spans = spansOf(editor, lines)
+  editor.edit(workbook => spans.reduce((now, [from, to]) => setLineLook(now, sheetId, lines, from, to, { isHidden }), workbook))
+}
+
+export function changeLevel(editor: SheetsEditor, step: 1 | -1): void {
+  const { sheetId } = editor.snapshot
+  const { lines, spans } = selectedLines(editor)
+  const places = spans.flatMap(([from, to]) => Array.from({ length: Math.min(MOST_GROUPED, to - from + 1) }, (_, at) => from + at))
+  editor.edit(workbook =>
+    places.reduce((now, place) => {
+      const level = Math.min(MOST_LEVELS, Math.max(0, levelAt(editor, lines, place) + step))
+      return setLineLook(now, sheetId, lines, place, place, { level })
+    }, workbook),
+  )
+}
+
+const MOST_LEVELS = 7
+const MOST_GROUPED = 10_000
+
+/** Of its group; 0 outside of groups. */
+export function levelAt({ book, sheet }: SheetsEditor, lines: Lines, place: number): number {
+  const id = sheet[lines].idAt(place)
+  const changed = lineLook(sheet, lines, id)?.level
+  if (changed !== undefined) return changed
+  const inFile = book.fileSheet(sheet)
+  const span =
+    lines === 'rows'
+      ? inFile?.rows.find(({ startRow, endRow }) => id >= startRow && id <= endRow)
+      : inFile?.record.columnWidths.find(({ startColumn, endColumn }) => id >= startColumn && id <= endColumn)
+  return span?.outlineLevel ?? 0
+}
+
+/** As wide as their longest text, or as high as their highest. */
+export async function fitLines(editor: SheetsEditor, grid: Grid, lines: Lines, from: number, to: number): Promise<void> {
+  const { book, sheet, format, snapshot } = editor
+  const sizes = new Map<number, number>()
+  const area: CellArea =
+    lines === 'rows'
+      ? { startRow: from, endRow: to, startColumn: 0, endColumn: LAST_COLUMN }
+      : { startRow: 0, endRow: LAST_ROW, startColumn: from, endColumn: to }
+  const { columns } = grid.linesOf(sheet)
+  const merged = book.feature(sheet, 'merges')
+  for await (const { row, cells } of readRows(book, sheet, area)) {
+    for (const { column, cell } of cells) {
+      if (merged.some(one => row >= one.startRow && row <= one.endRow && column >= one.startColumn && column <= one.endColumn)) continue
+      const isWrapped = cell.style.wrapText
+      const room = isWrapped || lines === 'rows' ? columns.sizeOf(column) - 2 * PADDING : Infinity
+      const text = cellText(cell, { measure: grid.measure, zoom: 1, format, room, isWrapped })
+      if (!text || (lines === 'columns' && isWrapped)) continue
+      const place = lines === 'rows' ? row : column
+      const size = lines === 'rows' ? text.height + 2 : text.width + 2 * PADDING + 2
+      sizes.set(place, Math.max(sizes.get(place) ?? 0, size))
+    }
+  }
+  editor.edit(workbook => {
+    let next = workbook
+    for (const [place, px] of sizes) {
+      const size = lines === 'rows' ? pxToPoints(Math.ceil(px)) : pxToCharacters(Math.ceil(px), grid.widthUnit)
+      next = setLineLook(next, snapshot.sheetId, lines, place, place, { size, isHidden: false })
+    }
+    return next
+  })
+}
+
+function spansOf(editor: SheetsEditor, lines: Lines): [number, number][] {
+  const { ranges } = editor.snapshot.selection
+  return joined(ranges.map(range => (lines === 'rows' ? [range.startRow, range.endRow] : [range.startColumn, range.endColumn])))
+}
+
+/** Cells that hold something must not fall off the sheet. */
+function pushesOut({ book, sheet }: SheetsEditor, lines: Lines, spans: readonly [number, number][]): boolean {
+  const count = spans.reduce((sum, [from, to]) => sum + to - from + 1, 0)
+  const { endRow, endColumn } = book.usedArea(sheet)
+  return lines === 'rows' ? endRow + count > LAST_ROW : endColumn + count > LAST_COLUMN
+}
+
+function joined(spans: readonly [number, number][]): [number, number][] {
+  const all: [number, number][] = []
+  for (const [from, to] of spans.toSorted(([a], [b]) => a - b)) {
+    const last = all.at(-1)
+    if (last && from <= last[1] + 1) last[1] = Math.max(last[1], to)
+    else all.push([from, to])
+  }
+  return all
+}

@@ -1,0 +1,84 @@
+// How a row of values goes on: numbers and dates by their step, texts by the number at their end, names of months and weekdays.
+
+import type { CellScalar } from '../../../main/xlsx/contract'
+
+/** The value that many places after the last; negative ones come before the first. */
+export type Continuation = (distance: number) => CellScalar
+
+const TAIL = /^(.*?)(\d+)$/s
+
+export function continuationOf(values: readonly CellScalar[], locale: string, isDate: boolean): Continuation {
+  const { length } = values
+  const repeat: Continuation = distance => values[(((distance - 1) % length) + length) % length] ?? null
+  if (values.every(value => typeof value === 'number')) {
+    const numbers = values as number[]
+    if (length === 1) return isDate ? distance => numbers[0]! + distance : repeat
+    const step = isEven(numbers) ? numbers[1]! - numbers[0]! : slopeOf(numbers)
+    const start = isEven(numbers) ? numbers.at(-1)! : interceptOf(numbers, step) + step * (length - 1)
+    return distance => round(distance > 0 ? start + step * distance : numbers[0]! + step * distance)
+  }
+  if (!values.every(value => typeof value === 'string')) return repeat
+  const texts = values as string[]
+  const names = listsOf(locale).find(list => texts.every(text => indexIn(list, text) >= 0))
+  if (names) {
+    const places = texts.map(text => indexIn(names, text))
+    const step = length > 1 ? places[1]! - places[0]! : 1
+    return distance => {
+      const from = distance > 0 ? places.at(-1)! : places[0]!
+      const next = (((from + step * distance) % names.length) + names.length) % names.length
+      return inCaseOf(texts[0]!, names[next]!)
+    }
+  }
+  const tails = texts.map(text => TAIL.exec(text))
+  if (!tails.every(tail => tail && tail[1] === tails[0]![1])) return repeat
+  const counted = tails.map(tail => Number(tail![2]))
+  const step = length > 1 ? counted[1]! - counted[0]! : 1
+  const width = tails[0]![2]!.startsWith('0') ? tails[0]![2]!.length : 0
+  return distance => {
+    const number = (distance > 0 ? counted.at(-1)! : counted[0]!) + step * distance
+    return tails[0]![1]! + String(Math.abs(number)).padStart(width, '0')
+  }
+}
+
+function isEven(numbers: readonly number[]): boolean {
+  const step = numbers[1]! - numbers[0]!
+  return numbers.every((number, at) => at === 0 || Math.abs(number - numbers[at - 1]! - step) < 1e-9)
+}
+
+/** Of the straight line that comes nearest to all numbers. */
+function slopeOf(numbers: readonly number[]): number {
+  const middle = (numbers.length - 1) / 2
+  const mean = numbers.reduce((sum, number) => sum + number, 0) / numbers.length
+  const across = numbers.reduce((sum, number, at) => sum + (at - middle) * (number - mean), 0)
+  return across / numbers.reduce((sum, _, at) => sum + (at - middle) ** 2, 0)
+}
+
+function interceptOf(numbers: readonly number[], slope: number): number {
+  return numbers.reduce((sum, number) => sum + number, 0) / numbers.length - (slope * (numbers.length - 1)) / 2
+}
+
+function round(number: number): number {
+  return Number(number.toPrecision(15))
+}
+
+function listsOf(locale: string): string[][] {
+  return [...new Set([locale, 'en'])].flatMap(language =>
+    (['long', 'short'] as const).flatMap(style => [
+      Array.from({ length: 12 }, (_, month) => nameOf(language, { month: style }, Date.UTC(2024, month, 15))),
+      Array.from({ length: 7 }, (_, day) => nameOf(language, { weekday: style }, Date.UTC(2024, 0, 7 + day))),
+    ]),
+  )
+}
+
+function nameOf(language: string, part: Intl.DateTimeFormatOptions, time: number): string {
+  return new Intl.DateTimeFormat(language, { ...part, timeZone: 'UTC' }).format(time).replace(/\.$/, '')
+}
+
+function indexIn(names: readonly string[], text: string): number {
+  return names.findIndex(name => name.toLowerCase() === text.trim().toLowerCase())
+}
+
+function inCaseOf(model: string, name: string): string {
+  if (model === model.toUpperCase() && model !== model.toLowerCase()) return name.toUpperCase()
+  return /^\p{Lu}/u.test(model) ? name[0]!.toUpperCase() + name.slice(1) : name.toLowerCase()
+}

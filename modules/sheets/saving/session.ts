@@ -1,0 +1,190 @@
+// One workbook from its opening to the end of its tab: what is shown of it, and how it gets into its file.
+
+import type { SheetsApi } from '../../../bridge'
+import { errorText, fileNameOf } from '../../../common'
+import type { WorkbookFile, WorkbookSaveRequest } from '../../../main/xlsx/contract'
+import type { FormatSettings } from '../../../main/xlsx/number-format'
+import type { RecoveryAnswer, RecoveryOffer } from '../../../main/xlsx/host/channels'
+import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../shared'
+import { SheetsEditor } from '../editor/sheets-editor'
+import { saveRequest } from '../model/save-request'
+import type { Workbook } from '../model/workbook'
+import { formulaValues } from './formula-values'
+import { withEditsSent } from './send-edits'
+import { csvText } from './sheet-text'
+
+export type SessionStage = { kind: 'opening' } | { kind: 'failed'; message: string } | { kind: 'open'; editor: SheetsEditor }
+
+export interface SessionState {
+  stage: SessionStage
+  /** Unsaved work of an earlier session, while the user is asked whether he wants it back. */
+  offer: RecoveryOffer | undefined
+}
+
+export interface SessionOptions {
+  api: SheetsApi
+  format: (record: WorkbookFile) => FormatSettings
+  showError: (message: string) => void
+}
+
+/** What a text file cannot hold, and so is asked about once. */
+const LOST_IN_TEXT = [
+  'chartEdits',
+  'visualEdits',
+  'visualAdditions',
+  'tableAdditions',
+  'pivotAdditions',
+  'sheetOps',
+  'cfStates',
+  'dvStates',
+  'noteStates',
+  'hyperlinkEdits',
+  'sparklineAdditions',
+] as const satisfies readonly (keyof WorkbookSaveRequest)[]
+
+export class SheetsSession {
+  readonly store = new Store<SessionState>({ stage: { kind: 'opening' }, offer: undefined })
+  readonly work: DocumentWork<Workbook>
+  readonly #options: SessionOptions
+  #answerOffer: ((answer: RecoveryAnswer) => void) | undefined
+  /** The user has agreed that a text file stays one. */
+  #staysText = false
+
+  constructor(options: SessionOptions) {
+    this.#options = options
+    const { api, showError } = options
+    this.work = new DocumentWork<Workbook>({
+      api,
+      read: () => this.editor && { version: this.editor.snapshot.workbook, content: this.editor.snapshot.workbook },
+      save: ({ content }, target) => this.#save(content, target),
+      keepSafe: async workbook => {
+        const request = saveRequest(workbook, this.editor!.file)
+        return api.writeRecoveryCopy(await withEditsSent(api, request))
+      },
+      showError,
+    })
+  }
+
+  get editor(): SheetsEditor | undefined {
+    const { stage } = this.store.snapshot
+    return stage.kind === 'open' ? stage.editor : undefined
+  }
+
+  /** For files made of the workbook: its name with no extension. */
+  get title(): string {
+    const { path } = this.work.state
+    return fileNameOf(path ?? this.editor?.file.record.name ?? '').replace(/\.\w+$/, '')
+  }
+
+  start(): () => void {
+    const { api } = this.#options
+    const endings = [
+      api.answerRestoreWork(
+        offer =>
+          new Promise<RecoveryAnswer>(answer => {
+            this.#answerOffer = answer
+            this.store.change({ offer })
+          }),
+      ),
+      this.work.store.watch(
+        ({ isUnsaved }) => isUnsaved,
+        isUnsaved => api.reportPendingEdits(isUnsaved ? 1 : 0),
+      ),
+    ]
+    void this.#open()
+    return () => {
+      for (const end of endings) end()
+      this.editor?.close()
+      this.work.close()
+    }
+  }
+
+  answerOffer(answer: RecoveryAnswer): void {
+    this.store.change({ offer: undefined })
+    this.#answerOffer?.(answer)
+  }
+
+  async #open(): Promise<void> {
+    const { api, format, showError } = this.#options
+    try {
+      const record = await api.openWorkbook()
+      this.work.setPath(record.path ?? null)
+      const editor = new SheetsEditor({ api, record, format: format(record), showError })
+      this.store.change({ stage: { kind: 'open', editor } })
+      this.work.opened(editor.snapshot.workbook, { isUnsaved: record.restoredFromRecovery === true })
+      if (record.restoredFromRecovery) this.work.restored()
+      editor.store.watch(
+        ({ workbook }) => workbook,
+        workbook => this.work.changed(workbook),
+      )
+    } catch (error) {
+      this.store.change({ stage: { kind: 'failed', message: errorText(error) } })
+    }
+  }
+
+  async #save(workbook: Workbook, { isSaveAs }: SaveTarget): Promise<SaveReply<Workbook>> {
+    const { api } = this.#options
+    const editor = this.editor!
+    const { record } = editor.file
+    const plain = saveRequest(workbook, editor.file)
+    const isText = record.csvPath !== undefined && !isSaveAs && this.work.state.path?.toLowerCase().endsWith('.csv') === true
+    if (isText && !this.#staysText && LOST_IN_TEXT.some(name => plain[name].length > 0)) {
+      const choice = await api.askCsvFormat()
+      if (choice === 'cancel') return { ok: false }
+      if (choice === 'xlsx') return this.#save(workbook, { path: this.work.state.path, isSaveAs: true })
+      this.#staysText = true
+    }
+    const request: WorkbookSaveRequest = {
+      ...plain,
+      mode: isSaveAs ? 'save-as' : 'save',
+      // What was opened is itself a change, after a crash or when everything was undone after a save.
+      restoreWriteBack: true,
+      formulaValues: await formulaValues(editor, workbook),
+      ...(isText && {
+        csvContent: await csvText(
+          editor.book,
+          workbook.sheets.find(({ source }) => source === record.sheets[0]!.id) ?? workbook.sheets[0]!,
+        ),
+      }),
+    }
+    const reply = await api.save(await withEditsSent(api, request), true)
+    if (!reply.canceled) {
+      const words = firstWords(workbook)
+      // Only a blank workbook that nobody has named takes it.
+      if (words) void api.nameUntitled(words)
+      return { ok: true, path: reply.file.path }
+    }
+    if (reply.csvSaveAsPath === undefined) return { ok: false }
+    return this.#saveAsText(reply.csvSaveAsPath, workbook)
+  }
+
+  /** The user has chosen a text file for the sheet that is shown. */
+  async #saveAsText(targetPath: string, workbook: Workbook): Promise<SaveReply<Workbook>> {
+    const { api } = this.#options
+    const editor = this.editor!
+    const reply = await api.exportCsv({
+      fileName: fileNameOf(targetPath),
+      content: await csvText(editor.book, editor.sheet),
+      hasFormulas: workbook.sheets.some(({ cells }) => [...cells].some(({ value }) => value.content?.formula)),
+      ...(workbook.sheets.length > 1 && { activeSheetName: editor.sheet.name }),
+      targetPath,
+    })
+    if (reply.canceled && reply.saveAsXlsxInstead) return this.#save(workbook, { path: this.work.state.path, isSaveAs: true })
+    // The workbook itself is as unsaved as before.
+    return { ok: false }
+  }
+}
+
+const MAX_NAME = 40
+
+/** The first text of the first sheet, as people read. */
+function firstWords({ sheets }: Workbook): string | undefined {
+  const [sheet] = sheets
+  const texts = [...(sheet?.cells ?? [])].flatMap(({ row, column, value }) =>
+    typeof value.content?.value === 'string' && value.content.value.trim() !== ''
+      ? { row: sheet!.rows.placeOf(row) ?? Infinity, column: sheet!.columns.placeOf(column) ?? Infinity, text: value.content.value }
+      : [],
+  )
+  const [first] = texts.toSorted((a, b) => a.row - b.row || a.column - b.column)
+  return first?.text.trim().slice(0, MAX_NAME)
+}

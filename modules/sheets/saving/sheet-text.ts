@@ -1,0 +1,29 @@
+// A sheet as plain text: for text files, and for the assistant.
+
+import { formatValue, type FormatSettings } from '../../../main/xlsx/number-format'
+import type { Book, Cell } from '../book/book'
+import { readRows } from '../book/read-cells'
+import type { Sheet } from '../model/workbook'
+
+/** Fields that are separated by commas. Numbers are written as in formulas, dates and the like as they are shown. */
+export async function csvText(book: Book, sheet: Sheet): Promise<string> {
+  const used = book.usedArea(sheet)
+  const lines: string[] = []
+  for await (const { row, cells } of readRows(book, sheet, used)) {
+    while (lines.length < row) lines.push('')
+    const fields: string[] = []
+    for (const { column, cell } of cells) fields[column] = quoted(plainText(cell, { date1904: book.file.record.date1904 }))
+    lines.push(Array.from(fields, field => field ?? '').join(','))
+  }
+  return lines.map(line => `${line}\n`).join('')
+}
+
+function plainText({ value, style }: Cell, settings: FormatSettings): string {
+  const isPlainNumber =
+    typeof value === 'number' && !/[dmyhs]/i.test(style.numberFormat?.replaceAll(/"[^"]*"|\\.|\[[^\]hms]*\]|General/gi, '') ?? '')
+  return isPlainNumber ? String(value) : formatValue(value, typeof value === 'number' ? style.numberFormat : undefined, settings)
+}
+
+function quoted(field: string): string {
+  return /[",\r\n]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field
+}

@@ -1,0 +1,138 @@
+// The page of one workbook: the bars, the sheet, and what opens beside and over it.
+
+import { useEffect, useMemo, useState } from 'react'
+import type { SheetsApi } from '../../../bridge'
+import { useStrings } from '../../../page/strings'
+import { Button, ConfirmDialog, Dialog, Spinner, showMessage } from '../../../page/ui'
+import { AssistantSide } from '../../assistant'
+import { EditorFrame, Notice, RestoredLine, ShortcutsDialog, focusWhenActive, useStore } from '../../shared'
+import { toggleMerge } from '../editing/contents'
+import type { Refusal } from '../editing/guard'
+import { csvText } from '../saving/sheet-text'
+import { SheetsSession } from '../saving/session'
+import { SHEETS_STRINGS, type SheetsKey } from '../strings'
+import { sheetsCommands, type SheetsCommands } from './commands'
+import { createDesk, separators, type Desk } from './desk'
+import { FormulaBar } from './FormulaBar'
+import { SheetCanvas } from './SheetCanvas'
+import { SheetsStatus } from './SheetsStatus'
+import { SheetsToolbar } from './SheetsToolbar'
+
+const REFUSALS: Record<Refusal, SheetsKey> = { locked: 'locked', pivot: 'pivotResult', 'sheet-protected': 'sheetProtected' }
+
+export function SheetsPage({ api }: { api: SheetsApi }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const [session] = useState(
+    () =>
+      new SheetsSession({
+        api,
+        format: ({ date1904 }) => ({ separators: separators(), ...(date1904 && { date1904 }) }),
+        showError: showMessage,
+      }),
+  )
+  const { stage, offer } = useStore(session.store, snapshot => snapshot)
+  useEffect(() => session.start(), [session])
+  const editor = stage.kind === 'open' ? stage.editor : undefined
+  const desk = useMemo(() => editor && createDesk(session, editor, refusal => showMessage(t(REFUSALS[refusal]))), [session, editor, t])
+  const commands = useMemo(() => desk && sheetsCommands(desk), [desk])
+
+  return (
+    <>
+      {desk && commands ? (
+        <OpenWorkbook desk={desk} commands={commands} />
+      ) : (
+        <EditorFrame>
+          {stage.kind === 'failed' ? (
+            <Notice isFailure>
+              <h1>{t('cannotOpen')}</h1>
+              <p>{stage.message}</p>
+            </Notice>
+          ) : (
+            <Notice>
+              <Spinner />
+              <p>{t('opening')}</p>
+            </Notice>
+          )}
+        </EditorFrame>
+      )}
+      {offer && (
+        <Dialog
+          title={offer.title}
+          onClose={() => session.answerOffer('later')}
+          actions={
+            <>
+              <Button onClick={() => session.answerOffer('discard')}>{offer.discardLabel}</Button>
+              <Button look="primary" onClick={() => session.answerOffer('restore')}>
+                {offer.restoreLabel}
+              </Button>
+            </>
+          }
+        >
+          <p>{offer.body}</p>
+        </Dialog>
+      )}
+    </>
+  )
+}
+
+function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const { session, editor, entry, view } = desk
+  const { isAssistantOpen, dialog } = useStore(view, snapshot => snapshot)
+  const { api } = editor
+  useEffect(() => focusWhenActive(() => entry.focus()), [entry])
+  useEffect(
+    () =>
+      api.onCommand(command => {
+        if (command === 'undo') editor.undo()
+        else if (command === 'redo') editor.redo()
+        else if (command === 'save') commands.save.run()
+        else if (command === 'save-as' && entry.commit()) void session.work.saveAs()
+      }),
+    [api, editor, entry, commands, session],
+  )
+  const closeDialog = (): void => {
+    view.change({ dialog: undefined })
+    entry.focus()
+  }
+  return (
+    <EditorFrame
+      toolbar={<SheetsToolbar desk={desk} commands={commands} />}
+      message={
+        <>
+          <RestoredLine work={session.work} />
+          <FormulaBar desk={desk} />
+        </>
+      }
+      side={
+        isAssistantOpen && (
+          <AssistantSide
+            api={api}
+            document={{ name: session.title, readText: () => csvText(editor.book, editor.sheet) }}
+            onClose={() => view.change({ isAssistantOpen: false })}
+          />
+        )
+      }
+      status={<SheetsStatus desk={desk} commands={commands} />}
+      commands={commands}
+      focusContent={() => entry.focus()}
+    >
+      <SheetCanvas desk={desk} commands={commands} />
+      {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={closeDialog} />}
+      {dialog === 'merge' && (
+        <ConfirmDialog
+          title={t('mergeCells')}
+          cancelLabel={t('cancel')}
+          confirmLabel={t('merge')}
+          onCancel={closeDialog}
+          onConfirm={() => {
+            void toggleMerge(editor)
+            closeDialog()
+          }}
+        >
+          <p>{t('mergeLoses')}</p>
+        </ConfirmDialog>
+      )}
+    </EditorFrame>
+  )
+}

@@ -1,0 +1,179 @@
+// The row of formats above the cells.
+
+import { AlignLeft, AlignCenter, AlignRight, Baseline, Grid2x2, ListFilter, PaintBucket } from 'lucide-react'
+import { useMemo } from 'react'
+import { useStrings } from '../../../page/strings'
+import {
+  ColourPalette,
+  MenuButton,
+  MenuItem,
+  MenuLine,
+  PopoverButton,
+  ToolbarButton,
+  ToolbarDropdown,
+  ToolbarGroup,
+  ToolbarRoom,
+  type DropdownOption,
+} from '../../../page/ui'
+import { CommandButton, CommandItem, HistoryButtons, useStore } from '../../shared'
+import { applyStyle, setBorders, type BorderChoice } from '../editing/formats'
+import { sortSelection } from '../editing/sort'
+import { SHEETS_STRINGS, type SheetsKey } from '../strings'
+import type { SheetsCommands } from './commands'
+import type { Desk } from './desk'
+import { kindOfFormat, numberFormats } from './number-formats'
+import { themePalette } from './theme-palette'
+
+const SIZES = [8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
+const FONTS = ['Aptos', 'Arial', 'Calibri', 'Cambria', 'Courier New', 'Georgia', 'Segoe UI', 'Tahoma', 'Times New Roman', 'Verdana']
+const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight }
+const BORDERS: [BorderChoice, SheetsKey][] = [
+  ['all', 'bordersAll'],
+  ['outer', 'bordersOuter'],
+  ['inner', 'bordersInner'],
+  ['none', 'bordersNone'],
+  ['top', 'borderTop'],
+  ['bottom', 'borderBottom'],
+  ['left', 'borderLeft'],
+  ['right', 'borderRight'],
+]
+
+export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: SheetsCommands }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const { editor, entry, format } = desk
+  const { style, isDrawing } = useStore(format, snapshot => snapshot)
+  const palette = useMemo(() => themePalette(editor.file.record.themeColors, t), [editor, t])
+  const formats = useMemo(() => numberFormats(editor, t), [editor, t])
+  const apply = (change: Parameters<typeof applyStyle>[1]): void => {
+    if (entry.commit()) void applyStyle(editor, change)
+    entry.focus()
+  }
+  const kind = kindOfFormat(style.numberFormat, formats)
+  const AlignIcon = ALIGNMENTS[style.horizontalAlignment as 'left'] ?? AlignLeft
+  const font = style.fontFamily ?? 'Calibri'
+  const size = String(style.fontSize ?? 11)
+  return (
+    <>
+      <HistoryButtons undo={commands.undo} redo={commands.redo} />
+      <ToolbarGroup label={t('font')}>
+        <ToolbarDropdown
+          className="sheets-font"
+          ariaLabel={t('font')}
+          value={font}
+          disabled={isDrawing}
+          options={withOption(
+            FONTS.map(name => ({ value: name, label: name, render: <span style={{ fontFamily: `'${name}'` }}>{name}</span> })),
+            font,
+          )}
+          onPick={fontFamily => apply({ fontFamily })}
+        />
+        <ToolbarDropdown
+          className="sheets-size"
+          ariaLabel={t('fontSize')}
+          value={size}
+          disabled={isDrawing}
+          options={withOption(
+            SIZES.map(one => ({ value: String(one), label: String(one) })),
+            size,
+          ).toSorted((a, b) => Number(a.value) - Number(b.value))}
+          onPick={fontSize => apply({ fontSize: Number(fontSize) })}
+        />
+      </ToolbarGroup>
+      <ToolbarGroup label={t('formatting')}>
+        <CommandButton command={commands.bold} />
+        <CommandButton command={commands.italic} />
+        <CommandButton command={commands.underline} />
+        <PopoverButton label={t('textColour')} button={<ToolbarButton icon={<Baseline />} label={t('textColour')} disabled={isDrawing} />}>
+          {close => (
+            <ColourPalette
+              groups={palette}
+              current={style.fontColor?.toLowerCase() ?? null}
+              none={{ label: t('automatic'), onPick: () => (close(), apply({ fontColor: null })) }}
+              onPick={fontColor => (close(), apply({ fontColor }))}
+              onPickOther={hex => (close(), apply({ fontColor: `#${hex}` }))}
+            />
+          )}
+        </PopoverButton>
+        <PopoverButton
+          label={t('fillColour')}
+          button={<ToolbarButton icon={<PaintBucket />} label={t('fillColour')} disabled={isDrawing} />}
+        >
+          {close => (
+            <ColourPalette
+              groups={palette}
+              current={style.fillColor?.toLowerCase() ?? null}
+              none={{ label: t('noFill'), onPick: () => (close(), apply({ fillColor: null })) }}
+              onPick={fillColor => (close(), apply({ fillColor }))}
+              onPickOther={hex => (close(), apply({ fillColor: `#${hex}` }))}
+            />
+          )}
+        </PopoverButton>
+      </ToolbarGroup>
+      <ToolbarGroup label={t('borders')} folds={1} isJoined>
+        <MenuButton label={t('borders')} button={<ToolbarButton icon={<Grid2x2 />} label={t('borders')} disabled={isDrawing} />}>
+          {BORDERS.map(([choice, key]) => (
+            <MenuItem key={choice} onPick={() => void setBorders(editor, choice, { style: 'thin' })}>
+              {t(key)}
+            </MenuItem>
+          ))}
+        </MenuButton>
+      </ToolbarGroup>
+      <ToolbarGroup label={t('alignment')}>
+        <MenuButton label={t('alignment')} button={<ToolbarButton icon={<AlignIcon />} label={t('alignment')} disabled={isDrawing} />}>
+          <CommandItem command={commands['align-left']} />
+          <CommandItem command={commands['align-center']} />
+          <CommandItem command={commands['align-right']} />
+        </MenuButton>
+      </ToolbarGroup>
+      <ToolbarGroup label={t('mergeCells')} folds={1} isJoined>
+        <CommandButton command={commands.wrap} />
+        <CommandButton command={commands.merge} />
+      </ToolbarGroup>
+      <ToolbarGroup label={t('numberFormat')}>
+        <ToolbarDropdown
+          className="sheets-number-format"
+          ariaLabel={t('numberFormat')}
+          value={kind}
+          disabled={isDrawing}
+          options={kind === 'other' ? [...formats, { value: 'other', label: t('otherFormat') }] : formats}
+          onPick={picked => apply({ numberFormat: formats.find(one => one.value === picked)?.code ?? 'General' })}
+        />
+      </ToolbarGroup>
+      <ToolbarGroup label={t('fewerDecimals')} folds={1} isJoined>
+        <CommandButton command={commands['fewer-decimals']} />
+        <CommandButton command={commands['more-decimals']} />
+      </ToolbarGroup>
+      <ToolbarGroup label={t('data')}>
+        <CommandButton command={commands.sum} />
+        <MenuButton
+          label={t('sortAndFilter')}
+          button={<ToolbarButton icon={<ListFilter />} label={t('sortAndFilter')} disabled={isDrawing} />}
+        >
+          <MenuItem onPick={() => void sortSelection(editor, false)}>{t('sortUp')}</MenuItem>
+          <MenuItem onPick={() => void sortSelection(editor, true)}>{t('sortDown')}</MenuItem>
+        </MenuButton>
+      </ToolbarGroup>
+      <ToolbarGroup label={t('sheet')}>
+        <MenuButton label={t('sheet')} button={<ToolbarButton label={t('sheet')} />}>
+          <CommandItem command={commands.freeze} />
+          <CommandItem command={commands['freeze-first-row']} />
+          <CommandItem command={commands.unfreeze} />
+          <MenuLine />
+          <CommandItem command={commands.gridlines} />
+          <CommandItem command={commands.headings} />
+          <CommandItem command={commands['show-formulas']} />
+        </MenuButton>
+      </ToolbarGroup>
+      <ToolbarRoom />
+      <ToolbarGroup label={t('more')}>
+        <CommandButton command={commands.find} />
+        <CommandButton command={commands['toggle-ai']} />
+      </ToolbarGroup>
+    </>
+  )
+}
+
+/** What is there must be shown, also when nobody would choose it. */
+function withOption(options: readonly DropdownOption[], value: string): DropdownOption[] {
+  return options.some(option => option.value === value) ? [...options] : [{ value, label: value }, ...options]
+}

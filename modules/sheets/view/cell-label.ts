@@ -1,0 +1,42 @@
+// What a screen reader hears of the active cell: value, heading of its column, address, and what is special about it.
+
+import { toA1Address } from '../../../main/xlsx/package'
+import { formatValue } from '../../../main/xlsx/number-format'
+import type { Texts } from '../../../page/strings'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import type { Place } from '../model/steps'
+import { areaText, isOneCell, lastRange } from '../selection/selection'
+import type { SheetsKey } from '../strings'
+
+const MOST_ROWS_UP = 200
+
+export function cellLabel(editor: SheetsEditor, t: Texts<SheetsKey>): string {
+  const { book, sheet, snapshot, format } = editor
+  const { active } = snapshot.selection
+  const { value, formula, style } = book.cell(sheet, active)
+  const shown = formatValue(value, style.numberFormat, format).trim()
+  const hasNote = book.feature(sheet, 'notes').some(({ row, column }) => row === active.row && column === active.column)
+  const isLocked = !style.unlocked && book.feature(sheet, 'isProtected')
+  const range = lastRange(snapshot.selection)
+  return [
+    shown || t('cell-empty'),
+    headingOf(editor, active),
+    toA1Address(active.row, active.column),
+    formula && t('cell-formula'),
+    hasNote && t('cell-note'),
+    isLocked && t('cell-locked'),
+    !isOneCell(range) && areaText(range),
+  ]
+    .filter(Boolean)
+    .join(', ')
+}
+
+/** The first text above a number, as far as it has been read. */
+function headingOf({ book, sheet }: SheetsEditor, { row, column }: Place): string | undefined {
+  for (let above = row - 1; above >= Math.max(0, row - MOST_ROWS_UP); above--) {
+    const { value } = book.cell(sheet, { row: above, column })
+    if (value === null) return undefined
+    if (typeof value === 'string') return value
+  }
+  return undefined
+}

@@ -1,0 +1,179 @@
+// What the workbook editor can do. Toolbar, menus, keys and the list of shortcuts draw from this table.
+
+import {
+  AlignCenter,
+  AlignLeft,
+  AlignRight,
+  Bold,
+  DecimalsArrowLeft,
+  DecimalsArrowRight,
+  Italic,
+  Minus,
+  Plus,
+  Redo2,
+  RemoveFormatting,
+  Search,
+  Sigma,
+  Sparkles,
+  Strikethrough,
+  TableCellsMerge,
+  Underline,
+  Undo2,
+  WrapText,
+} from 'lucide-react'
+import { commandsOf, nextZoom, type CommandRow } from '../../shared'
+import { clearAll, clearContents, losesByMerging, toggleMerge } from '../editing/contents'
+import { fillFromEdge } from '../editing/fill'
+import { applyStyle, changeDecimals, clearFormats, toggleStyle } from '../editing/formats'
+import { refusalOf, sheetRefusal } from '../editing/guard'
+import { changeLevel, deleteSelected, fitLines, insertSelected, selectedLines, setHidden } from '../editing/rows-columns'
+import { selectedAreas } from '../editing/selected-cells'
+import { insertSum } from '../editing/sum'
+import type { FormatHere } from '../editor/format-here'
+import type { PartFormat } from '../entry/partial-formats'
+import { withFeature } from '../model/edits/features'
+import { SHEETS_STRINGS, type SheetsKey } from '../strings'
+import type { Desk } from './desk'
+
+export type SheetsCommands = ReturnType<typeof sheetsCommands>
+
+type Row = CommandRow<SheetsKey, FormatHere>
+type Toggled = 'bold' | 'italic' | 'underline' | 'strikethrough'
+
+const ZOOM_BOUNDS = [0.25, 4] as const
+
+export function sheetsCommands(desk: Desk) {
+  const { editor, entry, format, view, session } = desk
+  /** What changes cells ends the entry first, and asks whether it may. */
+  const change =
+    (run: () => void | Promise<void>, needs: 'contents' | 'sheet' | 'nothing' = 'contents') =>
+    (): void => {
+      if (!entry.commit()) return
+      const refusal = needs === 'contents' ? refusalOf(editor, selectedAreas(editor)) : needs === 'sheet' ? sheetRefusal(editor) : undefined
+      if (refusal) desk.refuse(refusal)
+      else void run()
+    }
+  const cells = (text: SheetsKey, run: () => void | Promise<void>, more: Partial<Row> = {}): Row => ({
+    text,
+    run: change(run),
+    isUsable: now => !now.isDrawing,
+    ...more,
+  })
+  const lines = (text: SheetsKey, run: () => void | Promise<void>, more: Partial<Row> = {}): Row => ({
+    ...cells(text, run, more),
+    run: change(run, 'sheet'),
+  })
+  const toggle = (text: SheetsKey, name: Toggled, more: Partial<Row>): Row => ({
+    ...cells(text, () => toggleStyle(editor, name)),
+    isOn: now => now.style[name],
+    ...more,
+    run: () => {
+      const part = (now: PartFormat): PartFormat => ({ [name]: !now[name] })
+      if (!entry.formatPart(part)) change(() => toggleStyle(editor, name), 'sheet')()
+    },
+  })
+  const align = (text: SheetsKey, horizontalAlignment: 'left' | 'center' | 'right', icon: Row['icon']): Row =>
+    lines(text, () => applyStyle(editor, { horizontalAlignment }), {
+      icon,
+      isOn: now => now.style.horizontalAlignment === horizontalAlignment,
+    })
+  const setView = (text: SheetsKey, name: 'showGridlines' | 'showFormulas' | 'showHeadings', more: Partial<Row> = {}): Row => ({
+    text,
+    isOn: () => editor.book.feature(editor.sheet, 'view')[name],
+    run: change(() => {
+      const now = editor.book.feature(editor.sheet, 'view')
+      editor.edit(workbook => withFeature(workbook, editor.snapshot.sheetId, 'view', { ...now, [name]: !now[name] }))
+    }, 'nothing'),
+    ...more,
+  })
+  const freeze = (rows: number, columns: number): void => {
+    const now = editor.book.feature(editor.sheet, 'view')
+    editor.edit(workbook => withFeature(workbook, editor.snapshot.sheetId, 'view', { ...now, frozenRows: rows, frozenColumns: columns }))
+  }
+  const zoomTo = (step: 1 | -1): void => editor.setZoom(nextZoom(editor.snapshot.zoom, step, ZOOM_BOUNDS))
+
+  return commandsOf(SHEETS_STRINGS, format, {
+    undo: { text: 'undo', icon: <Undo2 />, shortcut: 'Control+Z', run: () => editor.undo(), isUsable: now => now.canUndo },
+    redo: {
+      text: 'redo',
+      icon: <Redo2 />,
+      shortcut: ['Control+Y', 'Control+Shift+Z'],
+      run: () => editor.redo(),
+      isUsable: now => now.canRedo,
+    },
+    save: { text: 'save', shortcut: 'Control+S', run: () => void (entry.commit() && session.work.save()) },
+    find: {
+      text: 'findAndReplace',
+      icon: <Search />,
+      shortcut: ['Control+F', 'Control+H'],
+      run: () => view.change({ finding: view.snapshot.finding + 1 }),
+    },
+    'toggle-ai': {
+      text: 'assistant',
+      icon: <Sparkles />,
+      isOn: () => view.snapshot.isAssistantOpen,
+      run: () => view.change({ isAssistantOpen: !view.snapshot.isAssistantOpen, panel: undefined }),
+    },
+    shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },
+
+    bold: toggle('bold', 'bold', { icon: <Bold />, shortcut: 'Control+B' }),
+    italic: toggle('italic', 'italic', { icon: <Italic />, shortcut: 'Control+I' }),
+    underline: toggle('underline', 'underline', { icon: <Underline />, shortcut: 'Control+U' }),
+    strike: toggle('strike', 'strikethrough', { icon: <Strikethrough />, shortcut: 'Control+5' }),
+    'align-left': align('alignLeft', 'left', <AlignLeft />),
+    'align-center': align('alignCentre', 'center', <AlignCenter />),
+    'align-right': align('alignRight', 'right', <AlignRight />),
+    wrap: lines('wrapText', () => toggleStyle(editor, 'wrapText'), { icon: <WrapText />, isOn: now => now.style.wrapText }),
+    merge: lines(
+      'mergeCells',
+      async () => {
+        if (await losesByMerging(editor)) view.change({ dialog: 'merge' })
+        else await toggleMerge(editor)
+      },
+      { icon: <TableCellsMerge />, isOn: now => now.isMerged },
+    ),
+    'fewer-decimals': lines('fewerDecimals', () => changeDecimals(editor, -1), { icon: <DecimalsArrowLeft /> }),
+    'more-decimals': lines('moreDecimals', () => changeDecimals(editor, 1), { icon: <DecimalsArrowRight /> }),
+    'clear-format': lines('clearFormatting', () => clearFormats(editor), { icon: <RemoveFormatting /> }),
+    sum: cells('sum', () => insertSum(editor, entry), { icon: <Sigma />, shortcut: 'Alt+=' }),
+
+    clear: cells('clearContents', () => clearContents(editor)),
+    'clear-all': cells('clearAll', () => clearAll(editor)),
+    'fill-down': cells('fillDown', () => fillFromEdge(editor, 'row'), { shortcut: 'Control+D' }),
+    'fill-right': cells('fillRight', () => fillFromEdge(editor, 'column'), { shortcut: 'Control+R' }),
+
+    'insert-lines': lines('insertRows', () => insertSelected(editor), { shortcut: ['Control+Alt+=', 'Control+Alt+Shift+='] }),
+    'delete-lines': lines('deleteRows', () => deleteSelected(editor), { shortcut: 'Control+Alt+-' }),
+    'insert-rows': lines('insertRows', () => insertSelected(editor, 'rows')),
+    'insert-columns': lines('insertColumns', () => insertSelected(editor, 'columns')),
+    'delete-rows': lines('deleteRows', () => deleteSelected(editor, 'rows')),
+    'delete-columns': lines('deleteColumns', () => deleteSelected(editor, 'columns')),
+    'hide-rows': lines('hideRows', () => setHidden(editor, true, 'rows')),
+    'show-rows': lines('showRows', () => setHidden(editor, false, 'rows')),
+    'hide-columns': lines('hideColumns', () => setHidden(editor, true, 'columns')),
+    'show-columns': lines('showColumns', () => setHidden(editor, false, 'columns')),
+    'fit-rows': lines('fitRows', () => fitSelected(desk, 'rows')),
+    'fit-columns': lines('fitColumns', () => fitSelected(desk, 'columns')),
+    group: lines('group', () => changeLevel(editor, 1), { shortcut: 'Alt+Shift+Right' }),
+    ungroup: lines('ungroup', () => changeLevel(editor, -1), { shortcut: 'Alt+Shift+Left' }),
+
+    freeze: {
+      text: 'freeze',
+      run: change(() => freeze(editor.snapshot.selection.active.row, editor.snapshot.selection.active.column), 'nothing'),
+    },
+    'freeze-first-row': { text: 'freezeFirstRow', run: change(() => freeze(1, 0), 'nothing') },
+    unfreeze: { text: 'unfreeze', run: change(() => freeze(0, 0), 'nothing') },
+    gridlines: setView('gridlines', 'showGridlines'),
+    headings: setView('headings', 'showHeadings'),
+    'show-formulas': setView('showFormulas', 'showFormulas', { shortcut: 'Control+`' }),
+
+    'zoom-in': { text: 'zoomIn', icon: <Plus />, run: () => zoomTo(1) },
+    'zoom-out': { text: 'zoomOut', icon: <Minus />, run: () => zoomTo(-1) },
+    'zoom-100': { text: 'actualSize', run: () => editor.setZoom(1) },
+  })
+}
+
+async function fitSelected({ editor, place }: Desk, lines: 'rows' | 'columns'): Promise<void> {
+  const { spans } = selectedLines(editor)
+  for (const [from, to] of spans) if (place) await fitLines(editor, place.grid, lines, from, to)
+}

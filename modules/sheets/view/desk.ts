@@ -1,0 +1,63 @@
+// The things on the page that belong to one open workbook, made together and handed to whoever needs them.
+
+import { getUiLang, htmlLang } from '../../../common'
+import type { Refusal } from '../editing/guard'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { formatHere, type FormatHere } from '../editor/format-here'
+import { CellEntry } from '../entry/cell-entry'
+import type { TypingRules } from '../entry/typed-value'
+import type { Grid } from '../grid/grid'
+import type { SheetsSession } from '../saving/session'
+import type { SelectionKeys } from '../selection/keys'
+import type { Observed, Store } from '../../shared'
+import { createClipboard, createViewState, type ClipboardState, type ViewState } from './view-state'
+
+export interface Desk {
+  session: SheetsSession
+  editor: SheetsEditor
+  entry: CellEntry
+  format: Observed<FormatHere>
+  view: Store<ViewState>
+  clipboard: Store<ClipboardState>
+  rules: () => TypingRules
+  /** Missing until the grid stands on the page. */
+  readonly place: { grid: Grid; keys: SelectionKeys } | undefined
+  setPlace: (place: Desk['place']) => void
+  /** Says why something was not done. */
+  refuse: (refusal: Refusal) => void
+}
+
+export function createDesk(session: SheetsSession, editor: SheetsEditor, refuse: Desk['refuse']): Desk {
+  const rules = (): TypingRules => typingRules(editor)
+  const entry = new CellEntry(editor, rules)
+  let place: Desk['place']
+  return {
+    session,
+    editor,
+    entry,
+    format: formatHere(editor),
+    view: createViewState(),
+    clipboard: createClipboard(),
+    rules,
+    refuse,
+    get place() {
+      return place
+    },
+    setPlace: next => (place = next),
+  }
+}
+
+const DEFAULT_SHORT_DATE = 'yyyy-mm-dd'
+
+function typingRules({ file, format }: SheetsEditor): TypingRules {
+  const { shortDateFormat: shortDate = DEFAULT_SHORT_DATE, date1904 = false } = file.record
+  const dateOrder = [...new Set(shortDate.toLowerCase().replaceAll(/[^dmy]/g, ''))].join('')
+  return { separators: format.separators!, dateOrder, shortDate, date1904, year: new Date().getFullYear() }
+}
+
+/** The separators of numbers in the page's language. */
+export function separators(): TypingRules['separators'] {
+  const parts = new Intl.NumberFormat(htmlLang(getUiLang()), { numberingSystem: 'latn', useGrouping: 'always' }).formatToParts(-1234567.8)
+  const part = (type: string, otherwise: string): string => parts.find(one => one.type === type)?.value ?? otherwise
+  return { decimal: part('decimal', '.'), group: part('group', ',') }
+}

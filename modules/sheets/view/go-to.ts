@@ -1,0 +1,34 @@
+// Where a typed address or name leads.
+
+import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
+import { namedCells } from '../formula/references'
+import type { Selection } from '../selection/selection'
+import type { Desk } from './desk'
+
+/** "B5", "B5:C9", "Sheet!A1", a defined name or a table. False when there is nothing of the kind. */
+export function goToName({ editor }: Pick<Desk, 'editor'>, typed: string): boolean {
+  const { book } = editor
+  const name = typed.trim()
+  const defined = (book.workbook.names ?? book.file.record.definedNames).find(one => one.name.toLowerCase() === name.toLowerCase())
+  const table = book.workbook.sheets.flatMap(sheet =>
+    book.feature(sheet, 'tables').flatMap(one => (one.name?.toLowerCase() === name.toLowerCase() ? { sheet, area: one.range } : [])),
+  )[0]
+  if (table) return select(editor, table.sheet.id, table.area)
+  const [named, ...more] = namedCells(`=${defined?.formula ?? name}`)
+  if (!named || more.length > 0 || (!defined && named.to !== name.length + 1)) return false
+  const sheet =
+    named.sheetName === undefined
+      ? editor.sheet
+      : book.workbook.sheets.find(one => one.name.toLowerCase() === named.sheetName!.toLowerCase())
+  return sheet !== undefined && select(editor, sheet.id, named.area)
+}
+
+function select(editor: Desk['editor'], sheetId: string, area: CellArea): boolean {
+  const selection: Selection = {
+    active: { row: Math.min(area.startRow, LAST_ROW), column: Math.min(area.startColumn, LAST_COLUMN) },
+    ranges: [area],
+  }
+  if (sheetId !== editor.snapshot.sheetId) editor.showSheet(sheetId, selection)
+  editor.select(selection)
+  return true
+}

@@ -1,0 +1,106 @@
+// The grid with the field for entries over it, and what keys and pointer do there.
+
+import type { EditorView } from '@codemirror/view'
+import type { Texts } from '../../../page/strings'
+import { clearContents } from '../editing/contents'
+import { fillArea, fillBesideNeighbour } from '../editing/fill'
+import { refusalOf } from '../editing/guard'
+import { moveCells } from '../editing/move-cells'
+import { fitLines } from '../editing/rows-columns'
+import { pressEntryKey } from '../entry/entry-keys'
+import { createEntryView } from '../entry/entry-view'
+import { Grid } from '../grid/grid'
+import type { Hit } from '../grid/hits'
+import type { Frame } from '../grid/paint-overlays'
+import { GridPointer } from '../grid/pointer'
+import { SelectionKeys } from '../selection/keys'
+import type { SheetsKey } from '../strings'
+import { cellLabel } from './cell-label'
+import { listenToClipboard } from './clipboard-events'
+import type { Desk } from './desk'
+import { entryFrames } from './entry-frames'
+import { placeEntry } from './place-entry'
+
+export interface SurfaceOptions {
+  root: HTMLElement
+  field: HTMLElement
+  t: Texts<SheetsKey>
+  openMenu: (event: MouseEvent, hit: Hit) => void
+}
+
+/** Answers what takes it from the page. */
+export function openSurface(desk: Desk, { root, field, t, openMenu }: SurfaceOptions): () => void {
+  const { editor, entry } = desk
+  const grid = new Grid(root, editor)
+  const keys = new SelectionKeys(editor, grid)
+  desk.setPlace({ grid, keys })
+  const view: EditorView = createEntryView({
+    parent: field,
+    attributes: () => ({ 'aria-label': cellLabel(editor, t), role: 'textbox' }),
+    updated: update => entry.updated(view, update),
+    keyPressed: event => pressKey(desk, keys, event),
+  })
+  entry.attach('cell', view)
+  const frames = (): Frame[] => entryFrames(desk)
+  const pointer = new GridPointer({
+    grid,
+    editor,
+    entry,
+    frames,
+    frameMoved: (frame, area) => frame.index !== undefined && entry.changeReference(frame.index, area),
+    fill: (from, to, isCopying) => {
+      const refusal = refusalOf(editor, [to])
+      if (refusal) desk.refuse(refusal)
+      else fillArea(editor, from, to, isCopying)
+    },
+    fillDown: () => fillBesideNeighbour(editor),
+    moveCells: (from, to, how) => {
+      const refusal = refusalOf(editor, [from])
+      if (refusal) desk.refuse(refusal)
+      else void moveCells(editor, from, to, how)
+    },
+    fit: (lines, from, to) => void fitLines(editor, grid, lines, from, to),
+    openMenu,
+    takePress: () => false,
+    followLink: () => false,
+  })
+  const endings = [
+    grid.add({ frames: () => [...frames(), ...pointer.frames()], placed: layout => placeEntry(desk, field, layout) }),
+    entry.subscribe(() => grid.invalidate()),
+    editor.store.watch(
+      ({ workbook, selection, sheetId, arrivals }) => ({ workbook, selection, sheetId, arrivals }),
+      () => {
+        entry.showSelected()
+        // The label of the field tells the new cell.
+        view.dispatch({})
+      },
+    ),
+    listenToClipboard(desk, root, t),
+    () => entry.attach('cell', undefined),
+    () => view.destroy(),
+    () => grid.close(),
+    () => desk.setPlace(undefined),
+  ]
+  entry.focus()
+  return () => {
+    for (const end of endings) end()
+  }
+}
+
+/** True when the key was not meant for the text of the field. */
+function pressKey(desk: Desk, keys: SelectionKeys, event: KeyboardEvent): boolean {
+  const { editor, entry } = desk
+  if (entry.snapshot.isOpen) return pressEntryKey(entry, editor, keys, event)
+  if (event.key === 'F2') {
+    entry.open()
+    return true
+  }
+  if (event.key === 'Delete' || event.key === 'Backspace') {
+    const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
+    if (refusal) desk.refuse(refusal)
+    else if (event.key === 'Backspace') entry.open('')
+    else void clearContents(editor)
+    return true
+  }
+  return keys.press(event)
+}

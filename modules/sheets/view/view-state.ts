@@ -1,0 +1,26 @@
+// What is open around the cells.
+
+import { Store } from '../../shared'
+import type { CopiedCells } from '../editing/clipboard'
+
+export interface ViewState {
+  /** One panel at a time; without one, the assistant may be there. */
+  panel: string | undefined
+  dialog: string | undefined
+  isAssistantOpen: boolean
+  /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
+  finding: number
+}
+
+export function createViewState(): Store<ViewState> {
+  return new Store<ViewState>({ panel: undefined, dialog: undefined, isAssistantOpen: false, finding: 0 })
+}
+
+/** What was copied here last, for pasting more than a text. */
+export interface ClipboardState {
+  copied: CopiedCells | undefined
+}
+
+export function createClipboard(): Store<ClipboardState> {
+  return new Store<ClipboardState>({ copied: undefined })
+}
