@@ -3,8 +3,8 @@
 import type { SheetsApi } from '../../../bridge'
 import type { WorkbookSaveRequest } from '../../../main/xlsx/contract'
 
-const MOST_INLINE = 20_000
-const CHUNK = 50_000
+const MOST_INLINE = 5_000
+const CHUNK = 10_000
 
 export async function withEditsSent(api: SheetsApi, request: WorkbookSaveRequest): Promise<WorkbookSaveRequest> {
   const { sessionId, edits } = request
