@@ -52,7 +52,7 @@ export class SheetsSession {
 
   constructor(options: SessionOptions) {
     this.#options = options
-    const { api, showError } = options
+    const { api } = options
     this.work = new DocumentWork<Workbook>({
       api,
       read: () => this.editor && { version: this.editor.snapshot.workbook, content: this.editor.snapshot.workbook },
@@ -61,7 +61,6 @@ export class SheetsSession {
         const request = saveRequest(workbook, this.editor!.file)
         return api.writeRecoveryCopy(await withEditsSent(api, request))
       },
-      showError,
     })
   }
 

@@ -5,7 +5,7 @@ import type { SheetsApi } from '../../../bridge'
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, Spinner, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { EditorFrame, Notice, RestoredLine, ShortcutsDialog, focusWhenActive, useStore } from '../../shared'
+import { EditorFrame, Notice, WorkLine, ShortcutsDialog, focusWhenActive, useStore } from '../../shared'
 import { toggleMerge } from '../editing/contents'
 import type { Refusal } from '../editing/guard'
 import { csvText } from '../saving/sheet-text'
@@ -100,7 +100,7 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
       toolbar={<SheetsToolbar desk={desk} commands={commands} />}
       message={
         <>
-          <RestoredLine work={session.work} />
+          <WorkLine work={session.work} />
           <FormulaBar desk={desk} />
         </>
       }
