@@ -6,10 +6,11 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipArchive, type ZipEntry } from '../../main/files/zip'
 import type { SidecarOpenResult, WorkbookCellRecord, WorkbookRangeResult } from '../../main/xlsx/contract'
+import { updateCsv } from '../../main/xlsx/csv'
 import { XlsxSidecarClient, saveWorkbook } from '../../main/xlsx/host'
 import { formatValue } from '../../main/xlsx/number-format'
 import { buildWorkbookHelper } from '../fakes/workbook-helper'
-import { corpusFiles, corpusPath } from './files'
+import { corpusFiles, corpusPath, readCorpusFile } from './files'
 
 interface Opened extends SidecarOpenResult {
   /** What the first rows of each sheet hold. */
@@ -282,4 +283,12 @@ async function openWorkbook(path: string): Promise<Opened> {
 function isSame(stored: WorkbookCellRecord['value'], result: string | number | undefined): boolean {
   if (typeof stored !== 'number' || typeof result !== 'number') return formatValue(stored) === (result ?? '')
   return Math.abs(stored - result) <= Math.abs(stored) * 1e-9 + 1e-12
+}
+
+for (const name of corpusFiles('xlsx', /\.csv$/)) {
+  test(`${name} is written as it was read`, () => {
+    const file = readCorpusFile('xlsx', name)
+    const nothing = { ops: [], cells: [], fills: [], formulas: [] }
+    expect(Buffer.from(updateCsv(file, '', nothing, 'windows-1252')).equals(file)).toBe(true)
+  })
 }

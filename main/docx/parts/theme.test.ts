@@ -1,14 +1,7 @@
 import { expect, test } from 'vitest'
+import { DEFAULT_THEME_COLORS } from '../../office-graphics/package'
 import { xmlParser } from '../../office-graphics/xml'
-import {
-  DEFAULT_THEME_COLORS,
-  applyThemeColors,
-  applyThemeFonts,
-  buildThemeXml,
-  readThemeColors,
-  readThemeFonts,
-  resolveThemeColor,
-} from './theme'
+import { applyThemeColors, applyThemeFonts, buildThemeXml, readThemeColors, readThemeFonts, resolveThemeColor } from './theme'
 
 test('theme colours are found by their names in the text, shaded before they are tinted', () => {
   for (const [name, tint, shade, expected] of [

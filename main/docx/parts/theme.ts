@@ -2,27 +2,12 @@
 
 import type { ZipArchive } from '../../files/zip'
 import { hexRgb, rgbHex, shadeRgb, tintRgb } from '../../office-graphics/colors'
-import { A_NS, XML_DECLARATION } from '../../office-graphics/package'
-import { editFirst, element, elementsOf, firstElement, readAttr, setAttrs, startTagOf } from '../../office-graphics/markup'
+import { DEFAULT_THEME_COLORS, newThemeXml } from '../../office-graphics/package'
+import { editFirst, elementsOf, firstElement, readAttr, setAttrs, startTagOf } from '../../office-graphics/markup'
 import { present, tableOf, type ThemeColorSlot, type ThemeColors, type ThemeFonts } from '../model'
 import { readThemeFontLangEa } from './theme-language'
 
 export const THEME_PART_PATH = 'word/theme/theme1.xml'
-
-export const DEFAULT_THEME_COLORS: Record<ThemeColorSlot, string> = {
-  dk1: '000000',
-  lt1: 'FFFFFF',
-  dk2: '44546A',
-  lt2: 'E7E6E6',
-  accent1: '4472C4',
-  accent2: 'ED7D31',
-  accent3: 'A5A5A5',
-  accent4: 'FFC000',
-  accent5: '5B9BD5',
-  accent6: '70AD47',
-  hlink: '0563C1',
-  folHlink: '954F72',
-}
 
 /** What `w:themeColor` calls the slots. */
 const THEME_COLOR_SLOTS = tableOf<ThemeColorSlot>({
@@ -120,36 +105,9 @@ export function applyThemeColors(xml: string, colors: ThemeColors): string {
   })
 }
 
-/** A theme part with everything that the schema demands. */
-export function buildThemeXml(fonts: ThemeFonts, colors: ThemeColors): string {
-  const fill = '<a:solidFill><a:schemeClr val="phClr"/></a:solidFill>'
-  const rgb = (slot: ThemeColorSlot, color = DEFAULT_THEME_COLORS[slot]): string =>
-    element(`a:${slot}`, {}, element('a:srgbClr', { val: color }))
-  const colorScheme = element(
-    'a:clrScheme',
-    { name: colors.name ?? 'Office' },
-    '<a:dk1><a:sysClr val="windowText" lastClr="000000"/></a:dk1><a:lt1><a:sysClr val="window" lastClr="FFFFFF"/></a:lt1>' +
-      COLOR_TAGS.map(slot => rgb(slot, colors[slot])).join('') +
-      rgb('hlink') +
-      rgb('folHlink'),
-  )
-  const group = (name: string, latin: string): string =>
-    element(
-      name,
-      {},
-      element('a:latin', { typeface: latin }) + element('a:ea', { typeface: fonts.eastAsia ?? '' }) + element('a:cs', { typeface: '' }),
-    )
-  const fontScheme = element('a:fontScheme', { name: 'Office' }, group('a:majorFont', fonts.major) + group('a:minorFont', fonts.minor))
-  const lines = [6350, 12700, 19050].map(width => element('a:ln', { w: width }, fill)).join('')
-  const formatScheme = element(
-    'a:fmtScheme',
-    { name: 'Office' },
-    `<a:fillStyleLst>${fill.repeat(3)}</a:fillStyleLst><a:lnStyleLst>${lines}</a:lnStyleLst>` +
-      `<a:effectStyleLst>${'<a:effectStyle><a:effectLst/></a:effectStyle>'.repeat(3)}</a:effectStyleLst>` +
-      `<a:bgFillStyleLst>${fill.repeat(3)}</a:bgFillStyleLst>`,
-  )
-  const root = { 'xmlns:a': A_NS, name: 'Office' }
-  return `${XML_DECLARATION}\n${element('a:theme', root, element('a:themeElements', {}, colorScheme + fontScheme + formatScheme))}`
+export function buildThemeXml({ major, minor, eastAsia }: ThemeFonts, { name, ...colors }: ThemeColors): string {
+  const kept = Object.fromEntries(COLOR_TAGS.flatMap(slot => (colors[slot] ? [[slot, colors[slot]]] : [])))
+  return newThemeXml({ majorFont: major, minorFont: minor, eastAsianFont: eastAsia, name, colors: kept })
 }
 
 function applyFontGroup(xml: string, group: string, latin: string, eastAsia: string | undefined): string {

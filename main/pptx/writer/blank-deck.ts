@@ -2,7 +2,7 @@
 
 import { ZipArchive } from '../../files/zip'
 import { element } from '../../office-graphics/markup'
-import { A_NS, contentTypesXml, relationshipsXml, type NewRelationship } from '../../office-graphics/package'
+import { THEME_CONTENT_TYPE, contentTypesXml, newThemeXml, relationshipsXml, type NewRelationship } from '../../office-graphics/package'
 import { PART_START } from './parts'
 import { BLANK_SLIDE_XML, PART_NAMESPACES, slidePartXml } from './slides/new-slides'
 
@@ -12,23 +12,10 @@ const CONTENT_TYPES = {
   'ppt/slideMasters/slideMaster1.xml': `${TYPE}.slideMaster+xml`,
   'ppt/slideLayouts/slideLayout1.xml': `${TYPE}.slideLayout+xml`,
   'ppt/slides/slide1.xml': `${TYPE}.slide+xml`,
-  'ppt/theme/theme1.xml': 'application/vnd.openxmlformats-officedocument.theme+xml',
+  'ppt/theme/theme1.xml': THEME_CONTENT_TYPE,
 }
 
-const COLORS = {
-  dk1: '<a:sysClr val="windowText" lastClr="000000"/>',
-  lt1: '<a:sysClr val="window" lastClr="FFFFFF"/>',
-  dk2: rgb('44546A'),
-  lt2: rgb('E7E6E6'),
-  accent1: rgb('C43E1C'),
-  accent2: rgb('ED7D31'),
-  accent3: rgb('A5A5A5'),
-  accent4: rgb('FFC000'),
-  accent5: rgb('4472C4'),
-  accent6: rgb('70AD47'),
-  hlink: rgb('0563C1'),
-  folHlink: rgb('954F72'),
-}
+const THEME = { eastAsianFont: 'Microsoft YaHei', colors: { accent1: 'C43E1C', accent5: '4472C4' } }
 
 const PRESENTATION = element(
   'p:presentation',
@@ -68,7 +55,7 @@ export function createBlankPptx(): Promise<Uint8Array> {
       'ppt/slideMasters/_rels/slideMaster1.xml.rels',
       rels({ kind: 'slideLayout', target: '../slideLayouts/slideLayout1.xml' }, { kind: 'theme', target: '../theme/theme1.xml' }),
     ],
-    ['ppt/theme/theme1.xml', PART_START + themeXml()],
+    ['ppt/theme/theme1.xml', newThemeXml(THEME)],
   ]
   for (const [path, xml] of parts) zip.set(path, xml)
   return zip.write()
@@ -76,40 +63,4 @@ export function createBlankPptx(): Promise<Uint8Array> {
 
 function rels(...relationships: NewRelationship[]): string {
   return PART_START + relationshipsXml(relationships)
-}
-
-function rgb(val: string): string {
-  return element('a:srgbClr', { val })
-}
-
-function themeXml(): string {
-  const named = (name: string, content: string): string => element(name, { name: 'Office' }, content)
-  const font = (name: string, latin: string): string =>
-    element(
-      name,
-      {},
-      [element('a:latin', { typeface: latin }), element('a:ea', { typeface: 'Microsoft YaHei' }), element('a:cs', { typeface: '' })].join(
-        '',
-      ),
-    )
-  const fill = '<a:solidFill><a:schemeClr val="phClr"/></a:solidFill>'
-  const lines = [6350, 12_700, 19_050].map(w => element('a:ln', { w }, fill)).join('')
-  const colors = Object.entries(COLORS).map(([slot, color]) => element(`a:${slot}`, {}, color))
-  return element(
-    'a:theme',
-    { 'xmlns:a': A_NS, name: 'Office' },
-    element(
-      'a:themeElements',
-      {},
-      named('a:clrScheme', colors.join('')) +
-        named('a:fontScheme', font('a:majorFont', 'Calibri Light') + font('a:minorFont', 'Calibri')) +
-        named(
-          'a:fmtScheme',
-          element('a:fillStyleLst', {}, fill.repeat(3)) +
-            element('a:lnStyleLst', {}, lines) +
-            element('a:effectStyleLst', {}, '<a:effectStyle><a:effectLst/></a:effectStyle>'.repeat(3)) +
-            element('a:bgFillStyleLst', {}, fill.repeat(3)),
-        ),
-    ),
-  )
 }

@@ -173,7 +173,10 @@ test('a new workbook takes its name from its first words, once', async () => {
   expect(tab.page.pushed.at(-1)).toEqual({ channel: DOCUMENT.events.renamed, payload: { oldPath: path, newPath } })
   expect(desk.shell.tabs().at(-1)!.title).toBe('Fees 2026.xlsx')
   expect(await tab.ask('nameUntitled', 'Other')).toBe(false)
-  expect(await tab.ask('save', edited(file, 7))).toMatchObject({ file: { path: newPath } })
+  // A blank workbook has no theme yet.
+  const themeState = { fonts: { name: 'Own', major: 'Georgia', minor: 'Arial' } }
+  const saved = await tab.ask('save', edited(file, 7, { themeState }))
+  expect(saved).toMatchObject({ file: { path: newPath, themeFonts: { major: 'Georgia', minor: 'Arial' } } })
   expect([existsSync(path), await valueIn(newPath)]).toEqual([false, '7'])
 })
 

@@ -1,7 +1,14 @@
 // Turns all changes of one save into new texts for the parts of the package. The order is fixed: rows and columns first, so that
 // everything else counts in the sheets as the user sees them; the set of sheets late, so that all work under the saved names.
 
-import { relsPathFor, PackageEditor, type PackageEntrySource, type PackagePlan } from '../../../office-graphics/package'
+import {
+  THEME_CONTENT_TYPE,
+  newThemeXml,
+  relsPathFor,
+  PackageEditor,
+  type PackageEntrySource,
+  type PackagePlan,
+} from '../../../office-graphics/package'
 import { CellChanges } from '../cells/cell-changes'
 import type { CellEdit } from '../cells/cell-text'
 import { changeCells } from '../cells/change-cells'
@@ -176,8 +183,16 @@ async function changeParts(
     await editor.change(await sheets.pathOf(name), xml => features.applySparklineAdditions(xml, groups))
   }
   if (!changes.themeState) return
-  if (!editor.has(THEME_PATH)) throw new Error('The workbook has no theme part — theme changes cannot be saved.')
-  await editor.change(THEME_PATH, xml => features.applyThemeState(xml, changes.themeState!))
+  const themePath = await editor.relatedPart(WORKBOOK_PATH, 'theme')
+  if (themePath === undefined) await addTheme(editor)
+  await editor.change(themePath ?? THEME_PATH, xml => features.applyThemeState(xml, changes.themeState!))
+}
+
+/** New workbooks and converted ones have none. The number of its relationship may be promised to a new sheet, so it goes by a name. */
+async function addTheme(editor: PackageEditor): Promise<void> {
+  editor.add(THEME_PATH, newThemeXml())
+  await editor.addRelationships(WORKBOOK_PATH, [{ id: 'rIdTheme', kind: 'theme', target: 'theme/theme1.xml' }])
+  await editor.addContentTypes({ [THEME_PATH]: THEME_CONTENT_TYPE })
 }
 
 /** The order in which cells were last calculated. It no longer fits; programs build a new one. */
