@@ -14,7 +14,7 @@ import { aiErrorCode, isAiOverloadedError } from './transport'
 const MAX_TOKENS = 8192
 const PING_INTERVAL_MS = 5000
 /** Far beyond the greatest number of tokens, which a provider need not heed; a page cannot show more. */
-const MOST_CHARS = 1_000_000
+const MOST_CHARS = 400_000
 
 const CONNECTION_TEST = { system: 'You are a connectivity test. Reply with the single word OK.', user: 'ping' }
 

@@ -38,7 +38,8 @@ export async function readJson({ body }: Response): Promise<unknown> {
 
 /**
  * True when the reader had enough. The next piece is fetched when the reader is done with the last one. However the reading ends, the
- * body is cancelled, and with it the connection.
+ * body is cancelled, and with it the connection. The request's own signal has to be given here too: the client forgets readers that it
+ * is aborted for after the last byte has come, and they would wait for ever.
  */
 export async function readPieces(
   body: Body,
@@ -57,6 +58,7 @@ export async function readPieces(
   }
   signal?.addEventListener('abort', cancel)
   try {
+    signal?.throwIfAborted()
     for (let read = await next(); !read.done; read = await next()) if (await isEnough(read.value)) return true
     signal?.throwIfAborted()
     return false

@@ -153,12 +153,10 @@ export class CloudSignIn {
 
   async #ask(signal: AbortSignal, path: string, init: RequestInit = {}): Promise<Reply> {
     try {
-      const response = await fetchFromHost(this.#siteUrl + path, {
-        ...init,
-        signal: AbortSignal.any([signal, AbortSignal.timeout(HTTP_TIMEOUT_MS)]),
-      })
+      const deadline = AbortSignal.any([signal, AbortSignal.timeout(HTTP_TIMEOUT_MS)])
+      const response = await fetchFromHost(this.#siteUrl + path, { ...init, signal: deadline })
       const cookie = response.headers.getSetCookie().map(text => text.split(';', 1)[0]!)
-      const body = parseRecord(await readText(response.body, LONGEST_REPLY))
+      const body = parseRecord(await readText(response.body, LONGEST_REPLY, deadline))
       return { ok: response.ok, status: response.status, cookie: cookie.join('; '), body }
     } catch (error) {
       signal.throwIfAborted()

@@ -178,9 +178,10 @@ export async function vrxLoginInfo(tool: CloudTool): Promise<CloudLoginInfo | un
 
 export async function download(url: string, kind: string, signal?: AbortSignal): Promise<Uint8Array> {
   const limit = AbortSignal.timeout(GENERATE_TIMEOUT_MS)
-  const response = await fetch(url, { signal: signal ? AbortSignal.any([signal, limit]) : limit })
+  const deadline = signal ? AbortSignal.any([signal, limit]) : limit
+  const response = await fetch(url, { signal: deadline })
   if (!response.ok) throw new Error(`${kind} download failed: HTTP ${response.status}`)
-  const bytes = await readBytes(response.body, LONGEST_FILE)
+  const bytes = await readBytes(response.body, LONGEST_FILE, deadline)
   if (bytes.length > LONGEST_FILE) throw new Error(`${kind} download failed: the file has no end`)
   return bytes
 }

@@ -48,13 +48,14 @@ async function toolCliPost(
   const key = await tool.vrxApiKey()
   if (!key) throw new Error('Not logged in to Ostrivan (vrx login)')
   const limit = AbortSignal.timeout(timeoutMs)
+  const deadline = signal ? AbortSignal.any([signal, limit]) : limit
   const response = await fetchFromHost(base + path, {
     method: 'POST',
     headers: { 'X-Api-Key': key, 'Content-Type': 'application/json', 'X-Agent-Type': 'dovetrail' },
     body: JSON.stringify(body),
-    signal: signal ? AbortSignal.any([signal, limit]) : limit,
+    signal: deadline,
   })
-  const text = await readText(response.body, LONGEST_REPLY)
+  const text = await readText(response.body, LONGEST_REPLY, deadline)
   if (!response.ok) throw new Error(`tool_cli ${path} HTTP ${response.status}: ${text.slice(0, 200)}`)
   const { status, message, data } = parseToolCliNdjson(text)
   if (status !== 'ok') throw new Error(`tool_cli ${path} failed: ${textOf(message) || textOf(status)}`)

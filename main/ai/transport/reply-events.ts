@@ -11,6 +11,7 @@ export async function readEvents(
   body: ReadableStream<Uint8Array>,
   onBytes: () => void | Promise<void>,
   onEvent: (event: object) => void,
+  signal?: AbortSignal,
 ): Promise<void> {
   const decoder = new TextDecoder()
   let rest = ''
@@ -25,7 +26,7 @@ export async function readEvents(
     rest = lines.pop()!
     return lines.some(line => isLast(line, onEvent))
   }
-  const wasDone = await readPieces(body, isDone)
+  const wasDone = await readPieces(body, isDone, signal)
   if (!wasDone) isLast(rest + decoder.decode(), onEvent)
 }
 

@@ -69,11 +69,11 @@ export async function streamReply(request: AiRequest, callbacks: AiStreamCallbac
     await onBytes()
     if (!response.body) throw new AiStatusError(request.prefix, response.status, '')
     if (isJson(response)) {
-      const body = await readText(response.body, LONGEST_REPLY)
+      const body = await readText(response.body, LONGEST_REPLY, watchdog.signal)
       throwIfCreditsNotice(body)
       return reader.readWhole(body)
     }
-    await readEvents(response.body, onBytes, event => reader.readEvent(event))
+    await readEvents(response.body, onBytes, event => reader.readEvent(event), watchdog.signal)
     reader.endOfEvents()
   })
 }
@@ -88,7 +88,7 @@ export async function askOnce(
   try {
     const response = await send(request, watchdog.signal)
     watchdog.touch()
-    const content = answerOf(JSON.parse(await readText(response.body, LONGEST_REPLY)))
+    const content = answerOf(JSON.parse(await readText(response.body, LONGEST_REPLY, watchdog.signal)))
     return content ? { ok: true, content } : { ok: false, error: emptyAnswer }
   } catch (error) {
     if (error instanceof AiStatusError) return { ok: false, error: error.message }
@@ -109,7 +109,7 @@ async function send({ baseUrl, path, headers, body, prefix, sendFailure }: AiReq
   }).catch((error: unknown) => {
     throw sendFailure?.(error) ?? error
   })
-  if (!response.ok) throw new AiStatusError(prefix, response.status, await readText(response.body, LONGEST_ERROR))
+  if (!response.ok) throw new AiStatusError(prefix, response.status, await readText(response.body, LONGEST_ERROR, signal))
   return response
 }
 
