@@ -1,8 +1,8 @@
 // The pieces of an answer on their way to its page. The page is waited for, and what comes meanwhile is joined: a provider may write
 // faster than any page can show.
 
-import { ASSISTANT, type AnswerPiece } from './channels'
 import type { Page } from '../../runtime/types'
+import { ASSISTANT, type AnswerPiece } from './channels'
 
 export class AnswerPieces {
   readonly #waiting: AnswerPiece[] = []

@@ -1,10 +1,11 @@
 import { createServer, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { getGlobalDispatcher, setGlobalDispatcher } from 'undici'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { answerWithoutEnd, startFakeServer, type FakeServer, type HeardRequest } from '../../test/fakes/http-server'
 import { fetchFromHost, readJson, readText } from '.'
 import { fetchWithSsrfGuard, sendToAddresses, type Send } from './guarded-fetch'
-import { proxyFor } from './proxy'
+import { PROXY_VARIABLES, installProxy, proxyFor } from './proxy'
 import { publicAddressesOf, type HostAddress } from './remote-address'
 import { fetchRemoteImage } from './remote-image'
 
@@ -133,6 +134,32 @@ test('the first proxy with a web address counts, but not for this machine and wh
     ['https://a.example', { HTTPS_PROXY, NO_PROXY: '*' }, undefined],
   ] as const)
     expect(proxyFor(url, environment), `${url} ${JSON.stringify(environment)}`).toBe(proxy)
+})
+
+test('requests wait until the system has told its proxy, and then go through it, but for those to this machine', async () => {
+  for (const name of [...PROXY_VARIABLES, 'NO_PROXY', 'no_proxy']) vi.stubEnv(name, undefined)
+  const before = getGlobalDispatcher()
+  const asked: unknown[] = []
+  const proxy = createServer().on('connect', ({ url }, socket) => {
+    asked.push(url)
+    socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+  })
+  await new Promise<void>(resolve => proxy.listen(0, '127.0.0.1', resolve))
+  try {
+    const { port } = proxy.address() as AddressInfo
+    void installProxy(async () => {
+      await new Promise(resolve => setTimeout(resolve, 50))
+      return `127.0.0.1:${port}`
+    })
+    await expect(fetchFromHost('https://firm.example/')).rejects.toThrow('fetch failed')
+    expect(asked).toEqual(['firm.example:443'])
+    expect((await fetchFromHost(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`)).status).toBe(200)
+    expect(asked).toHaveLength(1)
+  } finally {
+    setGlobalDispatcher(before)
+    vi.unstubAllEnvs()
+    proxy.close()
+  }
 })
 
 /** Two servers, and a request that carries a secret to the first. */

@@ -27,7 +27,9 @@ beforeAll(async () => {
   writeFileSync(join(settings, 'app-settings.json'), JSON.stringify({ kestroServerUrl: service.server.url }))
   writeFileSync(opened, '')
   writeFileSync(join(commands, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`)
-  for (const path of [folder, commands, join(commands, 'xdg-open'), opened]) chmodSync(path, 0o777)
+  // The system takes its time to tell the proxy; the first requests have to wait for it.
+  writeFileSync(join(commands, 'gsettings'), '#!/bin/sh\nsleep 1.5\n')
+  for (const path of [folder, commands, join(commands, 'xdg-open'), join(commands, 'gsettings'), opened]) chmodSync(path, 0o777)
 }, 60_000)
 
 afterAll(async () => {
