@@ -209,6 +209,14 @@ test.concurrent.each(files)('%s opens with what it is known for, or is refused',
   else expect(fact![0](found)).toEqual(fact![1])
 })
 
+test.runIf(files.length > 0)('hostile workbooks are read, or refused, in time', async () => {
+  const started = performance.now()
+  expect((await openWorkbook(corpusPath('hostile', 'slow-19kB.xlsx'))).ranges[0]!.cells.length).toBeGreaterThan(10_000)
+  await expect(openWorkbook(corpusPath('hostile', 'bomb-584kB.xlsx'))).rejects.toThrow('xl/worksheets/sheet1.xml is too large to be shown.')
+  // Seconds, on a busy machine. Each took a minute or more.
+  expect(performance.now() - started).toBeLessThan(10_000)
+})
+
 test.runIf(files.length > 0)('cells show what the program that wrote them showed', async () => {
   for (const file of ['number-formats.xlsx', 'date-formats.xlsx']) {
     const { ranges, date1904 } = await open(file)

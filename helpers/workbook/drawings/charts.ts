@@ -49,7 +49,7 @@ export function readChart(xml: string, theme: Theme): ChartInfo | undefined {
   const legend = child(chart, 'legend')
   const [min, max] = ['min', 'max'].map(name => numberOf(valueOf(value, 'scaling', name)))
   const sizes = {
-    gapWidthPct: plots.map(plot => numberOf(valueOf(plot, 'gapWidth'))).find(Boolean),
+    gapWidthPct: plots.map(plot => numberOf(valueOf(plot, 'gapWidth'))).find(width => width !== undefined),
     holeSizePct: numberOf(valueOf(first, 'holeSize')),
   }
   const categoryFormat = formatOf(category)

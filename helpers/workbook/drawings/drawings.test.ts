@@ -105,7 +105,7 @@ test('charts tell what their part keeps, whatever positions it claims', async ()
     `<c:cat><c:strRef><c:f>A!A2:A4</c:f><c:strCache>${points([0, 'x'], [2, 'z'])}</c:strCache></c:strRef></c:cat>`,
     `<c:val><c:numRef><c:f>A!B2:B4</c:f><c:numCache><c:formatCode>0.0</c:formatCode><c:ptCount val="4000000000"/>${points([0, '1'], [2, '3'], [999_999_999, '9'])}</c:numCache></c:numRef></c:val></c:ser>`,
   ].join('')
-  const plot = `<c:barChart><c:barDir val="bar"/><c:grouping val="stacked"/>${series}<c:dLbls><c:dLblPos val="inEnd"/><c:showVal val="1"/></c:dLbls><c:gapWidth val="50"/></c:barChart>`
+  const plot = `<c:barChart><c:barDir val="bar"/><c:grouping val="stacked"/>${series}<c:dLbls><c:dLblPos val="inEnd"/><c:showVal val="1"/></c:dLbls><c:gapWidth val="0"/></c:barChart>`
   const axes =
     '<c:catAx><c:axPos val="l"/></c:catAx><c:valAx><c:scaling><c:orientation val="maxMin"/><c:max val="9"/></c:scaling><c:axPos val="b"/><c:majorGridlines/><c:title><c:tx><c:rich><a:p><a:r><a:t>Euro</a:t></a:r></a:p></c:rich></c:tx></c:title></c:valAx>'
   const chart = `<c:chartSpace><c:chart><c:plotArea>${plot}${axes}</c:plotArea><c:legend><c:legendPos val="t"/></c:legend></c:chart></c:chartSpace>`
@@ -136,7 +136,7 @@ test('charts tell what their part keeps, whatever positions it claims', async ()
     grouping: 'stacked',
     gridlines: true,
     valueAxis: { max: 9 },
-    gapWidthPct: 50,
+    gapWidthPct: 0,
     xAxis: { title: 'Euro', max: 9, majorGridlines: true, hidden: false, reversed: true },
     yAxis: { majorGridlines: false, hidden: false, reversed: false },
   })

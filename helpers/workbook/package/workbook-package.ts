@@ -2,7 +2,7 @@
 
 import { readFile } from 'node:fs/promises'
 import { CodedError, errorText } from '../../../common'
-import { ZipArchive, ZipError } from '../../../main/files/zip'
+import { ZipArchive, ZipError, isTextBomb, type ZipEntry } from '../../../main/files/zip'
 import { parseRelationships, relationshipKind, relsPathFor, resolveRelTarget } from '../../../main/office-graphics/package'
 import { MAX_PATCH_ENTRY_BYTES } from '../../../main/xlsx/contract'
 import { readElement, type Element } from './element'
@@ -24,7 +24,7 @@ const COMPOUND_FILE = [0xd0, 0xcf, 0x11, 0xe0]
 export class WorkbookPackage {
   readonly #archive: ZipArchive
   /** By their names in small letters. */
-  readonly #entries: ReadonlyMap<string, { path: string; size: number }>
+  readonly #entries: ReadonlyMap<string, ZipEntry>
 
   constructor(archive: ZipArchive) {
     this.#archive = archive
@@ -58,9 +58,12 @@ export class WorkbookPackage {
   }
 
   async bytes(path: string): Promise<Uint8Array | undefined> {
-    const name = this.nameOf(path)
-    if (name === undefined) return undefined
-    if (this.sizeOf(name)! > MAX_PATCH_ENTRY_BYTES) throw new WorkbookError('too-large', `${name} is too large to be shown.`)
+    const entry = this.#entries.get(path.toLowerCase())
+    if (!entry) return undefined
+    const name = entry.path
+    const isText = /\.(?:xml|rels|vml)$/i.test(name)
+    if (entry.size > MAX_PATCH_ENTRY_BYTES || (isText && isTextBomb(entry)))
+      throw new WorkbookError('too-large', `${name} is too large to be shown.`)
     try {
       return await this.#archive.bytes(name)
     } catch (cause) {

@@ -39,7 +39,9 @@ export function rowsBetween({ rows }: Worksheet, first: number, last: number): r
 function readRows(xml: string, finder: ElementFinder, data: MarkupElement): SheetRow[] {
   const rows: SheetRow[] = []
   let isSorted = true
+  let count = 0
   for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
+    if (count++ > LAST_ROW) break
     const row = Number(rawAttr(xml.slice(element.from, element.contentFrom), 'r')) - 1
     if (!Number.isInteger(row) || row < 0 || row > LAST_ROW) continue
     isSorted &&= row > (rows.at(-1)?.row ?? -1)

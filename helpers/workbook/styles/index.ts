@@ -1,3 +1,3 @@
 export { readTheme, themeColorList, type Theme } from './theme'
 export { colorOf, tintedThemeColor, type Palette } from './colors'
-export { readStylesheet, type Stylesheet } from './read-styles'
+export { readStylesheet, type Stylesheet, type TablePartStyle } from './read-styles'

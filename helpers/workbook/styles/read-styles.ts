@@ -14,8 +14,14 @@ export interface Stylesheet {
   dxfStyles: CellStyle[]
   palette: Palette
   /** The looks of tables that the workbook defines itself, by name, then by the part of the table. */
-  tableStyles: ReadonlyMap<string, ReadonlyMap<string, CellStyle>>
+  tableStyles: ReadonlyMap<string, ReadonlyMap<string, TablePartStyle>>
   normalFontName?: string
+}
+
+/** Cells have no lines inside of them, parts of tables do. */
+export interface TablePartStyle extends CellStyle {
+  innerHorizontal?: BorderEdge
+  innerVertical?: BorderEdge
 }
 
 export interface FormatLocale {
@@ -60,14 +66,20 @@ export function readStylesheet(part: Element | undefined, theme: Theme, locale: 
     ...numberFormat(format.attributes['numFmtId']),
     ...readProtection(child(format, 'protection')),
   }))
-  const dxfStyles = children(child(part, 'dxfs'), 'dxf').map(format => readDxf(format, palette))
+  const dxfs = children(child(part, 'dxfs'), 'dxf')
+  const dxfStyles = dxfs.map(format => readDxf(format, palette))
+  const partStyles = dxfs.map((format, at) => ({
+    ...dxfStyles[at]!,
+    innerHorizontal: readEdge(child(format, 'border', 'horizontal'), palette),
+    innerVertical: readEdge(child(format, 'border', 'vertical'), palette),
+  }))
   const normalFont = indexOf(cellFormats[0]?.attributes['fontId']) ?? 0
   const normalFontName = valueOf(fontElements[normalFont], 'name')
   return {
     styles: styles.length > 0 ? styles : [PLAIN],
     dxfStyles,
     palette,
-    tableStyles: readTableStyles(part, dxfStyles),
+    tableStyles: readTableStyles(part, partStyles),
     ...(normalFontName && { normalFontName }),
   }
 }
@@ -84,11 +96,11 @@ function readDxf(format: Element, palette: Palette): CellStyle {
   }
 }
 
-function readTableStyles(part: Element | undefined, dxfStyles: readonly CellStyle[]): Map<string, Map<string, CellStyle>> {
+function readTableStyles(part: Element | undefined, styles: readonly TablePartStyle[]): Map<string, Map<string, TablePartStyle>> {
   return new Map(
     children(child(part, 'tableStyles'), 'tableStyle').map(style => {
       const looks = children(style, 'tableStyleElement').flatMap(({ attributes }) => {
-        const look = dxfStyles[indexOf(attributes['dxfId']) ?? -1]
+        const look = styles[indexOf(attributes['dxfId']) ?? -1]
         return look ? [[attributes['type'] ?? '', look] as const] : []
       })
       return [style.attributes['name'] ?? '', new Map(looks)]
@@ -145,13 +157,8 @@ function withSlot(part: 'font' | 'fill', { color, theme, tint }: ResolvedColor):
 }
 
 function readBorder(border: Element | undefined, palette: Palette): Partial<CellStyle> {
-  const edge = (...names: string[]): BorderEdge | undefined => {
-    const element = names.map(name => child(border, name)).find(found => found !== undefined)
-    const style = element?.attributes['style']
-    if (!style || style === 'none') return undefined
-    const color = colorOf(child(element, 'color'), palette)
-    return { style, ...(color && { color }) }
-  }
+  const edge = (name: string, strictName = ''): BorderEdge | undefined =>
+    readEdge(child(border, name) ?? child(border, strictName), palette)
   const edges = {
     borderTop: edge('top'),
     borderBottom: edge('bottom'),
@@ -174,6 +181,13 @@ function readProtection(protection: Element | undefined): Partial<CellStyle> {
     ...(!flagAttribute(protection, 'locked', true) && { unlocked: true }),
     ...(flagAttribute(protection, 'hidden') && { formulaHidden: true }),
   }
+}
+
+function readEdge(element: Element | undefined, palette: Palette): BorderEdge | undefined {
+  const style = element?.attributes['style']
+  if (!style || style === 'none') return undefined
+  const color = colorOf(child(element, 'color'), palette)
+  return { style, ...(color && { color }) }
 }
 
 function readAlignment(alignment: Element | undefined): Partial<CellStyle> {

@@ -85,9 +85,11 @@ function countColumns({ xml, frame, rows }: Worksheet): number {
   // Most rows end in the same column, which the beginning of their last cell tells.
   let usual = ''
   for (const { element } of rows) {
-    const cell = xml.lastIndexOf('<c', element.contentTo)
-    if (cell < element.contentFrom || (usual && xml.startsWith(usual, cell) && DIGIT.test(xml[cell + usual.length]!))) continue
-    const tag = xml.slice(cell, tagEnd(xml, cell))
+    // Cut out: from a row without cells, the way back to the last one may be long.
+    const cells = xml.slice(element.contentFrom, element.contentTo)
+    const cell = cells.lastIndexOf('<c')
+    if (cell < 0 || (usual && cells.startsWith(usual, cell) && DIGIT.test(cells[cell + usual.length]!))) continue
+    const tag = cells.slice(cell, tagEnd(cells, cell))
     last = Math.max(last, readArea(rawAttr(tag, 'r'))?.endColumn ?? 0)
     usual = CELL_START.exec(tag)?.[0] ?? ''
   }
@@ -120,7 +122,8 @@ function readFreeze(pane: Element | undefined): WorksheetMetadata['freeze'] {
 function readSparklines(frame: Element | undefined, palette: Palette): WorksheetSparklineGroup[] {
   const groups = descendants(child(frame, 'extLst'), 'sparklineGroup').flatMap(group => {
     const color = colorOf(child(group, 'colorSeries'), palette)
-    const negativeColor = colorOf(child(group, 'colorNegative'), palette)
+    // The colour is stored whether it shows or not.
+    const negativeColor = flagAttribute(group, 'negative') ? colorOf(child(group, 'colorNegative'), palette) : undefined
     const cells = children(child(group, 'sparklines'), 'sparkline').flatMap(sparkline => {
       const [sourceRef, cell] = [allText(child(sparkline, 'f')), allText(child(sparkline, 'sqref'))]
       return sourceRef && cell.length >= 2 ? [{ cell, sourceRef }] : []

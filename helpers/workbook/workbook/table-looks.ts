@@ -1,7 +1,7 @@
 // The look of tables and pivot tables: of built-in styles by their place in the gallery, of a workbook's own from its formats.
 
-import type { CellStyle, WorksheetTable } from '../../../main/xlsx/contract'
-import { tintedThemeColor, type Palette, type Stylesheet } from '../styles'
+import type { WorksheetTable } from '../../../main/xlsx/contract'
+import { tintedThemeColor, type Palette, type Stylesheet, type TablePartStyle } from '../styles'
 
 export type TableLook = Omit<
   WorksheetTable,
@@ -98,7 +98,7 @@ function tintsOf(slot: number, palette: Palette): (amount: number) => string {
   return amount => tintedThemeColor(slot, steps?.get(amount) ?? amount, palette)
 }
 
-function ownLook(parts: ReadonlyMap<string, CellStyle>): TableLook {
+function ownLook(parts: ReadonlyMap<string, TablePartStyle>): TableLook {
   const [whole, header, total, band, column] = ['wholeTable', 'headerRow', 'totalRow', 'firstRowStripe', 'firstColumnStripe'].map(name =>
     parts.get(name),
   )
@@ -122,6 +122,10 @@ function ownLook(parts: ReadonlyMap<string, CellStyle>): TableLook {
     firstHeaderCellFontColor: parts.get('firstHeaderCell')?.fontColor,
     wholeTableBorderColor: frame?.color,
     wholeTableBorderStyle: frame?.style,
+    innerHorizontalBorderColor: whole?.innerHorizontal?.color,
+    innerHorizontalBorderStyle: whole?.innerHorizontal?.style,
+    innerVerticalBorderColor: whole?.innerVertical?.color,
+    innerVerticalBorderStyle: whole?.innerVertical?.style,
     headerBottomBorderColor: rule?.color,
     headerBottomBorderStyle: rule?.style,
   }

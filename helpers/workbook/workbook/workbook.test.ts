@@ -168,6 +168,36 @@ test('lists that are longer than a record may hold do not keep a workbook from o
   expect(sheets[0]!.sparklines).toHaveLength(100)
 })
 
+test('a sheet of nothing but empty rows is read in one pass', async () => {
+  const { sheets } = await describe({ sheets: { A: '<row/>'.repeat(200_000) } })
+  expect(sheets[0]!.rowCount).toBe(200_000)
+})
+
+test('tables with a style of the workbook have its inner lines, and negative points a colour only where it shows', async () => {
+  const styles =
+    '<dxfs><dxf><border><horizontal style="thin"><color rgb="FF112233"/></horizontal><vertical style="hair"/></border></dxf></dxfs>' +
+    '<tableStyles><tableStyle name="Own"><tableStyleElement type="wholeTable" dxfId="0"/></tableStyle></tableStyles>'
+  const group = (attributes: string): string =>
+    `<x14:sparklineGroup${attributes}><x14:colorNegative rgb="FFFF0000"/><x14:sparklines><x14:sparkline><xm:f>A!B1</xm:f><xm:sqref>A1</xm:sqref></x14:sparkline></x14:sparklines></x14:sparklineGroup>`
+  const { sheets, dxfStyles } = await describe({
+    sheets: {
+      A: `<sheetData/><tableParts><tablePart r:id="t"/></tableParts><extLst><ext>${group('')}${group(' negative="1"')}</ext></extLst>`,
+    },
+    styles,
+    parts: {
+      'xl/worksheets/_rels/sheet1.xml.rels': relationshipsXml(['t', 'table', '../tables/table1.xml']),
+      'xl/tables/table1.xml': '<table ref="A1:B4"><tableStyleInfo name="Own"/></table>',
+    },
+  })
+  expect(sheets[0]!.tables[0]).toMatchObject({
+    innerHorizontalBorderColor: '#112233',
+    innerHorizontalBorderStyle: 'thin',
+    innerVerticalBorderStyle: 'hair',
+  })
+  expect(sheets[0]!.sparklines.map(({ negativeColor }) => negativeColor)).toEqual([undefined, '#FF0000'])
+  expect(dxfStyles[0]).not.toHaveProperty('innerHorizontal')
+})
+
 test('names, tables and layout', async () => {
   const table =
     '<table displayName="Sales" ref="A1:B4" totalsRowCount="1"><tableColumns><tableColumn name="a_x000a_b"/><tableColumn name="c"/></tableColumns><tableStyleInfo name="TableStyleMedium2" showRowStripes="1"/></table>'

@@ -1,6 +1,6 @@
 // The way into every package: size limits first, then the prefixes and paths that the rest of the engine relies on.
 
-import { ZipArchive } from '../../files/zip'
+import { ZipArchive, isTextBomb } from '../../files/zip'
 import { DocxPackageError } from './errors'
 import { needsOoxmlNormalization, normalizeOoxmlXml } from './normalize'
 import { resolveMainDocumentPath } from './relationships'
@@ -33,7 +33,11 @@ export function assertZipWithinLimits(zip: ZipArchive): void {
     throw new DocxPackageError('too-many-parts', `docx rejected: ${parts.length} parts exceeds the ${MAX_ZIP_PARTS} limit`)
   }
   let total = 0
-  for (const { path, size } of parts) {
+  for (const part of parts) {
+    const { path, size } = part
+    if (path.endsWith('.xml') && isTextBomb(part)) {
+      throw new DocxPackageError('part-too-large', `docx rejected: part ${path} packs ${size} bytes into ${part.packed.length}`)
+    }
     if (size > MAX_PART_UNCOMPRESSED_BYTES) {
       const message = `docx rejected: part ${path} declares ${size} uncompressed bytes (limit ${MAX_PART_UNCOMPRESSED_BYTES})`
       throw new DocxPackageError('part-too-large', message)

@@ -107,16 +107,19 @@ test('a package that declares too much is refused before anything is unpacked', 
   zip.set('one-more.xml', '')
   expect(() => assertZipWithinLimits(zip)).toThrow('docx rejected: 10001 parts exceeds the 10000 limit')
 
-  const declaring = (...sizes: number[]): ZipArchive =>
-    ({ entries: () => sizes.map((size, at) => ({ path: `${at}.xml`, isFolder: false, size, date: new Date(0) })) }) as unknown as ZipArchive
+  const declaring = (sizes: number[], ratio = 40): ZipArchive =>
+    ({
+      entries: () => sizes.map((size, at) => ({ path: `${at}.xml`, isFolder: false, size, packed: { length: size / ratio } })),
+    }) as unknown as ZipArchive
   const limit = 536_870_912
-  assertZipWithinLimits(declaring(limit, limit, limit))
-  expect(() => assertZipWithinLimits(declaring(limit + 1))).toThrow(
+  assertZipWithinLimits(declaring([limit, limit, limit]))
+  expect(() => assertZipWithinLimits(declaring([limit + 1]))).toThrow(
     'docx rejected: part 0.xml declares 536870913 uncompressed bytes (limit 536870912)',
   )
-  expect(() => assertZipWithinLimits(declaring(limit, limit, limit, 1))).toThrow(
+  expect(() => assertZipWithinLimits(declaring([limit, limit, limit, 1]))).toThrow(
     'docx rejected: total uncompressed size 1610612737 exceeds the 1610612736 limit',
   )
+  expect(() => assertZipWithinLimits(declaring([99_999_800], 680))).toThrow('docx rejected: part 0.xml packs 99999800 bytes into 147058')
 })
 
 test('the type of a picture comes from its extension, else from the content types', async () => {

@@ -19,6 +19,15 @@ export interface ZipEntry {
   readonly packed: Uint8Array
 }
 
+/** Texts of real documents pack up to 40 times smaller. */
+const MOST_PACKED = 200
+const SMALLEST_BOMB = 32 * 1024 * 1024
+
+/** A text that packs so well was made to fill the memory of whoever unpacks it. */
+export function isTextBomb({ size, packed }: ZipEntry): boolean {
+  return size > SMALLEST_BOMB && size > packed.length * MOST_PACKED
+}
+
 interface Stored extends ZipEntry {
   method: number
   isEncrypted: boolean

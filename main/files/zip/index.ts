@@ -1,1 +1,1 @@
-export { ZipArchive, ZipError, type ZipEntry, type ZipErrorCode } from './archive'
+export { ZipArchive, ZipError, isTextBomb, type ZipEntry, type ZipErrorCode } from './archive'

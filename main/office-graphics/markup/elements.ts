@@ -36,7 +36,7 @@ export class ElementFinder {
     this.#hidden = hiddenSections(xml)
   }
 
-  /** The first element called `name` that starts in the range. */
+  /** The first element called `name` that lies in the range. */
   next(name: string, from = 0, before = this.#xml.length): MarkupElement | undefined {
     let tags = this.#tags.get(name)
     if (!tags) this.#tags.set(name, (tags = { start: needle(`<${name}`), end: needle(`</${name}`) }))
@@ -44,7 +44,7 @@ export class ElementFinder {
     if (start < 0) return undefined
     const contentFrom = tagEnd(this.#xml, start)
     if (isEmptyTag(this.#xml, contentFrom)) return { name, from: start, contentFrom, contentTo: contentFrom, to: contentFrom }
-    const contentTo = this.#endTag(tags, contentFrom)
+    const contentTo = this.#endTag(tags, contentFrom, before)
     const to = contentTo < 0 ? Infinity : tagEnd(this.#xml, contentTo)
     return to === Infinity ? undefined : { name, from: start, contentFrom, contentTo, to }
   }
@@ -91,10 +91,10 @@ export class ElementFinder {
     return at
   }
 
-  /** Elements may lie inside others of the same name. */
-  #endTag({ start, end }: { start: Needle; end: Needle }, from: number): number {
+  /** Elements may lie inside others of the same name. One that never ends must not cost the way to the end of the part. */
+  #endTag({ start, end }: { start: Needle; end: Needle }, from: number, before: number): number {
     for (let depth = 1, at = from; ;) {
-      const found = this.#tag(end, at, this.#xml.length)
+      const found = this.#tag(end, at, before)
       if (found < 0) return -1
       // Most hold none of their kind. To search the rest of the part for one would take a pass for every name that it knows.
       const mayNest = this.#xml.slice(at, found).includes(start.text)

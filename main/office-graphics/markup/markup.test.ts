@@ -129,6 +129,9 @@ test('a part with a million elements, comments or names is read in one pass', ()
     for (const _ of finder.all('c', row.from, row.to)) cells++
   }
   expect(cells).toBe(200_000)
+  const open = `<r>${'<c><v>1</c>'.repeat(50_000)}</r>`
+  const values = new ElementFinder(open)
+  for (const { contentFrom, contentTo } of values.all('c')) expect(values.next('v', contentFrom, contentTo)).toBeUndefined()
   expect(elementsOf(`<r>${'<!--f--><f/>'.repeat(100_000)}</r>`, 'f')).toHaveLength(100_000)
   expect(readRoot(`<r>${'<f>'.repeat(200_000)}</f></r>`)?.children).toEqual([])
   expect(setAttrs(`<f${' '.repeat(200_000)}x>`, { a: 1 })).toHaveLength(200_010)

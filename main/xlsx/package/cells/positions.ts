@@ -1,7 +1,7 @@
 // Where the rows and cells of a worksheet stand.
 
 import { TextSplicer, type Splice } from '../../../office-graphics/xml'
-import type { CellArea } from '../../contract'
+import { LAST_ROW, type CellArea } from '../../contract'
 import { ElementFinder, indexAttr, rawAttr, setAttrs, type MarkupElement } from '../../../office-graphics/markup'
 import { parseA1, toA1Address } from '../references/a1'
 
@@ -53,6 +53,8 @@ export function withExplicitPositions(xml: string): string {
   let row = -1
   for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
     row = rowIndexOf(xml, element) ?? row + 1
+    // Nothing beyond counts, and hostile sheets have many times as much of it.
+    if (row > LAST_ROW) break
     splicer.replace(element.from, element.contentFrom, setAttrs(xml.slice(element.from, element.contentFrom), { r: row + 1 }))
     let column = -1
     for (const cell of finder.all('c', element.contentFrom, element.contentTo)) {

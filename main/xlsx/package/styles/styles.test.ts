@@ -73,6 +73,8 @@ test('formats are shared, and the text of the stylesheet changes only where a se
   const bold = editor.resolveStyle(0, { bold: true, borderTop: { style: 'thin' } })
   expect(editor.resolveStyle(0, { borderTop: { style: 'thin' }, bold: true })).toBe(bold)
   expect(editor.resolveStyle(0, { bold: true, borderTop: { style: 'thick' } })).not.toBe(bold)
+  const red = editor.resolveStyle(0, { fillColor: '#ff0000' })
+  expect(editor.resolveStyle(red, { fillColor: undefined, bold: true })).not.toBe(editor.resolveStyle(red, { fillColor: null, bold: true }))
   expect([editor.internNumberFormat('0.0'), editor.internNumberFormat('0.000'), editor.internNumberFormat('0.000')]).toEqual([
     170, 171, 171,
   ])
@@ -80,7 +82,7 @@ test('formats are shared, and the text of the stylesheet changes only where a se
   const written = editor.serialize()
   expect(written).toContain('<fonts count="2"><font>')
   expect(written).toContain('<cellStyles/><dxfs count="1"><dxf/></dxfs><tableStyles/><extLst/>')
-  expect(written).toContain('<fills count="1"><fill/></fills>')
+  expect(written).toContain('<fills count="2"><fill/>')
 })
 
 test('a stylesheet without borders gets an empty one first; one without formats is refused', () => {

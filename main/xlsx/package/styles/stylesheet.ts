@@ -80,7 +80,9 @@ export class StylesheetEditor {
 
   /** The index of the format `baseXfIndex` with the change laid over it. An index that does not exist counts as 0. */
   resolveStyle(baseXfIndex: number, delta: WorkbookStyleEdit): number {
-    const key = `${baseXfIndex} ${JSON.stringify(Object.entries(delta).toSorted(([a], [b]) => (a < b ? -1 : 1)))}`
+    // As an object: in a list, a field that is undefined and changes nothing would read like null, which clears.
+    const fields = Object.fromEntries(Object.entries(delta).toSorted(([a], [b]) => (a < b ? -1 : 1)))
+    const key = `${baseXfIndex} ${JSON.stringify(fields)}`
     const known = this.#resolved.get(key)
     if (known !== undefined) return known
     const index = this.#cellXfs.intern(this.#buildFormat(this.#cellXfs.entries[baseXfIndex] ?? this.#cellXfs.entries[0]!, delta))
