@@ -1,3 +1,3 @@
 export { resolveEffects } from './effects'
-export { resolveFill, type MediaResolver } from './fills'
+export { resolveFill, resolveGradient, type MediaResolver } from './fills'
 export { resolveArrowEnd, resolveStroke } from './strokes'

@@ -48,6 +48,8 @@ export interface TextRun {
   fontFamily: string
   srcFontFamily?: string
   fontSizePx: number
+  /** The size of its letters where they are smaller than their text: raised and lowered ones. */
+  letterSizePx?: number
   color: string
   bold: boolean
   italic: boolean
@@ -77,7 +79,7 @@ export interface TextRun {
   /** Space after each letter that justification adds. */
   justifyExtraPx?: number
   isBullet?: true
-  /** Turned by so many degrees, clockwise. */
+  /** Turned by so many degrees, clockwise, about the point that is 0.8 sizes above the start of the baseline. */
   rotate90?: true
   rotate270?: true
 }

@@ -1,0 +1,74 @@
+// Writes outlines as SVG path data.
+
+import { ellipseCurves } from '../../../office-graphics/geometry'
+
+const DEGREE = Math.PI / 180
+
+/** Each command returns the builder. Coordinates are absolute. */
+export class PathB {
+  readonly #commands: string[] = []
+
+  M(x: number, y: number): this {
+    return this.#add('M', x, y)
+  }
+
+  L(x: number, y: number): this {
+    return this.#add('L', x, y)
+  }
+
+  Q(x1: number, y1: number, x: number, y: number): this {
+    return this.#add('Q', x1, y1, x, y)
+  }
+
+  C(x1: number, y1: number, x2: number, y2: number, x: number, y: number): this {
+    return this.#add('C', x1, y1, x2, y2, x, y)
+  }
+
+  Z(): this {
+    return this.#add('Z')
+  }
+
+  /** A closed outline with these corners, as x and y in turn. */
+  polygon(...points: number[]): this {
+    return this.lines(...points).Z()
+  }
+
+  lines(...points: number[]): this {
+    this.M(points[0]!, points[1]!)
+    for (let at = 2; at < points.length; at += 2) this.L(points[at]!, points[at + 1]!)
+    return this
+  }
+
+  /**
+   * Part of an ellipse, in degrees clockwise from the right; the angles are those of the circle that it was before it was stretched.
+   * `lead` goes to its start first; without it the path is there already.
+   */
+  arc(x: number, y: number, rx: number, ry: number, startDeg: number, sweepDeg: number, lead?: 'M' | 'L'): this {
+    const start = startDeg * DEGREE
+    if (lead) this[lead](x + rx * Math.cos(start), y + ry * Math.sin(start))
+    if (sweepDeg === 0) return this
+    for (const [x1, y1, x2, y2, endX, endY] of ellipseCurves(x, y, rx, ry, start, sweepDeg * DEGREE)) {
+      this.C(x1!, y1!, x2!, y2!, endX!, endY!)
+    }
+    return this
+  }
+
+  /** A whole one. Holes run the other way round. */
+  ellipse(x: number, y: number, rx: number, ry: number, isHole = false): this {
+    return this.arc(x, y, rx, ry, 0, isHole ? -360 : 360, 'M').Z()
+  }
+
+  d(): string {
+    return this.#commands.join(' ')
+  }
+
+  #add(...command: [string, ...number[]]): this {
+    this.#commands.push(command.map(part => (typeof part === 'number' ? R2(part) : part)).join(' '))
+    return this
+  }
+}
+
+/** Rounded to hundredths, never to a negative zero. */
+export function R2(value: number): number {
+  return Math.round(value * 100) / 100 + 0
+}

@@ -1,0 +1,177 @@
+// Stacks the paragraphs of a body in one column, and spreads the lines over several.
+
+import { present } from '../../../../common'
+import type { TextParagraph } from '../../../pptx/model'
+import { emuToPx, ptToPx } from '../placing'
+import { paraBaseRtl } from './bidi'
+import type { TextLine, TextRun } from './channels'
+import { justified } from './justify'
+import { layoutParagraph, type ParagraphLine } from './lines'
+import { ListCounter, type ListMarker } from './list-markers'
+import type { TextSetting } from './setting'
+
+export interface StackedText {
+  lines: TextLine[]
+  contentHeight: number
+  /** The lowest point of the letters. */
+  inkBottom?: number
+}
+
+const LEVEL_MARGIN_EMU = 457_200
+
+export function layoutAll(paragraphs: readonly TextParagraph[], width: number, setting: TextSetting, trimEdgeSpacing = false): StackedText {
+  const counter = new ListCounter()
+  const lines: TextLine[] = []
+  let [y, inkBottom] = [0, 0]
+  for (const [index, paragraph] of paragraphs.entries()) {
+    const frame = paragraphFrame(paragraph, width, counter.markerOf(paragraph, setting), setting)
+    const laidOut = layoutParagraph(paragraph, frame.width, setting, frame.firstShift)
+    const { singleHeight } = laidOut[0]!
+    if (index > 0) y += spacing(paragraph.spaceBefore, paragraph.spaceBeforePct, singleHeight, setting)
+    for (const [at, line] of laidOut.entries()) {
+      const baseline = y + line.leadAbove + line.ascent
+      inkBottom = Math.max(inkBottom, baseline + line.descent)
+      lines.push(placedLine(line, { isFirst: at === 0, isLast: at === laidOut.length - 1, top: y, baseline }, paragraph, frame, setting))
+      y += line.height
+    }
+    if (index < paragraphs.length - 1 || !trimEdgeSpacing)
+      y += spacing(paragraph.spaceAfter, paragraph.spaceAfterPct, singleHeight, setting)
+  }
+  return { lines, contentHeight: y, inkBottom }
+}
+
+/** A line that would cross the lower edge opens the next column; the last one takes whatever is left. */
+export function flowIntoColumns({ lines }: StackedText, height: number, count: number, stride: number): StackedText {
+  let [column, start, contentHeight] = [0, 0, 0]
+  const flowed = lines.map(line => {
+    const top = line.top - start
+    if (column < count - 1 && top > 0 && top + line.height > height) {
+      column++
+      start = line.top
+    }
+    contentHeight = Math.max(contentHeight, line.top - start + line.height)
+    return movedLine(line, column * stride, -start)
+  })
+  return { lines: flowed, contentHeight }
+}
+
+export function movedLine(line: TextLine, dx: number, dy: number): TextLine {
+  if (dx === 0 && dy === 0) return line
+  const runs = line.runs.map(run => ({ ...run, x: run.x + dx, baselineY: run.baselineY + dy }))
+  return { ...line, top: line.top + dy, runs }
+}
+
+/** Where the lines of a paragraph stand, all mirrored in text from right to left. */
+interface ParagraphFrame {
+  isMirrored: boolean
+  align: TextParagraph['align']
+  marL: number
+  width: number
+  /** How far behind the margin the first line begins: by its indent, or because its marker reaches so far. */
+  firstShift: number
+  marker?: ListMarker
+  markerWidth: number
+  markerX: number
+}
+
+function paragraphFrame(
+  paragraph: TextParagraph,
+  columnWidth: number,
+  marker: ListMarker | undefined,
+  { metrics, scale }: TextSetting,
+): ParagraphFrame {
+  const { level = 0, align, marL: marLEmu = level * LEVEL_MARGIN_EMU, indent = 0 } = paragraph
+  const marL = emuToPx(marLEmu, scale)
+  const isMirrored = paraBaseRtl(paragraph)
+  const firstX = Math.max(marL + emuToPx(indent, scale), 0)
+  const markerWidth = marker ? metrics.measure(marker.text, marker.style) : 0
+  return {
+    isMirrored,
+    align: align ?? (isMirrored ? 'right' : undefined),
+    marL,
+    width: Math.max(columnWidth - marL, 1),
+    firstShift: marker ? Math.max(firstX + markerWidth - marL, 0) : firstX - marL,
+    marker,
+    markerWidth,
+    markerX: firstX,
+  }
+}
+
+interface LinePlace {
+  isFirst: boolean
+  isLast: boolean
+  top: number
+  baseline: number
+}
+
+function placedLine(
+  line: ParagraphLine,
+  place: LinePlace,
+  paragraph: TextParagraph,
+  frame: ParagraphFrame,
+  setting: TextSetting,
+): TextLine {
+  const { isFirst, isLast, top, baseline } = place
+  const { isMirrored, align, marL, marker, markerX, markerWidth } = frame
+  const shift = isFirst ? frame.firstShift : 0
+  const room = frame.width - shift
+  const isSpread =
+    align === 'justify' && setting.wrap && !isLast && line.softBreakAfter === undefined && line.widthPx < room && line.widthPx > 0
+  const runs = isSpread ? justified(line.runs, room - line.widthPx, setting.metrics) : line.runs
+  const width = isSpread ? room : line.widthPx
+  // Text from right to left has its margin on the right, and starts there unless it says otherwise.
+  const x = isMirrored ? alignOffset(align === 'justify' ? 'right' : align, room, width) : marL + shift + alignOffset(align, room, width)
+
+  const placed: TextRun[] = runs.map(run => ({ ...run, x: run.x + x, baselineY: baseline - (run.baselineShiftPx ?? 0) }))
+  if (isFirst && marker) {
+    // As far from the text as it stands from the margin.
+    const before = marL + shift - markerX
+    placed.unshift(markerRun(marker, isMirrored ? x + width + before - markerWidth : x - before, baseline, frame, setting))
+  }
+  return present<TextLine>({
+    runs: placed,
+    top,
+    height: line.height,
+    leadAbove: line.leadAbove || undefined,
+    paraStart: isFirst,
+    trailingSpace: line.trailingSpace,
+    softBreakAfter: line.softBreakAfter,
+    align: paragraph.align,
+    rtl: isMirrored || undefined,
+    level: paragraph.level || undefined,
+    marLPx: marL || undefined,
+    indentPx: emuToPx(paragraph.indent ?? 0, setting.scale) || undefined,
+  })
+}
+
+export function alignOffset(align: TextParagraph['align'], available: number, width: number): number {
+  return align === 'center' ? (available - width) / 2 : align === 'right' ? available - width : 0
+}
+
+function markerRun(
+  { text, style, color }: ListMarker,
+  x: number,
+  baselineY: number,
+  frame: ParagraphFrame,
+  { metrics }: TextSetting,
+): TextRun {
+  return {
+    text,
+    x,
+    baselineY,
+    fontFamily: metrics.displayFamily?.(style, text) || style.fontFamily,
+    fontSizePx: style.fontSizePx,
+    color,
+    bold: style.bold,
+    italic: false,
+    underline: false,
+    widthPx: frame.markerWidth,
+    isBullet: true,
+    ascentPx: metrics.metrics(style).ascent,
+    ...(frame.isMirrored && { rtl: true }),
+  }
+}
+
+export function spacing(points = 0, percent = 0, singleHeight: number, { scale }: TextSetting): number {
+  return ptToPx(points, scale) + (singleHeight * percent) / 100
+}

@@ -1,0 +1,2 @@
+export { layoutText } from './layout-text'
+export type { TextLayoutInput } from './text-input'

@@ -1,0 +1,212 @@
+// Breaks a paragraph into lines.
+
+import type { TextParagraph } from '../../../pptx/model'
+import { ptToPx } from '../placing'
+import { applyBidi, visualOrder } from './bidi'
+import type { TextRun } from './channels'
+import { runLook, type RunLook } from './run-look'
+import type { TextSetting } from './setting'
+import { graphemesOf, tokenizeParagraph, type TextToken } from './tokens'
+
+/** A line before it has its place. */
+export interface ParagraphLine {
+  /** From left to right; x counts from the start of the line, the baseline is 0. */
+  runs: TextRun[]
+  widthPx: number
+  height: number
+  leadAbove: number
+  ascent: number
+  descent: number
+  /** How high the line would be with single spacing. */
+  singleHeight: number
+  trailingSpace?: true
+  /** The index of the run whose line break ended the line. */
+  softBreakAfter?: number
+}
+
+type MeasuredToken = TextToken & { width: number; logicalOrder: number }
+
+/** A single line is 1.2 times as high as its text is large, whatever the font wants. */
+const SINGLE_LINE = 1.2
+/** Where the baseline stands in lines that are wider or closer. */
+const BASELINE = 0.88 / SINGLE_LINE
+
+/** What may not begin a line, and what may not end one. */
+const NO_START = new Set(
+  '、。々,.!?:;)]}%，．！？：；）］｝％〉》」』】〕〟｡｣､･ｰﾞﾟ・ーぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶ゛゜ゝゞヽヾ',
+)
+const NO_END = new Set('([{$（［｛＄〈《「『【〔〝｢£¥￡￥')
+
+/** At least one line. The first is narrower by `firstLineShrink`. */
+export function layoutParagraph(paragraph: TextParagraph, width: number, setting: TextSetting, firstLineShrink = 0): ParagraphLine[] {
+  const breaker = new LineBreaker(paragraph, width, setting, firstLineShrink)
+  let endsWithBreak = false
+  for (const [logicalOrder, token] of applyBidi(tokenizeParagraph(paragraph, setting), paragraph.rtl).entries()) {
+    endsWithBreak = token.kind === 'break'
+    if (endsWithBreak) breaker.endLine(token.look.shared.srcRunIdx)
+    else breaker.add({ ...token, width: tokenWidth(token, setting), logicalOrder })
+  }
+  return breaker.finish(endsWithBreak)
+}
+
+export function tokenWidth({ text, look }: TextToken, { metrics }: TextSetting): number {
+  const width = metrics.measure(text, look.letters)
+  return look.letterSpacingPx === 0 ? width : width + look.letterSpacingPx * Array.from(text).length
+}
+
+/** The height of a line whose largest text has this size. */
+export function lineH({ lineExact, lineHeight = 100 }: TextParagraph, fontSizePx: number, { scale, lnSpcReduction }: TextSetting): number {
+  return lineExact === undefined ? ((SINGLE_LINE * fontSizePx * lineHeight) / 100) * (1 - lnSpcReduction) : ptToPx(lineExact, scale)
+}
+
+class LineBreaker {
+  readonly #lines: ParagraphLine[] = []
+  #tokens: MeasuredToken[] = []
+  #width = 0
+
+  constructor(
+    private readonly paragraph: TextParagraph,
+    private readonly fullWidth: number,
+    private readonly setting: TextSetting,
+    private readonly firstLineShrink: number,
+  ) {}
+
+  add(token: MeasuredToken): void {
+    if (this.#isTooWide(token)) this.#wrapBefore(token)
+    let rest = token
+    while (this.#isTooWide(rest)) {
+      // A word that is wider than a line, or one with several looks that fills it.
+      const fitting = this.#fittingPart(rest)
+      if (fitting === rest.text) break
+      if (fitting) this.#push(this.#part(rest, fitting))
+      this.endLine()
+      rest = this.#part(rest, rest.text.slice(fitting.length))
+    }
+    this.#push(rest)
+  }
+
+  endLine(softBreakAfter?: number): void {
+    const count = this.#tokens.findLastIndex(({ kind }) => kind !== 'space') + 1
+    const line = count > 0 ? buildLine(this.#tokens.slice(0, count), this.paragraph, this.setting) : emptyLine(this.paragraph, this.setting)
+    if (count < this.#tokens.length) line.trailingSpace = true
+    if (softBreakAfter !== undefined) line.softBreakAfter = softBreakAfter
+    this.#lines.push(line)
+    this.#tokens = []
+    this.#width = 0
+  }
+
+  finish(endsWithBreak: boolean): ParagraphLine[] {
+    if (this.#tokens.length > 0 || endsWithBreak || this.#lines.length === 0) this.endLine()
+    return this.#lines
+  }
+
+  #push(token: MeasuredToken): void {
+    this.#tokens.push(token)
+    this.#width += token.width
+  }
+
+  /** Blanks reach past the edge rather than into the next line. */
+  #isTooWide({ kind, width }: MeasuredToken): boolean {
+    return this.setting.wrap && kind !== 'space' && this.#width + width > this.#room
+  }
+
+  get #room(): number {
+    return this.#lines.length === 0 ? this.fullWidth - this.firstLineShrink : this.fullWidth
+  }
+
+  /** Ends the line at the last place where it may end, and takes what stands behind that into the next one. */
+  #wrapBefore(token: MeasuredToken): void {
+    let at = this.#tokens.length
+    while (at > 0 && !mayBreak(this.#tokens[at - 1]!, this.#tokens[at] ?? token)) at--
+    if (at === 0) return
+    const moved = this.#tokens.splice(at)
+    this.endLine()
+    for (const next of moved) this.#push(next)
+  }
+
+  /** As many characters as the line still takes; at least one in an empty line. */
+  #fittingPart(token: MeasuredToken): string {
+    const characters = graphemesOf(token.text)
+    const room = this.#room - this.#width
+    const start = (count: number): string => characters.slice(0, count).join('')
+    let [fits, tooMany] = [this.#tokens.length === 0 ? 1 : 0, characters.length + 1]
+    while (fits + 1 < tooMany) {
+      const middle = Math.floor((fits + tooMany) / 2)
+      if (tokenWidth({ ...token, text: start(middle) }, this.setting) <= room) fits = middle
+      else tooMany = middle
+    }
+    return start(fits)
+  }
+
+  #part(token: MeasuredToken, text: string): MeasuredToken {
+    return { ...token, text, width: tokenWidth({ ...token, text }, this.setting), isJoined: true }
+  }
+}
+
+function mayBreak(last: TextToken, next: TextToken): boolean {
+  return last.kind === 'space' || !(next.isJoined || NO_START.has(next.text) || NO_END.has(last.text))
+}
+
+function buildLine(tokens: readonly MeasuredToken[], paragraph: TextParagraph, setting: TextSetting): ParagraphLine {
+  let x = 0
+  const runs = visualOrder(tokens).map(token => {
+    const { text, look, width, level = 0, logicalOrder } = token
+    const run = textRun(text, look, x, width, setting)
+    run.logicalOrder = logicalOrder
+    if (level % 2 === 1) run.rtl = true
+    x += width
+    return run
+  })
+  return {
+    runs,
+    widthPx: x,
+    ...lineBox(
+      tokens.map(({ look }) => look),
+      paragraph,
+      setting,
+    ),
+  }
+}
+
+/** It is as high as the paragraph's first text. */
+function emptyLine(paragraph: TextParagraph, setting: TextSetting): ParagraphLine {
+  const look = runLook(paragraph.runs[0] ?? { text: '' }, 0, setting)
+  const { fontSizePx, color, bold, italic, underline, srcFontFamily, srcRunIdx, ascentPx } = look.shared
+  const run: TextRun = {
+    text: '',
+    x: 0,
+    baselineY: 0,
+    fontFamily: look.style.fontFamily,
+    ...(srcFontFamily !== undefined && { srcFontFamily }),
+    fontSizePx,
+    color,
+    bold,
+    italic,
+    underline,
+    widthPx: 0,
+    srcRunIdx,
+    ascentPx,
+  }
+  return { runs: paragraph.runs.length > 0 ? [run] : [], widthPx: 0, ...lineBox([look], paragraph, setting) }
+}
+
+export function textRun(text: string, look: RunLook, x: number, widthPx: number, { metrics }: TextSetting): TextRun {
+  const fontFamily = metrics.displayFamily?.(look.letters, text) || look.style.fontFamily
+  return { ...look.shared, text, x, baselineY: 0, fontFamily, widthPx }
+}
+
+function lineBox(
+  looks: readonly RunLook[],
+  paragraph: TextParagraph,
+  setting: TextSetting,
+): Pick<ParagraphLine, 'height' | 'leadAbove' | 'ascent' | 'descent' | 'singleHeight'> {
+  const [ascent, descent, size] = [
+    Math.max(...looks.map(look => look.ascent)),
+    Math.max(...looks.map(look => look.descent)),
+    Math.max(...looks.map(look => look.style.fontSizePx)),
+  ]
+  const height = lineH(paragraph, size, setting)
+  const { lineExact, lineHeight = 100 } = paragraph
+  const baseline = lineExact !== undefined || lineHeight !== 100 ? height * BASELINE : height - descent
+  return { height, leadAbove: baseline - ascent, ascent, descent, singleHeight: SINGLE_LINE * size }
+}

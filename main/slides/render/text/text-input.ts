@@ -1,0 +1,36 @@
+// What is laid out, and the room that it has.
+
+import type { TextMetrics } from '../../../fonts/text-metrics'
+import type { Sides, TextBody } from '../../../pptx/model'
+import { DEFAULT_BODY_INSETS } from '../../../pptx/reader'
+import type { RenderSides } from '../paints/channels'
+import { emuToPx } from '../placing'
+import type { Viewport } from '../placing/channels'
+
+export interface TextLayoutInput {
+  /** Insets may be missing in a body that was not read from a file. */
+  body: Omit<TextBody, 'insets'> & { insets?: Partial<Sides> }
+  boxWidthPx: number
+  boxHeightPx: number
+  metrics: TextMetrics
+  vp: Pick<Viewport, 'scale'>
+  /** Leaves out the space after the last paragraph, as table cells do. */
+  trimEdgeSpacing?: boolean
+  /** Shrinks the text anew, although the file tells how far it was shrunk. */
+  refitAutofit?: boolean
+}
+
+export function insetsPx({ body, vp: { scale } }: TextLayoutInput): RenderSides {
+  const { l, t, r, b } = insetsEmu(body)
+  return { l: emuToPx(l, scale), t: emuToPx(t, scale), r: emuToPx(r, scale), b: emuToPx(b, scale) }
+}
+
+export function insetsEmu({ insets }: TextLayoutInput['body']): Sides {
+  return { ...DEFAULT_BODY_INSETS, ...insets }
+}
+
+/** Of the box without its insets; small boxes keep a pixel. */
+export function contentSize(input: TextLayoutInput): { width: number; height: number } {
+  const { l, t, r, b } = insetsPx(input)
+  return { width: Math.max(input.boxWidthPx - l - r, 1), height: Math.max(input.boxHeightPx - t - b, 1) }
+}

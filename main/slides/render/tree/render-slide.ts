@@ -1,0 +1,73 @@
+// A whole slide, with what its layout and master show under it.
+
+import { HeuristicMetrics, type TextMetrics } from '../../../fonts/text-metrics'
+import { firstTag, rawAttr } from '../../../office-graphics/markup'
+import type { Fill, Slide, SlideElement, SlideSize } from '../../../pptx/model'
+import { isBackgroundLikeElement } from '../../../pptx/writer'
+import type { RenderNode, RenderSlide } from '../channels'
+import { resolveFill, type MediaResolver } from '../paints'
+import { makeViewport } from '../placing'
+import { buildNode } from './nodes'
+
+export interface RenderSlideOptions {
+  /** The slide is as wide as this many pixels. */
+  fitWidthPx: number
+  /** An estimate serves where there is none. */
+  metrics?: TextMetrics
+  /** Asked once for every picture and image fill. */
+  media?: MediaResolver
+  /** From 1; without it, slide numbers stay as they were read. */
+  slideNo?: number
+}
+
+/** Also shows layouts and masters that were read as slides. */
+export function buildRenderSlide(slide: Slide, size: SlideSize, options: RenderSlideOptions): RenderSlide {
+  const { fitWidthPx, metrics = new HeuristicMetrics(), media, slideNo } = options
+  const vp = makeViewport(size, fitWidthPx)
+  const build = (element: SlideElement): RenderNode | undefined => {
+    const numbered = slideNo === undefined ? element : withSlideNum(element, String(slideNo))
+    return buildNode(withBackgroundFill(numbered, slide.background), { vp, metrics, media })
+  }
+  const decorations = (slide.decorations ?? []).flatMap((element): RenderNode | [] => {
+    const node = build(element)
+    return node && node.type !== 'placeholder-chip' ? { ...node, decoration: true } : []
+  })
+  const first = slide.elements.findIndex(element => !isBackgroundLikeElement(element, size))
+  const backgrounds = first < 0 ? slide.elements.length : first
+  const nodes = slide.elements.flatMap((element, index): RenderNode | [] => {
+    const node = build(element)
+    return node ? (index < backgrounds ? { ...node, background: true } : node) : []
+  })
+  return {
+    ...vp,
+    background: resolveFill(slide.background, vp, media),
+    ...(slide.bgOwn && { bgOwn: true }),
+    ...(slide.masterSpHidden && { bgGraphicsHidden: true }),
+    nodes: [...decorations, ...nodes],
+    ...(rawAttr(firstTag(slide.bodyPrefix, 'p:sld'), 'show') === '0' && { hidden: true }),
+  }
+}
+
+/** The element itself where it shows that number already. */
+function withSlideNum(element: SlideElement, number: string): SlideElement {
+  if (element.type === 'group') return withChildren(element, child => withSlideNum(child, number))
+  if (element.type !== 'text' && element.type !== 'shape') return element
+  const isOutdated = ({ field, text }: { field?: string; text: string }): boolean => field === 'slidenum' && text !== number
+  if (!element.text?.paragraphs.some(({ runs }) => runs.some(isOutdated))) return element
+  const paragraphs = element.text.paragraphs.map(paragraph => {
+    return { ...paragraph, runs: paragraph.runs.map(run => (isOutdated(run) ? { ...run, text: number } : run)) }
+  })
+  return { ...element, text: { ...element.text, paragraphs } }
+}
+
+/** Some shapes show the slide's background, whatever lies between. */
+function withBackgroundFill(element: SlideElement, background: Fill | undefined): SlideElement {
+  if (element.type === 'group') return withChildren(element, child => withBackgroundFill(child, background))
+  const isShape = element.type === 'text' || element.type === 'shape'
+  return isShape && element.useBgFill && background ? { ...element, fill: background } : element
+}
+
+function withChildren(group: Extract<SlideElement, { type: 'group' }>, change: (child: SlideElement) => SlideElement): SlideElement {
+  const children = group.children.map(change)
+  return children.every((child, index) => child === group.children[index]) ? group : { ...group, children }
+}
