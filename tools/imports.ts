@@ -107,10 +107,12 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'modules/pdf': MODULE,
   'modules/sheets': [...MODULE, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package'],
   'modules/slides': [...MODULE, 'main/office-graphics'],
+  // Draws slides outside of pages too.
+  'modules/slides/painting': ['main/office-graphics'],
 
   bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/bundle', 'tools/measure'],
   test: [SYSTEM, 'runtime', 'main', 'modules', 'tools'],
-  tools: [SYSTEM, 'main', 'test'],
+  tools: [SYSTEM, 'main', 'modules/slides/painting', 'test'],
 }
 
 /** Tests may also look into other folders of their own feature, and use the fakes in `test/fakes`. */

@@ -8,16 +8,18 @@ import { startBrowser } from '../../runtime/protocol'
 import { buildBridge } from '../../tools/bundle'
 import { readPort, untilThere } from './program'
 
-/** `script` is a source file, which runs in the page first. */
-export async function inBrowserPage<Result>(script: string, use: (page: Page) => Promise<Result>): Promise<Result> {
+/** `script` is a source file, which runs in the page first, where one is needed. */
+export async function inBrowserPage<Result>(script: string | undefined, use: (page: Page) => Promise<Result>): Promise<Result> {
   const folder = mkdtempSync(join(tmpdir(), 'browser-page-'))
   const browser = startBrowser({ profileFolder: folder, isHeadless: true, flags: ['--remote-debugging-port=0'] })
   try {
-    await buildBridge(script, join(folder, 'script'))
     const port = await untilThere(() => readPort(folder), 'the browser does not answer')
     const steered = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const page = await steered.newPage()
-    await page.addScriptTag({ path: join(folder, 'script', script.replace(/^.*\/|\.ts$/g, '') + '.js') })
+    if (script !== undefined) {
+      await buildBridge(script, join(folder, 'script'))
+      await page.addScriptTag({ path: join(folder, 'script', script.replace(/^.*\/|\.ts$/g, '') + '.js') })
+    }
     return await use(page)
   } finally {
     await browser.end()

@@ -1,4 +1,4 @@
 export { emuToPx, makeViewport } from './placing'
 export { layoutText, type TextLayoutInput } from './text'
 export { buildRenderSlide, type RenderSlideOptions } from './tree/render-slide'
-export type { MediaResolver } from './paints'
+export { displayMime, sniffImageMime, type MediaResolver } from './paints'

@@ -1,0 +1,34 @@
+// What kind of picture a part is. Metafiles keep types of their own, so that pages know what to draw themselves.
+
+import { imageTypeOf } from '../../../../common'
+
+const SIGNATURES: readonly (readonly [RegExp, string])[] = [
+  [/^\x89PNG/, 'image/png'],
+  [/^\xff\xd8\xff/, 'image/jpeg'],
+  [/^GIF8/, 'image/gif'],
+  [/^BM/, 'image/bmp'],
+  [/^RIFF[^]{4}WEBP/, 'image/webp'],
+  [/^(?:II\x2a\0|MM\0\0)/, 'image/tiff'],
+  [/^\x01\0\0\0[^]{36} EMF/, 'image/x-emf'],
+  [/^\xd7\xcd\xc6\x9a/, 'image/x-wmf'],
+]
+const SIGNATURE_LENGTH = 44
+
+const OTHER_TYPES = new Map([
+  ['tif', 'image/tiff'],
+  ['tiff', 'image/tiff'],
+  ['emf', 'image/x-emf'],
+  ['wmf', 'image/x-wmf'],
+])
+
+/** By what the bytes begin with. */
+export function sniffImageMime(bytes: Uint8Array): string | undefined {
+  const start = String.fromCharCode(...bytes.subarray(0, SIGNATURE_LENGTH))
+  return SIGNATURES.find(([signature]) => signature.test(start))?.[1]
+}
+
+/** Also by the name of the part, for kinds without a signature. */
+export function displayMime(path: string, bytes: Uint8Array): string {
+  const extension = path.slice(path.lastIndexOf('.') + 1).toLowerCase()
+  return sniffImageMime(bytes) ?? OTHER_TYPES.get(extension) ?? imageTypeOf(extension) ?? 'image/png'
+}

@@ -1,0 +1,132 @@
+// Fills as the colours, gradients and patterns of SVG.
+
+import type {
+  GradientRenderFill,
+  ImageAdjustments,
+  ImageRenderFill,
+  PatternRenderFill,
+  RenderFill,
+  RenderGradient,
+} from '../../../main/slides/render/paints/channels'
+import type { Definitions } from './definitions'
+import { element, moved } from './markup'
+import { PATTERNS } from './patterns'
+
+export interface Size {
+  w: number
+  h: number
+}
+
+/** The value of a `fill` attribute for what stands in a box of this size. */
+export function fillPaint(fill: RenderFill, size: Size, definitions: Definitions): string {
+  switch (fill.kind) {
+    case 'none':
+      return 'none'
+    case 'solid':
+      return fill.color
+    case 'gradient':
+      return fill.radial ? radialPaint(fill, size, definitions) : linearPaint(fill, size, definitions)
+    case 'image':
+      return fill.dataUrl === undefined ? 'none' : imagePaint(fill, fill.dataUrl, size, definitions)
+    case 'pattern':
+      return patternPaint(fill, definitions)
+  }
+}
+
+/** Begins and ends where the first and the last corner of the box lie in its direction. */
+export function linearPaint(gradient: RenderGradient, { w, h }: Size, definitions: Definitions, at = { x: 0, y: 0 }): string {
+  const { stops, angleDeg, scaled } = gradient
+  const angle = (angleDeg * Math.PI) / 180
+  const [dx, dy] = [Math.cos(angle), Math.sin(angle)]
+  const [width, height] = scaled ? [1, 1] : [w, h]
+  const half = (Math.abs(width * dx) + Math.abs(height * dy)) / 2
+  const [x, y] = scaled ? [0.5, 0.5] : [at.x + w / 2, at.y + h / 2]
+  const ends = { x1: x - dx * half, y1: y - dy * half, x2: x + dx * half, y2: y + dy * half }
+  return definitions.add('linearGradient', { ...ends, gradientUnits: scaled ? undefined : 'userSpaceOnUse' }, stopsOf(stops))
+}
+
+/** Reaches the farthest corner; rectangles are drawn as rounds. */
+function radialPaint({ stops, center = { x: 0.5, y: 0.5 } }: GradientRenderFill, { w, h }: Size, definitions: Definitions): string {
+  const [cx, cy] = [center.x * w, center.y * h]
+  const r = Math.hypot(Math.max(cx, w - cx), Math.max(cy, h - cy))
+  return definitions.add('radialGradient', { cx, cy, r, gradientUnits: 'userSpaceOnUse' }, stopsOf(stops))
+}
+
+function stopsOf(stops: RenderGradient['stops']): string {
+  return stops
+    .toSorted((a, b) => a.pos - b.pos)
+    .map(({ pos, color }) => element('stop', { offset: pos, 'stop-color': color }))
+    .join('')
+}
+
+function imagePaint(fill: ImageRenderFill, dataUrl: string, { w, h }: Size, definitions: Definitions): string {
+  const { fillRect = { l: 0, t: 0, r: 0, b: 0 }, alpha, tile } = fill
+  const common = { href: dataUrl, preserveAspectRatio: 'none', opacity: alpha, filter: adjustmentFilter(fill, definitions) }
+  const size = tile && pictureSize(dataUrl)
+  if (tile && size) {
+    const [width, height] = [size.w * tile.scaleX, size.h * tile.scaleY]
+    const patternTransform = moved(tile.txPx, tile.tyPx)
+    return definitions.add(
+      'pattern',
+      { width, height, patternUnits: 'userSpaceOnUse', patternTransform },
+      element('image', { width, height, ...common }),
+    )
+  }
+  const { l, t, r, b } = fillRect
+  const image = element('image', { x: l * w, y: t * h, width: (1 - l - r) * w, height: (1 - t - b) * h, ...common })
+  return definitions.add('pattern', { width: w, height: h, patternUnits: 'userSpaceOnUse' }, image)
+}
+
+/** Of PNG and JPEG pictures, from their first bytes. */
+function pictureSize(dataUrl: string): Size | undefined {
+  const start = dataUrl.indexOf(';base64,')
+  if (start < 0) return undefined
+  const bytes = atob(dataUrl.slice(start + 8, start + 8 + 87_380))
+  const word = (at: number): number => bytes.charCodeAt(at) * 256 + bytes.charCodeAt(at + 1)
+  if (bytes.startsWith('\x89PNG')) return { w: word(18), h: word(22) }
+  if (!bytes.startsWith('\xff\xd8')) return undefined
+  for (let at = 2; at + 9 < bytes.length; at += 2 + word(at + 2)) {
+    const marker = bytes.charCodeAt(at + 1)
+    if (marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)) return { w: word(at + 7), h: word(at + 5) }
+  }
+  return undefined
+}
+
+function patternPaint({ preset, fg, bg, cellPx }: PatternRenderFill, definitions: Definitions): string {
+  const dot = cellPx / 8
+  const rows = PATTERNS[preset] ?? []
+  let d = ''
+  for (const [y, row] of rows.entries()) for (let x = 0; x < 8; x++) if (row & (128 >> x)) d += `M${x} ${y}h1v1h-1z`
+  return definitions.add(
+    'pattern',
+    { width: cellPx, height: cellPx, patternUnits: 'userSpaceOnUse' },
+    element('rect', { width: cellPx, height: cellPx, fill: bg }),
+    element('path', { d, fill: fg, transform: `scale(${dot})`, 'shape-rendering': 'crispEdges' }),
+  )
+}
+
+/** Other colours for a picture: two tones, brightness and contrast. */
+export function adjustmentFilter({ duotone, lum }: ImageAdjustments, definitions: Definitions): string | undefined {
+  const steps: string[] = []
+  if (duotone) {
+    const grey = '0.2126 0.7152 0.0722 0 0 '
+    steps.push(element('feColorMatrix', { values: `${grey.repeat(3)}0 0 0 1 0` }))
+    const channels = ['R', 'G', 'B'].map((channel, at) => {
+      const tableValues = duotone.map(color => Number.parseInt(color.slice(1 + 2 * at, 3 + 2 * at), 16) / 255).join(' ')
+      return element(`feFunc${channel}`, { type: 'table', tableValues })
+    })
+    steps.push(element('feComponentTransfer', {}, ...channels))
+  }
+  if (lum) {
+    const slope = lum.contrast >= 0 ? 1 / Math.max(1 - lum.contrast, 0.01) : 1 + lum.contrast
+    const intercept = (1 - slope) / 2 + lum.bright
+    steps.push(
+      element(
+        'feComponentTransfer',
+        {},
+        ...['R', 'G', 'B'].map(channel => element(`feFunc${channel}`, { type: 'linear', slope, intercept })),
+      ),
+    )
+  }
+  return steps.length > 0 ? definitions.add('filter', { 'color-interpolation-filters': 'sRGB' }, ...steps) : undefined
+}

@@ -1,0 +1,1 @@
+export { slideSvg } from './slide-svg'

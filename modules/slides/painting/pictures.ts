@@ -1,0 +1,35 @@
+// Pictures, cut and cropped.
+
+import type { PictureNode } from '../../../main/slides/render/channels'
+import type { Definitions } from './definitions'
+import { adjustmentFilter, fillPaint } from './fills'
+import { element } from './markup'
+import { outlineMarkup } from './shapes'
+import { strokeAttributes } from './strokes'
+
+export function pictureMarkup(node: PictureNode, definitions: Definitions): string {
+  const { box, dataUrl, clip = {}, srcRect = { l: 0, t: 0, r: 0, b: 0 }, fill, bgColor, opacity, stroke } = node
+  const isCut = Object.keys(clip).length > 0 || Object.values(srcRect).some(side => side > 0)
+  const cut = isCut ? definitions.add('clipPath', {}, outlineMarkup(clip, box, {})) : undefined
+  // The whole picture is larger than the part of it that fills the box.
+  const { l, t, r, b } = srcRect
+  const [width, height] = [box.w / Math.max(1 - l - r, 0.001), box.h / Math.max(1 - t - b, 0.001)]
+  const image = element('image', {
+    href: dataUrl,
+    x: -l * width,
+    y: -t * height,
+    width,
+    height,
+    preserveAspectRatio: 'none',
+    opacity,
+    filter: adjustmentFilter(node, definitions),
+  })
+  return [
+    fill && outlineMarkup(clip, box, { fill: fillPaint(fill, box, definitions) }),
+    bgColor && outlineMarkup(clip, box, { fill: bgColor }),
+    dataUrl !== undefined && element('g', { 'clip-path': cut }, image),
+    stroke && outlineMarkup(clip, box, { fill: 'none', ...strokeAttributes(stroke, box, definitions) }),
+  ]
+    .filter(part => part)
+    .join('')
+}

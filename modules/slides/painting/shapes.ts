@@ -1,0 +1,45 @@
+// Shapes, connectors and solid shapes, without their text.
+
+import type { ShapeNode, ShapeOutline } from '../../../main/slides/render/channels'
+import type { Definitions } from './definitions'
+import { fillPaint, type Size } from './fills'
+import { element, pointList } from './markup'
+import { linePaths, strokeAttributes } from './strokes'
+
+type Attributes = Record<string, string | number | undefined>
+
+export function shapeMarkup(node: ShapeNode, definitions: Definitions): string {
+  const { box, fill, fillOverlay, stroke, line, extrusion } = node
+  const outlined = strokeAttributes(stroke, box, definitions)
+  if (line) return stroke ? linePaths(line, stroke, outlined) : ''
+  const paint = fillPaint(fill, box, definitions)
+  if (extrusion) {
+    return extrusion.faces
+      .map(({ path, color, stroke: edge, strokeWidthPx, front }) =>
+        element('path', { d: path, fill: front ? paint : color, stroke: edge, 'stroke-width': strokeWidthPx, 'stroke-linejoin': 'round' }),
+      )
+      .join('')
+  }
+  const { fillPathData, strokePathData } = node
+  return [
+    fillPathData && element('path', { d: fillPathData, fill: paint }),
+    hasBody(node) && outlineMarkup(node, box, { fill: paint, ...outlined }),
+    fillOverlay && outlineMarkup(node, box, { fill: fillPaint(fillOverlay, box, definitions) }),
+    strokePathData && stroke && element('path', { d: strokePathData, fill: 'none', ...outlined }),
+  ]
+    .filter(part => part)
+    .join('')
+}
+
+/** Brackets and arcs have parts that are only filled or only outlined. */
+function hasBody({ pathData, fillPathData, strokePathData }: ShapeNode): boolean {
+  return pathData !== undefined || (fillPathData === undefined && strokePathData === undefined)
+}
+
+export function outlineMarkup(outline: ShapeOutline & { presetGeometry?: string }, { w, h }: Size, attributes: Attributes): string {
+  const { pathData, cornerRadiusPx, polygonPoints, presetGeometry } = outline
+  if (pathData !== undefined) return element('path', { d: pathData, ...attributes })
+  if (polygonPoints) return element('polygon', { points: pointList(polygonPoints), ...attributes })
+  if (presetGeometry === 'ellipse') return element('ellipse', { cx: w / 2, cy: h / 2, rx: w / 2, ry: h / 2, ...attributes })
+  return element('rect', { width: w, height: h, rx: cornerRadiusPx, ...attributes })
+}

@@ -1,0 +1,97 @@
+// A slide as an SVG picture.
+
+import type { ChipNode, RenderNode, RenderSlide } from '../../../main/slides/render/channels'
+import type { RenderBox } from '../../../main/slides/render/placing/channels'
+import { escapeXmlText } from '../../../main/office-graphics/xml'
+import { chartMarkup } from './charts'
+import { Definitions } from './definitions'
+import { effectFilter } from './effects'
+import { fillPaint } from './fills'
+import { element, moved, short } from './markup'
+import { pictureMarkup } from './pictures'
+import { shapeMarkup } from './shapes'
+import { tableMarkup } from './tables'
+import { textMarkup } from './text'
+
+/** Whether what holds a node mirrors it. */
+interface Mirrored {
+  flipH: boolean
+  flipV: boolean
+}
+
+const UPRIGHT: Mirrored = { flipH: false, flipV: false }
+
+/** `prefix` begins the names in the picture; those of two pictures in one page must differ. */
+export function slideSvg({ widthPx, heightPx, background, nodes }: RenderSlide, prefix: string): string {
+  const definitions = new Definitions(prefix)
+  const size = { w: widthPx, h: heightPx }
+  const paper = element('rect', {
+    width: widthPx,
+    height: heightPx,
+    fill: background.kind === 'none' ? '#FFFFFF' : fillPaint(background, size, definitions),
+  })
+  const drawn = nodes.map(node => nodeMarkup(node, UPRIGHT, definitions))
+  const attributes = {
+    xmlns: 'http://www.w3.org/2000/svg',
+    width: widthPx,
+    height: heightPx,
+    viewBox: `0 0 ${short(widthPx)} ${short(heightPx)}`,
+  }
+  return element('svg', attributes, definitions.markup(), paper, ...drawn)
+}
+
+function nodeMarkup(node: RenderNode, outside: Mirrored, definitions: Definitions): string {
+  const { box } = node
+  const turn = box.rotationDeg === 0 ? '' : `rotate(${short(box.rotationDeg)} ${short(box.w / 2)} ${short(box.h / 2)})`
+  return element('g', { transform: moved(box.x, box.y, turn), 'data-node': node.id }, contentMarkup(node, outside, definitions))
+}
+
+function contentMarkup(node: RenderNode, outside: Mirrored, definitions: Definitions): string {
+  const { box } = node
+  const mirrored = (content: string): string => element('g', { transform: mirror(box, box) }, content)
+  switch (node.type) {
+    case 'shape':
+    case 'text': {
+      const text = node.text ? element('g', { transform: readable(box, outside) }, textMarkup(node.text, definitions)) : ''
+      const shape = mirrored(shapeMarkup(node, definitions))
+      const filter = effectFilter(node, box, definitions)
+      // Only a shape that shows nothing itself lends its effects to its text.
+      const isBare = node.fill.kind === 'none' && !node.stroke
+      return isBare ? element('g', { filter }, shape, text) : element('g', { filter }, shape) + text
+    }
+    case 'picture':
+      return element('g', { filter: effectFilter(node, box, definitions) }, mirrored(pictureMarkup(node, definitions)))
+    case 'group': {
+      const inside = { flipH: outside.flipH !== box.flipH, flipV: outside.flipV !== box.flipV }
+      return mirrored(node.children.map(child => nodeMarkup(child, inside, definitions)).join(''))
+    }
+    case 'table':
+      return tableMarkup(node, definitions)
+    case 'chart':
+      return chartMarkup(node, definitions)
+    case 'placeholder-chip':
+      return chipMarkup(node)
+  }
+}
+
+function mirror({ w, h }: RenderBox, { flipH, flipV }: Mirrored): string | undefined {
+  if (!flipH && !flipV) return undefined
+  return `translate(${short(flipH ? w : 0)} ${short(flipV ? h : 0)}) scale(${flipH ? -1 : 1} ${flipV ? -1 : 1})`
+}
+
+/** Text is never mirrored; in a shape that stands on its head it does so too. */
+function readable(box: RenderBox, outside: Mirrored): string | undefined {
+  const isOnHead = box.flipV !== outside.flipV
+  return mirror(box, { flipH: outside.flipH !== isOnHead, flipV: outside.flipV !== isOnHead })
+}
+
+function chipMarkup({ box: { w, h }, label }: ChipNode): string {
+  return (
+    element('rect', { width: w, height: h, fill: '#F2F2F2', stroke: '#BFBFBF', 'stroke-dasharray': '4 3' }) +
+    element(
+      'text',
+      { x: w / 2, y: h / 2, fill: '#595959', 'font-size': 14, 'font-family': 'sans-serif', 'text-anchor': 'middle' },
+      escapeXmlText(label),
+    )
+  )
+}

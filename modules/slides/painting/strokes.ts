@@ -1,0 +1,73 @@
+// Outlines, and the ends of connectors.
+
+import type { RenderLine } from '../../../main/slides/render/channels'
+import type { RenderArrowEnd, RenderStroke } from '../../../main/slides/render/paints/channels'
+import type { Definitions } from './definitions'
+import { linearPaint, type Size } from './fills'
+import { element, pointList, short } from './markup'
+
+export function strokeAttributes(
+  stroke: RenderStroke | undefined,
+  size: Size,
+  definitions: Definitions,
+): Record<string, string | number | undefined> {
+  if (!stroke) return {}
+  const { color, widthPx, dash, cap, join, gradient } = stroke
+  return {
+    stroke: gradient && size.w > 0 && size.h > 0 ? linearPaint(gradient, size, definitions) : color,
+    'stroke-width': widthPx,
+    'stroke-dasharray': dash && pointList(dash),
+    'stroke-linecap': cap === 'butt' ? undefined : cap,
+    'stroke-linejoin': join === 'miter' ? undefined : (join ?? 'round'),
+  }
+}
+
+type Point = readonly [x: number, y: number]
+
+/** Closed heads hide the end of the line, which would stick out at their tips. */
+const HIDING = new Set(['triangle', 'stealth'])
+
+export function linePaths(
+  { points, bezier, headEnd, tailEnd }: RenderLine,
+  stroke: RenderStroke,
+  attributes: Record<string, string | number | undefined>,
+): string {
+  const point = (at: number): Point => [points.at(2 * at)!, points.at(2 * at + 1)!]
+  const [first, last] = [point(0), point(-1)]
+  // A curve leaves its ends towards the points that bend it.
+  const [second, beforeLast] = bezier
+    ? [[bezier[0]!, bezier[1]!] as const, [bezier.at(-4)!, bezier.at(-3)!] as const]
+    : [point(1), point(-2)]
+  const [start, end] = [shortened(first, second, headEnd), shortened(last, beforeLast, tailEnd)]
+  const d = bezier
+    ? `M${pointList(start)}C${pointList([...bezier.slice(0, -2), ...end])}`
+    : `M${pointList([...start, ...points.slice(2, -2), ...end])}`
+  return (
+    element('path', { d, fill: 'none', ...attributes }) +
+    arrowHead(first, second, headEnd, stroke) +
+    arrowHead(last, beforeLast, tailEnd, stroke)
+  )
+}
+
+function shortened(tip: Point, next: Point, end: RenderArrowEnd | undefined): Point {
+  if (!end || !HIDING.has(end.type)) return tip
+  const length = Math.hypot(next[0] - tip[0], next[1] - tip[1])
+  const share = length === 0 ? 0 : Math.min(end.lengthPx / 2 / length, 1)
+  return [tip[0] + (next[0] - tip[0]) * share, tip[1] + (next[1] - tip[1]) * share]
+}
+
+/** Heads are drawn with their tip at the origin, pointing to the right. */
+function arrowHead(tip: Point, next: Point, end: RenderArrowEnd | undefined, { color, widthPx }: RenderStroke): string {
+  if (!end || end.type === 'none') return ''
+  const { type, lengthPx: l, widthPx: w } = end
+  const angle = (Math.atan2(tip[1] - next[1], tip[0] - next[0]) * 180) / Math.PI
+  const transform = `translate(${pointList(tip)}) rotate(${short(angle)})`
+  if (type === 'arrow')
+    return element('path', { d: `M${-l} ${-w / 2}L0 0L${-l} ${w / 2}`, fill: 'none', stroke: color, 'stroke-width': widthPx, transform })
+  if (type === 'oval') return element('ellipse', { rx: l / 2, ry: w / 2, fill: color, transform })
+  const d =
+    type === 'diamond'
+      ? `M${-l / 2} 0L0 ${-w / 2}L${l / 2} 0L0 ${w / 2}Z`
+      : `M0 0L${-l} ${-w / 2}${type === 'stealth' ? `L${-0.6 * l} 0` : ''}L${-l} ${w / 2}Z`
+  return element('path', { d, fill: color, transform })
+}

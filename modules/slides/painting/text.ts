@@ -1,0 +1,76 @@
+// Laid-out text. Every piece stands where it was measured, in the font that it was measured in.
+
+import type { TextLayout, TextRun } from '../../../main/slides/render/text/channels'
+import type { Definitions } from './definitions'
+import { linearPaint } from './fills'
+import { element, moved, short } from './markup'
+import { escapeXmlText } from '../../../main/office-graphics/xml'
+
+/** How far above the start of its baseline a turned piece has its centre of turning, in sizes. */
+const TURNED_ABOVE = 0.8
+/** Where the lines of a text lie and how thick they are, in sizes. */
+const UNDERLINE = { y: 0.12, thickness: 0.06 }
+const STRIKE = { y: -0.27, thickness: 0.05 }
+/** Widths were measured without these. */
+const STYLE = 'white-space:pre;font-variant-ligatures:no-common-ligatures;text-spacing-trim:space-all'
+
+export function textMarkup({ lines, insets, extrusion }: TextLayout, definitions: Definitions): string {
+  const runs = lines.flatMap(line => line.runs).filter(run => run.text !== '')
+  const highlights = runs.map(({ highlight, x, baselineY, ascentPx, widthPx, fontSizePx }) =>
+    highlight ? element('rect', { x, y: baselineY - ascentPx, width: widthPx, height: 1.2 * fontSizePx, fill: highlight }) : '',
+  )
+  const words = runs.map(run => runMarkup(run, definitions)).join('')
+  const depth = extrusion ? element('g', { transform: moved(extrusion.dx, extrusion.dy), fill: extrusion.color }, words) : ''
+  return element('g', { transform: moved(insets.l, insets.t), style: STYLE }, ...highlights, depth, words)
+}
+
+function runMarkup(run: TextRun, definitions: Definitions): string {
+  const { x, baselineY: y, fontSizePx, widthPx, text, color } = run
+  const isBlank = text.trim() === ''
+  if (isBlank && !run.underline && !run.strike) return ''
+  const fill = run.gradient ? gradientOf(run, definitions) : color
+  const line = (at: { y: number; thickness: number }): string =>
+    element('rect', { x, y: y + (at.y - at.thickness / 2) * fontSizePx, width: widthPx, height: at.thickness * fontSizePx, fill })
+  const letters = isBlank ? '' : lettersMarkup(run, fill, definitions)
+  const drawn = letters + (run.underline ? line(UNDERLINE) : '') + (run.strike ? line(STRIKE) : '')
+  if (!run.rotate90 && !run.rotate270) return drawn
+  return element('g', { transform: `rotate(${run.rotate90 ? 90 : -90} ${short(x)} ${short(y - TURNED_ABOVE * fontSizePx)})` }, drawn)
+}
+
+function lettersMarkup(run: TextRun, fill: string, definitions: Definitions): string {
+  const { x, baselineY: y, fontFamily, fontSizePx, letterSizePx = fontSizePx, letterSpacingPx = 0, justifyExtraPx = 0, outline, rtl } = run
+  return element(
+    'text',
+    {
+      // Text from right to left begins at its right edge.
+      x: rtl ? x + run.widthPx : x,
+      y,
+      'font-family': `'${fontFamily.replaceAll(/['\\\n]/g, '')}',sans-serif`,
+      'font-size': letterSizePx,
+      'font-weight': run.bold && 'bold',
+      'font-style': run.italic && 'italic',
+      'font-kerning': run.kerningOff && 'none',
+      'letter-spacing': letterSpacingPx + justifyExtraPx || undefined,
+      direction: rtl && 'rtl',
+      fill,
+      stroke: outline?.color,
+      'stroke-width': outline?.widthPx,
+      filter: runFilter(run, definitions),
+    },
+    escapeXmlText(run.text),
+  )
+}
+
+function gradientOf({ gradient, x, baselineY, widthPx, fontSizePx }: TextRun, definitions: Definitions): string {
+  return linearPaint(gradient!, { w: widthPx, h: fontSizePx }, definitions, { x, y: baselineY - TURNED_ABOVE * fontSizePx })
+}
+
+function runFilter({ shadow, glow }: TextRun, definitions: Definitions): string | undefined {
+  const steps = [
+    glow && element('feDropShadow', { dx: 0, dy: 0, stdDeviation: glow.blurPx / 2, 'flood-color': glow.color }),
+    shadow &&
+      element('feDropShadow', { dx: shadow.offsetX, dy: shadow.offsetY, stdDeviation: shadow.blurPx / 2, 'flood-color': shadow.color }),
+  ].filter(step => step !== undefined)
+  if (steps.length === 0) return undefined
+  return definitions.add('filter', { x: -1, y: -1, width: 3, height: 3, 'color-interpolation-filters': 'sRGB' }, ...steps)
+}

@@ -1,0 +1,79 @@
+// Slides as we draw them, beside an office program of others.
+
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { SlideFonts } from '../../main/fonts'
+import { SystemFonts, fontFolders } from '../../main/fonts/system'
+import { openPptx, type OpenedDeck } from '../../main/pptx'
+import { listEmbeddedFonts } from '../../main/pptx/reader'
+import { buildRenderSlide, displayMime, emuToPx } from '../../main/slides/render'
+import { slideSvg } from '../../modules/slides/painting'
+import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
+import { inBrowserPage } from '../../test/fakes/browser-page'
+import { compareDrawn, type DrawnTwice } from '../drawn/compare-drawn'
+import { ROOT } from '../prepare.mjs'
+import type { Office } from '../readers/office'
+
+/** The other program's pages are drawn with 72 dots to the inch. */
+const SCALE = 72 / 96
+
+export async function verify(office: Office): Promise<string[]> {
+  const problems: string[] = []
+  const fonts = slideFonts()
+  await inBrowserPage(undefined, async page => {
+    async function* decks(): AsyncGenerator<DrawnTwice> {
+      for (const name of corpusFiles('pptx', /^(?!encrypted|no-slides|broken).*\.pp[ts][xm]$/)) {
+        const bytes = readCorpusFile('pptx', name)
+        try {
+          const opened = await openPptx(bytes)
+          const [ours, theirs] = await Promise.all([drawnSlides(opened, fonts, page), office.print(bytes, 'pptx')])
+          yield { name, ours, theirs: theirs.pdf }
+        } catch (error) {
+          problems.push(`${name}: ${String(error)}`)
+        }
+      }
+    }
+    await compareDrawn('slides', decks())
+  })
+  return problems
+}
+
+export function slideFonts(): SlideFonts {
+  const { installed, ...folders } = fontFolders(homedir())
+  const systemFonts = new SystemFonts({ folders: installed })
+  return new SlideFonts({ installed: systemFonts, folders, temporary: tmpdir(), resources: join(ROOT, 'resources'), userData: tmpdir() })
+}
+
+/** A picture of each slide that the show has. */
+export async function drawnSlides({ deck, archive }: OpenedDeck, fonts: SlideFonts, page: Page): Promise<Uint8Array[]> {
+  if (await fonts.registerEmbeddedFonts(listEmbeddedFonts(archive))) fonts.resetFontMetrics()
+  await fonts.ready()
+  const media = (path: string): string | undefined => {
+    const bytes = archive.readBytes(path)
+    return bytes ? `data:${displayMime(path, bytes)};base64,${Buffer.from(bytes).toString('base64')}` : undefined
+  }
+  const pictures: Uint8Array[] = []
+  for (const [at, slide] of deck.slides.entries()) {
+    const fitWidthPx = emuToPx(deck.size.cx, SCALE)
+    const drawn = buildRenderSlide(slide, deck.size, { fitWidthPx, metrics: fonts.getFontMetrics(), media, slideNo: at + 1 })
+    if (drawn.hidden) continue
+    await page.setViewportSize({ width: Math.round(drawn.widthPx), height: Math.round(drawn.heightPx) })
+    await page.setContent(`<style>${fontFaces(fonts)} body { margin: 0 } svg { display: block }</style>${slideSvg(drawn, 's')}`)
+    await page.evaluate(() => document.fonts.ready)
+    pictures.push(await page.screenshot())
+  }
+  return pictures
+}
+
+/** The faces that pages do not find by their names. */
+function fontFaces(fonts: SlideFonts): string {
+  return fonts
+    .listPrivateFontFaces()
+    .map(({ id, family, bold, italic }) => {
+      const data = Buffer.from(fonts.getPrivateFontData(id) ?? []).toString('base64')
+      const style = `font-weight: ${bold ? 'bold' : 'normal'}; font-style: ${italic ? 'italic' : 'normal'}`
+      return `@font-face { font-family: '${family}'; ${style}; src: url(data:font/sfnt;base64,${data}) }`
+    })
+    .join('\n')
+}
