@@ -77,7 +77,7 @@ function show(api: ReturnType<typeof program>['api'], document: Partial<Assistan
   )
 }
 
-const field = () => screen.getByRole('textbox')
+const field = () => screen.getByRole<HTMLTextAreaElement>('textbox')
 
 async function ask(question: string): Promise<void> {
   fireEvent.change(field(), { target: { value: question } })
@@ -239,6 +239,10 @@ test('attached files reach the model; those that it could not read are told at o
   ])
   expect(requests[1]!.messages.at(-1)).toMatchObject({ results: [{ output: expect.stringContaining('Of /older/a.pdf') }] })
   expect(screen.queryByRole('listitem')).toBe(null)
+  // All of the frame belongs to the field.
+  field().blur()
+  fireEvent.mouseDown(field().form!)
+  expect(document.activeElement).toBe(field())
 
   // Dropped and pasted ones are read as well.
   Object.assign(api, { readImage: async () => ({ ok: true, base64: 'Qg==', mime: 'image/png' }) })
