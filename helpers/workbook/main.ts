@@ -2,7 +2,7 @@
 // line. It ends with its input.
 
 import { PROTOCOL_VERSION, lineReader, type SidecarRequestLine } from '../../main/xlsx/contract'
-import { errorText } from '../../common'
+import { errorCode, errorText } from '../../common'
 import { WorkbookDesk } from './desk'
 
 const desk = new WorkbookDesk()
@@ -24,6 +24,6 @@ async function answer(line: string): Promise<void> {
     process.stdout.write(result)
     process.stdout.write('}\n')
   } catch (error) {
-    process.stdout.write(`${head}false,"error":${JSON.stringify({ message: errorText(error) })}}\n`)
+    process.stdout.write(`${head}false,"error":${JSON.stringify({ message: errorText(error), code: errorCode(error) })}}\n`)
   }
 }

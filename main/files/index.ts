@@ -12,6 +12,7 @@ export { createFirstFree, pathExists, withNewFile, writeNewFile } from './free-p
 export { nameUntitled } from './name-untitled'
 export { extensionOf, kestroSafeFileName, nameFromTitle } from './names'
 export { answerWorkerCall, reportProgress, workerCaller } from './worker-call'
+export { removeOldFiles } from './old-files'
 export { ownTemporaryFolder } from './own-folder'
 export { Turns } from './turns'
 export { SecretFile, type SecretKeeper } from './secret-file'

@@ -1,7 +1,7 @@
 // The other end of a thread: what a worker's file calls with its jobs.
 
 import { parentPort } from 'node:worker_threads'
-import { errorText } from '../../../common'
+import { errorCode, errorText } from '../../../common'
 import type { ThreadAnswer, ThreadJob } from './thread'
 
 // oxlint-disable-next-line typescript/no-explicit-any -- the fields were checked by whoever sent them
@@ -14,6 +14,6 @@ export function answerJobs(jobs: Record<string, (fields: any) => unknown>): void
         const json = new TextEncoder().encode(JSON.stringify(result ?? null))
         port.postMessage({ json } satisfies ThreadAnswer, [json.buffer as ArrayBuffer])
       })
-      .catch(error => port.postMessage({ failure: errorText(error) } satisfies ThreadAnswer))
+      .catch(error => port.postMessage({ failure: errorText(error), code: errorCode(error) } satisfies ThreadAnswer))
   })
 }

@@ -11,7 +11,7 @@ export interface ThreadJob {
   fields: unknown
 }
 
-export type ThreadAnswer = { json: Uint8Array } | { failure: string }
+export type ThreadAnswer = { json: Uint8Array } | { failure: string; code?: string }
 
 interface Waiting extends ThreadJob {
   resolve(json: Uint8Array): void
@@ -33,7 +33,7 @@ export class Thread {
       const job = this.#jobs.shift()
       this.#isBusy = false
       if ('json' in answer) job?.resolve(answer.json)
-      else job?.reject(new Error(answer.failure))
+      else job?.reject(new CodedError(answer.code ?? 'failed', answer.failure))
       this.#next()
     })
     this.#worker.on('error', error => {

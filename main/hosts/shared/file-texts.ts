@@ -33,6 +33,7 @@ const EN = {
   errParseFailed: 'Failed to parse file',
   errImageNoText: 'Image attachments have no text; the image is sent along with the user message',
   errNotImage: 'not a supported image type',
+  errDamaged: '“{name}” is damaged and cannot be opened',
 }
 
 export type FileTextKey = keyof typeof EN
@@ -69,6 +70,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: '解析文件失败',
     errImageNoText: '图片附件没有文本；图片会随用户消息一起发送',
     errNotImage: '不是支持的图片类型',
+    errDamaged: '“{name}”已损坏，无法打开',
   },
   ja: {
     closeUnsavedMsg: 'このドキュメントに未保存の変更があります。',
@@ -101,6 +103,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'ファイルを解析できませんでした',
     errImageNoText: '画像の添付ファイルにはテキストがありません。画像はユーザーのメッセージと一緒に送信されます',
     errNotImage: '対応していない画像形式です',
+    errDamaged: '「{name}」は破損しているため開けません',
   },
   ko: {
     closeUnsavedMsg: '이 문서에 저장하지 않은 변경 사항이 있습니다.',
@@ -132,6 +135,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: '파일을 분석하지 못했습니다',
     errImageNoText: '이미지 첨부 파일에는 텍스트가 없습니다. 이미지는 사용자 메시지와 함께 전송됩니다',
     errNotImage: '지원되지 않는 이미지 형식입니다',
+    errDamaged: '“{name}”이(가) 손상되어 열 수 없습니다',
   },
   fr: {
     closeUnsavedMsg: 'Ce document contient des modifications non enregistrées.',
@@ -165,6 +169,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: "Échec de l'analyse du fichier",
     errImageNoText: "Les images jointes ne contiennent pas de texte ; l'image est envoyée avec le message de l'utilisateur",
     errNotImage: "type d'image non pris en charge",
+    errDamaged: '« {name} » est endommagé et ne peut pas être ouvert',
   },
   de: {
     closeUnsavedMsg: 'Dieses Dokument enthält ungespeicherte Änderungen.',
@@ -198,6 +203,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'Datei konnte nicht ausgewertet werden',
     errImageNoText: 'Bildanhänge enthalten keinen Text; das Bild wird mit der Nachricht des Benutzers gesendet',
     errNotImage: 'kein unterstützter Bildtyp',
+    errDamaged: '„{name}“ ist beschädigt und kann nicht geöffnet werden',
   },
   es: {
     closeUnsavedMsg: 'Este documento tiene cambios sin guardar.',
@@ -230,6 +236,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'No se pudo analizar el archivo',
     errImageNoText: 'Las imágenes adjuntas no tienen texto; la imagen se envía junto con el mensaje del usuario',
     errNotImage: 'no es un tipo de imagen compatible',
+    errDamaged: '«{name}» está dañado y no se puede abrir',
   },
   th: {
     closeUnsavedMsg: 'เอกสารนี้มีการเปลี่ยนแปลงที่ยังไม่ได้บันทึก',
@@ -261,6 +268,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'แยกวิเคราะห์ไฟล์ไม่สำเร็จ',
     errImageNoText: 'ไฟล์แนบรูปภาพไม่มีข้อความ รูปภาพจะถูกส่งไปพร้อมกับข้อความของผู้ใช้',
     errNotImage: 'ไม่ใช่ประเภทรูปภาพที่รองรับ',
+    errDamaged: '“{name}” เสียหายและไม่สามารถเปิดได้',
   },
   id: {
     closeUnsavedMsg: 'Dokumen ini memiliki perubahan yang belum disimpan.',
@@ -293,6 +301,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'Gagal mengurai file',
     errImageNoText: 'Lampiran gambar tidak memiliki teks; gambar dikirim bersama pesan pengguna',
     errNotImage: 'bukan jenis gambar yang didukung',
+    errDamaged: '“{name}” rusak dan tidak dapat dibuka',
   },
   ru: {
     closeUnsavedMsg: 'В этом документе есть несохранённые изменения.',
@@ -325,6 +334,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'Не удалось разобрать файл',
     errImageNoText: 'Во вложенных изображениях нет текста; изображение отправляется вместе с сообщением пользователя',
     errNotImage: 'неподдерживаемый тип изображения',
+    errDamaged: 'Файл «{name}» повреждён, его нельзя открыть',
   },
   ar: {
     closeUnsavedMsg: 'يحتوي هذا المستند على تغييرات غير محفوظة.',
@@ -356,6 +366,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'تعذّر تحليل الملف',
     errImageNoText: 'لا تحتوي مرفقات الصور على نص؛ تُرسل الصورة مع رسالة المستخدم',
     errNotImage: 'نوع صورة غير مدعوم',
+    errDamaged: '‏«{name}» تالف ولا يمكن فتحه',
   },
   pt: {
     closeUnsavedMsg: 'Este documento tem alterações não salvas.',
@@ -388,6 +399,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'Falha ao analisar o arquivo',
     errImageNoText: 'Anexos de imagem não fornecem texto; a imagem é enviada junto com a mensagem do usuário, basta vê-la diretamente',
     errNotImage: 'não é um tipo de imagem suportado',
+    errDamaged: '“{name}” está danificado e não pode ser aberto',
   },
   it: {
     closeUnsavedMsg: 'Questo documento contiene modifiche non salvate.',
@@ -420,6 +432,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'Impossibile analizzare il file',
     errImageNoText: "Le immagini allegate non contengono testo; l'immagine viene inviata insieme al messaggio dell'utente",
     errNotImage: 'tipo di immagine non supportato',
+    errDamaged: '“{name}” è danneggiato e non può essere aperto',
   },
   pl: {
     closeUnsavedMsg: 'Ten dokument ma niezapisane zmiany.',
@@ -452,6 +465,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'Nie udało się przeanalizować pliku',
     errImageNoText: 'Załączone obrazy nie zawierają tekstu; obraz jest wysyłany razem z wiadomością użytkownika',
     errNotImage: 'nieobsługiwany typ obrazu',
+    errDamaged: 'Plik „{name}” jest uszkodzony i nie można go otworzyć',
   },
   nl: {
     closeUnsavedMsg: 'Dit document bevat niet-opgeslagen wijzigingen.',
@@ -484,6 +498,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'Bestand kan niet worden verwerkt',
     errImageNoText: 'Afbeeldingsbijlagen bevatten geen tekst; de afbeelding wordt met het bericht van de gebruiker meegestuurd',
     errNotImage: 'geen ondersteund afbeeldingstype',
+    errDamaged: '‘{name}’ is beschadigd en kan niet worden geopend',
   },
   ms: {
     closeUnsavedMsg: 'Dokumen ini mempunyai perubahan yang belum disimpan.',
@@ -516,6 +531,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'Gagal menghuraikan fail',
     errImageNoText: 'Lampiran imej tidak mempunyai teks; imej dihantar bersama mesej pengguna',
     errNotImage: 'bukan jenis imej yang disokong',
+    errDamaged: '“{name}” rosak dan tidak dapat dibuka',
   },
   he: {
     closeUnsavedMsg: 'במסמך הזה יש שינויים שלא נשמרו.',
@@ -547,6 +563,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'ניתוח הקובץ נכשל',
     errImageNoText: 'בתמונות מצורפות אין טקסט; התמונה נשלחת יחד עם הודעת המשתמש',
     errNotImage: 'סוג תמונה שאינו נתמך',
+    errDamaged: '‏”{name}“ פגום ואי אפשר לפתוח אותו',
   },
   hi: {
     closeUnsavedMsg: 'इस दस्तावेज़ में सहेजे नहीं गए परिवर्तन हैं।',
@@ -578,6 +595,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: 'फ़ाइल को पार्स नहीं किया जा सका',
     errImageNoText: 'छवि अनुलग्नकों में पाठ नहीं होता; छवि उपयोगकर्ता के संदेश के साथ भेजी जाती है',
     errNotImage: 'समर्थित छवि प्रकार नहीं है',
+    errDamaged: '“{name}” क्षतिग्रस्त है और खोला नहीं जा सकता',
   },
   'zh-TW': {
     closeUnsavedMsg: '此文件有未儲存的變更。',
@@ -609,6 +627,7 @@ const TEXTS: StringTables<FileTextKey> = {
     errParseFailed: '剖析檔案失敗',
     errImageNoText: '圖片附件沒有文字；圖片會隨使用者訊息一起傳送',
     errNotImage: '不是支援的圖片類型',
+    errDamaged: '「{name}」已損毀，無法開啟',
   },
 }
 

@@ -60,7 +60,7 @@ export const sidecarReplyLineSchema = z.object({
 })
 export type SidecarReplyLine =
   | { version: typeof PROTOCOL_VERSION; requestId: string; ok: true; result: unknown }
-  | { version: typeof PROTOCOL_VERSION; requestId: string; ok: false; error: { message: string } }
+  | { version: typeof PROTOCOL_VERSION; requestId: string; ok: false; error: { message: string; code?: string } }
 
 /** What stayed behind. */
 const convertResultSchema = z.object({ warnings: z.array(workbookWarningSchema) })

@@ -5,12 +5,14 @@ import type { Turns } from '../../files'
 import type { EditorShell } from '../../shell'
 import type { KnownFile, PageRecords, RecoveryCopies } from '../../hosts/shared'
 import { SaveEditsTransferStore } from './saving/save-edits-transfer-store'
+import type { PrivateCopies } from './sessions/private-copies'
 import type { XlsxSidecarClient } from './sessions/sidecar-client'
 
 export interface SheetsContext {
   readonly shell: EditorShell
   /** One for all tabs. */
   readonly helper: XlsxSidecarClient
+  readonly copies: PrivateCopies
   readonly recovery: RecoveryCopies
   /** Saves of one file follow each other. */
   readonly saves: Turns

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { encryptOfficeFile } from '../../files/office-encryption'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
 import { buildXlsx } from '../../../test/fakes/xlsx'
 
@@ -30,5 +31,19 @@ test('workbooks of every kind are opened, read and calculated', async () => {
     expect(cells.map(({ formatted }) => formatted)).toEqual(['21', '42'])
     const stored = await tab.ask('readRange', { sessionId, sheetId, range })
     expect(stored.cells.map(({ value }) => value)[0]).toBe(path && 2)
+  }
+})
+
+test('what cannot be opened is told in words', async () => {
+  const book = await buildXlsx({ sheets: { Data: '' } })
+  for (const [name, bytes, message] of [
+    ['text.xlsx', 'text', '“text.xlsx” is not a workbook'],
+    ['secret.xlsx', await encryptOfficeFile(book, 'x'), '“secret.xlsx” is protected with a password and cannot be opened here'],
+    ['half.xlsx', book.subarray(0, book.length / 2), '“half.xlsx” is not a workbook'],
+    ['old.xls', 'text', '“old.xls” is damaged and cannot be opened'],
+    ['empty.csv', '', 'The CSV file has no data rows.'],
+  ] as const) {
+    const tab = await desk.openTab(desk.file(name, bytes))
+    await expect(tab.ask('openWorkbook'), name).rejects.toThrow(message)
   }
 })

@@ -11,6 +11,7 @@ import { SHEETS } from './channels'
 import { createSheetsView, type SheetsContext, type SheetsView } from './context'
 import { forgetUnsavedWork } from './saving/recovery-copies'
 import { answerSheetsRequests } from './requests'
+import { PrivateCopies } from './sessions/private-copies'
 import { closeAllSessions } from './sessions/sessions'
 import { buildSheetsMenu } from './sheets-menu'
 import { XlsxSidecarClient } from './sessions/sidecar-client'
@@ -20,6 +21,7 @@ export function createSheetsHost(shell: EditorShell, helperPath = builtHelper(sh
   const context: SheetsContext = {
     shell,
     helper: new XlsxSidecarClient(helperPath),
+    copies: new PrivateCopies(shell.runtime.program.folders.temporary),
     recovery: new RecoveryCopies(join(shell.runtime.program.folders.userData, 'sheets-autosave'), 'xlsx'),
     saves: new Turns(),
     views: new PageRecords(),
@@ -80,6 +82,7 @@ export function createSheetsHost(shell: EditorShell, helperPath = builtHelper(sh
       await context.saves.end()
       await context.recovery.end()
       context.helper.stop()
+      await context.copies.removeAll()
     },
   }
 }

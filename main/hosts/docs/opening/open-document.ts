@@ -81,6 +81,6 @@ async function decryptUnlessDamaged(bytes: Uint8Array, password: string): Promis
 function unsoundError(path: string, bytes: Uint8Array): DocsOpenError {
   const isDocx = ZIP_SIGNATURE.equals(bytes.subarray(0, ZIP_SIGNATURE.length)) || isEncryptedOfficeFile(bytes)
   return isDocx
-    ? new DocsOpenError('damaged', tDocs('errDamaged', { name: basename(path) }))
+    ? new DocsOpenError('damaged', tFiles('errDamaged', { name: basename(path) }))
     : new DocsOpenError('not-a-docx', tDocs('errNotDocx', { name: basename(path) }))
 }

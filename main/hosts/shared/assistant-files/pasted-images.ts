@@ -1,8 +1,8 @@
 // Pictures pasted into a chat become files, as attachments are. They are deleted a week later.
 
-import { readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { ownTemporaryFolder } from '../../../files'
+import { ownTemporaryFolder, removeOldFiles } from '../../../files'
 import { ATTACHMENT_IMAGE_EXTS } from './attachments'
 
 const PASTED_MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000
@@ -18,21 +18,11 @@ export class PastedImages {
     if (!ATTACHMENT_IMAGE_EXTS.includes(ext) || bytes.length === 0) return undefined
     const folder = ownTemporaryFolder(this.temporaryFolder, 'dovetrail-pasted')
     const number = ++this.#lastNumber
-    if (number === 1) await prunePastedImages(folder)
+    if (number === 1) await removeOldFiles(folder, PASTED_MAX_AGE_MS)
     const path = join(folder, `pasted-${timeStamp(new Date())}-${number}.${ext}`)
     await writeFile(path, bytes, { mode: 0o600 })
     return path
   }
-}
-
-async function prunePastedImages(folder: string): Promise<void> {
-  const oldest = Date.now() - PASTED_MAX_AGE_MS
-  const names = await readdir(folder).catch(() => [])
-  const prune = async (name: string): Promise<void> => {
-    const path = join(folder, name)
-    if ((await stat(path)).mtimeMs < oldest) await rm(path, { recursive: true })
-  }
-  await Promise.allSettled(names.map(prune))
 }
 
 /** "20260131-140509", in UTC. */

@@ -1,8 +1,8 @@
 // The workbook as a page has it: the session's private copy with everything that the user has done since.
 
-import { readFile, rm } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { sessionOf, type SheetsContext, type SheetsView } from '../context'
-import { snapshotPlace, systemShortDate } from '../sessions/sessions'
+import { systemShortDate } from '../sessions/sessions'
 import type { PackedRequest } from './packed-request'
 import { saveRequestedWorkbook } from './save-workbook'
 
@@ -14,7 +14,7 @@ export interface MadeWorkbook {
 
 export async function makeWorkbook(context: SheetsContext, view: SheetsView, request: PackedRequest): Promise<MadeWorkbook> {
   const { snapshotPath: sourcePath, sheetNames } = sessionOf(view, request.sessionId)
-  const snapshotPath = snapshotPlace(context)
+  const snapshotPath = context.copies.newPlace()
   const order = { sourcePath, targetPath: snapshotPath, request, sheetNames, shortDateFormat: systemShortDate(context) }
   const { touchedEntries } = await saveRequestedWorkbook(order)
   return { snapshotPath, touchedEntries }
@@ -25,6 +25,6 @@ export async function makeWorkbookBytes(context: SheetsContext, view: SheetsView
   try {
     return await readFile(snapshotPath)
   } finally {
-    await rm(snapshotPath, { force: true })
+    await context.copies.remove(snapshotPath)
   }
 }

@@ -2,7 +2,7 @@
 
 import { readFile, writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
-import { getUiLang, oneOf, type Lang } from '../../../../common'
+import { errorCode, errorText, getUiLang, oneOf, type Lang } from '../../../../common'
 import { extensionOf, removeInterruptedWrites } from '../../../files'
 import { offerCopy, readFileStatus, sha256Hex, stateOf, tFiles } from '../../../hosts/shared'
 import { tm } from '../../../shell'
@@ -13,7 +13,7 @@ import type { OpenWorkbook, SheetsContext, SheetsView } from '../context'
 import { inCsvWorker } from '../in-csv-worker'
 import { makeWorkbook } from '../saving/make-workbook'
 import { packRequest } from '../saving/packed-request'
-import { closeAllSessions, openSession, snapshotPlace } from './sessions'
+import { closeAllSessions, openSession } from './sessions'
 import { tSheets } from '../texts'
 
 interface Source {
@@ -33,8 +33,15 @@ export async function openWorkbook(context: SheetsContext, view: SheetsView): Pr
   view.workbook = undefined
   view.pendingEdits = 0
   await closeAllSessions(context, view)
-  const { format, snapshotPath, digest, isRestored = false, warnings = [] } = await readSource(context, view)
-  const { session, file } = await openSession(context, view, snapshotPath, digest)
+  const {
+    format,
+    isRestored = false,
+    warnings = [],
+    session,
+    file,
+  } = await openSource(context, view).catch((error: unknown) => {
+    throw new Error(openFailureText(error, view.path), { cause: error })
+  })
   const hasRecovery = file.sheets.every(({ sourceXmlBytes = 0 }) => sourceXmlBytes <= MAX_AUTOMATIC_RECOVERY_WORKSHEET_XML_BYTES)
   view.workbook = {
     session,
@@ -45,6 +52,21 @@ export async function openWorkbook(context: SheetsContext, view: SheetsView): Pr
   }
   if (view.path) context.shell.documentOpened(view.page, view.path)
   return describeWorkbook(view, { ...file, warnings: [...(file.warnings ?? []), ...warnings] })
+}
+
+async function openSource(context: SheetsContext, view: SheetsView): Promise<Source & Awaited<ReturnType<typeof openSession>>> {
+  const source = await readSource(context, view)
+  return { ...source, ...(await openSession(context, view, source.snapshotPath, source.digest)) }
+}
+
+function openFailureText(error: unknown, path = ''): string {
+  const name = basename(path)
+  const code = errorCode(error)
+  if (code === 'not-a-workbook') return tSheets('errNotWorkbook', { name })
+  if (code === 'password') return tSheets('errPassword', { name })
+  if (code === 'damaged') return tFiles('errDamaged', { name })
+  // What the system says names the path and the call.
+  return code && /^E[A-Z]+$/.test(code) ? `${name}: ${tFiles('errUnreadable')}` : errorText(error)
 }
 
 /** Reads and calculations go by its positions; saves do not know of it. */
@@ -70,7 +92,7 @@ export function describeWorkbook({ path, workbook }: SheetsView, file: WorkbookF
 
 async function readSource(context: SheetsContext, view: SheetsView): Promise<Source> {
   const { path } = view
-  const snapshotPath = snapshotPlace(context)
+  const snapshotPath = context.copies.newPlace()
   const keep = async (bytes: Uint8Array): Promise<void> => writeFile(snapshotPath, bytes, { mode: 0o600, flag: 'wx' })
   if (path === undefined) {
     const blank = await blankXlsxBuffer()

@@ -3,7 +3,7 @@
 
 import { spawn, type ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { errorText } from '../../../../common'
+import { CodedError, errorText, recordOf } from '../../../../common'
 import {
   PROTOCOL_VERSION,
   SIDECAR_RESULTS,
@@ -22,6 +22,7 @@ const LONG_COMMANDS: readonly SidecarCommand[] = ['convert_workbook', 'recalc_ce
 const CANCELLABLE_READS: readonly SidecarCommand[] = ['read_range', 'read_sheet', 'read_formula_cells', 'read_media']
 /** How much of the helper's complaints is kept, in characters. */
 const ERROR_TAIL_LENGTH = 8192
+const FAILED = 'XLSX sidecar request failed.'
 const PREWARM_FAILED = '[sheets] XLSX sidecar prewarm failed:'
 
 interface Pending {
@@ -168,8 +169,8 @@ function handleLine(run: Run, line: string): void {
   const pending = takePending(run, reply.requestId)
   if (!pending) return
   if (reply.ok) return pending.resolve(reply.result)
-  const message = (reply.error as { message?: unknown } | null | undefined)?.message
-  pending.reject(new Error(typeof message === 'string' ? message : 'XLSX sidecar request failed.'))
+  const { message, code } = recordOf(reply.error)
+  pending.reject(new CodedError(typeof code === 'string' ? code : 'failed', typeof message === 'string' ? message : FAILED))
 }
 
 function parseReply(line: string): ReturnType<typeof sidecarReplyLineSchema.parse> | undefined {
