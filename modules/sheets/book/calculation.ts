@@ -54,6 +54,8 @@ type Input = WorkbookRecalcRequest['edits'][number]
 
 const MAX_INPUTS = 9_000
 const MAX_CELLS_READ = 100_000
+const MAX_ASKED = 800
+const NEAR_ROWS = 100
 
 export class Calculation {
   readonly #options: CalculationOptions
@@ -123,8 +125,8 @@ export class Calculation {
     try {
       while (!this.#isStopped && this.#hasWork()) {
         working(true)
-        const [workbook, shown, asked, wanted] = [book.workbook, this.#shown, this.#asked, this.#wanted]
-        this.#asked = []
+        const [workbook, shown, wanted] = [book.workbook, this.#shown, this.#wanted]
+        const asked = this.#asked.splice(0, MAX_ASKED)
         this.#wanted = []
         const base = await this.#baseFor(workbook)
         if (!base) break
@@ -166,7 +168,7 @@ export class Calculation {
   ) {
     const { api, book, calculated } = this.#options
     const idOf = (sheetId: string): string => sheetIds.get(sheetId)!
-    const places = asked.map(({ row }, at): Place => ({ row: row ?? LAST_ROW, column: LAST_COLUMN - at }))
+    const { places, areas: answers } = placesFor(asked)
     const edits = [
       ...inputsOver(base, workbook, book)!.map(input => ({ ...input, sheetId: idOf(input.sheetId) })),
       ...asked.map(({ sheetId, formula }, at) => ({ sheetId: idOf(sheetId), ...places[at]!, input: `=${formula}` })),
@@ -174,7 +176,7 @@ export class Calculation {
     const read = areas.filter(({ sheetId }) => sheetIds.has(sheetId))
     const reads = [
       ...read.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: area })),
-      ...asked.map(({ sheetId }, at) => ({ sheetId: idOf(sheetId), range: rangeOf(places[at]!) })),
+      ...answers.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: area })),
     ]
     const { cells } = await api.recalculate({ sessionId, edits, reads })
     const found = new Map(cells.map(cell => [`${cell.sheetId} ${toA1Address(cell.row, cell.column)}`, valueOf(cell)]))
@@ -279,8 +281,24 @@ function isSameArea(one: SheetArea, other: SheetArea): boolean {
   return one.sheetId === other.sheetId && Object.entries(one.area).every(([edge, place]) => other.area[edge as keyof CellArea] === place)
 }
 
-function rangeOf({ row, column }: Place): CellArea {
-  return { startRow: row, endRow: row, startColumn: column, endColumn: column }
+/** Cells at the end of the sheet in which nobody has anything, and the areas that hold them: a request reads few of these. */
+function placesFor(asked: readonly Question[]): { places: Place[]; areas: SheetArea[] } {
+  const taken = new Map<string, number>()
+  const places = asked.map(({ sheetId, row = LAST_ROW }): Place => {
+    const count = taken.get(`${sheetId} ${row}`) ?? 0
+    taken.set(`${sheetId} ${row}`, count + 1)
+    return { row, column: LAST_COLUMN - count }
+  })
+  const areas: SheetArea[] = []
+  const inOrder = places.map((place, at) => ({ ...place, sheetId: asked[at]!.sheetId })).toSorted((a, b) => a.row - b.row)
+  for (const { sheetId, row, column } of inOrder) {
+    const near = areas.find(one => one.sheetId === sheetId && row - one.area.endRow <= NEAR_ROWS)
+    if (near) {
+      near.area.endRow = row
+      near.area.startColumn = Math.min(near.area.startColumn, column)
+    } else areas.push({ sheetId, area: { startRow: row, endRow: row, startColumn: column, endColumn: LAST_COLUMN } })
+  }
+  return { places, areas }
 }
 
 /** No request may read more than so many cells. */

@@ -234,11 +234,14 @@ export class Grid {
     for (const pane of this.layout.panes) {
       paintCells(scene, pane)
       for (const { paint } of this.#layers) paint?.(scene, pane)
-      if (snapshot.drawing === undefined) paintSelection(scene, pane, snapshot.selection, frames.length === 0)
-      paintFrames(scene, pane, frames)
     }
     paintHeadings(scene, snapshot.selection, getComputedStyle(this.root).fontFamily)
     paintFrozenEdges(scene)
+    // Frames reach over the edges of their cells.
+    for (const pane of this.layout.panes) {
+      if (snapshot.drawing === undefined) paintSelection(scene, pane, snapshot.selection, frames.length === 0)
+      paintFrames(scene, pane, frames)
+    }
     for (const { placed } of this.#layers) placed?.(this.layout)
     file.cells.request()
     this.#editor.shown(this.layout.panes.map(({ cells }) => cells))

@@ -9,6 +9,7 @@ import { moveCells } from '../editing/move-cells'
 import { fitLines } from '../editing/rows-columns'
 import { pressEntryKey } from '../entry/entry-keys'
 import { createEntryView } from '../entry/entry-view'
+import { addFeatureLayers } from '../features/layers'
 import { Grid } from '../grid/grid'
 import type { Hit } from '../grid/hits'
 import type { Frame } from '../grid/paint-overlays'
@@ -65,6 +66,7 @@ export function openSurface(desk: Desk, { root, field, t, openMenu }: SurfaceOpt
     followLink: () => false,
   })
   const endings = [
+    addFeatureLayers(grid, editor),
     grid.add({ frames: () => [...frames(), ...pointer.frames()], placed: layout => placeEntry(desk, field, layout) }),
     entry.subscribe(() => grid.invalidate()),
     editor.store.watch(
