@@ -3,18 +3,28 @@
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Grid } from '../grid/grid'
 import { ConditionalLooks } from './conditional-formats/looks'
+import { DrawingLayer } from './drawings/layer'
 import { pivotLooks, tableLooks } from './tables/looks'
 
-/** Answers what takes it away. */
-export function addFeatureLayers(grid: Grid, editor: SheetsEditor): () => void {
+export interface FeatureLayers {
+  drawings: DrawingLayer
+  close: () => void
+}
+
+export function addFeatureLayers(grid: Grid, editor: SheetsEditor): FeatureLayers {
   const { book } = editor
   const conditions = new ConditionalLooks(editor, () => grid.invalidate())
-  return grid.add({
-    looks: sheet => [
-      tableLooks(book.feature(sheet, 'tables')),
-      pivotLooks(book.feature(sheet, 'pivotTables').flatMap(({ record }) => record ?? [])),
-      conditions.looks(sheet),
-    ],
-    placed: () => conditions.request(),
-  })
+  const drawings = new DrawingLayer(editor, grid)
+  const endings = [
+    grid.add({
+      looks: sheet => [
+        tableLooks(book.feature(sheet, 'tables')),
+        pivotLooks(book.feature(sheet, 'pivotTables').flatMap(({ record }) => record ?? [])),
+        conditions.looks(sheet),
+      ],
+      placed: () => conditions.request(),
+    }),
+    grid.add(drawings),
+  ]
+  return { drawings, close: () => endings.forEach(end => end()) }
 }

@@ -9,7 +9,7 @@ import { moveCells } from '../editing/move-cells'
 import { fitLines } from '../editing/rows-columns'
 import { pressEntryKey } from '../entry/entry-keys'
 import { createEntryView } from '../entry/entry-view'
-import { addFeatureLayers } from '../features/layers'
+import { addFeatureLayers, type FeatureLayers } from '../features/layers'
 import { Grid } from '../grid/grid'
 import type { Hit } from '../grid/hits'
 import type { Frame } from '../grid/paint-overlays'
@@ -34,12 +34,13 @@ export function openSurface(desk: Desk, { root, field, t, openMenu }: SurfaceOpt
   const { editor, entry } = desk
   const grid = new Grid(root, editor)
   const keys = new SelectionKeys(editor, grid)
+  const features = addFeatureLayers(grid, editor)
   desk.setPlace({ grid, keys })
   const view: EditorView = createEntryView({
     parent: field,
     attributes: () => ({ 'aria-label': cellLabel(editor, t), role: 'textbox' }),
     updated: update => entry.updated(view, update),
-    keyPressed: event => pressKey(desk, keys, event),
+    keyPressed: event => pressKey(desk, keys, features, event),
   })
   entry.attach('cell', view)
   const frames = (): Frame[] => entryFrames(desk)
@@ -62,11 +63,11 @@ export function openSurface(desk: Desk, { root, field, t, openMenu }: SurfaceOpt
     },
     fit: (lines, from, to) => void fitLines(editor, grid, lines, from, to),
     openMenu,
-    takePress: () => false,
+    takePress: event => !entry.canPoint && entry.commit() && features.drawings.press(event),
     followLink: () => false,
   })
   const endings = [
-    addFeatureLayers(grid, editor),
+    () => features.close(),
     grid.add({ frames: () => [...frames(), ...pointer.frames()], placed: layout => placeEntry(desk, field, layout) }),
     entry.subscribe(() => grid.invalidate()),
     editor.store.watch(
@@ -90,9 +91,14 @@ export function openSurface(desk: Desk, { root, field, t, openMenu }: SurfaceOpt
 }
 
 /** True when the key was not meant for the text of the field. */
-function pressKey(desk: Desk, keys: SelectionKeys, event: KeyboardEvent): boolean {
+function pressKey(desk: Desk, keys: SelectionKeys, { drawings }: FeatureLayers, event: KeyboardEvent): boolean {
   const { editor, entry } = desk
   if (entry.snapshot.isOpen) return pressEntryKey(entry, editor, keys, event)
+  if (editor.snapshot.drawing !== undefined) {
+    if (event.key === 'Delete' || event.key === 'Backspace') return drawings.remove()
+    if (event.key === 'Escape') editor.selectDrawing(undefined)
+    if (event.key === 'Escape') return true
+  }
   if (event.key === 'F2') {
     entry.open()
     return true

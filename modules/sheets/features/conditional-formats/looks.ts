@@ -178,7 +178,7 @@ function scaleLook(rule: FormatRule, value: number, facts: Facts): CellLook | un
       paint: (context, box) => paintIcon(context, box, rule.iconSetName ?? '3TrafficLights1', shown, bounds.length),
     }
   }
-  const [least = 0, most = 0] = [Math.min(...bounds), Math.max(...bounds)]
+  const [least, most] = [Math.min(...bounds), Math.max(...bounds)]
   const size = most - least || 1
   const zero = least < 0 && most > 0 ? -least / size : least >= 0 ? 0 : 1
   const end = Math.min(1, Math.max(0, (value - least) / size))

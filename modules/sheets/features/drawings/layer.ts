@@ -1,0 +1,201 @@
+// Charts, pictures and shapes over the cells: drawn, selected, moved and resized.
+
+import type { VisualObject } from '../../../../main/xlsx/contract'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import type { Grid, Layer } from '../../grid/grid'
+import type { Box, Layout, Pane } from '../../grid/layout'
+import type { Scene } from '../../grid/scene'
+import { withFeature } from '../../model/edits/features'
+import { ChartData } from './chart-data'
+import { paintChart } from './charts/paint-chart'
+import { paintShape } from './paint-shape'
+import { Pictures } from './pictures'
+import { anchorOfBox, boxOfAnchor } from './place'
+import type { Drawing } from './state'
+
+const ACCENTS = ['#4472c4', '#ed7d31', '#a5a5a5', '#ffc000', '#5b9bd5', '#70ad47']
+const HANDLE = 4
+/** Which sides a handle moves: -1 the near one, 1 the far one. */
+const HANDLES = [-1, 0, 1].flatMap(x => [-1, 0, 1].map(y => ({ x, y }))).filter(({ x, y }) => x !== 0 || y !== 0)
+
+interface Drag {
+  id: string
+  /** Missing while the whole object is moved. */
+  handle?: { x: number; y: number }
+  box: Box
+}
+
+export class DrawingLayer implements Layer {
+  readonly #editor: SheetsEditor
+  readonly #grid: Grid
+  readonly #pictures: Pictures
+  readonly #charts: ChartData
+  #drag: Drag | undefined
+
+  constructor(editor: SheetsEditor, grid: Grid) {
+    this.#editor = editor
+    this.#grid = grid
+    const arrived = (): void => grid.invalidate()
+    this.#pictures = new Pictures(editor.api, editor.file.sessionId, arrived)
+    this.#charts = new ChartData(editor, arrived)
+  }
+
+  readonly paint = (scene: Scene, { clip, cells }: Pane): void => {
+    const drawings = this.#drawings
+    if (drawings.length === 0) return
+    const { context, layout } = scene
+    context.save()
+    context.beginPath()
+    context.rect(clip.x, clip.y, clip.width, clip.height)
+    context.clip()
+    for (const drawing of drawings) {
+      const { fromRow, fromColumn } = drawing.anchor
+      const { frozenRows, frozenColumns } = layout.options
+      // An object that begins among frozen cells stays with them.
+      if (fromRow < frozenRows !== cells.endRow < frozenRows || fromColumn < frozenColumns !== cells.endColumn < frozenColumns) continue
+      const box = this.#boxOf(drawing, layout)
+      if (box.x > clip.x + clip.width || box.y > clip.y + clip.height || box.x + box.width < clip.x || box.y + box.height < clip.y) continue
+      this.#paintOne(scene, drawing, box)
+      if (drawing.id === this.#editor.snapshot.drawing) paintHandles(scene, box)
+    }
+    context.restore()
+  }
+
+  /** True when an object was pressed. */
+  press(event: PointerEvent): boolean {
+    const { left, top } = this.#grid.root.getBoundingClientRect()
+    const [x, y] = [event.clientX - left, event.clientY - top]
+    const { layout } = this.#grid
+    if (x < layout.headingWidth || y < layout.headingHeight) return false
+    const selected = this.#drawings.find(({ id }) => id === this.#editor.snapshot.drawing)
+    const handle = selected && handleAt(this.#boxOf(selected, layout), x, y)
+    const hit = handle ? selected : this.#drawings.findLast(drawing => isInside(this.#boxOf(drawing, layout), x, y))
+    if (!hit) return false
+    this.#editor.selectDrawing(hit.id)
+    this.#startDrag(event, { id: hit.id, ...(handle && { handle }), box: this.#boxOf(hit, layout) })
+    return true
+  }
+
+  remove(): boolean {
+    const { drawing, sheetId } = this.#editor.snapshot
+    if (drawing === undefined) return false
+    const rest = this.#drawings.filter(({ id }) => id !== drawing)
+    this.#editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', rest))
+    return true
+  }
+
+  get #drawings(): readonly Drawing[] {
+    return this.#editor.book.feature(this.#editor.sheet, 'drawings')
+  }
+
+  #boxOf(drawing: Drawing, layout: Layout): Box {
+    return this.#drag?.id === drawing.id ? this.#drag.box : boxOfAnchor(drawing.anchor, layout)
+  }
+
+  #paintOne({ context, layout, palette, format }: Scene, drawing: Drawing, box: Box): void {
+    const { zoom } = layout.options
+    const { kind, chart, id, mediaDataUrl, opacity = 1, fillMediaPath } = drawing
+    context.globalAlpha = opacity
+    if (kind === 'chart' && chart) {
+      context.fillStyle = palette.surface
+      context.fillRect(box.x, box.y, box.width, box.height)
+      context.strokeStyle = palette.gridline
+      context.lineWidth = 1
+      context.strokeRect(Math.round(box.x) + 0.5, Math.round(box.y) + 0.5, Math.round(box.width) - 1, Math.round(box.height) - 1)
+      const colors = this.#editor.file.record.themeColors?.slice(4, 10) ?? ACCENTS
+      const fontFamily = getComputedStyle(this.#grid.root).fontFamily
+      paintChart(
+        { context, zoom, format, colors, ink: palette.muted, line: palette.gridline, fontFamily },
+        this.#charts.of({ ...drawing, chart }),
+        box,
+      )
+    } else if (kind === 'image') {
+      const image = this.#pictures.image(id, mediaDataUrl)
+      if (image) paintPicture(context, image, drawing, box)
+    } else if (kind === 'shape') paintShape(context, drawing, box, zoom, fillMediaPath ? this.#pictures.image(id) : undefined)
+    context.globalAlpha = 1
+  }
+
+  #startDrag(pressed: PointerEvent, { id, handle, box }: Drag): void {
+    const { surface } = this.#grid
+    surface.setPointerCapture(pressed.pointerId)
+    const move = (event: PointerEvent): void => {
+      const [dx, dy] = [event.clientX - pressed.clientX, event.clientY - pressed.clientY]
+      if (!this.#drag && Math.hypot(dx, dy) < 3) return
+      this.#drag = { id, handle, box: handle ? resized(box, handle, dx, dy, event.shiftKey) : { ...box, x: box.x + dx, y: box.y + dy } }
+      this.#grid.invalidate()
+    }
+    const end = (event: PointerEvent): void => {
+      surface.removeEventListener('pointermove', move)
+      surface.removeEventListener('pointerup', end)
+      surface.removeEventListener('pointercancel', end)
+      const drag = this.#drag
+      this.#drag = undefined
+      if (drag && event.type === 'pointerup') this.#place(drag)
+      this.#grid.invalidate()
+    }
+    surface.addEventListener('pointermove', move)
+    surface.addEventListener('pointerup', end)
+    surface.addEventListener('pointercancel', end)
+  }
+
+  #place({ id, box }: Drag): void {
+    const { sheetId } = this.#editor.snapshot
+    const placed = this.#drawings.map(drawing =>
+      drawing.id === id ? { ...drawing, anchor: anchorOfBox(box, this.#grid.layout, drawing.anchor) } : drawing,
+    )
+    this.#editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', placed))
+    this.#editor.selectDrawing(id)
+  }
+}
+
+function paintPicture(
+  context: CanvasRenderingContext2D,
+  image: HTMLImageElement,
+  { rotation = 0, flipH, flipV }: VisualObject,
+  { x, y, width, height }: Box,
+): void {
+  context.save()
+  context.translate(x + width / 2, y + height / 2)
+  context.rotate((rotation * Math.PI) / 180)
+  context.scale(flipH ? -1 : 1, flipV ? -1 : 1)
+  context.drawImage(image, -width / 2, -height / 2, width, height)
+  context.restore()
+}
+
+function paintHandles({ context, palette }: Scene, box: Box): void {
+  context.strokeStyle = palette.accent
+  context.lineWidth = 1.5
+  context.strokeRect(box.x, box.y, box.width, box.height)
+  for (const { x, y } of HANDLES) {
+    context.beginPath()
+    context.arc(box.x + ((x + 1) * box.width) / 2, box.y + ((y + 1) * box.height) / 2, HANDLE, 0, 2 * Math.PI)
+    context.fillStyle = palette.surface
+    context.fill()
+    context.stroke()
+  }
+}
+
+function handleAt(box: Box, x: number, y: number): Drag['handle'] {
+  return HANDLES.find(handle => {
+    const [atX, atY] = [box.x + ((handle.x + 1) * box.width) / 2, box.y + ((handle.y + 1) * box.height) / 2]
+    return Math.abs(x - atX) <= HANDLE + 3 && Math.abs(y - atY) <= HANDLE + 3
+  })
+}
+
+function isInside(box: Box, x: number, y: number): boolean {
+  return x >= box.x && x <= box.x + box.width && y >= box.y && y <= box.y + box.height
+}
+
+/** Corners keep the proportions while Shift is held. */
+function resized(box: Box, handle: { x: number; y: number }, dx: number, dy: number, isProportional: boolean): Box {
+  const width = Math.max(8, box.width + handle.x * dx)
+  const free = Math.max(8, box.height + handle.y * dy)
+  const height = isProportional && handle.x !== 0 && handle.y !== 0 ? (width * box.height) / box.width : free
+  return {
+    x: handle.x < 0 ? box.x + box.width - width : box.x,
+    y: handle.y < 0 ? box.y + box.height - height : box.y,
+    width,
+    height,
+  }
+}

@@ -1,0 +1,267 @@
+// Shapes and text boxes.
+
+import type { VisualObject } from '../../../../main/xlsx/contract'
+import { fontStack } from '../../../shared'
+import type { Box } from '../../grid/layout'
+
+const POINT_PX = 96 / 72
+const EMU_PX = 9525
+const DASHES: Record<string, readonly number[]> = {
+  dash: [4, 3],
+  sysDash: [3, 1],
+  dot: [1, 3],
+  sysDot: [1, 1],
+  dashDot: [4, 3, 1, 3],
+  lgDash: [8, 3],
+}
+const MARGIN = { x: 7.2, y: 3.6 }
+
+export function paintShape(
+  context: CanvasRenderingContext2D,
+  shape: VisualObject,
+  box: Box,
+  zoom: number,
+  picture?: CanvasImageSource,
+): void {
+  const { rotation = 0, flipH, flipV, frameWidth, frameHeight } = shape
+  const width = frameWidth ? (frameWidth / EMU_PX) * zoom : box.width
+  const height = frameHeight ? (frameHeight / EMU_PX) * zoom : box.height
+  context.save()
+  context.translate(box.x + box.width / 2, box.y + box.height / 2)
+  context.rotate((rotation * Math.PI) / 180)
+  context.save()
+  context.scale(flipH ? -1 : 1, flipV ? -1 : 1)
+  context.translate(-width / 2, -height / 2)
+  paintOutline(context, shape, width, height, zoom, picture)
+  context.restore()
+  context.translate(-width / 2, -height / 2)
+  paintParagraphs(context, shape, width, height, zoom)
+  context.restore()
+}
+
+function paintOutline(
+  context: CanvasRenderingContext2D,
+  shape: VisualObject,
+  width: number,
+  height: number,
+  zoom: number,
+  picture?: CanvasImageSource,
+): void {
+  const { customPath, fillColor, lineColor, lineWidth = 0.75, lineDash, lineCap } = shape
+  const outline = customPath
+    ? scaledPath(customPath.d, width / customPath.width, height / customPath.height)
+    : presetPath(shape.shapeType ?? 'rect', width, height)
+  const filled = customPath?.fillD ? scaledPath(customPath.fillD, width / customPath.width, height / customPath.height) : outline
+  if (picture) {
+    context.save()
+    context.clip(filled)
+    context.drawImage(picture, 0, 0, width, height)
+    context.restore()
+  } else if (fillColor && !customPath?.strokeOnly && !isLine(shape)) {
+    context.fillStyle = gradientOf(context, shape, width, height) ?? fillColor
+    context.fill(filled)
+  }
+  if (!lineColor || lineColor === 'none') return
+  context.strokeStyle = lineColor
+  context.lineWidth = Math.max(0.5, lineWidth * POINT_PX * zoom)
+  context.lineCap = lineCap === 'rnd' ? 'round' : lineCap === 'sq' ? 'square' : 'butt'
+  context.setLineDash((DASHES[lineDash ?? ''] ?? []).map(part => part * context.lineWidth))
+  context.stroke(outline)
+  context.setLineDash([])
+}
+
+function gradientOf(
+  context: CanvasRenderingContext2D,
+  { fillGradient }: VisualObject,
+  width: number,
+  height: number,
+): CanvasGradient | undefined {
+  if (!fillGradient) return undefined
+  const angle = (fillGradient.angle * Math.PI) / 180
+  const [dx, dy] = [(Math.cos(angle) * width) / 2, (Math.sin(angle) * height) / 2]
+  const gradient = context.createLinearGradient(width / 2 - dx, height / 2 - dy, width / 2 + dx, height / 2 + dy)
+  for (const { position, color } of fillGradient.stops) gradient.addColorStop(position, color)
+  return gradient
+}
+
+function scaledPath(d: string, x: number, y: number): Path2D {
+  const path = new Path2D()
+  path.addPath(new Path2D(d), new DOMMatrix([x, 0, 0, y, 0, 0]))
+  return path
+}
+
+function isLine({ shapeType = '' }: VisualObject): boolean {
+  return /line|connector/i.test(shapeType)
+}
+
+/** The outlines that workbooks mostly have; all others are shown by their frame. */
+function presetPath(type: string, width: number, height: number): Path2D {
+  const path = new Path2D()
+  const polygon = (points: readonly (readonly [number, number])[]): Path2D => {
+    for (const [at, [x, y]] of points.entries()) path[at === 0 ? 'moveTo' : 'lineTo'](x * width, y * height)
+    path.closePath()
+    return path
+  }
+  if (/line|straightConnector/i.test(type)) {
+    path.moveTo(0, 0)
+    path.lineTo(width, height)
+    return path
+  }
+  switch (type) {
+    case 'ellipse':
+    case 'flowChartConnector':
+      path.ellipse(width / 2, height / 2, width / 2, height / 2, 0, 0, 2 * Math.PI)
+      return path
+    case 'roundRect':
+    case 'flowChartAlternateProcess':
+      path.roundRect(0, 0, width, height, Math.min(width, height) / 6)
+      return path
+    case 'flowChartTerminator':
+      path.roundRect(0, 0, width, height, height / 2)
+      return path
+    case 'triangle':
+      return polygon([
+        [0.5, 0],
+        [1, 1],
+        [0, 1],
+      ])
+    case 'rtTriangle':
+      return polygon([
+        [0, 0],
+        [1, 1],
+        [0, 1],
+      ])
+    case 'diamond':
+    case 'flowChartDecision':
+      return polygon([
+        [0.5, 0],
+        [1, 0.5],
+        [0.5, 1],
+        [0, 0.5],
+      ])
+    case 'parallelogram':
+      return polygon([
+        [0.25, 0],
+        [1, 0],
+        [0.75, 1],
+        [0, 1],
+      ])
+    case 'hexagon':
+      return polygon([
+        [0.25, 0],
+        [0.75, 0],
+        [1, 0.5],
+        [0.75, 1],
+        [0.25, 1],
+        [0, 0.5],
+      ])
+    case 'rightArrow':
+      return polygon([
+        [0, 0.25],
+        [0.6, 0.25],
+        [0.6, 0],
+        [1, 0.5],
+        [0.6, 1],
+        [0.6, 0.75],
+        [0, 0.75],
+      ])
+    case 'leftArrow':
+      return polygon([
+        [1, 0.25],
+        [0.4, 0.25],
+        [0.4, 0],
+        [0, 0.5],
+        [0.4, 1],
+        [0.4, 0.75],
+        [1, 0.75],
+      ])
+    case 'upArrow':
+      return polygon([
+        [0.25, 1],
+        [0.25, 0.4],
+        [0, 0.4],
+        [0.5, 0],
+        [1, 0.4],
+        [0.75, 0.4],
+        [0.75, 1],
+      ])
+    case 'downArrow':
+      return polygon([
+        [0.25, 0],
+        [0.25, 0.6],
+        [0, 0.6],
+        [0.5, 1],
+        [1, 0.6],
+        [0.75, 0.6],
+        [0.75, 0],
+      ])
+    default:
+      path.rect(0, 0, width, height)
+      return path
+  }
+}
+
+interface Line {
+  pieces: { text: string; font: string; color: string; width: number; isUnderlined: boolean }[]
+  width: number
+  height: number
+  align: string
+}
+
+function paintParagraphs(context: CanvasRenderingContext2D, shape: VisualObject, width: number, height: number, zoom: number): void {
+  const lines = linesOf(context, shape, width - 2 * MARGIN.x * POINT_PX * zoom, zoom)
+  if (lines.length === 0) return
+  const total = lines.reduce((sum, line) => sum + line.height, 0)
+  const { textAnchor } = shape
+  const margin = MARGIN.y * POINT_PX * zoom
+  let y = textAnchor === 'ctr' ? (height - total) / 2 : textAnchor === 'b' ? height - total - margin : margin
+  context.save()
+  context.beginPath()
+  context.rect(0, 0, width, height)
+  context.clip()
+  context.textBaseline = 'alphabetic'
+  for (const line of lines) {
+    const room = width - line.width
+    const side = MARGIN.x * POINT_PX * zoom
+    let x = line.align === 'ctr' || line.align === 'center' ? room / 2 : line.align === 'r' || line.align === 'right' ? room - side : side
+    for (const { text, font, color, width: pieceWidth, isUnderlined } of line.pieces) {
+      context.font = font
+      context.fillStyle = color
+      context.fillText(text, x, y + line.height * 0.78)
+      if (isUnderlined) context.fillRect(x, y + line.height * 0.86, pieceWidth, Math.max(1, zoom))
+      x += pieceWidth
+    }
+    y += line.height
+  }
+  context.restore()
+}
+
+function linesOf(
+  context: CanvasRenderingContext2D,
+  { paragraphs, text, textColor = '#000000' }: VisualObject,
+  room: number,
+  zoom: number,
+): Line[] {
+  const all = paragraphs ?? (text ? text.split('\n').map(line => ({ align: undefined, runs: [{ text: line }] })) : [])
+  return all.flatMap(({ align = 'l', runs }) => {
+    const lines: Line[] = [{ pieces: [], width: 0, height: 0, align }]
+    for (const run of runs as { text: string; color?: string; bold?: boolean; italic?: boolean; underline?: boolean; size?: number }[]) {
+      const { color = textColor, bold, italic, underline = false, size = 11 } = run
+      const sizePx = size * POINT_PX * zoom
+      const font = `${italic ? 'italic ' : ''}${bold ? '700 ' : ''}${sizePx}px ${fontStack(['Calibri'])!}`
+      context.font = font
+      for (const word of run.text.match(/\S*\s*/g) ?? []) {
+        const width = context.measureText(word).width
+        let line = lines.at(-1)!
+        if (line.width > 0 && line.width + context.measureText(word.trimEnd()).width > room)
+          lines.push((line = { pieces: [], width: 0, height: 0, align }))
+        if (word) line.pieces.push({ text: word, font, color, width, isUnderlined: underline })
+        line.width += width
+        line.height = Math.max(line.height, sizePx * 1.22)
+      }
+    }
+    // An empty paragraph is as high as a line.
+    for (const line of lines) line.height ||= 11 * POINT_PX * zoom * 1.22
+    return lines
+  })
+}

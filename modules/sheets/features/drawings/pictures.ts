@@ -1,0 +1,47 @@
+// Pictures of the workbook, loaded when they are first seen.
+
+import type { SheetsApi } from '../../../../bridge'
+import { pictureElement } from '../../../shared'
+
+type Api = Pick<SheetsApi, 'readMedia'>
+
+export class Pictures {
+  readonly #api: Api
+  readonly #sessionId: string
+  readonly #arrived: () => void
+  /** Null while it is on its way, or cannot be read. */
+  readonly #images = new Map<string, HTMLImageElement | null>()
+
+  constructor(api: Api, sessionId: string, arrived: () => void) {
+    this.#api = api
+    this.#sessionId = sessionId
+    this.#arrived = arrived
+  }
+
+  /** Undefined until it can be drawn. */
+  image(id: string, url?: string): HTMLImageElement | undefined {
+    const known = this.#images.get(id)
+    if (known === undefined) {
+      this.#images.set(id, null)
+      void this.#load(id, url)
+    }
+    return known?.complete && known.naturalWidth > 0 ? known : undefined
+  }
+
+  async #load(id: string, given?: string): Promise<void> {
+    try {
+      const url = given ?? (await this.#read(id))
+      const image = pictureElement({ url, frame: () => document.createElement('span') })
+      if (!(image instanceof HTMLImageElement)) return
+      image.addEventListener('load', this.#arrived)
+      this.#images.set(id, image)
+    } catch (error) {
+      console.warn('[sheets] a picture could not be read:', error)
+    }
+  }
+
+  async #read(visualId: string): Promise<string> {
+    const { mediaType, base64 } = await this.#api.readMedia({ sessionId: this.#sessionId, visualId })
+    return `data:${mediaType};base64,${base64}`
+  }
+}

@@ -1,0 +1,49 @@
+// Where an object lies: between two cells, with offsets into them.
+
+import type { DrawingAnchor } from '../../../../main/xlsx/contract'
+import type { Box, Layout } from '../../grid/layout'
+
+const EMU_PX = 9525
+
+export function boxOfAnchor(anchor: DrawingAnchor, layout: Layout): Box {
+  const { zoom, isMirrored, columns, rows } = layout.options
+  const cell = (row: number, column: number): Box => {
+    const place = { row: Math.min(row, rows.count - 1), column: Math.min(column, columns.count - 1) }
+    return layout.boxOf({ startRow: place.row, endRow: place.row, startColumn: place.column, endColumn: place.column })
+  }
+  const [from, to] = [cell(anchor.fromRow, anchor.fromColumn), cell(anchor.toRow, anchor.toColumn)]
+  const offset = (emu: number, size: number): number => {
+    const px = (emu / EMU_PX) * zoom
+    // The end of an object with a real end marker stays inside its cell.
+    return anchor.explicitTo ? Math.min(px, size) : px
+  }
+  const across = [offset(anchor.fromColumnOffset, from.width), offset(anchor.toColumnOffset, to.width)] as const
+  const [top, bottom] = [from.y + offset(anchor.fromRowOffset, from.height), to.y + offset(anchor.toRowOffset, to.height)]
+  const [start, end] = isMirrored ? [to.x + to.width - across[1], from.x + from.width - across[0]] : [from.x + across[0], to.x + across[1]]
+  return { x: start, y: top, width: Math.max(1, end - start), height: Math.max(1, bottom - top) }
+}
+
+/** The way back, after the object was moved on the screen. */
+export function anchorOfBox({ x, y, width, height }: Box, layout: Layout, old?: DrawingAnchor): DrawingAnchor {
+  const { zoom, isMirrored } = layout.options
+  const corner = (atX: number, atY: number) => {
+    const { row, column } = layout.placeAt(atX, atY)
+    const cell = layout.boxOf({ startRow: row, endRow: row, startColumn: column, endColumn: column })
+    const across = isMirrored ? cell.x + cell.width - atX : atX - cell.x
+    const emu = (px: number): number => Math.max(0, Math.round((px / zoom) * EMU_PX))
+    return { row, column, rowOffset: emu(atY - cell.y), columnOffset: emu(across) }
+  }
+  const [from, to] = isMirrored ? [corner(x + width, y), corner(x, y + height)] : [corner(x, y), corner(x + width, y + height)]
+  return {
+    ...old,
+    fromRow: from.row,
+    fromColumn: from.column,
+    fromRowOffset: from.rowOffset,
+    fromColumnOffset: from.columnOffset,
+    toRow: to.row,
+    toColumn: to.column,
+    toRowOffset: to.rowOffset,
+    toColumnOffset: to.columnOffset,
+    explicitTo: true,
+  }
+}
