@@ -2,10 +2,10 @@
 
 import { randomBytes } from 'node:crypto'
 import { closeSync, constants, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs'
-import { access, open, readdir, readlink, realpath, rename, rm, stat } from 'node:fs/promises'
+import { access, copyFile, link, open, readdir, readlink, realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { errorCode } from '../../common'
+import { CodedError, errorCode } from '../../common'
 
 export interface AtomicWriteOptions {
   /** The new bytes lie flushed beside the target and replace it next; the file will bear this time. */
@@ -28,6 +28,12 @@ const INTERRUPTED_AFTER_MS = 60 * 60 * 1000
 /** As many as the systems follow themselves. */
 const MOST_LINKS = 40
 
+/** What file systems without hard links answer. */
+const NO_LINKS = ['ENOSYS', 'ENOTSUP', 'EOPNOTSUPP', 'EPERM', 'EXDEV']
+
+/** The places of files that are written for the first time (`withNewFile`): they replace nothing, whoever writes them. */
+export const newPlaces = new Set<string>()
+
 /** A link stays a link: the file that it points to is replaced. The new file has the rights of the old one. */
 export async function writeFileAtomic(path: string, content: Uint8Array | string, options: AtomicWriteOptions = {}): Promise<void> {
   const target = await followLinks(path)
@@ -38,12 +44,44 @@ export async function writeFileAtomic(path: string, content: Uint8Array | string
     if (old) await access(target, constants.W_OK)
     await writeFlushed(temporary, content, 'wx', options.mode ?? (old && old.mode & 0o777))
     await options.beforeReplace?.((await stat(temporary)).mtimeMs)
-    await renamePatiently(temporary, target)
+    if (newPlaces.has(path)) await moveToFreeName(temporary, target)
+    else await renamePatiently(temporary, target)
+    newPlaces.delete(path)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => undefined)
     if (!options.keepSafe || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
     await options.keepSafe()
     await writeFlushed(target, content, 'w')
+  }
+}
+
+/** The copy is there as a whole or not at all. Fails with "EEXIST" when the name is taken. */
+export async function copyToFreeName(path: string, target: string): Promise<void> {
+  const isTaken = await stat(target).catch(() => undefined)
+  if (isTaken) throw new CodedError('EEXIST', `${target} exists`)
+  const temporary = temporaryBeside(target)
+  try {
+    await copyFile(path, temporary, constants.COPYFILE_EXCL)
+    await moveToFreeName(temporary, target)
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => undefined)
+    throw error
+  }
+}
+
+/** Fails with "EEXIST" when the name is taken; a plain renaming would replace what stands there. */
+export async function moveToFreeName(path: string, target: string): Promise<void> {
+  try {
+    await link(path, target)
+  } catch (error) {
+    if (!NO_LINKS.includes(errorCode(error) ?? '')) throw error
+    await copyFile(path, target, constants.COPYFILE_EXCL)
+  }
+  try {
+    await rm(path)
+  } catch (error) {
+    await rm(target, { force: true })
+    throw error
   }
 }
 

@@ -13,7 +13,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import {
   SecretFile,
@@ -48,19 +48,30 @@ test('titles become names that every file system takes', () => {
     expect(kestroSafeFileName(title), String(title)).toBe(name)
 })
 
-test('a taken name gets a number before its extension, and is free again when its file cannot be written', async () => {
+test('a taken name gets a number before its extension, and nothing stands there before the file is whole', async () => {
   for (const name of ['Report.docx', 'Report-2.docx', 'Notes']) writeFileSync(join(folder, name), '')
   expect(await writeNewFile(folder, 'Report.docx', '')).toBe(join(folder, 'Report-3.docx'))
   const notes = await Promise.all(['a', 'b'].map(text => writeNewFile(folder, 'Notes', text)))
   expect(notes.toSorted()).toEqual([join(folder, 'Notes-2'), join(folder, 'Notes-3')])
   expect(notes.map(path => readFileSync(path, 'utf8'))).toEqual(['a', 'b'])
 
-  const failing = withNewFile(folder, 'Claim.pdf', async path => {
-    expect(readdirSync(folder)).toContain(basename(path))
-    throw new Error('full')
+  const seen: string[][] = []
+  const claim = await withNewFile(folder, 'Claim.pdf', async path => {
+    seen.push(readdirSync(folder).filter(name => name.startsWith('Claim')))
+    // Another program is faster.
+    if (seen.length === 1) writeFileSync(path, 'theirs')
+    await writeFileAtomic(path, 'ours')
+    return path
   })
-  await expect(failing).rejects.toThrow('full')
-  expect(readdirSync(folder)).not.toContain('Claim.pdf')
+  expect(seen).toEqual([[], ['Claim.pdf']])
+  expect([join(folder, 'Claim.pdf'), claim].map(path => readFileSync(path, 'utf8'))).toEqual(['theirs', 'ours'])
+
+  // A failure for another reason is none of the name.
+  const failing = withNewFile(folder, 'Bill.pdf', async () => {
+    mkdirSync(folder)
+  })
+  await expect(failing).rejects.toThrow('EEXIST')
+  expect(readdirSync(folder).filter(name => /Bill|tmp/.test(name))).toEqual([])
 })
 
 test('a blank file is named after its first words, and never takes the place of another', async () => {

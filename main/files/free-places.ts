@@ -1,9 +1,9 @@
 // Files under names that nobody has yet.
 
-import { access, rm, stat, writeFile } from 'node:fs/promises'
+import { access } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { errorCode } from '../../common'
-import { writeFileAtomic } from './atomic-write'
+import { newPlaces, writeFileAtomic } from './atomic-write'
 import { kestroSafeFileName } from './names'
 
 const CANDIDATES = 100_000
@@ -32,8 +32,8 @@ export function writeNewFile(folder: string, name: string, content: Uint8Array |
 }
 
 /**
- * Has a file written under a name that nobody has yet: made safe, and numbered from `secondNumber` on while it is taken. An empty file
- * holds the place meanwhile, so that two documents of one name never meet. When writing fails, the name is free again.
+ * Has a file written under a name that nobody has yet: made safe, and numbered from `secondNumber` on while it is taken. Nothing stands
+ * there before the file is whole. `write` is called again, with the next name, when another program has been faster.
  */
 export async function withNewFile<Result>(
   folder: string,
@@ -44,18 +44,19 @@ export async function withNewFile<Result>(
   const name = kestroSafeFileName(rawName)
   const extension = extname(name)
   const base = name.slice(0, name.length - extension.length)
-  const path = await createFirstFree(async number => {
-    const candidate = join(folder, number === 0 ? name : `${base}-${number - 1 + secondNumber}${extension}`)
-    await writeFile(candidate, '', { flag: 'wx' })
-    return candidate
-  })
-  if (path === undefined) throw new Error(`every name like "${name}" is taken`)
-  try {
-    return await write(path)
-  } catch (error) {
-    if ((await stat(path).catch(() => undefined))?.size === 0) await rm(path, { force: true }).catch(() => undefined)
-    throw error
+  for (let number = 0; number < CANDIDATES; number++) {
+    const path = join(folder, number === 0 ? name : `${base}-${number - 1 + secondNumber}${extension}`)
+    if (newPlaces.has(path)) continue
+    newPlaces.add(path)
+    try {
+      if (!(await pathExists(path))) return await write(path)
+    } catch (error) {
+      if (errorCode(error) !== 'EEXIST' || !(await pathExists(path))) throw error
+    } finally {
+      newPlaces.delete(path)
+    }
   }
+  throw new Error(`every name like "${name}" is taken`)
 }
 
 export function pathExists(path: string): Promise<boolean> {

@@ -1,4 +1,5 @@
 export {
+  copyToFreeName,
   followLinks,
   removeInterruptedWrites,
   renamePatiently,

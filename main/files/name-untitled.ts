@@ -1,14 +1,10 @@
 // A blank document whose file was made before it had a name takes one from its first words.
 
-import { constants } from 'node:fs'
-import { copyFile, link, rm } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
-import { errorCode } from '../../common'
+import { moveToFreeName } from './atomic-write'
 import { createFirstFree } from './free-places'
 
 const NAME_MAX = 40
-/** What file systems without hard links answer. */
-const NO_LINKS = ['ENOSYS', 'ENOTSUP', 'EOPNOTSUPP', 'EPERM', 'EXDEV']
 
 /**
  * Renames the file and answers its new path; nothing when the words hold no name, or the file bears it already. It never takes the place
@@ -32,20 +28,4 @@ function sanitizeAutoRenameBase(words: string): string {
     .replace(/\s+/g, ' ')
     .replace(/^[ .]+|[ .]+$/g, '')
   return name.slice(0, NAME_MAX).trim()
-}
-
-/** A plain renaming would replace what stands there. */
-async function moveToFreeName(path: string, target: string): Promise<void> {
-  try {
-    await link(path, target)
-  } catch (error) {
-    if (!NO_LINKS.includes(errorCode(error) ?? '')) throw error
-    await copyFile(path, target, constants.COPYFILE_EXCL)
-  }
-  try {
-    await rm(path)
-  } catch (error) {
-    await rm(target, { force: true })
-    throw error
-  }
 }

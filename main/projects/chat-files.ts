@@ -10,6 +10,7 @@ import {
   readFileSync,
   readSync,
   readdirSync,
+  renameSync,
   rmSync,
   statSync,
   truncateSync,
@@ -87,9 +88,19 @@ export class ChatFiles {
 
   /** Moves the chat; one that stands there already keeps its records, and the moved ones follow them. */
   moveOrMerge(from: ChatRef, to: ChatRef): void {
-    if (this.pathOf(from) === this.pathOf(to)) return
+    const [source, target] = [this.pathOf(from), this.pathOf(to)]
+    if (source === target) return
+    // In one step, wherever that is possible: the program may end at any moment.
+    if (existsSync(source) && !existsSync(target)) {
+      mkdirSync(dirname(target), { recursive: true })
+      renameSync(source, target)
+    }
     this.copy(from, to)
     this.clear(from)
+  }
+
+  isWritten(chat: ChatRef): boolean {
+    return existsSync(this.pathOf(chat))
   }
 
   list(projectId: string): ChatInfo[] {

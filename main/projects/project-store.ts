@@ -16,6 +16,8 @@ interface ProjectIndex {
   fileMap: Record<string, string>
   /** From a file's path to the id of its chat. */
   chatIdByPath?: Record<string, string>
+  /** A file that is just getting another name. */
+  renaming?: { from: string; to: string }
 }
 
 const DEFAULT_ID = 'default'
@@ -31,6 +33,7 @@ export class ProjectStore {
   private readonly chats = new ChatFiles(id => this.folderOf(id))
   /** Numbers of pages begin anew with every start. */
   private readonly run = randomBytes(4).toString('hex')
+  private isStarted = false
 
   constructor(userDataFolder: string) {
     this.baseDir = join(userDataFolder, 'projects')
@@ -71,9 +74,13 @@ export class ProjectStore {
     }))
   }
 
-  /** Those that exist now; the project remembers the others too. */
+  /** Those that exist now, in order of joining; the project remembers the others too. */
   listProjectFiles(id: string): string[] {
-    return [...new Set(this.getProject(id)?.files)].filter(path => existsSync(path))
+    const known = this.getProject(id)?.files ?? []
+    const { fileMap } = this.readIndex()
+    const members = Object.keys(fileMap).filter(path => fileMap[path] === id)
+    const inOrder = known.filter(path => valueOf(fileMap, path) === id)
+    return [...new Set([...inOrder, ...members])].filter(path => existsSync(path))
   }
 
   createProject(rawName: string): ProjectData {
@@ -103,16 +110,16 @@ export class ProjectStore {
   deleteProject(id: string): void {
     if (id === DEFAULT_ID) throw new ProjectError('delete-default')
     if (!this.getProject(id)) throw new ProjectError('missing', id)
-    this.toTrash(this.folderOf(id), id)
     const home = this.ensureDefaultProject()
     const index = this.readIndex()
     const left = Object.keys(index.fileMap).filter(path => index.fileMap[path] === id)
-    if (left.length > 0) this.writeProject({ ...home, files: [...new Set([...home.files, ...left])], updatedAt: nowIso() })
     this.writeIndex({
       ...index,
       projects: index.projects.filter(entry => entry.id !== id),
       fileMap: { ...index.fileMap, ...Object.fromEntries(left.map(path => [path, DEFAULT_ID])) },
     })
+    this.setFiles(home, [...home.files, ...left])
+    this.toTrash(this.folderOf(id), id)
   }
 
   // ---- Files
@@ -124,7 +131,7 @@ export class ProjectStore {
     const known = valueOf(index.fileMap, path)
     if (known) return known
     this.writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: DEFAULT_ID } })
-    this.addFile(home, path)
+    this.setFiles(home, [...home.files, path])
     return DEFAULT_ID
   }
 
@@ -136,29 +143,31 @@ export class ProjectStore {
     const target = this.getProject(projectId)
     if (!target) throw new ProjectError('missing-target', projectId)
     this.writeIndex({ ...index, fileMap: { ...index.fileMap, [path]: projectId } })
-    const current = this.getProject(currentId)
-    if (current && currentId !== projectId) {
-      this.writeProject({ ...current, files: current.files.filter(file => file !== path), updatedAt: nowIso() })
-    }
-    this.addFile(this.getProject(projectId) ?? target, path)
     const chatId = this.chatIdForPath(index, path)
     if (chatId) this.moveChat({ projectId: currentId, chatId }, { projectId, chatId })
+    this.setFiles(target, [...target.files, path])
+    const current = currentId === projectId ? undefined : this.getProject(currentId)
+    if (current)
+      this.setFiles(
+        current,
+        current.files.filter(file => file !== path),
+      )
+  }
+
+  /** Should the program end before `fileRenamed`, the next start knows where the file has gone. */
+  fileWillBeRenamed(oldPath: string, newPath: string): void {
+    this.writeIndex({ ...this.readIndex(), renaming: { from: oldPath, to: newPath } })
   }
 
   /** The file has a new path on disk; its project and its chat stay. */
   fileRenamed(oldPath: string, newPath: string): void {
     if (oldPath === newPath) return
-    const index = this.readIndex()
+    const { renaming: _, ...index } = this.readIndex()
     const fileMap = { ...index.fileMap }
     const projectId = valueOf(fileMap, oldPath)
     if (projectId) {
       delete fileMap[oldPath]
       fileMap[newPath] = projectId
-      const project = this.getProject(projectId)
-      if (project) {
-        const files = project.files.map(path => (path === oldPath ? newPath : path))
-        this.writeProject({ ...project, files, updatedAt: nowIso() })
-      }
     }
     const chatIdByPath = { ...index.chatIdByPath }
     const chatId = this.chatIdForPath(index, oldPath)
@@ -166,6 +175,12 @@ export class ProjectStore {
     delete chatIdByPath[oldPath]
     if (chatId) chatIdByPath[newPath] = chatId
     this.writeIndex({ ...index, fileMap, chatIdByPath })
+    const project = projectId === undefined ? undefined : this.getProject(projectId)
+    if (project)
+      this.setFiles(
+        project,
+        project.files.map(path => (path === oldPath ? newPath : path)),
+      )
     // The chat of a file that stood here before must not come back with a later file of this name.
     if (replaced && replaced !== chatId) this.retireChat(valueOf(index.fileMap, newPath) ?? DEFAULT_ID, replaced)
   }
@@ -176,10 +191,11 @@ export class ProjectStore {
     const projectId = this.resolveProjectForFile(path)
     const index = this.readIndex()
     const known = valueOf(index.chatIdByPath ?? {}, path)
-    if (known) return { projectId, chatId: known }
-    const chatId = this.chatIdForPath(index, path) ?? randomBytes(8).toString('hex')
-    this.writeIndex({ ...index, chatIdByPath: { ...index.chatIdByPath, [path]: chatId } })
-    return { projectId, chatId }
+    const chatId = known ?? this.chatIdForPath(index, path) ?? randomBytes(8).toString('hex')
+    if (!known) this.writeIndex({ ...index, chatIdByPath: { ...index.chatIdByPath, [path]: chatId } })
+    const chat = { projectId, chatId }
+    this.fetchChat(index, chat)
+    return chat
   }
 
   /**
@@ -240,6 +256,14 @@ export class ProjectStore {
     return known ?? (Object.values(chatIdByPath).includes(made) ? undefined : made)
   }
 
+  /** The program may have ended when the file had moved to another project and its chat had not. */
+  private fetchChat({ projects }: ProjectIndex, chat: ChatRef): void {
+    if (this.chats.isWritten(chat)) return
+    const places = projects.map(({ id }) => ({ ...chat, projectId: id }))
+    const left = places.find(place => this.chats.isWritten(place))
+    if (left) this.moveChat(left, chat)
+  }
+
   private moveChat(from: ChatRef, to: ChatRef): void {
     if (![from.projectId, from.chatId, to.projectId, to.chatId].every(isStoreId)) throw new ProjectError('bad-id')
     try {
@@ -257,8 +281,13 @@ export class ProjectStore {
 
   // ---- On disk
 
-  private addFile(project: ProjectData, path: string): void {
-    if (!project.files.includes(path)) this.writeProject({ ...project, files: [...project.files, path], updatedAt: nowIso() })
+  /** The index has said so already: what a project knows of itself serves when that is lost. */
+  private setFiles(project: ProjectData, files: readonly string[]): void {
+    try {
+      this.writeProject({ ...project, files: [...new Set(files)], updatedAt: nowIso() })
+    } catch (error) {
+      console.error('[project-store] a project does not know its files:', error)
+    }
   }
 
   private toTrash(path: string, id: string): void {
@@ -294,6 +323,16 @@ export class ProjectStore {
   }
 
   private readIndex(): ProjectIndex {
+    const index = this.storedIndex()
+    const { renaming, fileMap } = index
+    const isFirst = !this.isStarted
+    this.isStarted = true
+    if (!isFirst || !renaming || existsSync(renaming.from) || !existsSync(renaming.to) || valueOf(fileMap, renaming.to)) return index
+    this.fileRenamed(renaming.from, renaming.to)
+    return this.storedIndex()
+  }
+
+  private storedIndex(): ProjectIndex {
     const index = readStateFile(this.indexPath) as Partial<ProjectIndex> | undefined
     return Array.isArray(index?.projects) && index.fileMap ? (index as ProjectIndex) : this.rebuildIndex()
   }

@@ -142,6 +142,34 @@ test('a deleted project gives its files back and keeps its chats in the trash', 
   expect(readdirSync(join(folder, 'projects/.trash', trashed!, 'chats'))).toHaveLength(1)
 })
 
+test('a chat that was left behind when the program ended follows its file', () => {
+  const path = file('a.docx')
+  const { id } = store.createProject('Case')
+  const chat = store.resolveChatForFile(path)
+  say(chat, 'One.')
+  store.moveFileToProject(path, id)
+  mkdirSync(join(folder, 'projects/default/chats'), { recursive: true })
+  renameSync(chatPath({ ...chat, projectId: id }), chatPath(chat))
+  store = new ProjectStore(folder)
+  expect(heard(store.resolveChatForFile(path))).toEqual(['0 One.'])
+})
+
+test('a file that was renamed when the program ended keeps its project and its chat', () => {
+  const path = file('a.docx')
+  const { id } = store.createProject('Case')
+  store.moveFileToProject(path, id)
+  say(store.resolveChatForFile(path), 'One.')
+  const renamed = join(folder, 'b.docx')
+  store.fileWillBeRenamed(path, renamed)
+  // It was not renamed after all.
+  expect(new ProjectStore(folder).resolveProjectForFile(path)).toBe(id)
+  store.fileWillBeRenamed(path, renamed)
+  renameSync(path, renamed)
+  store = new ProjectStore(folder)
+  expect(store.resolveProjectForFile(renamed)).toBe(id)
+  expect(heard(store.resolveChatForFile(renamed))).toEqual(['0 One.'])
+})
+
 test('projects outlive a lost or damaged index, and the damaged file is kept', () => {
   const path = file('a.docx')
   const { id } = store.createProject('Case')

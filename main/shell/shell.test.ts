@@ -16,7 +16,7 @@ let shell: Shell
 let docs: FakeEditor
 let sheets: FakeEditor
 let pdf: FakeEditor
-const projects = { fileRenamed: vi.fn(), moveFileToProject: vi.fn(), documentSaved: vi.fn() }
+const projects = { fileWillBeRenamed: vi.fn(), fileRenamed: vi.fn(), moveFileToProject: vi.fn(), documentSaved: vi.fn() }
 const langBefore = getUiLang()
 
 beforeEach(async () => {

@@ -28,6 +28,7 @@ export interface ShellParts {
 
 /** What the shell needs of the local projects. */
 export interface ProjectFiles {
+  fileWillBeRenamed(oldPath: string, newPath: string): void
   fileRenamed(oldPath: string, newPath: string): void
   moveFileToProject(path: string, projectId: string): void
   /** The document of this page lies in another file now; in its first one when there was none. */
@@ -310,6 +311,11 @@ export class Shell implements EditorShell, MenuActions {
     this.followRename(oldPath, newPath)
   }
 
+  /** Fails when the disk is full: the file would lose its project and its chat. */
+  fileWillBeRenamed(oldPath: string, newPath: string): void {
+    this.parts.projects.fileWillBeRenamed(oldPath, newPath)
+  }
+
   /** After the shell has renamed a file on disk. */
   fileRenamed(oldPath: string, newPath: string): void {
     this.followRename(oldPath, newPath)
@@ -317,12 +323,8 @@ export class Shell implements EditorShell, MenuActions {
   }
 
   private followRename(oldPath: string, newPath: string): void {
-    try {
-      this.recent.replaceRecentFile(oldPath, newPath)
-      this.parts.projects.fileRenamed(oldPath, newPath)
-    } catch (error) {
-      console.warn('[shell] a list could not follow a rename:', error)
-    }
+    listed(() => this.parts.projects.fileRenamed(oldPath, newPath))
+    listed(() => this.recent.replaceRecentFile(oldPath, newPath))
   }
 
   private moveToProject(path: string, projectId: string): void {
@@ -377,4 +379,13 @@ async function isFile(path: string): Promise<boolean> {
     status => status.isFile(),
     () => false,
   )
+}
+
+/** The file is what matters. */
+function listed(change: () => void): void {
+  try {
+    change()
+  } catch (error) {
+    console.warn('[shell] a list could not follow a rename:', error)
+  }
 }

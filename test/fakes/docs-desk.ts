@@ -9,7 +9,7 @@ import { DOCS, type CloseState } from '../../main/hosts/docs/channels'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
 import { Shell, type EditorShell } from '../../main/shell'
 import { docxBytes } from './docx'
-import { fakeEditor } from './editor'
+import { fakeEditor, fakeProjects } from './editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from './runtime'
 
 type Operations = OperationsOf<typeof DOCS>
@@ -96,7 +96,7 @@ async function startShell(runtime: FakeRuntime, parts: DocsHostParts | undefined
   const shell = new Shell({
     runtime,
     editors: { docs, sheets: other, slides: other, markdown: other, pdf: other },
-    projects: { fileRenamed: () => undefined, moveFileToProject: () => undefined, documentSaved: () => undefined },
+    projects: fakeProjects(),
     channels: [],
   })
   await shell.createShellWindow()

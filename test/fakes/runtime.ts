@@ -60,11 +60,11 @@ export interface FakeRuntime extends Runtime {
   dispose(): void
 }
 
-export function fakeRuntime(): FakeRuntime {
-  const root = mkdtempSync(join(tmpdir(), 'dovetrail-test-'))
+/** In a folder that an earlier one has used it finds what that has left. */
+export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-'))): FakeRuntime {
   const folder = (name: string) => {
     const path = join(root, name)
-    mkdirSync(path)
+    mkdirSync(path, { recursive: true })
     return path
   }
   const folders = {

@@ -10,7 +10,7 @@ import { DOCUMENT } from '../../main/hosts/shared/channels'
 import { SHEETS, type RecoveryAnswer } from '../../main/xlsx/host/channels'
 import type { WorkbookFile, WorkbookSaveRequest } from '../../main/xlsx/contract'
 import { Shell, type EditorShell } from '../../main/shell'
-import { fakeEditor } from './editor'
+import { fakeEditor, fakeProjects } from './editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from './runtime'
 import { buildWorkbookHelper } from './workbook-helper'
 
@@ -104,7 +104,7 @@ async function startShell(runtime: FakeRuntime): Promise<Shell> {
   const shell = new Shell({
     runtime,
     editors: { sheets, docs: other, slides: other, markdown: other, pdf: other },
-    projects: { fileRenamed: () => undefined, moveFileToProject: () => undefined, documentSaved: () => undefined },
+    projects: fakeProjects(),
     channels: [],
   })
   await shell.createShellWindow()

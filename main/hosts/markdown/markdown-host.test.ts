@@ -6,7 +6,7 @@ import { createMarkdownHost, reopenNewDocuments } from '.'
 import { getUiLang, setUiLang } from '../../../common'
 import type { OperationsOf } from '../../../runtime/channel-table'
 import type { MenuItem } from '../../../runtime/types'
-import { fakeEditor } from '../../../test/fakes/editor'
+import { fakeEditor, fakeProjects } from '../../../test/fakes/editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { Shell, type EditorShell } from '../../shell'
 import { DOCUMENT } from '../shared/channels'
@@ -28,7 +28,7 @@ beforeEach(async () => {
   shell = new Shell({
     runtime,
     editors: { docs: other, sheets: other, slides: other, markdown, pdf: other },
-    projects: { fileRenamed: () => undefined, moveFileToProject: () => undefined, documentSaved: () => undefined },
+    projects: fakeProjects(),
     channels: [],
   })
   await shell.createShellWindow()

@@ -1,10 +1,9 @@
 // What the home screen does with files on disk: rename, duplicate, move to the trash.
 
-import { constants } from 'node:fs'
-import { copyFile, rename } from 'node:fs/promises'
+import { rename } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { errorText } from '../../../common'
-import { createFirstFree, pathExists } from '../../files'
+import { copyToFreeName, createFirstFree, pathExists } from '../../files'
 import type { RenameResult } from '../channels'
 import type { Shell } from '../shell'
 import { tm } from '../texts'
@@ -18,6 +17,7 @@ export async function renameFile(shell: Shell, path: string, rawName: string): P
   if (target === path) return { ok: true, path }
   if (await pathExists(target)) return { ok: false, error: tm('errExists') }
   try {
+    shell.fileWillBeRenamed(path, target)
     await rename(path, target)
   } catch (error) {
     return { ok: false, error: errorText(error) || tm('errRenameFailed') }
@@ -33,7 +33,7 @@ export async function duplicateFile(shell: Shell, path: string): Promise<void> {
   const base = `${basename(path, extension)} ${tm('copySuffix')}`
   const copy = await createFirstFree(async number => {
     const candidate = join(dirname(path), `${base}${number > 0 ? ` ${number + 1}` : ''}${extension}`)
-    await copyFile(path, candidate, constants.COPYFILE_EXCL)
+    await copyToFreeName(path, candidate)
     return candidate
   })
   if (copy) shell.recent.recordRecentFile(copy)

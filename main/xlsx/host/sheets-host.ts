@@ -1,8 +1,7 @@
 // The host of the workbook editor, as the shell sees it.
 
-import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { Turns } from '../../files'
+import { Turns, writeFileAtomic } from '../../files'
 import { PageRecords, RecoveryCopies, addEditorView, mayClose } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
@@ -74,7 +73,7 @@ export function createSheetsHost(shell: EditorShell, helperPath = builtHelper(sh
     },
 
     async createBlankFile(path) {
-      await writeFile(path, await blankXlsxBuffer())
+      await writeFileAtomic(path, await blankXlsxBuffer())
       context.untitled.add(path)
     },
 

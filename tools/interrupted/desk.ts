@@ -1,0 +1,67 @@
+// The program without its pages: the real shell, hosts and projects over a desktop in memory.
+
+import { readdirSync, readFileSync } from 'node:fs'
+import { join, relative } from 'node:path'
+import { setUiLang } from '../../common'
+import { docxToText } from '../../main/docx'
+import { createDocsHost } from '../../main/hosts/docs'
+import { createMarkdownHost } from '../../main/hosts/markdown'
+import { ProjectStore } from '../../main/projects'
+import { Shell, answerHomeRequests, type EditorShell } from '../../main/shell'
+import { fakeEditor } from '../../test/fakes/editor'
+import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
+
+export interface Desk {
+  readonly runtime: FakeRuntime
+  readonly shell: Shell
+  readonly projects: ProjectStore
+  /** In the user's folder for documents. */
+  readonly path: (name: string) => string
+  readonly open: (kind: 'docs' | 'markdown', path?: string) => Promise<FakePage>
+}
+
+/** Every question is answered with the first button, such as "Restore". */
+export async function openDesk(folder: string): Promise<Desk> {
+  setUiLang('en')
+  const runtime = fakeRuntime(folder)
+  runtime.dialogs.message = async (_, options) => {
+    runtime.shown.message.push(options)
+    return 0
+  }
+  const projects = new ProjectStore(runtime.program.folders.userData)
+  const plain = (kind: 'sheets' | 'slides' | 'pdf') => ({ createsNew: false, load: async () => fakeEditor(kind) })
+  const shell = new Shell({
+    runtime,
+    editors: {
+      docs: { createsNew: true, load: async (own: EditorShell) => createDocsHost(own) },
+      markdown: { createsNew: true, load: async (own: EditorShell) => createMarkdownHost(own) },
+      sheets: plain('sheets'),
+      slides: plain('slides'),
+      pdf: plain('pdf'),
+    },
+    projects,
+    channels: [],
+  })
+  answerHomeRequests(shell)
+  await shell.createShellWindow()
+  return {
+    runtime,
+    shell,
+    projects,
+    path: name => join(runtime.program.folders.documents, name),
+    open: async (kind, path) => (await shell.openTab(kind, path === undefined ? {} : { path })) as FakePage,
+  }
+}
+
+/** What another program would read in the user's folder, by name. Hidden files are no concern of the user. */
+export async function documentsOf({ path }: Desk): Promise<Record<string, string>> {
+  const files = readdirSync(path(''), { recursive: true, withFileTypes: true }).filter(file => file.isFile() && !file.name.startsWith('.'))
+  const texts = files.map(async file => {
+    const place = join(file.parentPath, file.name)
+    const bytes = readFileSync(place)
+    const size = `${bytes.length} bytes`
+    const text = file.name.endsWith('.docx') ? docxToText(bytes).catch(() => size) : file.name.endsWith('.md') ? bytes.toString() : size
+    return [relative(path(''), place), (await text).trim()]
+  })
+  return Object.fromEntries(await Promise.all(texts)) as Record<string, string>
+}

@@ -1,0 +1,288 @@
+// Everything that writes files of the user, each as one row.
+
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { docxToText } from '../../main/docx'
+import { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting } from '../../main/files'
+import { offerDrafts } from '../../main/hosts/docs'
+import { DOCS } from '../../main/hosts/docs/channels'
+import { reopenNewDocuments } from '../../main/hosts/markdown'
+import { MARKDOWN } from '../../main/hosts/markdown/channels'
+import { HOME_CHANNELS } from '../../main/shell/channels'
+import { documentWith } from '../../test/fakes/docs-desk'
+import type { FakePage } from '../../test/fakes/runtime'
+import { type Desk, documentsOf } from './desk'
+
+export interface Writer {
+  name: string
+  /** Makes what is there before, and answers the work that is interrupted. That tells what the user is told: whether it succeeded. */
+  begin(desk: Desk): Promise<() => Promise<unknown>>
+  /** What the user finds with the next start: either as it was before the work, or as it is after it. */
+  find(desk: Desk): Promise<unknown>
+}
+
+/** Nothing tells when a text is kept. */
+const KEPT_AFTER_MS = 300
+
+const [OLD, NEW] = ['as it was', 'as it is now']
+
+export const WRITERS: readonly Writer[] = [
+  {
+    name: 'a setting',
+    async begin({ runtime }) {
+      const path = join(runtime.program.folders.userData, SETTINGS_FILE_NAME)
+      writeAppSetting(path, 'language', 'pt')
+      return async () => writeAppSetting(path, 'theme', 'dark')
+    },
+    find: async ({ runtime }) => readAppSettings(join(runtime.program.folders.userData, SETTINGS_FILE_NAME)),
+  },
+  {
+    name: 'a Word document',
+    async begin(desk) {
+      const page = await openDocx(desk, 'lease.docx')
+      await desk.runtime.ask(page, DOCS.requests.writeRecovery, desk.path('lease.docx'), await documentWith(NEW))
+      const bytes = await documentWith(NEW)
+      return () => succeeds(desk.runtime.ask(page, DOCS.requests.save, desk.path('lease.docx'), bytes))
+    },
+    find: findDocs,
+  },
+  {
+    name: 'unsaved work in a Word document',
+    async begin(desk) {
+      const page = await openDocx(desk, 'lease.docx')
+      const keep = async (text: string) =>
+        desk.runtime.ask(page, DOCS.requests.writeRecovery, desk.path('lease.docx'), await documentWith(text))
+      await keep(OLD)
+      return () => succeeds(keep(NEW))
+    },
+    find: findDocs,
+  },
+  {
+    name: 'a new Word document',
+    async begin(desk) {
+      const page = await desk.open('docs')
+      const bytes = await documentWith(NEW)
+      await desk.runtime.ask(page, DOCS.requests.writeRecovery, null, bytes)
+      return () => succeeds(desk.runtime.ask(page, DOCS.requests.saveAsNew, 'lease.docx', bytes))
+    },
+    find: findDocs,
+  },
+  {
+    name: 'a Word document under the name of another',
+    async begin(desk) {
+      const page = await openDocx(desk, 'lease.docx')
+      writeFileSync(desk.path('other.docx'), await documentWith('another'))
+      desk.runtime.answers.save.push(desk.path('other.docx'))
+      const bytes = await documentWith(NEW)
+      return () => succeeds(desk.runtime.ask(page, DOCS.requests.saveAs, 'lease.docx', bytes, desk.path('lease.docx')))
+    },
+    find: findDocs,
+  },
+  {
+    name: 'a note with another picture',
+    async begin(desk) {
+      const { save, insert } = await openNote(desk, 'case/notes.md', OLD)
+      await save(`${OLD} ![](${await insert()})`)
+      const text = `${NEW} ![](${await insert()})`
+      return () => succeeds(save(text))
+    },
+    find: findNotes,
+  },
+  {
+    name: 'a note and its pictures in another folder',
+    async begin(desk) {
+      const { save, insert } = await openNote(desk, 'case/notes.md', OLD)
+      const text = `${NEW} ![](${await insert()})`
+      await save(text)
+      mkdirSync(desk.path('other'))
+      desk.runtime.answers.save.push(desk.path('other/notes.md'))
+      return () => succeeds(save(text, 'saveAs'))
+    },
+    find: findNotes,
+  },
+  {
+    name: 'a new note',
+    async begin(desk) {
+      const { save, keep } = await openNote(desk)
+      await keep(NEW)
+      return () => succeeds(save(NEW))
+    },
+    find: findNotes,
+  },
+  {
+    name: 'unsaved work in a note',
+    async begin(desk) {
+      const { keep } = await openNote(desk, 'case/notes.md', 'saved')
+      await keep(OLD)
+      return async () => {
+        await keep(NEW)
+        // It is tried again a little later, and nobody is told.
+        return false
+      }
+    },
+    find: findNotes,
+  },
+  {
+    name: 'a picture that is put into a note',
+    async begin(desk) {
+      const { insert } = await openNote(desk, 'case/notes.md', OLD)
+      return async () => (await insert()) !== null
+    },
+    find: async desk => ({ notes: await findNotes(desk), files: await documentsOf(desk) }),
+  },
+  {
+    name: 'a chat',
+    async begin(desk) {
+      return begunChat(desk, chat => {
+        desk.projects.appendChatMessage(chat, { role: 'assistant', text: NEW })
+        // What cannot be written now is written with the next message, and nobody is told.
+        return false
+      })
+    },
+    find: findProjects,
+  },
+  {
+    name: 'a new project',
+    async begin(desk) {
+      return begunChat(desk, () => void desk.projects.createProject('Claim'))
+    },
+    find: findProjects,
+  },
+  {
+    name: 'the name of a project',
+    async begin(desk) {
+      return begunChat(desk, (_, projectId) => desk.projects.renameProject(projectId, 'Claim'))
+    },
+    find: findProjects,
+  },
+  {
+    name: 'a file that changes its project',
+    async begin(desk) {
+      return begunChat(desk, () => desk.projects.moveFileToProject(desk.path('notes.md'), 'default'))
+    },
+    find: findProjects,
+  },
+  {
+    name: 'a deleted project',
+    async begin(desk) {
+      return begunChat(desk, (_, projectId) => desk.projects.deleteProject(projectId))
+    },
+    find: findProjects,
+  },
+  {
+    name: 'a file with another name',
+    async begin(desk) {
+      const page = desk.shell.window!.page
+      return begunChat(desk, () => succeeds(desk.runtime.ask(page, HOME_CHANNELS.renameFile, desk.path('notes.md'), 'letter.md')))
+    },
+    find: findProjects,
+  },
+  {
+    name: 'the copy of a file',
+    async begin(desk) {
+      const page = desk.shell.window!.page
+      return begunChat(desk, () => desk.runtime.ask(page, HOME_CHANNELS.duplicateFile, desk.path('notes.md')))
+    },
+    find: findProjects,
+  },
+]
+
+async function succeeds(reply: Promise<unknown>): Promise<boolean> {
+  return ((await reply) as { ok: boolean }).ok
+}
+
+async function openDocx(desk: Desk, name: string): Promise<FakePage> {
+  writeFileSync(desk.path(name), await documentWith(OLD))
+  const page = await desk.open('docs', desk.path(name))
+  await desk.runtime.ask(page, DOCS.requests.pendingOpen)
+  return page
+}
+
+/** The files, what the editor shows of each, and the documents that have none. */
+async function findDocs(desk: Desk): Promise<unknown> {
+  const { runtime, shell } = desk
+  const files = await documentsOf(desk)
+  const shown: string[] = []
+  for (const name of Object.keys(files).toSorted()) {
+    const page = await desk.open('docs', desk.path(name))
+    const reply = (await runtime.ask(page, DOCS.requests.pendingOpen).catch(String)) as { data?: Uint8Array } | string
+    shown.push(typeof reply === 'string' ? reply : `${name}: ${(await docxToText(reply.data!)).trim()}`)
+  }
+  const questions = runtime.shown.message.length
+  const before = new Set(runtime.windows.pages())
+  await offerDrafts(shell, Infinity)
+  for (const page of runtime.windows.pages().filter(page => !before.has(page))) {
+    const work = (await runtime.ask(page, DOCS.requests.keptWork)) as Uint8Array | null
+    shown.push(`new: ${work && (await docxToText(work)).trim()}`)
+  }
+  return { files, shown, questions }
+}
+
+async function openNote(desk: Desk, name?: string, text = '') {
+  const path = name === undefined ? undefined : desk.path(name)
+  if (path) {
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, text)
+  }
+  const page = await desk.open('markdown', path)
+  const { getDocument, save, saveImage } = MARKDOWN.requests
+  await desk.runtime.ask(page, getDocument)
+  let pictures = 0
+  return {
+    /** As the page does every few seconds. */
+    keep: async (unsaved: string): Promise<void> => {
+      desk.runtime.tell(page, MARKDOWN.messages.reportDirtyState, true)
+      desk.runtime.tell(page, MARKDOWN.messages.reportUnsavedText, unsaved)
+      await wait(KEPT_AFTER_MS)
+    },
+    save: (saved: string, mode = 'save') => desk.runtime.ask(page, save, { text: saved, mode, suggestedName: 'letter' }),
+    insert: () => desk.runtime.ask(page, saveImage, new Uint8Array(100).fill(++pictures), 'png') as Promise<string>,
+  }
+}
+
+/** The texts, what the editor shows of each, and pictures that are missing. */
+async function findNotes(desk: Desk): Promise<unknown> {
+  const files = await documentsOf(desk)
+  const names = Object.keys(files).filter(name => name.endsWith('.md'))
+  const found = names.toSorted().map(async name => {
+    const text = files[name]!
+    const page = await desk.open('markdown', desk.path(name))
+    const pictures = Array.from(text.matchAll(/\((assets\/[^)]+)\)/g), ([, source]) => join(dirname(desk.path(name)), source!))
+    const { text: shown, unsavedText } = (await desk.runtime.ask(page, MARKDOWN.requests.getDocument)) as {
+      text: string
+      unsavedText?: string
+    }
+    return { name, text, shown: unsavedText ?? shown, missing: pictures.filter(path => !existsSync(path)).length }
+  })
+  const notes = await Promise.all(found)
+  const before = new Set(desk.runtime.windows.pages())
+  await reopenNewDocuments(desk.shell, Infinity)
+  const reopened = desk.runtime.windows.pages().filter(page => !before.has(page))
+  return { notes, reopened: await Promise.all(reopened.map(page => desk.runtime.ask(page, MARKDOWN.requests.getDocument))) }
+}
+
+type ChatPlace = ReturnType<Desk['projects']['resolveChatForFile']>
+
+/** A note in a project, of which something has been said. */
+async function begunChat({ projects, path }: Desk, work: (chat: ChatPlace, projectId: string) => unknown): Promise<() => Promise<unknown>> {
+  writeFileSync(path('notes.md'), OLD)
+  const { id } = projects.createProject('Lease')
+  projects.moveFileToProject(path('notes.md'), id)
+  const chat = projects.resolveChatForFile(path('notes.md'))
+  projects.appendChatMessage(chat, { role: 'assistant', text: OLD })
+  return async () => work(chat, id)
+}
+
+/** The files, the projects with theirs, and what was said of each. */
+async function findProjects(desk: Desk): Promise<unknown> {
+  const { projects } = desk
+  const files = await documentsOf(desk)
+  const chats = Object.keys(files)
+    .toSorted()
+    .map(name => {
+      const { records } = projects.loadChat(projects.resolveChatForFile(desk.path(name)))
+      return [name, ...records.map(({ text }) => text)]
+    })
+  return { files, projects: projects.listProjectsSummary().map(({ id, name }) => [name, ...projects.listProjectFiles(id)]), chats }
+}
