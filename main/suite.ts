@@ -91,7 +91,7 @@ function editors(userData: string): EditorEntries {
       },
     },
     sheets: {
-      createsNew: false,
+      createsNew: true,
       load: async shell => (await import('./xlsx/host')).createSheetsHost(shell),
     },
     slides: { createsNew: false, load: plainHost('slides') },

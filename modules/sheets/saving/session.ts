@@ -47,6 +47,8 @@ export class SheetsSession {
   readonly work: DocumentWork<Workbook>
   readonly #options: SessionOptions
   #answerOffer: ((answer: RecoveryAnswer) => void) | undefined
+  /** Each workbook that a change has led to. */
+  #sinceSave: Workbook[] = []
   /** The user has agreed that a text file stays one. */
   #staysText = false
 
@@ -87,7 +89,10 @@ export class SheetsSession {
       ),
       this.work.store.watch(
         ({ isUnsaved }) => isUnsaved,
-        isUnsaved => api.reportPendingEdits(isUnsaved ? 1 : 0),
+        isUnsaved => {
+          if (!isUnsaved) this.#sinceSave = []
+          this.#reportChanges()
+        },
       ),
     ]
     void this.#open()
@@ -114,11 +119,22 @@ export class SheetsSession {
       if (record.restoredFromRecovery) this.work.restored()
       editor.store.watch(
         ({ workbook }) => workbook,
-        workbook => this.work.changed(workbook),
+        workbook => {
+          // Undoing leads back to a workbook that was there before.
+          const known = this.#sinceSave.indexOf(workbook)
+          this.#sinceSave = known < 0 ? [...this.#sinceSave, workbook] : this.#sinceSave.slice(0, known + 1)
+          this.work.changed(workbook)
+          this.#reportChanges()
+        },
       )
     } catch (error) {
       this.store.change({ stage: { kind: 'failed', message: errorText(error) } })
     }
+  }
+
+  /** The user is told how much he would lose. */
+  #reportChanges(): void {
+    this.#options.api.reportPendingEdits(this.work.state.isUnsaved ? Math.max(1, this.#sinceSave.length) : 0)
   }
 
   async #save(workbook: Workbook, { isSaveAs }: SaveTarget): Promise<SaveReply<Workbook>> {
