@@ -1,6 +1,6 @@
 export { listEmbeddedFonts, type EmbeddedFontFace } from './embedded-fonts'
 export { buildDecorations, hfState, parseDecorations, type DecorationOptions } from './decorations'
-export { wasRead } from './late-slide'
+export { cloneSlide, wasRead } from './late-slide'
 export {
   listMasterParts,
   listSlideLayouts,

@@ -7,6 +7,8 @@ export type SlideContent = Pick<Slide, LateField>
 
 const LATE_FIELDS: readonly LateField[] = ['elements', 'background', 'decorations']
 
+const readers = new WeakMap<Slide, () => SlideContent>()
+
 /** The late fields stand on the slide itself, so that copies made of it have them too. */
 export function lateSlide(frame: Omit<Slide, LateField>, read: () => SlideContent): Slide {
   const slide = { ...frame }
@@ -30,10 +32,28 @@ export function lateSlide(frame: Omit<Slide, LateField>, read: () => SlideConten
       },
     })
   }
+  readers.set(slide as Slide, read)
   return slide as Slide
+}
+
+/** A copy that no edit of the slide reaches. One that nobody looked into stays so. */
+export function cloneSlide(slide: Slide): Slide {
+  const read = wasRead(slide) ? undefined : readers.get(slide)
+  if (!read) return cloneRecord(slide)
+  const known = Object.keys(slide).filter(name => !LATE_FIELDS.includes(name as LateField)) as (keyof Slide)[]
+  return lateSlide(Object.fromEntries(known.map(name => [name, slide[name]])) as unknown as Omit<Slide, LateField>, read)
 }
 
 /** A slide that nobody looked into cannot have been edited. */
 export function wasRead(slide: Slide): boolean {
   return Object.getOwnPropertyDescriptor(slide, 'elements')?.get === undefined
+}
+
+function cloneRecord<Value>(value: Value): Value {
+  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) return value.map(cloneRecord) as Value
+  const copy = {} as Value
+  // What text was read from is most of a slide, and is never changed.
+  for (const name in value) copy[name] = name === 'source' ? value[name] : cloneRecord(value[name])
+  return copy
 }

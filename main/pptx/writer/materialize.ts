@@ -1,14 +1,15 @@
 // Edits that rewrite XML directly: the slide goes into the package and is read anew, so that its records agree with it again.
 
 import type { OpenedDeck, PassthroughElement, Slide } from '../model'
-import { parseSlideFromArchive } from '../reader'
+import { parseSlideFromArchive, wasRead } from '../reader'
 import { patchSlideXml } from './save-pptx'
 
 /** All elements get new ids. Nothing when there is no such slide. */
 export function materializeSlide({ deck, archive }: OpenedDeck, slideIndex: number): Slide | null {
   const slide = deck.slides[slideIndex]
   if (!slide) return null
-  archive.writeText(slide.path, patchSlideXml(slide))
+  // A slide that was never looked into need not be read for it.
+  if (wasRead(slide) || slide.structureDirty) archive.writeText(slide.path, patchSlideXml(slide))
   const fresh = parseSlideFromArchive(archive, slide.path)
   if (fresh) deck.slides[slideIndex] = fresh
   return fresh

@@ -1,0 +1,5 @@
+export { runTxn, type OpRecord, type TxnFailure, type TxnRequest, type TxnResult } from './run-txn'
+export { OP_DOCS, opUsage, type OpDoc, type OpName } from './script/catalogue'
+export type { EditOp, OpTarget } from './script/edit-op'
+export { resolveGroupChildId } from './script/targets'
+export { restoreSnapshot, takeSnapshot, type TxnSnapshot } from './snapshot'

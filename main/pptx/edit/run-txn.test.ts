@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
+import type { OpenedDeck, PackageArchive } from '../model'
+import { openPptx, parseSlideFromArchive, wasRead } from '../reader'
+import { elementDurableId, getSlideNotes } from '../writer'
+import { OP_DOCS, runTxn, type EditOp, type TxnRequest, type TxnResult } from '.'
+
+const NOTE = ' Nothing was applied (atomic) — fix this op and resend the whole transaction.'
+const LAYOUT = 'ppt/slideLayouts/slideLayout1.xml'
+const now = new Date(0)
+
+async function deck(...slides: string[]): Promise<OpenedDeck> {
+  return openPptx(await pptxBytes({ slides, layout: { shapes: shapeXml({ id: 7 }) + shapeXml({ id: 8 }) } }))
+}
+
+function run(opened: OpenedDeck, ops: unknown[], request: Partial<TxnRequest> = {}): TxnResult {
+  return runTxn(opened, { ops: ops as EditOp[], now, ...request })
+}
+
+function partsOf({ entries }: PackageArchive): Record<string, string> {
+  return Object.fromEntries(Array.from(entries, ([path, bytes]) => [path, Buffer.from(bytes).toString('latin1')]))
+}
+
+test('a refusal says what is there instead and how the op is used', async () => {
+  const opened = await deck(shapeXml({ id: 4 }), '')
+  const { id } = opened.deck.slides[0]!.elements[0]!
+  for (const [op, error] of [
+    [7, 'each op must be an object with an "op" name field.'],
+    [{ op: 'toString' }, `unknown op "toString". Supported ops: [${Object.keys(OP_DOCS).join(', ')}].`],
+    [
+      { op: 'deleteElement' },
+      'op "deleteElement" needs target.slide (a 0-based index or a durable "s_<n>" id; this deck has 2 slide(s)).\n' +
+        'Usage: deleteElement {} — no fields besides target',
+    ],
+    [
+      { op: 'setHidden', target: { slide: '1' } },
+      'op "setHidden": no slide "1". Available: [s_1, s_2].\nUsage: setHidden {hidden:boolean}',
+    ],
+    [
+      { op: 'setHidden', target: { slide: 1.5 } },
+      'op "setHidden": slide index 1.5 is out of range (0-1).\nUsage: setHidden {hidden:boolean}',
+    ],
+    [
+      { op: 'setHidden', target: { part: LAYOUT } },
+      'op "setHidden" cannot target a master/layout part — address a slide via target.slide.\nUsage: setHidden {hidden:boolean}',
+    ],
+    [
+      { op: 'deleteElement', target: { slide: 's_1', el: 'e_5' } },
+      `op "deleteElement": no element "e_5" on slide 0. Available: [${id} (e_4)].\nUsage: deleteElement {} — no fields besides target`,
+    ],
+    [
+      { op: 'deleteElement', target: { part: 'x', el: 'e_5' } },
+      `op "deleteElement": no master/layout part "x". Available: [ppt/slideMasters/slideMaster1.xml, ${LAYOUT}].\n` +
+        'Usage: deleteElement {} — no fields besides target',
+    ],
+  ] as const) {
+    expect(run(opened, [op], { dryRun: true })).toEqual({ applied: false, dryRun: true, plan: [], failures: [{ index: 0, op, error }] })
+    expect(run(opened, [op]).failures).toEqual([{ index: 0, op, error: error + NOTE }])
+  }
+  expect(run(opened, []).failures).toEqual([{ index: 0, op: { op: '(none)' }, error: 'ops must be a non-empty array.' }])
+  expect(run(opened, [{ op: 'setNotes', target: { slide: 's_2' }, text: 'a' }], { dryRun: true }).plan).toEqual(['[0] setNotes ss_2'])
+})
+
+test('a script that fails half-way leaves presentation, masters and package as they were', async () => {
+  const opened = await deck(shapeXml({ id: 4 }), shapeXml({ id: 4 }))
+  const layout = parseSlideFromArchive(opened.archive, LAYOUT)!
+  const before = structuredClone({
+    deck: { ...opened.deck, slides: opened.deck.slides.map(slide => ({ ...slide })) },
+    layout: { ...layout },
+  })
+  const parts = partsOf(opened.archive)
+  const deleteIt = { op: 'deleteElement', target: { slide: 0, el: 'e_4' } }
+  const result = run(
+    opened,
+    [{ op: 'deleteElement', target: { part: LAYOUT, el: 'e_7' } }, { op: 'setNotes', target: { slide: 0 }, text: 'a' }, deleteIt, deleteIt],
+    { parts: [[LAYOUT, layout]] },
+  )
+  expect(result).toEqual({
+    applied: false,
+    failures: [
+      {
+        index: 3,
+        op: deleteIt,
+        error: `op "deleteElement": no element "e_4" on slide 0. Available: [].${NOTE}\nUsage: deleteElement {} — no fields besides target`,
+      },
+    ],
+  })
+  expect(partsOf(opened.archive)).toEqual(parts)
+  expect({ deck: opened.deck, layout }).toEqual(before)
+})
+
+test('op by op, the others are applied', async () => {
+  const opened = await deck(shapeXml({ id: 4 }))
+  const deleteIt = { op: 'deleteElement', target: { slide: 0, el: 'e_4' } }
+  const notes = { op: 'setNotes', target: { slide: 0 }, text: 'a' }
+  const { applied, records, failures } = run(opened, [{ op: 'none' }, deleteIt, deleteIt, notes], { isolation: 'per_op' })
+  expect(applied).toBe(true)
+  expect(records).toEqual([
+    { op: deleteIt, before: { type: 'shape' }, slideId: 's_1' },
+    { op: notes, after: 'a', slideId: 's_1' },
+  ])
+  expect(failures?.map(({ index }) => index)).toEqual([0, 2])
+  expect(getSlideNotes(opened.archive, 'ppt/slides/slide1.xml')).toBe('a')
+})
+
+test('an edit of a layout reaches the package, and only slides that were shown are read again', async () => {
+  const opened = await deck('', '')
+  expect(opened.deck.slides[0]!.decorations).toHaveLength(2)
+  const parts = new Map([[LAYOUT, parseSlideFromArchive(opened.archive, LAYOUT)!]])
+  expect(run(opened, [{ op: 'deleteElement', target: { part: LAYOUT, el: 'e_7' } }], { parts }).applied).toBe(true)
+  expect(parts.get(LAYOUT)!.elements.map(elementDurableId)).toEqual(['e_8'])
+  expect(opened.deck.slides.map(wasRead)).toEqual([false, false])
+  expect(opened.deck.slides[0]!.decorations).toHaveLength(1)
+})

@@ -1,0 +1,93 @@
+// Checks that the fields of many ops share.
+
+import { fromBase64 } from '../../../office-graphics/base64'
+import type { GradientStop, Offset } from '../../model'
+import type { EditOp } from './edit-op'
+import { GuidedError, ensure, needs } from './refusals'
+
+export type Fields = Record<string, unknown>
+
+/** What the format allows for coordinates. */
+const MAX_EMU = 27_273_042_316_900
+
+const DATA_URL_EXT = new Map([
+  ['image/png', 'png'],
+  ['image/jpeg', 'jpg'],
+  ['image/gif', 'gif'],
+  ['image/bmp', 'bmp'],
+  ['image/webp', 'webp'],
+  ['image/tiff', 'tif'],
+  ['video/mp4', 'mp4'],
+  ['video/quicktime', 'mov'],
+  ['video/webm', 'webm'],
+  ['audio/mpeg', 'mp3'],
+  ['audio/wav', 'wav'],
+  ['audio/mp4', 'm4a'],
+])
+
+export function isFields(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** A text that says something. */
+export function isText(value: unknown): value is string {
+  return typeof value === 'string' && value !== ''
+}
+
+export function requireHexColor(op: EditOp, value: unknown, field: string): asserts value is string {
+  const isColor = typeof value === 'string' && /^#?(?:[0-9a-f]{6}|[0-9a-f]{8})$/i.test(value)
+  ensure(op, isColor, `"${field}" must be a hex color "#RRGGBB" (or "#RRGGBBAA"), got ${JSON.stringify(value)}.`)
+}
+
+export function requireFinite(op: EditOp, value: unknown, field: string): asserts value is number {
+  ensure(op, Number.isFinite(value), `"${field}" must be a finite number.`)
+}
+
+export function requireGradientStops(op: EditOp, stops: unknown): asserts stops is GradientStop[] {
+  ensure(op, Array.isArray(stops) && stops.length >= 2, 'a gradient needs "stops": at least two {pos, color}.')
+  for (const stop of stops as unknown[]) {
+    const { pos, color } = isFields(stop) ? stop : {}
+    requireFinite(op, pos, 'stops[].pos')
+    ensure(op, pos >= 0 && pos <= 1, '"stops[].pos" must be a fraction 0..1.')
+    requireHexColor(op, color, 'stops[].color')
+  }
+}
+
+/** EMU that a file can hold. */
+export function isLength(value: unknown): value is number {
+  return typeof value === 'number' && Math.abs(value) <= MAX_EMU
+}
+
+export function requireRect(op: EditOp, value: unknown, field: string): Offset {
+  const { x, y, cx, cy } = isFields(value) ? value : {}
+  const isRect = [x, y, cx, cy].every(isLength) && (cx as number) >= 0 && (cy as number) >= 0
+  needs(op, isRect, `"${field}": an EMU rect {x, y, cx, cy}.`)
+  return { x, y, cx, cy } as Offset
+}
+
+/** Puts decoded bytes, and the extension that a data URL tells, into a record that holds a file. */
+export function takeBytes(op: EditOp, file: Fields, field: string): Uint8Array {
+  const { bytes } = file
+  if (!isText(file.ext)) {
+    const ext = dataUrlExt(bytes)
+    if (ext !== undefined) file.ext = ext
+  }
+  const decoded = coerceBytes(op, bytes, field)
+  file.bytes = decoded
+  return decoded
+}
+
+/** The extension of the file in a data URL. */
+export function dataUrlExt(value: unknown): string | undefined {
+  const type = typeof value === 'string' ? /^data:([^;,]*)[;,]/.exec(value)?.[1] : undefined
+  return DATA_URL_EXT.get(type ?? '')
+}
+
+/** Bytes, their base64 text, or a data URL. */
+export function coerceBytes(op: EditOp, value: unknown, field: string): Uint8Array {
+  if (value instanceof Uint8Array && value.length > 0) return value
+  const text = typeof value === 'string' ? value.slice(value.startsWith('data:') ? value.indexOf(',') + 1 : 0).replace(/\s+/g, '') : ''
+  const decoded = /^[A-Za-z0-9+/]+={0,2}$/.test(text) ? fromBase64(text) : undefined
+  if (decoded && decoded.length > 0) return decoded
+  throw new GuidedError(`op "${op.op}" needs "${field}": image/media bytes (base64 string, data URL, or Uint8Array).`)
+}
