@@ -8,7 +8,6 @@ import type { OperationsOf } from '../../runtime/channel-table'
 import { createSheetsHost } from '../../main/xlsx/host'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
 import { SHEETS, type RecoveryAnswer } from '../../main/xlsx/host/channels'
-import type { WorkbookFile, WorkbookSaveRequest } from '../../main/xlsx/contract'
 import { Shell, type EditorShell } from '../../main/shell'
 import { fakeEditor, fakeProjects } from './editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from './runtime'
@@ -39,19 +38,6 @@ export interface SheetsDesk {
   restart(): Promise<void>
   dispose(): Promise<void>
 }
-
-/** A save request that changes nothing yet. */
-export function saveOf({ sessionId }: Pick<WorkbookFile, 'sessionId'>, changes: Partial<WorkbookSaveRequest>): WorkbookSaveRequest {
-  const lists = Object.fromEntries(LISTS.map(name => [name, []]))
-  const states = { definedNamesState: null, themeState: null, workbookProtectionState: null }
-  return { sessionId, mode: 'save', ...lists, ...states, ...changes } as WorkbookSaveRequest
-}
-
-const LISTS = [
-  'edits structuralOps chartEdits visualEdits visualAdditions tableAdditions pivotAdditions sheetOps sheetOrder filterStates',
-  'hyperlinkEdits cfStates dvStates pageSetupStates noteStates formulaValues pivotCacheRefreshPaths pivotRefreshUpdates',
-  'sheetProtections sparklineAdditions protectedRangeStates',
-].flatMap(names => names.split(' '))
 
 export async function openSheetsDesk(lang: Lang = 'en'): Promise<SheetsDesk> {
   const langBefore = getUiLang()

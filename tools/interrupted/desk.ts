@@ -8,6 +8,7 @@ import { createDocsHost } from '../../main/hosts/docs'
 import { createMarkdownHost } from '../../main/hosts/markdown'
 import { ProjectStore } from '../../main/projects'
 import { Shell, answerHomeRequests, type EditorShell } from '../../main/shell'
+import { createSheetsHost } from '../../main/xlsx/host'
 import { fakeEditor } from '../../test/fakes/editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 
@@ -17,7 +18,7 @@ export interface Desk {
   readonly projects: ProjectStore
   /** In the user's folder for documents. */
   readonly path: (name: string) => string
-  readonly open: (kind: 'docs' | 'markdown', path?: string) => Promise<FakePage>
+  readonly open: (kind: 'docs' | 'markdown' | 'sheets', path?: string) => Promise<FakePage>
 }
 
 /** Every question is answered with the first button, such as "Restore". */
@@ -29,13 +30,14 @@ export async function openDesk(folder: string): Promise<Desk> {
     return 0
   }
   const projects = new ProjectStore(runtime.program.folders.userData)
-  const plain = (kind: 'sheets' | 'slides' | 'pdf') => ({ createsNew: false, load: async () => fakeEditor(kind) })
+  const plain = (kind: 'slides' | 'pdf') => ({ createsNew: false, load: async () => fakeEditor(kind) })
   const shell = new Shell({
     runtime,
     editors: {
       docs: { createsNew: true, load: async (own: EditorShell) => createDocsHost(own) },
       markdown: { createsNew: true, load: async (own: EditorShell) => createMarkdownHost(own) },
-      sheets: plain('sheets'),
+      // The check has built the workbook helper before.
+      sheets: { createsNew: true, load: async (own: EditorShell) => createSheetsHost(own, process.env.WORKBOOK_HELPER) },
       slides: plain('slides'),
       pdf: plain('pdf'),
     },

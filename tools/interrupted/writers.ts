@@ -10,8 +10,12 @@ import { DOCS } from '../../main/hosts/docs/channels'
 import { reopenNewDocuments } from '../../main/hosts/markdown'
 import { MARKDOWN } from '../../main/hosts/markdown/channels'
 import { HOME_CHANNELS } from '../../main/shell/channels'
+import { SHEETS } from '../../main/xlsx/host/channels'
+import type { WorkbookFile, WorkbookRangeResult } from '../../main/xlsx/contract'
 import { documentWith } from '../../test/fakes/docs-desk'
 import type { FakePage } from '../../test/fakes/runtime'
+import { saveOf } from '../../test/fakes/save-request'
+import { buildXlsx } from '../../test/fakes/xlsx'
 import { type Desk, documentsOf } from './desk'
 
 export interface Writer {
@@ -130,6 +134,41 @@ export const WRITERS: readonly Writer[] = [
       return async () => (await insert()) !== null
     },
     find: async desk => ({ notes: await findNotes(desk), files: await documentsOf(desk) }),
+  },
+  {
+    name: 'a workbook',
+    async begin(desk) {
+      const { save } = await openTable(desk, 'fees.xlsx')
+      return () => save(NEW)
+    },
+    find: findTables,
+  },
+  {
+    name: 'unsaved work in a workbook',
+    async begin(desk) {
+      const { keep } = await openTable(desk, 'fees.xlsx')
+      await keep(OLD)
+      return () => keep(NEW)
+    },
+    find: findTables,
+  },
+  {
+    name: 'a text file that is shown as a sheet',
+    async begin(desk) {
+      const { save } = await openTable(desk, 'fees.csv')
+      return () => save(NEW)
+    },
+    find: findTables,
+  },
+  {
+    name: 'a new workbook that gets its name',
+    async begin(desk) {
+      await desk.shell.newDocument('sheets')
+      const page = desk.runtime.windows.pages().at(-1)!
+      await desk.runtime.ask(page, SHEETS.requests.openWorkbook)
+      return () => desk.runtime.ask(page, SHEETS.requests.nameUntitled, 'Fees')
+    },
+    find: findTables,
   },
   {
     name: 'a chat',
@@ -285,4 +324,35 @@ async function findProjects(desk: Desk): Promise<unknown> {
       return [name, ...records.map(({ text }) => text)]
     })
   return { files, projects: projects.listProjectsSummary().map(({ id, name }) => [name, ...projects.listProjectFiles(id)]), chats }
+}
+
+async function openTable(desk: Desk, name: string) {
+  const path = desk.path(name)
+  const cell = `<c r="A1" t="inlineStr"><is><t>${OLD}</t></is></c>`
+  writeFileSync(path, name.endsWith('.csv') ? `${OLD}\n` : await buildXlsx({ sheets: { Fees: `<row r="1">${cell}</row>` } }))
+  const page = await desk.open('sheets', path)
+  const { openWorkbook, save, writeRecoveryCopy } = SHEETS.requests
+  const file = (await desk.runtime.ask(page, openWorkbook)) as WorkbookFile
+  const request = (value: string) => {
+    const edits = [{ sheetId: file.sheets[0]!.id, row: 0, column: 0, writeValue: true, value }]
+    return saveOf(file, { edits, ...(file.csvPath && { csvContent: value }) })
+  }
+  return {
+    keep: (value: string) => desk.runtime.ask(page, writeRecoveryCopy, request(value)),
+    save: async (value: string) => Boolean(await desk.runtime.ask(page, save, request(value))),
+  }
+}
+
+/** By the file's name, what stands in the first cell when it is opened. */
+async function findTables(desk: Desk): Promise<unknown> {
+  const found = Object.keys(await documentsOf(desk)).map(async name => {
+    const page = await desk.open('sheets', desk.path(name))
+    page.answers.set(SHEETS.questions.restoreWork, () => 'restore')
+    const { sessionId, sheets } = (await desk.runtime.ask(page, SHEETS.requests.openWorkbook)) as WorkbookFile
+    const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 }
+    const request = { sessionId, sheetId: sheets[0]!.id, range }
+    const { cells } = (await desk.runtime.ask(page, SHEETS.requests.readRange, request)) as WorkbookRangeResult
+    return [name, cells[0]?.value]
+  })
+  return Promise.all(found)
 }

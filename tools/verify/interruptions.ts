@@ -6,7 +6,7 @@ import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
-import { buildForNode, workersBelow } from '../bundle'
+import { buildForNode, buildHelper, workersBelow } from '../bundle'
 import { openDesk } from '../interrupted/desk'
 import type { Interruption } from '../interrupted/interrupt'
 import { WRITERS, type Writer } from '../interrupted/writers'
@@ -36,6 +36,8 @@ export async function verify(): Promise<string[]> {
   try {
     const programs = { interrupt: 'tools/interrupted/interrupt.ts', begin: 'tools/interrupted/begin-writer.ts' }
     await buildForNode({ ...programs, ...workersBelow('main') }, join(place, 'main'))
+    await buildHelper('workbook', join(place, 'native'))
+    process.env.WORKBOOK_HELPER = join(place, 'native/workbook.js')
     const turn = takingTurns(availableParallelism())
     const run = (writer: Writer, how: Interruption, call: number) => turn(() => interrupted(place, writer, how, call))
     return (await Promise.all(WRITERS.map(writer => problemsOf(writer, run)))).flat()
