@@ -69,6 +69,25 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
   })
 }
 
+/** Code of pages as one closed file, with its style sheets as texts, for a page that is nobody's. */
+export async function buildPageScript(file: string, folder: string): Promise<void> {
+  const name = basename(file, '.ts')
+  await buildPage({
+    root: ROOT,
+    configFile: false,
+    logLevel: 'error',
+    publicDir: false,
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: {
+      outDir: folder,
+      target: 'chrome120',
+      lib: { entry: join(ROOT, file), formats: ['iife'], name: 'script', fileName: () => `${name}.js` },
+      // Workers are not there.
+      rolldownOptions: { checks: { moduleLevelDirective: false, emptyImportMeta: false } },
+    },
+  })
+}
+
 /** The document around all pages is one file, which the browser loads by itself while it starts. */
 export async function buildFrame(folder: string): Promise<void> {
   await buildPageFolder('runtime/frame', folder, [inOneFile()])

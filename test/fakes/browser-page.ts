@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { startBrowser } from '../../runtime/protocol'
-import { buildBridge } from '../../tools/bundle'
+import { buildPageScript } from '../../tools/bundle'
 import { readPort, untilThere } from './program'
 
 /** `script` is a source file, which runs in the page first, where one is needed. */
@@ -17,7 +17,7 @@ export async function inBrowserPage<Result>(script: string | undefined, use: (pa
     const steered = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const page = await steered.newPage()
     if (script !== undefined) {
-      await buildBridge(script, join(folder, 'script'))
+      await buildPageScript(script, join(folder, 'script'))
       await page.addScriptTag({ path: join(folder, 'script', script.replace(/^.*\/|\.ts$/g, '') + '.js') })
     }
     return await use(page)

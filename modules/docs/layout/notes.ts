@@ -6,8 +6,7 @@ import type { ShownDocument } from '../engine/messages'
 import { drawnParagraph } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
 import type { PieceFields } from '../model/runs'
-import { placeOfStart, type PagePlace } from './pages'
-import type { PageStart } from './sheet'
+import { type PagePlace, type PageStart, placeOfStart } from './page-places'
 
 interface Note {
   record: NoteRecord

@@ -1,8 +1,9 @@
 // Of the blocks that the printer lays out for a page, the text that is the page's own: every word stands on paper, and only once.
 
 import type { Node } from 'prosemirror-model'
-import { COLUMN_GAP, leavesOf, type PageStart } from './sheet'
+import { COLUMN_GAP, leavesOf } from './sheet'
 import type { CellOffsets } from './split-rows'
+import { type PageStart } from './page-places'
 
 /** Hides what the next page begins with. It keeps its room, so the lines of a table reach down to the end of the page. */
 export function hideNext(text: HTMLElement, doc: Node, { block, offset, cells }: PageStart): void {

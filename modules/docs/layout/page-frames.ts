@@ -10,9 +10,9 @@ import { drawnParagraph, drawnRun, type PageNumbers } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
 import { textWidth, type PageBox } from './geometry'
 import type { Notes } from './notes'
-import type { PagePlace } from './pages'
 import type { SectionPart, Sections } from './sections'
 import { layOutTabs, tabStopsText } from './tabs'
+import { type PagePlace } from './page-places'
 
 export interface PageFrame {
   part: SectionPart

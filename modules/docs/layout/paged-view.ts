@@ -11,12 +11,15 @@ import { PAGE_GAP, textWidth } from './geometry'
 import { Notes } from './notes'
 import { PageFrames, type PageFrame } from './page-frames'
 import { anchorBoxes, setPageCorner } from './page-anchors'
-import { pagesKey, pagesOf, placeOfStart, startOfPlace, type PagePlace, type PagesChange } from './pages'
+import { nextFrame, PageLayout } from './page-layout'
+import { pagesKey, pagesOf, type PagesChange } from './pages'
 import { RowHeadings, type RowHeading } from './row-headings'
 import type { Sections } from './sections'
-import { Sheet, type PageStart } from './sheet'
+import { Sheet } from './sheet'
 import { isLong } from './table-rows'
 import { layOutTabs } from './tabs'
+import { changedRange } from './touched-range'
+import { type PagePlace, type PageStart, startOfPlace } from './page-places'
 
 /** The elements around the editor's text. */
 export interface Book {
@@ -63,14 +66,14 @@ export class PagedView {
   readonly #book: Book
   readonly #look: DocumentLook
   readonly #sections: Sections
-  readonly #sheet: Sheet
+  readonly #layout: PageLayout
   readonly #notes: Notes
   readonly #frames: PageFrames
   readonly #headings: RowHeadings
   readonly #onPages: PagedViewOptions['onPages']
   #zoom = 1
-  /** The page from which the layout is in doubt, and the place up to which the text has changed. */
-  #doubt: { page: number; until: number } | undefined = { page: 0, until: Infinity }
+  /** All pages are known to end where they do. */
+  #isSettled = false
   #timer: ReturnType<typeof setTimeout> | undefined
   #tops: Geometry | undefined
   readonly #papers = new Map<number, { element: HTMLElement; key: string; heading: RowHeading | undefined }>()
@@ -83,9 +86,9 @@ export class PagedView {
     this.#look = look
     this.#onPages = onPages
     this.#sections = sections
-    this.#sheet = new Sheet(book.sheet, blocks, look.defaultTabTwips)
     this.#notes = new Notes(shown, look, book.probe)
     this.#frames = new PageFrames(shown, this.#sections, look, this.#notes, book.probe)
+    this.#layout = new PageLayout(new Sheet(book.sheet, blocks, look.defaultTabTwips), this.#sections, this.#frames, this.#notes)
     this.#headings = new RowHeadings(blocks, book.probe)
     book.canvas.addEventListener('scroll', this.#onScroll, { passive: true })
     // The first pages are there before anything is painted; the others follow in slices.
@@ -108,7 +111,7 @@ export class PagedView {
 
   /** Whole pages, from the layout of now; for printing. */
   async whole(): Promise<{ starts: readonly PageStart[]; frames: readonly PageFrame[] }> {
-    if (this.#doubt) await new Promise<void>(resolve => this.#waiting.push(resolve))
+    if (!this.#isSettled) await new Promise<void>(resolve => this.#waiting.push(resolve))
     const { doc } = this.#view.state
     const { starts } = pagesOf(this.#view.state)
     return { starts: starts.map(start => startOfPlace(doc, start)), frames: this.#geometry().pages }
@@ -164,19 +167,15 @@ export class PagedView {
   update(transactions: readonly Transaction[], before: EditorState): void {
     const { state } = this.#view
     const changed = transactions.some(tr => tr.docChanged)
-    if (before.doc.attrs.page !== state.doc.attrs.page) {
-      this.#doubt = { page: 0, until: Infinity }
-      this.#later(0)
-    } else if (changed) {
+    if (changed) {
       const range = changedRange(before.doc, state.doc)
-      if (range) {
-        const page = Math.max(0, pageAt(pagesOf(state).starts, startOfRow(state.doc, range.from)) - 1)
-        this.#doubt = { page: Math.min(page, this.#doubt?.page ?? page), until: Math.max(range.to, this.#doubt?.until ?? 0) }
-        this.#setTabs(range)
-        this.#later(AFTER_KEY_MS)
-      }
+      if (range) this.#setTabs(range)
     }
-    if (changed || pagesOf(before) !== pagesOf(state)) this.#show()
+    if (changed || pagesOf(state).starts.some(start => !start.laidOut)) {
+      this.#isSettled = false
+      this.#later(AFTER_KEY_MS)
+    }
+    if (changed || pagesOf(before).decorations !== pagesOf(state).decorations) this.#show()
     else this.repair()
   }
 
@@ -196,64 +195,22 @@ export class PagedView {
     this.#timer = setTimeout(() => {
       if (this.#view.composing) return this.#later(AFTER_KEY_MS)
       this.#layOut(Infinity)
-      if (this.#doubt) this.#later(0)
     }, ms)
   }
 
-  /** Goes on from the page in doubt until a page begins where it did before, the time is up, or enough pages are there. */
+  /** Goes on until all pages are known, the time is up, or enough pages are there. */
   #layOut(most: number): void {
-    if (!this.#doubt) return
-    const { doc } = this.#view.state
-    const old = pagesOf(this.#view.state).starts
-    const { page, until } = this.#doubt
-    const starts = old.slice(0, page + 1)
-    let rest = old.slice(page + 1)
-    let frame: PageFrame = this.#geometry().pages[starts.length - 1]!
-    let isDone = false
+    const old = pagesOf(this.#view.state)
     const end = performance.now() + SLICE_MS
-    for (let count = 0; !isDone && count < most && (count === 0 || most < Infinity || !isInterrupted(end)); count++) {
-      const next = this.#endOfPage(doc, frame, startOfPlace(doc, starts.at(-1)!))
-      if (next.block >= doc.childCount) {
-        rest = []
-        isDone = true
-        break
-      }
-      const place = placeOfStart(doc, next)
-      rest = rest.filter(({ at }) => at >= place.at)
-      // From here on nothing has changed.
-      isDone = rest[0]?.at === place.at && rest[0].cells?.join() === place.cells?.join() && place.at > until
-      if (isDone) break
-      rest = rest.filter(({ at }) => at > place.at)
-      starts.push(place)
-      frame = nextFrame(frame, this.#sections.at(doc, next.block))
-    }
-    this.#sheet.clear()
-    this.#doubt = isDone ? undefined : { page: starts.length - 1, until }
-    const next = [...starts, ...rest]
-    const isWhole = isDone || until !== Infinity
-    if (!isSame(next, old) || isWhole !== pagesOf(this.#view.state).isWhole) this.#change({ starts: next, isWhole })
+    let count = 0
+    const isEnough = (): boolean => count++ >= most || (count > 1 && most === Infinity && isInterrupted(end))
+    const { starts, isDone } = this.#layout.goOn(this.#view.state.doc, old.starts, isEnough)
+    this.#isSettled = isDone
+    this.#change({ starts, isWhole: isDone || old.isWhole })
     // More pages may be in sight than there were before.
     this.#lookAround()
     if (isDone) for (const resolve of this.#waiting.splice(0)) resolve()
     else this.#later(0)
-  }
-
-  #endOfPage(doc: Node, frame: PageFrame, start: PageStart): PageStart {
-    const { top, bottom } = this.#frames.textEdges(frame)
-    const widthPx = textWidth(frame.part.box)
-    const next = this.#sheet.endOfPage({
-      doc,
-      start,
-      end: frame.part.end,
-      widthPx,
-      heightPx: bottom - top,
-      notesPx: (from, to) => this.#notes.height(doc, from, to, widthPx),
-    })
-    const isFurther =
-      next.block > start.block ||
-      next.offset > start.offset ||
-      next.cells?.some((offset, cell) => offset > (start.cells?.[cell] ?? 0)) === true
-    return isFurther ? next : { block: start.block + 1, offset: 0, isForced: false }
   }
 
   #change(change: PagesChange): void {
@@ -321,7 +278,7 @@ export class PagedView {
         pages.findLastIndex(page => page.top <= middle),
       ) + 1,
       pages.length,
-      !this.#doubt || this.#doubt.until !== Infinity,
+      pagesOf(this.#view.state).isWhole,
     )
   }
 
@@ -483,21 +440,10 @@ function headingElement({ element }: RowHeading, { part, top, textTop }: Geometr
   return heading
 }
 
-function nextFrame(before: PageFrame | undefined, part: PageFrame['part']): PageFrame {
-  if (before?.part.index === part.index) return { part, pageOfSection: before.pageOfSection + 1, number: before.number + 1 }
-  return { part, pageOfSection: 0, number: part.section.pageNumberStart ?? (before?.number ?? 0) + 1 }
-}
-
 /** Such a page cannot be the first near one: what is before it in its paragraph or its table is there as well. */
 function isInsideBlock(doc: Node, at: number): boolean {
   const { parent, depth } = doc.resolve(at)
   return depth > 1 || (depth === 1 && (parent.isTextblock || !isLong(parent)))
-}
-
-/** The cells of a row stand beside each other: a later one may begin on an earlier page. */
-function startOfRow(doc: Node, at: number): number {
-  const place = doc.resolve(at)
-  return place.depth > 1 ? place.before(2) : at
 }
 
 function isInterrupted(end: number): boolean {
@@ -510,19 +456,4 @@ function pageAt(starts: readonly PagePlace[], at: number): number {
     0,
     starts.findLastIndex(start => start.at <= at),
   )
-}
-
-function changedRange(before: Node, after: Node): { from: number; to: number } | undefined {
-  const from = before.content.findDiffStart(after.content)
-  if (from === null) return undefined
-  const end = before.content.findDiffEnd(after.content)!
-  return { from, to: Math.max(from, end.b) }
-}
-
-function isSame(a: readonly PagePlace[], b: readonly PagePlace[]): boolean {
-  return a.length === b.length && a.every((place, index) => isSamePlace(place, b[index]!))
-}
-
-function isSamePlace(a: PagePlace, b: PagePlace): boolean {
-  return a.at === b.at && a.isForced === b.isForced && a.cells?.join() === b.cells?.join()
 }

@@ -8,17 +8,9 @@ import { ReplaceStep } from 'prosemirror-transform'
 import { Decoration, DecorationSet } from 'prosemirror-view'
 import type { BlockDom } from './block-dom'
 import type { BlockMarkers } from './list-numbers'
-import type { PageStart } from './sheet'
-import { cellPlaces, offsetsOf } from './split-rows'
+import { isSameStart, placeOfStart, type PagePlace } from './page-places'
 import { headerRows, isLong } from './table-rows'
-
-/** A place of the document, which moves along with its text. */
-export interface PagePlace {
-  at: number
-  isForced: boolean
-  /** Where the cells of a row go on that began on an earlier page; `at` is then in the first that is not at its end. */
-  cells?: readonly number[]
-}
+import { touchedRange } from './touched-range'
 
 export interface Pages {
   /** The first is the start of the document. */
@@ -58,10 +50,14 @@ export function pagesPlugin(
       apply(tr: Transaction, pages: Pages) {
         const change = tr.getMeta(pagesKey) as PagesChange | undefined
         if (!change && !tr.docChanged) return pages
-        const starts = change?.starts ?? movedStarts(tr, pages.starts)
         const near = change?.near ?? pages.near
         const isWhole = change?.isWhole ?? pages.isWhole
         const markers = markersOf(tr.doc)
+        const starts = change?.starts ?? movedStarts(tr, pages.starts, touchedRange(tr.before, tr.doc, pages.markers, markers))
+        const isSameRange = near === pages.near || near.join() === pages.near.join()
+        if (change && !tr.docChanged && isSameRange && isWhole === pages.isWhole && isSamePages(starts, pages.starts)) {
+          return { ...pages, starts }
+        }
         if (!change && markers === pages.markers && starts.length === pages.starts.length && isTyping(tr)) {
           return { ...pages, starts, decorations: pages.decorations.map(tr.mapping, tr.doc) }
         }
@@ -77,6 +73,10 @@ export function pagesPlugin(
   })
 }
 
+function isSamePages(a: readonly PagePlace[], b: readonly PagePlace[]): boolean {
+  return a.length === b.length && a.every((place, index) => isSameStart(place, b[index]!))
+}
+
 /** Text put into one paragraph or taken out of it: nothing around it looks different. */
 function isTyping({ steps, docs }: Transaction): boolean {
   const [step] = steps
@@ -90,41 +90,33 @@ function isTyping({ steps, docs }: Transaction): boolean {
   )
 }
 
-/** A page that lost all of its text ends where it begins; the next layout takes it away. */
-function movedStarts(tr: Transaction, starts: readonly PagePlace[]): readonly PagePlace[] {
-  const map = (at: number): number => (at === 0 ? 0 : Math.min(tr.mapping.map(at, -1), tr.doc.content.size))
-  const moved = starts.map(({ at, isForced, cells }): PagePlace => {
-    const place = { at: map(at), isForced }
-    // The table may be gone.
-    return cells && tr.doc.resolve(place.at).depth > 2 ? { ...place, cells: cells.map(map) } : place
-  })
-  return moved.filter(({ at }, index) => index === 0 || at > moved[index - 1]!.at)
-}
-
-export function placeOfStart(doc: Node, { block, offset, isForced, cells }: PageStart): PagePlace {
-  let at = 0
-  for (let index = 0; index < block; index++) at += doc.child(index).nodeSize
-  if (offset > 0 || cells) {
-    const node = doc.child(block)
-    at++
-    if (node.isTextblock) at += offset
-    else for (let row = 0; row < offset; row++) at += node.child(row).nodeSize
-    if (cells) {
-      const row = node.child(offset)
-      const places = cellPlaces(row, at, cells)
-      const first = row.children.findIndex((cell, index) => cells[index]! < cell.content.size)
-      return { at: places[first]!, isForced, cells: places }
+/** A page that lost all of its text ends where it begins, and goes. What the change may have touched is to be laid out again. */
+function movedStarts(
+  tr: Transaction,
+  starts: readonly PagePlace[],
+  touched: { from: number; to: number } | undefined,
+): readonly PagePlace[] {
+  const map = (at: number, side = -1): number => (at === 0 ? 0 : Math.min(tr.mapping.map(at, side), tr.doc.content.size))
+  const moved: PagePlace[] = []
+  for (const { at: old, isForced, cells, laidOut } of starts) {
+    const at = map(old)
+    const last = moved.at(-1)
+    if (last && at <= last.at) {
+      delete last.laidOut
+      continue
     }
+    const reach = laidOut && map(laidOut.reach, 1)
+    const isSame = reach !== undefined && (!touched || at >= touched.to || reach <= touched.from)
+    // The table may be gone.
+    const isInRow = cells !== undefined && tr.doc.resolve(at).depth > 2
+    moved.push({
+      at,
+      isForced,
+      ...(isInRow && { cells: cells.map(cell => map(cell)) }),
+      ...(isSame && { laidOut: { ...laidOut!, reach } }),
+    })
   }
-  return { at, isForced }
-}
-
-export function startOfPlace(doc: Node, { at, isForced, cells }: PagePlace): PageStart {
-  const place = doc.resolve(Math.min(at, doc.content.size))
-  if (place.depth === 0) return { block: place.index(0), offset: 0, isForced }
-  const offset = place.node(1).isTextblock ? place.parentOffset : place.index(1)
-  const offsets = cells && place.depth > 1 ? offsetsOf(place.node(2), place.before(2), cells) : undefined
-  return { block: place.index(0), offset, isForced, ...(offsets && { cells: offsets }) }
+  return moved
 }
 
 function decorationsOf(

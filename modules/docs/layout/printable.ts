@@ -11,10 +11,10 @@ import { textWidth, type PageBox } from './geometry'
 import { furtherColumns, hideNext } from './own-text'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { PagedView } from './paged-view'
-import { placeOfStart, type PagePlace } from './pages'
-import { COLUMN_GAP, heightAboveNotes, prepareStart, type PageStart } from './sheet'
+import { COLUMN_GAP, heightAboveNotes, prepareStart } from './sheet'
 import { alignTop } from './split-rows'
 import { layOutTabs } from './tabs'
+import { type PagePlace, type PageStart, placeOfStart } from './page-places'
 
 const PRINT_CSS = `
 * { box-sizing: border-box }

@@ -3,8 +3,8 @@
 
 import type { Node } from 'prosemirror-model'
 import type { BlockDom } from './block-dom'
-import type { PagePlace } from './pages'
 import { headerRows } from './table-rows'
+import { type PagePlace } from './page-places'
 
 export interface RowHeading {
   element: HTMLElement

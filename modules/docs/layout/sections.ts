@@ -5,7 +5,7 @@ import type { Node } from 'prosemirror-model'
 import type { DocSection, HfPartInfo, HfType, SectionSettings } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { pageBoxOf, type PageBox } from './geometry'
-import { startOfPlace, type PagePlace } from './pages'
+import { type PagePlace, startOfPlace } from './page-places'
 
 export interface SectionPart {
   section: DocSection

@@ -3,19 +3,10 @@
 
 import type { Node } from 'prosemirror-model'
 import type { BlockDom } from './block-dom'
-import { cellsOnNext, type CellOffsets } from './split-rows'
+import { cellsOnNext } from './split-rows'
+import { placeOfStart, type PageStart } from './page-places'
 import { rowToBegin, rowsOfPage } from './table-rows'
 import { layOutTabs } from './tabs'
-
-/** `offset` is a place inside the block: of a paragraph's content, or a row of a table. 0 for the block's start. */
-export interface PageStart {
-  block: number
-  offset: number
-  /** Where the row's cells go on, when it began on an earlier page. */
-  cells?: CellOffsets
-  /** Asked for by the document; what begins a page by itself loses the space above it. */
-  isForced: boolean
-}
 
 export interface PageRequest {
   doc: Node
@@ -26,6 +17,13 @@ export interface PageRequest {
   heightPx: number
   /** Height of the notes whose marks stand on the page. */
   notesPx: (from: PageStart, to: PageStart) => number
+}
+
+export interface PageEnd {
+  /** Where the next page begins; the document's end when there is none. */
+  next: PageStart
+  /** The text up to this place decided it. */
+  reach: number
 }
 
 /** Wider than any page, so what stands in another column is out of sight. */
@@ -43,8 +41,7 @@ export class Sheet {
     this.#defaultTabTwips = defaultTabTwips
   }
 
-  /** Where the next page begins; the document's end when there is none. */
-  endOfPage({ doc, start, end, widthPx, heightPx, notesPx }: PageRequest): PageStart {
+  endOfPage({ doc, start, end, widthPx, heightPx, notesPx }: PageRequest): PageEnd {
     const sheet = this.#element
     sheet.style.cssText = `width:${widthPx}px;column-width:${widthPx}px;column-gap:${COLUMN_GAP}px;column-fill:auto;height:${heightPx}px`
     sheet.replaceChildren()
@@ -79,7 +76,7 @@ export class Sheet {
     for (let height = heightPx; ; sheet.style.height = `${height}px`) {
       const next = firstOnNext(doc, elements, start, end, isNext)
       const left = heightAboveNotes(heightPx, notesPx(start, next))
-      if (left >= height) return next
+      if (left >= height) return { next, reach: reachOf(doc, start, elements, isNext) }
       height = left
     }
   }
@@ -95,6 +92,24 @@ export class Sheet {
     prepareStart(element, start)
     return element
   }
+}
+
+/** Behind what overflows the page: a row of a table, or a block with those that it keeps below itself. */
+function reachOf(doc: Node, start: PageStart, elements: readonly HTMLElement[], isNext: (rect: DOMRect) => boolean): number {
+  let last = elements.findIndex(element => [...element.getClientRects()].some(isNext))
+  const table = elements[last]
+  const block = start.block + last
+  if (table instanceof HTMLTableElement) {
+    const row = (last === 0 ? start.offset : 0) + rowsOf(table).findIndex(one => [...one.getClientRects()].some(isNext)) + 1
+    if (row < doc.child(block).childCount) return placeOfStart(doc, { block, offset: row, isForced: false }).at
+  }
+  while (last >= 0 && last < elements.length - 1 && elements[last]!.style.breakAfter === 'avoid') last++
+  return placeOfStart(doc, { block: start.block + (last < 0 ? elements.length : last + 1), offset: 0, isForced: false }).at
+}
+
+/** Without those that the table repeats. */
+function rowsOf(table: HTMLTableElement): HTMLTableRowElement[] {
+  return [...table.rows].filter(row => !('repeated' in row.dataset))
 }
 
 /** Notes take no more than half of a page. */
@@ -211,7 +226,7 @@ function firstRow(
   start: PageStart | undefined,
   isNext: (rect: DOMRect) => boolean,
 ): Pick<PageStart, 'offset' | 'cells'> | undefined {
-  const rows = [...element.rows].filter(row => !('repeated' in row.dataset))
+  const rows = rowsOf(element)
   const index = rows.findIndex(row => [...row.getClientRects()].some(isNext))
   if (index < 0) return undefined
   const from = start?.offset ?? 0

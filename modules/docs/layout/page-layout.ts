@@ -1,0 +1,77 @@
+// Finds the pages of a document. What is known of each page goes along with the text (see pages.ts), so only pages that an edit may have
+// changed are laid out again, and they end as in a document that was just opened.
+
+import type { Node } from 'prosemirror-model'
+import { textWidth } from './geometry'
+import type { Notes } from './notes'
+import type { PageFrame, PageFrames } from './page-frames'
+import type { Sections } from './sections'
+import type { PageEnd, Sheet } from './sheet'
+import { isSameStart, type PagePlace, type PageStart, placeOfStart, startOfPlace } from './page-places'
+
+export class PageLayout {
+  readonly #sheet: Sheet
+  readonly #sections: Sections
+  readonly #frames: PageFrames
+  readonly #notes: Notes
+
+  constructor(sheet: Sheet, sections: Sections, frames: PageFrames, notes: Notes) {
+    this.#sheet = sheet
+    this.#sections = sections
+    this.#frames = frames
+    this.#notes = notes
+  }
+
+  /** Lays pages out, from the first in doubt on, until all are known or `isEnough`. */
+  goOn(doc: Node, old: readonly PagePlace[], isEnough: () => boolean): { starts: readonly PagePlace[]; isDone: boolean } {
+    const starts = [...old]
+    let frame: PageFrame | undefined
+    for (let page = 0; page < starts.length; page++) {
+      const start = starts[page]!
+      frame = nextFrame(frame, this.#sections.ofPage(doc, start))
+      const room = this.#roomOf(frame)
+      if (start.laidOut?.room === room) continue
+      if (isEnough()) return { starts, isDone: false }
+      const { next, reach } = this.endOfPage(doc, frame, startOfPlace(doc, start))
+      starts[page] = { ...start, laidOut: { reach, room } }
+      if (next.block >= doc.childCount) starts.length = page + 1
+      else {
+        const place = placeOfStart(doc, next)
+        const rest = starts.findIndex((other, index) => index > page && (other.at > place.at || isSameStart(other, place)))
+        const isKnown = rest >= 0 && isSameStart(starts[rest]!, place)
+        starts.splice(page + 1, (rest < 0 ? starts.length : rest) - page - 1, ...(isKnown ? [] : [place]))
+      }
+    }
+    this.#sheet.clear()
+    return { starts, isDone: true }
+  }
+
+  endOfPage(doc: Node, frame: PageFrame, start: PageStart): PageEnd {
+    const { top, bottom } = this.#frames.textEdges(frame)
+    const widthPx = textWidth(frame.part.box)
+    const end = this.#sheet.endOfPage({
+      doc,
+      start,
+      end: frame.part.end,
+      widthPx,
+      heightPx: bottom - top,
+      notesPx: (from, to) => this.#notes.height(doc, from, to, widthPx),
+    })
+    const { next } = end
+    const isFurther =
+      next.block > start.block ||
+      next.offset > start.offset ||
+      next.cells?.some((offset, cell) => offset > (start.cells?.[cell] ?? 0)) === true
+    return isFurther ? end : { ...end, next: { block: start.block + 1, offset: 0, isForced: false } }
+  }
+
+  #roomOf(frame: PageFrame): string {
+    const { top, bottom } = this.#frames.textEdges(frame)
+    return `${textWidth(frame.part.box)}/${bottom - top}`
+  }
+}
+
+export function nextFrame(before: PageFrame | undefined, part: PageFrame['part']): PageFrame {
+  if (before?.part.index === part.index) return { part, pageOfSection: before.pageOfSection + 1, number: before.number + 1 }
+  return { part, pageOfSection: 0, number: part.section.pageNumberStart ?? (before?.number ?? 0) + 1 }
+}

@@ -1,0 +1,61 @@
+// Where pages begin: as the layout finds it, in blocks, and as the editor keeps it, in places of the document.
+
+import type { Node } from 'prosemirror-model'
+import { cellPlaces, offsetsOf, type CellOffsets } from './split-rows'
+
+/** `offset` is a place inside the block: of a paragraph's content, or a row of a table. 0 for the block's start. */
+export interface PageStart {
+  block: number
+  offset: number
+  /** Where the row's cells go on, when it began on an earlier page. */
+  cells?: CellOffsets
+  /** Asked for by the document; what begins a page by itself loses the space above it. */
+  isForced: boolean
+}
+
+/** A place of the document, which moves along with its text. */
+export interface PagePlace {
+  at: number
+  isForced: boolean
+  /** Where the cells of a row go on that began on an earlier page; `at` is then in the first that is not at its end. */
+  cells?: readonly number[]
+  /** Set while the next page is known to begin where this one ends. */
+  laidOut?: LaidOut
+}
+
+interface LaidOut {
+  /** The text up to here decided where the page ends. */
+  reach: number
+  /** What the page offered to its text (see page-layout.ts). */
+  room: string
+}
+
+export function isSameStart(a: PagePlace, b: PagePlace): boolean {
+  return a.at === b.at && a.isForced === b.isForced && a.cells?.join() === b.cells?.join()
+}
+
+export function placeOfStart(doc: Node, { block, offset, isForced, cells }: PageStart): PagePlace {
+  let at = 0
+  for (let index = 0; index < block; index++) at += doc.child(index).nodeSize
+  if (offset > 0 || cells) {
+    const node = doc.child(block)
+    at++
+    if (node.isTextblock) at += offset
+    else for (let row = 0; row < offset; row++) at += node.child(row).nodeSize
+    if (cells) {
+      const row = node.child(offset)
+      const places = cellPlaces(row, at, cells)
+      const first = row.children.findIndex((cell, index) => cells[index]! < cell.content.size)
+      return { at: places[first]!, isForced, cells: places }
+    }
+  }
+  return { at, isForced }
+}
+
+export function startOfPlace(doc: Node, { at, isForced, cells }: PagePlace): PageStart {
+  const place = doc.resolve(Math.min(at, doc.content.size))
+  if (place.depth === 0) return { block: place.index(0), offset: 0, isForced }
+  const offset = place.node(1).isTextblock ? place.parentOffset : place.index(1)
+  const offsets = cells && place.depth > 1 ? offsetsOf(place.node(2), place.before(2), cells) : undefined
+  return { block: place.index(0), offset, isForced, ...(offsets && { cells: offsets }) }
+}

@@ -1,0 +1,56 @@
+// The script of a page that shows documents as the docs editor does, for tests and checks of its layout in a real browser.
+
+import { parseDocx, type ParsedDocx } from '../../main/docx'
+import { fromBase64 } from '../../main/office-graphics/base64'
+import documentCss from '../../modules/docs/document.css?inline'
+import editorCss from '../../modules/docs/editor.css?inline'
+import { DocsEditor } from '../../modules/docs/editing/editor'
+import { pagesKey, pagesOf, type PagesChange } from '../../modules/docs/layout/pages'
+import { shownDocument } from '../../modules/docs/engine/shown-document'
+
+export interface ShownFile {
+  file: ParsedDocx
+  editor: DocsEditor
+}
+
+declare global {
+  /** Takes the place of the document that was shown before. */
+  var showDocument: (base64: string) => Promise<ShownFile>
+  /** Where the pages begin that the editor has found; all anew when it is to forget what it knows. */
+  var pageStarts: (editor: DocsEditor, isFresh?: boolean) => Promise<string[]>
+}
+
+const CANVAS = `<div class="docs-canvas"><div class="docs-book" data-part="size"><div class="paper" data-part="pages">
+<div data-part="papers"></div><div data-part="text"></div></div></div>
+<div class="sheet-room"><div class="paper sheet" data-part="sheet"></div><div class="paper" data-part="probe"></div></div></div>`
+
+document.head.insertAdjacentHTML(
+  'beforeend',
+  `<style>${documentCss}${editorCss} body { margin: 0; display: flex; height: 100vh } * { box-sizing: border-box }</style>`,
+)
+
+globalThis.showDocument = async base64 => {
+  const file = await parseDocx(fromBase64(base64))
+  document.body.innerHTML = CANVAS
+  const part = (name: string): HTMLElement => document.querySelector<HTMLElement>(`[data-part="${name}"]`)!
+  const opened = { shown: shownDocument(file), bytes: () => Promise.reject(new Error('nothing is saved here')), close: () => undefined }
+  const book = {
+    canvas: document.querySelector<HTMLElement>('.docs-canvas')!,
+    size: part('size'),
+    pages: part('pages'),
+    papers: part('papers'),
+    text: part('text'),
+    sheet: part('sheet'),
+    probe: part('probe'),
+  }
+  return { file, editor: new DocsEditor(opened, book, 'Ana') }
+}
+
+globalThis.pageStarts = async ({ view, paged }, isFresh = false) => {
+  if (isFresh) {
+    const nothing: PagesChange = { starts: [{ at: 0, isForced: true }], isWhole: false, near: [0, 1] }
+    view.dispatch(view.state.tr.setMeta(pagesKey, nothing))
+  }
+  await paged.whole()
+  return pagesOf(view.state).starts.map(({ at, isForced, cells }) => [at, isForced && 'forced', cells].filter(Boolean).join())
+}
