@@ -58,6 +58,8 @@ test('a word that a line end breaks is one word', async () => {
 test('letters drawn twice are read once, and spaces are found where the page draws none', async () => {
   expect(await shownPage(text(50, 700, 'Heavy') + text(50.3, 700, 'Heavy'))).toEqual(['Heavy'])
   expect(await shownPage(text(50, 700, 'Two') + text(72, 700, 'words'))).toEqual(['Two words'])
+  // Letters that overlap by a rounding error are not set tight, so a wide one among them ends no word.
+  expect(await shownPage('BT /F1 10 Tf -0.02 Tc 50 700 Td (nanna mannan banana) Tj ET')).toEqual(['nanna mannan banana'])
   const wide = 'BT /F1 14 Tf 12 Tc 50 700 Td (SUMMARY) Tj ET'
   expect(await shownPage(wide)).toEqual(['SUMMARY'])
 })

@@ -24,6 +24,8 @@ const TRACKED_PITCH_MIN_RATIO = 1.35
 const TRACKED_PITCH_UNIFORM_MIN = 0.7
 const TRACKED_PITCH_BAND = 0.25
 const TRACKED_MIN_PAIRS = 6
+/** Less is rounding. */
+const TRACKED_MIN_OVERLAP_EMS = 0.02
 
 export interface Word {
   /** Never a space. */
@@ -130,7 +132,7 @@ function trackedPitchOf(chars: readonly ExtractedChar[]): number | undefined {
   for (const char of chars) {
     if (!isVisibleCode(char.code)) continue
     if (last && !isNoSpaceScript(last.script) && !isNoSpaceScript(char.script)) {
-      if (charGap(last, char) < 0) overlaps++
+      if (charGap(last, char) < -TRACKED_MIN_OVERLAP_EMS * char.fontSize) overlaps++
       steps.push(char.originX - last.originX)
     }
     last = char
