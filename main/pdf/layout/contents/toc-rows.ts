@@ -1,6 +1,6 @@
 // Entries of a table of contents whose page numbers stand far from their titles, with or without dots.
 
-import { rectHeight } from '../measures'
+import { rectHeight, romanValue } from '../measures'
 import type { IrTextBlock, TextUnit, UnitRow } from '../records'
 import { analyzeChars, firstStrongDir } from '../text'
 import { clusterUnitRows } from '../units'
@@ -11,7 +11,6 @@ const PAGENUM_ALIGN_TOL_EMS = 1.5
 /** In heights of the row above. */
 const TOC_ROW_GAP_MAX_RATIO = 2.5
 const PAGENUM_UNIT = /^(?:\d{1,3}|[ivxlcdm]{1,6})$/i
-const ROMAN_VALUES: Readonly<Record<string, number>> = { i: 1, v: 5, x: 10, l: 50, c: 100, d: 500, m: 1000 }
 
 interface TocRow {
   row: UnitRow
@@ -58,13 +57,7 @@ function readRow(row: UnitRow): TocRow | undefined {
     .trim()
   if (row.units.length < 2 || !PAGENUM_UNIT.test(pageNumber)) return undefined
   const isRoman = !/\d/.test(pageNumber)
-  return { row, numberUnit, pageNumber, isRoman, value: isRoman ? romanRank(pageNumber) : Number(pageNumber) }
-}
-
-/** Irregular numerals have a value too. */
-function romanRank(text: string): number {
-  const values = Array.from(text.toLowerCase(), letter => ROMAN_VALUES[letter]!)
-  return values.reduce((sum, value, index) => sum + (value < (values[index + 1] ?? 0) ? -value : value), 0)
+  return { row, numberUnit, pageNumber, isRoman, value: isRoman ? romanValue(pageNumber) : Number(pageNumber) }
 }
 
 function isContents(run: readonly TocRow[]): boolean {

@@ -4,7 +4,7 @@ import { median, rectCenterY, rectWidth } from '../measures'
 import type { ExtractedChar, IrFootnote, PageShapes, RawLine, ShapeStroke } from '../records'
 import { analyzeChars, groupIntoBlocks, groupIntoLines } from '../text'
 import { isPrintable } from '../units'
-import { digitValue, isDigit, romanValue } from './note-numbers'
+import { digitValue, isDigit, romanNumber } from './note-numbers'
 
 const SEP_MAX_WIDTH_PT = 2
 const SEP_MIN_LEN_PT = 36
@@ -115,7 +115,7 @@ function loneMarker(line: readonly ExtractedChar[], bodyFont: number): number | 
   const printable = line.filter(isPrintable)
   const isMarker = printable.length <= MARKER_MAX_DIGITS && printable.every(char => char.fontSize <= MARKER_FONT_RATIO * bodyFont)
   if (!isMarker) return undefined
-  return printable.every(isDigit) ? digitValue(printable) : romanValue(printable.map(char => char.text).join(''))
+  return printable.every(isDigit) ? digitValue(printable) : romanNumber(printable.map(char => char.text).join(''))
 }
 
 /** The number that a line begins with. */

@@ -17,7 +17,7 @@ const BEAMER_PAGE_SIZES_MM = [
 const SLIDE_PRODUCER = /powerpoint|keynote|google slides|impress|wps\s*演示|wps\s+presentation|beamer/i
 const TEX_PRODUCER = /pdftex|xetex|luatex|luahbtex|dvips|dvipdfm|latex|miktex|tex\s?live/i
 
-export interface PageSize {
+interface PageSize {
   widthPt: number
   heightPt: number
 }

@@ -46,7 +46,7 @@ export function placeTurnedText(work: PageWork): void {
 }
 
 /** Nothing for no blocks. */
-export function singleSectionOf(blocks: IrBlock[]): IrSection[] {
+function singleSectionOf(blocks: IrBlock[]): IrSection[] {
   if (blocks.length === 0) return []
   const dir = blocks.find(block => block.kind === 'text')?.dir ?? 'ltr'
   return [sectionOf(rectUnionAll(blocks.map(block => block.box)), blocks, dir)]

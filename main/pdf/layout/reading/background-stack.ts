@@ -31,7 +31,7 @@ const BG_WHITE_MIN = 242
 const BG_RENDER_SCALE = 1.5
 const PIXEL_SAMPLE_STEP = 4
 
-export interface BackgroundStack {
+interface BackgroundStack {
   /** How many of the page's first objects belong to it. */
   count: number
   /** It paints the page, for all that can be told without looking. */

@@ -18,7 +18,7 @@ export const BAD_UNICODE_MIN_CHARS = 10
 const BAD_UNICODE_RATIO = 0.15
 const ANGLED_RATIO = 0.3
 
-export function isWhitespaceCode(code: number): boolean {
+function isWhitespaceCode(code: number): boolean {
   return code === 32 || code === 160 || code === 13 || code === 10 || code === 9
 }
 

@@ -47,7 +47,7 @@ type TextObject = Pick<
 /** Hyphens, and the code that PDFium puts in their place at the end of a line. */
 const HYPHENS = [HYPHEN_MARKER, 0x2d, 0xad, 0x2010]
 
-export interface TextLayer {
+interface TextLayer {
   /** In PDFium's order and the page's own coordinates. Characters without a box are left out. */
   chars: ExtractedChar[]
   /** PDFium's handles, by the characters' `textObjId`. */

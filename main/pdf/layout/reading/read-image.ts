@@ -80,7 +80,7 @@ export function renderImageObject(pdfium: Pdfium, doc: number, page: number, obj
   return image
 }
 
-export function hasTransparency({ rgba }: RgbaImage): boolean {
+function hasTransparency({ rgba }: RgbaImage): boolean {
   for (let at = 3; at < rgba.length; at += 4) if (rgba[at]! < ALPHA_OPAQUE_MIN) return true
   return false
 }

@@ -6,7 +6,7 @@ import { rectHeight, rectWidth, type Rect } from '../measures'
 import type { PageRender } from '../records'
 
 /** Pixels per point. */
-export const RENDER_SCALE = 2
+const RENDER_SCALE = 2
 const MAX_PIXELS = 24_000_000
 const WHITE = 0xffffffff
 const TRANSPARENT = 0

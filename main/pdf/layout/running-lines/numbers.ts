@@ -1,10 +1,10 @@
 // Which number in a repeated line counts the pages.
 
+import { romanValue } from '../measures'
 import type { BandLine } from './band-lines'
 
 const DIGITS = /[0-9０-９]+/g
 const ROMAN_NUMBER = /^[ivxlcdm]+$/
-const ROMAN_VALUES: Readonly<Record<string, number>> = { i: 1, v: 5, x: 10, l: 50, c: 100, d: 500, m: 1000 }
 /** What may stand around a page number. */
 const DECORATION = String.raw`[-—–‒―−‐·.()[\]/\s]*`
 const PAGE_NUMBER = new RegExp(`^${DECORATION}(?:[0-9０-９]+|[ivxlcdm]+)${DECORATION}$`, 'i')
@@ -60,9 +60,4 @@ function numbersIn(text: string): PrintedNumber[] {
   const letters = text.slice(from).match(/^[a-z]+/i)?.[0] ?? ''
   const isRoman = ROMAN_NUMBER.test(letters.toLowerCase())
   return isRoman ? [{ text: letters, from, value: romanValue(letters), hasLeadingZero: false }] : []
-}
-
-function romanValue(text: string): number {
-  const values = Array.from(text.toLowerCase(), letter => ROMAN_VALUES[letter]!)
-  return values.reduce((sum, value, index) => sum + (value < (values[index + 1] ?? 0) ? -value : value), 0)
 }

@@ -2,7 +2,7 @@ export { HYPHEN_MARKER, isNewlineCode, isSpaceCode, isVisibleCode } from './char
 export { clusterCombiningMarks, groupIntoLines } from './lines'
 export { charGap, groupIntoWords, isLetterSpacedLine, medianCharGap, spaceGapThreshold } from './words'
 export { firstStrongDir, normalizeArabicForms } from './right-to-left'
-export { analyzeChars, analyzeLines, isBoldChar } from './spans'
+export { analyzeChars, analyzeLines } from './spans'
 export { calibrateFontSizes, dedupeDoubleDrawnChars, normalizeCjkDashes, normalizeRegionalFontArtifacts } from './clean-characters'
 export { ITEM_START, lineFontSize, lineText, roomForFirstWord, withoutBreak } from './line-measures'
 export type { BodyContext } from './paragraph-breaks'

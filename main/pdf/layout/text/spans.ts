@@ -36,7 +36,7 @@ export function analyzeLines(lines: readonly RawLine[]): IrLine[] {
   })
 }
 
-export function isBoldChar({ fontWeight, fontFamily }: ExtractedChar): boolean {
+function isBoldChar({ fontWeight, fontFamily }: ExtractedChar): boolean {
   return fontWeight >= BOLD_WEIGHT || BOLD_NAME.test(fontFamily)
 }
 
@@ -71,7 +71,7 @@ interface OpenSpan {
 }
 
 /** The spans of one line. */
-export function buildSpans(words: readonly Word[]): IrSpan[] {
+function buildSpans(words: readonly Word[]): IrSpan[] {
   const spans: IrSpan[] = []
   let open: OpenSpan | undefined
   /** The character before, when nothing came between. */
