@@ -20,8 +20,7 @@ export function degradedReasonOf(extracted: ExtractedPage, page: IrPage): Degrad
   const chars = pageCharCount(page)
   const isRead = page.ocrRecovered === true || (extracted.cellData === true && chars >= CELL_DATA_KEEP_MIN_CHARS)
   if (!isRead && (page.confidence ?? 1) < PAGE_CONFIDENCE_MIN) return 'low-confidence'
-  const written = extracted.chars.filter(isPrinted).length
-  if (extracted.textLost || (written >= CONTENT_GUARD_MIN_CHARS && chars === 0)) return 'content-lost'
+  if (extracted.textLost || (chars === 0 && extracted.chars.filter(isPrinted).length >= CONTENT_GUARD_MIN_CHARS)) return 'content-lost'
   const hasGraphics = extracted.images.length > 0 || extracted.paths.some(path => path.filled)
   if (isRead || extracted.ocrTextRecovered || !hasGraphics) return undefined
   const { widthPt, heightPt } = page

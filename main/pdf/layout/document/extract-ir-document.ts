@@ -4,7 +4,7 @@ import { errorText } from '../../../../common'
 import { PdfLoadError, withPdfDocument, type Pdfium } from '../../pdfium'
 import { classifyPages } from '../page-kinds'
 import { analyzePage } from '../pipeline'
-import { extractPage, readDocMetadata, readEdgeText, renderPageByIndex } from '../reading'
+import { OpenPages, extractPage, readDocMetadata, readEdgeText, renderPageByIndex } from '../reading'
 import type { ExtractedPage, IrDocument, IrPage, PageResult } from '../records'
 import { EDGE_TEXT_DEPTH_PT, bandLinesOf, entriesOf, findRunningLines, removeRunningLines, type RunningLine } from '../running-lines'
 import { degradedReasonOf } from './content-guards'
@@ -29,18 +29,27 @@ export interface ExtractDocumentOptions {
   onProgress?: (pagesDone: number, pagesTotal: number) => void
 }
 
-/** Fails with a `PdfLoadError` when the document cannot be opened or has no pages. Holds one page at a time in memory. */
+/** Fails with a `PdfLoadError` when the document cannot be opened or has no pages. Holds the characters of one page at a time. */
 export function extractIrDocument(pdf: Uint8Array, options: ExtractDocumentOptions): IrDocument {
-  return withPdfDocument(options.pdfium, pdf, doc => extractDocument(doc, options), options.password)
+  const { pdfium, password } = options
+  const extract = (doc: number) => {
+    const open = new OpenPages(pdfium, doc)
+    try {
+      return extractDocument(doc, open, options)
+    } finally {
+      open.close()
+    }
+  }
+  return withPdfDocument(pdfium, pdf, extract, password)
 }
 
-function extractDocument(doc: number, options: ExtractDocumentOptions): IrDocument {
+function extractDocument(doc: number, open: OpenPages, options: ExtractDocumentOptions): IrDocument {
   const { pdfium, cellData, onProgress } = options
   const count = pdfium.FPDF_GetPageCount(doc)
   if (count <= 0) throw new PdfLoadError('corrupt', 0)
-  const running = options.keepRepeatedLines || count < 2 ? [] : runningLinesOf(pdfium, doc, count, cellData)
+  const running = options.keepRepeatedLines || count < 2 ? [] : runningLinesOf(open, count, cellData)
   const pages = Array.from({ length: count }, (_, index) => {
-    const done = readPage(doc, index, running, options)
+    const done = readPage(doc, open, index, running, options)
     onProgress?.(index + 1, count)
     return done
   })
@@ -58,9 +67,9 @@ function extractDocument(doc: number, options: ExtractDocumentOptions): IrDocume
 }
 
 /** They show only when all pages are known, and to keep every page until then would fill the memory. So the text is read twice. */
-function runningLinesOf(pdfium: Pdfium, doc: number, count: number, keepsUnemitted = false): RunningLine[] {
+function runningLinesOf(open: OpenPages, count: number, keepsUnemitted = false): RunningLine[] {
   const pages = Array.from({ length: count }, (_, index) => {
-    const text = readEdgeText(pdfium, doc, index, EDGE_TEXT_DEPTH_PT)
+    const text = open.use(index, page => readEdgeText(page, EDGE_TEXT_DEPTH_PT), { comesAgain: true })
     return text.degraded || text.chars.length === 0 ? undefined : bandLinesOf(text, index)
   })
   return findRunningLines(pages, { keepsUnemitted })
@@ -72,9 +81,9 @@ interface ReadPage {
   result: PageResult
 }
 
-function readPage(doc: number, index: number, running: readonly RunningLine[], options: ExtractDocumentOptions): ReadPage {
+function readPage(doc: number, open: OpenPages, index: number, running: readonly RunningLine[], options: ExtractDocumentOptions): ReadPage {
   const { pdfium, renderScale, cellData } = options
-  const extracted = extractPage(pdfium, doc, index, { renderScale, cellData })
+  const extracted = open.use(index, page => extractPage(page, { renderScale, cellData }))
   removeRunningLines(extracted, running)
   const recognised = extracted.scanned ? recognise(doc, extracted, options) : {}
   const page = recognised.page ?? analyzePage(extracted)

@@ -39,11 +39,13 @@ export function detectFootnotes(
   heightPt: number,
 ): { bodyChars: ExtractedChar[]; footnotes: IrFootnote[] } {
   const none = { bodyChars: chars, footnotes: [] }
+  if (!shapes.strokes.some(stroke => stroke.orientation === 'h')) return none
   const printable = chars.filter(isPrintable)
   const rules = separatorsOf(shapes.strokes, Math.min(...printable.map(char => char.box.x0)), widthPt, heightPt)
   if (printable.length === 0 || rules.length === 0) return none
   const bodyFont = median(printable.map(char => char.fontSize)) || 12
-  const lines = groupIntoLines(chars).toSorted((a, b) => b.baseline - a.baseline)
+  const highest = rectCenterY(rules[0]!.box)
+  const lines = groupIntoLines(chars.filter(char => char.originY < highest)).toSorted((a, b) => b.baseline - a.baseline)
   for (const rule of rules) {
     const below = lines.filter(line => line.baseline < rectCenterY(rule.box))
     const taken = new Set(below.flatMap(line => line.chars))

@@ -1,6 +1,6 @@
 // One page of an open document as the analysis wants it: characters, pictures and drawings on the page as it is shown.
 
-import { FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_PATH, type Pdfium } from '../../pdfium'
+import { FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_PATH } from '../../pdfium'
 import { holdsCenterOf, intersectArea, isSlantOf, mapRect, overlapRatio, rectArea, rectAround, type Rect } from '../measures'
 import type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender } from '../records'
 import { turnChars, type PageTurn } from '../text'
@@ -9,12 +9,13 @@ import { detectBackgroundStack, renderPageBackground } from './background-stack'
 import { placeCheckbox, readWidgetCheckboxChars } from './checkboxes'
 import { markInklessChars } from './inkless'
 import { objectBounds, paintedObjects, topObjects } from './page-objects'
-import { quarterTurns, turnImages, turnPaths, turnToDisplay } from './page-space'
+import type { OpenPage } from './open-pages'
+import { quarterTurns, turnImages, turnPaths } from './page-space'
 import { BAD_UNICODE_MIN_CHARS, assessQuality, hasRealText, isControlCode, isTextChar, recoverOcrOverlay } from './quality'
 import { readTextLayer } from './read-chars'
 import { drawImage, placeImage, type PlacedImage } from './read-image'
 import { readPath } from './read-path'
-import { renderPagePng, renderRegionPng, wholePage } from './renders'
+import { renderPagePng, renderRegionPng } from './renders'
 import { readShadingDecor } from './shadings'
 import { boxOfTiles, drawTiles, groupTiles } from './tiles'
 
@@ -35,47 +36,16 @@ export interface ExtractOptions {
   cellData?: boolean
 }
 
-/** A page while PDFium has it open. */
-interface OpenPage {
-  pdfium: Pdfium
-  doc: number
-  index: number
-  page: number
-  /** The page as shown, from its lower-left corner. */
-  whole: Rect
-  toDisplay: PageTurn
+/** The text near a page's upper and lower edge, for what can be told from many pages only. Text that lies under a picture is among it. */
+export function readEdgeText(open: OpenPage, depthPt: number): Pick<ExtractedPage, 'heightPt' | 'chars' | 'degraded'> {
+  const { whole, toDisplay } = open
+  const { b, d, f } = toDisplay.matrix
+  const { chars } = readTextLayer(open, (x, y) => Math.abs(b * x + d * y + f - whole.y1 / 2) >= whole.y1 / 2 - depthPt)
+  turnChars(toDisplay, chars)
+  return { heightPt: whole.y1, chars, degraded: assessQuality(chars, [], whole).degraded }
 }
 
-export function extractPage(pdfium: Pdfium, doc: number, index: number, options: ExtractOptions = {}): ExtractedPage {
-  return withOpenPage(pdfium, doc, index, open => extract(open, options))
-}
-
-/** The text near its upper and lower edge, for what can be told from many pages only. Text that lies under a picture is among it. */
-export function readEdgeText(
-  pdfium: Pdfium,
-  doc: number,
-  index: number,
-  depthPt: number,
-): Pick<ExtractedPage, 'heightPt' | 'chars' | 'degraded'> {
-  return withOpenPage(pdfium, doc, index, ({ page, whole, toDisplay }) => {
-    const { b, d, f } = toDisplay.matrix
-    const { chars } = readTextLayer(pdfium, page, (x, y) => Math.abs(b * x + d * y + f - whole.y1 / 2) >= whole.y1 / 2 - depthPt)
-    turnChars(toDisplay, chars)
-    return { heightPt: whole.y1, chars, degraded: assessQuality(chars, [], whole).degraded }
-  })
-}
-
-function withOpenPage<Result>(pdfium: Pdfium, doc: number, index: number, use: (open: OpenPage) => Result): Result {
-  const page = pdfium.FPDF_LoadPage(doc, index)
-  if (page === 0) throw new Error(`could not load page ${index + 1}`)
-  try {
-    return use({ pdfium, doc, index, page, whole: wholePage(pdfium, page), toDisplay: turnToDisplay(pdfium, page) })
-  } finally {
-    pdfium.FPDF_ClosePage(page)
-  }
-}
-
-function extract(open: OpenPage, { renderScale, cellData = false }: ExtractOptions): ExtractedPage {
+export function extractPage(open: OpenPage, { renderScale, cellData = false }: ExtractOptions = {}): ExtractedPage {
   const { pdfium, page, index } = open
   let { whole } = open
   const text = readText(open)
@@ -153,7 +123,7 @@ interface PageText {
 
 function readText(open: OpenPage): PageText {
   const { pdfium, doc, page, toDisplay } = open
-  const { chars, textObjects } = readTextLayer(pdfium, page)
+  const { chars, textObjects } = readTextLayer(open)
   turnChars(toDisplay, chars)
   const covering = coveringImages(open)
   if (covering === 0) markInklessChars(pdfium, page, chars)

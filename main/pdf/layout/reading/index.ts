@@ -1,4 +1,5 @@
 export { stripTrailingStyleWords } from './font-names'
+export { OpenPages } from './open-pages'
 export { extractPage, readEdgeText, type ExtractOptions } from './extract-page'
 export { readDocMetadata } from './metadata'
 export { renderPageByIndex } from './renders'

@@ -4,6 +4,7 @@ import { readUtf8, withAlloc, type Pdfium } from '../../pdfium'
 import { scriptOf, type Rect } from '../measures'
 import type { ExtractedChar } from '../records'
 import { HYPHEN_MARKER } from '../text'
+import type { OpenPage } from './open-pages'
 import { familyFromPsName, italicFromPsName, weightFromPsName, withoutSubsetPrefix, type NameWeight } from './font-names'
 
 const FONT_FLAG_ITALIC = 1 << 6
@@ -54,15 +55,10 @@ interface TextLayer {
   textObjects: number[]
 }
 
-/** Without characters when PDFium cannot read the text of the page. `isWanted` gets the places of characters in the page's coordinates. */
-export function readTextLayer(pdfium: Pdfium, page: number, isWanted?: (x: number, y: number) => boolean): TextLayer {
-  const textPage = pdfium.FPDFText_LoadPage(page)
+/** `isWanted` gets the places of characters in the page's coordinates. */
+export function readTextLayer({ pdfium, textPage }: OpenPage, isWanted?: (x: number, y: number) => boolean): TextLayer {
   if (textPage === 0) return { chars: [], textObjects: [] }
-  try {
-    return withAlloc(pdfium, BUFFER_SIZE, buffer => readAll(pdfium, textPage, buffer, isWanted))
-  } finally {
-    pdfium.FPDFText_ClosePage(textPage)
-  }
+  return withAlloc(pdfium, BUFFER_SIZE, buffer => readAll(pdfium, textPage, buffer, isWanted))
 }
 
 // Places in one buffer: four doubles, two doubles, four floats.

@@ -4,13 +4,13 @@ import { lines, pdfBytes, pdfStream, text, type PdfPage } from '../../../../test
 import { testPdfium } from '../../../../test/fakes/pdfium'
 import { withPdfDocument } from '../../pdfium'
 import type { ExtractedImage } from '../records'
-import { extractPage, type ExtractOptions } from '.'
+import { OpenPages, extractPage, type ExtractOptions } from '.'
 import { familyFromPsName, italicFromPsName, stripTrailingStyleWords, weightFromPsName } from './font-names'
 
 const pdfium = await testPdfium()
 
 function read(page: string | PdfPage, parts: Parameters<typeof pdfBytes>[1] = {}, options: ExtractOptions = {}) {
-  return withPdfDocument(pdfium, pdfBytes([page], parts), doc => extractPage(pdfium, doc, 0, options))
+  return withPdfDocument(pdfium, pdfBytes([page], parts), doc => new OpenPages(pdfium, doc).use(0, open => extractPage(open, options)))
 }
 
 function wordsOf({ chars }: ReturnType<typeof read>): string {

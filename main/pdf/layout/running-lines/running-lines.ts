@@ -41,15 +41,21 @@ export function findRunningLines(pages: readonly (readonly BandLine[] | undefine
 
 /** Takes them out of the page's characters. */
 export function removeRunningLines(page: ExtractedPage, running: readonly RunningLine[]): void {
-  const own = new Set<number | undefined>()
+  const owners = new Map<number | undefined, RunningLine>()
   for (const repeated of running) {
-    const chars = repeated.lines.filter(line => line.page === page.index).flatMap(line => line.chars)
-    const indices = new Set(chars.map(char => char.pdfCharIndex))
-    // Text that lies in a picture is gone already, and the picture shows it.
-    if (page.chars.some(char => indices.has(char.pdfCharIndex))) repeated.seen++
-    for (const index of indices) own.add(index)
+    for (const line of repeated.lines.filter(({ page: index }) => index === page.index)) {
+      for (const char of line.chars) owners.set(char.pdfCharIndex, repeated)
+    }
   }
-  if (own.size > 0) page.chars = page.chars.filter(char => !own.has(char.pdfCharIndex))
+  if (owners.size === 0) return
+  // Text that lies in a picture is gone already, and the picture shows it.
+  const seen = new Set<RunningLine>()
+  page.chars = page.chars.filter(char => {
+    const owner = owners.get(char.pdfCharIndex)
+    if (owner) seen.add(owner)
+    return !owner
+  })
+  for (const repeated of seen) repeated.seen++
 }
 
 /** Once all pages have lost them. */

@@ -23,7 +23,7 @@ const PIN_STACK_MAX_LINES = 3
 const HEADING_BREAK_MIN_SIZE_PT = 24
 const HEADING_BREAK_MAX_LINES = 3
 
-const HYPHEN_END = /[-‐\u00AD]$/
+const HYPHEN_END = /[-‐\u00AD]\s*$/
 const SOFT_HYPHEN_END = /\u00AD$/
 const WORD_BREAK_END = /\p{Script=Latin}[-‐]$/u
 const LOWER_CASE_START = /^\s*(?=\p{Script=Latin})\p{Ll}/u
@@ -59,8 +59,8 @@ function markTextHyphenation(lines: readonly IrLine[]): IrLine[] {
 }
 
 function isTextHyphenation(line: IrLine, next: IrLine): boolean {
+  if (!HYPHEN_END.test(line.spans.at(-1)!.text)) return false
   const text = lineText(line).trimEnd()
-  if (!HYPHEN_END.test(text)) return false
   return SOFT_HYPHEN_END.test(text) || (WORD_BREAK_END.test(text) && LOWER_CASE_START.test(lineText(next)))
 }
 

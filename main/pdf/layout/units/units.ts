@@ -16,8 +16,7 @@ export function splitIntoUnits(lines: readonly RawLine[]): TextUnit[] {
 }
 
 function splitLine(line: readonly ExtractedChar[]): ExtractedChar[][] {
-  // A space without a width may lie at the left edge of the letter to its right.
-  const sorted = line.toSorted((a, b) => a.looseBox.x0 - b.looseBox.x0 || a.looseBox.x1 - b.looseBox.x1)
+  const sorted = fromLeft(line)
   const threshold = isLetterSpacedLine(sorted) ? Infinity : columnGapThreshold(sorted.filter(isPrintable))
   const units: ExtractedChar[][] = []
   let last: ExtractedChar | undefined
@@ -31,6 +30,12 @@ function splitLine(line: readonly ExtractedChar[]): ExtractedChar[][] {
     last = char
   }
   return units
+}
+
+function fromLeft(line: readonly ExtractedChar[]): readonly ExtractedChar[] {
+  const isSorted = line.every((char, index) => index === 0 || line[index - 1]!.looseBox.x0 < char.looseBox.x0)
+  // A space without a width may lie at the left edge of the letter to its right.
+  return isSorted ? line : line.toSorted((a, b) => a.looseBox.x0 - b.looseBox.x0 || a.looseBox.x1 - b.looseBox.x1)
 }
 
 function columnGapThreshold(printable: readonly ExtractedChar[]): number {

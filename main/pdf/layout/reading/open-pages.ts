@@ -1,0 +1,72 @@
+// The pages of a document while PDFium has them open.
+
+import type { Pdfium } from '../../pdfium'
+import type { Rect } from '../measures'
+import type { PageTurn } from '../text'
+import { turnToDisplay } from './page-space'
+import { wholePage } from './renders'
+
+/** Pages with more may take tens of megabytes each. */
+const LIGHT_MAX_OBJECTS = 2000
+const LIGHT_MAX_CHARS = 20_000
+const MAX_KEPT = 128
+
+export interface OpenPage {
+  pdfium: Pdfium
+  doc: number
+  index: number
+  page: number
+  /** PDFium's handle of the text, 0 when it cannot read any. */
+  textPage: number
+  /** The page as shown, from its lower-left corner. */
+  whole: Rect
+  toDisplay: PageTurn
+}
+
+/** To find the text of a page takes PDFium longer than all else, so pages that are read twice stay open in between if they are light. */
+export class OpenPages {
+  readonly #pdfium: Pdfium
+  readonly #doc: number
+  readonly #kept = new Map<number, OpenPage>()
+
+  constructor(pdfium: Pdfium, doc: number) {
+    this.#pdfium = pdfium
+    this.#doc = doc
+  }
+
+  use<Result>(index: number, work: (page: OpenPage) => Result, { comesAgain = false } = {}): Result {
+    const open = this.#kept.get(index) ?? this.#open(index)
+    this.#kept.delete(index)
+    try {
+      return work(open)
+    } finally {
+      if (comesAgain && this.#kept.size < MAX_KEPT && isLight(open)) this.#kept.set(index, open)
+      else closePage(open)
+    }
+  }
+
+  /** Closes what was kept for a second time. */
+  close(): void {
+    for (const open of this.#kept.values()) closePage(open)
+    this.#kept.clear()
+  }
+
+  #open(index: number): OpenPage {
+    const [pdfium, doc] = [this.#pdfium, this.#doc]
+    const page = pdfium.FPDF_LoadPage(doc, index)
+    if (page === 0) throw new Error(`could not load page ${index + 1}`)
+    const textPage = pdfium.FPDFText_LoadPage(page)
+    return { pdfium, doc, index, page, textPage, whole: wholePage(pdfium, page), toDisplay: turnToDisplay(pdfium, page) }
+  }
+}
+
+function isLight({ pdfium, page, textPage }: OpenPage): boolean {
+  return (
+    pdfium.FPDFPage_CountObjects(page) <= LIGHT_MAX_OBJECTS && (textPage === 0 || pdfium.FPDFText_CountChars(textPage) <= LIGHT_MAX_CHARS)
+  )
+}
+
+function closePage({ pdfium, page, textPage }: OpenPage): void {
+  if (textPage !== 0) pdfium.FPDFText_ClosePage(textPage)
+  pdfium.FPDF_ClosePage(page)
+}
