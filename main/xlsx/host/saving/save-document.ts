@@ -8,7 +8,7 @@ import { replaceFile, sha256Hex, writeFailureText, type KnownFile } from '../../
 import { tm } from '../../../shell'
 import type { WorkbookSaveRequest, WorkbookSaveResult } from '../../contract'
 import { markedUtf8 } from '../../csv'
-import type { OpenWorkbook, SheetsContext, SheetsView } from '../context'
+import type { OpenWorkbook, SheetsContext, SheetsView, WorkbookSession } from '../context'
 import { inCsvWorker } from '../in-csv-worker'
 import { makeWorkbook } from './make-workbook'
 import { packRequest, type PackedRequest } from './packed-request'
@@ -74,7 +74,7 @@ async function askForPlace({ shell }: SheetsContext, { path }: SheetsView, { for
 }
 
 async function write(context: SheetsContext, view: SheetsView, saving: Saving): Promise<WorkbookSaveResult> {
-  const { request, workbook, chosenPath, askedAt, keepsSession } = saving
+  const { request, workbook, chosenPath, askedAt } = saving
   const { snapshotPath, touchedEntries } = await makeWorkbook(context, view, request)
   const bytes = await readFile(snapshotPath)
   const { session, file } = await openSession(context, view, snapshotPath, sha256Hex(bytes))
@@ -88,23 +88,34 @@ async function write(context: SheetsContext, view: SheetsView, saving: Saving): 
     await closeSession(context, view, session.id)
     throw error
   }
-
-  const { hasRecovery, csv } = workbook
-  const hash = request.csvContent === undefined ? undefined : view.file.diskState?.hash
-  view.workbook = {
-    session: keepsSession ? workbook.session : session,
-    format: isText ? 'csv' : 'workbook',
-    isRestored: false,
-    hasRecovery,
-    ...(isText && { csv: { sheetId: csv!.sheetId, hash, ...(keepsSession && { original: textFile }) } }),
-  }
-  if (keepsSession) void closeSession(context, view, session.id)
-  else for (const id of view.sessions.keys()) if (id !== session.id) void closeSession(context, view, id)
+  goOn(context, view, saving, session, textFile)
   for (const name of new Set([oldPath, view.path])) {
     if (name !== undefined) await context.recovery.clearRecoveryCopy(name, { by: view.page.id, askedAt })
   }
   if (!view.isClosed) context.shell.documentSaved(view.page, view.path!)
   return { canceled: false, file: describeWorkbook(view, file), touchedEntries }
+}
+
+/** With the saved workbook, or with the one from which the save began. */
+function goOn(
+  context: SheetsContext,
+  view: SheetsView,
+  { request, workbook, chosenPath, keepsSession }: Saving,
+  saved: WorkbookSession,
+  textFile: Uint8Array | undefined,
+): void {
+  const { hasRecovery } = workbook
+  const csv = chosenPath === undefined ? workbook.csv : undefined
+  const hash = request.csvContent === undefined ? undefined : view.file.diskState?.hash
+  view.workbook = {
+    session: keepsSession ? workbook.session : saved,
+    format: csv ? 'csv' : 'workbook',
+    isRestored: false,
+    hasRecovery,
+    ...(csv && { csv: { sheetId: csv.sheetId, hash, ...(keepsSession && { original: textFile }) } }),
+  }
+  const outdated = keepsSession ? [saved.id] : [...view.sessions.keys()].filter(id => id !== saved.id)
+  for (const id of outdated) void closeSession(context, view, id)
 }
 
 /** In place it is written where it lies by then; elsewhere the user has chosen what goes. */
@@ -136,7 +147,10 @@ async function replaceUserFile(
       throw error
     }
     // From here on it follows a rename.
-    if (chosenPath !== undefined) Object.assign(view, { path, file })
+    if (chosenPath !== undefined) {
+      view.path = path
+      view.file = file
+    }
     return
   }
 }

@@ -33,15 +33,10 @@ export async function openWorkbook(context: SheetsContext, view: SheetsView): Pr
   view.workbook = undefined
   view.pendingEdits = 0
   await closeAllSessions(context, view)
-  const {
-    format,
-    isRestored = false,
-    warnings = [],
-    session,
-    file,
-  } = await openSource(context, view).catch((error: unknown) => {
+  const opened = await openSource(context, view).catch((error: unknown) => {
     throw new Error(openFailureText(error, view.path), { cause: error })
   })
+  const { format, isRestored = false, warnings = [], session, file } = opened
   const hasRecovery = file.sheets.every(({ sourceXmlBytes = 0 }) => sourceXmlBytes <= MAX_AUTOMATIC_RECOVERY_WORKSHEET_XML_BYTES)
   view.workbook = {
     session,
