@@ -2,21 +2,26 @@
 
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Canvas } from '@napi-rs/canvas'
 import type { Page } from 'playwright-core'
 import { SlideFonts } from '../../main/fonts'
 import { SystemFonts, fontFolders } from '../../main/fonts/system'
+import { drawMetafile } from '../../main/office-graphics/metafile'
 import { openPptx, type OpenedDeck } from '../../main/pptx'
 import { listEmbeddedFonts } from '../../main/pptx/reader'
 import { buildRenderSlide, displayMime, emuToPx } from '../../main/slides/render'
 import { slideSvg } from '../../modules/slides/painting'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { inBrowserPage } from '../../test/fakes/browser-page'
+import { TOOLS } from '../../test/fakes/pictures'
 import { compareDrawn, type DrawnTwice } from '../drawn/compare-drawn'
 import { ROOT } from '../prepare.mjs'
 import type { Office } from '../readers/office'
 
 /** The other program's pages are drawn with 72 dots to the inch. */
 const SCALE = 72 / 96
+const METAFILE = /data:image\/x-[ew]mf;base64,([^"]*)/g
+const METAFILE_SIZE = { width: 600, height: 600, scale: 1 }
 
 export async function verify(office: Office): Promise<string[]> {
   const problems: string[] = []
@@ -51,7 +56,7 @@ export async function drawnSlides({ deck, archive }: OpenedDeck, fonts: SlideFon
   await fonts.ready()
   const media = (path: string): string | undefined => {
     const bytes = archive.readBytes(path)
-    return bytes ? `data:${displayMime(path, bytes)};base64,${Buffer.from(bytes).toString('base64')}` : undefined
+    return bytes ? dataUrl(displayMime(path, bytes), bytes) : undefined
   }
   const pictures: Uint8Array[] = []
   for (const [at, slide] of deck.slides.entries()) {
@@ -59,11 +64,26 @@ export async function drawnSlides({ deck, archive }: OpenedDeck, fonts: SlideFon
     const drawn = buildRenderSlide(slide, deck.size, { fitWidthPx, metrics: fonts.getFontMetrics(), media, slideNo: at + 1 })
     if (drawn.hidden) continue
     await page.setViewportSize({ width: Math.round(drawn.widthPx), height: Math.round(drawn.heightPx) })
-    await page.setContent(`<style>${fontFaces(fonts)} body { margin: 0 } svg { display: block }</style>${slideSvg(drawn, 's')}`)
+    const svg = await withDrawnMetafiles(slideSvg(drawn, 's'))
+    await page.setContent(`<style>${fontFaces(fonts)} body { margin: 0 } svg { display: block }</style>${svg}`)
     await page.evaluate(() => document.fonts.ready)
     pictures.push(await page.screenshot())
   }
   return pictures
+}
+
+function dataUrl(type: string, bytes: Uint8Array): string {
+  return `data:${type};base64,${Buffer.from(bytes).toString('base64')}`
+}
+
+/** Pages draw these pictures themselves. */
+async function withDrawnMetafiles(svg: string): Promise<string> {
+  let drawn = svg
+  for (const [url, data] of svg.matchAll(METAFILE)) {
+    const picture = await drawMetafile(Buffer.from(data!, 'base64'), TOOLS, METAFILE_SIZE)
+    if (picture) drawn = drawn.replace(url, dataUrl('image/png', (picture as unknown as Canvas).toBuffer('image/png')))
+  }
+  return drawn
 }
 
 /** The faces that pages do not find by their names. */

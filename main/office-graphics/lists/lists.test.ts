@@ -52,7 +52,7 @@ test('bullets are shown as text, those of symbol fonts also as their glyph', () 
     [{ lvlText: 'o', font: 'Courier New' }, 1, { text: '◦' }],
     [{ lvlText: '-' }, 0, { text: '-' }],
     [{ lvlText: '' }, 4, { text: '◦' }],
-    [{ lvlText: '\uF0E0', font: 'Wingdings' }, 2, { text: '▪', symbolChar: '\uF0E0', symbolFont: 'Wingdings' }],
+    [{ lvlText: '\uF0C3', font: 'Wingdings' }, 2, { text: '▪', symbolChar: '\uF0C3', symbolFont: 'Wingdings' }],
     [{ lvlText: 'a', font: 'Wingdings 3' }, 0, { text: '•', symbolChar: '\uF061', symbolFont: 'Wingdings 3' }],
   ] as const) {
     const definitions = new Map([['1', definition({ [ilvl]: { numFmt: 'bullet', ...level } })]])

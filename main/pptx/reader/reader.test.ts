@@ -179,18 +179,18 @@ test('text takes the typeface of its script', async () => {
   }
 })
 
-test('outlines come from the shape, else from its style; a line that is off stays off', async () => {
+test('a line takes from its style what it does not say itself; one that is off stays off', async () => {
   const style = '<a:lnRef idx="3"><a:schemeClr val="accent1"/></a:lnRef><a:fillRef idx="1002"><a:schemeClr val="accent2"/></a:fillRef>'
   const styled = { fill: { type: 'solid', color: '#4472C4' }, width: 19_050 }
   for (const [line, stroke] of [
     ['', styled],
-    ['<a:ln w="5"/>', styled],
+    ['<a:ln w="5"/>', { ...styled, width: 5 }],
     ['<a:ln><a:noFill/></a:ln>', undefined],
     [
       '<a:ln cap="rnd" cmpd="sng"><a:solidFill><a:prstClr val="dkBlue"/></a:solidFill><a:round/><a:tailEnd type="oval" w="x"/></a:ln>',
       {
         fill: { type: 'solid', color: '#00008B' },
-        width: 12_700,
+        width: 19_050,
         cap: 'round',
         join: 'round',
         tailEnd: { type: 'oval', w: 'med' },

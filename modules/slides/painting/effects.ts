@@ -14,9 +14,15 @@ export interface Filtered extends Pick<RenderEffects, 'shadow' | 'glow'> {
   softEdgePx?: number
 }
 
-export function effectFilter({ shadow, glow, softEdgePx = 0 }: Filtered, { w, h }: Size, definitions: Definitions): string | undefined {
+/** `overflow` is how far the content may reach beyond the box. */
+export function effectFilter(
+  { shadow, glow, softEdgePx = 0 }: Filtered,
+  { w, h }: Size,
+  definitions: Definitions,
+  overflow = 0,
+): string | undefined {
   const steps: string[] = []
-  let reach = ROOM
+  let reach = ROOM + overflow
   if (softEdgePx > 0) {
     steps.push(
       element('feMorphology', { in: 'SourceAlpha', operator: 'erode', radius: softEdgePx * DEVIATION }),

@@ -2,6 +2,7 @@
 
 import type { ChipNode, RenderNode, RenderSlide } from '../../../main/slides/render/channels'
 import type { RenderBox } from '../../../main/slides/render/placing/channels'
+import type { TextLayout } from '../../../main/slides/render/text/channels'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 import { chartMarkup } from './charts'
 import { Definitions } from './definitions'
@@ -54,9 +55,9 @@ function contentMarkup(node: RenderNode, outside: Mirrored, definitions: Definit
     case 'text': {
       const text = node.text ? element('g', { transform: readable(box, outside) }, textMarkup(node.text, definitions)) : ''
       const shape = mirrored(shapeMarkup(node, definitions))
-      const filter = effectFilter(node, box, definitions)
       // Only a shape that shows nothing itself lends its effects to its text.
       const isBare = node.fill.kind === 'none' && !node.stroke
+      const filter = effectFilter(node, box, definitions, isBare && node.text ? overflowOf(node.text) : 0)
       return isBare ? element('g', { filter }, shape, text) : element('g', { filter }, shape) + text
     }
     case 'picture':
@@ -72,6 +73,11 @@ function contentMarkup(node: RenderNode, outside: Mirrored, definitions: Definit
     case 'placeholder-chip':
       return chipMarkup(node)
   }
+}
+
+/** No more than the text is wide and high. */
+function overflowOf({ contentHeight, lines }: TextLayout): number {
+  return Math.max(contentHeight, ...lines.map(({ runs }) => runs.reduce((width, run) => width + run.widthPx, 0)))
 }
 
 function mirror({ w, h }: RenderBox, { flipH, flipV }: Mirrored): string | undefined {

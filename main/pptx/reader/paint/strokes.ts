@@ -1,6 +1,6 @@
 // Outlines and what they end in.
 
-import { present } from '../../../../common'
+import { joined, present } from '../../../../common'
 import { type XNode } from '../../../office-graphics/xml'
 import type { ArrowEnd, ArrowSize, Stroke } from '../../model'
 import { attr, has, intAttr, stated, valOf } from '../nodes'
@@ -17,21 +17,24 @@ const ARROW_SIZES: readonly (string | undefined)[] = ['sm', 'med', 'lg']
 
 export const DEFAULT_LINE_WIDTH = 12_700
 
-/** Null is a line that is switched off: no style may bring it back. Undefined says nothing. */
-export function parseStroke(holder: XNode, ctx: FillContext, fallbackColor?: string): Stroke | null | undefined {
-  return parseLine(stated(holder, 'a:ln'), ctx, fallbackColor)
+/**
+ * Null is a line that is switched off: no style may bring it back. Undefined says nothing. A line takes from the style whatever it
+ * does not say itself: many only say how wide they are, or what they end in.
+ */
+export function parseStroke(holder: XNode, ctx: FillContext, style?: Stroke): Stroke | null | undefined {
+  return parseLine(stated(holder, 'a:ln'), ctx, style)
 }
 
 /** The same for a line that goes by another name. */
-export function parseLine(line: XNode | undefined, ctx: FillContext, fallbackColor?: string): Stroke | null | undefined {
+export function parseLine(line: XNode | undefined, ctx: FillContext, style?: Stroke): Stroke | null | undefined {
   if (!line) return undefined
   if (has(line, 'a:noFill')) return null
   const own = parseFill(line, ctx)
-  const fill = own && own.type !== 'none' ? own : fallbackColor && ({ type: 'solid', color: fallbackColor } as const)
+  const fill = own && own.type !== 'none' ? own : style?.fill
   if (!fill) return undefined
-  return present<Stroke>({
+  return joined<Stroke>({ width: DEFAULT_LINE_WIDTH }, style ?? {}, {
     fill,
-    width: intAttr(line, 'w') ?? DEFAULT_LINE_WIDTH,
+    width: intAttr(line, 'w'),
     dash: valOf(line, 'a:prstDash'),
     cap: CAPS.get(attr(line, 'cap')),
     join: JOINS.find(join => has(line, `a:${join}`)),

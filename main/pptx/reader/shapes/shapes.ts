@@ -31,7 +31,8 @@ export function parseSpShape(sp: XNode, anchor: ElementAnchor, ctx: ParseContext
   const preset = findChild(spPr, 'a:prstGeom')
   const hasGeometry = preset !== undefined || findChild(spPr, 'a:custGeom') !== undefined
   const txBody = findChild(sp, 'p:txBody')
-  const stroke = parseStroke(spPr, ctx)
+  const styled = styleRefStroke(sp, ctx)
+  const stroke = parseStroke(spPr, ctx, styled)
   const effects = parseEffects(spPr, ctx)
   const overlay = parseFill(stated(spPr, 'a:effectLst', 'a:fillOverlay'), ctx)
   return present<ShapeElement>({
@@ -48,7 +49,7 @@ export function parseSpShape(sp: XNode, anchor: ElementAnchor, ctx: ParseContext
     fill: parseFill(spPr, ctx) ?? styleRefFill(sp, ctx) ?? (placeholder && placeholderFill(placeholder, ctx)),
     useBgFill: isOn(attr(sp, 'useBgFill')) || undefined,
     fillOverlay: overlay?.type === 'none' ? undefined : overlay,
-    stroke: (stroke === undefined ? styleRefStroke(sp, ctx) : stroke) ?? undefined,
+    stroke: (stroke === undefined ? styled : stroke) ?? undefined,
     ...effects,
     ...(!effects.shadow && !effects.glow && styleRefEffects(sp, ctx)),
     text: txBody && textOfShape(sp, txBody, placeholder, ctx),
@@ -59,9 +60,9 @@ export function parseConnector(connector: XNode, anchor: ElementAnchor, ctx: Par
   const nonVisual = at(connector, 'p:nvCxnSpPr')
   const spPr = at(connector, 'p:spPr')
   const preset = at(spPr, 'a:prstGeom')
-  const styled = styleRefStroke(connector, ctx)
-  const color = (styled?.fill.type === 'solid' ? styled.fill.color : ctx.theme?.colors.dk1) ?? '#000000'
-  const own = parseStroke(spPr, ctx, color)
+  // A connector that says nothing of its line is drawn all the same.
+  const styled = styleRefStroke(connector, ctx) ?? solidStroke(ctx.theme?.colors.dk1 ?? '#000000')
+  const stroke = parseStroke(spPr, ctx, styled)
   const start = connectionRef(findChild(at(nonVisual, 'p:cNvCxnSpPr'), 'a:stCxn'))
   const end = connectionRef(findChild(at(nonVisual, 'p:cNvCxnSpPr'), 'a:endCxn'))
   return present<ShapeElement>({
@@ -74,8 +75,7 @@ export function parseConnector(connector: XNode, anchor: ElementAnchor, ctx: Par
     adjust: parseAvLst(findChild(preset, 'a:avLst')),
     connection: start || end ? present({ start, end }) : undefined,
     fill: { type: 'none' },
-    // A connector that says nothing of its line is drawn all the same.
-    stroke: own === null ? undefined : (own ?? styled ?? solidStroke(color)),
+    stroke: (stroke === undefined ? styled : stroke) ?? undefined,
   })
 }
 

@@ -10,7 +10,7 @@ import type { ParseContext } from '../parse-context'
 import { nonVisualOf } from '../shapes/non-visual'
 import { referencedFill } from '../shapes/styled'
 import { anchorOf } from '../text/placeholders'
-import { DEFAULT_BODY_INSETS, parseTextBody } from '../text/text-body'
+import { DEFAULT_BODY_INSETS, parseTextBody, verticalOf } from '../text/text-body'
 import { parseXfrm } from '../transform'
 import { uid } from '../uid'
 import { cellPartStyle, cellStyleBorders, tableRowGridCols, type TableFlags } from './cell-styles'
@@ -95,7 +95,7 @@ function lookOf(cell: XNode, ctx: ParseContext, part: TableStylePart, styled: Ce
   }
 }
 
-/** The margins and the anchor of a cell stand outside of its text body. */
+/** The margins, the anchor and the direction of a cell stand outside of its text body. */
 function cellText(cell: XNode, ctx: ParseContext, { bold, textColor }: TableStylePart): TextBody | undefined {
   const body = findChild(cell, 'a:txBody')
   if (!body) return undefined
@@ -105,6 +105,7 @@ function cellText(cell: XNode, ctx: ParseContext, { bold, textColor }: TableStyl
   return present<TextBody>({
     ...text,
     anchor: attr(tcPr, 'anchor') === undefined ? text.anchor : anchorOf(tcPr),
+    vert: verticalOf(tcPr) ?? text.vert,
     insets: {
       l: intAttr(tcPr, 'marL') ?? DEFAULT_BODY_INSETS.l,
       t: intAttr(tcPr, 'marT') ?? DEFAULT_BODY_INSETS.t,

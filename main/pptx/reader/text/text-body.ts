@@ -44,7 +44,7 @@ export function parseTextBody(
     fontScale: shrink && positive(fraction(intAttr(shrink, 'fontScale'))),
     lnSpcReduction: shrink && positive(fraction(intAttr(shrink, 'lnSpcReduction'))),
     wrap: attr(bodyPr, 'wrap') !== 'none',
-    vert: VERTICAL.find(vert => vert === attr(bodyPr, 'vert')),
+    vert: verticalOf(bodyPr),
     ...(columns > 1 && { numCol: columns, spcCol: intAttr(bodyPr, 'spcCol') ?? 0 }),
     extrusion3d: extrusionOf(bodyPr, ctx),
   })
@@ -119,6 +119,11 @@ function extrusionOf(bodyPr: XNode, ctx: ParseContext): TextBody['extrusion3d'] 
   const angle = (name: string): number => (intAttr(rotation, name) ?? 0) / 60_000
   const color = resolveColorNode(findChild(solid, 'a:extrusionClr'), ctx) ?? '#808080'
   return { color, depthEmu, latDeg: angle('lat'), lonDeg: angle('lon') }
+}
+
+/** Of a body or a table cell. */
+export function verticalOf(properties: XNode): TextBody['vert'] {
+  return VERTICAL.find(vert => vert === attr(properties, 'vert'))
 }
 
 function positive(value: number | undefined): number | undefined {

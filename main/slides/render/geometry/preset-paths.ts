@@ -2,7 +2,7 @@
 
 import type { AdjustValues } from '../../../pptx/model'
 import { PathB } from './path-builder'
-import { adjRaw, ang, calloutTail, frac, held, shapeFrame, share, type ShapeFrame } from './shape-frame'
+import { adjRaw, ang, calloutTail, frac, held, lidHeight, shapeFrame, share, type ShapeFrame } from './shape-frame'
 
 /** What is filled and outlined, and what is only one of both. Holes run the other way round than what they are in. */
 export interface PresetPaths {
@@ -194,7 +194,7 @@ const WITH_LINES: Record<string, Drawing> = {
       strokePath: new PathB().lines(0, depth, w - depth, depth, w, 0).lines(w - depth, depth, w - depth, h),
     }
   },
-  can: f => can(f, (f.h * frac(f, 'adj', 25_000)) / 2),
+  can: f => can(f, lidHeight(f) / 2),
   flowChartMagneticDisk: f => can(f, f.h / 6),
   flowChartMagneticDrum: ({ w, h, cy }) => {
     const rx = w / 6
@@ -490,8 +490,10 @@ function waves({ w, h }: ShapeFrame, count: number, e: number): PathB {
   return path.Z()
 }
 
+/** A band before two ends, of which only what it does not hide is drawn. */
 function ribbon({ w }: ShapeFrame, y: (share: number) => number): PathB {
-  const end = (x: (share: number) => number): number[] => [x(0), y(0.25), x(0.25), y(0.25), x(0.25), y(1), x(0), y(1), x(0.0833), y(0.625)]
+  const end = (x: (share: number) => number): number[] =>
+    [[x(0), y(0.25), x(0.125), y(0.25), x(0.125), y(0.75), x(0.25), y(0.75), x(0.25), y(1), x(0), y(1), x(0.0833), y(0.625)]].flat()
   return new PathB()
     .polygon(...end(share => share * w))
     .polygon(...end(share => w - share * w))

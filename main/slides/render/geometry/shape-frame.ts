@@ -35,6 +35,11 @@ export function ang({ adjust }: ShapeFrame, name: string, usual: number): number
   return (adjust?.[name] ?? usual) / 60_000
 }
 
+/** Of a cylinder: a share of its shorter side, so that tall ones keep flat lids. */
+export function lidHeight({ adjust, h, ss }: ShapeFrame): number {
+  return held(ss * share({ adjust }, 'adj', 25_000), 0, h / 2)
+}
+
 export function held(value: number, least: number, most: number): number {
   return Math.min(Math.max(value, least), most)
 }

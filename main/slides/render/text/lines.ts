@@ -168,9 +168,13 @@ function buildLine(tokens: readonly MeasuredToken[], paragraph: TextParagraph, s
   }
 }
 
-/** It is as high as the paragraph's first text. */
+/** It is as high as the paragraph's first text. Breaks have no size of their own. */
 function emptyLine(paragraph: TextParagraph, setting: TextSetting): ParagraphLine {
-  const look = runLook(paragraph.runs[0] ?? { text: '' }, 0, setting)
+  const first = Math.max(
+    paragraph.runs.findIndex(({ text }) => text !== '\n'),
+    0,
+  )
+  const look = runLook(paragraph.runs[first] ?? { text: '' }, first, setting)
   const { fontSizePx, color, bold, italic, underline, srcFontFamily, srcRunIdx, ascentPx } = look.shared
   const run: TextRun = {
     text: '',

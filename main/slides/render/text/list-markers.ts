@@ -39,7 +39,7 @@ export class ListCounter {
 
     const [first] = runs
     const textStyle = runStyle(first, setting)
-    const style = { ...textStyle, fontSizePx: (textStyle.fontSizePx * (bullet.sizePct ?? 100)) / 100 }
+    const style = bullet.sizePct ? { ...textStyle, fontSizePx: (textStyle.fontSizePx * bullet.sizePct) / 100 } : textStyle
     const color = bullet.color ?? first?.color ?? '#000000'
     if (bullet.type === 'number') return { text: formatAutoNum(count, bullet.numType), style, color }
     return { ...bulletOf(bullet, style, setting), color }

@@ -1,5 +1,6 @@
 // Text that is turned as a whole: laid out in a turned box, and every piece turned back into place.
 
+import type { RenderSides } from '../paints/channels'
 import type { TextLayout, TextRun } from './channels'
 import { contentSize, insetsEmu, insetsPx, type TextLayoutInput } from './text-input'
 
@@ -11,10 +12,11 @@ export function layoutTextRotated(
   vert: 'vert' | 'vert270',
   layoutText: (input: TextLayoutInput) => TextLayout,
 ): TextLayout {
-  const { l, t, r, b } = insetsEmu(input.body)
+  const turnedSides = ({ l, t, r, b }: RenderSides): RenderSides => ({ l: t, t: l, r: b, b: r })
   const { inkBottom: _, ...layout } = layoutText({
     ...input,
-    body: { ...input.body, vert: undefined, insets: { l: t, t: l, r: b, b: r } },
+    body: { ...input.body, vert: undefined, insets: turnedSides(insetsEmu(input.body)) },
+    margins: input.margins && turnedSides(input.margins),
     boxWidthPx: input.boxHeightPx,
     boxHeightPx: input.boxWidthPx,
   })

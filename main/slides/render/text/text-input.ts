@@ -14,16 +14,26 @@ export interface TextLayoutInput {
   boxHeightPx: number
   metrics: TextMetrics
   vp: Pick<Viewport, 'scale'>
+  /** What the outline of the shape takes from each side, in pixels. */
+  margins?: RenderSides
   /** Leaves out the space after the last paragraph, as table cells do. */
   trimEdgeSpacing?: boolean
   /** Shrinks the text anew, although the file tells how far it was shrunk. */
   refitAutofit?: boolean
 }
 
-export function insetsPx({ body, vp: { scale } }: TextLayoutInput): RenderSides {
+/** From the sides of the box. */
+export function insetsPx({ body, vp: { scale }, margins = NONE }: TextLayoutInput): RenderSides {
   const { l, t, r, b } = insetsEmu(body)
-  return { l: emuToPx(l, scale), t: emuToPx(t, scale), r: emuToPx(r, scale), b: emuToPx(b, scale) }
+  return {
+    l: margins.l + emuToPx(l, scale),
+    t: margins.t + emuToPx(t, scale),
+    r: margins.r + emuToPx(r, scale),
+    b: margins.b + emuToPx(b, scale),
+  }
 }
+
+const NONE: RenderSides = { l: 0, t: 0, r: 0, b: 0 }
 
 export function insetsEmu({ insets }: TextLayoutInput['body']): Sides {
   return { ...DEFAULT_BODY_INSETS, ...insets }

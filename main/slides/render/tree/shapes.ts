@@ -3,18 +3,28 @@
 import { present } from '../../../../common'
 import type { Scene3D, ShapeElement } from '../../../pptx/model'
 import type { ShapeNode } from '../channels'
-import { buildExtrusion, ellipseRing, flattenPath, inPlaneRotationDeg, isConnectorPreset, roundRectRing, type Ring } from '../geometry'
+import {
+  buildExtrusion,
+  ellipseRing,
+  flattenPath,
+  inPlaneRotationDeg,
+  isConnectorPreset,
+  roundRectRing,
+  textMargins,
+  type Ring,
+} from '../geometry'
 import { resolveEffects, resolveFill } from '../paints'
 import { emuToPx } from '../placing'
 import type { RenderBox, Viewport } from '../placing/channels'
 import { layoutText } from '../text'
+import type { TextLayout } from '../text/channels'
 import { connectorLine, outlineOf } from './outlines'
 import type { RenderContext } from './render-context'
 
 const ELLIPSES = new Set(['ellipse', 'circle'])
 
 export function buildShape(element: ShapeElement, box: RenderBox, { vp, metrics, media }: RenderContext): ShapeNode {
-  const { presetGeometry, customGeometry, fillOverlay, adjust, text: body, scene3d } = element
+  const { presetGeometry, customGeometry, fillOverlay, adjust, scene3d } = element
   const isConnector = !customGeometry && isConnectorPreset(presetGeometry)
   const node = present<ShapeNode>({
     id: `r_${element.id}`,
@@ -31,9 +41,21 @@ export function buildShape(element: ShapeElement, box: RenderBox, { vp, metrics,
     adjust: adjust && { ...adjust },
     ...(isConnector ? { line: connectorLine(presetGeometry, element, box, vp) } : outlineOf(element, box)),
     ...resolveEffects(element, vp),
-    text: body && body.paragraphs.length > 0 ? layoutText({ body, boxWidthPx: box.w, boxHeightPx: box.h, metrics, vp }) : undefined,
+    text: layoutShapeText(element, box, { vp, metrics }),
   })
   return scene3d && !isConnector ? inScene(node, scene3d, vp) : node
+}
+
+/** `refitAutofit` shrinks the text anew, although the file tells how far it was shrunk. */
+export function layoutShapeText(
+  { text: body, presetGeometry, customGeometry, adjust }: ShapeElement,
+  { w, h }: Pick<RenderBox, 'w' | 'h'>,
+  { vp, metrics }: Pick<RenderContext, 'metrics'> & { vp: Pick<Viewport, 'scale'> },
+  refitAutofit = false,
+): TextLayout | undefined {
+  if (!body || body.paragraphs.length === 0) return undefined
+  const margins = customGeometry ? undefined : textMargins(presetGeometry, w, h, adjust)
+  return layoutText({ body, boxWidthPx: w, boxHeightPx: h, metrics, vp, margins, refitAutofit })
 }
 
 function inScene(node: ShapeNode, scene: Scene3D, { scale }: Viewport): ShapeNode {

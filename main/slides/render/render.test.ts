@@ -1,0 +1,159 @@
+import { expect, test } from 'vitest'
+import { pptxBytes, shapeXml, type TestDeck } from '../../../test/fakes/pptx'
+import { openPptx } from '../../pptx'
+import type { GroupNode, PictureNode, RenderSlide, ShapeNode, TableNode } from './channels'
+import { buildRenderSlide, displayMime, type RenderSlideOptions } from '.'
+
+/** Slides are 1280 pixels wide at 96 dots to the inch. */
+const PX = 9525
+
+async function rendered(deck: TestDeck | string, options: Partial<RenderSlideOptions> = {}, slide = 0): Promise<RenderSlide> {
+  const opened = await openPptx(await pptxBytes(typeof deck === 'string' ? { slides: [deck] } : deck))
+  return buildRenderSlide(opened.deck.slides[slide]!, opened.deck.size, { fitWidthPx: 1280, ...options })
+}
+
+const xfrm = (x: number, y: number, w: number, h: number, attributes = ''): string =>
+  `<a:xfrm${attributes}><a:off x="${x * PX}" y="${y * PX}"/><a:ext cx="${w * PX}" cy="${h * PX}"/></a:xfrm>`
+const shape = (spPr: string, text?: string, id = 2): string => shapeXml({ id, spPr, ...(text !== undefined && { text }) })
+const solid = (color: string): string => `<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`
+const words = (text: string): string => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>`
+
+test('a slide tells its size, its background and whether the show has it', async () => {
+  const background = `<p:bg><p:bgPr>${solid('112233')}</p:bgPr></p:bg>`
+  const deck: TestDeck = { slides: [{ background, attributes: 'show="0" showMasterSp="0"' }, ''] }
+  expect(await rendered(deck)).toEqual({
+    widthPx: 1280,
+    heightPx: 720,
+    scale: 1,
+    background: { kind: 'solid', color: '#112233' },
+    bgOwn: true,
+    bgGraphicsHidden: true,
+    hidden: true,
+    nodes: [],
+  })
+  expect(await rendered(deck, { fitWidthPx: 640 }, 1)).toEqual({
+    widthPx: 640,
+    heightPx: 360,
+    scale: 0.5,
+    background: { kind: 'none' },
+    nodes: [],
+  })
+})
+
+test('shapes of the layout lie below, and leading shapes that cover the slide count as its background', async () => {
+  const full = (id: number) => shape(xfrm(0, 0, 1280, 720) + `<a:prstGeom prst="rect"/>${solid('FFFFFF')}`, undefined, id)
+  const { nodes } = await rendered({
+    layout: { shapes: shape(xfrm(1, 1, 5, 5) + '<a:prstGeom prst="ellipse"/>', undefined, 9) },
+    slides: [full(2) + shape(xfrm(9, 9, 9, 9), words('Title'), 3) + full(4)],
+  })
+  expect(nodes.map(({ durableId, decoration, background }) => [durableId, decoration, background])).toEqual([
+    [undefined, true, undefined],
+    ['e_2', undefined, true],
+    ['e_3', undefined, undefined],
+    ['e_4', undefined, undefined],
+  ])
+})
+
+test('slide numbers follow the place of the slide', async () => {
+  const field = shape(xfrm(0, 0, 100, 50), '<a:p><a:fld id="{0}" type="slidenum"><a:t>‹#›</a:t></a:fld></a:p>')
+  const shown = async (slideNo?: number) => ((await rendered(field, { slideNo })).nodes[0] as ShapeNode).text!.lines[0]!.runs[0]!.text
+  expect([await shown(), await shown(12)]).toEqual(['‹#›', '12'])
+})
+
+test('outlines are told in pixels of the box', async () => {
+  const line = `<a:ln w="12700">${solid('000000')}<a:prstDash val="dash"/><a:tailEnd type="triangle" w="sm" len="lg"/></a:ln>`
+  const curve =
+    '<a:custGeom><a:pathLst><a:path w="2" h="2"><a:moveTo><a:pt x="1" y="0"/></a:moveTo><a:lnTo><a:pt x="2" y="1"/></a:lnTo></a:path></a:pathLst></a:custGeom>'
+  const { nodes } = await rendered(
+    [`<a:prstGeom prst="roundRect"/>`, `<a:prstGeom prst="line"/>${line}`, curve, `<a:prstGeom prst="diamond"/>`]
+      .map((geometry, at) => shape(xfrm(0, 0, 100, 60, ' flipH="1"') + geometry, undefined, at + 2))
+      .join(''),
+  )
+  expect(nodes[0]).toMatchObject({ cornerRadiusPx: expect.closeTo(10, 1), box: { flipH: true } })
+  expect(nodes[1]).toMatchObject({
+    box: { flipH: false },
+    line: { points: [100, 0, 0, 60], tailEnd: { type: 'triangle', widthPx: 4, lengthPx: expect.closeTo(6.67, 1) } },
+    stroke: { widthPx: expect.closeTo(1.33, 1), widthPt: 1, dash: [expect.closeTo(5.33, 1), 4], dashPreset: 'dash' },
+  })
+  expect(nodes[2]).toMatchObject({ pathData: 'M 50 0 L 100 30' })
+  expect(nodes[3]).toMatchObject({ polygonPoints: [50, 0, 100, 30, 50, 60, 0, 30] })
+})
+
+test('children of groups are placed in the space of their group', async () => {
+  const child = shape(xfrm(110, 100, 20, 10) + '<a:prstGeom prst="rect"/>', undefined, 4)
+  const frame = `<a:xfrm><a:off x="${10 * PX}" y="0"/><a:ext cx="${200 * PX}" cy="${100 * PX}"/><a:chOff x="${100 * PX}" y="${100 * PX}"/><a:chExt cx="${100 * PX}" cy="${100 * PX}"/></a:xfrm>`
+  const group = `<p:grpSp><p:nvGrpSpPr><p:cNvPr id="3" name=""/></p:nvGrpSpPr><p:grpSpPr>${frame}</p:grpSpPr>${child}</p:grpSp>`
+  const [node] = (await rendered(group)).nodes as GroupNode[]
+  expect(node).toMatchObject({
+    childScaleX: 2,
+    box: { x: 10, w: 200 },
+    children: [{ durableId: 'e_4', box: { x: 20, y: 0, w: 40, h: 10, centerX: 40 } }],
+  })
+  expect(node).not.toHaveProperty('childScaleY')
+})
+
+test('pictures are cut, and metafiles lie on white paper', async () => {
+  const picture = (blip: string, spPr = ''): string =>
+    `<p:pic><p:nvPicPr><p:cNvPr id="2" name=""/></p:nvPicPr><p:blipFill><a:blip r:embed="rId2">${blip}</a:blip><a:srcRect l="25000"/></p:blipFill><p:spPr>${xfrm(0, 0, 100, 50)}${spPr}</p:spPr></p:pic>`
+  const node = async (type: string, blip = '', spPr = '') => {
+    const rels = [{ kind: 'image', target: '../media/image1.emf' }]
+    const deck = { slides: [{ shapes: picture(blip, spPr), rels }], parts: { 'ppt/media/image1.emf': 'x' } }
+    return (await rendered(deck, { media: () => `data:${type};base64,` })).nodes[0] as PictureNode
+  }
+  expect(await node('image/png', '', '<a:prstGeom prst="ellipse"/>')).toMatchObject({
+    dataUrl: 'data:image/png;base64,',
+    srcRect: { l: 0.25 },
+    clip: { pathData: 'M 0 25 A 50 25 0 1 0 100 25 A 50 25 0 1 0 0 25 Z' },
+  })
+  const change = (to: string): string =>
+    `<a:clrChange><a:clrFrom><a:srgbClr val="FFFFFF"/></a:clrFrom><a:clrTo>${to}</a:clrTo></a:clrChange>`
+  for (const [type, blip, bgColor] of [
+    ['image/png', '', undefined],
+    ['image/x-emf', '', '#FFFFFF'],
+    ['image/x-emf', change('<a:srgbClr val="FF0000"/>'), '#FF0000'],
+    ['image/x-emf', change('<a:srgbClr val="FFFFFF"><a:alpha val="0"/></a:srgbClr>'), undefined],
+  ] as const) {
+    expect((await node(type, blip)).bgColor, type + blip).toBe(bgColor)
+  }
+  expect(displayMime('a.svg', new Uint8Array(3))).toBe('image/svg+xml')
+  expect(displayMime('a.png', Buffer.from('BM'))).toBe('image/bmp')
+})
+
+test('rows grow to their text; merged cells and tables from the right find their places', async () => {
+  const cell = (text: string, attributes = '', tcPr = ''): string =>
+    `<a:tc ${attributes}><a:txBody><a:bodyPr/>${words(text)}</a:txBody><a:tcPr ${tcPr}/></a:tc>`
+  const table = (rows: string, tblPr = ''): string => {
+    const columns = [100, 50].map(width => `<a:gridCol w="${width * PX}"/>`).join('')
+    const grid = `<a:tbl><a:tblPr ${tblPr}/><a:tblGrid>${columns}</a:tblGrid>${rows}</a:tbl>`
+    const data = `<a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table">${grid}</a:graphicData>`
+    const frame = xfrm(0, 0, 150, 30).replaceAll('a:xfrm', 'p:xfrm')
+    return `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="2" name=""/></p:nvGraphicFramePr>${frame}<a:graphic>${data}</a:graphic></p:graphicFrame>`
+  }
+  const row = (cells: string, height = 20): string => `<a:tr h="${height * PX}">${cells}</a:tr>`
+  const placed = async (xml: string) => {
+    const { cells, gridY, box } = (await rendered(xml)).nodes[0] as TableNode
+    return {
+      cells: cells.map(({ col, x, y, w, h }) => [col, x, y, w, h].map(Math.round)),
+      gridY: gridY.map(Math.round),
+      height: Math.round(box.h),
+    }
+  }
+  // A line of 18 points with its insets is 38 pixels high; the narrow cell has two.
+  expect(await placed(table(row(cell('a') + cell('b')) + row(cell('c') + cell('ab ab'), 50)))).toEqual({
+    cells: [
+      [0, 0, 0, 100, 38],
+      [1, 100, 0, 50, 38],
+      [0, 0, 38, 100, 67],
+      [1, 100, 38, 50, 67],
+    ],
+    gridY: [0, 38, 106],
+    height: 106,
+  })
+  expect((await placed(table(row(cell('a', 'gridSpan="2"') + cell('', 'hMerge="1"'), 40)))).cells).toEqual([[0, 0, 0, 150, 40]])
+  expect((await placed(table(row(cell('a') + cell('b'), 40), 'rtl="1"'))).cells).toEqual([
+    [0, 50, 0, 100, 40],
+    [1, 0, 0, 50, 40],
+  ])
+  // Turned text breaks before its row would grow.
+  expect((await placed(table(row(cell('one two', '', 'vert="vert270"') + cell('b'), 60)))).gridY).toEqual([0, 60])
+})
