@@ -161,16 +161,6 @@ export const WRITERS: readonly Writer[] = [
     find: findTables,
   },
   {
-    name: 'a new workbook that gets its name',
-    async begin(desk) {
-      await desk.shell.newDocument('sheets')
-      const page = desk.runtime.windows.pages().at(-1)!
-      await desk.runtime.ask(page, SHEETS.requests.openWorkbook)
-      return () => desk.runtime.ask(page, SHEETS.requests.nameUntitled, 'Fees')
-    },
-    find: findTables,
-  },
-  {
     name: 'a chat',
     async begin(desk) {
       return begunChat(desk, chat => {
