@@ -34,6 +34,18 @@ test('what a text file would lose is asked before it is written', async () => {
   expect([await tab.ask('askCsvFormat'), await tab.ask('askCsvFormat'), await tab.ask('askCsvFormat')]).toEqual(['csv', 'xlsx', 'cancel'])
 })
 
+test('the sheet is printed as the page has drawn it, where the user wants it', async () => {
+  const margins = { top: 1, bottom: 1, left: 0.5, right: 0.5 }
+  const request = { fileName: 'Fees', html: '<p>Fees</p>', landscape: true, pageSize: 'A4' as const, margins, scale: 0.9 }
+  desk.runtime.answers.save.push(undefined, desk.path('Fees.pdf'))
+  expect(await tab.ask('exportPdf', request)).toBe(null)
+  expect(desk.runtime.printed).toEqual([])
+  expect(await tab.ask('exportPdf', request)).toBe(desk.path('Fees.pdf'))
+  expect(desk.runtime.printed).toEqual(['<p>Fees</p>'])
+  expect(readFileSync(desk.path('Fees.pdf'), 'utf8')).toContain('%PDF')
+  await expect(tab.ask('exportPdf', { ...request, scale: 3 })).rejects.toThrow()
+})
+
 test('the assistant writes tables under free names, which nothing in them can lead elsewhere', async () => {
   const folder = await desk.shell.defaultSaveDir()
   const make = (type: 'csv' | 'xlsx', sheetName?: string) =>

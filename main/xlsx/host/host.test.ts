@@ -50,6 +50,12 @@ test('a request that takes too long, or whose session closes, is cancelled', asy
     Array(3).fill('Error: XLSX sidecar stopped.'),
   )
 
+  const controller = new AbortController()
+  const stopped = client.request('read_formula_cells', { sessionId: ID, sheetId: 'any' }, controller.signal)
+  controller.abort(new Error('stopped by the user'))
+  await expect(stopped).rejects.toThrow('stopped by the user')
+  expect((await readRange(client, 'cancelled')).cells[0]!.value).toBe(1)
+
   const impatient = start({ timeoutMs: { read_formula_cells: 50 } })
   const formulas = impatient.request('read_formula_cells', { sessionId: ID, sheetId: 'any' })
   await expect(formulas).rejects.toThrow('XLSX sidecar request timed out.')
