@@ -3,7 +3,7 @@
 import type { SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { formatValue } from '../../../main/xlsx/number-format'
 import { rawAttr } from '../../../main/office-graphics/markup'
-import { allText, child, children, flagAttribute, flagOf, indexOf } from '../package'
+import { allText, child, children, flagOf, indexOf } from '../package'
 import { overlap, readArea, readCells, rowsBetween, type CellContext, type Worksheet } from '../sheet'
 import { OpenWorkbook, readTables } from '../workbook'
 import { cellAt, constantInput, enterFormula, keyOf, type FormulaCell } from './cells'
@@ -44,9 +44,8 @@ export class Calculation {
     this.#formulas = formulas
     this.#context = context
     this.#locale = locale
-    const settings = child(workbook.part, 'calcPr')
-    const asksForCalculation = flagAttribute(settings, 'fullCalcOnLoad') || flagAttribute(settings, 'forceFullCalc')
-    this.#results = new StoredResults(engine, { sheets: formulas.sheets, date1904: workbook.date1904, asksForCalculation })
+    const { date1904, asksForCalculation } = workbook
+    this.#results = new StoredResults(engine, { sheets: formulas.sheets, date1904, asksForCalculation })
   }
 
   static async open(request: SidecarRequests['open']): Promise<Calculation> {

@@ -60,6 +60,8 @@ export class OpenWorkbook {
   readonly sheets: readonly SheetPlace[]
   readonly part: Element
   readonly date1904: boolean
+  /** Before anybody believes its results. */
+  readonly asksForCalculation: boolean
   readonly stylesheet: Stylesheet
   readonly #theme: Theme
   readonly #relationships: readonly Relationship[]
@@ -83,6 +85,8 @@ export class OpenWorkbook {
     this.#theme = theme
     this.stylesheet = stylesheet
     this.date1904 = flagAttribute(child(part, 'workbookPr'), 'date1904')
+    const calculation = child(part, 'calcPr')
+    this.asksForCalculation = flagAttribute(calculation, 'fullCalcOnLoad') || flagAttribute(calculation, 'forceFullCalc')
     this.sheets = readSheetPlaces(part, relationships)
     this.#dynamicMetadata = readDynamicMetadata(metadata)
     if (this.sheets.length === 0) throw new WorkbookError('damaged', 'The workbook has no sheets.')
@@ -136,6 +140,7 @@ export class OpenWorkbook {
         workbookProtection: { lockStructure: flagAttribute(protection, 'lockStructure'), hasPassword: hasPassword(protection) },
       }),
       ...(this.date1904 && { date1904: true }),
+      ...(this.asksForCalculation && { asksForCalculation: true }),
       ...(shortDateFormat && { shortDateFormat }),
       ...(hidesRules && { warnings: ['rules-not-shown'] }),
     }

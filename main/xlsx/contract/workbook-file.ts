@@ -216,6 +216,8 @@ export const workbookFileSchema = z.strictObject({
   workbookProtection: z.strictObject({ lockStructure: z.boolean(), hasPassword: z.boolean() }).optional(),
   /** Serial day 0 is 1 January 1904. */
   date1904: z.boolean().optional(),
+  /** The results of its formulas may be old, or missing. */
+  asksForCalculation: z.boolean().optional(),
   shortDateFormat: z.string().optional(),
   /** Of a converted workbook the host adds those that the conversion answered. */
   warnings: z.array(workbookWarningSchema).optional(),

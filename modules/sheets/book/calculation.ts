@@ -93,7 +93,7 @@ export class Calculation {
 
   /** Until the results of these areas are right: for whoever reads more than is shown. */
   settle(areas: readonly SheetArea[]): Promise<void> {
-    if (this.#isAsInFile) return Promise.resolve()
+    if (this.isAsInFile) return Promise.resolve()
     return new Promise(done => {
       this.#wanted.push({ areas, done })
       void this.#run()
@@ -111,9 +111,10 @@ export class Calculation {
     this.#giveUp()
   }
 
-  /** The file's own results are right until something changes. */
-  get #isAsInFile(): boolean {
-    return this.#options.book.workbook === this.#file.workbook && !this.#settled
+  /** The file's own results are right until something changes, unless it doubts them itself. */
+  get isAsInFile(): boolean {
+    const { workbook, file } = this.#options.book
+    return workbook === this.#file.workbook && !this.#settled && !file.record.asksForCalculation
   }
 
   async #run(): Promise<void> {
@@ -156,7 +157,7 @@ export class Calculation {
 
   #hasWork(): boolean {
     if (this.#asked.length + this.#wanted.length > 0) return true
-    if (this.#isAsInFile) return false
+    if (this.isAsInFile) return false
     return this.#settled?.workbook !== this.#options.book.workbook || this.#settled.shown !== this.#shown
   }
 

@@ -13,20 +13,17 @@ interface FormulaPlace extends Place {
   stored?: unknown
 }
 
-/** More would keep the user waiting; every program that opens the file calculates anyway. */
+/** More would keep the user waiting. Of these only results that have been shown are sent: programs calculate what they open. */
 const MAX_FORMULAS = 50_000
 const PATIENCE_MS = 5_000
 
 export async function formulaValues(editor: SheetsEditor, workbook: Workbook): Promise<FormulaValues> {
-  if (workbook.sheets.every(({ cells }) => ![...cells].some(({ value }) => value.content)) && workbook.steps.length === 0) return []
+  if (editor.calculation.isAsInFile) return []
   const sheets = await Promise.all(workbook.sheets.map(async sheet => ({ sheet, places: await formulaPlaces(editor, sheet) })))
-  if (sheets.reduce((sum, { places }) => sum + places.length, 0) > MAX_FORMULAS) return []
-  const areas = sheets.flatMap(({ sheet, places }) => areasOf(places).map((area): SheetArea => ({ sheetId: sheet.id, area })))
-  const isSettled = await Promise.race([
-    editor.calculation.settle(areas).then(() => true),
-    new Promise<boolean>(resolve => setTimeout(() => resolve(false), PATIENCE_MS)),
-  ])
-  if (!isSettled) return []
+  if (sheets.reduce((sum, { places }) => sum + places.length, 0) <= MAX_FORMULAS) {
+    const areas = sheets.flatMap(({ sheet, places }) => areasOf(places).map((area): SheetArea => ({ sheetId: sheet.id, area })))
+    await Promise.race([editor.calculation.settle(areas), new Promise(resolve => setTimeout(resolve, PATIENCE_MS))])
+  }
   return sheets.flatMap(({ sheet, places }) =>
     places.flatMap(({ row, column, stored }) => {
       const value = editor.book.results.at(sheet.id, sheet.rows.idAt(row), sheet.columns.idAt(column))

@@ -78,13 +78,13 @@ async function addSheets(editor: PackageEditor, { sheetPlan }: WorkbookChanges):
   return added
 }
 
-/** Results of formulas alone load no sheet: without any other change they are still right in the file. */
+/** Also those in which only results differ: a total of another sheet may stand there. */
 function sheetsToLoad(changes: WorkbookChanges): string[] {
   const { edits, bulkConstantFills = [], structuralOps = [], filterStates = [], hyperlinkEdits = [], cfStates = [] } = changes
-  const { dvStates = [], sheetProtections = [], pageSetupStates = [], protectedRangeStates = [] } = changes
+  const { dvStates = [], sheetProtections = [], pageSetupStates = [], protectedRangeStates = [], formulaValues = [] } = changes
   const withOps = structuralOps.filter(({ ops }) => ops.length > 0)
   const states = [filterStates, hyperlinkEdits, cfStates, dvStates, sheetProtections, pageSetupStates, protectedRangeStates]
-  return [edits, bulkConstantFills, withOps, ...states].flatMap(list => list.map(({ sheetName }) => sheetName))
+  return [edits, bulkConstantFills, withOps, ...states, formulaValues].flatMap(list => list.map(({ sheetName }) => sheetName))
 }
 
 async function openStylesheet(

@@ -47,6 +47,15 @@ test('a changed cell changes its sheet, the wish to calculate, and the calculati
   )
 })
 
+test('new results are stored in sheets that have no other change', async () => {
+  const entries = testWorkbook({ Data: {}, Total: { rows: formulaRow('A1', 'Data!A1') } })
+  const saved = await save(entries, {
+    edits: [edit('Data', 0)],
+    formulaValues: [{ sheetName: 'Total', cells: [{ row: 0, column: 0, value: 1 }] }],
+  })
+  expect(saved.replaced.get('xl/worksheets/sheet2.xml')).toContain('<f>Data!A1</f><v>1</v>')
+})
+
 test('edits count after the changes of rows, which every part of the workbook follows', async () => {
   const entries = testWorkbook(
     {

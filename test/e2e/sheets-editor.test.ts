@@ -1,0 +1,110 @@
+// The workbook editor in the real program: calculate, insert rows, save; lose the program while it saves, and find the work again.
+
+import { existsSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BUILD_BRAND } from '../../common'
+import { ZipArchive } from '../../main/files/zip'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+import { buildXlsx } from '../fakes/xlsx'
+
+const userData = mkdtempSync(join(tmpdir(), 'sheets-editor-test-'))
+const path = join(userData, 'fees.xlsx')
+const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+let program: StartedProgram
+
+const ROWS =
+  '<row r="1"><c r="A1" t="inlineStr"><is><t>Hours</t></is></c></row>' +
+  '<row r="2"><c r="A2"><v>8</v></c><c r="B2"><f>A2*200</f><v>1600</v></c></row>' +
+  '<row r="3"><c r="A3"><v>12</v></c></row>'
+/** So that a save takes its time. */
+const LONG = Array.from(
+  { length: 100_000 },
+  (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at}</v></c><c r="B${at + 1}"><f>A${at + 1}*2</f><v>${at * 2}</v></c></row>`,
+).join('')
+
+beforeAll(async () => {
+  buildIfStale()
+  writeFileSync(path, await buildXlsx({ sheets: { Fees: ROWS }, parts: { 'xl/other.xml': '<kept/>' } }))
+  program = await start()
+}, 60_000)
+
+afterAll(async () => {
+  await program?.stop()
+  await removeFolder(userData)
+})
+
+async function open(file = path, number?: number): Promise<Frame> {
+  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), file)
+  return program.page('sheets', number)
+}
+
+const press = async (...keys: string[]): Promise<void> => {
+  for (const key of keys) await program.window.keyboard.press(key)
+}
+const type = (text: string): Promise<void> => program.window.keyboard.type(text)
+/** What a screen reader hears of the active cell. */
+const activeCell = (page: Frame): Promise<string | null> => page.locator('.grid .cm-content').getAttribute('aria-label')
+const savedCells = async (file = path): Promise<string[]> => {
+  const zip = await ZipArchive.open(new Uint8Array(readFileSync(file)))
+  const xml = (await zip.text('xl/worksheets/sheet1.xml'))!
+  const cells = [...xml.matchAll(/<c r="(\w+)"[^>]*>(.*?)<\/c>/g)]
+  return cells.map(([, address, content]) => `${address} ${content!.replaceAll(/(<.*?>)+/g, ' ').trim()}`)
+}
+/** The copies that a crash would leave. */
+const keptCopies = (): string[] => {
+  const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'sheets-autosave')
+  return existsSync(folder) ? readdirSync(folder) : []
+}
+
+test('typed values and formulas are calculated at once, follow inserted rows, and are saved', async () => {
+  const page = await open()
+  await expect.poll(() => activeCell(page)).toBe('Hours, A1')
+  await press('Control+ArrowDown', 'ArrowDown')
+  await type('=SUM(A2:A3)')
+  await press('Enter', 'ArrowUp')
+  await expect.poll(() => activeCell(page)).toBe('20, Hours, A4, formula')
+  await press('ArrowUp')
+  await type('22')
+  await press('Enter')
+  await expect.poll(() => activeCell(page)).toBe('30, Hours, A4, formula')
+
+  await press('Control+Home', 'ArrowDown', 'Shift+Space', 'Control+Alt+=')
+  await press('Control+End')
+  await expect.poll(() => activeCell(page)).toContain('B5')
+  await press('Home')
+  await expect.poll(() => activeCell(page)).toBe('30, A5, formula')
+  await press('Control+s')
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  expect(await savedCells()).toEqual(['A1 Hours', 'A3 8', 'B3 A3*200 1600', 'A4 22', 'A5 SUM(A3:A4) 30'])
+}, 60_000)
+
+test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
+  const long = join(userData, 'long.xlsx')
+  writeFileSync(long, await buildXlsx({ sheets: { Long: LONG } }))
+  const before = readFileSync(long)
+  const opened = await open(long, 2)
+  await expect.poll(() => activeCell(opened)).toBe('0, A1')
+  await type('77')
+  await press('Enter')
+  await expect.poll(keptCopies, { timeout: 30_000 }).toHaveLength(1)
+  void program.window.keyboard.press('Control+s').catch(() => undefined)
+  await new Promise(resolve => setTimeout(resolve, 100))
+  process.kill(program.pid, 'SIGKILL')
+  await program.stop()
+  expect(readFileSync(long).equals(before)).toBe(true)
+
+  program = await start()
+  const page = await open(long)
+  await page.getByRole('button', { name: 'Restore' }).click()
+  await expect.poll(() => activeCell(page)).toBe('77, A1')
+  await page.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
+  await press('ArrowRight')
+  await expect.poll(() => activeCell(page)).toBe('154, B1, formula')
+  await press('Control+s')
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  expect((await savedCells(long)).slice(0, 3)).toEqual(['A1 77', 'B1 A1*2 154', 'A2 1'])
+}, 90_000)
