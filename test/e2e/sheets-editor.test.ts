@@ -49,7 +49,7 @@ const type = (text: string): Promise<void> => program.window.keyboard.type(text)
 /** What a screen reader hears of the active cell. */
 const activeCell = (page: Frame): Promise<string | null> => page.locator('.grid .cm-content').getAttribute('aria-label')
 const savedCells = async (file = path): Promise<string[]> => {
-  const zip = await ZipArchive.open(new Uint8Array(readFileSync(file)))
+  const zip = ZipArchive.open(new Uint8Array(readFileSync(file)))
   const xml = (await zip.text('xl/worksheets/sheet1.xml'))!
   const cells = [...xml.matchAll(/<c r="(\w+)"[^>]*>(.*?)<\/c>/g)]
   return cells.map(([, address, content]) => `${address} ${content!.replaceAll(/(<.*?>)+/g, ' ').trim()}`)

@@ -60,6 +60,21 @@ test('a cell is written for its kind of value and keeps its format', () => {
   }
 })
 
+test('a new cell has the format of its row, or that of its column', () => {
+  const xml =
+    '<worksheet><cols><col min="2" max="3" style="4"/></cols><sheetData><row r="1" s="7" customFormat="1"><c r="A1"><v>0</v></c></row></sheetData></worksheet>'
+  const edits = [edit(0, 1, { value: 1 }), edit(1, 0, { value: 1 }), edit(1, 1, { value: 1 }), edit(2, 2, { writeValue: false })]
+  const saved = transformWorksheetCells(xml, new CellChanges({ edits, fills: [fill(0, 3, 0, 3, 2)], formulaValues: [] }))
+  expect(saved.match(/<c r.*?><v>/g)).toEqual([
+    '<c r="A1"><v>',
+    '<c r="B1" s="7"><v>',
+    '<c r="D1" s="7"><v>',
+    '<c r="A2"><v>',
+    '<c r="B2" s="4"><v>',
+  ])
+  expect(saved).not.toContain('C3')
+})
+
 test('formats build on one another in the order of the edits', () => {
   const styles = new StylesheetEditor('<styleSheet><fonts><font/></fonts><fills><fill/></fills><cellXfs><xf/></cellXfs></styleSheet>')
   const bold = styles.resolveStyle(0, { bold: true })

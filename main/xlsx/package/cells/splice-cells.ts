@@ -1,7 +1,8 @@
 // Cells changed in the text of a worksheet, in one pass. Rows and cells without a change are copied as they stand.
 
 import { TextSplicer } from '../../../office-graphics/xml'
-import { ElementFinder, appendContent, type MarkupElement } from '../../../office-graphics/markup'
+import { ElementFinder, appendContent, indexAttr, rawAttr, type MarkupElement } from '../../../office-graphics/markup'
+import { valueAt, type ValueSpan } from '../spans'
 import type { CellChanges, RowChanges } from './cell-changes'
 import { columnIndexOf, rowIndexOf } from './positions'
 
@@ -10,12 +11,13 @@ export function transformWorksheetCells(xml: string, changes: CellChanges): stri
   const data = finder.next('sheetData')
   if (!data) throw new Error('Worksheet has no sheetData element.')
   const splicer = new TextSplicer(xml)
+  const columnFormats = readColumnFormats(xml, data.from)
   const created = changes.createdRows()
   let next = created.next()
   let last = -1
   const newRowsBefore = (end: number): string => {
     let text = ''
-    for (; !next.done && next.value < end; next = created.next()) text += newRow(next.value, changes.at(next.value)!)
+    for (; !next.done && next.value < end; next = created.next()) text += newRow(next.value, changes.at(next.value)!, columnFormats)
     return text
   }
   for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
@@ -26,7 +28,7 @@ export function transformWorksheetCells(xml: string, changes: CellChanges): stri
     splicer.replace(element.from, element.from, newRowsBefore(row))
     if (!next.done && next.value === row) next = created.next()
     const rowChanges = changes.at(row)
-    if (rowChanges) spliceRow(xml, finder, element, rowChanges, splicer)
+    if (rowChanges) spliceRow(xml, finder, element, rowChanges, columnFormats, splicer)
     if (row >= changes.lastRow) break
   }
   const rows = newRowsBefore(Infinity)
@@ -37,12 +39,22 @@ export function transformWorksheetCells(xml: string, changes: CellChanges): stri
   return splicer.finish()
 }
 
-function spliceRow(xml: string, finder: ElementFinder, row: MarkupElement, changes: RowChanges, splicer: TextSplicer): void {
+function spliceRow(
+  xml: string,
+  finder: ElementFinder,
+  row: MarkupElement,
+  changes: RowChanges,
+  columnFormats: readonly ValueSpan<number>[],
+  splicer: TextSplicer,
+): void {
   const { created } = changes
+  const tag = xml.slice(row.from, row.contentFrom)
+  const rowFormat = ['1', 'true'].includes(rawAttr(tag, 'customFormat') ?? '') ? indexAttr(tag, 's') : undefined
   let next = 0
   const newCellsBefore = (end: number): string => {
     let text = ''
-    for (; next < created.length && created[next]! < end; next++) text += changes.write(created[next]!, '')
+    for (; next < created.length && created[next]! < end; next++)
+      text += newCell(created[next]!, changes, rowFormat ?? valueAt(columnFormats, created[next]!))
     return text
   }
   for (const cell of finder.all('c', row.contentFrom, row.contentTo)) {
@@ -60,7 +72,21 @@ function spliceRow(xml: string, finder: ElementFinder, row: MarkupElement, chang
   splicer.replace(from, to, insert)
 }
 
-function newRow(row: number, changes: RowChanges): string {
-  const cells = changes.created.map(column => changes.write(column, '')).join('')
+function newRow(row: number, changes: RowChanges, columnFormats: readonly ValueSpan<number>[]): string {
+  const cells = changes.created.map(column => newCell(column, changes, valueAt(columnFormats, column))).join('')
   return cells && `<row r="${row + 1}">${cells}</row>`
+}
+
+/** It begins with the format of its row or column, which holds only where there are no cells. */
+function newCell(column: number, changes: RowChanges, format: number | undefined): string {
+  const blank = format ? `<c s="${format}"/>` : ''
+  const cell = changes.write(column, blank)
+  return cell === blank ? '' : cell
+}
+
+function readColumnFormats(xml: string, end: number): ValueSpan<number>[] {
+  return Array.from(new ElementFinder(xml).all('col', 0, end), ({ from, to }) => {
+    const tag = xml.slice(from, to)
+    return { start: (indexAttr(tag, 'min') ?? 1) - 1, end: (indexAttr(tag, 'max') ?? 1) - 1, value: indexAttr(tag, 'style') ?? 0 }
+  })
 }
