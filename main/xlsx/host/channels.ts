@@ -51,7 +51,8 @@ export interface RecoveryOffer {
 export type RecoveryAnswer = 'restore' | 'discard' | 'later'
 
 /** What the user chose in the menu bar; the page does it. */
-export type SheetsCommand = 'save' | 'save-as' | 'export-pdf' | 'export-csv' | 'print' | 'undo' | 'redo'
+export const SHEETS_COMMANDS = ['save', 'save-as', 'export-pdf', 'export-csv', 'print', 'undo', 'redo'] as const
+export type SheetsCommand = (typeof SHEETS_COMMANDS)[number]
 
 export const SHEETS = channelTable('sheets', {
   requests: {
@@ -113,6 +114,8 @@ export const SHEETS = channelTable('sheets', {
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */
     reportPendingEdits: form<(count: number) => void>(),
+    /** What the menu bar may offer. */
+    reportCommands: form<(commands: SheetsCommand[]) => void>(),
     /** The user does not want to wait: `recalculate` fails. */
     stopCalculating: form<() => void>(),
   },

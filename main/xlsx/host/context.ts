@@ -4,6 +4,7 @@ import type { View } from '../../../runtime/types'
 import type { Turns } from '../../files'
 import type { EditorShell } from '../../shell'
 import type { KnownFile, PageRecords, RecoveryCopies } from '../../hosts/shared'
+import type { SheetsCommand } from './channels'
 import { SaveEditsTransferStore } from './saving/save-edits-transfer-store'
 import type { PrivateCopies } from './sessions/private-copies'
 import type { XlsxSidecarClient } from './sessions/sidecar-client'
@@ -33,8 +34,9 @@ export interface SheetsView {
   /** Everything that the helper has open for the page: the workbook, and drafts of it. */
   readonly sessions: Map<string, WorkbookSession>
   readonly transfers: SaveEditsTransferStore
-  /** As the page told it last. */
+  /** As the page told it last, like `commands`. */
   pendingEdits: number
+  commands: readonly SheetsCommand[]
   /** The user has let the document go, saved or not: nothing more is written for it. */
   isClosed: boolean
   /** Calculations that the user may end. */
@@ -77,6 +79,7 @@ export function createSheetsView(page: View, path: string | undefined): SheetsVi
     sessions: new Map(),
     transfers: new SaveEditsTransferStore(),
     pendingEdits: 0,
+    commands: [],
     isClosed: false,
     calculations: new Set(),
     csvPlaces: new Set(),

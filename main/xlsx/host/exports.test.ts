@@ -79,8 +79,10 @@ test('pictures are known by their bytes, and told what is wrong in words', async
 
 test('the menu has the page carry its commands out', async () => {
   desk.shell.activateTab(tab.id)
+  desk.runtime.tell(tab.page, SHEETS.messages.reportCommands, ['save', 'undo'])
   await nextTurn()
   const [file, edit] = desk.runtime.applicationMenu
   for (const name of ['Save', 'Undo']) [...file!.items!, ...edit!.items!].find(({ label }) => label === name)!.run!(undefined)
+  expect(edit!.items!.map(({ label }) => label)).toEqual(['Undo', undefined, 'Cut', 'Copy', 'Paste', undefined, 'Select All'])
   expect(tab.page.pushed.slice(-2)).toEqual(['save', 'undo'].map(payload => ({ channel: SHEETS.events.command, payload })))
 })

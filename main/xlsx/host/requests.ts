@@ -1,6 +1,6 @@
 // Answers the pages of the editor.
 
-import { flag, optional, text, wholeNumber } from '../../../common'
+import { flag, list, oneOf, optional, text, wholeNumber } from '../../../common'
 import { answerPages, checked, type Check } from '../../../runtime/channel-table'
 import {
   saveEditsChunkArraySchema,
@@ -17,7 +17,7 @@ import {
   workbookSaveRequestSchema,
   workbookSheetRequestSchema,
 } from '../contract'
-import { SHEETS } from './channels'
+import { SHEETS, SHEETS_COMMANDS } from './channels'
 import { sessionOf, type SheetsContext } from './context'
 import { askCsvFormat, exportCsv, exportPdf, printOnPaper } from './exports'
 import { openDraft, openWorkbook } from './sessions/open-workbook'
@@ -81,6 +81,10 @@ export function answerSheetsRequests(context: SheetsContext): void {
     askCsvFormat: view => askCsvFormat(context, view),
 
     reportPendingEdits: checked([wholeNumber], (view, count) => void (view.pendingEdits = count)),
+    reportCommands: checked([list(oneOf(...SHEETS_COMMANDS))], (view, commands) => {
+      view.commands = commands
+      shell.menuChanged()
+    }),
     stopCalculating,
   })
 }

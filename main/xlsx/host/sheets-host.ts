@@ -64,7 +64,7 @@ export function createSheetsHost(shell: EditorShell, helperPath = builtHelper(sh
       page.push(DOCUMENT.events.renamed, { oldPath, newPath })
     },
 
-    menu: page => buildSheetsMenu(shell, page),
+    menu: page => buildSheetsMenu(shell, context.views.of(page)),
 
     async teardown(page) {
       const view = context.views.of(page)

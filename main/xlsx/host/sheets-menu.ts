@@ -1,14 +1,15 @@
 // The menu bar while a workbook is shown. The page carries the commands out: the browser's own undo would know of texts alone.
 
 import { getUiLang } from '../../../common'
-import type { MenuItem, Page } from '../../../runtime/types'
-import { SEPARATOR, pageCommands } from '../../hosts/shared'
+import type { MenuItem } from '../../../runtime/types'
+import { SEPARATOR, pageCommands, tidyMenu } from '../../hosts/shared'
 import { appMenuLabels, tm, type EditorShell } from '../../shell'
 import { SHEETS } from './channels'
+import type { SheetsView } from './context'
 import { tSheets } from './texts'
 
-export function buildSheetsMenu({ menuItems }: EditorShell, page: Page): MenuItem[] {
-  const command = pageCommands(page, SHEETS.events.command)
+export function buildSheetsMenu({ menuItems }: EditorShell, { page, commands }: SheetsView): MenuItem[] {
+  const command = pageCommands(page, SHEETS.events.command, commands)
   const labels = appMenuLabels(getUiLang())
   const file = [
     menuItems.open(),
@@ -34,5 +35,5 @@ export function buildSheetsMenu({ menuItems }: EditorShell, page: Page): MenuIte
     SEPARATOR,
     { label: tm('selectAll'), role: 'selectAll' },
   ] satisfies MenuItem[]
-  return [{ label: tm('menuFile'), items: file }, { label: labels.edit, items: edit }, menuItems.view(), menuItems.window()]
+  return [tidyMenu(tm('menuFile'), file), tidyMenu(labels.edit, edit), menuItems.view(), menuItems.window()]
 }

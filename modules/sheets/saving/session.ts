@@ -4,7 +4,7 @@ import type { SheetsApi } from '../../../bridge'
 import { errorText, fileNameOf } from '../../../common'
 import type { WorkbookFile, WorkbookSaveRequest } from '../../../main/xlsx/contract'
 import type { FormatSettings } from '../../../main/xlsx/number-format'
-import type { RecoveryAnswer, RecoveryOffer } from '../../../main/xlsx/host/channels'
+import type { CsvExportResult, RecoveryAnswer, RecoveryOffer } from '../../../main/xlsx/host/channels'
 import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../shared'
 import { SheetsEditor } from '../editor/sheets-editor'
 import { saveRequest } from '../model/save-request'
@@ -175,18 +175,36 @@ export class SheetsSession {
 
   /** The user has chosen a text file for the sheet that is shown. */
   async #saveAsText(targetPath: string, workbook: Workbook): Promise<SaveReply<Workbook>> {
-    const { api } = this.#options
-    const editor = this.editor!
-    const reply = await api.exportCsv({
-      fileName: fileNameOf(targetPath),
-      content: await csvText(editor.book, editor.sheet),
-      hasFormulas: workbook.sheets.some(({ cells }) => [...cells].some(({ value }) => value.content?.formula)),
-      ...(workbook.sheets.length > 1 && { activeSheetName: editor.sheet.name }),
-      targetPath,
-    })
+    const reply = await this.#exportText(targetPath)
     if (reply.canceled && reply.saveAsXlsxInstead) return this.#save(workbook, { path: this.work.state.path, isSaveAs: true })
     // The workbook itself is as unsaved as before.
     return { ok: false }
+  }
+
+  /** The sheet that is shown, where the user wants it. */
+  async exportText(): Promise<void> {
+    try {
+      const reply = await this.#exportText()
+      if (reply.canceled && reply.saveAsXlsxInstead) await this.work.saveAs()
+    } catch (error) {
+      this.#options.showError(errorText(error))
+    }
+  }
+
+  async #exportText(targetPath?: string): Promise<CsvExportResult> {
+    const { api } = this.#options
+    const { sheet, book, snapshot, file } = this.editor!
+    const { sheets } = snapshot.workbook
+    const { sessionId } = file.record
+    const stored = sheet.source ? (await api.readFormulaCells({ sessionId, sheetId: sheet.source })).cells : []
+    const hasNew = [...sheet.cells].some(({ value }) => value.content?.formula)
+    return api.exportCsv({
+      fileName: targetPath === undefined ? `${this.title}.csv` : fileNameOf(targetPath),
+      content: await csvText(book, sheet),
+      hasFormulas: hasNew || stored.length > 0,
+      ...(sheets.length > 1 && { activeSheetName: sheet.name }),
+      ...(targetPath !== undefined && { targetPath }),
+    })
   }
 }
 

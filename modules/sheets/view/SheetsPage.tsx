@@ -2,6 +2,7 @@
 
 import { useEffect, useMemo, useState } from 'react'
 import type { SheetsApi } from '../../../bridge'
+import type { SheetsCommand } from '../../../main/xlsx/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, Spinner, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
@@ -75,6 +76,12 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
   )
 }
 
+/** The menu bar offers what is here, and nothing else. */
+function answerMenu(api: SheetsApi, answers: Partial<Record<SheetsCommand, () => void>>): () => void {
+  api.reportCommands(Object.keys(answers) as SheetsCommand[])
+  return api.onCommand(command => answers[command]?.())
+}
+
 function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands }) {
   const t = useStrings(SHEETS_STRINGS)
   const { session, editor, entry, view } = desk
@@ -83,11 +90,12 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
   useEffect(() => focusWhenActive(() => entry.focus()), [entry])
   useEffect(
     () =>
-      api.onCommand(command => {
-        if (command === 'undo') editor.undo()
-        else if (command === 'redo') editor.redo()
-        else if (command === 'save') commands.save.run()
-        else if (command === 'save-as' && entry.commit()) void session.work.saveAs()
+      answerMenu(api, {
+        undo: () => editor.undo(),
+        redo: () => editor.redo(),
+        save: () => commands.save.run(),
+        'save-as': () => entry.commit() && void session.work.saveAs(),
+        'export-csv': () => entry.commit() && void session.exportText(),
       }),
     [api, editor, entry, commands, session],
   )
