@@ -5,6 +5,7 @@ import { arePackagesInstalled, installPackages, installSystemPackages, isOnPath,
 const READERS = [
   // The packages "-nogui" lack the windows of comments, and end when they open a document that has some.
   'libreoffice-writer',
+  'libreoffice-calc',
   'libreoffice-impress',
   'python3-uno',
   'libxml2-utils',
