@@ -16,7 +16,7 @@ import { readTextLayer } from './read-chars'
 import { drawImage, placeImage, type PlacedImage } from './read-image'
 import { readPath } from './read-path'
 import { renderPagePng, renderRegionPng } from './renders'
-import { readShadingDecor } from './shadings'
+import { drawShadings, placeShadings, type PlacedShading } from './shadings'
 import { boxOfTiles, drawTiles, groupTiles } from './tiles'
 
 /** Of the page, under one picture. */
@@ -99,15 +99,19 @@ export function extractPage(open: OpenPage, { renderScale, cellData = false }: E
   result.chars = chars.filter(char => char.isGenerated || char.isHyphen || !isControlCode(char.code))
   const bgRender = cellData ? undefined : ground.render()
   if (bgRender) result.bgRender = bgRender
-  const regions = cellData ? [] : drawVectorArt(open, result, renderScale)
+  const shadings = placeShadings(open, ground.stackCount)
+  const regions = cellData ? [] : drawVectorArt(open, result, [...images, ...shadings], renderScale)
   result.images = [
     ...groupTiles(images.filter(isOutside(result.vectorRegions))).flatMap(tiles => drawPicture(open, tiles, cellData)),
     ...regions,
   ]
   const isTextLost = visibleChars >= TEXT_LOST_MIN_CHARS && !result.chars.some(isVisibleText) && regions.length === 0 && !bgRender
   if (isTextLost) result.textLost = true
-  const { matrix } = open.toDisplay
-  const decorImages = readShadingDecor(pdfium, open.doc, page, index, matrix, ground.stackCount, result.vectorRegions)
+  const isDrawn = ({ box }: PlacedShading) => result.vectorRegions.some(region => holdsCenterOf(region, box))
+  const decorImages = drawShadings(
+    open,
+    shadings.filter(shading => !isDrawn(shading)),
+  )
   if (decorImages.length > 0) result.decorImages = decorImages
   return result
 }
@@ -210,8 +214,13 @@ function turnOfText(chars: readonly ExtractedChar[], whole: Rect): PageTurn | un
 }
 
 /** Vector art becomes pictures, and what they show goes from the page's characters and paths. */
-function drawVectorArt({ pdfium, page, whole }: OpenPage, extracted: ExtractedPage, renderScale?: number): ExtractedImage[] {
-  const drawn = detectVectorRegions(extracted.paths, extracted.chars, whole).flatMap(box => {
+function drawVectorArt(
+  { pdfium, page, whole }: OpenPage,
+  extracted: ExtractedPage,
+  pictures: readonly { box: Rect }[],
+  renderScale?: number,
+): ExtractedImage[] {
+  const drawn = detectVectorRegions(extracted.paths, pictures, extracted.chars, whole).flatMap(box => {
     const render = renderRegionPng(pdfium, page, box, renderScale)
     return render ? { box, ...render } : []
   })

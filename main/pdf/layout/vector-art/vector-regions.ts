@@ -5,6 +5,7 @@ import {
   holdsCenterOf,
   intersectRects,
   median,
+  overlapRatio,
   rectArea,
   rectAround,
   rectHeight,
@@ -16,6 +17,7 @@ import {
 } from '../measures'
 import type { ExtractedChar, ExtractedPath, Subpath } from '../records'
 import { AXIS_TOL, rectOfSubpath } from '../shapes'
+import { findCharts } from './charts'
 
 const ART_MIN_SUBPATHS = 6
 const ART_CLUSTER_TOL_PT = 10
@@ -24,6 +26,7 @@ const ART_MIN_DIM_PT = 24
 const ART_TEXT_DENSITY_MAX = 0.15
 const ART_MONOGRAM_MAX_CHARS = 2
 const ART_PAD_PT = 2
+const PAGE_COVER_MIN = 0.9
 
 // Lines of running text show that curves are ornaments.
 const ART_VETO_MIN_LINES = 3
@@ -32,24 +35,41 @@ const VETO_LINE_MIN_WIDTH_PT = 60
 const VETO_BODY_SIZE_RATIO = 0.75
 const VETO_ABS_MIN_FONT_PT = 6.5
 
-export function detectVectorRegions(paths: readonly ExtractedPath[], chars: readonly ExtractedChar[], page: Rect): Rect[] {
+/** Slim pictures count as art: programs colour the bars of a chart with them. */
+export function detectVectorRegions(
+  paths: readonly ExtractedPath[],
+  pictures: readonly { box: Rect }[],
+  chars: readonly ExtractedChar[],
+  page: Rect,
+): Rect[] {
   const drawn = paths
     .filter(path => path.filled || path.stroked)
-    .flatMap(path => path.subpaths.map(subpath => ({ box: rectAround(subpath.points), isArt: isArtSubpath(path, subpath) })))
-    .flatMap(({ box, isArt }) => (box ? { box, isArt } : []))
-  const art = drawn.filter(shape => shape.isArt)
-  if (art.length < ART_MIN_SUBPATHS) return []
-  const boxes = drawn.map(shape => shape.box)
+    .flatMap(path =>
+      path.subpaths.flatMap(subpath => {
+        const box = rectAround(subpath.points)
+        return box ? { box, isArt: isArtSubpath(path, subpath), ...(path.filled && { fill: path.fillColor }) } : []
+      }),
+    )
+  if (drawn.length + pictures.length < ART_MIN_SUBPATHS) return []
+  const art = [...drawn.filter(shape => shape.isArt), ...pictures.filter(({ box }) => smallerSide(box) < ART_MIN_DIM_PT)]
+  // What covers the page is no frame of a drawing.
+  const boxes = drawn.map(shape => shape.box).filter(box => overlapRatio(page, box) < PAGE_COVER_MIN)
   const printed = chars.filter(char => !char.isGenerated && char.code > 32)
   const bodySize = median(printed.map(char => char.fontSize)) || 12
-  const regions = touchingGroups(art, ART_CLUSTER_TOL_PT)
+  const drawings = touchingGroups(art, ART_CLUSTER_TOL_PT)
     .filter(group => group.length >= ART_MIN_SUBPATHS)
     .flatMap(group => {
       const core = boxAround(group)
-      const region = [grown(core, boxes), core].find(candidate => isArtRegion(candidate, printed, bodySize))
-      const box = region && intersectRects(padded(region), page)
-      return box ? { box } : []
+      return [grown(core, boxes), core].find(candidate => isArtRegion(candidate, printed, bodySize)) ?? []
     })
+  const charts = findCharts([...drawn, ...pictures.map(({ box }) => ({ box, fill: 'picture' }))], printed).map(core => {
+    const framed = grown(core, boxes)
+    return holdsBodyText(framed, printed, bodySize) ? core : framed
+  })
+  const regions = [...drawings, ...charts].flatMap(region => {
+    const box = intersectRects(padded(region), page)
+    return box ? { box } : []
+  })
   return touchingGroups(regions, 0).map(boxAround)
 }
 
@@ -66,6 +86,10 @@ function isArtSubpath(path: ExtractedPath, { points, closed, hasCurves }: Subpat
   return isClosingSlanted || points.some((_, index) => index > 0 && isSlanted(index - 1, index))
 }
 
+function smallerSide(box: Rect): number {
+  return Math.min(rectWidth(box), rectHeight(box))
+}
+
 function boxAround(shapes: readonly { box: Rect }[]): Rect {
   return rectUnionAll(shapes.map(shape => shape.box))
 }
@@ -80,14 +104,15 @@ function padded({ x0, y0, x1, y1 }: Rect): Rect {
 }
 
 function isArtRegion(region: Rect, printed: readonly ExtractedChar[], bodySize: number): boolean {
-  if (Math.min(rectWidth(region), rectHeight(region)) < ART_MIN_DIM_PT) return false
+  if (smallerSide(region) < ART_MIN_DIM_PT) return false
   const inside = printed.filter(char => holdsCenterOf(region, char.box))
   const inked = inside.reduce((sum, char) => sum + rectArea(char.box), 0)
   const isText = inside.length > ART_MONOGRAM_MAX_CHARS && inked > ART_TEXT_DENSITY_MAX * rectArea(region)
-  return !isText && bodyTextLineCount(inside, bodySize) < ART_VETO_MIN_LINES
+  return !isText && !holdsBodyText(region, printed, bodySize)
 }
 
-function bodyTextLineCount(inside: readonly ExtractedChar[], bodySize: number): number {
+function holdsBodyText(region: Rect, printed: readonly ExtractedChar[], bodySize: number): boolean {
+  const inside = printed.filter(char => holdsCenterOf(region, char.box))
   const minSize = Math.max(VETO_BODY_SIZE_RATIO * bodySize, VETO_ABS_MIN_FONT_PT)
   const rowHeight = Math.max(1, bodySize / 2)
   const rows = new Map<number, Rect[]>()
@@ -96,6 +121,8 @@ function bodyTextLineCount(inside: readonly ExtractedChar[], bodySize: number): 
     const key = Math.round(char.originY / rowHeight)
     rows.set(key, [...(rows.get(key) ?? []), char.box])
   }
-  return [...rows.values()].filter(row => row.length >= VETO_LINE_MIN_CHARS && rectWidth(rectUnionAll(row)) >= VETO_LINE_MIN_WIDTH_PT)
-    .length
+  const lines = [...rows.values()].filter(
+    row => row.length >= VETO_LINE_MIN_CHARS && rectWidth(rectUnionAll(row)) >= VETO_LINE_MIN_WIDTH_PT,
+  )
+  return lines.length >= ART_VETO_MIN_LINES
 }
