@@ -32,8 +32,7 @@ test('a second start hands its document to the running program and ends', async 
   await expect.poll(tabs).toEqual(['[brief.docx]'])
   expect(await startAgain({ userData, env, arguments: ['table.csv'] })).toBe(0)
   await expect.poll(tabs).toEqual(['brief.docx', '[table.csv]'])
-  const sheet = await program.page('sheets')
-  await sheet.getByText('table.csv').waitFor()
+  await (await program.page('sheets')).getByLabel(/^text, .*A1$/).waitFor()
 })
 
 test('a file dropped on the home screen or on a document opens', async () => {
