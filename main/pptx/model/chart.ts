@@ -91,6 +91,8 @@ export interface ChartSeriesModel {
   pointLabels?: string[]
   dash?: string
   lineWidthPt?: number
+  /** Only markers are drawn. */
+  lineHidden?: true
   /** Series of charts that are drawn from their own kind of part have none. */
   dataLabels?: boolean
   marker?: boolean

@@ -63,6 +63,7 @@ test('what a chart does not say takes the value that programs show', () => {
       { space: val('style', 3) },
       { series: [{ color: '#31579B' }, { color: '#F3F6FB' }] },
     ],
+    [`<c:lineChart>${series('<c:spPr><a:ln w="19050"><a:noFill/></a:ln></c:spPr>')}</c:lineChart>`, {}, { series: [{ lineHidden: true }] }],
     [
       `<c:stockChart>${series()}<c:hiLowLines/></c:stockChart>`,
       {},

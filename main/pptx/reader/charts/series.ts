@@ -4,7 +4,7 @@ import type { PositionRoom } from '../../../office-graphics/charts'
 import { present } from '../../../../common'
 import { findChild, findChildren, type XNode } from '../../../office-graphics/xml'
 import type { ChartSeriesModel, SlideChartKind, SlideChartModel, Theme } from '../../model'
-import { at, attr, intAttr, stated, valOf } from '../nodes'
+import { at, attr, has, intAttr, stated, valOf } from '../nodes'
 import { resolveColorNodeWithTheme } from '../theme/colors'
 import { above } from './axes'
 import { isSet, placed, readCategoryGroups, readNumPoints, readPoints, readStrPoints } from './points'
@@ -79,6 +79,7 @@ function readOneSeries(
     pointLabels: cellLabels(node, room),
     dash: dash === 'solid' ? undefined : dash,
     lineWidthPt: width && width / 12_700,
+    lineHidden: has(line, 'a:noFill') || undefined,
     dataLabels: showsLabels(stated(node, 'c:dLbls') ?? at(plot.node, 'c:dLbls')),
     marker: hasMarker(node, plot),
     explosionPct: above(0, intAttr(at(node, 'c:explosion'), 'val')),

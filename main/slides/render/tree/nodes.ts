@@ -1,10 +1,11 @@
 // One node for each element; groups build those that they hold.
 
-import type { ChartElement, GroupElement, PassthroughElement, SlideElement } from '../../../pptx/model'
+import type { GroupElement, PassthroughElement, SlideElement } from '../../../pptx/model'
 import { elementDurableId, groupChildDurableId } from '../../../pptx/writer'
 import type { ChipNode, GroupNode, RenderNode } from '../channels'
 import { emuToPx, placeTransform, rotToDeg, type ParentOffset } from '../placing'
 import type { RenderBox } from '../placing/channels'
+import { buildChart } from './charts'
 import { buildPicture } from './pictures'
 import type { RenderContext } from './render-context'
 import { buildShape } from './shapes'
@@ -45,7 +46,7 @@ function buildNodeInner(element: SlideElement, box: RenderBox, context: RenderCo
     case 'table':
       return buildTable(element, box, context)
     case 'chart':
-      return buildChart(element, box, context)
+      return buildChart(element, box, context) ?? chipNode(element.id, box, 'chart', CHIP_LABEL.chart)
     case 'passthrough':
       return buildPassthrough(element, box, context)
   }
@@ -92,10 +93,6 @@ function reachOf(shapes: readonly SlideElement[]): { x: number; y: number } {
     reach.y = Math.max(reach.y, y + cy / 2 + (cx * sin + cy * cos) / 2)
   }
   return reach
-}
-
-function buildChart({ id }: ChartElement, box: RenderBox, _context: RenderContext): RenderNode {
-  return chipNode(id, box, 'chart', CHIP_LABEL.chart)
 }
 
 function chipNode(sourceId: string, box: RenderBox, kind: string, label: string): ChipNode {
