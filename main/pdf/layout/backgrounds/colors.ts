@@ -2,7 +2,12 @@
 
 import { hexRgb } from '../../../office-graphics/colors'
 
+const WHITE = /^(?:F[EF]){3}$/i
 const WHITE_MIN = 247
+
+export function isWhite(color: string): boolean {
+  return WHITE.test(color)
+}
 
 export function isNearWhite(color: string): boolean {
   return hexRgb(color)?.every(channel => channel >= WHITE_MIN) ?? false

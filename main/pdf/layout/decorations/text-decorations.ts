@@ -1,6 +1,7 @@
 // PDF knows no highlights and underlines: they are areas behind words, and lines under and through them.
 
 import { median, overlapRatio, rectArea, rectCenterX, rectCenterY, rectHeight, rectHolds, rectWidth, type Rect } from '../measures'
+import { isWhite } from '../backgrounds'
 import type { ExtractedChar, PageShapes, ShapeFill, ShapeStroke } from '../records'
 
 /** Of the character. */
@@ -9,7 +10,6 @@ const LINE_COVER_MIN = 0.6
 const HIGHLIGHT_MAX_HEIGHT_EMS = 2.5
 const HIGHLIGHT_MAX_FONT_PT = 36
 const HIGHLIGHT_MAX_PAGE_RATIO = 0.5
-const WHITE_FILL = /^(?:F[EF]){3}$/i
 
 /** Above the baseline, in ems. */
 const STRIKE_BAND_EMS = [0.15, 0.62] as const
@@ -41,7 +41,7 @@ export function applyTextShapeStyles(
   const isFree = ({ box }: ShapeFill | ShapeStroke) =>
     !tableBoxes.some(table => rectHolds(table, rectCenterX(box), rectCenterY(box), TABLE_EXCLUDE_TOL))
   const highlights = fills.filter(
-    fill => isFree(fill) && !WHITE_FILL.test(fill.color) && !(pageArea > 0 && rectArea(fill.box) > HIGHLIGHT_MAX_PAGE_RATIO * pageArea),
+    fill => isFree(fill) && !isWhite(fill.color) && !(pageArea > 0 && rectArea(fill.box) > HIGHLIGHT_MAX_PAGE_RATIO * pageArea),
   )
   const lines = strokes.filter(stroke => stroke.orientation === 'h' && isFree(stroke))
   if (highlights.length === 0 && lines.length === 0) return { chars: [...chars], warnings: [], consumedStrokes: new Set() }

@@ -1,5 +1,6 @@
 // Alignment, shading and borders of cells.
 
+import { isWhite } from '../backgrounds'
 import {
   holdsCenterOf,
   overlapRatio,
@@ -13,7 +14,6 @@ import {
 } from '../measures'
 import type { ExtractedChar, IrLine, IrTableCell, ShapeFill, ShapeStroke } from '../records'
 import { FILL_MAX_AREA_RATIO, isInked } from './implied-lines'
-import { isWhite } from './solve-grids'
 import { CONNECT_TOL } from './stroke-groups'
 
 /** A cell must be this much larger than its text to tell how it is aligned. */

@@ -1,9 +1,10 @@
 // Tables imply lines that they do not draw, and draw lines that part nothing.
 
 import { approxEq, holdsCenterOf, rectArea, rectHolds, rectWidth, type Rect } from '../measures'
+import { isWhite } from '../backgrounds'
 import type { ExtractedChar, ShapeFill } from '../records'
 import { clusterPositions, coverage, virtualLine, type GridLine } from './grid-lines'
-import { MIN_CELL_DIM, POS_TOL, isWhite, type LatticeGrid } from './solve-grids'
+import { MIN_CELL_DIM, POS_TOL, type LatticeGrid } from './solve-grids'
 
 /** Of an edge column's width, under a line between rows. */
 const GHOST_H_REACH_RATIO = 0.3

@@ -1,6 +1,7 @@
 // Lines that cross become grids of rows and columns.
 
 import { approxEq, overlapRatio, rectCenterX, rectCenterY, rectHeight, rectUnionAll, rectWidth, touches, type Rect } from '../measures'
+import { isWhite } from '../backgrounds'
 import type { PageShapes, ShapeFill, ShapeStroke } from '../records'
 import { clusterPositions, coverage, virtualLine, type GridLine } from './grid-lines'
 import { CONNECT_TOL, groupStrokes } from './stroke-groups'
@@ -18,7 +19,6 @@ const FORM_GRID_MIN_ROWS = 3
 const FORM_GRID_MIN_COLS = 3
 const BAND_MAX_H_PT = 42
 const BAND_EDGE_WIDTH_PT = 0.5
-const WHITE = /^(?:F[EF]){3}$/i
 
 export interface LatticeGrid {
   box: Rect
@@ -28,10 +28,6 @@ export interface LatticeGrid {
   hLines: GridLine[]
   /** A closed box with fewer than two rows or columns. */
   lowRank?: true
-}
-
-export function isWhite(color: string): boolean {
-  return WHITE.test(color)
 }
 
 /** Where a table shades its rows and draws only the lines between columns, the edges of the shading stand for the others. */

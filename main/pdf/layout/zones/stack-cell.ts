@@ -2,7 +2,7 @@
 
 import { rectHeight, rectUnionAll, type Rect } from '../measures'
 import type { IrTableCell, IrTextBlock, TextUnit } from '../records'
-import { analyzeChars } from '../text'
+import { analyzeChars, firstStrongDir } from '../text'
 
 /** Text that fills less of the height stands in the middle. */
 const ZONE_VALIGN_CENTER_MAX_FILL = 0.85
@@ -24,7 +24,7 @@ export function buildStackCell(units: readonly TextUnit[], box: Rect, { allowVAl
       box: line.box,
       align: 'left',
       firstLineIndentPt: inset >= ZONE_CELL_INSET_MIN_PT ? inset : 0,
-      dir: 'ltr',
+      dir: firstStrongDir([line]),
       ...(gap >= ZONE_CELL_GAP_MIN_PT && { spacingBeforePt: gap }),
     }
   })
