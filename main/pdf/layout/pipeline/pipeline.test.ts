@@ -145,6 +145,29 @@ test('white text on a dark panel becomes a card, the colour of a page does not',
   expect(coloured.irPages[0]!.cards).toBeUndefined()
 })
 
+test('texts on both sides of a short rule are two cells, tables in neighbouring frames are one', async () => {
+  const head = lines(60, 700, ['Republic of', 'Elsewhere']) + lines(330, 700, ['Ministry', 'of Justice']) + rule(300, 680, 300, 730)
+  expect(await shownPage(head + text(50, 500, PROSE))).toEqual(['table: Republic of ¶ Elsewhere | Ministry ¶ of Justice', PROSE])
+  const frame = (x: number, name: string) =>
+    grid([x, x + 60, x + 120], [700, 680, 660]) +
+    text(x + 4, 686, name) +
+    text(x + 64, 686, '1') +
+    text(x + 4, 666, 'Sum') +
+    text(x + 64, 666, '2')
+  const { irPages } = await analysed([frame(50, 'Left') + frame(180, 'Right')])
+  expect(irPages[0]!.blocks.map(block => block.kind === 'table' && block.rows.map(row => row.length))).toEqual([[5, 5]])
+})
+
+test('on a slide a table is found beside text', async () => {
+  const rows = ['2023', '2024', '2025', '2026'].map((year, row) =>
+    [year, `${row + 3}.5`, `${row * 7 + 10} %`].map((cell, column) => text(420 + column * 80, 400 - row * 20, cell)).join(''),
+  )
+  const slide =
+    text(60, 480, 'Results', 24) + lines(60, 405, ['Sales went up', 'in every year', 'since the start', 'of the project'], 12, 17)
+  const blocks = await shownPage({ content: slide + rows.join(''), entries: '/MediaBox[0 0 720 540]' })
+  expect(blocks).toContain('table: 2023 | 3.5 | 10 %; 2024 | 4.5 | 17 %; 2025 | 5.5 | 24 %; 2026 | 6.5 | 31 %')
+})
+
 const PICTURE = pdfStream('\xff\0\0', '/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8')
 
 test('text flows around pictures beside it, and others stand between paragraphs', async () => {
