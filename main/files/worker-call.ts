@@ -6,6 +6,8 @@
 //   anywhere beside    const inScanWorker = workerCaller<ScanJobs>(import.meta.url, 'scan')
 //                      await inScanWorker('countWords', text)
 
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { Worker, parentPort, workerData, type WorkerOptions } from 'node:worker_threads'
 import { CodedError, errorCode, errorText } from '../../common'
 
@@ -94,9 +96,14 @@ function runWorker(callerUrl: string, worker: string, call: { name: string; args
   })
 }
 
-/** Workers of the built program lie beside it. Run from their sources, as in tests, they need the translator first. */
+/**
+ * Workers of the built program lie beside it. Run from their sources, as in tests, they need the translator first, which takes a second:
+ * a test that starts many has them built, and names their folder in BUILT_WORKERS.
+ */
 function startThread(callerUrl: string, worker: string, options: WorkerOptions): Worker {
   if (!callerUrl.endsWith('.ts')) return new Worker(new URL(`${worker}.worker.js`, callerUrl), options)
+  const built = join(process.env.BUILT_WORKERS ?? '', `${worker}.worker.js`)
+  if (existsSync(built)) return new Worker(built, options)
   const source = JSON.stringify(new URL(`${worker}.worker.ts`, callerUrl).href)
   const start = `import('tsx/esm/api').then(({ tsImport }) => tsImport(${source}, ${source}))`
   return new Worker(start, { ...options, eval: true })

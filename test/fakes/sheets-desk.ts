@@ -11,7 +11,7 @@ import { SHEETS, type RecoveryAnswer } from '../../main/xlsx/host/channels'
 import { Shell, type EditorShell } from '../../main/shell'
 import { fakeEditor, fakeProjects } from './editor'
 import { fakeRuntime, type FakePage, type FakeRuntime } from './runtime'
-import { buildWorkbookHelper } from './workbook-helper'
+import { buildWorkbookHelper, buildWorkbookWorkers } from './workbook-helper'
 
 type Operations = OperationsOf<typeof SHEETS>
 
@@ -85,6 +85,7 @@ export async function openSheetsDesk(lang: Lang = 'en'): Promise<SheetsDesk> {
 
 async function startShell(runtime: FakeRuntime): Promise<Shell> {
   const helper = await buildWorkbookHelper()
+  await buildWorkbookWorkers()
   const other = { createsNew: false, load: async () => fakeEditor('pdf') }
   const sheets = { createsNew: true, load: async (shell: EditorShell) => createSheetsHost(shell, helper) }
   const shell = new Shell({
