@@ -28,8 +28,8 @@ test('characters of a run', () => {
   ] as const) {
     expect(runsOf(`<w:r>${content}</w:r>`)).toEqual([{ text: expected }])
   }
-  const arrow = { text: '\uf0e0', font: 'Wingdings', fontAscii: 'Wingdings' }
-  expect(runsOf('<w:r><w:t>a</w:t><w:sym w:font="Wingdings" w:char="F0E0"/></w:r>')).toEqual([{ text: 'a' }, arrow])
+  const unknown = { text: '\uf0c3', font: 'Wingdings', fontAscii: 'Wingdings' }
+  expect(runsOf('<w:r><w:t>a</w:t><w:sym w:font="Wingdings" w:char="F0C3"/></w:r>')).toEqual([{ text: 'a' }, unknown])
   const preserving = { xmlSpacePreserve: true }
   expect(runsOf(text(' a '), preserving)).toEqual([{ text: ' a ' }])
   expect(runsOf('<w:r><w:t xml:space="default"> a </w:t></w:r>', preserving)).toEqual([{ text: 'a' }])
