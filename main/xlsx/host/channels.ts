@@ -110,6 +110,8 @@ export const SHEETS = channelTable('sheets', {
     exportCsv: form<(request: WorkbookExportCsvRequest) => CsvExportResult>(),
     /** Before a save would lose what a text file cannot hold. */
     askCsvFormat: form<() => CsvSaveChoice>(),
+    /** As if the user had pressed its keys: for the page's own menu, since no page reads the clipboard by itself. */
+    paste: form<() => void>(),
   },
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */

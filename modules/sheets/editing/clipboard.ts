@@ -13,12 +13,14 @@ import type { Place } from '../model/steps'
 import { areaOf, isOneCell, isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
 import { copiedContent } from './fill'
 import { overlaps } from './guard'
+import { moveCells } from './move-cells'
 import { readHtmlTable } from './pasted-table'
 
 export interface CopiedCells {
   sheetId: string
   area: CellArea
   isCut: boolean
+  isFramed: boolean
   /** By which a paste recognises what it gets from the system's clipboard. */
   text: string
   cells: ReadonlyMap<string, Cell>
@@ -57,19 +59,23 @@ export async function copyCells(editor: SheetsEditor, isCut: boolean): Promise<{
   }
   const merges = book.feature(sheet, 'merges').filter(one => overlaps(one, area))
   return {
-    copied: { sheetId: sheet.id, area, isCut, text: lines.join('\n'), cells, merges },
+    copied: { sheetId: sheet.id, area, isCut, isFramed: true, text: lines.join('\n'), cells, merges },
     html: `<table>${rows.join('')}</table>`,
   }
 }
 
-/** What this program has copied, with all that belongs to it. Answers what is selected afterwards. */
-export function pasteCopied(editor: SheetsEditor, copied: CopiedCells, what: PasteWhat = 'all'): void {
+/** What this program has copied, with all that belongs to it. */
+export async function pasteCopied(editor: SheetsEditor, copied: CopiedCells, what: PasteWhat = 'all'): Promise<void> {
   const { sheetId, selection } = editor.snapshot
   const target = lastRange(selection)
+  if (copied.isCut) {
+    const to = { row: target.startRow, column: target.startColumn }
+    return moveCells(editor, copied, to, { isCopying: false, isInserting: false })
+  }
   const [height, width] = [copied.area.endRow - copied.area.startRow + 1, copied.area.endColumn - copied.area.startColumn + 1]
   // A selection that the copied cells fit into several times is filled with them.
   const [tallest, widest] = [target.endRow - target.startRow + 1, target.endColumn - target.startColumn + 1]
-  const isRepeated = !copied.isCut && !isOneCell(target) && tallest % height === 0 && widest % width === 0
+  const isRepeated = !isOneCell(target) && tallest % height === 0 && widest % width === 0
   const [timesDown, timesAcross] = isRepeated ? [tallest / height, widest / width] : [1, 1]
   const edits: CellEdit[] = []
   for (let down = 0; down < timesDown; down++) {
@@ -90,8 +96,7 @@ export function pasteCopied(editor: SheetsEditor, copied: CopiedCells, what: Pas
   }))
   editor.edit(
     workbook => {
-      const cleared = copied.isCut ? editCells(workbook, copied.sheetId, clearedSource(copied)) : workbook
-      const filled = editCells(cleared, sheetId, edits)
+      const filled = editCells(workbook, sheetId, edits)
       const merges = editor.book.feature(editor.sheet, 'merges').filter(area => !overlaps(area, pasted))
       return what === 'all' && (moved.length > 0 || merges.length !== editor.book.feature(editor.sheet, 'merges').length)
         ? withFeature(filled, sheetId, 'merges', [...merges, ...moved])
@@ -130,7 +135,7 @@ export function pasteForeign(
 }
 
 function pastedAt(editor: SheetsEditor, copied: CopiedCells, start: Place, what: PasteWhat): CellEdit[] {
-  const { area, cells, isCut } = copied
+  const { area, cells } = copied
   const edits: CellEdit[] = []
   for (let row = 0; row <= area.endRow - area.startRow; row++) {
     for (let column = 0; column <= area.endColumn - area.startColumn; column++) {
@@ -139,7 +144,7 @@ function pastedAt(editor: SheetsEditor, copied: CopiedCells, start: Place, what:
         { row: area.startRow + row, column: area.startColumn + column },
         { row: start.row + row, column: start.column + column },
       ]
-      const content = what === 'formats' ? undefined : contentOf(editor, cell, isCut ? to : from, to, what)
+      const content = what === 'formats' ? undefined : contentOf(editor, cell, from, to, what)
       const style = cell && what !== 'values' && what !== 'formulas' ? styleEditOf(cell.style) : undefined
       edits.push({
         ...to,
@@ -160,13 +165,6 @@ function contentOf(
 ): NonNullable<CellEdit['content']> {
   if (!cell) return { value: null }
   return what === 'values' ? { value: cell.value } : copiedContent(editor, cell, from, to)
-}
-
-function clearedSource({ area, cells }: CopiedCells): CellEdit[] {
-  return [...cells.keys()].map(key => {
-    const [row = 0, column = 0] = key.split(',').map(Number)
-    return { row: area.startRow + row, column: area.startColumn + column, content: { value: null }, isStyleReset: true }
-  })
 }
 
 /** Tabs part cells; quotes hold what has tabs or line breaks in it. */

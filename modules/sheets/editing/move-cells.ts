@@ -1,6 +1,7 @@
-// Cells dragged to another place. Formulas go on naming what they named.
+// Cells taken to another place, also on another sheet: dragged, or cut and pasted. Formulas go on naming what they named.
 
 import type { CellArea } from '../../../main/xlsx/contract'
+import type { SheetArea } from '../book/calculation'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -9,10 +10,11 @@ import { editCells, type CellEdit } from '../model/edits/cells'
 import { withFeature } from '../model/edits/features'
 import { moveRows } from '../model/edits/lines'
 import type { Place } from '../model/steps'
-import type { Sheet } from '../model/workbook'
+import type { Sheet, Workbook } from '../model/workbook'
 import { contains, isWholeRows } from '../selection/selection'
 import { copiedContent } from './fill'
 import { overlaps } from './guard'
+import { rewrittenFormulas, withFormulas } from './rewritten-formulas'
 
 export interface MoveHow {
   isCopying: boolean
@@ -20,104 +22,91 @@ export interface MoveHow {
   isInserting: boolean
 }
 
-export async function moveCells(editor: SheetsEditor, from: CellArea, to: Place, { isCopying, isInserting }: MoveHow): Promise<void> {
-  const { book, sheet, snapshot } = editor
-  const { sheetId } = snapshot
-  const [rows, columns] = [to.row - from.startRow, to.column - from.startColumn]
-  const target = { startRow: to.row, endRow: from.endRow + rows, startColumn: to.column, endColumn: from.endColumn + columns }
-  const selection = { active: to, ranges: [target] }
+interface Move {
+  source: Sheet
+  from: CellArea
+  target: Sheet
+  rows: number
+  columns: number
+}
+
+/** `to` is on the sheet that is shown. */
+export async function moveCells(editor: SheetsEditor, { sheetId, area: from }: SheetArea, to: Place, how: MoveHow): Promise<void> {
+  const { book, sheet: target } = editor
+  const { isCopying, isInserting } = how
+  const move: Move = { source: book.sheet(sheetId), from, target, rows: to.row - from.startRow, columns: to.column - from.startColumn }
+  const area = movedArea(from, move)
+  const selection = { active: to, ranges: [area] }
   if (isInserting && !isCopying && isWholeRows(from)) {
     const count = from.endRow - from.startRow + 1
-    const before = rows > 0 ? to.row + count : to.row
+    const before = move.rows > 0 ? to.row + count : to.row
     if (before >= from.startRow && before <= from.endRow + 1) return
     return editor.edit(workbook => moveRows(workbook, sheetId, from.startRow, count, before), { selection })
   }
-  const [written, cleared]: [CellEdit[], CellEdit[]] = [[], []]
-  for await (const { row, cells } of readRows(book, sheet, from)) {
+  const steps = book.workbook.steps.length
+  const [written, cleared, overwritten]: [CellEdit[], CellEdit[], CellEdit[]] = [[], [], []]
+  for await (const { row, cells } of readRows(book, move.source, from)) {
     for (const { column, cell } of cells) {
       const [old, next] = [
         { row, column },
-        { row: row + rows, column: column + columns },
+        { row: row + move.rows, column: column + move.columns },
       ]
-      const style = styleEditOf(cell.style)
-      // A formula that is moved goes on naming the same cells; a copy counts from its new place.
-      written.push({ ...next, content: copiedContent(editor, cell, isCopying ? old : next, next), isStyleReset: true, style })
+      const content =
+        isCopying || !cell.formula
+          ? copiedContent(editor, cell, old, next)
+          : { value: null, formula: { text: followed(book.formula(move.source, cell.formula), move.source, move, true), steps } }
+      written.push({ ...next, content, isStyleReset: true, style: styleEditOf(cell.style) })
       if (!isCopying) cleared.push({ ...old, content: { value: null }, isStyleReset: true })
     }
   }
-  const overwritten: CellEdit[] = []
-  for await (const { row, cells } of readRows(book, sheet, target)) {
+  for await (const { row, cells } of readRows(book, target, area)) {
     for (const { column } of cells) overwritten.push({ row, column, content: { value: null }, isStyleReset: true })
   }
-  const followed = isCopying ? [] : await followingFormulas(editor, sheet, from, rows, columns)
-  const merges = book.feature(sheet, 'merges')
-  const inside = merges.filter(area => overlaps(area, from))
-  const moved = inside.map(area => ({
-    startRow: area.startRow + rows,
-    endRow: area.endRow + rows,
-    startColumn: area.startColumn + columns,
-    endColumn: area.endColumn + columns,
-  }))
+  const isMoved = (home: Sheet, place: Place): boolean => home === move.source && contains(from, place)
+  const following = isCopying
+    ? []
+    : await rewrittenFormulas(editor, (formula, home, place) => (isMoved(home, place) ? formula : followed(formula, home, move, false)))
   editor.edit(
     workbook => {
-      let next = editCells(workbook, sheetId, [...overwritten, ...cleared, ...written])
-      for (const { sheetId: other, edits } of followed) next = editCells(next, other, edits)
-      if (inside.length === 0) return next
-      const kept = merges.filter(area => (isCopying || !inside.includes(area)) && !overlaps(area, target))
-      return withFeature(next, sheetId, 'merges', [...kept, ...moved])
+      const moved = editCells(editCells(workbook, sheetId, cleared), target.id, [...overwritten, ...written])
+      return withMovedMerges(editor, withFormulas(moved, following), move, isCopying)
     },
     { selection },
   )
 }
 
-/** Formulas elsewhere that name only cells that are moved. */
-async function followingFormulas(
-  editor: SheetsEditor,
-  moved: Sheet,
-  from: CellArea,
-  rows: number,
-  columns: number,
-): Promise<{ sheetId: string; edits: CellEdit[] }[]> {
-  const { book, api, file } = editor
-  const steps = book.workbook.steps.length
-  const follow = (text: string, home: Sheet): string => {
-    let next = `=${text}`
-    for (const { from: start, to, sheetName, area } of namedCells(next).toReversed()) {
-      const isThere = sheetName === undefined ? home === moved : sheetName.toLowerCase() === moved.name.toLowerCase()
-      const isInside =
-        contains(from, { row: area.startRow, column: area.startColumn }) && contains(from, { row: area.endRow, column: area.endColumn })
-      if (!isThere || !isInside) continue
-      const place = {
-        startRow: area.startRow + rows,
-        endRow: area.endRow + rows,
-        startColumn: area.startColumn + columns,
-        endColumn: area.endColumn + columns,
-      }
-      next = next.slice(0, start) + referenceText(place, sheetName, marksOf(next.slice(start, to))) + next.slice(to)
-    }
-    return next.slice(1)
+function movedArea({ startRow, endRow, startColumn, endColumn }: CellArea, { rows, columns }: Move): CellArea {
+  return { startRow: startRow + rows, endRow: endRow + rows, startColumn: startColumn + columns, endColumn: endColumn + columns }
+}
+
+function withMovedMerges({ book }: SheetsEditor, workbook: Workbook, move: Move, isCopying: boolean): Workbook {
+  const { source, from, target } = move
+  const inside = book.feature(source, 'merges').filter(area => overlaps(area, from))
+  const [old, next] = [book.feature(target, 'merges'), movedArea(from, move)]
+  const kept = (areas: readonly CellArea[]): CellArea[] => (isCopying ? [...areas] : areas.filter(area => !inside.includes(area)))
+  if (inside.length === 0 && !old.some(area => overlaps(area, next))) return workbook
+  const placed = [
+    ...(source === target ? kept(old) : old).filter(area => !overlaps(area, next)),
+    ...inside.map(area => movedArea(area, move)),
+  ]
+  const left = source === target ? workbook : withFeature(workbook, source.id, 'merges', kept(book.feature(source, 'merges')))
+  return withFeature(left, target.id, 'merges', placed)
+}
+
+/** The formula of a cell on `home`, after the move. One that is moved itself goes on naming the cells that stay behind. */
+function followed(formula: string, home: Sheet, move: Move, isMoved: boolean): string {
+  const { source, from, target } = move
+  let text = `=${formula}`
+  for (const { from: start, to, sheetName, area } of namedCells(text).toReversed()) {
+    const isOnSource = sheetName === undefined ? home === source : sheetName.toLowerCase() === source.name.toLowerCase()
+    if (!isOnSource) continue
+    const isInside =
+      contains(from, { row: area.startRow, column: area.startColumn }) && contains(from, { row: area.endRow, column: area.endColumn })
+    if (!isInside && (!isMoved || source === target)) continue
+    const [newSheet, newHome] = [isInside ? target : source, isMoved ? target : home]
+    const newName = sheetName === undefined && newSheet === newHome ? undefined : newSheet.name
+    const reference = referenceText(isInside ? movedArea(area, move) : area, newName, marksOf(text.slice(start, to)))
+    text = text.slice(0, start) + reference + text.slice(to)
   }
-  return Promise.all(
-    book.workbook.sheets.map(async sheet => {
-      const edits: CellEdit[] = []
-      const add = (rowId: number, columnId: number, text: string): void => {
-        const [row, column] = [sheet.rows.placeOf(rowId), sheet.columns.placeOf(columnId)]
-        // Those that are moved themselves have been written already.
-        if (row === undefined || column === undefined || (sheet === moved && contains(from, { row, column }))) return
-        const next = follow(text, sheet)
-        if (next !== text) edits.push({ row, column, content: { value: null, formula: { text: next, steps } } })
-      }
-      for (const { row, column, value } of sheet.cells) {
-        if (value.content?.formula) add(row, column, book.formula(sheet, value.content.formula))
-      }
-      if (sheet.source !== undefined) {
-        const { cells } = await api.readFormulaCells({ sessionId: file.sessionId, sheetId: sheet.source })
-        for (const { row, column, formula } of cells) {
-          if (formula !== undefined && !sheet.cells.get(row, column)?.content)
-            add(row, column, book.formula(sheet, { text: formula, steps: 0 }))
-        }
-      }
-      return { sheetId: sheet.id, edits }
-    }),
-  )
+  return text.slice(1)
 }

@@ -11,6 +11,7 @@ import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
 import { editCells } from '../model/edits/cells'
 import { insertLines, lineLook, removeLines, setLineLook, type Lines } from '../model/edits/lines'
 import { isWholeColumns } from '../selection/selection'
+import { formulasWithout, withFormulas } from './rewritten-formulas'
 
 /** Rows, unless whole columns are selected. */
 export function selectedLines({ snapshot }: SheetsEditor): { lines: Lines; spans: [from: number, to: number][] } {
@@ -55,10 +56,18 @@ function looksOfLine({ book, sheet }: SheetsEditor, lines: Lines, place: number)
 /** More new lines, or longer ones, begin without a format of their own. */
 const MOST_STYLED = 500
 
-export function deleteSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): void {
+export async function deleteSelected(editor: SheetsEditor, lines = selectedLines(editor).lines): Promise<void> {
   const { sheetId } = editor.snapshot
   const spans = spansOf(editor, lines)
-  editor.edit(workbook => spans.toReversed().reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), workbook))
+  const orphans = await formulasWithout(editor, editor.sheet, ({ startRow, endRow, startColumn, endColumn }) => {
+    const [start, end] = lines === 'rows' ? [startRow, endRow] : [startColumn, endColumn]
+    return spans.some(([from, to]) => start >= from && end <= to)
+  })
+  editor.edit(workbook =>
+    spans
+      .toReversed()
+      .reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), withFormulas(workbook, orphans)),
+  )
 }
 
 export function setHidden(editor: SheetsEditor, isHidden: boolean, lines = selectedLines(editor).lines): void {

@@ -26,7 +26,7 @@ export async function sortSelection(editor: SheetsEditor, isDescending: boolean)
   const area = isOneCell(selected)
     ? await dataBlock(active, used, filledCells(book, sheet))
     : { ...selected, endRow: Math.min(selected.endRow, used.endRow) }
-  const hasHeader = isOneCell(selected) && (await looksLikeHeader(editor, area))
+  const hasHeader = area.endRow > area.startRow && looksLikeHeader(editor, area)
   await sortArea(editor, hasHeader ? { ...area, startRow: area.startRow + 1 } : area, [{ column: active.column, isDescending }])
 }
 
@@ -78,7 +78,7 @@ export function sortOrder(locale: string): (a: CellScalar, b: CellScalar, isDesc
 }
 
 /** Texts over a column of something else, or all of them bold over plain ones. */
-async function looksLikeHeader({ book, sheet }: SheetsEditor, area: CellArea): Promise<boolean> {
+function looksLikeHeader({ book, sheet }: SheetsEditor, area: CellArea): boolean {
   const [first, second] = [area.startRow, area.startRow + 1].map(row =>
     Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => book.cell(sheet, { row, column: area.startColumn + at })),
   )

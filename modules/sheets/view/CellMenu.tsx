@@ -5,7 +5,7 @@ import { MenuItem, MenuLine, Submenu } from '../../../page/ui'
 import { CommandItem } from '../../shared'
 import type { Hit } from '../grid/hits'
 import { SHEETS_STRINGS } from '../strings'
-import { copy, pasteFromSystem } from './clipboard-events'
+import { copy, pasteFromMenu } from './clipboard-events'
 import type { SheetsCommands } from './commands'
 import type { Desk } from './desk'
 
@@ -29,15 +29,15 @@ export function CellMenu({ desk, commands, hit }: { desk: Desk; commands: Sheets
       <MenuItem shortcut="Control+C" onPick={() => void copy(desk, false, t)}>
         {t('copy')}
       </MenuItem>
-      <MenuItem shortcut="Control+V" onPick={() => void pasteFromSystem(desk, 'all')}>
+      <MenuItem shortcut="Control+V" onPick={() => pasteFromMenu(desk, 'all')}>
         {t('paste')}
       </MenuItem>
       <Submenu label={t('pasteSpecial')}>
-        <MenuItem shortcut="Control+Shift+V" onPick={() => void pasteFromSystem(desk, 'values')}>
+        <MenuItem shortcut="Control+Shift+V" onPick={() => pasteFromMenu(desk, 'values')}>
           {t('pasteValues')}
         </MenuItem>
-        <MenuItem onPick={() => void pasteFromSystem(desk, 'formulas')}>{t('pasteFormulas')}</MenuItem>
-        <MenuItem onPick={() => void pasteFromSystem(desk, 'formats')}>{t('pasteFormats')}</MenuItem>
+        <MenuItem onPick={() => pasteFromMenu(desk, 'formulas')}>{t('pasteFormulas')}</MenuItem>
+        <MenuItem onPick={() => pasteFromMenu(desk, 'formats')}>{t('pasteFormats')}</MenuItem>
       </Submenu>
       {items.map(group => (
         <div key={group[0]}>

@@ -6,18 +6,16 @@ import { useStrings } from '../../../page/strings'
 import { ConfirmDialog, IconButton, Menu, MenuButton, MenuItem, MenuLine, showMessage } from '../../../page/ui'
 import { useStore } from '../../shared'
 import {
-  addSheet,
-  blankSheet,
-  duplicateSheet,
-  freeSheetName,
-  hideSheet,
-  moveSheet,
-  removeSheet,
-  renameSheet,
-  sheetNameFault,
-} from '../model/edits/sheets'
+  canCopySheet,
+  copySheet,
+  deleteSheet,
+  insertSheet,
+  isStructureLocked,
+  setSheetHidden,
+  shownSheets,
+} from '../editing/sheets'
+import { moveSheet, renameSheet, sheetNameFault } from '../model/edits/sheets'
 import type { Sheet } from '../model/workbook'
-import { FIRST_CELL } from '../selection/selection'
 import { SHEETS_STRINGS } from '../strings'
 import type { Desk } from './desk'
 import './sheet-tabs.css'
@@ -27,46 +25,21 @@ const FAULTS = { empty: 'nameEmpty', long: 'nameLong', characters: 'nameCharacte
 export function SheetTabs({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
   const { editor, entry } = desk
-  const { sheets, sheetId, lockStructure } = useStore(editor, ({ workbook, sheetId: shown }) => ({
-    sheets: workbook.sheets,
-    sheetId: shown,
-    lockStructure: workbook.lockStructure ?? editor.file.record.workbookProtection?.lockStructure ?? false,
-  }))
+  const { sheets, sheetId } = useStore(editor, ({ workbook, sheetId: shownId }) => ({ sheets: workbook.sheets, sheetId: shownId }))
+  const isLocked = isStructureLocked(editor)
   const [menu, setMenu] = useState<{ sheet: Sheet; anchor: Element }>()
   const [renamed, setRenamed] = useState<string>()
   const [deleted, setDeleted] = useState<Sheet>()
   const dragged = useRef<string>(undefined)
-  const shown = sheets.filter(({ isHidden }) => !isHidden)
+  const shown = shownSheets(editor)
 
   const show = (id: string): void => {
     // A formula in the making may point at other sheets.
     if (entry.canPoint || entry.commit()) editor.showSheet(id)
     entry.focus()
   }
-  const add = (): void => {
-    if (!entry.commit()) return
-    const id = newId()
-    const name = freeSheetName(editor.snapshot.workbook, number => t('sheetName', { number }), sheets.length + 1)
-    const at = sheets.findIndex(one => one.id === sheetId) + 1
-    editor.edit(workbook => addSheet(workbook, blankSheet(id, name), at), { sheetId: id, selection: FIRST_CELL })
-    entry.focus()
-  }
-  const duplicate = ({ id, name }: Sheet): void => {
-    const copyId = newId()
-    const copyName = freeSheetName(editor.snapshot.workbook, number => t('copyName', { name: name.slice(0, 25), number }), 2)
-    editor.edit(workbook => duplicateSheet(workbook, id, copyId, copyName), { sheetId: copyId, selection: FIRST_CELL })
-  }
-  const neighbourOf = (id: string): string => {
-    const at = shown.findIndex(one => one.id === id)
-    return (shown[at + 1] ?? shown[at - 1])!.id
-  }
-  const take = (
-    change: typeof removeSheet | ((workbook: Parameters<typeof hideSheet>[0], id: string) => ReturnType<typeof hideSheet>),
-    { id }: Sheet,
-  ): void => {
-    const view = id === sheetId ? { sheetId: neighbourOf(id), selection: FIRST_CELL } : {}
-    editor.edit(workbook => change(workbook, id), view)
-  }
+  const duplicate = (sheet: Sheet): void =>
+    copySheet(editor, sheet, number => t('copyName', { name: sheet.name.slice(0, 25), number }))
   const rename = (id: string, name: string): void => {
     setRenamed(undefined)
     const { workbook } = editor.snapshot
@@ -92,14 +65,9 @@ export function SheetTabs({ desk }: { desk: Desk }) {
   return (
     <div className="sheet-tabs" data-region="tabs">
       <MenuButton label={t('allSheets')} side="top" button={<IconButton size="small" icon={<MenuIcon />} label={t('allSheets')} />}>
-        {sheets.map(({ id, name, isHidden }) => (
-          <MenuItem
-            key={id}
-            onPick={() =>
-              isHidden ? editor.edit(workbook => hideSheet(workbook, id, false), { sheetId: id, selection: FIRST_CELL }) : show(id)
-            }
-          >
-            {isHidden ? t('hiddenSheet', { name }) : name}
+        {sheets.map(sheet => (
+          <MenuItem key={sheet.id} onPick={() => (sheet.isHidden ? setSheetHidden(editor, sheet, false) : show(sheet.id))}>
+            {sheet.isHidden ? t('hiddenSheet', { name: sheet.name }) : sheet.name}
           </MenuItem>
         ))}
       </MenuButton>
@@ -115,11 +83,11 @@ export function SheetTabs({ desk }: { desk: Desk }) {
               className="sheet-tab"
               aria-selected={sheet.id === sheetId}
               tabIndex={sheet.id === sheetId ? 0 : -1}
-              draggable={!lockStructure}
+              draggable={!isLocked}
               style={tabColourOf(desk, sheet)}
               onMouseDown={event => event.preventDefault()}
               onClick={() => show(sheet.id)}
-              onDoubleClick={() => !lockStructure && setRenamed(sheet.id)}
+              onDoubleClick={() => !isLocked && setRenamed(sheet.id)}
               onContextMenu={event => {
                 event.preventDefault()
                 show(sheet.id)
@@ -134,23 +102,23 @@ export function SheetTabs({ desk }: { desk: Desk }) {
           ),
         )}
       </div>
-      <IconButton size="small" icon={<Plus />} label={t('addSheet')} shortcut="Shift+F11" disabled={lockStructure} onClick={add} />
+      <CommandButton command={commands['new-sheet']} size="small" />
       {menu && (
         <Menu anchor={menu.anchor} side="top" onClose={() => setMenu(undefined)}>
-          <MenuItem isDisabled={lockStructure} onPick={() => setRenamed(menu.sheet.id)}>
+          <MenuItem isDisabled={isLocked} onPick={() => setRenamed(menu.sheet.id)}>
             {t('renameSheet')}
           </MenuItem>
-          <MenuItem isDisabled={lockStructure || !canDuplicate(desk, menu.sheet)} onPick={() => duplicate(menu.sheet)}>
+          <MenuItem isDisabled={isLocked || !canCopySheet(editor, menu.sheet)} onPick={() => duplicate(menu.sheet)}>
             {t('duplicateSheet')}
           </MenuItem>
           <MenuItem
-            isDisabled={lockStructure || shown.length < 2}
-            onPick={() => take((workbook, id) => hideSheet(workbook, id, true), menu.sheet)}
+            isDisabled={isLocked || shown.length < 2}
+            onPick={() => setSheetHidden(editor, menu.sheet, true)}
           >
             {t('hideSheet')}
           </MenuItem>
           <MenuLine />
-          <MenuItem tone="danger" isDisabled={lockStructure || shown.length < 2} onPick={() => setDeleted(menu.sheet)}>
+          <MenuItem tone="danger" isDisabled={isLocked || shown.length < 2} onPick={() => setDeleted(menu.sheet)}>
             {t('deleteSheet')}
           </MenuItem>
         </Menu>
@@ -163,7 +131,7 @@ export function SheetTabs({ desk }: { desk: Desk }) {
           isDangerous
           onCancel={() => setDeleted(undefined)}
           onConfirm={() => {
-            take(removeSheet, deleted)
+            void deleteSheet(editor, deleted)
             setDeleted(undefined)
           }}
         >
@@ -203,19 +171,7 @@ function NameField({ name, onDone, onCancel }: { name: string; onDone: (name: st
   )
 }
 
-/** The file's part is copied, and some parts cannot be. */
-function canDuplicate({ editor }: Desk, sheet: Sheet): boolean {
-  const inFile = editor.book.fileSheet(sheet)
-  if (!inFile) return true
-  const { tables, comments, pivotTables, cellImages, hasScopedDefinedNames } = inFile.record
-  return inFile.visuals.length + tables.length + comments.length + pivotTables.length + cellImages.length === 0 && !hasScopedDefinedNames
-}
-
 function tabColourOf({ editor }: Desk, sheet: Sheet): { borderBlockEndColor?: string } {
   const colour = editor.book.fileSheet(sheet)?.record.tabColor
   return colour ? { borderBlockEndColor: colour } : {}
-}
-
-function newId(): string {
-  return `new-${crypto.randomUUID()}`
 }

@@ -4,6 +4,7 @@ import { showMessage } from '../../../page/ui'
 import type { Texts } from '../../../page/strings'
 import { copyCells, pasteCopied, pasteForeign, type PasteWhat } from '../editing/clipboard'
 import { refusalOf } from '../editing/guard'
+import type { Frame } from '../grid/paint-overlays'
 import type { SheetsKey } from '../strings'
 import type { Desk } from './desk'
 
@@ -21,11 +22,17 @@ export function listenToClipboard(desk: Desk, root: HTMLElement, t: Texts<Sheets
     event.preventDefault()
     event.stopPropagation()
     const [html, text] = ['text/html', 'text/plain'].map(type => event.clipboardData!.getData(type)) as [string, string]
-    paste(desk, { html, text })
+    const { next } = clipboard.snapshot
+    clipboard.change({ next: 'all' })
+    paste(desk, { html, text }, next)
   }
+  // What was cut is no longer there as it was; what was copied can still be pasted.
   const endFrame = editor.store.watch(
     ({ workbook }) => workbook,
-    () => clipboard.snapshot.copied?.isCut && clipboard.change({ copied: undefined }),
+    () => {
+      const { copied } = clipboard.snapshot
+      if (copied) clipboard.change({ copied: copied.isCut ? undefined : { ...copied, isFramed: false } })
+    },
   )
   root.addEventListener('copy', onCopy, true)
   root.addEventListener('cut', onCopy, true)
@@ -38,7 +45,9 @@ export function listenToClipboard(desk: Desk, root: HTMLElement, t: Texts<Sheets
   }
 }
 
-export async function copy({ editor, clipboard }: Desk, isCut: boolean, t: Texts<SheetsKey>): Promise<void> {
+export async function copy({ editor, clipboard, refuse }: Desk, isCut: boolean, t: Texts<SheetsKey>): Promise<void> {
+  const refusal = isCut ? refusalOf(editor, editor.snapshot.selection.ranges) : undefined
+  if (refusal) return refuse(refusal)
   const copying = copyCells(editor, isCut)
   const blob = async (type: 'text/html' | 'text/plain'): Promise<Blob> => {
     const { copied, html } = (await copying)!
@@ -50,19 +59,25 @@ export async function copy({ editor, clipboard }: Desk, isCut: boolean, t: Texts
   else showMessage(t('tooMuchToCopy'))
 }
 
-/** From a menu, which gets no event of the clipboard. */
-export async function pasteFromSystem(desk: Desk, what: PasteWhat): Promise<void> {
-  const [item] = await navigator.clipboard.read()
-  const read = async (type: string): Promise<string> => (item?.types.includes(type) ? (await item.getType(type)).text() : '')
-  paste(desk, { html: await read('text/html'), text: await read('text/plain') }, what)
+/** The frame that shows what was copied, until something changes. */
+export function copiedFrame({ editor, clipboard }: Desk): Frame[] {
+  const { copied } = clipboard.snapshot
+  return copied?.isFramed && copied.sheetId === editor.snapshot.sheetId ? [{ area: copied.area, isDashed: true }] : []
 }
 
-function paste(desk: Desk, content: { html: string; text: string }, what: PasteWhat = 'all'): void {
+/** From a menu: the browser then answers with the event. */
+export function pasteFromMenu({ editor, entry, clipboard }: Desk, what: PasteWhat): void {
+  clipboard.change({ next: what })
+  entry.focus()
+  void editor.api.paste()
+}
+
+function paste(desk: Desk, content: { html: string; text: string }, what: PasteWhat): void {
   const { editor, clipboard, rules } = desk
   const refusal = refusalOf(editor, editor.snapshot.selection.ranges)
   if (refusal) return desk.refuse(refusal)
   const { copied } = clipboard.snapshot
-  if (copied && sameText(copied.text, content.text)) pasteCopied(editor, copied, what)
+  if (copied && sameText(copied.text, content.text)) void pasteCopied(editor, copied, what)
   else pasteForeign(editor, content, rules(), what)
 }
 

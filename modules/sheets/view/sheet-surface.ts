@@ -17,7 +17,7 @@ import { GridPointer } from '../grid/pointer'
 import { SelectionKeys } from '../selection/keys'
 import type { SheetsKey } from '../strings'
 import { cellLabel } from './cell-label'
-import { listenToClipboard } from './clipboard-events'
+import { copiedFrame, listenToClipboard } from './clipboard-events'
 import type { Desk } from './desk'
 import { entryFrames } from './entry-frames'
 import { placeEntry } from './place-entry'
@@ -43,7 +43,7 @@ export function openSurface(desk: Desk, { root, field, t, openMenu }: SurfaceOpt
     keyPressed: event => pressKey(desk, keys, features, event),
   })
   entry.attach('cell', view)
-  const frames = (): Frame[] => entryFrames(desk)
+  const frames = (): Frame[] => [...entryFrames(desk), ...copiedFrame(desk)]
   const pointer = new GridPointer({
     grid,
     editor,
@@ -59,7 +59,7 @@ export function openSurface(desk: Desk, { root, field, t, openMenu }: SurfaceOpt
     moveCells: (from, to, how) => {
       const refusal = refusalOf(editor, [from])
       if (refusal) desk.refuse(refusal)
-      else void moveCells(editor, from, to, how)
+      else void moveCells(editor, { sheetId: editor.snapshot.sheetId, area: from }, to, how)
     },
     fit: (lines, from, to) => void fitLines(editor, grid, lines, from, to),
     openMenu,
@@ -70,6 +70,7 @@ export function openSurface(desk: Desk, { root, field, t, openMenu }: SurfaceOpt
     () => features.close(),
     grid.add({ frames: () => [...frames(), ...pointer.frames()], placed: layout => placeEntry(desk, field, layout) }),
     entry.subscribe(() => grid.invalidate()),
+    desk.clipboard.subscribe(() => grid.invalidate()),
     editor.store.watch(
       ({ workbook, selection, sheetId, arrivals }) => ({ workbook, selection, sheetId, arrivals }),
       () => {
@@ -92,12 +93,18 @@ export function openSurface(desk: Desk, { root, field, t, openMenu }: SurfaceOpt
 
 /** True when the key was not meant for the text of the field. */
 function pressKey(desk: Desk, keys: SelectionKeys, { drawings }: FeatureLayers, event: KeyboardEvent): boolean {
-  const { editor, entry } = desk
+  const { editor, entry, clipboard } = desk
   if (entry.snapshot.isOpen) return pressEntryKey(entry, editor, keys, event)
   if (editor.snapshot.drawing !== undefined) {
     if (event.key === 'Delete' || event.key === 'Backspace') return drawings.remove()
     if (event.key === 'Escape') editor.selectDrawing(undefined)
     if (event.key === 'Escape') return true
+  }
+  // The browser brings the text, as for every paste.
+  if (event.ctrlKey && event.shiftKey && event.code === 'KeyV') clipboard.change({ next: 'values' })
+  if (event.key === 'Escape' && clipboard.snapshot.copied) {
+    clipboard.change({ copied: undefined })
+    return true
   }
   if (event.key === 'F2') {
     entry.open()

@@ -1,7 +1,7 @@
 // What is open around the cells.
 
 import { Store } from '../../shared'
-import type { CopiedCells } from '../editing/clipboard'
+import type { CopiedCells, PasteWhat } from '../editing/clipboard'
 
 export interface ViewState {
   /** One panel at a time; without one, the assistant may be there. */
@@ -19,8 +19,10 @@ export function createViewState(): Store<ViewState> {
 /** What was copied here last, for pasting more than a text. */
 export interface ClipboardState {
   copied: CopiedCells | undefined
+  /** What the next paste brings. */
+  next: PasteWhat
 }
 
 export function createClipboard(): Store<ClipboardState> {
-  return new Store<ClipboardState>({ copied: undefined })
+  return new Store<ClipboardState>({ copied: undefined, next: 'all' })
 }
