@@ -64,9 +64,7 @@ export async function deleteSelected(editor: SheetsEditor, lines = selectedLines
     return spans.some(([from, to]) => start >= from && end <= to)
   })
   editor.edit(workbook =>
-    spans
-      .toReversed()
-      .reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), withFormulas(workbook, orphans)),
+    spans.toReversed().reduce((now, [from, to]) => removeLines(now, sheetId, lines, from, to - from + 1), withFormulas(workbook, orphans)),
   )
 }
 

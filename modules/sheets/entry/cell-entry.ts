@@ -1,5 +1,6 @@
 // An entry in the making: what is typed into a cell or into the formula bar, the cells that a formula points at, and its end.
 
+import { redo, undo } from '@codemirror/commands'
 import type { EditorView, ViewUpdate } from '@codemirror/view'
 import type { CellArea, RichRun } from '../../../main/xlsx/contract'
 import type { SheetsEditor } from '../editor/sheets-editor'
@@ -141,6 +142,15 @@ export class CellEntry implements Observed<EntryState> {
 
   cancel(): void {
     if (this.snapshot.isOpen) this.#end(this.#home.sheetId, this.#home.selection)
+  }
+
+  /** Of the text. */
+  undo(): void {
+    if (this.#active) undo(this.#active)
+  }
+
+  redo(): void {
+    if (this.#active) redo(this.#active)
   }
 
   insert(text: string): void {

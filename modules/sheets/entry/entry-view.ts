@@ -1,7 +1,7 @@
 // The field in which an entry is typed: one over the cell, one in the formula bar.
 
 import { history, historyKeymap, insertNewline, standardKeymap } from '@codemirror/commands'
-import { Annotation, EditorState, RangeSetBuilder, type Extension } from '@codemirror/state'
+import { Annotation, Compartment, EditorState, RangeSetBuilder, type Extension } from '@codemirror/state'
 import { Decoration, EditorView, ViewPlugin, drawSelection, keymap, type DecorationSet, type ViewUpdate } from '@codemirror/view'
 import { namedCells } from '../formula/references'
 import { partialColours, partialFormats } from './partial-formats'
@@ -30,6 +30,7 @@ const LOOK = EditorView.theme({
 })
 
 const REFERENCE_COLORS = 5
+const past = new Compartment()
 
 /** Each reference has the colour of its frame on the sheet. */
 const colouredReferences = ViewPlugin.define(
@@ -46,13 +47,15 @@ export function createEntryView(options: EntryViewOptions): EditorView {
   return new EditorView({ parent: options.parent, state: EditorState.create({ extensions: extensions(options) }) })
 }
 
-/** In the place of the whole text, which cannot be undone. */
+/** In the place of the whole text. Nothing from before can be undone. */
 export function setText(view: EditorView, text: string, caret = text.length): void {
   view.dispatch({
     changes: { from: 0, to: view.state.doc.length, insert: text },
     selection: { anchor: caret },
     annotations: MIRRORED.of(true),
+    effects: past.reconfigure([]),
   })
+  view.dispatch({ effects: past.reconfigure(history()) })
 }
 
 function extensions({ attributes, updated, keyPressed, focused }: EntryViewOptions): Extension {
@@ -68,7 +71,7 @@ function extensions({ attributes, updated, keyPressed, focused }: EntryViewOptio
       },
       focus: () => focused?.(),
     }),
-    history(),
+    past.of(history()),
     drawSelection(),
     keymap.of([{ key: 'Alt-Enter', run: insertNewline }, ...historyKeymap, ...standardKeymap]),
     EditorView.contentAttributes.of(attributes),

@@ -69,6 +69,8 @@ export const EN = {
 
   allSheets: 'All sheets',
   addSheet: 'New sheet',
+  nextSheet: 'Next sheet',
+  previousSheet: 'Previous sheet',
   sheetName: 'Sheet {number}',
   copyName: '{name} ({number})',
   renameSheet: 'Rename',

@@ -23,10 +23,10 @@ export function CellMenu({ desk, commands, hit }: { desk: Desk; commands: Sheets
         ]
   return (
     <>
-      <MenuItem shortcut="Control+X" onPick={() => void copy(desk, true, t)}>
+      <MenuItem shortcut="Control+X" onPick={() => void copy(desk, true)}>
         {t('cut')}
       </MenuItem>
-      <MenuItem shortcut="Control+C" onPick={() => void copy(desk, false, t)}>
+      <MenuItem shortcut="Control+C" onPick={() => void copy(desk, false)}>
         {t('copy')}
       </MenuItem>
       <MenuItem shortcut="Control+V" onPick={() => pasteFromMenu(desk, 'all')}>

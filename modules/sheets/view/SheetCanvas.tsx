@@ -24,10 +24,9 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
       openSurface(desk, {
         root: root.current!,
         field: field.current!,
-        t,
         openMenu: ({ clientX, clientY }, hit) => setMenu({ anchor: root.current!, at: { x: clientX, y: clientY }, hit }),
       }),
-    [desk, t],
+    [desk],
   )
 
   return (

@@ -1,28 +1,21 @@
 // The tabs of the sheets, with all that can be done to a sheet as a whole.
 
-import { Menu as MenuIcon, Plus } from 'lucide-react'
+import { Menu as MenuIcon } from 'lucide-react'
 import { useRef, useState, type DragEvent, type KeyboardEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { ConfirmDialog, IconButton, Menu, MenuButton, MenuItem, MenuLine, showMessage } from '../../../page/ui'
-import { useStore } from '../../shared'
-import {
-  canCopySheet,
-  copySheet,
-  deleteSheet,
-  insertSheet,
-  isStructureLocked,
-  setSheetHidden,
-  shownSheets,
-} from '../editing/sheets'
+import { CommandIcon, useStore } from '../../shared'
+import { canCopySheet, copySheet, deleteSheet, isStructureLocked, setSheetHidden, shownSheets } from '../editing/sheets'
 import { moveSheet, renameSheet, sheetNameFault } from '../model/edits/sheets'
 import type { Sheet } from '../model/workbook'
 import { SHEETS_STRINGS } from '../strings'
+import type { SheetsCommands } from './commands'
 import type { Desk } from './desk'
 import './sheet-tabs.css'
 
 const FAULTS = { empty: 'nameEmpty', long: 'nameLong', characters: 'nameCharacters', taken: 'nameTaken' } as const
 
-export function SheetTabs({ desk }: { desk: Desk }) {
+export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsCommands }) {
   const t = useStrings(SHEETS_STRINGS)
   const { editor, entry } = desk
   const { sheets, sheetId } = useStore(editor, ({ workbook, sheetId: shownId }) => ({ sheets: workbook.sheets, sheetId: shownId }))
@@ -38,8 +31,7 @@ export function SheetTabs({ desk }: { desk: Desk }) {
     if (entry.canPoint || entry.commit()) editor.showSheet(id)
     entry.focus()
   }
-  const duplicate = (sheet: Sheet): void =>
-    copySheet(editor, sheet, number => t('copyName', { name: sheet.name.slice(0, 25), number }))
+  const duplicate = (sheet: Sheet): void => copySheet(editor, sheet, number => t('copyName', { name: sheet.name.slice(0, 25), number }))
   const rename = (id: string, name: string): void => {
     setRenamed(undefined)
     const { workbook } = editor.snapshot
@@ -102,7 +94,7 @@ export function SheetTabs({ desk }: { desk: Desk }) {
           ),
         )}
       </div>
-      <CommandButton command={commands['new-sheet']} size="small" />
+      <CommandIcon command={commands['new-sheet']} />
       {menu && (
         <Menu anchor={menu.anchor} side="top" onClose={() => setMenu(undefined)}>
           <MenuItem isDisabled={isLocked} onPick={() => setRenamed(menu.sheet.id)}>
@@ -111,10 +103,7 @@ export function SheetTabs({ desk }: { desk: Desk }) {
           <MenuItem isDisabled={isLocked || !canCopySheet(editor, menu.sheet)} onPick={() => duplicate(menu.sheet)}>
             {t('duplicateSheet')}
           </MenuItem>
-          <MenuItem
-            isDisabled={isLocked || shown.length < 2}
-            onPick={() => setSheetHidden(editor, menu.sheet, true)}
-          >
+          <MenuItem isDisabled={isLocked || shown.length < 2} onPick={() => setSheetHidden(editor, menu.sheet, true)}>
             {t('hideSheet')}
           </MenuItem>
           <MenuLine />

@@ -6,20 +6,17 @@ import type { SheetsCommand } from '../../../main/xlsx/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, Spinner, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { EditorFrame, Notice, WorkLine, ShortcutsDialog, focusWhenActive, useStore } from '../../shared'
+import { EditorFrame, Notice, WorkLine, ShortcutsDialog, focusWhenActive, runFromMenu, useStore } from '../../shared'
 import { toggleMerge } from '../editing/contents'
-import type { Refusal } from '../editing/guard'
 import { csvText } from '../saving/sheet-text'
 import { SheetsSession } from '../saving/session'
-import { SHEETS_STRINGS, type SheetsKey } from '../strings'
+import { SHEETS_STRINGS } from '../strings'
 import { sheetsCommands, type SheetsCommands } from './commands'
 import { createDesk, separators, type Desk } from './desk'
 import { FormulaBar } from './FormulaBar'
 import { SheetCanvas } from './SheetCanvas'
 import { SheetsStatus } from './SheetsStatus'
 import { SheetsToolbar } from './SheetsToolbar'
-
-const REFUSALS: Record<Refusal, SheetsKey> = { locked: 'locked', pivot: 'pivotResult', 'sheet-protected': 'sheetProtected' }
 
 export function SheetsPage({ api }: { api: SheetsApi }) {
   const t = useStrings(SHEETS_STRINGS)
@@ -34,7 +31,7 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
   const { stage, offer } = useStore(session.store, snapshot => snapshot)
   useEffect(() => session.start(), [session])
   const editor = stage.kind === 'open' ? stage.editor : undefined
-  const desk = useMemo(() => editor && createDesk(session, editor, refusal => showMessage(t(REFUSALS[refusal]))), [session, editor, t])
+  const desk = useMemo(() => editor && createDesk(session, editor, t), [session, editor, t])
   const commands = useMemo(() => desk && sheetsCommands(desk), [desk])
 
   return (
@@ -91,8 +88,8 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
   useEffect(
     () =>
       answerMenu(api, {
-        undo: () => editor.undo(),
-        redo: () => editor.redo(),
+        undo: () => runFromMenu('undo', commands.undo),
+        redo: () => runFromMenu('redo', commands.redo),
         save: () => commands.save.run(),
         'save-as': () => entry.commit() && void session.work.saveAs(),
         'export-csv': () => entry.commit() && void session.exportText(),

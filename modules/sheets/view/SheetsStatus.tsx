@@ -20,7 +20,7 @@ export function SheetsStatus({ desk, commands }: { desk: Desk; commands: SheetsC
   const isSlow = useLasting(isCalculating, LONG_MS)
   return (
     <>
-      <SheetTabs desk={desk} />
+      <SheetTabs desk={desk} commands={commands} />
       <StatusRoom />
       <SelectionFigures desk={desk} />
       {isSlow ? (

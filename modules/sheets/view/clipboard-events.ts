@@ -1,21 +1,19 @@
 // Copy, cut and paste while no entry is open: then they mean cells.
 
 import { showMessage } from '../../../page/ui'
-import type { Texts } from '../../../page/strings'
 import { copyCells, pasteCopied, pasteForeign, type PasteWhat } from '../editing/clipboard'
 import { refusalOf } from '../editing/guard'
 import type { Frame } from '../grid/paint-overlays'
-import type { SheetsKey } from '../strings'
 import type { Desk } from './desk'
 
-export function listenToClipboard(desk: Desk, root: HTMLElement, t: Texts<SheetsKey>): () => void {
+export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
   const { editor, entry, clipboard } = desk
   const isOurs = (): boolean => !entry.snapshot.isOpen
   const onCopy = (event: ClipboardEvent): void => {
     if (!isOurs()) return
     event.preventDefault()
     event.stopPropagation()
-    void copy(desk, event.type === 'cut', t)
+    void copy(desk, event.type === 'cut')
   }
   const onPaste = (event: ClipboardEvent): void => {
     if (!isOurs() || !event.clipboardData) return
@@ -45,7 +43,7 @@ export function listenToClipboard(desk: Desk, root: HTMLElement, t: Texts<Sheets
   }
 }
 
-export async function copy({ editor, clipboard, refuse }: Desk, isCut: boolean, t: Texts<SheetsKey>): Promise<void> {
+export async function copy({ editor, clipboard, refuse, t }: Desk, isCut: boolean): Promise<void> {
   const refusal = isCut ? refusalOf(editor, editor.snapshot.selection.ranges) : undefined
   if (refusal) return refuse(refusal)
   const copying = copyCells(editor, isCut)

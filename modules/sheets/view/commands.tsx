@@ -28,6 +28,7 @@ import { applyStyle, changeDecimals, clearFormats, toggleStyle } from '../editin
 import { refusalOf, sheetRefusal } from '../editing/guard'
 import { changeLevel, deleteSelected, fitLines, insertSelected, selectedLines, setHidden } from '../editing/rows-columns'
 import { selectedAreas } from '../editing/selected-cells'
+import { insertSheet, isStructureLocked, showNeighbour } from '../editing/sheets'
 import { insertSum } from '../editing/sum'
 import type { FormatHere } from '../editor/format-here'
 import type { PartFormat } from '../entry/partial-formats'
@@ -43,7 +44,7 @@ type Toggled = 'bold' | 'italic' | 'underline' | 'strikethrough'
 const ZOOM_BOUNDS = [0.25, 4] as const
 
 export function sheetsCommands(desk: Desk) {
-  const { editor, entry, format, view, session } = desk
+  const { editor, entry, format, view, session, t } = desk
   /** What changes cells ends the entry first, and asks whether it may. */
   const change =
     (run: () => void | Promise<void>, needs: 'contents' | 'sheet' | 'nothing' = 'contents') =>
@@ -90,16 +91,28 @@ export function sheetsCommands(desk: Desk) {
     const now = editor.book.feature(editor.sheet, 'view')
     editor.edit(workbook => withFeature(workbook, editor.snapshot.sheetId, 'view', { ...now, frozenRows: rows, frozenColumns: columns }))
   }
+  /** While something is typed, that is what is taken back. */
+  const history = (): { undo: () => void; redo: () => void } => (entry.snapshot.isOpen ? entry : editor)
+  const showSheet = (step: 1 | -1): void => {
+    // A formula in the making may point at other sheets.
+    if (entry.canPoint || entry.commit()) showNeighbour(editor, step)
+  }
   const zoomTo = (step: 1 | -1): void => editor.setZoom(nextZoom(editor.snapshot.zoom, step, ZOOM_BOUNDS))
 
   return commandsOf(SHEETS_STRINGS, format, {
-    undo: { text: 'undo', icon: <Undo2 />, shortcut: 'Control+Z', run: () => editor.undo(), isUsable: now => now.canUndo },
+    undo: {
+      text: 'undo',
+      icon: <Undo2 />,
+      shortcut: 'Control+Z',
+      run: () => history().undo(),
+      isUsable: now => now.canUndo || entry.snapshot.isOpen,
+    },
     redo: {
       text: 'redo',
       icon: <Redo2 />,
       shortcut: ['Control+Y', 'Control+Shift+Z'],
-      run: () => editor.redo(),
-      isUsable: now => now.canRedo,
+      run: () => history().redo(),
+      isUsable: now => now.canRedo || entry.snapshot.isOpen,
     },
     save: { text: 'save', shortcut: 'Control+S', run: () => void (entry.commit() && session.work.save()) },
     find: {
@@ -154,8 +167,18 @@ export function sheetsCommands(desk: Desk) {
     'show-columns': lines('showColumns', () => setHidden(editor, false, 'columns')),
     'fit-rows': lines('fitRows', () => fitSelected(desk, 'rows')),
     'fit-columns': lines('fitColumns', () => fitSelected(desk, 'columns')),
-    group: lines('group', () => changeLevel(editor, 1), { shortcut: 'Alt+Shift+Right' }),
-    ungroup: lines('ungroup', () => changeLevel(editor, -1), { shortcut: 'Alt+Shift+Left' }),
+    group: lines('group', () => changeLevel(editor, 1), { shortcut: 'Alt+Shift+ArrowRight' }),
+    ungroup: lines('ungroup', () => changeLevel(editor, -1), { shortcut: 'Alt+Shift+ArrowLeft' }),
+
+    'new-sheet': {
+      text: 'addSheet',
+      icon: <Plus />,
+      shortcut: 'Shift+F11',
+      run: change(() => insertSheet(editor, number => t('sheetName', { number })), 'nothing'),
+      isUsable: () => !isStructureLocked(editor),
+    },
+    'next-sheet': { text: 'nextSheet', shortcut: 'Control+PageDown', run: () => showSheet(1) },
+    'previous-sheet': { text: 'previousSheet', shortcut: 'Control+PageUp', run: () => showSheet(-1) },
 
     freeze: {
       text: 'freeze',

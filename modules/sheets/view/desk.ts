@@ -1,6 +1,8 @@
 // The things on the page that belong to one open workbook, made together and handed to whoever needs them.
 
 import { getUiLang, htmlLang } from '../../../common'
+import type { Texts } from '../../../page/strings'
+import { showMessage } from '../../../page/ui'
 import type { Refusal } from '../editing/guard'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { formatHere, type FormatHere } from '../editor/format-here'
@@ -10,6 +12,7 @@ import type { Grid } from '../grid/grid'
 import type { SheetsSession } from '../saving/session'
 import type { SelectionKeys } from '../selection/keys'
 import type { Observed, Store } from '../../shared'
+import type { SheetsKey } from '../strings'
 import { createClipboard, createViewState, type ClipboardState, type ViewState } from './view-state'
 
 export interface Desk {
@@ -25,9 +28,12 @@ export interface Desk {
   setPlace: (place: Desk['place']) => void
   /** Says why something was not done. */
   refuse: (refusal: Refusal) => void
+  t: Texts<SheetsKey>
 }
 
-export function createDesk(session: SheetsSession, editor: SheetsEditor, refuse: Desk['refuse']): Desk {
+const REFUSALS: Record<Refusal, SheetsKey> = { locked: 'locked', pivot: 'pivotResult', 'sheet-protected': 'sheetProtected' }
+
+export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Texts<SheetsKey>): Desk {
   const rules = (): TypingRules => typingRules(editor)
   const entry = new CellEntry(editor, rules)
   let place: Desk['place']
@@ -39,7 +45,8 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, refuse:
     view: createViewState(),
     clipboard: createClipboard(),
     rules,
-    refuse,
+    refuse: refusal => showMessage(t(REFUSALS[refusal])),
+    t,
     get place() {
       return place
     },

@@ -1,7 +1,6 @@
 // The grid with the field for entries over it, and what keys and pointer do there.
 
 import type { EditorView } from '@codemirror/view'
-import type { Texts } from '../../../page/strings'
 import { clearContents } from '../editing/contents'
 import { fillArea, fillBesideNeighbour } from '../editing/fill'
 import { refusalOf } from '../editing/guard'
@@ -15,7 +14,6 @@ import type { Hit } from '../grid/hits'
 import type { Frame } from '../grid/paint-overlays'
 import { GridPointer } from '../grid/pointer'
 import { SelectionKeys } from '../selection/keys'
-import type { SheetsKey } from '../strings'
 import { cellLabel } from './cell-label'
 import { copiedFrame, listenToClipboard } from './clipboard-events'
 import type { Desk } from './desk'
@@ -25,13 +23,12 @@ import { placeEntry } from './place-entry'
 export interface SurfaceOptions {
   root: HTMLElement
   field: HTMLElement
-  t: Texts<SheetsKey>
   openMenu: (event: MouseEvent, hit: Hit) => void
 }
 
 /** Answers what takes it from the page. */
-export function openSurface(desk: Desk, { root, field, t, openMenu }: SurfaceOptions): () => void {
-  const { editor, entry } = desk
+export function openSurface(desk: Desk, { root, field, openMenu }: SurfaceOptions): () => void {
+  const { editor, entry, t } = desk
   const grid = new Grid(root, editor)
   const keys = new SelectionKeys(editor, grid)
   const features = addFeatureLayers(grid, editor)
@@ -79,7 +76,7 @@ export function openSurface(desk: Desk, { root, field, t, openMenu }: SurfaceOpt
         view.dispatch({})
       },
     ),
-    listenToClipboard(desk, root, t),
+    listenToClipboard(desk, root),
     () => entry.attach('cell', undefined),
     () => view.destroy(),
     () => grid.close(),
