@@ -42,7 +42,7 @@ export async function writeFileAtomic(path: string, content: Uint8Array | string
   try {
     // A file that its owner has locked could be replaced all the same.
     if (old) await access(target, constants.W_OK)
-    await writeFlushed(temporary, content, 'wx', options.mode ?? (old && old.mode & 0o777))
+    await writeFlushed(temporary, content, options.mode ?? (old && old.mode & 0o777))
     await options.beforeReplace?.((await stat(temporary)).mtimeMs)
     if (newPlaces.has(path)) await moveToFreeName(temporary, target)
     else await renamePatiently(temporary, target)
@@ -51,7 +51,7 @@ export async function writeFileAtomic(path: string, content: Uint8Array | string
     await rm(temporary, { force: true }).catch(() => undefined)
     if (!options.keepSafe || !RETRYABLE_RENAME_CODES.includes(errorCode(error) ?? '')) throw error
     await options.keepSafe()
-    await writeFlushed(target, content, 'w')
+    await writeInPlace(target, Buffer.from(content))
   }
 }
 
@@ -141,8 +141,31 @@ export async function followLinks(path: string): Promise<string> {
   return path
 }
 
-async function writeFlushed(path: string, content: Uint8Array | string, flags: 'w' | 'wx', mode?: number): Promise<void> {
-  const file = await open(path, flags, mode)
+/** What lies beyond the old end comes first, since only that needs room: a full disk leaves the old content as it was. */
+async function writeInPlace(path: string, bytes: Buffer): Promise<void> {
+  const file = await open(path, 'r+')
+  const writeFrom = async (start: number, end: number): Promise<void> => {
+    for (let at = start; at < end;) at += (await file.write(bytes, at, end - at, at)).bytesWritten
+    await file.sync()
+  }
+  try {
+    const { size } = await file.stat()
+    try {
+      await writeFrom(size, bytes.length)
+    } catch (error) {
+      await file.truncate(size)
+      throw error
+    }
+    await writeFrom(0, Math.min(size, bytes.length))
+    await file.truncate(bytes.length)
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+}
+
+async function writeFlushed(path: string, content: Uint8Array | string, mode?: number): Promise<void> {
+  const file = await open(path, 'wx', mode)
   try {
     // What was asked for at the opening is narrowed by the process's own mask.
     if (mode !== undefined) await file.chmod(mode)

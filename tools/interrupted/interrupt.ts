@@ -7,7 +7,8 @@ import { syncBuiltinESMExports } from 'node:module'
 
 /**
  * "never" lets all calls pass. "before" kills the program just before the call, "half" when half of its bytes are written. "full" lets
- * the call and all later ones fail that need room; a full disk still takes the half of them, and new names.
+ * the call and all later ones fail that need room; a full disk still takes the half of them, and new names. In all cases a file whose
+ * name says that it is held open cannot be replaced.
  */
 export type Interruption = 'never' | 'before' | 'half' | 'full'
 
@@ -43,7 +44,13 @@ function watch(owner: object, key: string, { hasCallback = false, isSync = false
   if (!original) return
   calls[key] = function (this: unknown, ...args: unknown[]): unknown {
     const goOn = (): unknown => withoutWatch(() => original.apply(this, args))
+    const fail = (code: string): unknown => {
+      const error = Object.assign(new Error(`${code}: ${name}`), { code, syscall: name })
+      if (isSync) throw error
+      return hasCallback ? process.nextTick(args.at(-1) as Call, error) : Promise.reject(error)
+    }
     if (isWithin || !existsSync(INTERRUPTION_LOG) || !changes(name, args)) return goOn()
+    if (name === 'rename' && /held open/.test(String(args[1]))) return fail('EBUSY')
     const paths = args.filter(arg => typeof arg === 'string' && arg.startsWith('/'))
     const line = [WRITES.includes(name) ? 'write' : 'change', name, ...paths].join(' ')
     withoutWatch(() => appendFileSync(INTERRUPTION_LOG, `${line}\n`))
@@ -55,12 +62,9 @@ function watch(owner: object, key: string, { hasCallback = false, isSync = false
       // Its threads and helpers go with it.
       return process.kill(0, 'SIGKILL')
     }
-    if (![...WRITES, ...FOLDERS].includes(name)) return goOn()
+    if (![...WRITES, ...FOLDERS].includes(name) || isWithinFile(this, args)) return goOn()
     if (WRITES.includes(name) && !withoutWatch(() => writeHalf(this, name, args))) return goOn()
-    const error = Object.assign(new Error(`ENOSPC: no space left on device, ${name}`), { code: 'ENOSPC', syscall: name })
-    if (isSync) throw error
-    if (!hasCallback) return Promise.reject(error)
-    return process.nextTick(args.at(-1) as Call, error)
+    return fail('ENOSPC')
   }
 }
 
@@ -84,17 +88,26 @@ function changes(name: string, [path, flags]: readonly unknown[]): boolean {
   return !REMOVALS.includes(name) || isThere()
 }
 
+/** It writes over what is there, which needs no room. */
+function isWithinFile(self: unknown, [, , length, position]: readonly unknown[]): boolean {
+  const { fd } = (self ?? {}) as Partial<FileHandle>
+  return fd !== undefined && typeof position === 'number' && position + Number(length) <= fs.fstatSync(fd).size
+}
+
 /** False when the call fails for another reason, such as a name that is taken. */
 function writeHalf(self: unknown, name: string, args: readonly unknown[]): boolean {
   // An open file is asked itself, or named first by its number.
-  const [file, content, options] = (self as FileHandle | undefined)?.fd === undefined ? args : [(self as FileHandle).fd, ...args]
+  const [file, content, options, length, position] =
+    (self as FileHandle | undefined)?.fd === undefined ? args : [(self as FileHandle).fd, ...args]
   try {
     if (name === 'copyFile') {
       writeFileSync(content as string, halfOf(readFileSync(file as string)), { flag: options ? 'wx' : 'w' })
       return true
     }
-    const bytes = halfOf(typeof content === 'string' ? Buffer.from(content) : (content as Uint8Array))
-    if (typeof file === 'number') writeSync(file, bytes)
+    const all = typeof content === 'string' ? Buffer.from(content) : (content as Uint8Array)
+    // A part of them, by its start and its length.
+    const bytes = halfOf(typeof options === 'number' ? all.subarray(options, options + Number(length ?? all.length)) : all)
+    if (typeof file === 'number') writeSync(file, bytes, 0, bytes.length, (position as number | undefined) ?? null)
     else
       writeFileSync(file as string, bytes, {
         flag: (options as { flag?: string } | undefined)?.flag ?? (name === 'appendFile' ? 'a' : 'w'),

@@ -52,6 +52,18 @@ export const WRITERS: readonly Writer[] = [
     find: findDocs,
   },
   {
+    // It is written in place.
+    name: 'a Word document that another program holds open',
+    async begin(desk) {
+      const page = await openDocx(desk, 'held open.docx')
+      // Longer than the old one.
+      const bytes = await documentWith(`${NEW} ${Array.from({ length: 2_000 }, (_, number) => (number * 7919) % 10_007).join(' ')}`)
+      return () => succeeds(desk.runtime.ask(page, DOCS.requests.save, desk.path('held open.docx'), bytes))
+    },
+    // While it is being written, the copy of it counts.
+    find: async desk => ((await findDocs(desk)) as { shown: string[] }).shown.map(text => text.slice(0, 40)),
+  },
+  {
     name: 'unsaved work in a Word document',
     async begin(desk) {
       const page = await openDocx(desk, 'lease.docx')
