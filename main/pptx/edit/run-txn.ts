@@ -2,7 +2,7 @@
 
 import { errorText } from '../../../common'
 import type { OpenedDeck, Slide } from '../model'
-import { cloneSlide } from '../reader'
+import { cloneSlide, overwriteSlide } from '../reader'
 import { ensureCreationId, materializeSlide, patchSlideXml, slideDurableId } from '../writer'
 import { lookup } from './ops/operations'
 import { opUsage } from './script/catalogue'
@@ -88,7 +88,7 @@ function applyAll(ops: readonly EditOp[], ctx: OpContext): TxnResult {
   if (!failure) return { applied: true, records }
   restoreSnapshot(ctx.opened, snapshot)
   // Whoever shows a master holds on to its record.
-  for (const [part, copy] of parts) Object.assign(part, { structureDirty: undefined }, copy)
+  for (const [part, copy] of parts) overwriteSlide(part, copy)
   return { applied: false, failures: [failure] }
 }
 

@@ -1,6 +1,6 @@
 export { listEmbeddedFonts, type EmbeddedFontFace } from './embedded-fonts'
 export { buildDecorations, hfState, parseDecorations, type DecorationOptions } from './decorations'
-export { cloneSlide, wasRead } from './late-slide'
+export { cloneSlide, overwriteSlide, wasRead } from './late-slide'
 export {
   listMasterParts,
   listSlideLayouts,
@@ -13,6 +13,7 @@ export {
 export { openPptx, parseSlideFromArchive, reparseDeck } from './open-pptx'
 export type { MediaRels, ParseContext } from './parse-context'
 export { parseSlide } from './parse-slide'
+export { rereadBackdrop, rereadElement } from './reread'
 export { scanSlide, type ShapeSpan, type SlideScan } from './scan-slide'
 export { sliceGroupChildren, type GroupSlice } from './shapes/group-slices'
 export { partMediaRels } from './slide-relations'

@@ -36,24 +36,24 @@ export function lateSlide(frame: Omit<Slide, LateField>, read: () => SlideConten
   return slide as Slide
 }
 
-/** A copy that no edit of the slide reaches. One that nobody looked into stays so. */
+/**
+ * A copy that no edit of the slide reaches, as cheap as edits are frequent: what lies below an element, such as its text, is replaced
+ * and never changed, so it is shared. A slide that nobody looked into stays so.
+ */
 export function cloneSlide(slide: Slide): Slide {
   const read = wasRead(slide) ? undefined : readers.get(slide)
-  if (!read) return cloneRecord(slide)
+  if (!read) return { ...slide, elements: slide.elements.map(element => ({ ...element, anchor: { ...element.anchor } })) }
   const known = Object.keys(slide).filter(name => !LATE_FIELDS.includes(name as LateField)) as (keyof Slide)[]
   return lateSlide(Object.fromEntries(known.map(name => [name, slide[name]])) as unknown as Omit<Slide, LateField>, read)
+}
+
+/** Makes a record say what another one does, for whoever holds on to it. */
+export function overwriteSlide(slide: Slide, copy: Slide): void {
+  delete slide.structureDirty
+  Object.assign(slide, copy)
 }
 
 /** A slide that nobody looked into cannot have been edited. */
 export function wasRead(slide: Slide): boolean {
   return Object.getOwnPropertyDescriptor(slide, 'elements')?.get === undefined
-}
-
-function cloneRecord<Value>(value: Value): Value {
-  if (typeof value !== 'object' || value === null) return value
-  if (Array.isArray(value)) return value.map(cloneRecord) as Value
-  const copy = {} as Value
-  // What text was read from is most of a slide, and is never changed.
-  for (const name in value) copy[name] = name === 'source' ? value[name] : cloneRecord(value[name])
-  return copy
 }

@@ -3,7 +3,14 @@ export { ANIM_EFFECTS, type AnimationEffect } from './animations/effects'
 export { ANIM_TRIGGERS, type AnimationItem, type AnimationTrigger } from './animations/sequence'
 export { createBlankPptx } from './blank-deck'
 export { collectPart, importClipboardParts, type PartBundle } from './bundles/part-bundles'
-export { chooseLayout, copySlide, importSourceLayout, materializeSlideBundle, type SlideBundle } from './bundles/slide-bundles'
+export {
+  chooseLayout,
+  copySlide,
+  importSourceLayout,
+  materializeSlideBundle,
+  withoutLinks,
+  type SlideBundle,
+} from './bundles/slide-bundles'
 export type { ChartEditPatch } from './charts/chart-edits'
 export type { ChartSpec, ChartSpecSeries } from './charts/chart-space'
 export { addChart, editChartElement, getChartElementData, markChartEditable, type ChartElementData } from './charts/charts'
@@ -45,11 +52,13 @@ export { deleteElement } from './new-elements/delete-element'
 export { buildGrpSpXml, calcBoundingBox } from './new-elements/groups'
 export { addMedia, addModel3d, type AddMediaOptions, type AddModel3dOptions } from './new-elements/media'
 export { addImageMediaAndRel, addPicture, type AddPictureOptions } from './new-elements/pictures'
-export { addElement, type AddElementOptions, type BodyPrSpec, type StrokeSpec } from './new-elements/shapes'
+export { LINE_KINDS, addElement, type AddElementOptions, type BodyPrSpec, type StrokeSpec } from './new-elements/shapes'
 export { addSmartArt, type SmartArtOptions } from './new-elements/smartart'
+export { newGuid } from './guid'
 export { getSlideNotes, setSlideNotes } from './notes'
 export { patchedElementXml } from './patched-element'
-export { nextSlidePath, readSlideEntries, registerSlide, type SlideEntry } from './presentation'
+export { nextSlidePath, readSlideEntries, registerSlide, unregisterSlide, withoutSlideRefs, type SlideEntry } from './presentation'
+export { addNumberedPart, addRelationship, declareTypes, dropRelationships, relatePart } from './parts'
 export { packageRelationshipGraph, type RelationshipGraph } from './relationship-graph'
 export { commitSaved, patchSlideXml, savePptx, slideIsDirty } from './save-pptx'
 export { addSection, getSections, moveSection, moveSlide, removeSection, renameSection, setSections, type SectionInfo } from './sections'
@@ -57,12 +66,13 @@ export { nextCNvPrId } from './shape-ids'
 export { hex6, srgbClrXml } from './shapes/colors'
 export { buildFillXml, patchElementFill, type FillPatch, type GradientPatch } from './shapes/fills'
 export { patchPictureSrcRect } from './shapes/pictures'
-export { isConnectorXml } from './shapes/shape-parts'
+export { editShapePart, editShapeProperty, isConnectorXml } from './shapes/shape-parts'
 export { modelStrokeToPatch, patchElementStroke, type StrokePatch } from './shapes/strokes'
 export { patchElementXfrm, xfrmXml } from './shapes/transforms'
 export {
   isBackgroundLikeElement,
   patchSlideBackgroundXml,
+  pictureFillXml,
   promoteSlideBackground,
   removeSlideBackgroundXml,
   type BackgroundPatch,

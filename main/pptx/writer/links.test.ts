@@ -40,8 +40,8 @@ test('links that an edit puts into text get their relationships', async () => {
   paragraphs[0]!.runs[0]!.hyperlink = 'https://a.example'
   paragraphs[0]!.runs[1]!.hyperlink = 'slide:1'
   shape.dirty = true
-  expect(ensureRunLinkRels(opened, 0, paragraphs)).toBe(true)
-  expect(ensureRunLinkRels(opened, 0, paragraphs)).toBe(false)
+  expect(ensureRunLinkRels(opened, opened.deck.slides[0]!, paragraphs)).toBe(true)
+  expect(ensureRunLinkRels(opened, opened.deck.slides[0]!, paragraphs)).toBe(false)
   const slide = materializeSlide(opened, 0)!
   const elementId = slide.elements[0]!.id
   expect(getRunLinks(opened, 0)).toEqual([

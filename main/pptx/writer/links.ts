@@ -55,9 +55,7 @@ export function decodeRunLink(link: string): LinkTarget | null {
 }
 
 /** Gives relationships to links that an edit has put into the text. To be called before the text is written. */
-export function ensureRunLinkRels(opened: OpenedDeck, slideIndex: number, paragraphs: readonly TextParagraph[]): boolean {
-  const slide = opened.deck.slides[slideIndex]
-  if (!slide) return false
+export function ensureRunLinkRels(opened: OpenedDeck, slide: Slide, paragraphs: readonly TextParagraph[]): boolean {
   let isChanged = false
   for (const run of paragraphs.flatMap(({ runs }) => runs)) {
     const target = run.hyperlink && run.hyperlinkRId === undefined ? decodeRunLink(run.hyperlink) : null

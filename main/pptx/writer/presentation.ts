@@ -4,7 +4,7 @@ import { appendChildren, editChild, element, findElements, indexAttr, rawAttr, r
 import { nextPartPath, resolveRelTarget } from '../../office-graphics/package'
 import { applySplices } from '../../office-graphics/xml'
 import { MASTERS_FOLDER, PRESENTATION_PATH, type PackageArchive } from '../model'
-import { declareTypes, relatePart } from './parts'
+import { declareTypes, dropRelationships, relatePart } from './parts'
 
 /** A slide as the presentation lists it. */
 export interface SlideEntry {
@@ -65,6 +65,25 @@ export function registerSlide(archive: PackageArchive, path: string, afterPath?:
       return place ? applySplices(list, [{ from: place.to, to: place.to, insert: entry }]) : appendChildren(list, entry)
     })
   })
+}
+
+/** Also from the shows that the presentation defines. The slide's part stays. False when the presentation does not list it. */
+export function unregisterSlide(archive: PackageArchive, path: string): boolean {
+  const entry = readSlideEntries(archive).find(slide => slide.path === path)
+  if (!entry) return false
+  editPresentation(archive, xml => withoutSlideRefs(xml, new Set([entry.rId])))
+  dropRelationships(archive, PRESENTATION_PATH, new Set([entry.rId]))
+  return true
+}
+
+/** Takes the entries of lists that name slides by these relationships. */
+export function withoutSlideRefs(xml: string, ids: ReadonlySet<string>): string {
+  const entries = ['p:sldId', 'p:sld'].flatMap(name => findElements(xml, name))
+  const gone = entries.filter(({ from, contentFrom }) => ids.has(rawAttr(xml.slice(from, contentFrom), 'r:id') ?? ''))
+  return applySplices(
+    xml,
+    gone.map(({ from, to }) => ({ from, to, insert: '' })),
+  )
 }
 
 /** Puts the slides into another order: `order` names each of them by its place now. Nothing changes unless it names them all. */

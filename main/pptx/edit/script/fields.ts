@@ -25,6 +25,45 @@ const DATA_URL_EXT = new Map([
   ['audio/mp4', 'm4a'],
 ])
 
+/** Refuses a value that the field cannot have. */
+export type FieldCheck = (op: EditOp, value: unknown, field: string) => void
+
+/** The fields of a record that are given, each checked, and no others. Null counts as not given. */
+export function readFields<Named extends object>(
+  op: EditOp,
+  value: unknown,
+  path: string,
+  checks: { readonly [Name in keyof Named]?: FieldCheck },
+): Partial<Named> {
+  const fields: Fields = {}
+  for (const [name, check] of Object.entries(checks as Record<string, FieldCheck>)) {
+    const field = isFields(value) ? value[name] : undefined
+    if (field == null) continue
+    check(op, field, path + name)
+    fields[name] = field
+  }
+  return fields as Partial<Named>
+}
+
+export function oneOf(...items: readonly string[]): FieldCheck {
+  return (op, value, field) => ensure(op, items.includes(value as string), `"${field}" must be ${items.join('/')}.`)
+}
+
+export function listOf(check: FieldCheck): FieldCheck {
+  return (op, value, field) => {
+    ensure(op, Array.isArray(value), `"${field}" must be an array.`)
+    value.forEach((item: unknown, index) => check(op, item, `${field}[${index}]`))
+  }
+}
+
+/** Both ends count. */
+export function between(least: number, most: number): FieldCheck {
+  return (op, value, field) => {
+    requireFinite(op, value, field)
+    ensure(op, value >= least && value <= most, `"${field}" must be between ${least} and ${most}.`)
+  }
+}
+
 export function isFields(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
@@ -43,6 +82,28 @@ export function requireFinite(op: EditOp, value: unknown, field: string): assert
   ensure(op, Number.isFinite(value), `"${field}" must be a finite number.`)
 }
 
+export const requireNotNegative: FieldCheck = (op, value, field) => {
+  requireFinite(op, value, field)
+  ensure(op, value >= 0, `"${field}" must be >= 0.`)
+}
+
+export const requirePositive: FieldCheck = (op, value, field) => {
+  requireFinite(op, value, field)
+  ensure(op, value > 0, `"${field}" must be > 0.`)
+}
+
+export const requireIndex: FieldCheck = (op, value, field) => ensure(op, isIndex(value), `"${field}" must be a 0-based index.`)
+
+export const requireBoolean: FieldCheck = (op, value, field) => ensure(op, typeof value === 'boolean', `"${field}" must be a boolean.`)
+
+export const requireText: FieldCheck = (op, value, field) => ensure(op, typeof value === 'string', `"${field}" must be a text.`)
+
+/** EMU. */
+export const requireLength: FieldCheck = (op, value, field) => {
+  requireFinite(op, value, field)
+  ensure(op, isLength(value), `"${field}" is longer than a file can hold.`)
+}
+
 export function requireGradientStops(op: EditOp, stops: unknown): asserts stops is GradientStop[] {
   ensure(op, Array.isArray(stops) && stops.length >= 2, 'a gradient needs "stops": at least two {pos, color}.')
   for (const stop of stops as unknown[]) {
@@ -53,16 +114,22 @@ export function requireGradientStops(op: EditOp, stops: unknown): asserts stops 
   }
 }
 
+export function isIndex(value: unknown): value is number {
+  return Number.isSafeInteger(value) && (value as number) >= 0
+}
+
 /** EMU that a file can hold. */
 export function isLength(value: unknown): value is number {
   return typeof value === 'number' && Math.abs(value) <= MAX_EMU
 }
 
-export function requireRect(op: EditOp, value: unknown, field: string): Offset {
-  const { x, y, cx, cy } = isFields(value) ? value : {}
-  const isRect = [x, y, cx, cy].every(isLength) && (cx as number) >= 0 && (cy as number) >= 0
+/** A box in EMU. */
+export function readRect(op: EditOp, field: string): Offset {
+  const rect = op[field]
+  const { x, y, cx, cy } = isFields(rect) ? rect : {}
+  const isRect = isLength(x) && isLength(y) && isLength(cx) && isLength(cy) && cx >= 0 && cy >= 0
   needs(op, isRect, `"${field}": an EMU rect {x, y, cx, cy}.`)
-  return { x, y, cx, cy } as Offset
+  return { x, y, cx, cy }
 }
 
 /** Puts decoded bytes, and the extension that a data URL tells, into a record that holds a file. */

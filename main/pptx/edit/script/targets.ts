@@ -1,11 +1,11 @@
 // What ops point at: slides, masters, layouts, elements and the children of groups.
 
-import type { Slide, SlideElement } from '../../model'
+import type { GroupElement, Slide, SlideElement } from '../../model'
 import { listMasterParts, parseSlideFromArchive } from '../../reader'
 import { elementDurableId, groupChildDurableId, matchesElementRef, slideDurableId } from '../../writer'
 import type { EditOp, OpContext } from './edit-op'
 import { isFields, isText } from './fields'
-import { GuidedError, ensure, needs } from './refusals'
+import { ensure, insist, needs } from './refusals'
 
 export interface SlideTarget {
   /** -1 for a master or layout. */
@@ -13,8 +13,13 @@ export interface SlideTarget {
   slide: Slide
 }
 
-export interface ElementTarget extends SlideTarget {
-  el: SlideElement
+/** An element of a slide, or with `group` a child of that group. */
+export interface EditTarget extends SlideTarget {
+  /** As refusals name it. */
+  id: string
+  /** Missing for a child that the group does not have. */
+  el?: SlideElement
+  group?: GroupElement
 }
 
 export interface FoundTarget {
@@ -25,6 +30,11 @@ export interface FoundTarget {
 interface TargetOptions {
   /** Masters and layouts will do too. */
   allowPart?: boolean
+}
+
+interface ElementOptions<Type> extends TargetOptions {
+  /** Those that will do. */
+  types?: readonly Type[]
 }
 
 /** What an op points at, if there is such a thing. */
@@ -39,7 +49,7 @@ export function resolveSlide(ctx: OpContext, op: EditOp, { allowPart = false }: 
   const { part, slide: ref } = isFields(op.target) ? op.target : {}
   const { slides } = ctx.opened.deck
   if (isText(part)) {
-    if (!allowPart) throw new GuidedError(`op "${op.op}" cannot target a master/layout part — address a slide via target.slide.`)
+    insist(op, allowPart, 'cannot target a master/layout part — address a slide via target.slide.')
     return { index: -1, slide: resolvePart(ctx, op, part) }
   }
   const count = slides.length
@@ -54,11 +64,11 @@ export function resolveSlide(ctx: OpContext, op: EditOp, { allowPart = false }: 
   return { index, slide: slides[index]! }
 }
 
-/** Elements of the slide itself; `types` are those that will do. */
+/** Finds elements of the slide itself, not those inside of groups. */
 export function resolveElement<Type extends SlideElement['type'] = SlideElement['type']>(
   ctx: OpContext,
   op: EditOp,
-  { types, ...options }: TargetOptions & { types?: readonly Type[] } = {},
+  { types, ...options }: ElementOptions<Type> = {},
 ): SlideTarget & { el: Extract<SlideElement, { type: Type }> } {
   const { index, slide } = resolveSlide(ctx, op, options)
   const where = index < 0 ? `part "${slide.path}"` : `slide ${index}`
@@ -66,20 +76,36 @@ export function resolveElement<Type extends SlideElement['type'] = SlideElement[
   needs(op, isText(ref), `target.el (an element id on ${where}).`)
   const el = slide.elements.find(element => matchesElementRef(element, ref))
   ensure(op, el, `no element "${ref}" on ${where}. Available: [${namesOf(slide.elements)}].`)
-  if (types && !types.includes(el.type as Type)) {
-    throw new GuidedError(`op "${op.op}" targets a ${el.type} element — it only works on ${types.join('/')} elements.`)
-  }
+  const isRight = !types || types.includes(el.type as Type)
+  insist(op, isRight, `targets a ${el.type} element — it only works on ${types?.join('/')} elements.`)
   return { index, slide, el: el as Extract<SlideElement, { type: Type }> }
 }
 
-/** Answers the id of the group that `op.group` names. */
-export function resolveGroup(op: EditOp, slideIndex: number, elements: readonly SlideElement[]): string {
+/** The same, or the child that `op.group` and `target.el` name. Masters and layouts have no such children. */
+export function resolveEditable(ctx: OpContext, op: EditOp, options?: ElementOptions<SlideElement['type']>): EditTarget {
+  if (op.group == null) {
+    const target = resolveElement(ctx, op, options)
+    return { ...target, id: target.el.id }
+  }
+  const target = resolveSlide(ctx, op)
+  const group = resolveGroup(op, target)
+  const ref = isFields(op.target) ? op.target.el : undefined
+  return { ...target, ...groupChild(target.slide, group, ref) }
+}
+
+export function groupChild(slide: Slide, group: GroupElement, ref: unknown): Pick<EditTarget, 'id' | 'el' | 'group'> {
+  const id = resolveGroupChildId(slide, group.id, isText(ref) ? ref : '')
+  const el = group.children.find(child => child.id === id)
+  return { id, group, ...(el && { el }) }
+}
+
+export function resolveGroup(op: EditOp, { index, slide }: SlideTarget): GroupElement {
   const ref = op.group
   ensure(op, isText(ref), '"group" must be the group element\'s id.')
-  const groups = elements.filter(({ type }) => type === 'group')
+  const groups = slide.elements.filter(element => element.type === 'group')
   const group = groups.find(element => matchesElementRef(element, ref))
-  ensure(op, group, `no group "${ref}" on slide ${slideIndex}. Available groups: [${namesOf(groups)}].`)
-  return group.id
+  ensure(op, group, `no group "${ref}" on slide ${index}. Available groups: [${namesOf(groups)}].`)
+  return group
 }
 
 /** The id of the child that `ref` names, or `ref` itself, so that whoever looks for the child reports that there is none. */

@@ -3,7 +3,7 @@
 import { present } from '../../../../common'
 import { findChild, type XNode } from '../../../office-graphics/xml'
 import type { ConnectionRef, ElementAnchor, Fill, ShapeElement, TextBody, TextStyle } from '../../model'
-import { at, attr, intAttr, isOn, stated } from '../nodes'
+import { at, attr, has, intAttr, isOn, stated } from '../nodes'
 import { parseEffects } from '../paint/effects'
 import { parseFill } from '../paint/fills'
 import { parseStroke, solidStroke } from '../paint/strokes'
@@ -51,7 +51,8 @@ export function parseSpShape(sp: XNode, anchor: ElementAnchor, ctx: ParseContext
     fillOverlay: overlay?.type === 'none' ? undefined : overlay,
     stroke: (stroke === undefined ? styled : stroke) ?? undefined,
     ...effects,
-    ...(!effects.shadow && !effects.glow && styleRefEffects(sp, ctx)),
+    // An own list, even an empty one, stands in the place of the theme's.
+    ...(!has(spPr, 'a:effectLst') && styleRefEffects(sp, ctx)),
     text: txBody && textOfShape(sp, txBody, placeholder, ctx),
   })
 }

@@ -138,7 +138,7 @@ function layoutNameOf(archive: PackageArchive, path: string): string | undefined
   return readAttr(firstTag(archive.readText(path) ?? '', 'p:cSld'), 'name')
 }
 
-function withoutLinks(xml: string, ids: ReadonlySet<string | undefined>): string {
+export function withoutLinks(xml: string, ids: ReadonlySet<string | undefined>): string {
   if (ids.size === 0) return xml
   const links = LINK_TAGS.flatMap(name => findElements(xml, name)).filter(({ from, to }) => ids.has(rawAttr(xml.slice(from, to), 'r:id')))
   return applySplices(

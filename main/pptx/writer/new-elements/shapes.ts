@@ -38,7 +38,7 @@ interface LineKind {
   tail?: true
 }
 
-const LINE_KINDS = new Map<string, LineKind>([
+export const LINE_KINDS = new Map<string, LineKind>([
   ['line', { prst: 'line', name: 'Straight Connector' }],
   ['lineArrow', { prst: 'straightConnector1', name: 'Straight Connector', tail: true }],
   ['lineArrowDouble', { prst: 'straightConnector1', name: 'Straight Connector', head: true, tail: true }],

@@ -1,6 +1,6 @@
 // The background of a slide, and slides of other programs that paint theirs with a rectangle.
 
-import { element, findElements, firstTag, tagAt } from '../../../office-graphics/markup'
+import { element, findElements, firstTag, tagAt, type Attributes } from '../../../office-graphics/markup'
 import { applySplices } from '../../../office-graphics/xml'
 import type { ElementTransform, ShapeElement, Slide, SlideElement, SlideSize, Stroke } from '../../model'
 import { elementSpid } from '../animations/animations'
@@ -83,11 +83,12 @@ function isAnimated({ bodySuffix }: Slide, shape: SlideElement): boolean {
   return spid === null || bodySuffix.includes(`spid="${spid}"`)
 }
 
-function pictureFillXml({ imageRid, tile }: { imageRid: string; tile: boolean }): string {
+/** `attributes` are those of the fill. */
+export function pictureFillXml({ imageRid, tile }: { imageRid: string; tile: boolean }, attributes: Attributes = {}): string {
   const place = tile
     ? element('a:tile', { tx: 0, ty: 0, sx: 100_000, sy: 100_000, flip: 'none', algn: 'tl' })
     : '<a:stretch><a:fillRect/></a:stretch>'
-  return element('a:blipFill', {}, element('a:blip', { 'r:embed': imageRid }) + place)
+  return element('a:blipFill', attributes, element('a:blip', { 'r:embed': imageRid }) + place)
 }
 
 function withBackground(bodyPrefix: string, insert: string): string {

@@ -48,7 +48,10 @@ export function editTableStyle(slide: Slide, elementId: string, edit: TableStyle
 }
 
 /** Other programs know only the styles that the presentation defines. */
-export function ensureTableStyle(archive: PackageArchive, { styleId, styleDefXml }: TableStylePreset): void {
+export function ensureTableStyle(
+  archive: PackageArchive,
+  { styleId, styleDefXml }: Partial<TableStylePreset>,
+): void {
   if (!styleId || !styleDefXml) return
   const old = archive.readText(TABLE_STYLES_PATH)
   archive.writeText(TABLE_STYLES_PATH, ensureTableStyleXml(old, styleId, styleDefXml))

@@ -1,0 +1,72 @@
+// Elements into a group, and out of it again.
+
+import { firstElement, firstTag, intAttr, rawAttr, readRoot, startTagOf } from '../../../office-graphics/markup'
+import type { ElementTransform, GroupElement, Offset, OpenedDeck, SlideElement } from '../../model'
+import { appendRawElements, buildGrpSpXml, calcBoundingBox, materializeSlide, patchElementXfrm, patchedElementXml } from '../../writer'
+import { withNamespaces } from './namespaces'
+
+const GROUPABLE: readonly SlideElement['type'][] = ['text', 'shape', 'picture']
+/** What a group says of itself. */
+const OWN_PARTS = ['p:nvGrpSpPr', 'p:grpSpPr', 'p:extLst']
+
+export function canBeGrouped(elements: readonly SlideElement[]): boolean {
+  return elements.length >= 2 && elements.every(({ type }) => GROUPABLE.includes(type))
+}
+
+/** Above everything else, the first of the elements at the bottom. Answers the id of the group. */
+export function groupElements(opened: OpenedDeck, slideIndex: number, elements: readonly SlideElement[]): string | undefined {
+  const slide = opened.deck.slides[slideIndex]!
+  const xml = buildGrpSpXml(slide, calcBoundingBox(elements), elements.map(patchedElementXml).join(''))
+  slide.elements = slide.elements.filter(element => !elements.includes(element))
+  return appendRawElements(opened, slideIndex, [xml])?.elementIds.at(-1)
+}
+
+/** The children stand above everything else, where they stood on the slide. A turn of the group ends with it. */
+export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: GroupElement): void {
+  const slide = opened.deck.slides[slideIndex]!
+  const groupXml = patchedElementXml(group)
+  const parts = readRoot(groupXml)?.children.filter(({ name }) => !OWN_PARTS.includes(name)) ?? []
+  const children = parts.map(({ from, to }) => {
+    const xml = withNamespaces(groupXml.slice(from, to), startTagOf(groupXml))
+    const id = rawAttr(firstTag(xml, 'p:cNvPr'), 'id')
+    // Hidden children have no record.
+    const transform = group.children.find(({ nvId }) => nvId === id)?.transform ?? transformIn(xml)
+    return patchElementXfrm({ transform: { ...transform, offset: outsideGroup(group, transform.offset) } }, xml)
+  })
+  slide.elements = slide.elements.filter(element => element !== group)
+  slide.structureDirty = true
+  if (!appendRawElements(opened, slideIndex, children)) materializeSlide(opened, slideIndex)
+}
+
+/** A box on the slide in the space of the group's children. */
+export function insideGroup(group: GroupElement, { x, y, cx, cy }: Offset): Offset {
+  const { outer, inner, scaleX, scaleY } = spaceOf(group)
+  return {
+    x: Math.round((x - outer.x) / scaleX) + inner.x,
+    y: Math.round((y - outer.y) / scaleY) + inner.y,
+    cx: Math.round(cx / scaleX),
+    cy: Math.round(cy / scaleY),
+  }
+}
+
+function outsideGroup(group: GroupElement, { x, y, cx, cy }: Offset): Offset {
+  const { outer, inner, scaleX, scaleY } = spaceOf(group)
+  return { x: (x - inner.x) * scaleX + outer.x, y: (y - inner.y) * scaleY + outer.y, cx: cx * scaleX, cy: cy * scaleY }
+}
+
+/** Without a space of its own, a group has that of the slide. */
+function spaceOf({ transform: { offset: outer }, childOffset: inner = outer }: GroupElement) {
+  return { outer, inner, scaleX: (inner.cx && outer.cx / inner.cx) || 1, scaleY: (inner.cy && outer.cy / inner.cy) || 1 }
+}
+
+function transformIn(xml: string): ElementTransform {
+  const xfrm = firstElement(xml, 'a:xfrm') ?? firstElement(xml, 'p:xfrm') ?? ''
+  const length = (tag: string, name: string): number => intAttr(firstTag(xfrm, tag), name) ?? 0
+  const isOn = (name: string): boolean => ['1', 'true'].includes(rawAttr(startTagOf(xfrm), name) ?? '')
+  return {
+    offset: { x: length('a:off', 'x'), y: length('a:off', 'y'), cx: length('a:ext', 'cx'), cy: length('a:ext', 'cy') },
+    rot: intAttr(startTagOf(xfrm), 'rot') ?? 0,
+    flipH: isOn('flipH'),
+    flipV: isOn('flipV'),
+  }
+}

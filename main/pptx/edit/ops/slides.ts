@@ -1,0 +1,128 @@
+// Slides that come, go and move.
+
+import { fromBase64 } from '../../../office-graphics/base64'
+import { addPicture, moveSlide as move, promoteSlideBackground, slideDurableId } from '../../writer'
+import type { EditOp, OpContext, OpResult, Operation } from '../script/edit-op'
+import { isSlideBundle } from '../script/bundles'
+import { isText } from '../script/fields'
+import { ensure, insist, needs } from '../script/refusals'
+import { resolveSlide } from '../script/targets'
+import { deleteSlide as remove } from '../slides/delete-slide'
+import { isLayout, resetSlideLayout, setSlideLayout as setLayout } from '../slides/layouts'
+import {
+  appendSlide,
+  duplicateSlide as duplicate,
+  insertBlankSlide,
+  insertSlideWithLayout,
+  pasteSlide as paste,
+} from '../slides/new-slides'
+import { changeSlides } from '../slides/slide-order'
+
+export const deleteSlide: Operation = (op, ctx) => {
+  const { index } = resolveSlide(ctx, op)
+  return inOrder(ctx, () => {
+    ensure(op, remove(ctx.opened, index), `slide ${index} could not be removed.`)
+    return { before: { index } }
+  })
+}
+
+export const duplicateSlide: Operation = (op, ctx) => {
+  const { index } = resolveSlide(ctx, op)
+  return inOrder(ctx, () => {
+    const copy = duplicate(ctx.opened, index, { clearText: op.clearText === true })
+    ensure(op, copy, `slide ${index} could not be duplicated.`)
+    return { after: { index: index + 1 } }
+  })
+}
+
+export const addBlankSlide: Operation = (op, ctx) => {
+  const { index } = resolveSlide(ctx, op)
+  return inOrder(ctx, () => {
+    ensure(op, insertBlankSlide(ctx.opened, index), `a blank slide could not be inserted after ${index}.`)
+    return { after: { index: index + 1 } }
+  })
+}
+
+export const addSlideWithLayout: Operation = (op, ctx) => {
+  const { index } = resolveSlide(ctx, op)
+  const { layoutPath } = op
+  needs(op, isText(layoutPath), '"layoutPath" (a resolved layout part path).')
+  const refusal = `layout "${layoutPath}" was not found.`
+  ensure(op, isLayout(ctx.opened.archive, layoutPath), refusal)
+  return inOrder(ctx, () => {
+    ensure(op, insertSlideWithLayout(ctx.opened, index, layoutPath), refusal)
+    return { after: { index: index + 1 } }
+  })
+}
+
+export const pasteSlide: Operation = (op, ctx) => {
+  const { afterIndex, mode, png, bundle } = op
+  needs(op, typeof afterIndex === 'number', '"afterIndex": the slide index to paste after.')
+  if (mode === 'picture') {
+    insist(op, isText(png), 'mode "picture" needs "png": base64 slide bitmap.')
+    return () => pastePicture(op, ctx, afterIndex, fromBase64(png))
+  }
+  needs(op, isSlideBundle(bundle), '"bundle": a copied slide bundle.')
+  return inOrder(ctx, () => {
+    const slide = paste(ctx.opened, afterIndex, bundle, { keepSourceFormatting: mode === 'source' })
+    ensure(op, slide, 'the copied slide could not be pasted.')
+    return { after: { index: ctx.opened.deck.slides.indexOf(slide) } }
+  })
+}
+
+export const insertSlidePptx: Operation = (op, ctx) => {
+  const { opened } = ctx
+  const { source, at, replace } = op
+  const count = opened.deck.slides.length
+  needs(op, isSlideBundle(source), '"source": an extracted single-slide pptx (main-process payload).')
+  const isPlace = Number.isInteger(at) && (at as number) >= 0 && (at as number) <= count
+  ensure(op, at == null || isPlace, `"at" is out of range (0-${count}).`)
+  ensure(op, !replace || (isPlace && at !== count), '"replace" needs "at" pointing at an existing slide.')
+  const index = isPlace ? (at as number) : count
+  return inOrder(ctx, () => {
+    const slide = appendSlide(opened, source)
+    ensure(op, slide, 'the source page could not be merged.')
+    promoteSlideBackground(slide, opened.deck.size)
+    ensure(op, index === count || move(opened, count, index), 'positioning the new page failed.')
+    ensure(op, !replace || remove(opened, index + 1), 'removing the replaced page failed.')
+    return { created: [slideDurableId(slide)], after: { index } }
+  })
+}
+
+export const moveSlide: Operation = (op, ctx) => {
+  const { index } = resolveSlide(ctx, op)
+  const { to } = op
+  needs(op, typeof to === 'number', '"to": a slide index.')
+  return inOrder(ctx, () => {
+    ensure(op, move(ctx.opened, index, Math.trunc(to)), `cannot move slide ${index} to ${to}.`)
+    return { before: { index }, after: { index: to } }
+  })
+}
+
+export const setSlideLayout: Operation = (op, ctx) => {
+  const { index } = resolveSlide(ctx, op)
+  const { layoutPath } = op
+  const path = isText(layoutPath) ? layoutPath : undefined
+  ensure(op, path === undefined || isLayout(ctx.opened.archive, path), `layout "${path}" could not be applied to slide ${index}.`)
+  return () => {
+    if (path === undefined) resetSlideLayout(ctx.opened, index)
+    else setLayout(ctx.opened, index, path)
+    return { after: layoutPath }
+  }
+}
+
+/** The other slides hear of it. */
+function inOrder({ opened }: OpContext, change: () => OpResult): () => OpResult {
+  return () => changeSlides(opened, change)
+}
+
+/** Over the whole page of the slide that is there. */
+function pastePicture(op: EditOp, { opened }: OpContext, afterIndex: number, bytes: Uint8Array): OpResult {
+  const { slides, size } = opened.deck
+  const index = Math.min(slides.length - 1, Math.max(0, Math.trunc(afterIndex)))
+  const slide = slides[index]
+  ensure(op, slide, 'no anchor slide for the bitmap.')
+  const picture = bytes.length > 0 && addPicture(opened, slide, { bytes, ext: 'png', offset: { x: 0, y: 0, ...size } })
+  ensure(op, picture, 'the slide bitmap could not be placed.')
+  return { created: [picture.id], after: { index } }
+}

@@ -1,0 +1,48 @@
+// Copied slides and elements as a clipboard brings them, which anybody may have made.
+
+import { DeckError } from '../../model'
+import { scanSlide } from '../../reader'
+import type { SlideBundle } from '../../writer'
+import type { ElementClipboardItem } from '../elements/clipboard'
+import { isFields, isText, type Fields } from './fields'
+import { isElementXml } from './xml-fields'
+
+const SHAPE_TAGS = ['p:sp', 'p:pic', 'p:graphicFrame', 'p:grpSp', 'p:cxnSp', 'mc:AlternateContent']
+/** A file in a folder, without a step out of it. */
+const PART_PATH = /^(?!.*\.\.)[^/\\<>"&?#%:*|\s][^\\<>"&?#%:*|]*\/[^/\\<>"&?#%:*|]+$/
+
+export function isSlideBundle(value: unknown): value is SlideBundle {
+  if (!isFields(value) || !isElementXml(value.slideXml, 'p:sld') || !hasShapeTree(value.slideXml)) return false
+  const { rels, slideSize, chain, deckId } = value
+  const hasChain = chain === undefined || (isFields(chain) && holdsParts(chain) && isText(chain.layoutPath) && isText(chain.masterPath))
+  return isList(rels, isRelationship) && holdsParts(value) && isFields(slideSize) && isText(deckId) && hasChain
+}
+
+export function isClipboardItem(value: unknown): value is ElementClipboardItem {
+  if (!isFields(value) || !isElementXml(value.xml, ...SHAPE_TAGS)) return false
+  const isOwn = (rel: unknown): boolean => isFields(rel) && isText(rel.rid) && isRelationship({ ...rel, id: rel.rid })
+  return isList(value.rels, isOwn) && (value.parts === undefined || holdsParts(value))
+}
+
+function isRelationship(rel: unknown): boolean {
+  return isFields(rel) && isText(rel.id) && isText(rel.type) && typeof rel.target === 'string'
+}
+
+function holdsParts({ parts, contentTypes }: Fields): boolean {
+  const isTexts = (value: unknown): value is Fields => isFields(value) && Object.values(value).every(text => typeof text === 'string')
+  return isTexts(parts) && isTexts(contentTypes) && Object.keys(parts).every(path => PART_PATH.test(path))
+}
+
+function hasShapeTree(slideXml: string): boolean {
+  try {
+    scanSlide(slideXml)
+    return true
+  } catch (error) {
+    if (error instanceof DeckError) return false
+    throw error
+  }
+}
+
+function isList(value: unknown, isItem: (item: unknown) => boolean): boolean {
+  return Array.isArray(value) && value.every(isItem)
+}

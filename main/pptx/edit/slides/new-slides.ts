@@ -1,0 +1,124 @@
+// Slides that are added to a presentation: copies, empty ones, and those of a clipboard.
+
+import { relationshipKind, relsPathFor, removeRelationships } from '../../../office-graphics/package'
+import type { OpenedDeck, Slide } from '../../model'
+import { parseSlideFromArchive } from '../../reader'
+import {
+  BLANK_SLIDE_XML,
+  chooseLayout,
+  getSections,
+  importSourceLayout,
+  materializeSlideBundle,
+  moveSlide,
+  nextSlidePath,
+  patchSlideXml,
+  patchTextElementXml,
+  prepareInsertSlideWithLayout,
+  registerSlide,
+  relatePart,
+  setSections,
+  type SlideBundle,
+} from '../../writer'
+import { editElement } from '../elements/edit-element'
+import { applyEditParagraphs } from '../text/edited-paragraphs'
+
+/** Behind the original. It shares all parts with it but the notes, until one of them is edited. */
+export function duplicateSlide(opened: OpenedDeck, index: number, { clearText = false } = {}): Slide | null {
+  const { deck, archive } = opened
+  const source = deck.slides[index]
+  if (!source) return null
+  const path = nextSlidePath(archive)
+  archive.writeText(path, patchSlideXml(source))
+  const rels = archive.readText(relsPathFor(source.path))
+  if (rels !== null) {
+    archive.writeText(
+      relsPathFor(path),
+      removeRelationships(rels, ({ type }) => relationshipKind(type) === 'notesSlide'),
+    )
+  }
+  const copy = insertSlide(opened, index, path)
+  if (copy && clearText) clearTexts(opened, copy)
+  return copy
+}
+
+/** Without shapes, behind a slide and on its layout. */
+export function insertBlankSlide(opened: OpenedDeck, index: number): Slide | null {
+  const { deck, archive } = opened
+  const before = deck.slides[index]
+  if (!before) return null
+  const path = nextSlidePath(archive)
+  archive.writeText(path, BLANK_SLIDE_XML)
+  const { layoutPath } = archive.resolveSlideChain(before.path)
+  if (layoutPath) relatePart(archive, path, 'slideLayout', layoutPath)
+  return insertSlide(opened, index, path)
+}
+
+/** With the layout's placeholders, behind a slide. */
+export function insertSlideWithLayout(opened: OpenedDeck, index: number, layoutPath: string): Slide | null {
+  const path = prepareInsertSlideWithLayout(opened.archive, opened.deck, index, layoutPath)
+  return path === null ? null : readInserted(opened, index, path)
+}
+
+/** -1 puts it first. It takes a layout of this presentation unless it is to keep its look. */
+export function pasteSlide(
+  opened: OpenedDeck,
+  afterIndex: number,
+  bundle: SlideBundle,
+  { keepSourceFormatting = false } = {},
+): Slide | null {
+  const { deck, archive } = opened
+  const after = Math.min(deck.slides.length - 1, Math.max(-1, Math.trunc(afterIndex)))
+  const neighbour = deck.slides[Math.max(0, after)]
+  if (!neighbour) return null
+  const own = keepSourceFormatting ? importSourceLayout(archive, bundle) : null
+  const pasted = insertBundle(opened, Math.max(0, after), bundle, own ?? chooseLayout(archive, bundle, neighbour.path))
+  if (pasted && after < 0) moveSlide(opened, 1, 0)
+  return pasted
+}
+
+/** The last slide from now on, on the layout of the one before. */
+export function appendSlide(opened: OpenedDeck, bundle: SlideBundle): Slide | null {
+  const { deck, archive } = opened
+  const last = deck.slides.at(-1)
+  const layoutPath = last && archive.resolveSlideChain(last.path).layoutPath
+  const layout = layoutPath ?? importSourceLayout(archive, bundle) ?? chooseLayout(archive, bundle)
+  return insertBundle(opened, deck.slides.length - 1, bundle, layout)
+}
+
+function insertBundle(opened: OpenedDeck, index: number, bundle: SlideBundle, layoutPath: string | null): Slide | null {
+  if (layoutPath === null) return null
+  const path = nextSlidePath(opened.archive)
+  materializeSlideBundle(opened.archive, bundle, path, layoutPath)
+  return insertSlide(opened, index, path)
+}
+
+function insertSlide(opened: OpenedDeck, index: number, path: string): Slide | null {
+  registerSlide(opened.archive, path, opened.deck.slides[index]?.path)
+  return readInserted(opened, index, path)
+}
+
+function readInserted(opened: OpenedDeck, index: number, path: string): Slide | null {
+  const slide = parseSlideFromArchive(opened.archive, path)
+  if (!slide) return null
+  opened.deck.slides.splice(index + 1, 0, slide)
+  joinSection(opened, index)
+  return slide
+}
+
+/** A new slide belongs to the section of the one before it. */
+function joinSection(opened: OpenedDeck, before: number): void {
+  const sections = getSections(opened)
+  const own = sections.find(({ slideIndices }) => slideIndices.includes(before))
+  if (!own) return
+  own.slideIndices = [...own.slideIndices, before + 1].toSorted((a, b) => a - b)
+  setSections(opened, sections)
+}
+
+/** What is written there next looks like the old text. */
+function clearTexts(opened: OpenedDeck, slide: Slide): void {
+  for (const el of slide.elements) {
+    if ((el.type !== 'text' && el.type !== 'shape') || !el.text) continue
+    const text = { ...el.text, paragraphs: applyEditParagraphs(el.text.paragraphs, [{ runs: [{ text: '' }] }]) }
+    editElement(opened, { slide, el }, xml => patchTextElementXml({ ...el, text }, xml))
+  }
+}

@@ -1,0 +1,67 @@
+// Rows and columns that come and go, in the XML of a table's frame.
+
+import {
+  editFirst,
+  element,
+  findElements,
+  hasTag,
+  intAttr,
+  rawAttr,
+  startTags,
+  setAttrs,
+  type MarkupElement,
+} from '../../../office-graphics/markup'
+import { applySplices, type Splice } from '../../../office-graphics/xml'
+import { readTable, withFrameSize } from './table-markup'
+
+export const STRUCTURE_EDITS = ['insert-row', 'delete-row', 'insert-col', 'delete-col'] as const
+
+export interface StructureEdit {
+  kind: (typeof STRUCTURE_EDITS)[number]
+  /** The row or column that goes, or that the new one stands beside and looks like. */
+  index: number
+  before: boolean
+}
+
+const EMPTY_TEXT = '<a:txBody><a:bodyPr/><a:lstStyle/><a:p/></a:txBody>'
+const SPANS = ['gridSpan', 'rowSpan', 'hMerge', 'vMerge']
+
+/** Nothing for a table with merged cells, for a place outside of it, and for its last row or column. */
+export function withStructure(xml: string, edit: StructureEdit): string | undefined {
+  const table = readTable(xml)
+  const isMerged = startTags(xml, 'a:tc').some(tag => SPANS.some(name => rawAttr(tag, name) !== undefined))
+  const isRow = edit.kind.endsWith('-row')
+  const lines = isRow ? table.rows : table.columns
+  const line = lines[edit.index]
+  const isDeleted = edit.kind.startsWith('delete')
+  if (isMerged || !line || (isDeleted && lines.length === 1)) return undefined
+  const cells = isRow ? [] : table.rows.flatMap(row => row.cells[edit.index] ?? [])
+  if (!isRow && cells.length < table.rows.length) return undefined
+  const copyOf = (part: MarkupElement): string => {
+    if (part.name === 'a:gridCol') return element('a:gridCol', { w: intAttr(xml.slice(part.from, part.contentFrom), 'w') ?? 0 })
+    return withoutText(isRow ? withNewRowId(xml.slice(part.from, part.to), xml) : xml.slice(part.from, part.to))
+  }
+  const splices = [line, ...cells].map((part): Splice => {
+    if (isDeleted) return { from: part.from, to: part.to, insert: '' }
+    const at = edit.before ? part.from : part.to
+    return { from: at, to: at, insert: copyOf(part) }
+  })
+  return withFrameSize(applySplices(xml, splices))
+}
+
+/** Looks stay. */
+export function withoutText(xml: string): string {
+  return applySplices(
+    xml,
+    findElements(xml, 'a:txBody').map(({ from, to }) => ({ from, to, insert: EMPTY_TEXT })),
+  )
+}
+
+/** Newer programs tell rows apart by numbers. */
+function withNewRowId(row: string, xml: string): string {
+  if (!hasTag(row, 'a16:rowId')) return row
+  const taken = new Set(startTags(xml, 'a16:rowId').map(tag => intAttr(tag, 'val')))
+  let val = taken.size
+  while (taken.has(val)) val++
+  return editFirst(row, 'a16:rowId', id => setAttrs(id, { val }))
+}
