@@ -2,6 +2,7 @@
 
 import { escapeXmlText } from '../../main/office-graphics/xml'
 import { workbookOf, type CellText } from './xlsx'
+import type { Random } from './random'
 
 export const RANDOM_SHEETS = ['Data', 'Other sheet', "It's"]
 export const ROWS = 12
@@ -11,24 +12,6 @@ const QUALIFIERS = ['Data!', 'data!', "'Other sheet'!", "'It''s'!"]
 
 /** "movable": few formulas, none of them over a stretch of rows, and no rules. Hardly any row could be moved otherwise. */
 export type FormulaKind = 'any' | 'movable'
-
-/** The same numbers for the same seed. */
-export class Random {
-  #state: number
-
-  constructor(seed: number) {
-    this.#state = (seed * 48_271) % 2_147_483_647
-  }
-
-  below(limit: number): number {
-    this.#state = (this.#state * 48_271) % 2_147_483_647
-    return this.#state % limit
-  }
-
-  pick<T>(list: readonly T[]): T {
-    return list[this.below(list.length)]!
-  }
-}
 
 export async function randomWorkbook(random: Random, kind: FormulaKind): Promise<Uint8Array> {
   const sheets = Object.fromEntries(

@@ -3,7 +3,8 @@
 
 import type { StructuralOp } from '../../main/xlsx/package'
 import type { LineChange, Office } from '../readers/office'
-import { NUMBER_COLUMNS, RANDOM_SHEETS, ROWS, Random, randomWorkbook } from '../readers/random-workbook'
+import { Random } from '../readers/random'
+import { NUMBER_COLUMNS, RANDOM_SHEETS, ROWS, randomWorkbook } from '../readers/random-workbook'
 import { changedWorkbook } from '../readers/xlsx'
 
 const ROUNDS = 80

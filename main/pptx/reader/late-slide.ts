@@ -37,12 +37,12 @@ export function lateSlide(frame: Omit<Slide, LateField>, read: () => SlideConten
 }
 
 /**
- * A copy that no edit of the slide reaches, as cheap as edits are frequent: what lies below an element, such as its text, is replaced
+ * A copy that no edit of the slide reaches, as cheap as edits are frequent: what an element holds, such as its text, is replaced
  * and never changed, so it is shared. A slide that nobody looked into stays so.
  */
 export function cloneSlide(slide: Slide): Slide {
   const read = wasRead(slide) ? undefined : readers.get(slide)
-  if (!read) return { ...slide, elements: slide.elements.map(element => ({ ...element, anchor: { ...element.anchor } })) }
+  if (!read) return { ...slide, elements: slide.elements.map(element => ({ ...element })) }
   const known = Object.keys(slide).filter(name => !LATE_FIELDS.includes(name as LateField)) as (keyof Slide)[]
   return lateSlide(Object.fromEntries(known.map(name => [name, slide[name]])) as unknown as Omit<Slide, LateField>, read)
 }

@@ -48,12 +48,17 @@ export function ensureCreationId(element: SlideElement): void {
   if (!own || creationForm(own.content)) return
   if (own.isEmpty) {
     const opened = `${openTag(own.tag)}${creationIdXml()}</p:cNvPr>`
-    element.anchor.originalXml = xml.slice(0, own.from) + opened + xml.slice(own.contentTo)
+    setElementXml(element, xml.slice(0, own.from) + opened + xml.slice(own.contentTo))
     return
   }
   const list = /<\/a:extLst>\s*$/.exec(own.content)
   const at = list ? own.contentTo - list[0].length : own.contentTo
-  element.anchor.originalXml = xml.slice(0, at) + (list ? creationIdExtXml() : creationIdXml()) + xml.slice(at)
+  setElementXml(element, xml.slice(0, at) + (list ? creationIdExtXml() : creationIdXml()) + xml.slice(at))
+}
+
+/** Copies of the record keep the old text. */
+export function setElementXml(element: SlideElement, originalXml: string): void {
+  element.anchor = { ...element.anchor, originalXml }
 }
 
 interface NonVisual {

@@ -5,6 +5,7 @@ import { R_NS, relationshipKind, resolveRelTarget } from '../../office-graphics/
 import type { OpenedDeck, Slide, SlideElement, TextParagraph } from '../model'
 import { sliceGroupChildren } from '../reader'
 import { cleanupSupersededSlideResources } from './cleanup'
+import { setElementXml } from './durable-ids'
 import { materializeSlide } from './materialize'
 import { addRelationship, relatePart } from './parts'
 import { clearEditMarks, patchedElementXml } from './patched-element'
@@ -37,7 +38,7 @@ export function setElementLink(opened: OpenedDeck, slideIndex: number, elementId
   const link = attributes ? element('a:hlinkClick', { 'xmlns:r': R_NS, ...attributes }) : ''
   // A group's own properties come before those of its children.
   const originalXml = editFirst(patchedElementXml(linked), 'p:cNvPr', own => editChild(own, NON_VISUAL_ORDER, 'a:hlinkClick', () => link))
-  linked.anchor = { ...linked.anchor, originalXml }
+  setElementXml(linked, originalXml)
   clearEditMarks(linked)
   slide.structureDirty = true
   cleanupSupersededSlideResources(opened, slide, before)

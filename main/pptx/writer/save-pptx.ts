@@ -2,6 +2,7 @@
 
 import type { OpenedDeck, Slide } from '../model'
 import { wasRead } from '../reader'
+import { setElementXml } from './durable-ids'
 import { clearEditMarks, isEdited, patchedElementXml } from './patched-element'
 
 /** The presentation as it stands when this is called; what is marked as edited stays so. */
@@ -18,7 +19,7 @@ export function commitSaved({ deck, archive }: OpenedDeck): void {
     slide.originalXml = patchSlideXml(slide)
     archive.writeText(slide.path, slide.originalXml)
     for (const element of slide.elements) {
-      element.anchor.originalXml = patchedElementXml(element)
+      setElementXml(element, patchedElementXml(element))
       clearEditMarks(element)
     }
     delete slide.structureDirty

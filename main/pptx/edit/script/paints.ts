@@ -94,8 +94,8 @@ export function readEffects(op: EditOp): EffectsPatch {
   const { shadow, glow, reflection, softEdge } = isFields(effects) ? effects : {}
   const isThere = [shadow, glow, reflection, softEdge].some(effect => effect !== undefined)
   needs(op, isThere, '"effects" with at least one of shadow/glow/reflection/softEdge (null clears).')
-  if (isFields(shadow)) requireHexColor(op, shadow.color, 'shadow.color')
-  if (isFields(glow)) requireHexColor(op, glow.color, 'glow.color')
+  if (shadow != null) requireHexColor(op, isFields(shadow) ? shadow.color : undefined, 'shadow.color')
+  if (glow != null) requireHexColor(op, isFields(glow) ? glow.color : undefined, 'glow.color')
   const read = (effect: unknown, name: keyof typeof EFFECT_FIELDS): object | null =>
     effect === null ? null : readFields(op, effect, `${name}.`, EFFECT_FIELDS[name])
   if (softEdge != null) requireLength(op, softEdge, 'softEdge')

@@ -4,6 +4,7 @@
 import { editFirst, element, firstTagAttr, hasTag, rawAttr, setAttrs, startTags } from '../../../office-graphics/markup'
 import { CHART_NS, R_NS, relativeTarget, resolveRelTarget } from '../../../office-graphics/package'
 import type { ChartElement, Offset, OpenedDeck, PackageArchive, Slide } from '../../model'
+import { setElementXml } from '../durable-ids'
 import { appendRawElements } from '../materialize'
 import { graphicFrameXml } from '../new-elements/placed'
 import { addNumberedPart, addRelationship, dropRelationships, relatePart } from '../parts'
@@ -63,7 +64,10 @@ export function markChartEditable(slide: Slide, elementId: string): boolean {
   const chart = rewritableChart(slide, elementId)
   if (!chart || (chart.descr !== EDITABLE_MARK && !hasTag(chart.anchor.originalXml, 'p:cNvPr'))) return false
   if (chart.descr === EDITABLE_MARK) return true
-  chart.anchor.originalXml = editFirst(chart.anchor.originalXml, 'p:cNvPr', tag => setAttrs(tag, { descr: EDITABLE_MARK }))
+  setElementXml(
+    chart,
+    editFirst(chart.anchor.originalXml, 'p:cNvPr', tag => setAttrs(tag, { descr: EDITABLE_MARK })),
+  )
   chart.descr = EDITABLE_MARK
   slide.structureDirty = true
   return true
@@ -115,7 +119,10 @@ function pointToOwnPart(archive: PackageArchive, slide: Slide, chart: ChartEleme
   const path = addChartPart(archive, xml)
   if (framesOf(slide, [relId]) > 1) {
     const id = relatePart(archive, slide.path, 'chart', path)
-    chart.anchor.originalXml = editFirst(chart.anchor.originalXml, 'c:chart', tag => setAttrs(tag, { 'r:id': id }))
+    setElementXml(
+      chart,
+      editFirst(chart.anchor.originalXml, 'c:chart', tag => setAttrs(tag, { 'r:id': id })),
+    )
     return
   }
   dropRelationships(archive, slide.path, new Set([relId]))

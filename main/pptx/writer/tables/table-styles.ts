@@ -4,6 +4,7 @@ import { ElementFinder, appendChildren, editChild, editFirst, element, hasTag, r
 import { A_NS, XML_DECLARATION } from '../../../office-graphics/package'
 import { applySplices } from '../../../office-graphics/xml'
 import { PRESENTATION_PATH, type PackageArchive, type Slide } from '../../model'
+import { setElementXml } from '../durable-ids'
 import { declareTypes, relatePart } from '../parts'
 import { hex6, solidFill } from '../shapes/colors'
 import { FILL_TAGS } from '../shapes/shape-parts'
@@ -42,16 +43,16 @@ const CELL_LOOK_ORDER = [...EDGES, ...DIAGONALS, 'a:cell3D', ...FILL_TAGS, 'a:he
 export function editTableStyle(slide: Slide, elementId: string, edit: TableStyleEdit): boolean {
   const table = slide.elements.find(({ id }) => id === elementId)
   if (table?.type !== 'table') return false
-  table.anchor = { ...table.anchor, originalXml: editFirst(table.anchor.originalXml, 'a:tbl', xml => patchTableStyleXml(xml, edit)) }
+  setElementXml(
+    table,
+    editFirst(table.anchor.originalXml, 'a:tbl', xml => patchTableStyleXml(xml, edit)),
+  )
   slide.structureDirty = true
   return true
 }
 
 /** Other programs know only the styles that the presentation defines. */
-export function ensureTableStyle(
-  archive: PackageArchive,
-  { styleId, styleDefXml }: Partial<TableStylePreset>,
-): void {
+export function ensureTableStyle(archive: PackageArchive, { styleId, styleDefXml }: Partial<TableStylePreset>): void {
   if (!styleId || !styleDefXml) return
   const old = archive.readText(TABLE_STYLES_PATH)
   archive.writeText(TABLE_STYLES_PATH, ensureTableStyleXml(old, styleId, styleDefXml))

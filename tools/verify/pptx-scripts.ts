@@ -1,0 +1,88 @@
+// Random edit scripts over real presentations, right ones and wrong ones: whatever they ask for is done or refused in words, what is
+// refused leaves no trace, and the package stays one that strict readers accept. SEED and SCRIPTS in the environment choose others.
+
+import { openPptx, savePptx } from '../../main/pptx'
+import { runTxn, type EditOp } from '../../main/pptx/edit'
+import type { OpenedDeck } from '../../main/pptx/model'
+import { patchSlideXml } from '../../main/pptx/writer'
+import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
+import { deckProblems } from '../../test/fakes/deck-problems'
+import { Random } from '../readers/random'
+import { randomScript } from '../readers/random-edits'
+
+const SCRIPTS = Number(process.env.SCRIPTS ?? 10_000)
+const SEED = Number(process.env.SEED ?? 1)
+/** So many change one presentation before it is saved. */
+const SCRIPTS_PER_DECK = 20
+const MOST_TOLD = 20
+/** Numbers that went wrong on their way into a file. */
+const BROKEN_VALUE = /="(?:NaN|undefined|null|-?Infinity|-?[\d.]+e[+-]?\d+|\[object Object\])"/
+
+export async function verify(): Promise<string[]> {
+  const files = corpusFiles('pptx', /^(?!encrypted|broken).*\.pp[ts][xm]$/)
+  const known = new Map<string, Set<string>>()
+  const problems: string[] = []
+  for (let round = 0; round * SCRIPTS_PER_DECK < SCRIPTS && problems.length < MOST_TOLD; round++) {
+    const file = files[round % files.length]!
+    const bytes = readCorpusFile('pptx', file)
+    // A real file may have problems of its own.
+    const old = known.get(file) ?? new Set((await deckProblems(bytes)).map(withoutNumber))
+    known.set(file, old)
+    const random = new Random(SEED + round)
+    const opened = await openPptx(bytes)
+    const scripts: EditOp[][] = []
+    const found: string[] = []
+    for (let count = 0; count < SCRIPTS_PER_DECK && found.length === 0; count++) {
+      const script = randomScript(random, opened)
+      scripts.push(script)
+      found.push(...problemsOfScript(opened, script, random.below(4) > 0 ? 'atomic' : 'per_op'))
+    }
+    if (found.length === 0) found.push(...(await problemsOfPackage(opened, old)))
+    const names = scripts.flat().map(op => op?.op)
+    problems.push(
+      ...found.map(problem => `${file}, seed ${SEED + round}, after ${names.length} ops (${names.slice(-3).join(', ')}): ${problem}`),
+    )
+  }
+  return problems
+}
+
+function problemsOfScript(opened: OpenedDeck, ops: EditOp[], isolation: 'atomic' | 'per_op'): string[] {
+  const before = stateOf(opened)
+  const { applied, failures = [] } = runTxn(opened, { ops, isolation, now: new Date(0) })
+  const unforeseen = failures.flatMap(({ op, cause }) => (cause ? `${JSON.stringify(op).slice(0, 400)}: ${(cause as Error).stack}` : []))
+  const isChanged = !applied && before !== stateOf(opened)
+  return isChanged && isolation === 'atomic' ? [...unforeseen, 'a script that was refused left something behind'] : unforeseen
+}
+
+async function problemsOfPackage(opened: OpenedDeck, old: ReadonlySet<string>): Promise<string[]> {
+  const saved = await savePptx(opened)
+  // Only the alternative text of its picture names the file of a 3D model.
+  const problems = (await deckProblems(saved)).filter(
+    problem => !old.has(withoutNumber(problem)) && !/\.glb: is reached by nothing$/.test(problem),
+  )
+  const reopened = await openPptx(saved)
+  for (const { path } of reopened.deck.slides) {
+    const broken = BROKEN_VALUE.exec(reopened.archive.readText(path)!)?.[0]
+    if (broken) problems.push(`${path}: holds ${broken}`)
+  }
+  if (reopened.deck.slides.length !== opened.deck.slides.length) problems.push('slides are lost')
+  return problems
+}
+
+/** Copied slides have the problems of their originals. */
+function withoutNumber(problem: string): string {
+  return problem.replace(/\d+\.xml:/, ':')
+}
+
+/** Parts are replaced and never changed, so their numbers tell them apart. */
+const seen = new WeakMap<Uint8Array, number>()
+let count = 0
+
+function stateOf({ deck, archive }: OpenedDeck): string {
+  const numberOf = (bytes: Uint8Array): number => {
+    if (!seen.has(bytes)) seen.set(bytes, count++)
+    return seen.get(bytes)!
+  }
+  const slides = deck.slides.map(slide => ({ text: patchSlideXml(slide), ids: slide.elements.map(({ id }) => id), ...slide }))
+  return JSON.stringify({ slides, size: deck.size, parts: Array.from(archive.entries, ([path, bytes]) => [path, numberOf(bytes)]) })
+}
