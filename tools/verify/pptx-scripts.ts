@@ -58,7 +58,7 @@ async function problemsOfPackage(opened: OpenedDeck, old: ReadonlySet<string>): 
   const saved = await savePptx(opened)
   // Only the alternative text of its picture names the file of a 3D model.
   const problems = (await deckProblems(saved)).filter(
-    problem => !old.has(withoutNumber(problem)) && !/\.glb: is reached by nothing$/.test(problem),
+    problem => !old.has(withoutNumber(problem)) && !problem.endsWith('.glb: is reached by nothing'),
   )
   const reopened = await openPptx(saved)
   for (const { path } of reopened.deck.slides) {

@@ -1,5 +1,6 @@
 export { copyElementData, pasteElements, type ElementClipboardItem } from './elements/clipboard'
 export { editPictureSrcRect, replacePictureBytes } from './elements/pictures'
+export { mapScriptOps, type EditScriptRequest, type ScriptBox, type ScriptEdit } from './page-script'
 export { runTxn, type OpRecord, type TxnFailure, type TxnRequest, type TxnResult } from './run-txn'
 export { OP_DOCS, opUsage, type OpDoc, type OpName } from './script/catalogue'
 export type { EditOp, OpTarget } from './script/edit-op'
