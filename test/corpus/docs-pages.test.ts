@@ -1,7 +1,7 @@
 // The docs editor's pages in a real browser.
 
 import { expect, test } from 'vitest'
-import { inBrowserPage } from '../fakes/browser-page'
+import { inDocsPage } from '../fakes/browser-page'
 import { docxBytes } from '../fakes/docx'
 import { corpusFiles, readCorpusFile } from './files'
 
@@ -12,7 +12,7 @@ const CLAUSE = `<w:p><w:r><w:t>${'The lessor lets the premises to the lessee for
 
 test('pages after any edits are those of a document that was just opened', { timeout: 120_000 }, async () => {
   const documents = corpusFiles('docx', DOCUMENTS).map(name => [name, readCorpusFile('docx', name)] as const)
-  await inBrowserPage('test/fakes/docs-page.ts', async page => {
+  await inDocsPage(async page => {
     for (const [name, bytes] of [['clauses', await docxBytes(CLAUSE.repeat(120))] as const, ...documents]) {
       for (const seed of [1]) {
         const [edited, fresh] = await page.evaluate(editAtRandom, { base64: Buffer.from(bytes).toString('base64'), seed })

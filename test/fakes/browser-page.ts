@@ -1,21 +1,33 @@
 // An empty page in a browser without windows, for code of pages that needs nothing of the program.
 
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { startBrowser } from '../../runtime/protocol'
 import { buildPageScript } from '../../tools/bundle'
+import { ROOT } from '../../tools/prepare.mjs'
 import { readPort, untilThere } from './program'
 
+/** The page of the docs editor without the program around it. */
+export function inDocsPage<Result>(use: (page: Page) => Promise<Result>): Promise<Result> {
+  const [doctype] = readFileSync(join(ROOT, 'modules/docs/index.html'), 'utf8').split('\n')
+  return inBrowserPage('test/fakes/docs-page.ts', use, doctype)
+}
+
 /** `script` is a source file, which runs in the page first, where one is needed. */
-export async function inBrowserPage<Result>(script: string | undefined, use: (page: Page) => Promise<Result>): Promise<Result> {
+export async function inBrowserPage<Result>(
+  script: string | undefined,
+  use: (page: Page) => Promise<Result>,
+  html = '<!doctype html>',
+): Promise<Result> {
   const folder = mkdtempSync(join(tmpdir(), 'browser-page-'))
   const browser = startBrowser({ profileFolder: folder, isHeadless: true, flags: ['--remote-debugging-port=0'] })
   try {
     const port = await untilThere(() => readPort(folder), 'the browser does not answer')
     const steered = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const page = await steered.newPage()
+    await page.setContent(html)
     if (script !== undefined) {
       await buildPageScript(script, join(folder, 'script'))
       await page.addScriptTag({ path: join(folder, 'script', script.replace(/^.*\/|\.ts$/g, '') + '.js') })

@@ -6,7 +6,9 @@ import documentCss from '../../modules/docs/document.css?inline'
 import editorCss from '../../modules/docs/editor.css?inline'
 import { DocsEditor } from '../../modules/docs/editing/editor'
 import { pagesKey, pagesOf, type PagesChange } from '../../modules/docs/layout/pages'
+import { printablePages } from '../../modules/docs/layout/printable'
 import { shownDocument } from '../../modules/docs/engine/shown-document'
+import { pageEnds, type PageEnd } from './page-ends'
 
 export interface ShownFile {
   file: ParsedDocx
@@ -16,6 +18,10 @@ export interface ShownFile {
 declare global {
   /** Takes the place of the document that was shown before. */
   var showDocument: (base64: string) => Promise<ShownFile>
+  /** Of a document that tells where its pages ended. */
+  var pageEndsOf: (base64: string) => Promise<PageEnd[]>
+  /** The document as it goes to the printer. */
+  var printedPages: (editor: DocsEditor) => Promise<string>
   /** Where the pages begin that the editor has found; all anew when it is to forget what it knows. */
   var pageStarts: (editor: DocsEditor, isFresh?: boolean) => Promise<string[]>
 }
@@ -46,6 +52,8 @@ globalThis.showDocument = async base64 => {
   return { file, editor: new DocsEditor(opened, book, 'Ana') }
 }
 
+globalThis.printedPages = editor => printablePages(editor.printSource, 'Printed')
+
 globalThis.pageStarts = async ({ view, paged }, isFresh = false) => {
   if (isFresh) {
     const nothing: PagesChange = { starts: [{ at: 0, isForced: true }], isWhole: false, near: [0, 1] }
@@ -53,4 +61,9 @@ globalThis.pageStarts = async ({ view, paged }, isFresh = false) => {
   }
   await paged.whole()
   return pagesOf(view.state).starts.map(({ at, isForced, cells }) => [at, isForced && 'forced', cells].filter(Boolean).join())
+}
+
+globalThis.pageEndsOf = async base64 => {
+  const { file, editor } = await globalThis.showDocument(base64)
+  return pageEnds(file, editor, document.querySelector<HTMLElement>('[data-part="sheet"]')!)
 }

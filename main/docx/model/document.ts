@@ -54,6 +54,8 @@ export interface ParsedDocx {
   autoHyphenation?: true
   defaultTabStopTwips?: number
   balanceDbcsSpacing?: true
+  /** The spaces after a paragraph and before the next are added; else the larger one counts. */
+  addsParagraphSpaces?: true
   headerFirst: HfPartInfo | null
   footerFirst: HfPartInfo | null
   headerEven: HfPartInfo | null

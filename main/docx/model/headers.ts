@@ -14,6 +14,7 @@ export interface HfCell {
 
 /** A paragraph, a paragraph of a text box, or, when it has `cells`, a table row. */
 export interface HfParagraph extends ParagraphFormat {
+  styleId?: string
   runs: DocRun[]
   tabStops?: TabStop[]
   /** One entry for each tab of the paragraph: nothing for a plain tab, the alignment for a positional one. */

@@ -30,10 +30,10 @@ export interface ParagraphFormat {
   /** Negative for a hanging indent. */
   indentFirstLine?: number
   pageBreakBefore?: boolean
-  keepNext?: true
-  keepLines?: true
+  keepNext?: boolean
+  keepLines?: boolean
   snapToGrid?: false
-  widowControl?: false
+  widowControl?: boolean
   contextualSpacing?: boolean
   autoSpace?: boolean
   shadingFill?: string

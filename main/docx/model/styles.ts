@@ -36,8 +36,9 @@ export interface StyleDisplay extends LineSpacing {
   spaceAfterTwips?: number
   spaceBeforeAuto?: boolean
   spaceAfterAuto?: boolean
-  keepNext?: true
-  keepLines?: true
+  keepNext?: boolean
+  keepLines?: boolean
+  widowControl?: boolean
   pageBreakBefore?: boolean
   suppressAutoHyphens?: boolean
   contextualSpacing?: boolean

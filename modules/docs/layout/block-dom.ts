@@ -2,11 +2,15 @@
 // decorations, the page layout and the printer as elements.
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
-import { spaceBetween, type DocumentLook, type Neighbour } from '../look/paragraph-look'
+import type { CharacterFormat, ParagraphFormat, PassthroughBlock } from '../../../main/docx'
+import { spaceBetween, type DocumentLook, type Neighbour, type ParagraphAttrs } from '../look/paragraph-look'
+import type { PictureFields } from '../model/read-document'
 import { paragraphAttrs } from '../model/schema'
 import type { ListNumbers } from './list-numbers'
 import { continueCells, listItemsLeft, type CellOffsets } from './split-rows'
 import { mayBreak, tablePart } from './table-rows'
+
+const NO_FORMAT: ParagraphFormat = {}
 
 export class BlockDom {
   readonly #look: DocumentLook
@@ -23,12 +27,12 @@ export class BlockDom {
 
   /** The space above a block. Paragraphs in one box have it inside, with no line between them. */
   placeCss(doc: Node, index: number, isPageStart = false): string {
-    const boxOf = (at: number): string | undefined =>
-      at >= 0 && at < doc.childCount ? this.#neighbour(doc.child(at))?.look.box : undefined
+    const boxOf = (at: number): string | undefined => (at >= 0 && at < doc.childCount ? this.#boxOf(doc.child(at)) : undefined)
     const box = boxOf(index)
     const space = isPageStart ? 0 : this.#spaceAbove(doc, index)
-    const above =
+    const top =
       box && !isPageStart && boxOf(index - 1) === box ? `margin-top:0;border-top:0;padding-top:${space}pt` : `margin-top:${space}pt`
+    const above = top + this.#numberCss(doc.child(index))
     return box && boxOf(index + 1) === box ? `${above};border-bottom:0;padding-bottom:0` : above
   }
 
@@ -36,13 +40,22 @@ export class BlockDom {
   #spaceAbove(doc: Node, index: number): number {
     const above = index > 0 ? this.#neighbour(doc.child(index - 1)) : undefined
     const block = this.#neighbour(doc.child(index))
-    return (block ? spaceBetween(above, block) : (above?.look.after ?? 0)) / 20
+    return (block ? spaceBetween(above, block, this.#look.addsSpaces) : (above?.look.after ?? 0)) / 20
+  }
+
+  /** A list's number is as large as the text after it. */
+  #numberCss({ attrs, firstChild }: Node): string {
+    const format = attrs.list && (firstChild?.marks.find(mark => mark.type.name === 'format')?.attrs.format as CharacterFormat | undefined)
+    return format?.sizeHalfPoints ? `;--text-size:${format.sizeHalfPoints / 2}pt` : ''
+  }
+
+  #boxOf(node: Node): string | undefined {
+    return node.type.name === 'paragraph' ? this.#look.paragraph(paragraphAttrs(node)).box : undefined
   }
 
   #neighbour(node: Node): Neighbour | undefined {
-    if (node.type.name !== 'paragraph') return undefined
-    const { styleId, list } = node.attrs
-    return { look: this.#look.paragraph(paragraphAttrs(node)), styleId, isListItem: list !== null }
+    const attrs = node.type.name === 'paragraph' ? paragraphAttrs(node) : drawingAttrs(node)
+    return attrs && { look: this.#look.paragraph(attrs), styleId: attrs.styleId, isListItem: attrs.list !== null }
   }
 
   /**
@@ -87,6 +100,13 @@ export class BlockDom {
     const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
     items.forEach((item, at) => (item.dataset.marker = shown[at]))
   }
+}
+
+/** Of the paragraph that holds nothing but a drawing; nothing for blocks that are drawn as paragraphs, with the space of these. */
+function drawingAttrs({ type, attrs }: Node): ParagraphAttrs | undefined {
+  if (type.name === 'picture') return { styleId: null, list: null, format: (attrs.fields as Partial<PictureFields>).format ?? NO_FORMAT }
+  const { formulaDisplay, chartDisplay, diagramDisplay, imageDataUrl, styleId = null } = (attrs.block ?? {}) as Partial<PassthroughBlock>
+  return formulaDisplay || chartDisplay || diagramDisplay || imageDataUrl ? { styleId, list: null, format: NO_FORMAT } : undefined
 }
 
 function listItemsIn(row: Node): number {

@@ -65,6 +65,7 @@ export class Notes {
     if (notes.length === 0) return undefined
     const element = document.createElement('div')
     element.className = 'notes'
+    element.append(drawnParagraph({ runs: [], spaceBefore: 0, spaceAfter: 0, lineRule: 'auto', lineSpacing: 1 }, this.#look))
     for (const { record, number } of notes) {
       const paragraphs = record.richParas ?? [[{ text: record.text }]]
       paragraphs.forEach((runs, index) => {

@@ -56,10 +56,11 @@ export class PageFrames {
       this.#heights.set(key, height)
       return height
     }
-    const most = box.height / 3
+    const edge = (margin: number, distance: number, height: number): number =>
+      height === 0 ? margin : Math.max(margin, Math.min(box.height / 3, distance + height))
     return {
-      top: Math.max(box.top, Math.min(most, box.header + heightOf('headers'))),
-      bottom: box.height - Math.max(box.bottom, Math.min(most, box.footer + heightOf('footers'))),
+      top: edge(box.top, box.header, heightOf('headers')),
+      bottom: box.height - edge(box.bottom, box.footer, heightOf('footers')),
     }
   }
 

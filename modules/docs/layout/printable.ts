@@ -17,7 +17,6 @@ import { layOutTabs } from './tabs'
 import { type PagePlace, type PageStart, placeOfStart } from './page-places'
 
 const PRINT_CSS = `
-* { box-sizing: border-box }
 html, body { margin: 0 }
 .printed { position: relative; overflow: hidden; break-after: page; break-inside: avoid }
 .printed:last-child { break-after: auto }
@@ -27,6 +26,8 @@ html, body { margin: 0 }
 .rest .later { height: 0; margin: 0; overflow: hidden }
 .rest tr.later { visibility: collapse }
 `
+/** Under this one, as in the editor's own page, only the text in a line decides how high it is, and not the font of its paragraph. */
+const DOCTYPE = '<!DOCTYPE html PUBLIC "-//W3C//DTD XHTML 1.0 Transitional//EN" "http://www.w3.org/TR/xhtml1/DTD/xhtml1-transitional.dtd">'
 /** Time for the user's keys between two pieces of work. */
 const PAGES_AT_ONCE = 10
 
@@ -76,7 +77,7 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
   }
   room.replaceChildren()
   const rules = [...sizes].map(([name, size]) => `@page ${name} { size: ${size}; margin: 0 } .${name} { page: ${name} }`).join('\n')
-  return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeXmlText(title)}</title><style>${documentCss}${PRINT_CSS}${rules}</style></head><body>${pages.join('')}</body></html>`
+  return `${DOCTYPE}<html><head><meta charset="utf-8"><title>${escapeXmlText(title)}</title><style>${documentCss}${PRINT_CSS}${rules}</style></head><body>${pages.join('')}</body></html>`
 }
 
 /** The last block may go on; it is there as a whole. */

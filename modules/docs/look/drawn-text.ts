@@ -16,10 +16,10 @@ export interface PageNumbers {
 }
 
 export function drawnParagraph({ runs, styleId, ...format }: DrawnParagraph, look: DocumentLook, numbers?: PageNumbers): HTMLElement {
-  const { css, before, after, isFixedLine } = look.paragraph({ styleId: styleId ?? null, list: null, format })
+  const { css, before, after, lines } = look.paragraph({ styleId: styleId ?? null, list: null, format })
   const paragraph = document.createElement('p')
   paragraph.style.cssText = `${css}margin-top:${before / 20}pt;margin-bottom:${after / 20}pt;`
-  if (isFixedLine) paragraph.className = 'fixed-line'
+  if (lines) paragraph.className = `${lines}-lines`
   paragraph.append(...runs.map(run => drawnRun(run, look, numbers)))
   if (runs.length === 0) paragraph.append(document.createElement('br'))
   return paragraph

@@ -1,6 +1,6 @@
 // How a paragraph looks: its own format over its list, over its style, over the defaults of the document.
 
-import type { ParagraphFormat, StyleDisplay, TabStop } from '../../../main/docx'
+import type { ParagraphFormat, SectionSettings, StyleDisplay, TabStop } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { colour, cssText, points, type Css } from './css'
 import { isSymbolFont } from '../../../main/office-graphics/symbols'
@@ -29,7 +29,8 @@ export interface ParagraphLook {
   /** The spaces are those of a web page. */
   isAutoBefore: boolean
   isAutoAfter: boolean
-  isFixedLine: boolean
+  /** How the heights of its lines are found, where that is not by the text alone (see document.css). */
+  lines?: 'exact' | 'least' | 'grid'
   tabStops: readonly TabStop[]
   /** Neighbours whose lines and indents are alike stand in one box. */
   box?: string
@@ -47,15 +48,20 @@ export interface DocumentLook {
   /** The text format that a paragraph of this style begins with. */
   styleText(styleId: string | null): TextFormat
   readonly defaultTabTwips: number
+  /** The spaces of neighbours are added. */
+  readonly addsSpaces: boolean
 }
 
 const AUTO_SPACE = 280
 /** What the writers of these files assume where the file says nothing. */
 const FALLBACK = { fontAscii: 'Times New Roman', sizeHalfPoints: 20 }
 const DEFAULT_TAB = 720
+/** The first compatibility mode in which they do. */
+const SHRINKING_BLANKS = 15
 
 export function documentLook(document: ShownDocument, lineRatio: (family: string) => number): DocumentLook {
-  const { styles, numbering, docDefaults = {} } = document
+  const { styles, numbering, docDefaults = {}, compatibilityMode } = document
+  const grid = gridOf(document.sections.at(-1)?.settings.docGrid)
   const defaultStyle = [...styles.values()].find(style => style.isDefault && style.type === 'paragraph')
   const displayOf = (styleId: string | null): StyleDisplay => (styles.get(styleId ?? '') ?? defaultStyle)?.display ?? {}
   const defaults: TextFormat = {
@@ -78,7 +84,9 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
     const first = level && (level.hanging === undefined ? level.firstLine : -level.hanging)
     const text = { ...defaults, ...style }
     const line = [format, style, docDefaults].find(source => source.lineRule !== undefined || source.lineSpacing !== undefined)
-    const isFixedLine = line?.lineRule === 'exact' || line?.lineRule === 'atLeast'
+    const isOnGrid = grid !== undefined && format.snapToGrid !== false
+    const lines: ParagraphLook['lines'] =
+      line?.lineRule === 'exact' ? 'exact' : line?.lineRule === 'atLeast' ? 'least' : isOnGrid ? 'grid' : undefined
     const isRightToLeft = format.bidi ?? (style.bidi === true && !format.leftToRight)
     const look = {
       align: shownAlign(format, style, isRightToLeft),
@@ -97,7 +105,7 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       isAutoBefore: format.spaceBeforeAuto ?? style.spaceBeforeAuto ?? false,
       isAutoAfter: format.spaceAfterAuto ?? style.spaceAfterAuto ?? false,
       isContextual: format.contextualSpacing ?? style.contextualSpacing ?? false,
-      isFixedLine,
+      ...(lines && { lines }),
       tabStops: (format.tabStops ?? style.tabStops ?? []).filter(stop => stop.val !== 'clear' && stop.val !== 'bar'),
       markerCss: '',
     }
@@ -106,7 +114,6 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
     const box = Object.keys(borders).length > 0 ? `${cssText(borders)}${look.indentLeft}/${look.indentRight}` : undefined
     const start = isRightToLeft ? 'right' : 'left'
     const end = isRightToLeft ? 'left' : 'right'
-    const family = text.fontAscii ?? text.font ?? FALLBACK.fontAscii
     const css: Css = {
       ...textDeclarations({ ...text, vanish: undefined }, lineRatio),
       '--line': line && line !== docDefaults ? (line.lineSpacing ?? 1) : `var(--table-line, ${line?.lineSpacing ?? 1})`,
@@ -116,13 +123,16 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       // For runs of complex scripts, which have a size and a weight of their own.
       '--cs-size': style.sizeCsHalfPoints && `${style.sizeCsHalfPoints / 2}pt`,
       '--cs-weight': style.boldCs && 'bold',
-      'line-height': isFixedLine
-        ? line.lineRule === 'exact'
-          ? points(line.lineRawTwips ?? 240)
-          : `max(${points(line.lineRawTwips ?? 0)}, ${lineRatio(family)}em)`
-        : `calc(var(--line) * ${lineRatio(family)})`,
+      ...(lines === 'exact' && { 'line-height': points(line?.lineRawTwips ?? 240) }),
+      '--least': lines === 'least' && points(line?.lineRawTwips ?? 0),
+      '--grid': lines === 'grid' && points(grid!),
+      // An empty paragraph is as high as its mark.
+      '--mark-size': format.emptyRunSizeHalfPoints && `${format.emptyRunSizeHalfPoints / 2}pt`,
+      '--mark-ratio': format.emptyRunFontFamily && lineRatio(format.emptyRunFontFamily),
       direction: isRightToLeft && 'rtl',
       'text-align': textAlign(look.align),
+      // Blanks of justified lines may also shrink.
+      'word-spacing': look.align === 'justify' && compatibilityMode >= SHRINKING_BLANKS && '-0.04em',
       // Blocks of a section with another page than the main one are moved to where their text stands.
       [`margin-${start}`]: `calc(${points(look.indentLeft)} + var(--shift-${start}, 0px))`,
       [`margin-${end}`]: `calc(${points(look.indentRight)} + var(--shift-${end}, 0px))`,
@@ -130,7 +140,7 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       'break-before': (format.pageBreakBefore ?? style.pageBreakBefore) && 'column',
       'break-after': (format.keepNext ?? style.keepNext) && 'avoid',
       'break-inside': (format.keepLines ?? style.keepLines) && 'avoid',
-      ...(format.widowControl === false && { orphans: 1, widows: 1 }),
+      ...((format.widowControl ?? style.widowControl) === false && { orphans: 1, widows: 1 }),
       'background-color': colour(format.shadingDisplay ?? format.shadingFill ?? style.shadingFill),
       ...borders,
     }
@@ -158,6 +168,7 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
     },
     styleText,
     defaultTabTwips: document.defaultTabStopTwips ?? DEFAULT_TAB,
+    addsSpaces: document.addsParagraphSpaces === true,
   }
 }
 
@@ -167,13 +178,19 @@ export interface Neighbour {
   isListItem: boolean
 }
 
-/** The space between two neighbours, in twips. Spaces of web pages overlap, and items of a list have none between them. */
-export function spaceBetween(above: Neighbour | undefined, { look: below, styleId, isListItem }: Neighbour): number {
+/** The space between two neighbours, in twips: the larger one of both, unless the document adds them. */
+export function spaceBetween(above: Neighbour | undefined, { look: below, styleId, isListItem }: Neighbour, isSum = false): number {
   const isClose = (look: ParagraphLook): boolean => above?.styleId === styleId && look.isContextual
   const before = isClose(below) ? 0 : below.before
   if (!above || isClose(above.look)) return before
-  if (!above.look.isAutoAfter || !below.isAutoBefore) return above.look.after + before
-  return above.isListItem && isListItem ? 0 : Math.max(above.look.after, before)
+  const isAuto = above.look.isAutoAfter && below.isAutoBefore
+  if (isAuto && above.isListItem && isListItem) return 0
+  return isSum && !isAuto ? above.look.after + before : Math.max(above.look.after, before)
+}
+
+/** The distance of the lines on which all text stands, as East Asian documents have them. */
+function gridOf(grid: SectionSettings['docGrid']): number | undefined {
+  return grid?.type === 'lines' || grid?.type === 'linesAndChars' ? grid.linePitch || undefined : undefined
 }
 
 /** A character style says nothing of the paragraph. */

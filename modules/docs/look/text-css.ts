@@ -27,6 +27,9 @@ export const HIGHLIGHTS: Record<string, string> = {
   white: '#ffffff',
 }
 
+/** Of a plain line; the style sheet knows the others. */
+export const LINE_HEIGHT = 'calc(var(--line) * var(--ratio))'
+
 const RAISED = { superscript: 'super', subscript: 'sub' }
 const RAISED_SIZE = 0.65
 
@@ -51,7 +54,8 @@ export function textDeclarations(format: TextFormat, lineRatio: (family: string)
     'text-transform': caps === 'all' ? 'uppercase' : caps === 'none' ? 'none' : undefined,
     'font-variant-caps': caps === 'small' ? 'small-caps' : caps === 'none' ? 'normal' : undefined,
     'vertical-align': vertAlign && RAISED[vertAlign],
-    'line-height': vertAlign ? 0 : family ? `calc(var(--line) * ${lineRatio(family)})` : undefined,
+    '--ratio': family && lineRatio(family),
+    'line-height': vertAlign ? 0 : family && LINE_HEIGHT,
     display: format.vanish ? 'none' : undefined,
   }
 }

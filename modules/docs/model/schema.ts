@@ -186,12 +186,12 @@ function givenAttrs(element: HTMLElement): Record<string, unknown> {
 
 /** The class and the tab mark serve the page's own style sheet and the layout of tabs. */
 function paragraphDom(node: Node, look: DocumentLook): DOMOutputSpec {
-  const { css, isFixedLine, tabStops } = look.paragraph(paragraphAttrs(node))
+  const { css, lines, tabStops } = look.paragraph(paragraphAttrs(node))
   return [
     'p',
     {
       style: css,
-      class: [isFixedLine && 'fixed-line', node.attrs.change && `mark-${node.attrs.change.kind}`].filter(Boolean).join(' ') || null,
+      class: [lines && `${lines}-lines`, node.attrs.change && `mark-${node.attrs.change.kind}`].filter(Boolean).join(' ') || null,
       'data-list': node.attrs.list ? '' : null,
       'data-tabs': tabStops.length > 0 ? tabStopsText(tabStops) : null,
       contenteditable: node.attrs.isLocked ? 'false' : null,

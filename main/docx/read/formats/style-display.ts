@@ -1,6 +1,6 @@
 // What the properties of a paragraph or character style give, before it inherits anything.
 
-import { attrsOf, boolProp, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, findChild, integerOf, type XNode } from '../../../office-graphics/xml'
 import { presentOrNone, tableOf, type StyleDisplay, type ThemeColors, type ThemeFonts } from '../../model'
 import { autoSpacingOf, lineSpacingOf } from './line-spacing'
 import { autoSpaceOf, bordersOf, tabStopsOf } from './paragraph-format'
@@ -86,8 +86,9 @@ function paragraphDisplayOf(pPr: XNode): StyleDisplay {
   return {
     ...lineSpacingOf(attrsOf(findChild(pPr, 'w:spacing') ?? {})),
     ...spacingAroundOf(pPr),
-    keepNext: boolProp(pPr, 'w:keepNext') || undefined,
-    keepLines: boolProp(pPr, 'w:keepLines') || undefined,
+    keepNext: onOffOf(pPr, 'w:keepNext'),
+    keepLines: onOffOf(pPr, 'w:keepLines'),
+    widowControl: onOffOf(pPr, 'w:widowControl'),
     pageBreakBefore: onOffOf(pPr, 'w:pageBreakBefore'),
     suppressAutoHyphens: onOffOf(pPr, 'w:suppressAutoHyphens'),
     contextualSpacing: onOffOf(pPr, 'w:contextualSpacing'),

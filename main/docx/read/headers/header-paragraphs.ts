@@ -60,10 +60,12 @@ function paragraphOrBoxes(paragraph: XNode, context: RunContext): HfParagraph[] 
   const runs = extractRuns(paragraph, context)
   if (runs.length === 0 && (findChild(paragraph, 'w:r') || findChild(paragraph, 'w:pict'))) return textboxParagraphs(paragraph, context)
   const properties = findChild(paragraph, 'w:pPr') ?? {}
-  const style = context.styles.get(valOf(properties, 'w:pStyle') ?? '')?.display
+  const styleId = valOf(properties, 'w:pStyle')
+  const style = context.styles.get(styleId ?? '')?.display
   const format = extractParaFormat(properties)
   return [
     present<HfParagraph>({
+      styleId,
       align: style?.align === 'justify' ? undefined : style?.align,
       ...format,
       tabStops: mergeTabStops(style?.tabStops, format?.tabStops),

@@ -105,6 +105,7 @@ test('paragraphs with the tabs and the place that their style and frame give', a
   const { paras } = await readHeader(paragraph(text('a') + tabs, framed) + paragraph(box) + paragraph('', '<w:jc w:val="left"/>'))
   expect(paras).toEqual([
     {
+      styleId: 'H',
       align: 'center',
       tabStops: [{ pos: 9360, val: 'right' }],
       ptabAligns: [undefined, 'center', 'left'],

@@ -1,0 +1,148 @@
+// Whether pages end where they did in the program that saved a document: it left a mark where each page began. Every page is judged by
+// itself, from where it really began, because one wrong line moves all later ends.
+
+import type { Node } from 'prosemirror-model'
+import type { DocBlock, ParsedDocx } from '../../main/docx'
+import type { DocsEditor } from '../../modules/docs/editing/editor'
+import { textWidth } from '../../modules/docs/layout/geometry'
+import { nextFrame } from '../../modules/docs/layout/page-layout'
+import type { PageFrame } from '../../modules/docs/layout/page-frames'
+import type { PageStart } from '../../modules/docs/layout/page-places'
+import { Sheet } from '../../modules/docs/layout/sheet'
+
+export interface PageEnd {
+  page: number
+  isRight: boolean
+  /** The first words of the page that followed, and of ours. */
+  theirs: string
+  ours: string
+  /** How much higher the page would have to be, or lower. */
+  missedPx?: number
+}
+
+/** A block, and how many letters stand before the place: in the block, or in a row of a table. */
+interface Mark {
+  block: number
+  letters: number
+  row?: number
+}
+
+const STEPS_PX = [1, 2, 3, 5, 8, 13, 21, 34, 55, 90]
+const TOKENS =
+  /<w:lastRenderedPageBreak\s*\/>|<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl|w:tr)[\s>]|<\/(?:w:txbxContent|mc:Fallback|w:moveFrom|w:tbl)>/g
+
+export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTMLElement): PageEnd[] {
+  const { doc } = editor.view.state
+  const { paged, blocks, look } = editor
+  const sheet = new Sheet(sheetElement, blocks, look.defaultTabTwips)
+  const marks = marksOf(doc, file.blocks)
+  const ends: PageEnd[] = []
+  let start: PageStart | undefined = { block: 0, offset: 0, isForced: true }
+  let frame: PageFrame | undefined
+  marks.forEach((mark, index) => {
+    const theirs = startOf(doc, mark)
+    if (start) {
+      const from = start
+      const page = (frame = nextFrame(frame, paged.sections.at(doc, from.block)))
+      const { top, bottom } = paged.frames.textEdges(page)
+      const widthPx = textWidth(page.part.box)
+      const endWith = (more: number): PageStart =>
+        sheet.endOfPage({
+          doc,
+          start: from,
+          end: page.part.end,
+          widthPx,
+          heightPx: bottom - top + more,
+          notesPx: (one, other) => paged.notes.height(doc, one, other, widthPx),
+        }).next
+      const ours = endWith(0)
+      const isRight = isSame(doc, ours, mark)
+      if (!ours.isForced || !isRight) {
+        const step = isRight ? undefined : STEPS_PX.flatMap(px => [px, -px]).find(px => isSame(doc, endWith(px), mark))
+        ends.push({
+          page: index + 1,
+          isRight,
+          theirs: wordsAt(doc, theirs ?? { block: mark.block, offset: mark.row!, cells: [], isForced: false }),
+          ours: wordsAt(doc, ours),
+          ...(step !== undefined && { missedPx: step }),
+        })
+      }
+      start = theirs ? { ...theirs, isForced: isRight && ours.isForced } : isRight ? ours : undefined
+    } else start = theirs
+  })
+  sheet.clear()
+  return ends
+}
+
+function marksOf(doc: Node, blocks: readonly DocBlock[]): Mark[] {
+  const places = new Map(doc.children.map((node, index) => [String(node.attrs.source), index]))
+  return blocks.flatMap(({ docxIndex, originalXml }) => {
+    const block = places.get(String(docxIndex))
+    return block === undefined || !originalXml.includes('lastRenderedPageBreak') ? [] : marksIn(originalXml, block)
+  })
+}
+
+function marksIn(xml: string, block: number): Mark[] {
+  const marks: Mark[] = []
+  let letters = 0
+  let hidden = 0
+  let depth = 0
+  let row = -1
+  for (const [token, text] of xml.matchAll(TOKENS)) {
+    if (text !== undefined) letters += hidden > 0 ? 0 : lettersOf(text.replace(/&#?\w+;/g, '&'))
+    else if (token.startsWith('<w:tbl')) depth++
+    else if (token === '</w:tbl>') depth--
+    else if (token.startsWith('<w:tr') && depth === 1) [row, letters] = [row + 1, 0]
+    else if (token.startsWith('</')) hidden--
+    else if (/txbx|Fallback|moveFrom/.test(token)) hidden++
+    else if (token.startsWith('<w:last') && hidden === 0) {
+      const last = marks.at(-1)
+      // Each cell of a row that goes on has a mark, and so has the next row.
+      const isKnown = row < 0 ? last?.letters === letters : last?.row === row || (last?.row === row - 1 && last.letters > 0)
+      if (!isKnown) marks.push({ block, letters, ...(row >= 0 && { row }) })
+    }
+  }
+  return marks
+}
+
+function lettersOf(text: string): number {
+  return text.replace(/\s/g, '').length
+}
+
+/** Nothing for a place inside a row of a table. */
+function startOf(doc: Node, { block, letters, row }: Mark): PageStart | undefined {
+  if (row !== undefined) return letters > 0 ? undefined : { block, offset: row, isForced: false }
+  if (letters === 0) return { block, offset: 0, isForced: false }
+  const node = doc.child(block)
+  let offset = 0
+  for (let count = 0; offset < node.content.size && (count < letters || /\s/.test(textAt(node, offset))); offset++) {
+    count += lettersOf(textAt(node, offset))
+  }
+  return { block, offset, isForced: false }
+}
+
+function textAt(node: Node, offset: number): string {
+  return node.textBetween(offset, offset + 1)
+}
+
+/** Blank lines around the end of a page do not count. */
+function isSame(doc: Node, ours: PageStart, mark: Mark): boolean {
+  if (mark.row !== undefined && ours.block === mark.block && (mark.letters > 0 || ours.cells)) {
+    return mark.letters > 0 && ours.offset === mark.row && ours.cells !== undefined
+  }
+  return lettersBefore(doc, ours) === lettersBefore(doc, startOf(doc, mark) ?? { block: mark.block, offset: mark.row!, isForced: false })
+}
+
+function lettersBefore(doc: Node, { block, offset }: PageStart): number {
+  const node = doc.maybeChild(block)
+  const above = doc.children.slice(0, block).reduce((sum, one) => sum + lettersOf(one.textContent), 0)
+  if (!node || offset === 0) return above
+  if (node.isTextblock) return above + lettersOf(node.textBetween(0, offset))
+  return node.children.slice(0, offset).reduce((sum, row) => sum + lettersOf(row.textContent), above)
+}
+
+function wordsAt(doc: Node, { block, offset, cells }: PageStart): string {
+  const node = doc.maybeChild(block)
+  const text = node?.isTextblock ? node.textBetween(offset, node.content.size) : (node?.maybeChild(offset)?.textContent ?? node?.type.name)
+  return `${block}: ${cells ? 'inside ' : ''}${text?.slice(0, 50) ?? 'the end'}`
+}
