@@ -88,23 +88,26 @@ function readExtendedChart(xml: string, area: Element | undefined, theme: Theme)
   }
 }
 
-/** The axis of the first plot's categories, and that of its values. On scatter charts both hold values; the first is x. */
+/** The axis of the first plot's categories, and that of its values. On scatter charts both hold values; the one that lies is x. */
 function axisPair(area: Element | undefined): [category: Element | undefined, value: Element | undefined] {
   const axes = area?.children.filter(({ name }) => ['catAx', 'dateAx', 'valAx', 'serAx'].includes(name)) ?? []
   const category = axes.find(({ name }) => name === 'catAx' || name === 'dateAx')
   const values = axes.filter(({ name }) => name === 'valAx')
-  return category ? [category, values[0]] : [values[0], values[1] ?? values[0]]
+  return category ? [category, values[0]] : [values.find(axis => !isUpright(axis)), values.find(isUpright)]
 }
 
 function readAxes(area: Element | undefined): Pick<ChartInfo, 'xAxis' | 'yAxis' | 'secondaryYAxis'> {
   const axes = area?.children.filter(({ name }) => ['catAx', 'dateAx', 'valAx'].includes(name)) ?? []
-  const isUpright = (axis: Element): boolean => ['l', 'r'].includes(valueOf(axis, 'axPos') ?? '')
   const [lying, [first, second]] = [axes.find(axis => !isUpright(axis)), axes.filter(isUpright)]
   return {
     ...(lying && { xAxis: readAxis(lying) }),
     ...(first && { yAxis: readAxis(first) }),
     ...(second && { secondaryYAxis: readAxis(second) }),
   }
+}
+
+function isUpright(axis: Element): boolean {
+  return ['l', 'r'].includes(valueOf(axis, 'axPos') ?? '')
 }
 
 function readAxis(axis: Element): ChartAxisInfo {

@@ -29,7 +29,7 @@ const CHANGES: [change: Change, refused: string][] = [
   ]),
   ...PLACES.map((dataLabelPosition): [Change, string] => [{ dataLabelPosition, dataLabelFormat: '0.0' }, 'scatter radar']),
   [{ dataLabels: 'category-percent' }, 'scatter radar'],
-  [{ axisTitles: { category: 'X', value: 'Y' } }, 'pie doughnut scatter'],
+  [{ axisTitles: { category: 'X', value: 'Y' } }, 'pie doughnut'],
   ...(['clustered', 'stacked', 'percentStacked'] as const).map((grouping): [Change, string] => [
     { grouping },
     'pie doughnut scatter radar',
@@ -223,6 +223,18 @@ test('a new chart shows what was asked for', () => {
     ],
   ] as [NewChart['chartType'], Partial<NewChart>, RegExp, unknown[]][])
     expect(shown(type, rest, pattern), `${type} ${JSON.stringify(rest)}`).toEqual(found)
+})
+
+test('on a scatter chart, what is said of the values goes to the axis that stands upright', () => {
+  const titles = edited(chart('scatter'), { axisTitles: { category: 'Hours', value: 'Fees' }, valueAxis: { max: 9 }, gridlines: true })
+  const axes = Array.from(titles.matchAll(/<c:valAx>.*?<\/c:valAx>/g), ([axis]) => axis)
+  const shown = axes.map(axis =>
+    [/<c:axPos val="(.)"/, /<a:t>(\w+)/, /<c:max val="(\d)"/, /<(c:majorGridlines)/].map(one => one.exec(axis)?.[1]),
+  )
+  expect(shown).toEqual([
+    ['b', 'Hours', undefined, undefined],
+    ['l', 'Fees', '9', 'c:majorGridlines'],
+  ])
 })
 
 test('a change that the chart has no place for says so', () => {

@@ -67,6 +67,6 @@ function removeElements(xml: string, elements: readonly MarkupElement[]): string
   )
 }
 
-function replaceElement(xml: string, { from, to }: MarkupElement, insert: string): string {
+export function replaceElement(xml: string, { from, to }: MarkupElement, insert: string): string {
   return applySplices(xml, [{ from, to, insert }])
 }

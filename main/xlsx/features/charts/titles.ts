@@ -3,6 +3,7 @@
 import { chartTitleXml } from '../../../office-graphics/charts'
 import { editChild, findElements } from '../../../office-graphics/markup'
 import { applySplices, escapeXmlText } from '../../../office-graphics/xml'
+import { editAxis, type AxisName } from './axes'
 import { editFirstOf, putSetting } from './elements'
 import { AXIS_ORDER, CHART_ORDER } from './schema-orders'
 
@@ -14,10 +15,9 @@ export function setChartTitle(chartXml: string, title: string): string {
   })
 }
 
-/** Null removes the title. Dates may take the place of categories. */
-export function setAxisTitle(chartXml: string, axis: 'category' | 'value', title: string | null): string {
-  const names = axis === 'category' ? ['c:catAx', 'c:dateAx'] : ['c:valAx']
-  return editFirstOf(chartXml, names, `Chart has no ${axis} axis.`, axisXml =>
+/** Null removes the title. */
+export function setAxisTitle(chartXml: string, axis: AxisName, title: string | null): string {
+  return editAxis(chartXml, axis, axisXml =>
     editChild(axisXml, AXIS_ORDER, 'c:title', () => (title === null ? undefined : chartTitleXml(title))),
   )
 }
