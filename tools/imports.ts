@@ -57,6 +57,9 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/xlsx/package': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/office-graphics'],
   'main/xlsx/csv': ['main/xlsx/contract', 'main/xlsx/package', 'main/files/zip', 'main/office-graphics'],
   'main/xlsx/features': ['main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package', 'main/office-graphics'],
+  // Entered by themselves, because pages follow the same rules for names and compute pivot tables.
+  'main/xlsx/features/names': ['main/xlsx/contract', 'main/xlsx/package', 'main/office-graphics'],
+  'main/xlsx/features/pivots': ['main/xlsx/contract', 'main/xlsx/features', 'main/xlsx/package', 'main/office-graphics'],
 
   // What reads fonts and PDF files for the engines.
   'main/fonts': [SYSTEM, 'main/files'],
@@ -105,7 +108,15 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics'],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/sources'],
   'modules/pdf': MODULE,
-  'modules/sheets': [...MODULE, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/number-format', 'main/xlsx/package'],
+  'modules/sheets': [
+    ...MODULE,
+    'main/office-graphics',
+    'main/xlsx/contract',
+    'main/xlsx/features/names',
+    'main/xlsx/features/pivots',
+    'main/xlsx/number-format',
+    'main/xlsx/package',
+  ],
   'modules/slides': [...MODULE, 'main/office-graphics'],
   // Draws slides outside of pages too.
   'modules/slides/painting': ['main/office-graphics'],

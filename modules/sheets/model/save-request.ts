@@ -1,12 +1,18 @@
 // Everything that the user has changed, as the host writes it into the file.
 
-import type { WorkbookCellEdit, WorkbookSaveRequest, WorkbookSheetOp, WorkbookStructuralOp } from '../../../main/xlsx/contract'
+import type {
+  WorkbookCellEdit,
+  WorkbookDefinedNamesState,
+  WorkbookSaveRequest,
+  WorkbookSheetOp,
+  WorkbookStructuralOp,
+} from '../../../main/xlsx/contract'
 import type { ShiftingOp } from '../../../main/xlsx/package'
 import { placedLooks, type Lines } from './edits/lines'
 import { BLANK_SHEET, type FileSheet } from './feature'
 import { FEATURE_NAMES, featureOf } from './features'
 import { followerOf, formulaNow } from './steps'
-import type { LineLook, Sheet, Workbook } from './workbook'
+import type { DefinedName, LineLook, Sheet, Workbook } from './workbook'
 
 export interface FileWorkbook {
   sessionId: string
@@ -24,10 +30,19 @@ export function saveRequest(workbook: Workbook, file: FileWorkbook): WorkbookSav
   request.sheetOps = sheetOps(workbook, file)
   if (request.sheetOps.length > 0) request.sheetOrder = workbook.sheets.map(({ id }) => id)
   for (const sheet of workbook.sheets) addSheetChanges(request, sheet, workbook, file)
-  if (workbook.names) request.definedNamesState = { names: [...workbook.names], preserveNames: [] }
+  if (workbook.names) request.definedNamesState = { names: savedNames(workbook.names, workbook.sheets), preserveNames: [] }
   if (workbook.theme) request.themeState = workbook.theme
   if (workbook.lockStructure !== undefined) request.workbookProtectionState = { lockStructure: workbook.lockStructure }
   return request
+}
+
+/** Those of a sheet that is gone go with it. */
+function savedNames(names: readonly DefinedName[], sheets: readonly Sheet[]): WorkbookDefinedNamesState['names'] {
+  return names.flatMap(({ sheetId, ...name }) => {
+    if (sheetId === undefined) return [name]
+    const sheetIndex = sheets.findIndex(({ id }) => id === sheetId)
+    return sheetIndex < 0 ? [] : [{ ...name, sheetIndex }]
+  })
 }
 
 export function emptyRequest(sessionId: string): WorkbookSaveRequest {

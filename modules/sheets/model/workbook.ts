@@ -1,7 +1,7 @@
 // The open workbook as the user has made it: what he changed, over what the file has. Nothing here is ever changed in place, so undoing
 // is going back to an older record.
 
-import type { CellScalar, RichRun, WorkbookDefinedNamesState, WorkbookStyleEdit, WorkbookThemeState } from '../../../main/xlsx/contract'
+import type { CellScalar, RichRun, WorkbookStyleEdit, WorkbookThemeState } from '../../../main/xlsx/contract'
 import type { ValueSpan } from '../../../main/xlsx/package'
 import type { Axis } from './axis'
 import type { CellMap } from './cell-map'
@@ -14,9 +14,17 @@ export interface Workbook {
   /** All that was inserted, removed, moved or renamed since the file was opened. */
   steps: readonly Step[]
   /** The complete new list; missing while it is as in the file. */
-  names?: WorkbookDefinedNamesState['names']
+  names?: readonly DefinedName[]
   theme?: WorkbookThemeState
   lockStructure?: boolean
+}
+
+export interface DefinedName {
+  name: string
+  /** Without "=". */
+  formula: string
+  /** Of the only sheet that knows it. */
+  sheetId?: string
 }
 
 export interface Sheet {

@@ -8,6 +8,7 @@ import { Button, ConfirmDialog, Dialog, Spinner, showMessage } from '../../../pa
 import { AssistantSide } from '../../assistant'
 import { EditorFrame, Notice, WorkLine, ShortcutsDialog, focusWhenActive, runFromMenu, useStore } from '../../shared'
 import { toggleMerge } from '../editing/contents'
+import { FeaturePanel } from '../features/FeaturePanel'
 import { csvText } from '../saving/sheet-text'
 import { SheetsSession } from '../saving/session'
 import { SHEETS_STRINGS } from '../strings'
@@ -82,7 +83,7 @@ function answerMenu(api: SheetsApi, answers: Partial<Record<SheetsCommand, () =>
 function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands }) {
   const t = useStrings(SHEETS_STRINGS)
   const { session, editor, entry, view } = desk
-  const { isAssistantOpen, dialog } = useStore(view, snapshot => snapshot)
+  const { isAssistantOpen, dialog, panel } = useStore(view, snapshot => snapshot)
   const { api } = editor
   useEffect(() => focusWhenActive(() => entry.focus()), [entry])
   useEffect(
@@ -110,12 +111,16 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
         </>
       }
       side={
-        isAssistantOpen && (
-          <AssistantSide
-            api={api}
-            document={{ name: session.title, readText: () => csvText(editor.book, editor.sheet) }}
-            onClose={() => view.change({ isAssistantOpen: false })}
-          />
+        panel ? (
+          <FeaturePanel desk={desk} name={panel} />
+        ) : (
+          isAssistantOpen && (
+            <AssistantSide
+              api={api}
+              document={{ name: session.title, readText: () => csvText(editor.book, editor.sheet) }}
+              onClose={() => view.change({ isAssistantOpen: false })}
+            />
+          )
         )
       }
       status={<SheetsStatus desk={desk} commands={commands} />}

@@ -18,6 +18,7 @@ import {
 import { CommandButton, CommandItem, HistoryButtons, useStore } from '../../shared'
 import { applyStyle, setBorders, type BorderChoice } from '../editing/formats'
 import { sortSelection } from '../editing/sort'
+import { DataItems, SheetItems } from '../features/menus'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { SheetsCommands } from './commands'
 import type { Desk } from './desk'
@@ -154,6 +155,9 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
         </MenuButton>
       </ToolbarGroup>
       <ToolbarGroup label={t('sheet')}>
+        <MenuButton label={t('data')} button={<ToolbarButton label={t('data')} />}>
+          <DataItems commands={commands} />
+        </MenuButton>
         <MenuButton label={t('sheet')} button={<ToolbarButton label={t('sheet')} />}>
           <CommandItem command={commands.freeze} />
           <CommandItem command={commands['freeze-first-row']} />
@@ -162,11 +166,13 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
           <CommandItem command={commands.gridlines} />
           <CommandItem command={commands.headings} />
           <CommandItem command={commands['show-formulas']} />
+          <SheetItems commands={commands} />
         </MenuButton>
       </ToolbarGroup>
       <ToolbarRoom />
       <ToolbarGroup label={t('more')}>
         <CommandButton command={commands.find} />
+        <CommandButton command={commands.format} />
         <CommandButton command={commands['toggle-ai']} />
       </ToolbarGroup>
     </>

@@ -21,7 +21,7 @@ import {
   Undo2,
   WrapText,
 } from 'lucide-react'
-import { commandsOf, nextZoom, type CommandRow } from '../../shared'
+import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
 import { clearAll, clearContents, losesByMerging, toggleMerge } from '../editing/contents'
 import { fillFromEdge } from '../editing/fill'
 import { applyStyle, changeDecimals, clearFormats, toggleStyle } from '../editing/formats'
@@ -32,6 +32,7 @@ import { insertSheet, isStructureLocked, showNeighbour } from '../editing/sheets
 import { insertSum } from '../editing/sum'
 import type { FormatHere } from '../editor/format-here'
 import type { PartFormat } from '../entry/partial-formats'
+import { featureCommands } from '../features/commands'
 import { withFeature } from '../model/edits/features'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { Desk } from './desk'
@@ -99,7 +100,18 @@ export function sheetsCommands(desk: Desk) {
   }
   const zoomTo = (step: 1 | -1): void => editor.setZoom(nextZoom(editor.snapshot.zoom, step, ZOOM_BOUNDS))
 
-  return commandsOf(SHEETS_STRINGS, format, {
+  /** What is open on the page counts too. */
+  const now: Observed<FormatHere> = {
+    get snapshot() {
+      return format.snapshot
+    },
+    subscribe(listener) {
+      const endings = [format.subscribe(listener), view.subscribe(listener)]
+      return () => endings.forEach(end => end())
+    },
+  }
+
+  return commandsOf(SHEETS_STRINGS, now, {
     undo: {
       text: 'undo',
       icon: <Undo2 />,
@@ -189,6 +201,8 @@ export function sheetsCommands(desk: Desk) {
     gridlines: setView('gridlines', 'showGridlines'),
     headings: setView('headings', 'showHeadings'),
     'show-formulas': setView('showFormulas', 'showFormulas', { shortcut: 'Control+`' }),
+
+    ...featureCommands(desk),
 
     'zoom-in': { text: 'zoomIn', icon: <Plus />, run: () => zoomTo(1) },
     'zoom-out': { text: 'zoomOut', icon: <Minus />, run: () => zoomTo(-1) },

@@ -1,6 +1,7 @@
 // Where a typed address or name leads.
 
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
+import { nameNow } from '../features/names/defined-names'
 import { namedCells } from '../formula/references'
 import type { Selection } from '../selection/selection'
 import type { Desk } from './desk'
@@ -9,7 +10,7 @@ import type { Desk } from './desk'
 export function goToName({ editor }: Pick<Desk, 'editor'>, typed: string): boolean {
   const { book } = editor
   const name = typed.trim()
-  const defined = (book.workbook.names ?? book.file.record.definedNames).find(one => one.name.toLowerCase() === name.toLowerCase())
+  const defined = nameNow(book, name, editor.snapshot.sheetId)
   const table = book.workbook.sheets.flatMap(sheet =>
     book.feature(sheet, 'tables').flatMap(one => (one.name?.toLowerCase() === name.toLowerCase() ? { sheet, area: one.range } : [])),
   )[0]

@@ -3,9 +3,11 @@
 import { Store } from '../../shared'
 import type { CopiedCells, PasteWhat } from '../editing/clipboard'
 
+export type PanelName = 'format' | 'names' | 'protection'
+
 export interface ViewState {
   /** One panel at a time; without one, the assistant may be there. */
-  panel: string | undefined
+  panel: PanelName | undefined
   dialog: string | undefined
   isAssistantOpen: boolean
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */

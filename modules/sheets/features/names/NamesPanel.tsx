@@ -1,0 +1,99 @@
+// All names of the workbook, each to be changed in its place.
+
+import { Plus, Trash2 } from 'lucide-react'
+import { isValidName } from '../../../../main/xlsx/features/names'
+import { useStrings } from '../../../../page/strings'
+import { AppliedText, Dropdown, Field, IconButton, PanelGroup, PanelRow, showMessage } from '../../../../page/ui'
+import { useStore } from '../../../shared'
+import { fixedReference } from '../../formula/cell-ranges'
+import { faultOf } from '../../formula/tokens'
+import type { DefinedName } from '../../model/workbook'
+import { lastRange } from '../../selection/selection'
+import { SHEETS_STRINGS } from '../../strings'
+import type { Desk } from '../../view/desk'
+import { RangeField } from '../RangeField'
+import { definedNames } from './defined-names'
+
+export function NamesPanel({ desk }: { desk: Desk }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const { editor, entry } = desk
+  const names = useStore(editor, () => editor.book.workbook.names) ?? definedNames(editor.book)
+  const change = (next: readonly DefinedName[]): void => {
+    if (entry.commit()) editor.edit(workbook => ({ ...workbook, names: next }))
+  }
+  const add = (): void => {
+    const { sheetId, selection } = editor.snapshot
+    const name = freeName(names, t('name'))
+    change([...names, { name, formula: fixedReference(editor.book, { sheetId, area: lastRange(selection) }) }])
+  }
+  return (
+    <>
+      <PanelGroup title={t('wholeWorkbook')} aside={<IconButton size="small" icon={<Plus />} label={t('add')} onClick={add} />} />
+      {names.map((name, at) => (
+        <NameGroup
+          key={at}
+          desk={desk}
+          name={name}
+          isTaken={text => names.some((other, place) => place !== at && isSame(other, { ...name, name: text }))}
+          onChange={next => change(names.with(at, next))}
+          onRemove={() => change(names.toSpliced(at, 1))}
+        />
+      ))}
+    </>
+  )
+}
+
+interface NameGroupProps {
+  desk: Desk
+  name: DefinedName
+  isTaken: (text: string) => boolean
+  onChange: (name: DefinedName) => void
+  onRemove: () => void
+}
+
+function NameGroup({ desk, name, isTaken, onChange, onRemove }: NameGroupProps) {
+  const t = useStrings(SHEETS_STRINGS)
+  const { sheets } = useStore(desk.editor, ({ workbook }) => ({ sheets: workbook.sheets }))
+  const rename = (text: string): void => {
+    if (!isValidName(text)) showMessage(t('nameInvalid'))
+    else if (isTaken(text)) showMessage(t('nameDefined'))
+    else onChange({ ...name, name: text })
+  }
+  const setFormula = (text: string): boolean => {
+    const formula = text.trim().replace(/^=/, '')
+    if (formula === '' || faultOf(`=${formula}`)) return false
+    onChange({ ...name, formula })
+    return true
+  }
+  const { sheetId: _, ...everywhere } = name
+  return (
+    <PanelGroup title={name.name} aside={<IconButton size="small" icon={<Trash2 />} label={t('remove')} onClick={onRemove} />}>
+      <PanelRow>
+        <Field label={t('name')}>
+          <AppliedText value={name.name} onApply={rename} />
+        </Field>
+        <Field label={t('validIn')}>
+          <Dropdown
+            ariaLabel={t('validIn')}
+            value={name.sheetId ?? ''}
+            options={[{ value: '', label: t('wholeWorkbook') }, ...sheets.map(sheet => ({ value: sheet.id, label: sheet.name }))]}
+            onPick={sheetId => onChange(sheetId ? { ...name, sheetId } : everywhere)}
+          />
+        </Field>
+      </PanelRow>
+      <RangeField desk={desk} label={t('nameFormula')} namesSheet value={name.formula} onApply={setFormula} />
+    </PanelGroup>
+  )
+}
+
+function freeName(names: readonly DefinedName[], word: string): string {
+  const base = word.replaceAll(/[^\p{L}_]/gu, '_')
+  for (let number = names.length + 1; ; number++) {
+    const name = `${base}_${number}`
+    if (!names.some(other => other.name.toLowerCase() === name.toLowerCase())) return name
+  }
+}
+
+function isSame(one: DefinedName, other: DefinedName): boolean {
+  return one.name.toLowerCase() === other.name.toLowerCase() && one.sheetId === other.sheetId
+}

@@ -1,0 +1,20 @@
+// Names for cells and formulas: as the user has made them, or those of the file.
+
+import type { Book } from '../../book/book'
+import { followerOf } from '../../model/steps'
+import type { DefinedName } from '../../model/workbook'
+
+export function definedNames({ workbook, file }: Book): readonly DefinedName[] {
+  if (workbook.names) return workbook.names
+  const follower = followerOf(workbook.steps, '')
+  return file.record.definedNames.map(({ name, formula, sheetIndex }) => {
+    const sheetId = sheetIndex === undefined ? undefined : file.record.sheets[sheetIndex]?.id
+    return { name, formula: follower.formula(formula), ...(sheetId !== undefined && { sheetId }) }
+  })
+}
+
+/** What a name means on a sheet: its own names come before those of the whole workbook. */
+export function nameNow(book: Book, name: string, sheetId: string): DefinedName | undefined {
+  const same = definedNames(book).filter(one => one.name.toLowerCase() === name.toLowerCase())
+  return same.find(one => one.sheetId === sheetId) ?? same.find(one => one.sheetId === undefined)
+}
