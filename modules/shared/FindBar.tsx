@@ -30,9 +30,12 @@ export interface FindBarProps {
   onReplace: (replacement: string) => void
   onReplaceAll: (replacement: string) => void
   onClose: () => void
+  /** Of this kind of document alone. */
+  options?: readonly { label: string; isOn: boolean; onChange: (isOn: boolean) => void }[]
 }
 
-export function FindBar({ initialText, matches, onQuery, onNext, onPrevious, onReplace, onReplaceAll, onClose }: FindBarProps) {
+export function FindBar(props: FindBarProps) {
+  const { initialText, matches, onQuery, onNext, onPrevious, onReplace, onReplaceAll, onClose, options = [] } = props
   const t = useStrings(EDITOR_STRINGS)
   const field = useRef<HTMLInputElement>(null)
   const [query, setQuery] = useState<FindQuery>({ text: initialText, matchCase: false, wholeWords: false })
@@ -95,6 +98,12 @@ export function FindBar({ initialText, matches, onQuery, onNext, onPrevious, onR
           <Checkbox checked={query.wholeWords} onChange={event => setQuery({ ...query, wholeWords: event.target.checked })} />
           {t('wholeWords')}
         </label>
+        {options.map(({ label, isOn, onChange }) => (
+          <label key={label} className="find-bar-option">
+            <Checkbox checked={isOn} onChange={event => onChange(event.target.checked)} />
+            {label}
+          </label>
+        ))}
       </div>
     </search>
   )

@@ -19,6 +19,8 @@ export interface EntryState {
   isOpen: boolean
   /** Begun by typing: the arrows end the entry, or point at cells. */
   isTyped: boolean
+  /** The field that has the keys. */
+  place: 'cell' | 'bar'
   text: string
   caret: number
   fault: { fault: FormulaFault; at: number } | undefined
@@ -38,7 +40,7 @@ interface Pointing {
 /** What may be said against an entry before it counts. Answers whether it does. */
 export type EntryCheck = (place: Place, edit: CellEdit) => boolean
 
-const CLOSED: EntryState = { isOpen: false, isTyped: false, text: '', caret: 0, fault: undefined, pointing: undefined }
+const CLOSED: EntryState = { isOpen: false, isTyped: false, place: 'cell', text: '', caret: 0, fault: undefined, pointing: undefined }
 
 export class CellEntry implements Observed<EntryState> {
   readonly store = new Store<EntryState>(CLOSED)
@@ -250,7 +252,8 @@ export class CellEntry implements Observed<EntryState> {
   }
 
   #follow(view: EditorView | undefined): void {
-    if (view) this.store.change({ text: view.state.doc.toString(), caret: view.state.selection.main.head })
+    const place = view === this.#views.bar ? 'bar' : 'cell'
+    if (view) this.store.change({ place, text: view.state.doc.toString(), caret: view.state.selection.main.head })
   }
 
   #text(): string {

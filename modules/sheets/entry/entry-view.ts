@@ -47,6 +47,11 @@ export function createEntryView(options: EntryViewOptions): EditorView {
   return new EditorView({ parent: options.parent, state: EditorState.create({ extensions: extensions(options) }) })
 }
 
+/** The attributes tell something new. */
+export function refreshAttributes(view: EditorView): void {
+  view.dispatch({ annotations: MIRRORED.of(true) })
+}
+
 /** In the place of the whole text. Nothing from before can be undone. */
 export function setText(view: EditorView, text: string, caret = text.length): void {
   view.dispatch({

@@ -52,6 +52,9 @@ test('faults are told with their place, and brackets that can be closed are', ()
     ['="a', ['text-open', 1]],
     ['=2 3', ['operator-missing', 3]],
     ['=(1+)', ['value-missing', 4]],
+    ['=IF(A1)', ['arguments-few', 6]],
+    ['=PI(1)', ['arguments-many', 5]],
+    ['=LET(a, 1, a)+SUM(1,2,3)+TODAY()+OWN()', undefined],
   ] as const) {
     const found = faultOf(text)
     expect(found && [found.fault, found.at], text).toEqual(fault)

@@ -1,5 +1,7 @@
 // A formula in the making, cut into pieces. It begins with "=" and may be unfinished anywhere.
 
+import { argumentCounts } from './functions'
+
 export interface Token {
   kind: 'space' | 'text' | 'number' | 'error' | 'function' | 'word' | 'operator' | 'separator' | 'open' | 'close' | 'unknown'
   from: number
@@ -69,7 +71,15 @@ export function wordBefore(text: string, caret: number): { from: number; word: s
   return /^[\p{L}_][\p{L}\p{N}_.]*$/u.test(word) ? { from: last!.from, word } : undefined
 }
 
-export type FormulaFault = 'text-open' | 'bracket-open' | 'bracket-extra' | 'value-missing' | 'operator-missing' | 'unknown'
+export type FormulaFault =
+  | 'text-open'
+  | 'bracket-open'
+  | 'bracket-extra'
+  | 'value-missing'
+  | 'operator-missing'
+  | 'arguments-few'
+  | 'arguments-many'
+  | 'unknown'
 
 /** What keeps a formula from being one, and where. Undefined when it can be calculated, whatever comes of it. */
 export function faultOf(text: string): { fault: FormulaFault; at: number } | undefined {
@@ -108,7 +118,28 @@ export function faultOf(text: string): { fault: FormulaFault; at: number } | und
     last = token
   }
   if (isWanting && last?.kind !== 'open') return { fault: 'value-missing', at: text.length }
-  return open.length > 0 ? { fault: 'bracket-open', at: text.length } : undefined
+  return open.length > 0 ? { fault: 'bracket-open', at: text.length } : argumentFault(text)
+}
+
+/** Of a formula whose brackets are right. */
+function argumentFault(text: string): { fault: FormulaFault; at: number } | undefined {
+  const calls: { name?: string; count: number }[] = []
+  let last: Token | undefined
+  for (const token of formulaTokens(text)) {
+    if (token.kind === 'space') continue
+    const call = calls.at(-1)
+    if (token.kind === 'open') calls.push({ count: 0, ...(last?.kind === 'function' && { name: text.slice(last.from, last.to) }) })
+    else if (token.kind === 'separator' && call) call.count++
+    else if (token.kind === 'close' && call) {
+      calls.pop()
+      const count = last?.kind === 'open' ? 0 : call.count + 1
+      const { least, most } = (call.name !== undefined && argumentCounts(call.name)) || { least: 0, most: Infinity }
+      if (count < least) return { fault: 'arguments-few', at: token.from }
+      if (count > most) return { fault: 'arguments-many', at: token.from }
+    }
+    last = token
+  }
+  return undefined
 }
 
 /** Closes what can be closed without a doubt. */

@@ -41,6 +41,7 @@ export const EN = {
   enterFormula: 'Insert function',
   acceptEntry: 'Enter',
   cancelEntry: 'Cancel entry',
+  suggestions: 'Functions and names',
 
   cut: 'Cut',
   copy: 'Copy',
@@ -109,6 +110,8 @@ export const EN = {
   'fault-bracket-extra': 'There is a closing bracket too many.',
   'fault-value-missing': 'A value is missing here.',
   'fault-operator-missing': 'An operator or a separator is missing here.',
+  'fault-arguments-few': 'This function needs more arguments.',
+  'fault-arguments-many': 'This function takes fewer arguments.',
   'fault-unknown': 'This character cannot stand here.',
 
   'cell-empty': 'empty',

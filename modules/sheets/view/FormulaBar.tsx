@@ -6,11 +6,12 @@ import { useEffect, useRef, useState, type FormEvent } from 'react'
 import { useStrings } from '../../../page/strings'
 import { IconButton } from '../../../page/ui'
 import { useStore } from '../../shared'
-import { createEntryView } from '../entry/entry-view'
+import { createEntryView, refreshAttributes } from '../entry/entry-view'
 import { pressEntryKey } from '../entry/entry-keys'
 import { areaText, lastRange } from '../selection/selection'
 import { SHEETS_STRINGS } from '../strings'
 import type { Desk } from './desk'
+import { EntryHelp, comboboxOf } from './EntryHelp'
 import { goToName } from './go-to'
 import './formula-bar.css'
 
@@ -21,16 +22,22 @@ export function FormulaBar({ desk }: { desk: Desk }) {
   const isOpen = useStore(entry, snapshot => snapshot.isOpen)
 
   useEffect(() => {
-    const { editor } = desk
+    const { editor, completion } = desk
     const view: EditorView = createEntryView({
       parent: text.current!,
-      attributes: () => ({ 'aria-label': t('formulaBar') }),
+      attributes: () => ({ 'aria-label': t('formulaBar'), ...comboboxOf(desk, 'bar') }),
       updated: update => entry.updated(view, update),
-      keyPressed: event => desk.place !== undefined && entry.snapshot.isOpen && pressEntryKey(entry, editor, desk.place.keys, event),
+      keyPressed: event =>
+        desk.place !== undefined &&
+        entry.snapshot.isOpen &&
+        (completion.press(event) || pressEntryKey(entry, editor, desk.place.keys, event)),
       focused: () => entry.open(undefined, 'bar'),
     })
     entry.attach('bar', view)
+    // Its attributes tell which suggestion is marked.
+    const end = completion.subscribe(() => refreshAttributes(view))
     return () => {
+      end()
       entry.attach('bar', undefined)
       view.destroy()
     }
@@ -52,7 +59,10 @@ export function FormulaBar({ desk }: { desk: Desk }) {
           onClick={() => entry.open('=')}
         />
       </div>
-      <div ref={text} className="formula-text" />
+      <div className="formula-field">
+        <div ref={text} className="formula-text" />
+        <EntryHelp desk={desk} place="bar" />
+      </div>
     </div>
   )
 }

@@ -7,6 +7,7 @@ import { useStrings } from '../../../page/strings'
 import { Button, ConfirmDialog, Dialog, Spinner, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
 import { EditorFrame, Notice, WorkLine, ShortcutsDialog, focusWhenActive, runFromMenu, useStore } from '../../shared'
+import { FindBar } from '../features/finding/FindBar'
 import { toggleMerge } from '../editing/contents'
 import { FeaturePanel } from '../features/FeaturePanel'
 import { csvText } from '../saving/sheet-text'
@@ -83,7 +84,7 @@ function answerMenu(api: SheetsApi, answers: Partial<Record<SheetsCommand, () =>
 function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands }) {
   const t = useStrings(SHEETS_STRINGS)
   const { session, editor, entry, view } = desk
-  const { isAssistantOpen, dialog, panel } = useStore(view, snapshot => snapshot)
+  const { isAssistantOpen, dialog, panel, finding } = useStore(view, snapshot => snapshot)
   const { api } = editor
   useEffect(() => focusWhenActive(() => entry.focus()), [entry])
   useEffect(
@@ -128,6 +129,16 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
       focusContent={() => entry.focus()}
     >
       <SheetCanvas desk={desk} commands={commands} />
+      {finding > 0 && (
+        <FindBar
+          key={finding}
+          desk={desk}
+          onClose={() => {
+            view.change({ finding: 0 })
+            entry.focus()
+          }}
+        />
+      )}
       {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={closeDialog} />}
       {dialog === 'merge' && (
         <ConfirmDialog

@@ -7,6 +7,7 @@ import type { Refusal } from '../editing/guard'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { formatHere, type FormatHere } from '../editor/format-here'
 import { CellEntry } from '../entry/cell-entry'
+import { Completion } from '../entry/completion'
 import type { TypingRules } from '../entry/typed-value'
 import type { Grid } from '../grid/grid'
 import type { SheetsSession } from '../saving/session'
@@ -19,6 +20,7 @@ export interface Desk {
   session: SheetsSession
   editor: SheetsEditor
   entry: CellEntry
+  completion: Completion
   format: Observed<FormatHere>
   view: Store<ViewState>
   clipboard: Store<ClipboardState>
@@ -41,6 +43,7 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Text
     session,
     editor,
     entry,
+    completion: new Completion(editor, entry),
     format: formatHere(editor),
     view: createViewState(),
     clipboard: createClipboard(),

@@ -7,17 +7,19 @@ import { cellArea } from '../selection/selection'
 import type { Desk } from './desk'
 
 export function placeEntry({ editor, entry }: Desk, field: HTMLElement, layout: Layout): void {
+  const frame = field.parentElement!
   const { isOpen } = entry.snapshot
   const { sheetId, selection } = isOpen ? entry.home : editor.snapshot
   const { book } = editor
   const sheet = book.sheet(sheetId)
   const isHere = sheetId === editor.snapshot.sheetId
   const { x, y, width, height } = layout.boxOf(cellArea(selection.active, book.feature(sheet, 'merges')))
-  field.toggleAttribute('data-open', isOpen && isHere)
+  frame.toggleAttribute('data-open', isOpen && isHere)
   const { options, headingWidth, headingHeight } = layout
   const left = Math.min(Math.max(x, headingWidth), options.width - 20)
   const top = Math.min(Math.max(y, headingHeight), options.height - 20)
-  field.style.transform = `translate(${left - 1}px, ${top - 1}px)`
+  frame.toggleAttribute('data-above', top > options.height / 2)
+  frame.style.transform = `translate(${left - 1}px, ${top - 1}px)`
   field.style.minWidth = `${width + 1}px`
   field.style.minHeight = `${height + 1}px`
   field.style.maxWidth = `${Math.max(width + 1, options.width - left)}px`
@@ -30,6 +32,6 @@ export function placeEntry({ editor, entry }: Desk, field: HTMLElement, layout: 
   field.style.fontWeight = style.bold ? '700' : '400'
   field.style.fontStyle = style.italic ? 'italic' : 'normal'
   field.style.textAlign = entry.snapshot.text.startsWith('=') ? 'start' : textAlignment(cell)
-  field.toggleAttribute('data-wraps', style.wrapText)
+  frame.toggleAttribute('data-wraps', style.wrapText)
   if (style.wrapText) field.style.maxWidth = `${width + 1}px`
 }

@@ -7,7 +7,7 @@ import { refusalOf } from '../editing/guard'
 import { moveCells } from '../editing/move-cells'
 import { fitLines } from '../editing/rows-columns'
 import { pressEntryKey } from '../entry/entry-keys'
-import { createEntryView } from '../entry/entry-view'
+import { createEntryView, refreshAttributes } from '../entry/entry-view'
 import { addFeatureLayers, type FeatureLayers } from '../features/layers'
 import { Grid } from '../grid/grid'
 import type { Hit } from '../grid/hits'
@@ -17,6 +17,7 @@ import { SelectionKeys } from '../selection/keys'
 import { cellLabel } from './cell-label'
 import { copiedFrame, listenToClipboard } from './clipboard-events'
 import type { Desk } from './desk'
+import { comboboxOf } from './EntryHelp'
 import { entryFrames } from './entry-frames'
 import { placeEntry } from './place-entry'
 
@@ -28,14 +29,14 @@ export interface SurfaceOptions {
 
 /** Answers what takes it from the page. */
 export function openSurface(desk: Desk, { root, field, openMenu }: SurfaceOptions): () => void {
-  const { editor, entry, t } = desk
+  const { editor, entry, completion, t } = desk
   const grid = new Grid(root, editor)
   const keys = new SelectionKeys(editor, grid)
   const features = addFeatureLayers(grid, editor)
   desk.setPlace({ grid, keys })
   const view: EditorView = createEntryView({
     parent: field,
-    attributes: () => ({ 'aria-label': cellLabel(editor, t), role: 'textbox' }),
+    attributes: () => ({ 'aria-label': cellLabel(editor, t), ...comboboxOf(desk, 'cell') }),
     updated: update => entry.updated(view, update),
     keyPressed: event => pressKey(desk, keys, features, event),
   })
@@ -73,9 +74,10 @@ export function openSurface(desk: Desk, { root, field, openMenu }: SurfaceOption
       () => {
         entry.showSelected()
         // The label of the field tells the new cell.
-        view.dispatch({})
+        refreshAttributes(view)
       },
     ),
+    completion.subscribe(() => refreshAttributes(view)),
     listenToClipboard(desk, root),
     () => entry.attach('cell', undefined),
     () => view.destroy(),
@@ -90,8 +92,8 @@ export function openSurface(desk: Desk, { root, field, openMenu }: SurfaceOption
 
 /** True when the key was not meant for the text of the field. */
 function pressKey(desk: Desk, keys: SelectionKeys, { drawings }: FeatureLayers, event: KeyboardEvent): boolean {
-  const { editor, entry, clipboard } = desk
-  if (entry.snapshot.isOpen) return pressEntryKey(entry, editor, keys, event)
+  const { editor, entry, completion, clipboard } = desk
+  if (entry.snapshot.isOpen) return completion.press(event) || pressEntryKey(entry, editor, keys, event)
   if (editor.snapshot.drawing !== undefined) {
     if (event.key === 'Delete' || event.key === 'Backspace') return drawings.remove()
     if (event.key === 'Escape') editor.selectDrawing(undefined)

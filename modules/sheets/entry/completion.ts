@@ -1,0 +1,92 @@
+// What the word before the caret may become: functions, names and tables.
+
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { functionsBeginningWith } from '../formula/functions'
+import { wordBefore } from '../formula/tokens'
+import { Store, type Observed } from '../../shared'
+import type { CellEntry } from './cell-entry'
+
+export interface Suggestion {
+  kind: 'function' | 'name'
+  name: string
+}
+
+export interface CompletionState {
+  /** Empty while the list is closed. */
+  suggestions: readonly Suggestion[]
+  marked: number
+}
+
+const CLOSED: CompletionState = { suggestions: [], marked: 0 }
+
+export class Completion implements Observed<CompletionState> {
+  readonly #store = new Store<CompletionState>(CLOSED)
+  readonly #editor: SheetsEditor
+  readonly #entry: CellEntry
+  #start = 0
+
+  constructor(editor: SheetsEditor, entry: CellEntry) {
+    this.#editor = editor
+    this.#entry = entry
+    entry.store.watch(
+      ({ isOpen, text, caret }) => ({ isOpen, text, caret }),
+      () => this.#suggest(),
+    )
+  }
+
+  get snapshot(): CompletionState {
+    return this.#store.snapshot
+  }
+
+  subscribe(listener: () => void): () => void {
+    return this.#store.subscribe(listener)
+  }
+
+  /** True for a key that belongs to the list. */
+  press({ key, shiftKey }: KeyboardEvent): boolean {
+    const { suggestions, marked } = this.snapshot
+    if (suggestions.length === 0) return false
+    const step = key === 'ArrowDown' ? 1 : key === 'ArrowUp' ? -1 : 0
+    if (step !== 0) this.#store.change({ marked: (marked + step + suggestions.length) % suggestions.length })
+    else if (key === 'Tab' && !shiftKey) this.take(marked)
+    else if (key === 'Escape') this.#store.change(CLOSED)
+    else return false
+    return true
+  }
+
+  take(index: number): void {
+    const suggestion = this.snapshot.suggestions[index]
+    if (!suggestion) return
+    const { text, caret } = this.#entry.snapshot
+    const hasBracket = text[caret] === '('
+    const bracket = suggestion.kind === 'function' && !hasBracket ? '(' : ''
+    const written = suggestion.name + bracket
+    this.#entry.replace(this.#start, caret, written, this.#start + written.length + (hasBracket ? 1 : 0))
+    this.#store.change(CLOSED)
+  }
+
+  #suggest(): void {
+    const { isOpen, text, caret } = this.#entry.snapshot
+    const found = isOpen ? wordBefore(text, caret) : undefined
+    if (!found) {
+      if (this.snapshot.suggestions.length > 0) this.#store.change(CLOSED)
+      return
+    }
+    this.#start = found.from
+    const functions = functionsBeginningWith(found.word).map((name): Suggestion => ({ kind: 'function', name }))
+    const isWritten = (name: string): boolean => name.toLowerCase() === found.word.toLowerCase()
+    const names = this.#names(found.word).filter(({ name }) => !isWritten(name))
+    this.#store.change({ suggestions: [...names, ...functions], marked: 0 })
+  }
+
+  #names(start: string): Suggestion[] {
+    const { book } = this.#editor
+    const defined = (book.workbook.names ?? book.file.record.definedNames).map(({ name }) => name)
+    const tables = book.workbook.sheets.flatMap(sheet => book.feature(sheet, 'tables').flatMap(({ name }) => name ?? []))
+    const isMeant = (name: string): boolean => name.toLowerCase().startsWith(start.toLowerCase()) && !name.startsWith('_xl')
+    return [...new Set([...defined, ...tables])]
+      .filter(isMeant)
+      .toSorted((a, b) => a.localeCompare(b))
+      .map(name => ({ kind: 'name', name }))
+  }
+}

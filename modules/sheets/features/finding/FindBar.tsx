@@ -1,0 +1,54 @@
+// Find and replace over the cells.
+
+import { useCallback, useEffect, useState } from 'react'
+import { useStrings } from '../../../../page/strings'
+import { FindBar as SharedFindBar, useStore, type FindQuery } from '../../../shared'
+import { SHEETS_STRINGS } from '../../strings'
+import type { Desk } from '../../view/desk'
+import { CellSearch } from './search'
+
+export function FindBar({ desk, onClose }: { desk: Desk; onClose: () => void }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const { editor, rules } = desk
+  const [search] = useState(() => new CellSearch(editor, rules))
+  const [query, setQuery] = useState<FindQuery>()
+  const [inAllSheets, setInAllSheets] = useState(false)
+  useStore(search, snapshot => snapshot.matches)
+  useStore(editor, snapshot => snapshot.selection)
+
+  useEffect(() => {
+    if (query) search.find({ ...query, inAllSheets })
+  }, [search, query, inAllSheets])
+  useEffect(() => {
+    const end = desk.place?.grid.add({
+      looks: sheet => [
+        {
+          at: (row, column) =>
+            search.isMatch(sheet.id, { row, column }) ? { style: { fillColor: FOUND, fontColor: '#17212c' } } : undefined,
+        },
+      ],
+    })
+    const endRedraw = search.subscribe(() => desk.place?.grid.invalidate())
+    return () => {
+      endRedraw()
+      end?.()
+      search.close()
+    }
+  }, [desk, search])
+
+  return (
+    <SharedFindBar
+      initialText=""
+      matches={search.found()}
+      onQuery={useCallback(next => setQuery(next), [])}
+      onNext={() => search.go(1)}
+      onPrevious={() => search.go(-1)}
+      onReplace={replacement => search.replace(replacement)}
+      onReplaceAll={replacement => search.replaceAll(replacement)}
+      onClose={onClose}
+      options={[{ label: t('searchWorkbook'), isOn: inAllSheets, onChange: setInAllSheets }]}
+    />
+  )
+}
+
+const FOUND = '#ffe58a'

@@ -1,0 +1,209 @@
+// Texts looked for in the cells of a sheet, or of all. Cells that nobody has scrolled to are read for it.
+
+import { formatValue } from '../../../../main/xlsx/number-format'
+import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../../main/xlsx/contract'
+import { Store, type FindQuery, type FoundMatches, type Observed } from '../../../shared'
+import type { Cell } from '../../book/book'
+import { readRows } from '../../book/read-cells'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import { sourceText } from '../../entry/source-text'
+import { readTyped, type TypingRules } from '../../entry/typed-value'
+import { editCells, type CellEdit } from '../../model/edits/cells'
+import type { Place } from '../../model/steps'
+import type { Sheet } from '../../model/workbook'
+import { areaOf, contains, isOneCell } from '../../selection/selection'
+
+export interface CellQuery extends FindQuery {
+  inAllSheets: boolean
+}
+
+interface Match extends Place {
+  sheetId: string
+}
+
+interface SearchState {
+  /** Missing while they are looked for. */
+  matches: readonly Match[] | undefined
+}
+
+/** Typing goes on before the search begins. */
+const PATIENCE_MS = 200
+const WHOLE_SHEET: CellArea = { startRow: 0, startColumn: 0, endRow: LAST_ROW, endColumn: LAST_COLUMN }
+
+export class CellSearch implements Observed<SearchState> {
+  readonly #store = new Store<SearchState>({ matches: [] })
+  readonly #editor: SheetsEditor
+  readonly #rules: () => TypingRules
+  /** Several cells that were selected when the search began: it stays among them. */
+  readonly #scope: readonly CellArea[]
+  readonly #scopeSheet: string
+  readonly #endWatch: () => void
+  #query: CellQuery | undefined
+  #pattern: RegExp | undefined
+  #places: ReadonlySet<string> = new Set()
+  #run = 0
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(editor: SheetsEditor, rules: () => TypingRules) {
+    this.#editor = editor
+    this.#rules = rules
+    const { selection, sheetId } = editor.snapshot
+    this.#scopeSheet = sheetId
+    this.#scope = selection.ranges.length > 1 || !isOneCell(selection.ranges[0]!) ? selection.ranges : [WHOLE_SHEET]
+    this.#endWatch = editor.store.watch(
+      ({ workbook, sheetId: shown }) => ({ workbook, shown }),
+      () => this.#searchSoon(),
+    )
+  }
+
+  get snapshot(): SearchState {
+    return this.#store.snapshot
+  }
+
+  subscribe(listener: () => void): () => void {
+    return this.#store.subscribe(listener)
+  }
+
+  close(): void {
+    this.#endWatch()
+    clearTimeout(this.#timer)
+    this.#run++
+  }
+
+  find(query: CellQuery): void {
+    this.#query = query
+    this.#pattern = query.text === '' ? undefined : patternOf(query)
+    this.#searchSoon()
+  }
+
+  /** Undefined while they are counted. */
+  found(): FoundMatches | undefined {
+    const { matches } = this.snapshot
+    return matches && { current: matches.findIndex(match => this.#isActive(match)) + 1, total: matches.length }
+  }
+
+  isMatch(sheetId: string, place: Place): boolean {
+    return this.#places.has(keyOf({ sheetId, ...place }))
+  }
+
+  /** The next one after the active cell, or before it. */
+  go(step: 1 | -1): void {
+    const { matches = [] } = this.snapshot
+    if (matches.length === 0) return
+    const sheets = this.#editor.snapshot.workbook.sheets.map(({ id }) => id)
+    const { sheetId, selection } = this.#editor.snapshot
+    const here = { ...selection.active, sheetId }
+    const order = (a: Match, b: Match): number =>
+      sheets.indexOf(a.sheetId) - sheets.indexOf(b.sheetId) || a.row - b.row || a.column - b.column
+    const next = step > 0 ? matches.find(match => order(match, here) > 0) : matches.findLast(match => order(match, here) < 0)
+    this.#show(next ?? (step > 0 ? matches[0]! : matches.at(-1)!))
+  }
+
+  replace(replacement: string): void {
+    const { matches = [] } = this.snapshot
+    const current = matches.find(match => this.#isActive(match))
+    if (current) this.#replaceIn([current], replacement)
+    this.go(1)
+  }
+
+  replaceAll(replacement: string): void {
+    this.#replaceIn(this.snapshot.matches ?? [], replacement)
+  }
+
+  #isActive({ sheetId, row, column }: Match): boolean {
+    const { snapshot } = this.#editor
+    const { active } = snapshot.selection
+    return sheetId === snapshot.sheetId && row === active.row && column === active.column
+  }
+
+  #show({ sheetId, row, column }: Match): void {
+    const selection = { active: { row, column }, ranges: [areaOf({ row, column }, { row, column })] }
+    if (sheetId !== this.#editor.snapshot.sheetId) this.#editor.showSheet(sheetId, selection)
+    this.#editor.select(selection)
+  }
+
+  /** Results of formulas are found, but only what was entered can be written anew. */
+  #replaceIn(matches: readonly Match[], replacement: string): void {
+    const pattern = this.#pattern
+    if (!pattern || matches.length === 0) return
+    const { book } = this.#editor
+    const edits = new Map<string, CellEdit[]>()
+    for (const { sheetId, ...place } of matches) {
+      const sheet = book.sheet(sheetId)
+      const old = sourceText(book.cell(sheet, place), book, sheet, this.#rules())
+      const text = old.replaceAll(pattern, () => replacement)
+      if (text === old) continue
+      const { value, formula } = readTyped(text, this.#rules())
+      const steps = book.workbook.steps.length
+      const content = formula === undefined ? { value } : { value: null, formula: { text: formula, steps } }
+      edits.set(sheetId, [...(edits.get(sheetId) ?? []), { ...place, content }])
+    }
+    this.#editor.edit(workbook => [...edits].reduce((now, [sheetId, ofSheet]) => editCells(now, sheetId, ofSheet), workbook))
+  }
+
+  #searchSoon(): void {
+    clearTimeout(this.#timer)
+    const run = ++this.#run
+    this.#timer = setTimeout(() => void this.#search(run), PATIENCE_MS)
+  }
+
+  async #search(run: number): Promise<void> {
+    const [query, pattern] = [this.#query, this.#pattern]
+    if (!query || !pattern) return this.#keep([])
+    const { sheetId, workbook } = this.#editor.snapshot
+    const sheets = query.inAllSheets ? workbook.sheets.filter(({ isHidden }) => !isHidden) : [this.#editor.book.sheet(sheetId)]
+    const matches: Match[] = []
+    for (const sheet of sheets) {
+      for await (const match of this.#matchesIn(sheet, pattern)) {
+        if (run !== this.#run) return
+        matches.push(match)
+      }
+    }
+    if (run === this.#run) this.#keep(matches)
+  }
+
+  #keep(matches: readonly Match[]): void {
+    this.#places = new Set(matches.map(keyOf))
+    this.#store.change({ matches })
+  }
+
+  async *#matchesIn(sheet: Sheet, pattern: RegExp): AsyncGenerator<Match> {
+    const { book } = this.#editor
+    const scope = sheet.id === this.#scopeSheet && !this.#query!.inAllSheets ? this.#scope : [WHOLE_SHEET]
+    for await (const { row, cells } of readRows(book, sheet, around(scope))) {
+      for (const { column, cell } of cells) {
+        if (scope.some(area => contains(area, { row, column })) && this.#holds(cell, sheet, pattern))
+          yield { sheetId: sheet.id, row, column }
+      }
+    }
+  }
+
+  #holds(cell: Cell, sheet: Sheet, pattern: RegExp): boolean {
+    if (cell.value === null && !cell.formula) return false
+    const { book, format } = this.#editor
+    const isFound = (text: string): boolean => {
+      pattern.lastIndex = 0
+      return pattern.test(text)
+    }
+    return isFound(formatValue(cell.value, cell.style.numberFormat, format)) || isFound(sourceText(cell, book, sheet, this.#rules()))
+  }
+}
+
+function keyOf({ sheetId, row, column }: Match): string {
+  return `${row},${column},${sheetId}`
+}
+
+function around(areas: readonly CellArea[]): CellArea {
+  return {
+    startRow: Math.min(...areas.map(({ startRow }) => startRow)),
+    startColumn: Math.min(...areas.map(({ startColumn }) => startColumn)),
+    endRow: Math.max(...areas.map(({ endRow }) => endRow)),
+    endColumn: Math.max(...areas.map(({ endColumn }) => endColumn)),
+  }
+}
+
+function patternOf({ text, matchCase, wholeWords }: CellQuery): RegExp {
+  const plain = text.replaceAll(/[\\^$.*+?()[\]{}|/-]/g, String.raw`\$&`)
+  const [before, after] = wholeWords ? [String.raw`(?<![\p{L}\p{N}_])`, String.raw`(?![\p{L}\p{N}_])`] : ['', '']
+  return new RegExp(before + plain + after, matchCase ? 'gu' : 'giu')
+}
