@@ -1,12 +1,14 @@
 // Random edit scripts over real presentations, right ones and wrong ones: whatever they ask for is done or refused in words, what is
 // refused leaves no trace, and the package stays one that strict readers accept. SEED and SCRIPTS in the environment choose others.
 
+import { isDeepStrictEqual } from 'node:util'
 import { openPptx, savePptx } from '../../main/pptx'
 import { runTxn, type EditOp } from '../../main/pptx/edit'
 import type { OpenedDeck } from '../../main/pptx/model'
 import { patchSlideXml } from '../../main/pptx/writer'
 import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { deckProblems } from '../../test/fakes/deck-problems'
+import { slideRecords } from '../../test/fakes/slide-records'
 import { Random } from '../readers/random'
 import { randomScript } from '../readers/random-edits'
 
@@ -65,7 +67,9 @@ async function problemsOfPackage(opened: OpenedDeck, old: ReadonlySet<string>): 
     const broken = BROKEN_VALUE.exec(reopened.archive.readText(path)!)?.[0]
     if (broken) problems.push(`${path}: holds ${broken}`)
   }
-  if (reopened.deck.slides.length !== opened.deck.slides.length) problems.push('slides are lost')
+  const [shown, stored] = [slideRecords(opened), slideRecords(reopened)]
+  const different = shown.findIndex((slide, index) => !isDeepStrictEqual(slide, stored[index]))
+  if (different >= 0 || shown.length !== stored.length) problems.push(`slide ${different} is shown other than it is saved`)
   return problems
 }
 

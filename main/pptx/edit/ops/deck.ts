@@ -1,7 +1,7 @@
 // What concerns the whole presentation. These take no target.
 
 import type { ThemeColorSlot } from '../../../office-graphics/colors'
-import { overwriteSlide, parseSlideFromArchive, reparseDeck } from '../../reader'
+import { reparseDeck } from '../../reader'
 import {
   addSection as add,
   applyHeaderFooter as putHeaderFooter,
@@ -19,6 +19,7 @@ import {
 } from '../../writer'
 import type { EditOp, OpContext, OpResult, Operation } from '../script/edit-op'
 import { between, isFields, isIndex, isText, readFields, requireBoolean, requireIndex, requireText } from '../script/fields'
+import { rereadParts } from '../script/parts'
 import { ensure, needs } from '../script/refusals'
 import { editBackdrop } from '../slides/backgrounds'
 import { setSlideSize as resize } from '../slides/slide-size'
@@ -146,12 +147,4 @@ function readSection(section: unknown): SectionInfo | undefined {
 
 function isPositive(value: unknown): value is number {
   return Number.isFinite(value) && (value as number) > 0
-}
-
-/** Whoever shows a master holds on to its record, which is older than the package now. */
-function rereadParts({ opened, parts }: OpContext): void {
-  for (const [path, part] of parts) {
-    const fresh = parseSlideFromArchive(opened.archive, path)
-    if (fresh) overwriteSlide(part, fresh)
-  }
 }

@@ -5,6 +5,7 @@ import { addPicture, moveSlide as move, promoteSlideBackground, slideDurableId }
 import type { EditOp, OpContext, OpResult, Operation } from '../script/edit-op'
 import { isSlideBundle } from '../script/bundles'
 import { isText } from '../script/fields'
+import { rereadParts } from '../script/parts'
 import { ensure, insist, needs } from '../script/refusals'
 import { resolveSlide } from '../script/targets'
 import { deleteSlide as remove } from '../slides/delete-slide'
@@ -22,6 +23,7 @@ export const deleteSlide: Operation = (op, ctx) => {
   const { index } = resolveSlide(ctx, op)
   return inOrder(ctx, () => {
     ensure(op, remove(ctx.opened, index), `slide ${index} could not be removed.`)
+    rereadParts(ctx)
     return { before: { index } }
   })
 }

@@ -14,10 +14,9 @@ export function changeSlides<Result>(opened: OpenedDeck, change: () => Result): 
   const result = change()
   const { slides } = opened.deck
   if (slides.length === before.length && slides.every((slide, index) => slide === before[index])) return result
-  for (const [index, slide] of slides.entries()) {
-    // One that is read later finds the new order.
-    if (!wasRead(slide)) continue
-    if (slide !== before[index] && slide.decorations) rereadBackdrop(opened.archive, slide, patchSlideXml(slide))
+  // One that is read later finds the new order.
+  for (const slide of slides.filter(wasRead)) {
+    if (slide.decorations) rereadBackdrop(opened.archive, slide, patchSlideXml(slide))
     if (leadsToSlides(opened, slide)) {
       for (const { id, anchor } of slide.elements) if (anchor.originalXml.includes(SLIDE_JUMP)) refreshElement(opened, slide, id)
     }

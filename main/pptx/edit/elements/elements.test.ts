@@ -1,0 +1,235 @@
+import { expect, test } from 'vitest'
+import { editDeck, type EditedDeck } from '../../../../test/fakes/edited-deck'
+import { shapeXml } from '../../../../test/fakes/pptx'
+import { copyElementData } from '..'
+
+const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC'
+
+type Box = [x: number, y: number, cx: number, cy: number]
+
+const xfrm = ([x, y, cx, cy]: Box, attributes = '', inner = ''): string =>
+  `<a:xfrm${attributes}><a:off x="${x}" y="${y}"/><a:ext cx="${cx}" cy="${cy}"/>${inner}</a:xfrm>`
+
+const boxed = (id: number, box: Box, attributes = ''): string =>
+  shapeXml({ id, spPr: `${xfrm(box, attributes)}<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>` })
+
+function groupXml(id: number, box: Box, children: string, inner?: Box): string {
+  const space = inner && `<a:chOff x="${inner[0]}" y="${inner[1]}"/><a:chExt cx="${inner[2]}" cy="${inner[3]}"/>`
+  const names = `<p:nvGrpSpPr><p:cNvPr id="${id}" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr>`
+  return `<p:grpSp>${names}<p:grpSpPr>${xfrm(box, '', space)}</p:grpSpPr>${children}</p:grpSp>`
+}
+
+function connectorXml(id: number, box: Box, { attributes = '', glue = '' } = {}): string {
+  return (
+    `<p:cxnSp><p:nvCxnSpPr><p:cNvPr id="${id}" name=""/><p:cNvCxnSpPr>${glue}</p:cNvCxnSpPr><p:nvPr/></p:nvCxnSpPr>` +
+    `<p:spPr>${xfrm(box, attributes)}<a:prstGeom prst="bentConnector3"><a:avLst/></a:prstGeom></p:spPr></p:cxnSp>`
+  )
+}
+
+/** The places of all shapes by their ids, as saved. */
+function placesOf({ shapes }: EditedDeck): Record<string, string> {
+  const places = shapes().matchAll(/<p:cNvPr id="(\d+)".*?<a:xfrm([^>]*)><a:off x="(-?\d+)" y="(-?\d+)"\/><a:ext cx="(\d+)" cy="(\d+)"\/>/g)
+  return Object.fromEntries(Array.from(places, ([, id, attributes, ...box]) => [id!, box.join(' ') + attributes!]))
+}
+
+const to = (el: string | undefined, fields: object = {}) => ({ target: { slide: 0, el }, ...fields })
+
+test('the look of an element changes in what an op names, and in nothing else', async () => {
+  const place = xfrm([0, 0, 10, 10])
+  const rect = '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>'
+  const blue = '<a:solidFill><a:srgbClr val="0000FF"><a:alpha val="50000"/></a:srgbClr></a:solidFill>'
+  const styled = '<a:lnRef idx="0"/><a:fillRef idx="0"/><a:effectRef idx="2"/><a:fontRef idx="minor"/>'
+  for (const [spPr, op, fields, after] of [
+    [place + rect + blue, 'setFill', { fill: '#ff0000' }, place + rect + blue.replace('0000FF', 'FF0000')],
+    [place + rect, 'setFill', { fill: 'red' }, 'op "setFill": "fill" must be a hex color "#RRGGBB" (or "#RRGGBBAA"), got "red".'],
+    [
+      place,
+      'setFill',
+      { fill: { stops: [{ pos: 0, color: '#000000' }] } },
+      'op "setFill": a gradient needs "stops": at least two {pos, color}.',
+    ],
+    [
+      place + rect,
+      'setStroke',
+      { stroke: { color: '#FF0000', widthEmu: 12_700, dash: 'dash', cap: 'rnd' } },
+      `${place}${rect}<a:ln w="12700" cap="rnd"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill><a:prstDash val="dash"/></a:ln>`,
+    ],
+    [
+      place + rect,
+      'setStroke',
+      { stroke: { color: '#FF0000', widthEmu: 1, dash: '"/>' } },
+      'op "setStroke": "stroke.dash" must be solid/dot/dash/lgDash/dashDot/lgDashDot/lgDashDotDot/sysDash/sysDot/sysDashDot/sysDashDotDot.',
+    ],
+    [`${place}<a:custGeom><a:pathLst/></a:custGeom>`, 'setShapeGeometry', { prst: 'rect' }, place + rect],
+    [place + rect, 'setShapeGeometry', { prst: 'rectangle' }, 'op "setShapeGeometry" needs "prst": an OOXML preset geometry name.'],
+    [
+      place + rect,
+      'setShapeAdjust',
+      { adjust: { adj1: 25_000.4, adj2: -3000 } },
+      `${place}<a:prstGeom prst="rect"><a:avLst><a:gd name="adj1" fmla="val 25000"/><a:gd name="adj2" fmla="val -3000"/></a:avLst></a:prstGeom>`,
+    ],
+    [
+      `${place}${rect}<a:effectLst><a:outerShdw dir="0"/><a:softEdge rad="5"/></a:effectLst>`,
+      'setEffects',
+      { effects: { shadow: { color: '#00000080', dirDeg: -90, inner: true }, glow: { color: '#FF0000', radius: 3 }, softEdge: null } },
+      `${place}${rect}<a:effectLst><a:glow rad="3"><a:srgbClr val="FF0000"/></a:glow>` +
+        '<a:innerShdw dir="16200000"><a:srgbClr val="000000"><a:alpha val="50196"/></a:srgbClr></a:innerShdw></a:effectLst>',
+    ],
+    [`${place}${rect}<a:effectLst><a:glow rad="1"/></a:effectLst>`, 'setEffects', { effects: { glow: null } }, place + rect],
+  ] as const) {
+    const { shapes, refusal } = await editDeck({ slides: [shapeXml({ spPr })] }, { op, ...to('e_2', fields) })
+    expect(refusal ?? /(?<=<p:spPr>).*(?=<\/p:spPr>)/.exec(shapes())![0]).toBe(after)
+  }
+  // Without a list of its own the shape would go on showing the shadow of its theme.
+  const { shapes } = await editDeck(
+    { slides: [shapeXml({ spPr: place + rect, style: styled })] },
+    { op: 'setEffects', ...to('e_2', { effects: { shadow: null } }) },
+  )
+  expect(shapes()).toContain(`${rect}<a:effectLst/></p:spPr>`)
+})
+
+test('the children of groups are edited like elements', async () => {
+  const slides = [groupXml(4, [100, 100, 200, 200], boxed(5, [0, 0, 50, 50]) + boxed(6, [50, 50, 50, 50]), [0, 0, 100, 100])]
+  const child = to('e_5', { group: 'e_4' })
+  const edited = await editDeck(
+    { slides },
+    { op: 'setFill', ...child, fill: '#ff0000' },
+    { op: 'setTransform', ...child, absBox: { x: 200, y: 100, cx: 100, cy: 50 }, rotDeg: 45.5 },
+    { op: 'flipElements', ...to(undefined, { group: 'e_4', els: ['e_5'], axis: 'h' }) },
+    { op: 'setText', ...child, paragraphs: [{ level: 1, runs: [{ text: 'a' }] }] },
+  )
+  expect(placesOf(edited)).toMatchObject({ 5: '50 0 50 25 rot="2730000" flipH="1"', 6: '50 50 50 50' })
+  expect(edited.shapes()).toContain('<a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>')
+  expect(edited.shapes()).toContain('<a:pPr algn="ctr" lvl="1"/>')
+  for (const [fields, refusal] of [
+    [{ group: 'e_5' }, expect.stringMatching(/^op "setStroke": no group "e_5" on slide 0\. Available groups: \[grp_\w+ \(e_4\)\]\.$/)],
+    [
+      { group: 'e_4', target: { slide: 0, el: 'e_9' } },
+      expect.stringMatching(/no child "e_9" in group "grp_\w+", or it does not support strokes\.$/),
+    ],
+  ] as const)
+    expect((await editDeck({ slides }, { op: 'setStroke', ...child, stroke: null, ...fields })).refusal).toEqual(refusal)
+})
+
+test('a mirrored element stays where it is, at every angle', async () => {
+  const slides = [boxed(2, [100, 100, 400, 50], ' rot="10800000"') + boxed(3, [0, 0, 10, 10])]
+  const edited = await editDeck({ slides }, { op: 'flipElements', ...to(undefined, { els: ['e_2', 'e_3', 'e_3'], axis: 'h' }) })
+  expect(placesOf(edited)).toEqual({ 2: '100 100 400 50 rot="10800000" flipH="1"', 3: '0 0 10 10' })
+  expect(edited.records[0]!.after).toEqual({ flipped: 3 })
+})
+
+test('connectors follow what they are glued to, turned ones too', async () => {
+  // Its ends are (100, 100) and (200, 300): a quarter turn lets it leave the upper box downwards.
+  const glue = '<a:stCxn id="2" idx="2"/><a:endCxn id="3" idx="0"/>'
+  const shapes = boxed(2, [50, 0, 100, 100]) + boxed(3, [150, 300, 100, 100])
+  const turned = connectorXml(4, [50, 150, 200, 100], { attributes: ' rot="5400000" flipV="1"', glue })
+  const moved = { op: 'setTransform', ...to('e_3', { box: { x: 200, y: 300, cx: 100, cy: 100 } }) }
+  expect(placesOf(await editDeck({ slides: [shapes + turned] }, moved))[4]).toBe('75 125 200 150 rot="5400000" flipV="1"')
+
+  const straight = connectorXml(4, [0, 0, 10, 10], { attributes: ' rot="123"', glue: '<a:endCxn id="3" idx="0"/>' })
+  const points = { p1: { x: 300, y: 200 }, p2: { x: 100, y: 100 } }
+  const ends = { op: 'setConnectorEndpoints', ...to('e_4', { ...points, start: { targetId: 'e_2', idx: 3 } }) }
+  const edited = await editDeck({ slides: [shapes + straight] }, ends)
+  expect(placesOf(edited)[4]).toBe('100 100 200 100 flipH="1" flipV="1"')
+  expect(edited.shapes()).toContain('<p:cNvCxnSpPr><a:stCxn id="2" idx="3"/><a:endCxn id="3" idx="0"/></p:cNvCxnSpPr>')
+  const lost = await editDeck({ slides: [shapes + straight] }, { ...ends, start: { targetId: 'e_9', idx: 0 } })
+  expect(lost.refusal).toBe('op "setConnectorEndpoints": start.targetId "e_9" does not resolve on this slide (null detaches explicitly).')
+})
+
+test('a group takes up its elements, and gives them back where they stood, hidden ones too', async () => {
+  const slides = [boxed(2, [100, 100, 200, 50]) + boxed(3, [250, 80, 100, 100]) + boxed(4, [0, 0, 5, 5])]
+  const grouped = await editDeck({ slides }, { op: 'groupElements', ...to(undefined, { els: ['e_2', 'e_3', 'e_2'] }) })
+  expect(placesOf(grouped)).toEqual({ 2: '100 100 200 50', 3: '250 80 100 100', 4: '0 0 5 5', 5: '100 80 250 100' })
+  expect(grouped.opened.deck.slides[0]!.elements.map(({ id }) => id)).toContain(grouped.records[0]!.created![0])
+
+  const hidden = boxed(5, [0, 0, 10, 10]).replace('<p:cNvPr', '<p:cNvPr hidden="1"')
+  const children = hidden + boxed(6, [500, 500, 250, 250], ' flipH="1"')
+  const scaled = await editDeck(
+    { slides: [groupXml(2, [1000, 1000, 2000, 2000], children, [0, 0, 1000, 1000])] },
+    { op: 'ungroupElement', ...to('e_2') },
+  )
+  expect(scaled.shapes()).toBe(
+    hidden.replace(xfrm([0, 0, 10, 10]), xfrm([1000, 1000, 20, 20])) + boxed(6, [2000, 2000, 500, 500], ' flipH="1"'),
+  )
+  // Without a space of its own the group has that of the slide.
+  const plain = await editDeck(
+    { slides: [groupXml(2, [1000, 1000, 500, 500], boxed(3, [1200, 1200, 9, 9]))] },
+    { op: 'ungroupElement', ...to('e_2') },
+  )
+  expect(placesOf(plain)).toEqual({ 3: '1200 1200 9 9' })
+})
+
+test('a picture is cropped, faded and replaced, and its old file goes', async () => {
+  const added = await editDeck(
+    { slides: [''] },
+    { op: 'addPicture', ...to(undefined, { bytes: `data:image/png;base64,${PNG}`, offset: { x: 0, y: 0, cx: 9, cy: 9 } }) },
+  )
+  const [el] = added.records[0]!.created!
+  const pictures = (): string[] => [...added.opened.archive.entries.keys()].filter(path => path.startsWith('ppt/media/'))
+  expect(pictures()).toEqual(['ppt/media/image1.png'])
+  const edited = await editDeck(
+    added.opened,
+    { op: 'setPictureSrcRect', ...to(el, { srcRect: { l: 0.25 }, box: { x: 1, y: 2, cx: 3, cy: 4 } }) },
+    { op: 'setPictureOpacity', ...to(el, { opacity: 0.5 }) },
+    { op: 'replacePicture', ...to(el, { bytes: PNG, ext: 'GIF', keepSrcRect: true }) },
+  )
+  expect(pictures()).toEqual(['ppt/media/image2.gif'])
+  expect(edited.shapes()).toContain('<a:alphaModFix amt="50000"/></a:blip><a:srcRect l="25000"/>')
+  expect(edited.shapes()).toContain(xfrm([1, 2, 3, 4]))
+  const crop = { op: 'setPictureSrcRect', ...to(el, { srcRect: { l: 0.6, r: 0.4 } }) }
+  expect((await editDeck(added.opened, crop)).refusal).toBe(
+    'op "setPictureSrcRect": opposing crops must leave a visible strip (< 1 combined).',
+  )
+  const wrong = { op: 'replacePicture', ...to(el, { bytes: PNG, ext: 'svg' }) }
+  expect((await editDeck(added.opened, wrong)).refusal).toMatch(/is not a picture or the format "\.svg" is unsupported\.$/)
+})
+
+test('new elements stand above the others and are known by the ids that the script answers', async () => {
+  const offset = { x: 0, y: 0, cx: 900, cy: 600 }
+  const to0 = { target: { slide: 0 }, offset }
+  for (const [op, fields, type] of [
+    ['addElement', { kind: 'textbox', paragraphs: [{ runs: [{ text: 'a', link: { kind: 'url', url: 'https://a.example' } }] }] }, 'text'],
+    ['addElement', { kind: 'lineArrow' }, 'shape'],
+    ['addTable', { rows: 2, cols: 3 }, 'table'],
+    ['addChart', { kind: 'bar', categories: ['a', 1], series: [{ name: 's', values: [1, null] }] }, 'chart'],
+    ['addSmartArt', { layout: 'list', items: ['a', 'b'] }, 'group'],
+    ['addMedia', { kind: 'video', bytes: `data:video/mp4;base64,${PNG}`, poster: { bytes: PNG, ext: 'png' } }, 'picture'],
+  ] as const) {
+    const { opened, records, refusal } = await editDeck({ slides: [boxed(2, [0, 0, 9, 9])] }, { op, ...to0, ...fields })
+    const last = opened.deck.slides[0]!.elements.at(-1)!
+    expect([refusal, last.type, last.id]).toEqual([undefined, type, records[0]!.created![0]])
+  }
+  for (const [op, fields, refusal] of [
+    ['addElement', { kind: 'box' }, 'op "addElement" needs "kind": "textbox" or a preset geometry name.'],
+    ['addElement', { kind: 'rect', offset: { ...offset, cx: -1 } }, 'op "addElement" needs "offset": an EMU rect {x, y, cx, cy}.'],
+    ['addTable', { rows: 1e6, cols: 1e6 }, 'op "addTable": a table has at most 10000 cells.'],
+    ['addChart', { kind: 'bar', categories: ['a'], series: [{}] }, 'op "addChart" needs "series": at least one {name, values[]}.'],
+  ] as const)
+    expect((await editDeck({ slides: [''] }, { op, ...to0, ...fields })).refusal).toBe(refusal)
+})
+
+test('copies bring along what they show, and keep to themselves', async () => {
+  const glue = '<a:stCxn id="2" idx="0"/><a:endCxn id="9" idx="0"/>'
+  const link = '<p:cNvPr id="2" name="Shape 2"><a:hlinkClick r:id="rId2"/></p:cNvPr>'
+  const source = {
+    shapes: boxed(2, [0, 0, 9, 9]).replace('<p:cNvPr id="2" name="Shape 2"/>', link) + connectorXml(4, [0, 0, 9, 9], { glue }),
+    rels: [{ kind: 'hyperlink', target: 'https://a.example', isExternal: true }],
+  }
+  const { opened } = await editDeck({ slides: [source, boxed(2, [5, 5, 9, 9])] }, { op: 'setHidden', target: { slide: 0 } })
+  const items = opened.deck.slides[0]!.elements.map(el => copyElementData(opened, opened.deck.slides[0]!, el))
+  const paste = { op: 'pasteElements', target: { slide: 1 }, items: JSON.parse(JSON.stringify(items)), dx: 10, dy: 20 }
+  const pasted = await editDeck(opened, paste, paste)
+  // The slide had a shape 2 itself, and nothing that is 9.
+  expect(pasted.shapes(1)).toBe(
+    boxed(2, [5, 5, 9, 9]) +
+      [3, 5]
+        .map(id => {
+          const shape = boxed(2, [10, 20, 9, 9]).replace('<p:cNvPr id="2" name="Shape 2"/>', link.replace('id="2"', `id="${id}"`))
+          return shape + connectorXml(id + 1, [10, 20, 9, 9], { glue: `<a:stCxn id="${id}" idx="0"/>` })
+        })
+        .join(''),
+  )
+  expect(opened.archive.readRels('ppt/slides/slide2.xml').size).toBe(2)
+  const hostile = [{ xml: '<p:sp><p:oops></p:sp>', rels: [] }]
+  expect((await editDeck(opened, { ...paste, items: hostile })).refusal).toBe('op "pasteElements" needs "items": copied element data.')
+})

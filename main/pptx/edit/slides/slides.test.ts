@@ -1,0 +1,199 @@
+import { expect, test } from 'vitest'
+import { editDeck } from '../../../../test/fakes/edited-deck'
+import { pptxBytes, shapeXml, type TestSlide } from '../../../../test/fakes/pptx'
+import { extractMergeSlideSource, mergeSlideFromPptx, runTxn } from '..'
+import type { ChartElement, OpenedDeck } from '../../model'
+import { openPptx, parseSlideFromArchive } from '../../reader'
+import { copySlide, getSections, getSlideComments, getSlideLinks, readSlideEntries, savePptx } from '../../writer'
+
+const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC'
+const LAYOUT = 'ppt/slideLayouts/slideLayout1.xml'
+const offset = { x: 0, y: 0, cx: 90, cy: 90 }
+const at = (slide: number | string, el?: string) => ({ target: { slide, ...(el && { el }) } })
+const text = (words: string): string => shapeXml({ text: `<a:p><a:r><a:t>${words}</a:t></a:r></a:p>` })
+const place = (x: number, cx = 100): string => `<a:xfrm><a:off x="${x}" y="0"/><a:ext cx="${cx}" cy="100"/></a:xfrm>`
+
+/** The words of all slides, in their order. */
+const wordsOf = ({ deck }: OpenedDeck): string[] =>
+  deck.slides.map(({ elements }) =>
+    elements
+      .flatMap(el => ('text' in el ? (el.text?.paragraphs.flatMap(({ runs }) => runs) ?? []) : []))
+      .map(run => run.text)
+      .join(),
+  )
+
+test('slides come, go and move, and are known by their places', async () => {
+  const slides = ['a', 'b', 'c'].map(text)
+  for (const [op, fields, words, record] of [
+    ['deleteSlide', at('s_2'), ['a', 'c'], { before: { index: 1 }, slideId: 's_2' }],
+    ['duplicateSlide', at(0), ['a', 'a', 'b', 'c'], { after: { index: 1 } }],
+    ['duplicateSlide', { ...at(0), clearText: true }, ['a', '', 'b', 'c'], { after: { index: 1 } }],
+    ['addBlankSlide', at(2), ['a', 'b', 'c', ''], { after: { index: 3 } }],
+    ['addSlideWithLayout', { ...at(0), layoutPath: LAYOUT }, ['a', '', 'b', 'c'], { after: { index: 1 } }],
+    ['moveSlide', { ...at(0), to: 99 }, ['b', 'c', 'a'], { before: { index: 0 }, after: { index: 99 }, slideId: 's_1' }],
+  ] as const) {
+    const { opened, records, refusal } = await editDeck({ slides }, { op, ...fields })
+    expect([refusal, wordsOf(opened)]).toEqual([undefined, words])
+    expect(records[0]).toMatchObject(record)
+  }
+  for (const [op, fields, refusal] of [
+    ['moveSlide', { ...at(1), to: 1 }, 'op "moveSlide": cannot move slide 1 to 1.'],
+    [
+      'addSlideWithLayout',
+      { ...at(0), layoutPath: 'ppt/presentation.xml' },
+      'op "addSlideWithLayout": layout "ppt/presentation.xml" was not found.',
+    ],
+  ] as const)
+    expect((await editDeck({ slides }, { op, ...fields })).refusal).toBe(refusal)
+  expect((await editDeck({ slides: [''] }, { op: 'deleteSlide', ...at(0) })).refusal).toBe(
+    'op "deleteSlide": slide 0 could not be removed.',
+  )
+})
+
+test('nothing leads to a slide that is gone, and a later one does not take its place', async () => {
+  const link = { kind: 'slide', slideIndex: 3 }
+  const slides = [text('a'), text('b'), text('c'), text('d')]
+  const { opened } = await editDeck(
+    { slides, layout: { shapes: text('layout') } },
+    { op: 'setText', ...at(0, 'e_2'), paragraphs: [{ runs: [{ text: 'a', link }] }] },
+    { op: 'setLink', ...at(1, 'e_2'), link },
+    { op: 'setText', target: { part: LAYOUT, el: 'e_2' }, paragraphs: [{ runs: [{ text: 'layout', link }] }] },
+    { op: 'addSection', atSlideIndex: 2, name: 'B' },
+  )
+  await editDeck(opened, { op: 'deleteSlide', ...at(3) }, { op: 'addBlankSlide', ...at(0) })
+  expect(
+    readSlideEntries(opened.archive)
+      .map(({ path }) => path)
+      .sort(),
+  ).toContain('ppt/slides/slide4.xml')
+  expect(opened.deck.slides.map((_, index) => getSlideLinks(opened, index))).toEqual([[], [], [], []])
+  expect(getSections(opened).map(({ slideIndices }) => slideIndices)).toEqual([[0, 1, 2], [3]])
+})
+
+test('links and numbers follow slides that move', async () => {
+  const number = shapeXml({ id: 5, placeholder: 'type="sldNum"', text: '<a:p><a:fld id="{1}" type="slidenum"><a:t>0</a:t></a:fld></a:p>' })
+  const layout: TestSlide = { shapes: number, end: '<p:hf sldNum="1"/>' }
+  const { opened } = await editDeck(
+    { slides: ['a', 'b', 'c'].map(text), layout },
+    { op: 'setLink', ...at(0, 'e_2'), link: { kind: 'slide', slideIndex: 2 } },
+  )
+  const { opened: moved } = await editDeck(opened, { op: 'moveSlide', ...at(2), to: 0 })
+  expect(getSlideLinks(moved, 1)[0]!.target).toEqual({ kind: 'slide', slideIndex: 0 })
+})
+
+test('what changes on a copied slide stays as it was on the original', async () => {
+  const chart = { kind: 'bar', categories: ['a'], series: [{ name: '2023', values: [1] }], offset }
+  const { opened } = await editDeck(
+    { slides: [''] },
+    { op: 'addChart', ...at(0), ...chart },
+    { op: 'addComment', ...at(0), text: 'old', author: 'Ana' },
+    { op: 'duplicateSlide', ...at(0) },
+  )
+  const chartOf = (index: number): ChartElement => opened.deck.slides[index]!.elements[0] as ChartElement
+  await editDeck(
+    opened,
+    { op: 'setChart', ...at(1, chartOf(1).id), patch: { series: [{ name: '2024', values: [2] }] } },
+    { op: 'addComment', ...at(1), text: 'new', author: 'Ana' },
+  )
+  expect([0, 1].map(index => chartOf(index).chart.series[0]!.name)).toEqual(['2023', '2024'])
+  const comments = opened.deck.slides.map(({ path }) => getSlideComments(opened.archive, path).map(comment => comment.text))
+  expect(comments).toEqual([['old'], ['old', 'new']])
+})
+
+test('a background takes the place of the old one, whatever that was, and shapes that stand for one follow', async () => {
+  const cover = (id: number, share: number, words = ''): string => {
+    const box = `<a:xfrm><a:off x="0" y="0"/><a:ext cx="${12_192_000 * share}" cy="6858000"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom>`
+    return shapeXml({
+      id,
+      spPr: `${box}<a:solidFill><a:srgbClr val="0000FF"/></a:solidFill>`,
+      text: `<a:p><a:r><a:t>${words}</a:t></a:r></a:p>`,
+    })
+  }
+  const background = '<p:bg bwMode="auto"><p:bgPr><a:solidFill><a:srgbClr val="123456"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>'
+  const slides = [{ background, shapes: cover(2, 1) + cover(3, 0.9) + cover(4, 1, 'a') }]
+  const { opened, shapes } = await editDeck({ slides }, { op: 'setBackground', ...at(0), kind: 'solid', color: '#ff0000' })
+  expect(opened.deck.slides[0]!.bodyPrefix.match(/<p:bg[ >]/g)).toHaveLength(1)
+  expect(opened.deck.slides[0]!.background).toEqual({ type: 'solid', color: '#FF0000' })
+  expect(shapes().match(/val="\w{6}"/g)).toEqual(['val="FF0000"', 'val="0000FF"', 'val="0000FF"'])
+
+  const media = (): string[] => [...opened.archive.entries.keys()].filter(path => path.startsWith('ppt/media/'))
+  await editDeck(opened, { op: 'setBackground', ...at(0), kind: 'image', source: { bytes: `data:image/png;base64,${PNG}` } })
+  expect([opened.deck.slides[0]!.background?.type, media()]).toEqual(['image', ['ppt/media/image1.png']])
+  await editDeck(opened, { op: 'setBackground', ...at(0), kind: 'reset' })
+  expect([opened.deck.slides[0]!.background, media()]).toEqual([undefined, []])
+  const svg = { op: 'setBackground', ...at(0), kind: 'image', source: { bytes: 'data:image/svg+xml;base64,AAAA' } }
+  expect((await editDeck(opened, svg)).refusal).toBe('op "setBackground" image needs "source.ext".')
+})
+
+test('a slide on another layout gets the placeholders that it lacks, and may stand where its layout wants it', async () => {
+  const ph = (id: number, placeholder: string, x: number): string => shapeXml({ id, placeholder, spPr: place(x), text: '<a:p/>' })
+  const layout = {
+    shapes: ph(2, 'type="title"', 1) + ph(3, 'idx="1"', 2) + ph(4, 'type="body" idx="2"', 3) + ph(5, 'type="ftr" idx="3"', 4),
+  }
+  const slides = [ph(2, 'type="ctrTitle"', 7) + ph(9, 'type="obj" idx="1"', 8)]
+  const { opened, shapes } = await editDeck({ slides, layout }, { op: 'setSlideLayout', ...at(0), layoutPath: LAYOUT })
+  expect(shapes().match(/<p:ph [^>]*>/g)).toEqual(['<p:ph type="ctrTitle"/>', '<p:ph type="obj" idx="1"/>', '<p:ph type="body" idx="2"/>'])
+  const ids = opened.deck.slides[0]!.elements.map(({ id }) => id)
+  await editDeck(opened, { op: 'setSlideLayout', ...at(0) })
+  expect(opened.deck.slides[0]!.elements.map(({ transform }) => transform.offset.x)).toEqual([1, 2, 3])
+  expect(opened.deck.slides[0]!.elements.map(({ id }) => id)).toEqual(ids)
+})
+
+test('pages and copied slides come with all that they show', async () => {
+  const chart = { kind: 'bar', categories: ['a'], series: [{ name: 's', values: [1] }], offset }
+  const { opened: page } = await editDeck(
+    { slides: [text('page')] },
+    { op: 'addChart', ...at(0), ...chart },
+    { op: 'addPicture', ...at(0), bytes: PNG, ext: 'png', offset },
+  )
+  const bytes = await savePptx(page)
+  const source = await extractMergeSlideSource(bytes)
+  const slides = ['a', 'b'].map(text)
+  for (const [fields, words] of [
+    [{}, ['a', 'b', 'page']],
+    [{ at: 1 }, ['a', 'page', 'b']],
+    [{ at: 0, replace: true }, ['page', 'b']],
+  ] as const) {
+    const { opened, records } = await editDeck({ slides }, { op: 'insertSlidePptx', source, ...fields })
+    expect(wordsOf(opened)).toEqual(words)
+    expect(records[0]).toMatchObject({ created: ['s_3'], after: { index: words.indexOf('page') } })
+    expect(opened.deck.slides[words.indexOf('page')]!.elements.map(({ type }) => type)).toEqual(['text', 'chart', 'picture'])
+  }
+  for (const [fields, refusal] of [
+    [{ source: {} }, 'op "insertSlidePptx" needs "source": an extracted single-slide pptx (main-process payload).'],
+    [{ source, at: 3 }, 'op "insertSlidePptx": "at" is out of range (0-2).'],
+    [{ source, at: 2, replace: true }, 'op "insertSlidePptx": "replace" needs "at" pointing at an existing slide.'],
+  ] as const)
+    expect((await editDeck({ slides }, { op: 'insertSlidePptx', ...fields })).refusal).toBe(refusal)
+
+  const { opened } = await editDeck({ slides }, { op: 'pasteSlide', afterIndex: -1, bundle: copySlide(page, 0), mode: 'source' })
+  expect(wordsOf(opened)).toEqual(['page', 'a', 'b'])
+  const { records } = await editDeck(opened, { op: 'pasteSlide', afterIndex: 99, mode: 'picture', png: PNG })
+  expect(records[0]!.after).toEqual({ index: 2 })
+  await mergeSlideFromPptx(opened, bytes)
+  expect(wordsOf(opened)).toEqual(['page', 'a', 'b', 'page'])
+})
+
+test('a page of another size takes everything along, masters too, and whoever shows one', async () => {
+  const layout = { shapes: shapeXml({ spPr: place(100) }) }
+  const opened = await openPptx(await pptxBytes({ slides: [shapeXml({ spPr: place(200) })], layout }))
+  const part = parseSlideFromArchive(opened.archive, LAYOUT)!
+  const ops = [{ op: 'setSlideSize', cx: 6_096_000, cy: 6_858_000 }]
+  expect(runTxn(opened, { ops, parts: [[LAYOUT, part]], now: new Date(0) }).records![0]!.before).toEqual({ cx: 12_192_000, cy: 6_858_000 })
+  expect([part, opened.deck.slides[0]!].map(({ elements }) => elements[0]!.transform.offset)).toEqual([
+    { x: 50, y: 0, cx: 50, cy: 100 },
+    { x: 100, y: 0, cx: 50, cy: 100 },
+  ])
+  expect((await editDeck(opened, ...ops)).refusal).toBe('op "setSlideSize": the deck size could not be changed.')
+})
+
+test('a theme reaches every slide, also those that had no background', async () => {
+  const { opened, records } = await editDeck(
+    { slides: ['', ''] },
+    { op: 'applyTheme', name: 'New', colors: { lt1: '#ffffff', accent1: '112233' } },
+  )
+  expect(records[0]!.after).toEqual({ patched: 1, remapped: 0, backgrounds: 2 })
+  expect(opened.deck.slides.map(({ background }) => background)).toEqual(Array(2).fill({ type: 'solid', color: '#FFFFFF' }))
+  const wrong = { op: 'applyTheme', name: 'New', colors: { lt1: '#ffffff80' } }
+  expect((await editDeck(opened, wrong)).refusal).toBe('op "applyTheme": colors.lt1 must be a "#RRGGBB" string.')
+})

@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest'
+import { editDeck, type EditedDeck } from '../../../../test/fakes/edited-deck'
+import type { TableElement } from '../../model'
+
+const EMPTY = '<a:txBody><a:bodyPr/><a:lstStyle/><a:p/></a:txBody>'
+const target = { slide: 0, el: 'e_2' }
+
+const cell = (text = '', attributes = ''): string => {
+  const body = text ? `<a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:r><a:rPr b="1"/><a:t>${text}</a:t></a:r></a:p></a:txBody>` : EMPTY
+  return `<a:tc${attributes}>${body}<a:tcPr marL="5"/></a:tc>`
+}
+
+/** Columns are 100 wide and rows 50 high. */
+function tableXml(rows: readonly string[], { columns = 2, tblPr = '<a:tblPr/>' } = {}): string {
+  const grid = `<a:tblGrid>${'<a:gridCol w="100"/>'.repeat(columns)}</a:tblGrid>`
+  return (
+    '<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="2" name=""/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>' +
+    `<p:xfrm><a:off x="1000" y="1000"/><a:ext cx="${columns * 100}" cy="${rows.length * 50}"/></p:xfrm>` +
+    '<a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table">' +
+    `<a:tbl>${tblPr}${grid}${rows.map(row => `<a:tr h="50">${row}</a:tr>`).join('')}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+  )
+}
+
+const rowsOf = ({ shapes }: EditedDeck): string[] => Array.from(shapes().matchAll(/<a:tr h="\d+">(.*?)<\/a:tr>/g), ([, row]) => row!)
+
+const sizeOf = ({ opened }: EditedDeck): unknown => {
+  const { colWidths, rowHeights, transform } = opened.deck.slides[0]!.elements[0] as TableElement
+  return { colWidths, rowHeights, ...transform.offset }
+}
+
+test('rows and columns come beside others and look like them, and only those that are meant go', async () => {
+  const slides = [tableXml([cell('a') + cell('b'), cell('c') + cell('d')])]
+  for (const [fields, rows, size] of [
+    [{ kind: 'insert-row', index: 0 }, [cell('a') + cell('b'), cell() + cell(), cell('c') + cell('d')], { cx: 200, cy: 150 }],
+    [
+      { kind: 'insert-col', index: 0, before: true },
+      [cell() + cell('a') + cell('b'), cell() + cell('c') + cell('d')],
+      { cx: 300, cy: 100 },
+    ],
+    [{ kind: 'delete-row', index: 1 }, [cell('a') + cell('b')], { cx: 200, cy: 50 }],
+    [{ kind: 'delete-col', index: 0 }, [cell('b'), cell('d')], { cx: 100, cy: 100 }],
+  ] as const) {
+    const edited = await editDeck({ slides }, { op: 'tableStructure', target, ...fields })
+    expect(rowsOf(edited)).toEqual(rows)
+    expect(sizeOf(edited)).toMatchObject(size)
+    expect(edited.records[0]!.after).toEqual({ elementId: edited.opened.deck.slides[0]!.elements[0]!.id })
+  }
+  const merged = [tableXml([cell('a', ' gridSpan="2"') + cell('', ' hMerge="1"')])]
+  for (const [deck, fields, refusal] of [
+    [slides, { kind: 'insert-column', index: 0 }, 'op "tableStructure" needs "kind" and "index".'],
+    [slides, { kind: 'delete-row', index: 2 }, 'op "tableStructure": delete-row at index 2 failed (merges crossing the boundary?).'],
+    [merged, { kind: 'insert-row', index: 0 }, 'op "tableStructure": insert-row at index 0 failed (merges crossing the boundary?).'],
+  ] as const)
+    expect((await editDeck({ slides: deck }, { op: 'tableStructure', target, ...fields })).refusal).toBe(refusal)
+})
+
+test('cells merge into rectangles with all their text, and come apart again', async () => {
+  const slides = [tableXml([cell('a') + cell('b') + cell(), cell('c') + cell() + cell()], { columns: 3 })]
+  const merge = (kind: string, row = 0, col = 0) => ({ op: 'tableMerge', target, kind, row, col })
+  const [a, b] = ['a', 'b'].map(text => `<a:p><a:r><a:rPr b="1"/><a:t>${text}</a:t></a:r></a:p>`)
+  const both = `<a:txBody><a:bodyPr/><a:lstStyle/>${a}${b}</a:txBody><a:tcPr marL="5"/></a:tc>`
+  const wide = await editDeck({ slides }, merge('merge-right'), merge('merge-right'))
+  expect(rowsOf(wide)[0]).toBe(`<a:tc gridSpan="3">${both}${cell('', ' hMerge="1"').repeat(2)}`)
+  expect(rowsOf(await editDeck(wide.opened, merge('split')))[0]).toBe(`<a:tc>${both}${cell()}${cell()}`)
+  for (const [script, refusal] of [
+    [[merge('merge-right'), merge('merge-down')], 'merge-down is not possible at (0, 0) — check merge boundaries.'],
+    [[merge('merge-right', 0, 2)], 'merge-right is not possible at (0, 2) — check merge boundaries.'],
+    [[merge('split')], 'split is not possible at (0, 0) — check merge boundaries.'],
+  ] as const)
+    expect((await editDeck({ slides }, ...script)).refusal).toBe(`op "tableMerge": ${refusal}`)
+  expect((await editDeck({ slides }, merge('join'))).refusal).toBe('op "tableMerge" needs "kind", "row" and "col".')
+})
+
+test('the frame of a table is as large as its columns and rows', async () => {
+  const table = (tblPr?: string): string => tableXml([cell() + cell(), cell() + cell()], { ...(tblPr && { tblPr }) })
+  for (const [xml, op, fields, size] of [
+    [table(), 'setTableColWidth', { col: 0, wEmu: 250 }, { colWidths: [250, 100], cx: 350, x: 1000 }],
+    [table('<a:tblPr rtl="1"/>'), 'setTableColWidth', { col: 0, wEmu: 250 }, { colWidths: [250, 100], cx: 350, x: 850 }],
+    [table(), 'setTableRowHeight', { row: 1, hEmu: 0 }, { rowHeights: [50, 1], cy: 51 }],
+    [
+      table(),
+      'setTransform',
+      { box: { x: 5, y: 5, cx: 301, cy: 1 }, resizeTableGrid: true },
+      { colWidths: [151, 150], rowHeights: [1, 1], x: 5, y: 5, cx: 301, cy: 2 },
+    ],
+    [table(), 'setSlideSize', { cx: 6_096_000, cy: 6_858_000 }, { colWidths: [50, 50], x: 500, cx: 100, cy: 100 }],
+  ] as const)
+    expect(sizeOf(await editDeck({ slides: [xml] }, { op, target, ...fields }))).toMatchObject(size)
+})
+
+test('the text of a cell is replaced, or continued where the edit says so', async () => {
+  const slides = [tableXml([cell('a') + cell('b', ' gridSpan="2"') + cell('', ' hMerge="1"')], { columns: 3 })]
+  const write = (col: number, paragraphs: unknown) => ({ op: 'setTableCell', target, row: 0, col, paragraphs })
+  const edited = await editDeck(
+    { slides },
+    write(0, [{ runs: [{ text: 'x' }] }]),
+    write(1, [{ srcPara: 0, runs: [{ text: 'y' }] }]),
+    { op: 'setTableCellAnchor', target, row: 0, col: 0, anchor: 'middle' },
+    { op: 'setFont', target, font: { italic: true } },
+  )
+  expect(rowsOf(edited)[0]).toBe(
+    '<a:tc><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:r><a:rPr i="1"/><a:t>x</a:t></a:r></a:p></a:txBody><a:tcPr marL="5" anchor="ctr"/></a:tc>' +
+      '<a:tc gridSpan="2"><a:txBody><a:bodyPr/><a:lstStyle/><a:p><a:r><a:rPr b="1" i="1"/><a:t>y</a:t></a:r></a:p></a:txBody>' +
+      `<a:tcPr marL="5"/></a:tc>${cell('', ' hMerge="1"')}`,
+  )
+  expect((await editDeck({ slides }, write(2, []))).refusal).toMatch(/^op "setTableCell": cell \(0, 2\) does not exist on table "tbl_/)
+})
+
+test('the look of a table is read anew, with the style that the edit brings', async () => {
+  const styleId = '{00000000-0000-0000-0000-000000000001}'
+  const styleDefXml = `<a:tblStyle styleId="${styleId}" styleName="Own"><a:wholeTbl><a:tcStyle><a:fill><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill></a:fill></a:tcStyle></a:wholeTbl></a:tblStyle>`
+  const edit = { tblPrXml: `<a:tblPr><a:tableStyleId>${styleId}</a:tableStyleId></a:tblPr>` }
+  const style = { op: 'setTableStyle', target, edit, stylePart: { styleId, styleDefXml } }
+  const { opened } = await editDeck({ slides: [tableXml([cell()], { columns: 1 })] }, style)
+  expect((opened.deck.slides[0]!.elements[0] as TableElement).rows[0]![0]!.fill).toEqual({ type: 'solid', color: '#00FF00' })
+  const broken = { ...style, edit: { tblPrXml: '<a:tblPr></a:tbl>' } }
+  expect((await editDeck(opened, broken)).refusal).toBe('op "setTableStyle": "edit.tblPrXml" must be a table-properties element.')
+})
