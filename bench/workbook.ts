@@ -74,13 +74,13 @@ async function benchSaving({ saveWorkbook }: typeof Host, client: Host.XlsxSidec
   const { sessionId, sheets } = await client.request('open', { path: sourcePath, locale: 'en' })
   const range = { startRow: 50_000, endRow: 50_199, startColumn: 0, endColumn: 9 }
   row('read 2,000 cells', await measure(() => client.request('read_range', { sessionId, sheetId: sheets[0]!.id, range })))
+  await client.close(sessionId)
+  console.log(`  ${'most memory of the helper'.padEnd(44)}${memory.close().toFixed(0).padStart(7)} MB  aim 1000`)
   const edit = { sheetName: 'Data', row: 50_000, column: 3, writeValue: true, cell: { value: 'changed' } }
   const order = { sourcePath, targetPath: join(folder, 'saved.xlsx'), changes: [{ edits: [edit] }] }
   row('save with one changed cell', await measure(() => saveWorkbook(order)), least, 1.5)
   const featureOrder = { ...order, changes: [FEATURE_CHANGES] }
   row('save with a new table, filter and chart', await measure(() => saveWorkbook(featureOrder)), least, 1.5)
-  await client.close(sessionId)
-  console.log(`  ${'most memory of the helper'.padEnd(44)}${memory.close().toFixed(0).padStart(7)} MB  aim 1000`)
 }
 
 async function benchCalculating(client: Host.XlsxSidecarClient, folder: string): Promise<void> {

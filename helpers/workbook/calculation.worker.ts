@@ -1,16 +1,19 @@
 // The thread that calculates one workbook. It is replaced after any failure, since an engine that broke down stays broken.
 
+import { workerData } from 'node:worker_threads'
 import type { SidecarRequests } from '../../main/xlsx/contract'
-import { Calculation } from './calculation'
+import { Calculation, loadEngine } from './calculation'
 import { WorkbookError } from './package'
 import { answerJobs } from './threads'
+
+loadEngine(workerData as WebAssembly.Module)
 
 let calculation: Calculation | undefined
 
 answerJobs({
-  async recalc_cells(request: SidecarRequests['recalc_cells'] & Omit<SidecarRequests['open'], 'path'>) {
-    if (calculation?.isWornOut) {
-      calculation.close()
+  async recalc_cells(request: SidecarRequests['recalc_cells'] & SidecarRequests['open'] & { isOther: boolean }) {
+    if (request.isOther || calculation?.isWornOut) {
+      calculation?.close()
       calculation = undefined
     }
     try {

@@ -13,12 +13,22 @@ const WORKBOOK_LIMITS = { maxOldGenerationSizeMb: 3072 }
 /** The engine calls itself once for each cell of a chain. */
 const CALCULATION_LIMITS = { maxOldGenerationSizeMb: 3072, stackSizeMb: 512 }
 
+/** Afterwards the memory of a calculated workbook is given back. */
+const IDLE_MS = 10_000
+
+interface CalculationThread {
+  /** How the workbook was opened that it calculated last. Opened again, it is another one: its file may have changed. */
+  workbook: SidecarRequests['open']
+  thread: Thread
+}
+
 type Answers = { [Command in SidecarCommand]: (fields: SidecarRequests[Command], signal: AbortSignal) => Promise<string | Uint8Array> }
 
 export class WorkbookDesk {
   readonly #running = new Map<string, AbortController>()
   readonly #workbooks = new Map<string, { request: SidecarRequests['open']; thread: Thread }>()
-  #calculation: { path: string; thread: Thread } | undefined
+  #engine: WebAssembly.Module | undefined
+  #calculation: CalculationThread | undefined
   #lastCalculation: Promise<unknown> = Promise.resolve()
 
   /** The result as JSON. */
@@ -55,8 +65,7 @@ export class WorkbookDesk {
       const workbook = this.#workbooks.get(sessionId)
       this.#workbooks.delete(sessionId)
       workbook?.thread.close()
-      const path = workbook?.request.path
-      if (this.#calculation?.path === path && !this.#requestFor(path)) this.#endCalculation()
+      if (workbook && this.#calculation?.workbook === workbook.request) this.#leaveCalculation(this.#calculation)
       return '{}'
     },
     convert_workbook: async (fields, signal) => {
@@ -81,11 +90,14 @@ export class WorkbookDesk {
   /** After a failure the thread is replaced: an engine that broke down stays broken. */
   async #calculate(fields: SidecarRequests['recalc_cells'], signal: AbortSignal): Promise<Uint8Array> {
     signal.throwIfAborted()
-    const { path } = fields
-    if (this.#calculation?.path !== path) this.#endCalculation()
-    this.#calculation ??= { path, thread: new Thread('calculation', CALCULATION_LIMITS) }
+    const known = this.#calculation?.workbook
+    const workbook = this.#requestFor(fields.path) ?? (known?.path === fields.path ? known : { path: fields.path, locale: 'en' })
+    this.#engine ??= (await import('./calculation')).compileEngine()
+    this.#calculation ??= { workbook, thread: new Thread('calculation', CALCULATION_LIMITS, this.#engine) }
+    const isOther = this.#calculation.workbook !== workbook
+    this.#calculation.workbook = workbook
     try {
-      return await this.#calculation.thread.run('recalc_cells', { locale: 'en', ...this.#requestFor(path), ...fields }, signal)
+      return await this.#calculation.thread.run('recalc_cells', { ...workbook, ...fields, isOther }, signal)
     } catch (error) {
       this.#endCalculation()
       throw error
@@ -95,6 +107,16 @@ export class WorkbookDesk {
   /** How a workbook was opened that still is. */
   #requestFor(path: string | undefined): SidecarRequests['open'] | undefined {
     return [...this.#workbooks.values()].find(({ request }) => request.path === path)?.request
+  }
+
+  /** The thread is fast by now, and often the next workbook is opened right away. */
+  #leaveCalculation(left: CalculationThread): void {
+    const { workbook } = left
+    const end = (): void => {
+      if (this.#calculation === left && left.workbook === workbook) this.#endCalculation()
+    }
+    if (left.thread.isBusy) end()
+    else setTimeout(end, IDLE_MS).unref()
   }
 
   #endCalculation(): void {

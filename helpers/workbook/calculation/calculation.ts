@@ -29,11 +29,13 @@ const MOST_INPUTS = 2_000_000
 export class Calculation {
   readonly #workbook: OpenWorkbook
   readonly #engine: Engine
-  readonly #formulas: FormulaContext
+  readonly #formulaContext: FormulaContext
   readonly #context: CellContext
   readonly #locale: string
   readonly #results: StoredResults
-  readonly #formulaCells = new Map<string, FormulaCell>()
+  #formulas: readonly FormulaCell[] = []
+  /** The same by their places, once somebody asks: most workbooks have a great many, and change few. */
+  #formulasByPlace: ReadonlyMap<string, FormulaCell> | undefined
   #arrays: readonly FormulaCell[] = []
   /** The inputs that lie over the workbook now. */
   #inputs = new Map<string, TypedInput>()
@@ -41,7 +43,7 @@ export class Calculation {
   private constructor(workbook: OpenWorkbook, engine: Engine, formulas: FormulaContext, context: CellContext, locale: string) {
     this.#workbook = workbook
     this.#engine = engine
-    this.#formulas = formulas
+    this.#formulaContext = formulas
     this.#context = context
     this.#locale = locale
     const { date1904, asksForCalculation } = workbook
@@ -118,7 +120,7 @@ export class Calculation {
   }
 
   #sheetIndex(name: string): number {
-    const sheet = this.#formulas.sheets.indexOf(name)
+    const sheet = this.#formulaContext.sheets.indexOf(name)
     if (sheet < 0) throw new Error(`The workbook has no sheet "${name}".`)
     return sheet
   }
@@ -141,7 +143,7 @@ export class Calculation {
     if (input === '') return
     const time = readTypedTime(input)
     const isFormula = input.startsWith('=')
-    const formula = isFormula && prepareFormula(input.slice(1), this.#formulas, this.#formulas.sheets[sheet]!, row, column)
+    const formula = isFormula && prepareFormula(input.slice(1), this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column)
     this.#engine.setInput(sheet, row, column, formula || String(time?.days ?? input))
     typed.format = time?.format ?? this.#engine.formatOf(sheet, row, column)
   }
@@ -150,7 +152,8 @@ export class Calculation {
   async #restore(sheet: number, row: number, column: number): Promise<void> {
     const key = keyOf(sheet, row, column)
     this.#engine.clear(sheet, cellAt(row, column))
-    const formula = this.#formulaCells.get(key)
+    this.#formulasByPlace ??= new Map(this.#formulas.map(cell => [keyOf(cell.sheet, cell.row, cell.column), cell]))
+    const formula = this.#formulasByPlace.get(key)
     if (formula && !this.#results.isKept(sheet, row, column)) return enterFormula(this.#engine, formula)
     const worksheet = await this.#workbook.worksheet(this.#workbook.sheets[sheet]!)
     for (const sheetRow of rowsBetween(worksheet, row, row)) {
@@ -164,10 +167,8 @@ export class Calculation {
     const formulas: FormulaCell[] = []
     for (const [sheet, place] of this.#workbook.sheets.entries()) this.#fillSheet(await this.#workbook.worksheet(place), sheet, formulas)
     this.#engine.forget()
-    for (const cell of formulas) {
-      this.#formulaCells.set(keyOf(cell.sheet, cell.row, cell.column), cell)
-      enterFormula(this.#engine, cell)
-    }
+    for (const cell of formulas) enterFormula(this.#engine, cell)
+    this.#formulas = formulas
     this.#arrays = formulas.filter(({ array, spills }) => array && !spills)
     this.#engine.evaluate()
     this.#results.settle(formulas)
@@ -202,7 +203,7 @@ export class Calculation {
   }
 
   #prepare({ formula = '', row, column }: WorkbookCellRecord, sheet: number): string {
-    return prepareFormula(formula, this.#formulas, this.#formulas.sheets[sheet]!, row, column)
+    return prepareFormula(formula, this.#formulaContext, this.#formulaContext.sheets[sheet]!, row, column)
   }
 
   /** An input into the middle of an array formula: its other cells keep their results. */

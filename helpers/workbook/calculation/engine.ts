@@ -31,10 +31,16 @@ const LOGICAL = 4
 
 let isLoaded = false
 
-function load(): void {
-  if (isLoaded) return
+/** What threads share: the engine's code becomes fast while it runs, and stays so for the next one that has the same module. */
+export function compileEngine(): WebAssembly.Module {
   const module = readFileSync(createRequire(import.meta.url).resolve('@ironcalc/wasm/wasm_bg.wasm'))
-  const engine = initSync({ module: growStack(module, EXTRA_STACK_MEBIBYTES, MOST_MEBIBYTES) })
+  return new WebAssembly.Module(growStack(module, EXTRA_STACK_MEBIBYTES, MOST_MEBIBYTES))
+}
+
+/** Without a module that is there already, the first engine compiles its own. */
+export function loadEngine(module = compileEngine()): void {
+  if (isLoaded) return
+  const engine = initSync({ module })
   engine.__wbindgen_free(engine.__wbindgen_malloc(FIRST_MEMORY, ALIGNMENT), FIRST_MEMORY, ALIGNMENT)
   isLoaded = true
 }
@@ -51,7 +57,7 @@ export class Engine {
   inputs = 0
 
   constructor(sheetNames: readonly string[]) {
-    load()
+    if (!isLoaded) loadEngine()
     const here = Intl.DateTimeFormat().resolvedOptions().timeZone
     this.#model = new Model('workbook', 'en', getAllTimezones().includes(here) ? here : 'UTC', 'en')
     this.#model.pauseEvaluation()

@@ -18,6 +18,7 @@ export function rewriteCalls(formula: string, name: string, write: (given: strin
     const call = readCall(text, to, words.slice(at + 1))
     const written = call && write(call.given)
     if (written !== undefined) text = text.slice(0, from) + written + text.slice(call!.to)
+    if (!text.slice(0, from).toUpperCase().includes(`${name}(`)) return text
   }
 }
 

@@ -1,1 +1,2 @@
 export { Calculation } from './calculation'
+export { compileEngine, loadEngine } from './engine'

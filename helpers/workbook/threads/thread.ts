@@ -24,9 +24,9 @@ export class Thread {
   #isBusy = false
   #end: Error | undefined
 
-  /** `name` is that of a file "<name>.worker.ts" below the helper's folder. */
-  constructor(name: string, resourceLimits: ResourceLimits) {
-    this.#worker = new Worker(new URL(`./${name}.worker.js`, import.meta.url), { resourceLimits, stdout: true })
+  /** `name` is that of a file "<name>.worker.ts" below the helper's folder, which finds the data in `workerData`. */
+  constructor(name: string, resourceLimits: ResourceLimits, workerData?: unknown) {
+    this.#worker = new Worker(new URL(`./${name}.worker.js`, import.meta.url), { resourceLimits, workerData, stdout: true })
     // Some libraries talk while they read, and the program's own output is for answers.
     this.#worker.stdout.on('data', (text: Buffer) => process.stderr.write(text))
     this.#worker.on('message', (answer: ThreadAnswer) => {
@@ -56,6 +56,10 @@ export class Thread {
       this.#jobs.push(job)
       this.#next()
     })
+  }
+
+  get isBusy(): boolean {
+    return this.#isBusy
   }
 
   close(): void {

@@ -54,7 +54,8 @@ export class CellChanges {
   readonly isEmpty: boolean
   /** Around every cell that may be new. */
   readonly area: CellArea
-  /** No row below changes. */
+  /** No row above changes, and none below. */
+  readonly firstRow: number
   readonly lastRow: number
 
   constructor({ fills, edits, formulaValues }: SheetCellChanges, stylesheet?: StylesheetEditor) {
@@ -70,6 +71,7 @@ export class CellChanges {
     }
     for (const { row, column, value } of formulaValues) rowOf(this.#formulaValues, row).set(column, value)
     const rows = [this.#edits, this.#formulaValues].flatMap(changed => [...changed.keys()])
+    this.firstRow = rows.reduce((first, row) => Math.min(first, row), this.#bands[0]?.start ?? Infinity)
     this.lastRow = rows.reduce((last, row) => Math.max(last, row), this.#bands.at(-1)?.end ?? -1)
   }
 

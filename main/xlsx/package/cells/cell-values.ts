@@ -6,7 +6,7 @@ import { decodeXmlEntities } from '../../../office-graphics/xml'
 import type { CellArea, CellScalar } from '../../contract'
 import { WORKBOOK_PATH } from '../workbook-parts'
 import { decodeCellText } from './cell-text'
-import { columnIndexOf, rowIndexOf, withExplicitPositions } from './positions'
+import { columnIndexOf, rowIndexOf, rowsFrom, withExplicitPositions } from './positions'
 import { SharedItems } from './shared-items'
 
 /** What else a cell tells of itself. */
@@ -47,7 +47,7 @@ async function readArea<T>(editor: PackageEditor, worksheetPath: string, area: C
   const finder = new ElementFinder(xml)
   const data = finder.next('sheetData')
   if (!data) return rows
-  for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
+  for (const element of rowsFrom(xml, finder, data, area.startRow)) {
     const row = (rowIndexOf(xml, element) ?? -1) - area.startRow
     if (row > area.endRow - area.startRow) break
     if (row < 0) continue

@@ -15,6 +15,13 @@ export function rowIndexOf(xml: string, row: MarkupElement): number | undefined 
   return number === undefined || number === 0 ? undefined : number - 1
 }
 
+/** The rows of a sheet in their order, from that one on; from the first where that one is missing or written in an unusual way. */
+export function rowsFrom(xml: string, finder: ElementFinder, data: MarkupElement, row: number): Generator<MarkupElement> {
+  const at = xml.indexOf(`<row r="${row + 1}"`, data.contentFrom)
+  const isRow = at >= 0 && finder.next('row', at, data.contentTo)?.from === at
+  return finder.all('row', isRow ? at : data.contentFrom, data.contentTo)
+}
+
 /** Undefined for a cell without an address. */
 export function columnIndexOf(xml: string, cell: MarkupElement): number | undefined {
   if (!xml.startsWith(USUAL_CELL, cell.from)) return parseA1(rawAttr(xml.slice(cell.from, cell.contentFrom), 'r') ?? '')?.column

@@ -4,7 +4,7 @@ import { TextSplicer } from '../../../office-graphics/xml'
 import { ElementFinder, appendContent, indexAttr, rawAttr, type MarkupElement } from '../../../office-graphics/markup'
 import { valueAt, type ValueSpan } from '../spans'
 import type { CellChanges, RowChanges } from './cell-changes'
-import { columnIndexOf, rowIndexOf } from './positions'
+import { columnIndexOf, rowIndexOf, rowsFrom } from './positions'
 
 export function transformWorksheetCells(xml: string, changes: CellChanges): string {
   const finder = new ElementFinder(xml)
@@ -20,7 +20,7 @@ export function transformWorksheetCells(xml: string, changes: CellChanges): stri
     for (; !next.done && next.value < end; next = created.next()) text += newRow(next.value, changes.at(next.value)!, columnFormats)
     return text
   }
-  for (const element of finder.all('row', data.contentFrom, data.contentTo)) {
+  for (const element of rowsFrom(xml, finder, data, changes.firstRow)) {
     const row = rowIndexOf(xml, element)
     // Rows ascend. One that does not is a double, which readers pass over as well.
     if (row === undefined || row <= last) continue

@@ -28,7 +28,9 @@ export function showRowsBut(xml: string, start: number, end: number, hiddenRows:
   for (const row of new Set(hiddenRows.toSorted((a, b) => a - b))) {
     if (row < start || row > end) continue
     show(row - 1)
-    spans.push({ start: row, end: row, value: { hidden: 1 } })
+    const last = spans.at(-1)
+    if (last?.end === row - 1 && last.value.hidden === 1) last.end = row
+    else spans.push({ start: row, end: row, value: { hidden: 1 } })
     next = row + 1
   }
   show(end)
