@@ -30,7 +30,7 @@ beforeAll(async () => {
   // The system takes its time to tell the proxy; the first requests have to wait for it.
   writeFileSync(join(commands, 'gsettings'), '#!/bin/sh\nsleep 1.5\n')
   for (const path of [folder, commands, join(commands, 'xdg-open'), join(commands, 'gsettings'), opened]) chmodSync(path, 0o777)
-}, 60_000)
+})
 
 afterAll(async () => {
   await program?.stop()
@@ -82,7 +82,7 @@ test('the user signs in by a code, asks the assistant, changes the server, and s
   await page.getByRole('button', { name: 'Sign out' }).click()
   await page.getByText('Not signed in').waitFor()
   await expect.poll(() => other.sessions.size).toBe(0)
-}, 60_000)
+})
 
 /** The token is protected by the system, or lies in no file at all. */
 function filesWith(root: string, text: string): string[] {

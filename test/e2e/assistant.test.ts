@@ -27,7 +27,7 @@ beforeAll(async () => {
     env: { DOVETRAIL_LANG: 'en' },
     arguments: ['Lease.docx'],
   })
-}, 60_000)
+})
 
 afterAll(async () => {
   await program?.stop()

@@ -24,7 +24,7 @@ beforeAll(async () => {
   buildIfStale()
   writeFileSync(path, await docxBytes(p('The lessor') + p('The lessee') + TABBED + '<w:sectPr/>', { 'word/other.xml': '<kept/>' }))
   program = await start()
-}, 60_000)
+})
 
 afterAll(async () => {
   await program?.stop()
@@ -74,7 +74,7 @@ test('what is typed is saved in its place, and what was not saved is there after
   await page.getByText('The lessee pays the rent').waitFor()
   await page.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
   expect(await savedText()).not.toContain('the rent')
-}, 60_000)
+})
 
 test('a document that the assistant writes has its headings, and its changes are tracked', async () => {
   const page = await program.page('docs')
@@ -94,7 +94,7 @@ test('a document that the assistant writes has its headings, and its changes are
   expect([basename(saved!), await docxToText(bytes)]).toEqual(['My opinion.docx', '# Opinion\nIn short\n## Facts\nNone so far'])
   const xml = await (await loadDocxZip(bytes)).text('word/document.xml')
   expect(xml!.match(/<w:ins .*?<\/w:ins>/g)?.map(inserted => inserted.replace(/<.*?>/g, ''))).toEqual([' so far'])
-}, 60_000)
+})
 
 test('a row higher than a page goes on over the next pages, below the repeated rows, with all of its text on paper', async () => {
   const cell = (count: number): string => `<w:tc>${Array.from({ length: count }, (_, index) => p(`${count}.${index}`)).join('')}</w:tc>`
@@ -121,7 +121,7 @@ test('a row higher than a page goes on over the next pages, below the repeated r
   })
   expect([seen.length, seen.filter(isOnPaper => !isOnPaper)]).toEqual([243, []])
   await page.locator('.docs-book .page').last().getByText('2.1').waitFor()
-}, 60_000)
+})
 
 test('a page that ends inside a paragraph ends there, too, while words in it are searched', async () => {
   const long = join(userData, 'long.docx')
@@ -136,7 +136,7 @@ test('a page that ends inside a paragraph ends there, too, while words in it are
   await program.window.keyboard.type('rent')
   await page.locator('.found').first().waitFor()
   expect(await height()).toBeCloseTo(before, 0)
-}, 60_000)
+})
 
 test('on paper every word stands once: above notes, in tables inside cells, in rows higher than a page', async () => {
   const words = (name: string, count: number): string[] => Array.from({ length: count }, (_, index) => `${name}${index}.`)
@@ -165,4 +165,4 @@ test('on paper every word stands once: above notes, in tables inside cells, in r
   expect(text!.match(/[a-z]+\d+\./g)!.toSorted()).toEqual(all.toSorted())
   // Of the outer table on each of its pages, of the inner one where it stands.
   expect(text!.match(/heading\./g)!.length).toBeGreaterThan(3)
-}, 60_000)
+})

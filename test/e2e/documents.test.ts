@@ -15,7 +15,7 @@ beforeAll(async () => {
   buildIfStale()
   for (const name of ['brief.docx', 'table.csv', 'notes.md']) writeFileSync(join(userData, name), 'text')
   program = await startProgram({ userData, env, arguments: ['brief.docx'] })
-}, 60_000)
+})
 
 afterAll(async () => {
   await program?.stop()

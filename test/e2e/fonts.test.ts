@@ -23,7 +23,7 @@ beforeAll(async () => {
   writeFileSync(join(fonts, 'tall.ttf'), fakeFont({ family: 'Tall', heights: { hhea: [800, -200, 0], win: [1200, 300] } }))
   writeFileSync(path, await docxBytes(TEXT, { 'word/fontTable.xml': FONT_TABLE }))
   program = await startProgram({ userData })
-}, 60_000)
+})
 
 afterAll(async () => {
   await program?.stop()

@@ -22,7 +22,7 @@ beforeAll(() => {
     writeFileSync(join(files, name), 'text')
     chmodSync(join(files, name), 0o666)
   }
-}, 60_000)
+})
 
 afterAll(async () => {
   await program?.stop()
@@ -84,4 +84,4 @@ test('files and projects are after a restart as they were left', async () => {
   await page.getByRole('button', { name: /^Nordwind/ }).click()
   await expect.poll(() => listed(page)).toEqual(['Final claim.docx *'])
   expect(readdirSync(files).toSorted()).toEqual(['Final claim.docx', 'Lease copy.docx', 'Lease.docx'])
-}, 120_000)
+})

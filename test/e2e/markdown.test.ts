@@ -18,7 +18,7 @@ beforeAll(async () => {
   mkdirSync(join(folder, 'new'))
   writeFileSync(join(folder, 'case/notes.md'), '')
   program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' }, arguments: ['case/notes.md'] })
-}, 60_000)
+})
 
 afterAll(async () => {
   await program?.stop()
@@ -113,7 +113,7 @@ test('a note keeps its pictures wherever it goes', async () => {
   const again = await openMarkdown('case/visit.md')
   await expect.poll(() => shownPictures(again)).toEqual([120, 120])
   expect(program.output()).toBe('')
-}, 120_000)
+})
 
 test('what is looked for in a long note is in sight, in the text and in the preview', async () => {
   const paragraphs = Array.from(
@@ -167,4 +167,4 @@ test('a hostile text runs nothing, loads nothing and leaves the page usable', as
   await busy.getByRole('textbox', { name: 'Text' }).click()
   await program.window.keyboard.type('still here ')
   await expect.poll(() => busy.locator('.cm-content').innerText()).toContain('still here')
-}, 60_000)
+})

@@ -49,7 +49,7 @@ beforeAll(async () => {
   const rels = `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${relationships.join('')}</Relationships>`
   writeFileSync(document, await docxBytes(body, { ...parts, 'word/_rels/document.xml.rels': rels }))
   program = await startProgram({ userData: folder, env: { DOVETRAIL_LANG: 'en' } })
-}, 60_000)
+})
 
 afterAll(async () => {
   await program?.stop()
@@ -78,7 +78,7 @@ test('a logo, a drawing and a scan are shown and printed; a damaged picture is a
   await name.press('Enter')
   await program.page('pdf')
   expect(await picturesIn(join(folder, 'letter.pdf'))).toEqual(['400 × 200: ff0000', '400 × 200: 00ff00', '1 × 1: 0000ff'])
-}, 60_000)
+})
 
 async function picturesIn(path: string): Promise<string[]> {
   const pdf = await PDFDocument.load(readFileSync(path))

@@ -30,7 +30,7 @@ beforeAll(async () => {
   buildIfStale()
   writeFileSync(path, await buildXlsx({ sheets: { Fees: ROWS }, parts: { 'xl/other.xml': '<kept/>' } }))
   program = await start()
-}, 60_000)
+})
 
 afterAll(async () => {
   await program?.stop()
@@ -80,7 +80,7 @@ test('typed values and formulas are calculated at once, follow inserted rows, an
   await press('Control+s')
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   expect(await savedCells()).toEqual(['A1 Hours', 'A3 8', 'B3 A3*200 1600', 'A4 22', 'A5 SUM(A3:A4) 30'])
-}, 60_000)
+})
 
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
   const long = join(userData, 'long.xlsx')
@@ -107,4 +107,4 @@ test('a program that ends while it saves leaves a whole file, and the work is th
   await press('Control+s')
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   expect((await savedCells(long)).slice(0, 3)).toEqual(['A1 77', 'B1 A1*2 154', 'A2 1'])
-}, 90_000)
+})

@@ -19,7 +19,7 @@ beforeAll(async () => {
   buildIfStale()
   writeFileSync(path, await documentWith('As it was saved'))
   program = await start()
-}, 60_000)
+})
 
 afterAll(async () => {
   await program?.stop()
@@ -67,7 +67,7 @@ test('a new note opens by itself, with its text', async () => {
 
   program = await start()
   await (await program.page('markdown')).getByRole('textbox', { name: 'Text' }).getByText('Never saved').waitFor()
-}, 60_000)
+})
 
 test('a document with changes and a new one are offered and open as they were', async () => {
   await open(path)
@@ -82,4 +82,4 @@ test('a document with changes and a new one are offered and open as they were', 
   await open(path)
   await restore()
   await shows(2, 'Changed since')
-}, 60_000)
+})

@@ -11,7 +11,7 @@ import { removeFolder, startProgram, type StartedProgram } from '../fakes/progra
 const folder = mkdtempSync(join(tmpdir(), 'workbooks-test-'))
 let program: StartedProgram
 
-beforeAll(() => buildIfStale(), 60_000)
+beforeAll(() => buildIfStale())
 
 afterAll(async () => {
   await program?.stop()
@@ -62,4 +62,4 @@ test('a new workbook is calculated, saved under its first words, and has what wa
   await program.window.keyboard.press('Control+z')
   await program.window.keyboard.press('Control+w')
   await program.window.getByText('2 unsaved change(s)').waitFor()
-}, 90_000)
+})

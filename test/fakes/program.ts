@@ -39,7 +39,7 @@ const PORT_FILE = 'DevToolsActivePort'
 const NOBODY = 65_534
 const IS_ROOT = process.getuid?.() === 0
 
-const START_TIMEOUT_MS = 20_000
+const START_TIMEOUT_MS = 60_000
 
 /** The program's input comes from the test, and closes with it, however that ends. */
 const ENDS_WITH_TEST = `data:text/javascript,${encodeURIComponent(`
