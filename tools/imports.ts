@@ -121,7 +121,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Draws slides outside of pages too.
   'modules/slides/painting': ['main/office-graphics'],
 
-  bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/bundle', 'tools/measure'],
+  bench: [SYSTEM, 'runtime', 'main', 'test', 'tools/bundle', 'tools/measure', 'tools/prepare', 'tools/readers'],
   test: [SYSTEM, 'runtime', 'main', 'modules', 'tools'],
   tools: [SYSTEM, 'main', 'modules/slides/painting', 'test'],
 }

@@ -60,6 +60,18 @@ test('slide numbers follow the place of the slide', async () => {
   expect([await shown(), await shown(12)]).toEqual(['‹#›', '12'])
 })
 
+test('elements that have not changed keep their nodes', async () => {
+  const { deck } = await openPptx(
+    await pptxBytes({ slides: [shape(xfrm(0, 0, 9, 9), words('a')) + shape(xfrm(0, 0, 9, 9), words('b'), 3)] }),
+  )
+  const [slide] = deck.slides
+  const first = buildRenderSlide(slide!, deck.size, { fitWidthPx: 1280 })
+  const changed = new Set([slide!.elements[1]!.id])
+  const second = buildRenderSlide(slide!, deck.size, { fitWidthPx: 1280, previous: { slide: first, changed } })
+  expect(second).toEqual(first)
+  expect(second.nodes.map((node, index) => node === first.nodes[index])).toEqual([true, false])
+})
+
 test('outlines are told in pixels of the box', async () => {
   const line = `<a:ln w="12700">${solid('000000')}<a:prstDash val="dash"/><a:tailEnd type="triangle" w="sm" len="lg"/></a:ln>`
   const curve =

@@ -34,8 +34,11 @@ export function applyBidi(tokens: TextToken[], rtl: boolean | undefined): TextTo
     for (let from = start; from < at;) {
       let to = from + 1
       while (to < at && levels[to] === levels[from]) to++
-      const isJoined = from > start || token.isJoined
-      pieces.push({ ...token, text: text.slice(from, to), level: levels[from], isJoined })
+      const piece = { ...token }
+      piece.text = text.slice(from, to)
+      piece.level = levels[from]!
+      piece.isJoined ||= from > start
+      pieces.push(piece)
       from = to
     }
     return pieces
@@ -43,15 +46,15 @@ export function applyBidi(tokens: TextToken[], rtl: boolean | undefined): TextTo
 }
 
 /** From left to right. The letters within a token keep their order: whoever draws it turns them. */
-export function visualOrder<Placed extends { level?: number }>(tokens: readonly Placed[]): readonly Placed[] {
-  const levels = tokens.map(({ level = 0 }) => level)
+export function visualOrder(tokens: readonly TextToken[]): readonly TextToken[] {
+  const levels = tokens.map(({ level }) => level)
   const lowestOdd = Math.min(...levels.filter(level => level % 2 === 1))
   if (lowestOdd === Infinity) return tokens
   const order = [...tokens]
   for (let level = Math.max(...levels); level >= lowestOdd; level--) {
     for (let from = 0; from < order.length; from++) {
       let to = from
-      while (to < order.length && (order[to]!.level ?? 0) >= level) to++
+      while (to < order.length && order[to]!.level >= level) to++
       if (to > from + 1) order.splice(from, to - from, ...order.slice(from, to).toReversed())
       from = to
     }

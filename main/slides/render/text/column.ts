@@ -50,15 +50,18 @@ export function flowIntoColumns({ lines }: StackedText, height: number, count: n
       start = line.top
     }
     contentHeight = Math.max(contentHeight, line.top - start + line.height)
-    return movedLine(line, column * stride, -start)
+    moveLine(line, column * stride, -start)
+    return line
   })
   return { lines: flowed, contentHeight }
 }
 
-export function movedLine(line: TextLine, dx: number, dy: number): TextLine {
-  if (dx === 0 && dy === 0) return line
-  const runs = line.runs.map(run => ({ ...run, x: run.x + dx, baselineY: run.baselineY + dy }))
-  return { ...line, top: line.top + dy, runs }
+export function moveLine(line: TextLine, dx: number, dy: number): void {
+  line.top += dy
+  for (const run of line.runs) {
+    run.x += dx
+    run.baselineY += dy
+  }
 }
 
 /** Where the lines of a paragraph stand, all mirrored in text from right to left. */
@@ -122,14 +125,17 @@ function placedLine(
   // Text from right to left has its margin on the right, and starts there unless it says otherwise.
   const x = isMirrored ? alignOffset(align === 'justify' ? 'right' : align, room, width) : marL + shift + alignOffset(align, room, width)
 
-  const placed: TextRun[] = runs.map(run => ({ ...run, x: run.x + x, baselineY: baseline - (run.baselineShiftPx ?? 0) }))
+  for (const run of runs) {
+    run.x += x
+    run.baselineY = baseline - (run.baselineShiftPx ?? 0)
+  }
   if (isFirst && marker) {
     // As far from the text as it stands from the margin.
     const before = marL + shift - markerX
-    placed.unshift(markerRun(marker, isMirrored ? x + width + before - markerWidth : x - before, baseline, frame, setting))
+    runs.unshift(markerRun(marker, isMirrored ? x + width + before - markerWidth : x - before, baseline, frame, setting))
   }
   return present<TextLine>({
-    runs: placed,
+    runs,
     top,
     height: line.height,
     leadAbove: line.leadAbove || undefined,

@@ -6,23 +6,24 @@ import type { TextRun } from './channels'
 const WORDS = /[^ ]* *|^ +/g
 
 /** Between words where there are blanks, else between letters; so is text from right to left. */
-export function justified(runs: readonly TextRun[], extra: number, metrics: TextMetrics): TextRun[] {
+export function justified(runs: TextRun[], extra: number, metrics: TextMetrics): TextRun[] {
   const last = runs.at(-1)!
   const blanks = countOf(runs, blanksIn) - blanksIn(last) + blanksIn({ ...last, text: last.text.trimEnd() })
   return blanks > 0 && !runs.some(({ rtl }) => rtl) ? betweenWords(runs, extra / blanks, blanks, metrics) : betweenLetters(runs, extra)
 }
 
-function betweenWords(runs: readonly TextRun[], share: number, blanks: number, metrics: TextMetrics): TextRun[] {
+function betweenWords(runs: TextRun[], share: number, blanks: number, metrics: TextMetrics): TextRun[] {
   let shift = 0
   let left = blanks
   return runs.flatMap(run => {
     const fragments = left > 0 && blanksIn(run) > 0 ? fragmentsOf(run, metrics) : [run]
     return fragments.map(fragment => {
       const served = Math.min(blanksIn(fragment), left)
-      const spread = { ...fragment, x: fragment.x + shift, widthPx: fragment.widthPx + served * share }
+      fragment.x += shift
+      fragment.widthPx += served * share
       left -= served
       shift += served * share
-      return spread
+      return fragment
     })
   })
 }
@@ -43,16 +44,18 @@ function fragmentsOf(run: TextRun, metrics: TextMetrics): TextRun[] {
   })
 }
 
-function betweenLetters(runs: readonly TextRun[], extra: number): TextRun[] {
+function betweenLetters(runs: TextRun[], extra: number): TextRun[] {
   const letters = countOf(runs, lettersIn)
-  if (letters < 2) return [...runs]
+  if (letters < 2) return runs
   const justifyExtraPx = extra / (letters - 1)
   let before = 0
-  return runs.map(run => {
-    const x = run.x + before * justifyExtraPx
+  for (const run of runs) {
+    run.x += before * justifyExtraPx
+    run.widthPx += lettersIn(run) * justifyExtraPx
+    run.justifyExtraPx = justifyExtraPx
     before += lettersIn(run)
-    return { ...run, x, widthPx: run.widthPx + lettersIn(run) * justifyExtraPx, justifyExtraPx }
-  })
+  }
+  return runs
 }
 
 function countOf(runs: readonly TextRun[], count: (run: TextRun) => number): number {

@@ -4,7 +4,7 @@ import { present } from '../../../../common'
 import type { TextBody } from '../../../pptx/model'
 import { emuToPx } from '../placing'
 import type { TextLayout } from './channels'
-import { flowIntoColumns, layoutAll, movedLine, type StackedText } from './column'
+import { flowIntoColumns, layoutAll, moveLine, type StackedText } from './column'
 import type { TextSetting } from './setting'
 import { layoutTextRotated } from './rotated'
 import { contentSize, insetsPx, type TextLayoutInput } from './text-input'
@@ -54,9 +54,10 @@ export function layoutText(input: TextLayoutInput): TextLayout {
   const text = columns > 1 ? flowIntoColumns(fitted.text, height, columns, columnWidth + gap) : fitted.text
   const spare = height - (text.inkBottom ?? text.contentHeight)
   const shift = anchor === 'middle' ? spare / 2 : anchor === 'bottom' ? spare : 0
+  for (const line of text.lines) moveLine(line, 0, shift)
   return present<TextLayout>({
     ...common,
-    lines: text.lines.map(line => movedLine(line, 0, shift)),
+    lines: text.lines,
     fontScale: fitted.setting.fontScale,
     lnSpcReduction: fitted.setting.lnSpcReduction || undefined,
     contentHeight: text.contentHeight,

@@ -24,8 +24,6 @@ export interface ParagraphLine {
   softBreakAfter?: number
 }
 
-type MeasuredToken = TextToken & { width: number; logicalOrder: number }
-
 /** A single line is 1.2 times as high as its text is large, whatever the font wants. */
 const SINGLE_LINE = 1.2
 /** Where the baseline stands in lines that are wider or closer. */
@@ -43,8 +41,10 @@ export function layoutParagraph(paragraph: TextParagraph, width: number, setting
   let endsWithBreak = false
   for (const [logicalOrder, token] of applyBidi(tokenizeParagraph(paragraph, setting), paragraph.rtl).entries()) {
     endsWithBreak = token.kind === 'break'
-    if (endsWithBreak) breaker.endLine(token.look.shared.srcRunIdx)
-    else breaker.add({ ...token, width: tokenWidth(token, setting), logicalOrder })
+    token.width = tokenWidth(token, setting)
+    token.logicalOrder = logicalOrder
+    if (endsWithBreak) breaker.endLine(token.look.blank.srcRunIdx)
+    else breaker.add(token)
   }
   return breaker.finish(endsWithBreak)
 }
@@ -61,7 +61,7 @@ export function lineH({ lineExact, lineHeight = 100 }: TextParagraph, fontSizePx
 
 class LineBreaker {
   readonly #lines: ParagraphLine[] = []
-  #tokens: MeasuredToken[] = []
+  #tokens: TextToken[] = []
   #width = 0
 
   constructor(
@@ -71,7 +71,7 @@ class LineBreaker {
     private readonly firstLineShrink: number,
   ) {}
 
-  add(token: MeasuredToken): void {
+  add(token: TextToken): void {
     if (this.#isTooWide(token)) this.#wrapBefore(token)
     let rest = token
     while (this.#isTooWide(rest)) {
@@ -100,13 +100,13 @@ class LineBreaker {
     return this.#lines
   }
 
-  #push(token: MeasuredToken): void {
+  #push(token: TextToken): void {
     this.#tokens.push(token)
     this.#width += token.width
   }
 
   /** Blanks reach past the edge rather than into the next line. */
-  #isTooWide({ kind, width }: MeasuredToken): boolean {
+  #isTooWide({ kind, width }: TextToken): boolean {
     return this.setting.wrap && kind !== 'space' && this.#width + width > this.#room
   }
 
@@ -115,7 +115,7 @@ class LineBreaker {
   }
 
   /** Ends the line at the last place where it may end, and takes what stands behind that into the next one. */
-  #wrapBefore(token: MeasuredToken): void {
+  #wrapBefore(token: TextToken): void {
     let at = this.#tokens.length
     while (at > 0 && !mayBreak(this.#tokens[at - 1]!, this.#tokens[at] ?? token)) at--
     if (at === 0) return
@@ -125,7 +125,7 @@ class LineBreaker {
   }
 
   /** As many characters as the line still takes; at least one in an empty line. */
-  #fittingPart(token: MeasuredToken): string {
+  #fittingPart(token: TextToken): string {
     const characters = graphemesOf(token.text)
     const room = this.#room - this.#width
     const start = (count: number): string => characters.slice(0, count).join('')
@@ -138,7 +138,7 @@ class LineBreaker {
     return start(fits)
   }
 
-  #part(token: MeasuredToken, text: string): MeasuredToken {
+  #part(token: TextToken, text: string): TextToken {
     return { ...token, text, width: tokenWidth({ ...token, text }, this.setting), isJoined: true }
   }
 }
@@ -147,10 +147,10 @@ function mayBreak(last: TextToken, next: TextToken): boolean {
   return last.kind === 'space' || !(next.isJoined || NO_START.has(next.text) || NO_END.has(last.text))
 }
 
-function buildLine(tokens: readonly MeasuredToken[], paragraph: TextParagraph, setting: TextSetting): ParagraphLine {
+function buildLine(tokens: readonly TextToken[], paragraph: TextParagraph, setting: TextSetting): ParagraphLine {
   let x = 0
   const runs = visualOrder(tokens).map(token => {
-    const { text, look, width, level = 0, logicalOrder } = token
+    const { text, look, width, level, logicalOrder } = token
     const run = textRun(text, look, x, width, setting)
     run.logicalOrder = logicalOrder
     if (level % 2 === 1) run.rtl = true
@@ -170,33 +170,18 @@ function buildLine(tokens: readonly MeasuredToken[], paragraph: TextParagraph, s
 
 /** It is as high as the paragraph's first text. Breaks have no size of their own. */
 function emptyLine(paragraph: TextParagraph, setting: TextSetting): ParagraphLine {
-  const first = Math.max(
-    paragraph.runs.findIndex(({ text }) => text !== '\n'),
-    0,
-  )
-  const look = runLook(paragraph.runs[first] ?? { text: '' }, first, setting)
-  const { fontSizePx, color, bold, italic, underline, srcFontFamily, srcRunIdx, ascentPx } = look.shared
-  const run: TextRun = {
-    text: '',
-    x: 0,
-    baselineY: 0,
-    fontFamily: look.style.fontFamily,
-    ...(srcFontFamily !== undefined && { srcFontFamily }),
-    fontSizePx,
-    color,
-    bold,
-    italic,
-    underline,
-    widthPx: 0,
-    srcRunIdx,
-    ascentPx,
-  }
-  return { runs: paragraph.runs.length > 0 ? [run] : [], widthPx: 0, ...lineBox([look], paragraph, setting) }
+  const first = paragraph.runs.find(({ text }) => text !== '\n') ?? paragraph.runs[0]
+  const look = runLook(first ?? { text: '' }, 0, setting)
+  return { runs: first ? [look.blank] : [], widthPx: 0, ...lineBox([look], paragraph, setting) }
 }
 
 export function textRun(text: string, look: RunLook, x: number, widthPx: number, { metrics }: TextSetting): TextRun {
-  const fontFamily = metrics.displayFamily?.(look.letters, text) || look.style.fontFamily
-  return { ...look.shared, text, x, baselineY: 0, fontFamily, widthPx }
+  const run = { ...look.blank }
+  run.text = text
+  run.x = x
+  run.widthPx = widthPx
+  run.fontFamily = metrics.displayFamily?.(look.letters, text) || look.style.fontFamily
+  return run
 }
 
 function lineBox(

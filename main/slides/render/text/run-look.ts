@@ -25,8 +25,8 @@ export interface RunLook {
   ascent: number
   descent: number
   letterSpacingPx: number
-  /** What is told of every piece. */
-  shared: Omit<TextRun, 'text' | 'x' | 'baselineY' | 'fontFamily' | 'widthPx'>
+  /** A piece without text. To copy it and fill in the copy is many times faster than to write its fields, or to add one. */
+  blank: TextRun
 }
 
 export function runLook(run: ModelRun, srcRunIdx: number, setting: TextSetting): RunLook {
@@ -43,7 +43,12 @@ export function runLook(run: ModelRun, srcRunIdx: number, setting: TextSetting):
     ascent,
     descent,
     letterSpacingPx,
-    shared: present<RunLook['shared']>({
+    blank: present<TextRun>({
+      text: '',
+      x: 0,
+      baselineY: 0,
+      fontFamily: style.fontFamily,
+      widthPx: 0,
       srcFontFamily: run.fontFamily || undefined,
       fontSizePx: style.fontSizePx,
       letterSizePx: baseline === 0 ? undefined : letters.fontSizePx,
@@ -64,6 +69,7 @@ export function runLook(run: ModelRun, srcRunIdx: number, setting: TextSetting):
       baselinePct: baseline || undefined,
       srcRunIdx,
       link: run.hyperlink,
+      logicalOrder: 0,
       ascentPx: ascent,
     }),
   }

@@ -13,9 +13,12 @@ export interface TextToken {
   /** Blanks never begin a line because the one before is full; a break ends its line. */
   kind: 'word' | 'wide' | 'space' | 'break'
   /** Belongs to the token before it: a word may change its look, and no line ends there. */
-  isJoined?: boolean
+  isJoined: boolean
   /** The level of its direction: odd ones run from right to left. */
-  level?: number
+  level: number
+  /** Both are found once the paragraph is cut as a whole. */
+  width: number
+  logicalOrder: number
 }
 
 const PIECES = /[\n\v]|[ \t]|[^ \t\n\v]+/g
@@ -38,8 +41,8 @@ export function tokenizeParagraph({ runs }: TextParagraph, setting: TextSetting)
     const look = runLook(run, index, setting)
     const first = tokens.length
     for (const [piece] of shownText(run, look.style, setting.metrics).matchAll(PIECES)) {
-      if (piece === '\n' || piece === '\v') tokens.push({ text: '\n', look, kind: 'break' })
-      else if (piece === ' ' || piece === '\t') tokens.push({ text: piece, look, kind: 'space' })
+      if (piece === '\n' || piece === '\v') tokens.push(newToken('\n', look, 'break'))
+      else if (piece === ' ' || piece === '\t') tokens.push(newToken(piece, look, 'space'))
       else pushWords(tokens, piece, look)
     }
     const [before, next] = [tokens[first - 1], tokens[first]]
@@ -60,7 +63,7 @@ function pushWords(tokens: TextToken[], piece: string, look: RunLook): void {
   for (const { segment } of graphemes.segment(piece)) {
     if (isWideChar(segment.codePointAt(0)!)) {
       pushWord(tokens, word, look)
-      tokens.push({ text: segment, look, kind: 'wide' })
+      tokens.push(newToken(segment, look, 'wide'))
       word = ''
     } else word += segment
   }
@@ -75,5 +78,9 @@ function pushWord(tokens: TextToken[], word: string, look: RunLook): void {
     : HYPHENS.test(text)
       ? text.split(AFTER_HYPHEN)
       : [text]
-  for (const part of parts) tokens.push({ text: part, look, kind: 'word' })
+  for (const part of parts) tokens.push(newToken(part, look, 'word'))
+}
+
+function newToken(text: string, look: RunLook, kind: TextToken['kind']): TextToken {
+  return { text, look, kind, isJoined: false, level: 0, width: 0, logicalOrder: 0 }
 }

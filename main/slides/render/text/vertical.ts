@@ -61,7 +61,7 @@ function paragraphColumns(
   const writer = new ColumnWriter(paragraph, height, setting)
   if (marker) writer.addMarker(marker)
   for (const token of tokenizeParagraph(paragraph, setting)) {
-    if (token.kind === 'break') writer.endColumn(token.look.shared.srcRunIdx)
+    if (token.kind === 'break') writer.endColumn(token.look.blank.srcRunIdx)
     else if (token.kind === 'word' && !isStacked) writer.addTurned(token.text, token.look, tokenWidth(token, setting))
     else for (const character of graphemesOf(token.text)) writer.addUpright(character, token.look)
   }
@@ -111,6 +111,7 @@ class ColumnWriter {
       const {
         letterSpacingPx: _spacing,
         baselineShiftPx: _shift,
+        logicalOrder: _order,
         kerningOff: _kerning,
         ...run
       } = textRun(character, look, -widthPx / 2, widthPx, this.setting)
@@ -122,7 +123,7 @@ class ColumnWriter {
   addTurned(text: string, look: RunLook, length: number): void {
     const { fontSizePx } = look.style
     this.#add(length, fontSizePx, top => {
-      const { baselineShiftPx: _shift, ...run } = textRun(text, look, fontSizePx / 2, length, this.setting)
+      const { baselineShiftPx: _shift, logicalOrder: _order, ...run } = textRun(text, look, fontSizePx / 2, length, this.setting)
       return { ...run, baselineY: top + TURNED_ABOVE * fontSizePx, rotate90: true }
     })
   }

@@ -18,13 +18,21 @@ export interface RenderSlideOptions {
   media?: MediaResolver
   /** From 1; without it, slide numbers stay as they were read. */
   slideNo?: number
+  /**
+   * The same slide as it was rendered before, in the same size, and the ids of the elements that have changed since. The nodes of all
+   * others are taken over, so that a typed letter costs no more than its own text.
+   */
+  previous?: { slide: RenderSlide; changed: ReadonlySet<string> }
 }
 
 /** Also shows layouts and masters that were read as slides. */
 export function buildRenderSlide(slide: Slide, size: SlideSize, options: RenderSlideOptions): RenderSlide {
-  const { fitWidthPx, metrics = new HeuristicMetrics(), media, slideNo } = options
+  const { fitWidthPx, metrics = new HeuristicMetrics(), media, slideNo, previous } = options
   const vp = makeViewport(size, fitWidthPx)
+  const known = new Map(previous?.slide.nodes.map(node => [node.sourceId, node]))
   const build = (element: SlideElement): RenderNode | undefined => {
+    const unchanged = previous?.changed.has(element.id) ? undefined : known.get(element.id)
+    if (unchanged) return unchanged
     const numbered = slideNo === undefined ? element : withSlideNum(element, String(slideNo))
     return buildNode(withBackgroundFill(numbered, slide.background), { vp, metrics, media })
   }
