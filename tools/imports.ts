@@ -28,6 +28,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   // Engines: bytes, text and records in, new ones out.
   // It packs faster with Node's library, where there is one.
   'main/files/zip': [SYSTEM],
+  'main/files/compound': [SYSTEM],
   'main/office-graphics': ['main/files/zip'],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],
@@ -92,6 +93,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/suite': [SYSTEM, 'runtime', 'main'],
   helpers: [
     SYSTEM,
+    'main/files/compound',
     'main/files/zip',
     'main/office-graphics',
     'main/xlsx/contract',

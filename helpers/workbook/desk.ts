@@ -4,11 +4,14 @@
 import { randomUUID } from 'node:crypto'
 import { CodedError } from '../../common'
 import type { SidecarCommand, SidecarRequestLine, SidecarRequests } from '../../main/xlsx/contract'
-import { Thread } from './threads'
+import { Thread, tooLarge } from './threads'
 
 export class RequestError extends CodedError<'cancelled' | 'no-session' | 'unknown-command'> {}
 
 const WORKBOOK_LIMITS = { maxOldGenerationSizeMb: 3072 }
+
+/** Of the whole program, which converts nothing else meanwhile. */
+const MOST_CONVERSION_BYTES = 4 * 2 ** 30
 
 /** The engine calls itself once for each cell of a chain. */
 const CALCULATION_LIMITS = { maxOldGenerationSizeMb: 3072, stackSizeMb: 512 }
@@ -70,9 +73,12 @@ export class WorkbookDesk {
     },
     convert_workbook: async (fields, signal) => {
       const thread = new Thread('conversion', WORKBOOK_LIMITS)
+      // Pictures, which files claim to be of any size, lie outside of what limits a thread.
+      const watch = setInterval(() => process.memoryUsage.rss() > MOST_CONVERSION_BYTES && thread.close(tooLarge()), 100)
       try {
         return await thread.run('convert', fields, signal)
       } finally {
+        clearInterval(watch)
         thread.close()
       }
     },

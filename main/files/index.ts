@@ -12,6 +12,7 @@ export { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting, writeAppSettings 
 export { createFirstFree, pathExists, withNewFile, writeNewFile } from './free-places'
 export { nameUntitled } from './name-untitled'
 export { extensionOf, kestroSafeFileName, nameFromTitle } from './names'
+export { processCaller } from './process-call'
 export { answerWorkerCall, reportProgress, workerCaller } from './worker-call'
 export { removeOldFiles } from './old-files'
 export { ownTemporaryFolder } from './own-folder'

@@ -8,13 +8,19 @@
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { Worker, parentPort, workerData, type WorkerOptions } from 'node:worker_threads'
 import { CodedError, errorCode, errorText } from '../../common'
 
 // oxlint-disable-next-line typescript/no-explicit-any -- any function type must fit
-type Jobs<Table> = { [Name in keyof Table]: (...args: any[]) => unknown }
+export type Jobs<Table> = { [Name in keyof Table]: (...args: any[]) => unknown }
 
-type Answer = { value: unknown } | { failure: { message: string; code?: string } }
+export interface Call {
+  name: string
+  args: unknown[]
+}
+
+export type Answer = { value: unknown } | { failure: { message: string; code?: string } }
 type Message = Answer | { progress: unknown }
 
 /** Arguments and results are copied. A failure keeps its message and its code. */
@@ -54,11 +60,11 @@ export function answerWorkerCall<Table extends Jobs<Table>>(jobs: Table): void {
     .then(() => jobs[name](...args))
     .then(
       value => answer({ value }, wholeBuffers(value)),
-      error => answer({ failure: { message: errorText(error), code: errorCode(error) } }),
+      error => answer(failed(error)),
     )
 }
 
-function runWorker(callerUrl: string, worker: string, call: { name: string; args: unknown[] }, limits: WorkerLimits): Promise<unknown> {
+export function runWorker(callerUrl: string, worker: string, call: Call, limits: WorkerLimits): Promise<unknown> {
   const { timeoutMs, heapMegabytes, youngMegabytes, signal, onProgress } = limits
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted()
@@ -82,7 +88,7 @@ function runWorker(callerUrl: string, worker: string, call: { name: string; args
         return
       }
       if ('value' in answer) resolve(answer.value)
-      else reject(new CodedError(answer.failure.code ?? 'failed', answer.failure.message))
+      else reject(failureOf(answer))
       void thread.terminate()
     })
     thread.once('error', error =>
@@ -96,15 +102,28 @@ function runWorker(callerUrl: string, worker: string, call: { name: string; args
   })
 }
 
+export function failed(error: unknown): Answer {
+  return { failure: { message: errorText(error), code: errorCode(error) } }
+}
+
+export function failureOf({ failure: { code = 'failed', message } }: Extract<Answer, { failure: unknown }>): Error {
+  return new CodedError(code, message)
+}
+
 /**
  * Workers of the built program lie beside it. Run from their sources, as in tests, they need the translator first, which takes a second:
  * a test that starts many has them built, and names their folder in BUILT_WORKERS.
  */
-function startThread(callerUrl: string, worker: string, options: WorkerOptions): Worker {
-  if (!callerUrl.endsWith('.ts')) return new Worker(new URL(`${worker}.worker.js`, callerUrl), options)
+export function workerFile(callerUrl: string, worker: string): { built: URL } | { source: URL } {
+  if (!callerUrl.endsWith('.ts')) return { built: new URL(`${worker}.worker.js`, callerUrl) }
   const built = join(process.env.BUILT_WORKERS ?? '', `${worker}.worker.js`)
-  if (existsSync(built)) return new Worker(built, options)
-  const source = JSON.stringify(new URL(`${worker}.worker.ts`, callerUrl).href)
+  return existsSync(built) ? { built: pathToFileURL(built) } : { source: new URL(`${worker}.worker.ts`, callerUrl) }
+}
+
+function startThread(callerUrl: string, worker: string, options: WorkerOptions): Worker {
+  const file = workerFile(callerUrl, worker)
+  if ('built' in file) return new Worker(file.built, options)
+  const source = JSON.stringify(file.source.href)
   const start = `import('tsx/esm/api').then(({ tsImport }) => tsImport(${source}, ${source}))`
   return new Worker(start, { ...options, eval: true })
 }

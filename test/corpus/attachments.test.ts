@@ -1,10 +1,11 @@
 // Attached documents as the assistant reads them. The readers run here without the thread that bounds them in the program.
 
 import { expect, test } from 'vitest'
+import { parseFileToText } from '../../main/ai/attachments'
 import { pdfToText } from '../../main/ai/attachments/pdf-text'
 import { pptxToText } from '../../main/ai/attachments/pptx-text'
 import { xlsxToText } from '../../main/ai/attachments/xlsx-text'
-import { corpusFiles, readCorpusFile } from './files'
+import { corpusFiles, corpusPath, readCorpusFile } from './files'
 
 const ENCRYPTED = /encrypted(?!-owner)/
 
@@ -26,4 +27,11 @@ for (const [kind, pattern, read] of [
     }
     expect(refused.filter(name => !name.startsWith('broken/') && !ENCRYPTED.test(name))).toEqual([])
   })
+}
+
+for (const name of corpusFiles('hostile', /\.(doc|ppt|docx|xlsx)$/)) {
+  test(`${name} is refused or read in time, and harms nobody`, async () => {
+    const { ok, code } = await parseFileToText(corpusPath('hostile', name))
+    expect(ok || ['damaged', 'encrypted', 'too-large'].includes(code!), code).toBe(true)
+  }, 30_000)
 }

@@ -8,6 +8,7 @@ import { ZipArchive, type ZipEntry } from '../../main/files/zip'
 import type { SidecarOpenResult, WorkbookCellRecord, WorkbookRangeResult } from '../../main/xlsx/contract'
 import { updateCsv } from '../../main/xlsx/csv'
 import { XlsxSidecarClient, saveWorkbook } from '../../main/xlsx/host'
+import { convertWorkbook } from '../../main/xlsx/host/sessions/convert-workbook'
 import { formatValue } from '../../main/xlsx/number-format'
 import { buildWorkbookHelper } from '../fakes/workbook-helper'
 import { corpusFiles, corpusPath, readCorpusFile } from './files'
@@ -215,6 +216,15 @@ test.runIf(files.length > 0)('hostile workbooks are read, or refused, in time', 
   await expect(openWorkbook(corpusPath('hostile', 'bomb-584kB.xlsx'))).rejects.toThrow('xl/worksheets/sheet1.xml is too large to be shown.')
   // Seconds, on a busy machine. Each took a minute or more.
   expect(performance.now() - started).toBeLessThan(10_000)
+})
+
+test.runIf(files.length > 0)('old workbooks that end the program which reads them are damaged, and others stay open', async () => {
+  const { sessionId } = await client.request('open', { path: corpusPath('xlsx', 'macros.xlsm'), locale: 'en' })
+  for (const name of ['helper-crash-4kB.xls', 'loop.xls']) {
+    const request = { path: corpusPath('hostile', name), targetPath: join(folder, name) }
+    await expect(convertWorkbook(client.binaryPath, request), name).rejects.toMatchObject({ code: 'damaged' })
+  }
+  await client.close(sessionId)
 })
 
 test.runIf(files.length > 0)('cells show what the program that wrote them showed', async () => {

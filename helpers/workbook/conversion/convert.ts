@@ -3,10 +3,10 @@
 
 import { readFile, writeFile } from 'node:fs/promises'
 import * as OldWorkbook from '@e965/xlsx'
-import * as CFB from 'cfb'
 import { errorText } from '../../../common'
+import { CompoundFile, writeCompoundFile } from '../../../main/files/compound'
 import { ZipArchive } from '../../../main/files/zip'
-import type { SidecarRequests, SidecarResults } from '../../../main/xlsx/contract'
+import type { SidecarRequests, SidecarResults, WorkbookWarning } from '../../../main/xlsx/contract'
 import { WorkbookError } from '../package'
 import { findLosses } from './old-losses'
 import { readOldFormats, type OldFormats } from './old-formats'
@@ -17,22 +17,26 @@ export async function convertWorkbook({
   targetPath,
 }: SidecarRequests['convert_workbook']): Promise<SidecarResults['convert_workbook']> {
   const file = await readFile(path)
-  const { workbook, container, formats } = readOld(file)
+  const { workbook, formats, warnings } = readOld(file)
   const archive = new ZipArchive()
   for (const [name, text] of writeParts(workbook, formats)) archive.set(name, text)
   await writeFile(targetPath, await archive.write())
-  return { warnings: findLosses(container) }
+  return { warnings }
 }
 
 interface OldParts {
   workbook: OldWorkbook.WorkBook
-  container: CFB.CFB$Container
   formats: OldFormats | undefined
+  warnings: WorkbookWarning[]
 }
 
-function readOld(file: Buffer): OldParts {
+function readOld(bytes: Buffer): OldParts {
   try {
-    const workbook = OldWorkbook.read(file, {
+    const file = new CompoundFile(bytes)
+    // The first is of the format's last version, and some programs wrote both.
+    const stream = file.stream('Workbook') ?? file.stream('Book')
+    if (!stream) throw new Error('there is no workbook')
+    const workbook = OldWorkbook.read(writeCompoundFile({ Workbook: stream }), {
       type: 'buffer',
       cellFormula: true,
       cellNF: true,
@@ -42,8 +46,8 @@ function readOld(file: Buffer): OldParts {
     })
     const { SheetNames: names, Sheets: sheets } = workbook
     if (names.length === 0 || names.some(name => !sheets[name])) throw new Error('sheets are missing')
-    const container = CFB.read(file, { type: 'buffer' })
-    return { workbook, container, formats: readOldFormats(container) }
+    const macros: WorkbookWarning[] = file.has('_VBA_PROJECT_CUR') ? ['macros-lost'] : []
+    return { workbook, formats: readOldFormats(stream), warnings: [...macros, ...findLosses(stream)] }
   } catch (cause) {
     // The reader has no errors of its own, only texts.
     if (/password/i.test(errorText(cause))) throw new WorkbookError('password', 'The workbook is protected with a password.', { cause })

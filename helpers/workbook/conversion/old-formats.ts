@@ -1,7 +1,6 @@
 // What the reader of values leaves out of the old binary format: fonts, fills, borders and alignments, which cell, row and column
 // has which, pictures and print settings.
 
-import * as CFB from 'cfb'
 import { readOldPictures, readPicturePlaces, type OldPicture, type OldPicturePlace } from './old-pictures'
 import { readOldPrint, type OldPrint } from './old-print'
 
@@ -66,10 +65,7 @@ const SINGLE_CELLS = new Set([0x06, 0x201, 0x203, 0x204, 0x205, 0x27e, 0xfd, 0xd
 const TWIPS_PER_POINT = 20
 
 /** Undefined for workbooks before the eighth version, whose records are others. */
-export function readOldFormats(container: CFB.CFB$Container): OldFormats | undefined {
-  const content = CFB.find(container, 'Workbook')?.content
-  if (!content) return undefined
-  const stream = Buffer.from(content as Uint8Array)
+export function readOldFormats(stream: Buffer): OldFormats | undefined {
   if (stream.length < 8 || stream.readUInt16LE(4) !== VERSION_8) return undefined
 
   const found: OldFormats = { fonts: [], formats: [], numberFormats: new Map(), palette: [], pictures: [], sheets: new Map() }

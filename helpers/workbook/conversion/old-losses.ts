@@ -1,6 +1,5 @@
 // What an old workbook has that stays behind when it is converted, so that its user can be told.
 
-import * as CFB from 'cfb'
 import type { WorkbookWarning } from '../../../main/xlsx/contract'
 
 const BOF = 0x809
@@ -16,11 +15,8 @@ const LOSSES = new Map<number, WorkbookWarning>([
 /** Groups, lines, boxes, texts, drawn lines, and whatever can be pressed or filled in. Lists belong to filters as well. */
 const SHAPES = [0, 1, 2, 3, 4, 6, 7, 9, 0x0b, 0x0c, 0x0d, 0x0e, 0x10, 0x11, 0x12, 0x13, 0x1e]
 
-export function findLosses(container: CFB.CFB$Container): WorkbookWarning[] {
+export function findLosses(stream: Buffer): WorkbookWarning[] {
   const found = new Set<WorkbookWarning>()
-  if (container.FullPaths.some(path => path.includes('_VBA_PROJECT_CUR'))) found.add('macros-lost')
-  const content = CFB.find(container, 'Workbook')?.content ?? CFB.find(container, 'Book')?.content
-  const stream = Buffer.from((content as Uint8Array | undefined) ?? [])
   for (let at = 0; at + 4 <= stream.length;) {
     const [type, length] = [stream.readUInt16LE(at), stream.readUInt16LE(at + 2)]
     const data = stream.subarray(at + 4, at + 4 + length)

@@ -1,2 +1,2 @@
-export { Thread } from './thread'
+export { Thread, tooLarge } from './thread'
 export { answerJobs } from './answer-jobs'

@@ -13,6 +13,10 @@ export interface ThreadJob {
 
 export type ThreadAnswer = { json: Uint8Array } | { failure: string; code?: string }
 
+export function tooLarge(): ThreadError {
+  return new ThreadError('too-large', 'The workbook needs more memory than it may take.')
+}
+
 interface Waiting extends ThreadJob {
   resolve(json: Uint8Array): void
   reject(error: unknown): void
@@ -38,7 +42,7 @@ export class Thread {
     })
     this.#worker.on('error', error => {
       const isMemory = errorCode(error) === 'ERR_WORKER_OUT_OF_MEMORY'
-      this.#fail(isMemory ? new ThreadError('too-large', 'The workbook needs more memory than it may take.') : error)
+      this.#fail(isMemory ? tooLarge() : error)
     })
     this.#worker.on('exit', () => this.#fail(new ThreadError('closed', 'The workbook was closed.')))
   }
@@ -62,8 +66,8 @@ export class Thread {
     return this.#isBusy
   }
 
-  close(): void {
-    this.#fail(new ThreadError('closed', 'The workbook was closed.'))
+  close(reason = new ThreadError('closed', 'The workbook was closed.')): void {
+    this.#fail(reason)
     void this.#worker.terminate()
   }
 

@@ -1,8 +1,8 @@
 // The text of a document in the binary format of before 2007: its body, then its text boxes.
 
 import { createRequire } from 'node:module'
-import CFB from 'cfb'
 import { CodedError, decodeWindows1252 } from '../../../common'
+import { CompoundFile, writeCompoundFile } from '../../files/compound'
 
 interface WordText {
   getBody(options: { filterUnicode: false }): string
@@ -18,11 +18,13 @@ interface TextFilters {
 const IS_ENCRYPTED = 0x0100
 
 export async function docToText(bytes: Uint8Array): Promise<string> {
-  const buffer = Buffer.from(bytes)
-  const document = CFB.find(CFB.read(buffer, { type: 'buffer' }), 'WordDocument')?.content
+  const file = new CompoundFile(bytes)
+  const document = file.stream('WordDocument')
+  if (!document || document.length < 12) throw new CodedError('damaged', 'The file holds no document')
   // The reader would take the encrypted letters for text.
-  if (document && Buffer.from(document).readUInt16LE(10) & IS_ENCRYPTED) throw new CodedError('encrypted', 'The document has a password')
-  const text = await loadReader().extract(buffer)
+  if (document.readUInt16LE(10) & IS_ENCRYPTED) throw new CodedError('encrypted', 'The document has a password')
+  const tables = ['0Table', '1Table'].map(name => [name, file.stream(name) ?? Buffer.alloc(0)])
+  const text = await loadReader().extract(writeCompoundFile({ WordDocument: document, ...Object.fromEntries(tables) }))
   const boxes = text.getTextboxes({ filterUnicode: false, includeHeadersAndFooters: false })
   return [text.getBody({ filterUnicode: false }), boxes].filter(Boolean).join('\n')
 }

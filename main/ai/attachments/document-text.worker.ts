@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises'
 import { CodedError, errorCode, errorText } from '../../../common'
 import { docxToText } from '../../docx'
 import { answerWorkerCall } from '../../files'
+import { CompoundFile } from '../../files/compound'
 import { docToText } from './doc-text'
 import { pdfToText } from './pdf-text'
 import { pptToText } from './ppt-text'
@@ -20,7 +21,7 @@ const READERS = new Map<string, (bytes: Uint8Array) => string | Promise<string>>
   ['pdf', pdfToText],
 ])
 
-const OLE_SIGNATURE = 'd0cf11e0a1b11ae1'
+const ZIP_SIGNATURE = 'PK'
 
 const jobs = {
   /** Fails with "encrypted", "too-large", "damaged" or the file system's code. */
@@ -28,9 +29,11 @@ const jobs = {
     const bytes = await readFile(path)
     const isModern = ext.endsWith('x') || ext.endsWith('m')
     // A modern document with a password lies in a container of the old kind.
-    if (isModern && bytes.toString('hex', 0, 8) === OLE_SIGNATURE) throw new CodedError('encrypted', 'The file has a password')
+    if (isModern && CompoundFile.isOne(bytes)) throw new CodedError('encrypted', 'The file has a password')
+    // People rename modern documents to the old extension.
+    const isRenamed = READERS.has(`${ext}x`) && bytes.toString('latin1', 0, 2) === ZIP_SIGNATURE
     try {
-      return await READERS.get(ext)!(bytes)
+      return await READERS.get(isRenamed ? `${ext}x` : ext)!(bytes)
     } catch (cause) {
       const code = errorCode(cause) ?? ''
       const isLimit = code.startsWith('too-') || code.endsWith('-too-large')

@@ -2,7 +2,7 @@
 
 import { readFile, stat } from 'node:fs/promises'
 import { CodedError, errorCode, errorText, imageTypeOf } from '../../../common'
-import { extensionOf, workerCaller } from '../../files'
+import { extensionOf, processCaller } from '../../files'
 import { tAi } from '../texts'
 import type { DocumentTextJobs } from './document-text.worker'
 
@@ -34,8 +34,8 @@ const REFUSALS = new Map([
 /** Nobody attaches more; what is read is kept in memory several times over. */
 const MOST_BYTES = 200 * 1024 * 1024
 
-/** A hostile file can keep a reader busy or filling memory for ever, so readers run apart and are ended. */
-const inWorker = workerCaller<DocumentTextJobs>(import.meta.url, 'document-text', { timeoutMs: 60_000, heapMegabytes: 2048 })
+/** A hostile file can keep a reader busy or filling memory for ever, or end its process, so readers run apart and are ended. */
+const apart = processCaller<DocumentTextJobs>(import.meta.url, 'document-text', { timeoutMs: 60_000, megabytes: 2048 })
 
 /** Never fails. */
 export async function parseFileToText(filePath: string): Promise<FileTextResult> {
@@ -48,7 +48,7 @@ export async function parseFileToText(filePath: string): Promise<FileTextResult>
   try {
     const { size } = await stat(filePath)
     if (size > MOST_BYTES) throw new CodedError('too-large', `The file has ${size} bytes`)
-    return { ok: true, kind: 'text', text: TEXT_EXTS.has(ext) ? await readFile(filePath, 'utf8') : await inWorker('read', filePath, ext) }
+    return { ok: true, kind: 'text', text: TEXT_EXTS.has(ext) ? await readFile(filePath, 'utf8') : await apart('read', filePath, ext) }
   } catch (error) {
     const code = errorCode(error) ?? 'damaged'
     const words = REFUSALS.get(code)

@@ -1,8 +1,8 @@
 // The text of a presentation in the binary format of before 2007. Its stream is a list of records, each with a header of 8 bytes;
 // every save may append newer versions of some and a directory that tells where the valid ones begin.
 
-import CFB from 'cfb'
 import { CodedError } from '../../../common'
+import { CompoundFile } from '../../files/compound'
 
 const DOCUMENT = 1000
 const SLIDE = 1006
@@ -31,9 +31,9 @@ interface ListedSlide {
 }
 
 export function pptToText(bytes: Uint8Array): string {
-  const container = CFB.read(Buffer.from(bytes), { type: 'buffer' })
-  const stream = Buffer.from(streamOf(container, 'PowerPoint Document'))
-  const user = Buffer.from(streamOf(container, 'Current User'))
+  const file = new CompoundFile(bytes)
+  const [stream, user] = ['PowerPoint Document', 'Current User'].map(name => file.stream(name))
+  if (!stream || !user) throw new CodedError('damaged', 'The file holds no presentation')
   if (user.length >= 16 && user.readUInt32LE(12) === ENCRYPTED_TOKEN) throw new CodedError('encrypted', 'The presentation has a password')
   try {
     const { places, documentId } = readDirectories(stream, user.readUInt32LE(16))
@@ -43,12 +43,6 @@ export function pptToText(bytes: Uint8Array): string {
     if (cause instanceof RangeError) throw new CodedError('damaged', 'A record points outside the presentation', { cause })
     throw cause
   }
-}
-
-function streamOf(container: CFB.CFB$Container, name: string): Uint8Array {
-  const content = CFB.find(container, name)?.content
-  if (!content) throw new CodedError('damaged', `The file has no stream "${name}"`)
-  return Uint8Array.from(content)
 }
 
 /** From the newest edit back to the first: what a newer directory names is not looked up in an older one. */

@@ -1,7 +1,7 @@
 // The OLE container around the two streams. What else the format wants in it is the same in every file.
 
-import CFB from 'cfb'
 import { CodedError } from '../../../common'
+import { CompoundFile, writeCompoundFile } from '../compound'
 import type { EncryptedStreams } from './agile-document'
 
 const TRANSFORM_ID = '{FF9A3F03-56EF-4613-BDD5-5A41C1D07246}'
@@ -22,19 +22,16 @@ const DATA_SPACES = {
 }
 
 export function writeContainer({ info, document }: EncryptedStreams): Uint8Array {
-  const container = CFB.utils.cfb_new()
-  for (const [path, parts] of Object.entries(DATA_SPACES)) CFB.utils.cfb_add(container, `/\u0006DataSpaces/${path}`, Buffer.concat(parts))
-  CFB.utils.cfb_add(container, '/EncryptionInfo', info)
-  CFB.utils.cfb_add(container, '/EncryptedPackage', document)
-  return CFB.write(container, { type: 'buffer' }) as Buffer
+  const dataSpaces = Object.entries(DATA_SPACES).map(([path, parts]) => [`\u0006DataSpaces/${path}`, Buffer.concat(parts)])
+  return writeCompoundFile({ ...Object.fromEntries(dataSpaces), EncryptionInfo: info, EncryptedPackage: document })
 }
 
 export function readContainer(bytes: Uint8Array): EncryptedStreams {
-  const container = CFB.read(Buffer.from(bytes), { type: 'buffer' })
+  const container = new CompoundFile(bytes)
   const stream = (name: string): Buffer => {
-    const entry = CFB.find(container, `/${name}`)
-    if (!entry) throw new CodedError('damaged', `${name} is missing`)
-    return Buffer.from(entry.content)
+    const content = container.stream(name)
+    if (!content) throw new CodedError('damaged', `${name} is missing`)
+    return content
   }
   return { info: stream('EncryptionInfo'), document: stream('EncryptedPackage') }
 }

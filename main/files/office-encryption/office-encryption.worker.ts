@@ -11,7 +11,7 @@ const jobs = {
 
   async decrypt(bytes: Uint8Array, password: string): Promise<Uint8Array> {
     const streams = readContainer(bytes)
-    return isAgile(streams) ? decryptAgile(streams, password) : decryptOlderScheme(bytes, password)
+    return isAgile(streams) ? decryptAgile(streams, password) : decryptOlderScheme(writeContainer(streams), password)
   },
 }
 

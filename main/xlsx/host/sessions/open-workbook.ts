@@ -13,6 +13,7 @@ import type { OpenWorkbook, SheetsContext, SheetsView } from '../context'
 import { inCsvWorker } from '../in-csv-worker'
 import { makeWorkbook } from '../saving/make-workbook'
 import { packRequest } from '../saving/packed-request'
+import { convertWorkbook } from './convert-workbook'
 import { closeAllSessions, openSession } from './sessions'
 import { tSheets } from '../texts'
 
@@ -110,7 +111,7 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
     return { format: 'csv', snapshotPath, digest: sha256Hex(workbook) }
   }
   if (extension === 'xls') {
-    const [{ warnings }] = await Promise.all([context.helper.request('convert_workbook', { path, targetPath: snapshotPath }), fileHash])
+    const [{ warnings }] = await Promise.all([convertWorkbook(context.helper.binaryPath, { path, targetPath: snapshotPath }), fileHash])
     return { format: 'old', snapshotPath, digest: sha256Hex(await readFile(snapshotPath)), warnings }
   }
 

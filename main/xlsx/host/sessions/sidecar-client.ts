@@ -139,7 +139,8 @@ export class XlsxSidecarClient {
     })
     process.on('close', (code, signal) => {
       const tail = run.errorTail.trim()
-      forget(new Error(tail ? `XLSX sidecar exited: ${tail}` : `XLSX sidecar exited with code ${code} and signal ${signal}.`))
+      const end = tail ? `XLSX sidecar exited: ${tail}` : `XLSX sidecar exited with code ${code} and signal ${signal}.`
+      forget(new CodedError('ended', end))
     })
     return run
   }

@@ -1,0 +1,1 @@
+export { CompoundFile, writeCompoundFile } from './compound-file'
