@@ -4,6 +4,8 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Grid } from '../grid/grid'
 import { ConditionalLooks } from './conditional-formats/looks'
 import { DrawingLayer } from './drawings/layer'
+import { noteLooks } from './notes/looks'
+import { sparklineLooks } from './sparklines/looks'
 import { pivotLooks, tableLooks } from './tables/looks'
 
 export interface FeatureLayers {
@@ -21,6 +23,8 @@ export function addFeatureLayers(grid: Grid, editor: SheetsEditor): FeatureLayer
         tableLooks(book.feature(sheet, 'tables')),
         pivotLooks(book.feature(sheet, 'pivotTables').flatMap(({ record }) => record ?? [])),
         conditions.looks(sheet),
+        sparklineLooks(book, sheet),
+        noteLooks(book.feature(sheet, 'notes')),
       ],
       placed: () => conditions.request(),
     }),

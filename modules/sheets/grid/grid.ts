@@ -11,7 +11,7 @@ import { paintFrozenEdges, paintHeadings } from './paint-headings'
 import { paintFrames, paintSelection, type Frame } from './paint-overlays'
 import { readPalette, type Palette } from './palette'
 import type { CellLooks, Scene } from './scene'
-import { columnLines, rowLines, type WidthUnit } from './sheet-lines'
+import { sheetLines, type SheetLines, type WidthUnit } from './sheet-lines'
 import { TextMeasure } from './text-measure'
 import './grid.css'
 
@@ -42,7 +42,7 @@ export class Grid {
   readonly #context: CanvasRenderingContext2D
   readonly #layers: Layer[] = []
   readonly #endings: (() => void)[] = []
-  readonly #lines = new Map<string, { sheet: Sheet; inFile: unknown; steps: unknown; rows: Lines; columns: Lines }>()
+  readonly #lines = new Map<string, SheetLines & { sheet: Sheet; inFile: unknown; steps: unknown }>()
   readonly #scrolls = new Map<string, { x: number; y: number }>()
   #palette: Palette | undefined
   #widthUnit: WidthUnit | undefined
@@ -119,13 +119,13 @@ export class Grid {
     })
   }
 
-  linesOf(sheet: Sheet): { rows: Lines; columns: Lines } {
+  linesOf(sheet: Sheet): SheetLines {
     const { book } = this.#editor
     const inFile = book.fileSheet(sheet)
     const { steps } = book.workbook
     const known = this.#lines.get(sheet.id)
     if (known && known.inFile === inFile && known.steps === steps && hasSameLines(known.sheet, sheet)) return known
-    const lines = { sheet, inFile, steps, rows: rowLines(book, sheet), columns: columnLines(book, sheet, this.widthUnit) }
+    const lines = { sheet, inFile, steps, ...sheetLines(book, sheet, this.widthUnit) }
     this.#lines.set(sheet.id, lines)
     return lines
   }
@@ -183,13 +183,15 @@ export class Grid {
   #newLayout(): Layout {
     const { sheet, book, snapshot } = this.#editor
     const { zoom } = snapshot
-    const { rows, columns } = this.linesOf(sheet)
+    const { rows, columns, rowGroups, columnGroups } = this.linesOf(sheet)
     const { frozenRows, frozenColumns, showHeadings } = book.feature(sheet, 'view')
     const isMirrored = book.fileSheet(sheet)?.record.rightToLeft ?? false
     const { clientWidth: width, clientHeight: height, scrollLeft, scrollTop, scrollWidth } = this.#scroller
     return new Layout({
       rows,
       columns,
+      rowGroups,
+      columnGroups,
       frozenRows,
       frozenColumns,
       width,

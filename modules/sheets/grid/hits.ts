@@ -4,11 +4,14 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
 import { isWholeColumns, isWholeRows, lastRange } from '../selection/selection'
 import type { Grid } from './grid'
+import type { OutlineGroup } from './outline'
+import { outlineGroupAt } from './paint-outline'
 import { HANDLE_PX, fillHandleAt, type Frame } from './paint-overlays'
 
 export type Hit =
   | { kind: 'corner' }
   | { kind: 'column' | 'row'; place: number; isEdge: boolean }
+  | { kind: 'outline'; lines: 'rows' | 'columns'; group: OutlineGroup }
   | { kind: 'fill-handle' | 'selection-edge' }
   /** The corner that stays, for a corner that is dragged. */
   | { kind: 'frame'; frame: Frame; fixed?: Place }
@@ -21,6 +24,9 @@ export function hitAt(grid: Grid, editor: SheetsEditor, frames: readonly Frame[]
   const { layout } = grid
   const along = layout.fromStart(x)
   const place = layout.placeAt(x, y)
+  const outlined = along < layout.gutterWidth ? 'rows' : y < layout.gutterHeight ? 'columns' : undefined
+  const group = outlined && outlineGroupAt(layout, outlined, x, y)
+  if (outlined && group) return { kind: 'outline', lines: outlined, group }
   if (along < layout.headingWidth && y < layout.headingHeight) return { kind: 'corner' }
   if (y < layout.headingHeight) return headingHit(grid, 'column', place.column, x)
   if (along < layout.headingWidth) return headingHit(grid, 'row', place.row, y)
@@ -57,6 +63,7 @@ export function hitAt(grid: Grid, editor: SheetsEditor, frames: readonly Frame[]
 export function cursorOf(hit: Hit): string {
   if (hit.kind === 'column') return hit.isEdge ? 'col-resize' : 'default'
   if (hit.kind === 'row') return hit.isEdge ? 'row-resize' : 'default'
+  if (hit.kind === 'outline' || hit.kind === 'corner') return 'default'
   if (hit.kind === 'fill-handle') return 'crosshair'
   if (hit.kind === 'frame') return hit.fixed ? 'nwse-resize' : 'move'
   return hit.kind === 'selection-edge' ? 'move' : 'cell'

@@ -3,6 +3,7 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import type { Place } from '../model/steps'
 import type { Lines } from './lines'
+import { gutterPx, type OutlineGroup } from './outline'
 
 export interface Box {
   x: number
@@ -20,6 +21,8 @@ export interface Pane {
 export interface LayoutOptions {
   rows: Lines
   columns: Lines
+  rowGroups: readonly OutlineGroup[]
+  columnGroups: readonly OutlineGroup[]
   frozenRows: number
   frozenColumns: number
   /** Of the canvas, in pixels of the screen. */
@@ -42,6 +45,9 @@ export class Layout {
   readonly options: LayoutOptions
   readonly headingWidth: number
   readonly headingHeight: number
+  /** The part of the headings that belongs to the buttons of groups. */
+  readonly gutterWidth: number
+  readonly gutterHeight: number
   /** Where the frozen part ends. */
   readonly frozenX: number
   readonly frozenY: number
@@ -50,11 +56,14 @@ export class Layout {
   constructor(options: LayoutOptions) {
     this.options = options
     const { rows, columns, frozenRows, frozenColumns, width, height, hasHeadings, scrollY } = options
-    this.headingHeight = hasHeadings ? HEADING_HEIGHT : 0
+    this.gutterWidth = gutterPx(options.rowGroups)
+    this.gutterHeight = gutterPx(options.columnGroups)
+    this.headingHeight = (hasHeadings ? HEADING_HEIGHT : 0) + this.gutterHeight
     this.frozenY = this.headingHeight + this.#scaled(rows.startOf(frozenRows))
     const firstRow = Math.max(frozenRows, rows.at((this.#scaled(rows.startOf(frozenRows)) + scrollY) / options.zoom))
     const lastRow = this.#lineAt(rows, firstRow, scrollY, height - this.headingHeight)
-    this.headingWidth = hasHeadings ? Math.max(LEAST_HEADING_WIDTH, String(lastRow + 1).length * HEADING_DIGIT + 12) : 0
+    const numberWidth = hasHeadings ? Math.max(LEAST_HEADING_WIDTH, String(lastRow + 1).length * HEADING_DIGIT + 12) : 0
+    this.headingWidth = numberWidth + this.gutterWidth
     this.frozenX = this.headingWidth + this.#scaled(columns.startOf(frozenColumns))
     const firstColumn = Math.max(frozenColumns, columns.at((this.#scaled(columns.startOf(frozenColumns)) + options.scrollX) / options.zoom))
     const lastColumn = this.#lineAt(columns, firstColumn, options.scrollX, width - this.headingWidth)

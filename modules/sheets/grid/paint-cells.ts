@@ -77,8 +77,10 @@ function coveredCells(merged: readonly CellArea[], cells: CellArea): Set<string>
   return covered
 }
 
-function lookedAt({ looks, book }: Scene, one: ShownCell): ShownCell {
+function lookedAt({ looks, book, sheet }: Scene, one: ShownCell): ShownCell {
   let { cell } = one
+  if (cell.formula && book.feature(sheet, 'view').showFormulas)
+    cell = { ...cell, value: `=${book.formula(sheet, cell.formula)}`, style: { ...cell.style, horizontalAlignment: 'left' } }
   let found: CellLook | undefined
   for (const { at } of looks) {
     const look = at(one.row, one.column)
@@ -87,9 +89,16 @@ function lookedAt({ looks, book }: Scene, one: ShownCell): ShownCell {
       ? withUnderlay(cell.style, look.style ?? {}, book.file.record.styles[0])
       : { ...cell.style, ...look.style }
     cell = { ...cell, style }
-    found = { ...found, ...look }
+    found = { ...found, ...look, ...(found?.paint && look.paint && { paint: inTurn(found.paint, look.paint) }) }
   }
   return { ...one, cell, look: found }
+}
+
+function inTurn(first: NonNullable<CellLook['paint']>, second: NonNullable<CellLook['paint']>): CellLook['paint'] {
+  return (context, box) => {
+    first(context, box)
+    second(context, box)
+  }
 }
 
 /** Only where the cell says nothing by itself: a colour of the default format is none of its own. */

@@ -3,15 +3,16 @@
 import { columnToLetters } from '../../../main/xlsx/package'
 import type { Selection } from '../selection/selection'
 import type { Pane } from './layout'
+import { paintOutline } from './paint-outline'
 import type { Scene } from './scene'
 
 const FONT = '12px'
 
 export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: string): void {
   const { context, layout, palette, book, sheet } = scene
-  const { headingWidth, headingHeight, options } = layout
-  if (headingWidth === 0) return
-  const { width, height, isMirrored } = options
+  const { headingWidth, headingHeight, gutterWidth, gutterHeight, options } = layout
+  if (headingWidth + headingHeight === 0) return
+  const { width, height, isMirrored, hasHeadings } = options
   const side = isMirrored ? width - headingWidth : 0
   context.textAlign = 'center'
   context.textBaseline = 'middle'
@@ -19,6 +20,9 @@ export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: s
   context.fillRect(0, 0, width, headingHeight)
   context.fillRect(side, 0, headingWidth, height)
 
+  const numbers = isMirrored ? side : gutterWidth
+  const numberWidth = headingWidth - gutterWidth
+  paintOutline(scene)
   const filter = book.feature(sheet, 'filter')
   const isSelectedColumn = (column: number): boolean => ranges.some(range => column >= range.startColumn && column <= range.endColumn)
   const isSelectedRow = (row: number): boolean => ranges.some(range => row >= range.startRow && row <= range.endRow)
@@ -27,10 +31,10 @@ export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: s
     context.fillStyle = isSelected ? palette.accent : color
     context.fillText(text, x, y)
   }
-  for (const { first, last, clip } of stripes(layout.panes, 'column')) {
+  for (const { first, last, clip } of hasHeadings ? stripes(layout.panes, 'column') : []) {
     context.save()
     context.beginPath()
-    context.rect(clip.x, 0, clip.width, headingHeight)
+    context.rect(clip.x, gutterHeight, clip.width, headingHeight - gutterHeight)
     context.clip()
     for (let column = first; column <= last; column++) {
       const { x, width: columnWidth } = layout.columnBox(column)
@@ -38,18 +42,18 @@ export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: s
       const isSelected = isSelectedColumn(column)
       if (isSelected) {
         context.fillStyle = palette.selected
-        context.fillRect(x, 0, columnWidth - 1, headingHeight - 1)
+        context.fillRect(x, gutterHeight, columnWidth - 1, headingHeight - gutterHeight - 1)
       }
       context.fillStyle = palette.gridline
       context.fillRect(isMirrored ? x : x + columnWidth - 1, 0, 1, headingHeight)
-      write(columnToLetters(column), x + columnWidth / 2, headingHeight / 2, isSelected)
+      write(columnToLetters(column), x + columnWidth / 2, (gutterHeight + headingHeight) / 2, isSelected)
     }
     context.restore()
   }
-  for (const { first, last, clip } of stripes(layout.panes, 'row')) {
+  for (const { first, last, clip } of hasHeadings ? stripes(layout.panes, 'row') : []) {
     context.save()
     context.beginPath()
-    context.rect(side, clip.y, headingWidth, clip.height)
+    context.rect(numbers, clip.y, numberWidth, clip.height)
     context.clip()
     for (let row = first; row <= last; row++) {
       const { y, height: rowHeight } = layout.rowBox(row)
@@ -57,13 +61,13 @@ export function paintHeadings(scene: Scene, { ranges }: Selection, fontFamily: s
       const isSelected = isSelectedRow(row)
       if (isSelected) {
         context.fillStyle = palette.selected
-        context.fillRect(side, y, headingWidth - 1, rowHeight - 1)
+        context.fillRect(numbers, y, numberWidth - 1, rowHeight - 1)
       }
       context.fillStyle = palette.gridline
-      context.fillRect(side, y + rowHeight - 1, headingWidth, 1)
+      context.fillRect(numbers, y + rowHeight - 1, numberWidth, 1)
       if (rowHeight < 8) continue
       const isFiltered = filter?.conditions && row > filter.range.startRow && row <= filter.range.endRow
-      write(String(row + 1), side + headingWidth / 2, y + rowHeight / 2, isSelected, isFiltered ? palette.accent : undefined)
+      write(String(row + 1), numbers + numberWidth / 2, y + rowHeight / 2, isSelected, isFiltered ? palette.accent : undefined)
     }
     context.restore()
   }

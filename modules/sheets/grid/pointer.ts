@@ -117,6 +117,7 @@ export class GridPointer {
 
   #begin(hit: Hit, event: PointerEvent): Drag | undefined {
     const { entry, followLink } = this.#options
+    if (hit.kind === 'outline') return this.#toggleGroup(hit)
     if (hit.kind === 'frame') return this.#dragFrame(hit)
     if ((hit.kind === 'column' || hit.kind === 'row') && hit.isEdge && !entry.canPoint) return this.#resize(hit.kind, hit.place, event)
     if (hit.kind === 'fill-handle') return this.#dragFill()
@@ -125,6 +126,12 @@ export class GridPointer {
     if (hit.kind === 'selection-edge') return this.#dragCells(event)
     if (hit.kind === 'cell' && (event.ctrlKey || event.metaKey) && followLink(hit.place)) return undefined
     return this.#select(hit, event)
+  }
+
+  #toggleGroup({ lines, group: { from, to, isClosed } }: Extract<Hit, { kind: 'outline' }>): undefined {
+    const { editor, entry } = this.#options
+    const { sheetId } = editor.snapshot
+    if (entry.commit()) editor.edit(workbook => setLineLook(workbook, sheetId, lines, from, to, { isHidden: !isClosed }))
   }
 
   #select(hit: Hit, event: PointerEvent): Drag | undefined {

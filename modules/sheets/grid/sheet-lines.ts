@@ -7,6 +7,7 @@ import type { Axis } from '../model/axis'
 import type { FileSheet } from '../model/feature'
 import type { LineLook, Sheet } from '../model/workbook'
 import { Lines, type Stretch } from './lines'
+import { outlineGroups, type OutlineGroup } from './outline'
 
 /** What column widths count in: the widest digit of the workbook's normal font, in pixels. */
 export interface WidthUnit {
@@ -21,7 +22,37 @@ interface Size {
 const DEFAULT_ROW_PX = 20
 const DEFAULT_COLUMN_CHARACTERS = 8
 
-export function rowLines(book: Book, sheet: Sheet): Lines {
+export interface SheetLines {
+  rows: Lines
+  columns: Lines
+  rowGroups: readonly OutlineGroup[]
+  columnGroups: readonly OutlineGroup[]
+}
+
+export function sheetLines(book: Book, sheet: Sheet, unit: WidthUnit): SheetLines {
+  const inFile = book.fileSheet(sheet)
+  const [rows, columns] = [rowLines(book, sheet), columnLines(book, sheet, unit)]
+  const rowLevels = levelSpans(inFile?.rows ?? [], ({ startRow, endRow }) => [startRow, endRow])
+  const columnLevels = levelSpans(inFile?.record.columnWidths ?? [], ({ startColumn, endColumn }) => [startColumn, endColumn])
+  return {
+    rows,
+    columns,
+    rowGroups: outlineGroups(sheet.rows, rowLevels, sheet.rowLooks, rows),
+    columnGroups: outlineGroups(sheet.columns, columnLevels, sheet.columnLooks, columns),
+  }
+}
+
+function levelSpans<T extends { outlineLevel?: number | undefined }>(
+  spans: readonly T[],
+  placesOf: (span: T) => [start: number, end: number],
+): ValueSpan<number>[] {
+  return spans.flatMap(span => {
+    const [start, end] = placesOf(span)
+    return span.outlineLevel ? { start, end, value: span.outlineLevel } : []
+  })
+}
+
+function rowLines(book: Book, sheet: Sheet): Lines {
   const inFile = book.fileSheet(sheet)
   const sizes: ValueSpan<Size>[] = (inFile?.rows ?? []).map(({ startRow, endRow, height, hidden }) => ({
     start: startRow,
@@ -34,7 +65,7 @@ export function rowLines(book: Book, sheet: Sheet): Lines {
   return new Lines(withFilter(stretchesOf(sheet.rows, sizes, usualPx), sheet.rows, book.feature(sheet, 'filter'), usualPx, sizes))
 }
 
-export function columnLines(book: Book, sheet: Sheet, unit: WidthUnit): Lines {
+function columnLines(book: Book, sheet: Sheet, unit: WidthUnit): Lines {
   const inFile = book.fileSheet(sheet)
   const sizes: ValueSpan<Size>[] = (inFile?.record.columnWidths ?? []).map(({ startColumn, endColumn, width, hidden }) => ({
     start: startColumn,

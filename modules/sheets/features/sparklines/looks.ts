@@ -1,0 +1,91 @@
+// Small charts inside cells: lines, columns, and columns that tell wins from losses.
+
+import { parseA1Area } from '../../../../main/xlsx/package'
+import type { Book } from '../../book/book'
+import { readRanges } from '../../formula/cell-ranges'
+import type { Box } from '../../grid/layout'
+import type { CellLooks } from '../../grid/scene'
+import type { Sheet } from '../../model/workbook'
+import type { SparklineGroup } from './state'
+
+const MARGIN = 3
+const COLOR = '#376092'
+const NEGATIVE_COLOR = '#d00000'
+const GAP = 0.25
+/** More values than pixels tell nothing more. */
+const MOST_VALUES = 500
+
+export function sparklineLooks(book: Book, sheet: Sheet): CellLooks {
+  const places = new Map(
+    book.feature(sheet, 'sparklines').flatMap(group =>
+      group.cells.flatMap(({ cell, sourceRef }) => {
+        const area = parseA1Area(cell)
+        return area ? [[`${area.startRow},${area.startColumn}`, { group, sourceRef }] as const] : []
+      }),
+    ),
+  )
+  return {
+    at(row, column) {
+      const found = places.size > 0 ? places.get(`${row},${column}`) : undefined
+      return found && { paint: (context, box) => paintSparkline(context, box, found.group, valuesOf(book, sheet, found.sourceRef)) }
+    },
+  }
+}
+
+/** Anything but a number leaves a gap. */
+function valuesOf(book: Book, home: Sheet, reference: string): (number | undefined)[] {
+  const values: (number | undefined)[] = []
+  for (const { sheetId, area } of readRanges(book, home.id, reference) ?? []) {
+    const sheet = book.sheet(sheetId)
+    for (let row = area.startRow; row <= area.endRow; row++) {
+      for (let column = area.startColumn; column <= area.endColumn && values.length < MOST_VALUES; column++) {
+        const { value } = book.cell(sheet, { row, column })
+        values.push(typeof value === 'number' ? value : undefined)
+      }
+    }
+  }
+  return values
+}
+
+function paintSparkline(context: CanvasRenderingContext2D, box: Box, group: SparklineGroup, values: readonly (number | undefined)[]): void {
+  const numbers = values.filter(value => value !== undefined)
+  const [width, height] = [box.width - 1 - 2 * MARGIN, box.height - 1 - 2 * MARGIN]
+  if (numbers.length === 0 || width <= 0 || height <= 0) return
+  const { type, color = COLOR, negativeColor = NEGATIVE_COLOR } = group
+  const isLine = type === 'line'
+  const heights = type === 'stacked' ? values.map(value => value && Math.sign(value)) : values
+  const [least, most] = [Math.min(...numbers, ...(isLine ? [] : [0])), Math.max(...numbers, ...(isLine ? [] : [0]))]
+  const [low, high] = type === 'stacked' ? [-1, 1] : [least, most]
+  const yOf = (value: number): number => box.y + MARGIN + (high === low ? height / 2 : ((high - value) / (high - low)) * height)
+  if (isLine) return paintLine(context, heights, at => box.x + MARGIN + (at / Math.max(1, values.length - 1)) * width, yOf, color)
+  const step = width / values.length
+  for (const [at, value] of heights.entries()) {
+    if (!value) continue
+    context.fillStyle = value < 0 ? negativeColor : color
+    const [top, bottom] = [yOf(Math.max(0, value)), yOf(Math.min(0, value))]
+    context.fillRect(box.x + MARGIN + step * (at + GAP / 2), top, Math.max(1, step * (1 - GAP)), Math.max(1, bottom - top))
+  }
+}
+
+function paintLine(
+  context: CanvasRenderingContext2D,
+  values: readonly (number | undefined)[],
+  xOf: (at: number) => number,
+  yOf: (value: number) => number,
+  color: string,
+): void {
+  context.strokeStyle = color
+  context.lineWidth = 1.25
+  context.lineJoin = 'round'
+  context.beginPath()
+  let isOpen = false
+  for (const [at, value] of values.entries()) {
+    if (value === undefined) isOpen = false
+    else {
+      if (isOpen) context.lineTo(xOf(at), yOf(value))
+      else context.moveTo(xOf(at), yOf(value))
+      isOpen = true
+    }
+  }
+  context.stroke()
+}
