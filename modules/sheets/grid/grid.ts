@@ -35,6 +35,8 @@ export class Grid {
   readonly root: HTMLElement
   readonly measure = new TextMeasure()
   layout: Layout
+  /** The sheet with the row or column that is being dragged to another size. */
+  preview: Sheet | undefined
   readonly #editor: SheetsEditor
   readonly #canvas = document.createElement('canvas')
   readonly #scroller = document.createElement('div')
@@ -183,7 +185,7 @@ export class Grid {
   #newLayout(): Layout {
     const { sheet, book, snapshot } = this.#editor
     const { zoom } = snapshot
-    const { rows, columns, rowGroups, columnGroups } = this.linesOf(sheet)
+    const { rows, columns, rowGroups, columnGroups } = this.linesOf(this.preview ?? sheet)
     const { frozenRows, frozenColumns, showHeadings } = book.feature(sheet, 'view')
     const isMirrored = book.fileSheet(sheet)?.record.rightToLeft ?? false
     const { clientWidth: width, clientHeight: height, scrollLeft, scrollTop, scrollWidth } = this.#scroller

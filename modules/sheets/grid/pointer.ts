@@ -5,6 +5,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import type { CellEntry } from '../entry/cell-entry'
 import { setLineLook } from '../model/edits/lines'
 import type { Place } from '../model/steps'
+import { sheetOf, type Workbook } from '../model/workbook'
 import { extendTo, selectOnly } from '../selection/moves'
 import { areaOf, contains, lastRange, type Selection } from '../selection/selection'
 import type { Grid } from './grid'
@@ -28,6 +29,8 @@ export interface PointerOptions {
   /** True when something that lies over the cells has taken the press. */
   takePress: (event: PointerEvent) => boolean
   followLink: (place: Place) => boolean
+  /** The cell under the pointer, told when it is another one. */
+  hovered: (place: Place | undefined) => void
 }
 
 /** What a drag does as it goes on, and at its end. */
@@ -39,21 +42,21 @@ interface Drag {
 }
 
 const SCROLL_STEP_MS = 40
-const LEAST_SIZE_PX = 0
 
 export class GridPointer {
   readonly #options: PointerOptions
   #drag: Drag | undefined
   #scrolling: ReturnType<typeof setInterval> | undefined
   #lastEvent: PointerEvent | undefined
-  /** The size that a row or column is being dragged to. */
-  #sizing: { kind: 'column' | 'row'; place: number; sizePx: number } | undefined
+  #hovered: Place | undefined
 
   constructor(options: PointerOptions) {
     this.#options = options
     const { surface } = options.grid
     surface.addEventListener('pointerdown', event => this.#press(event))
     surface.addEventListener('pointermove', event => this.#hover(event))
+    surface.addEventListener('pointerleave', () => this.#tellHovered(undefined))
+    surface.addEventListener('scroll', () => this.#tellHovered(undefined))
     surface.addEventListener('dblclick', event => this.#pressTwice(event))
     surface.addEventListener('contextmenu', event => this.#openMenu(event))
   }
@@ -62,10 +65,6 @@ export class GridPointer {
   frames(): Frame[] {
     const frame = this.#drag?.frame?.()
     return frame ? [frame] : []
-  }
-
-  get sizing(): { kind: 'column' | 'row'; place: number; sizePx: number } | undefined {
-    return this.#sizing
   }
 
   #hit(event: MouseEvent): Hit {
@@ -221,28 +220,29 @@ export class GridPointer {
     const lines = grid.linesOf(editor.sheet)
     const before = kind === 'column' ? lines.columns.sizeOf(place) : lines.rows.sizeOf(place)
     const direction = kind === 'column' && isMirrored ? -1 : 1
+    let sizePx = before
     return {
       move: (_, event) => {
         const moved = kind === 'column' ? (event.clientX - pressed.clientX) * direction : event.clientY - pressed.clientY
-        this.#sizing = { kind, place, sizePx: Math.max(LEAST_SIZE_PX, Math.round(before + moved / zoom)) }
+        sizePx = Math.max(0, Math.round(before + moved / zoom))
+        const { workbook, sheetId } = editor.snapshot
+        grid.preview = sheetOf(this.#resized(workbook, kind, [[place, place]], sizePx), sheetId)
       },
       end: () => {
-        const sizing = this.#sizing
-        this.#sizing = undefined
-        if (sizing && sizing.sizePx !== before) this.#setSize(kind, place, sizing.sizePx)
+        grid.preview = undefined
+        const spans = spansFor(kind, place, editor.snapshot.selection)
+        if (sizePx !== before) editor.edit(workbook => this.#resized(workbook, kind, spans, sizePx))
       },
     }
   }
 
-  /** All selected rows or columns get the size of the one that was dragged. */
-  #setSize(kind: 'column' | 'row', place: number, sizePx: number): void {
+  /** Dragged to nothing, they are hidden. */
+  #resized(workbook: Workbook, kind: 'column' | 'row', spans: readonly [number, number][], sizePx: number): Workbook {
     const { editor, grid } = this.#options
-    const { sheetId, selection } = editor.snapshot
-    const lines = kind === 'column' ? 'columns' : 'rows'
-    const spans = spansFor(kind, place, selection)
     const size = kind === 'column' ? pxToCharacters(sizePx, grid.widthUnit) : pxToPoints(sizePx)
     const look = sizePx === 0 ? { isHidden: true } : { size, isHidden: false }
-    editor.edit(workbook => spans.reduce((now, [from, to]) => setLineLook(now, sheetId, lines, from, to, look), workbook))
+    const lines = kind === 'column' ? 'columns' : 'rows'
+    return spans.reduce((now, [from, to]) => setLineLook(now, editor.snapshot.sheetId, lines, from, to, look), workbook)
   }
 
   #pressTwice(event: MouseEvent): void {
@@ -278,7 +278,14 @@ export class GridPointer {
     if (this.#drag) return
     const { grid, entry } = this.#options
     const hit = this.#hit(event)
+    this.#tellHovered(['cell', 'selection-edge', 'fill-handle'].includes(hit.kind) ? this.#placeOf(event) : undefined)
     grid.surface.style.cursor = hit.kind === 'selection-edge' && entry.canPoint ? 'cell' : cursorOf(hit)
+  }
+
+  #tellHovered(place: Place | undefined): void {
+    if (place?.row === this.#hovered?.row && place?.column === this.#hovered?.column) return
+    this.#hovered = place
+    this.#options.hovered(place)
   }
 
   /** A drag beyond the edge goes on by itself. */

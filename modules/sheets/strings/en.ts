@@ -114,6 +114,18 @@ export const EN = {
   'fault-arguments-many': 'This function takes fewer arguments.',
   'fault-unknown': 'This character cannot stand here.',
 
+  errorDivision: 'Something is divided by zero or by an empty cell.',
+  errorNotFound: 'What is looked for is not there.',
+  errorName: 'The formula has a name or function that nobody knows.',
+  errorNothingShared: 'The ranges have no cell in common.',
+  errorNumber: 'No number can be the result.',
+  errorCellGone: 'A cell that the formula named is gone.',
+  errorKind: 'The formula has something of the wrong kind, such as a text where it needs a number.',
+  errorNoRoom: 'The cells for the result are not empty.',
+  errorCircle: 'The formula needs its own result.',
+  errorFrom: 'It comes from {cell}.',
+  followLink: 'Ctrl+click opens the link.',
+
   'cell-empty': 'empty',
   'cell-formula': 'formula',
   'cell-note': 'note',

@@ -3,7 +3,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { Menu } from '../../../page/ui'
 import type { Hit } from '../grid/hits'
+import type { Place } from '../model/steps'
 import { CellMenu } from './CellMenu'
+import { CellTip } from './CellTip'
 import type { SheetsCommands } from './commands'
 import type { Desk } from './desk'
 import { EntryHelp } from './EntryHelp'
@@ -15,11 +17,14 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
   const field = useRef<HTMLDivElement>(null)
   const [menu, setMenu] = useState<{ anchor: Element; at: { x: number; y: number }; hit: Hit }>()
 
+  const [hovered, setHovered] = useState<Place>()
+
   useEffect(
     () =>
       openSurface(desk, {
         root: root.current!,
         field: field.current!,
+        hovered: setHovered,
         openMenu: ({ clientX, clientY }, hit) => setMenu({ anchor: root.current!, at: { x: clientX, y: clientY }, hit }),
       }),
     [desk],
@@ -31,6 +36,7 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
         <div ref={field} className="entry-field" />
         <EntryHelp desk={desk} place="cell" />
       </div>
+      {hovered && !menu && <CellTip key={`${hovered.row},${hovered.column}`} desk={desk} place={hovered} />}
       {menu && (
         <Menu anchor={menu.anchor} at={menu.at} onClose={() => setMenu(undefined)}>
           <CellMenu desk={desk} commands={commands} hit={menu.hit} />

@@ -4,6 +4,7 @@ import { toA1Address } from '../../../main/xlsx/package'
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Texts } from '../../../page/strings'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { errorWords } from '../formula/error-words'
 import type { Place } from '../model/steps'
 import { areaText, isOneCell, lastRange } from '../selection/selection'
 import type { SheetsKey } from '../strings'
@@ -14,7 +15,8 @@ export function cellLabel(editor: SheetsEditor, t: Texts<SheetsKey>): string {
   const { book, sheet, snapshot, format } = editor
   const { active } = snapshot.selection
   const { value, formula, style } = book.cell(sheet, active)
-  const shown = formatValue(value, style.numberFormat, format).trim()
+  const error = errorWords(value)
+  const shown = error ? t(error) : formatValue(value, style.numberFormat, format).trim()
   const hasNote = book.feature(sheet, 'notes').some(({ row, column }) => row === active.row && column === active.column)
   const isLocked = !style.unlocked && book.feature(sheet, 'isProtected')
   const range = lastRange(snapshot.selection)

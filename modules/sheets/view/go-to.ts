@@ -2,7 +2,10 @@
 
 import { LAST_COLUMN, LAST_ROW, type CellArea } from '../../../main/xlsx/contract'
 import { nameNow } from '../features/names/defined-names'
+import { showMessage } from '../../../page/ui'
+import { linkAt } from '../features/links/links'
 import { namedCells } from '../formula/references'
+import type { Place } from '../model/steps'
 import type { Selection } from '../selection/selection'
 import type { Desk } from './desk'
 
@@ -22,6 +25,17 @@ export function goToName({ editor }: Pick<Desk, 'editor'>, typed: string): boole
       ? editor.sheet
       : book.workbook.sheets.find(one => one.name.toLowerCase() === named.sheetName!.toLowerCase())
   return sheet !== undefined && select(editor, sheet.id, named.area)
+}
+
+/** False for a cell that leads nowhere. */
+export function followLink(desk: Desk, place: Place): boolean {
+  const { book, sheet } = desk.editor
+  const target = linkAt(book, sheet, place)
+  if (target === undefined) return false
+  // The program opens what is outside, and only what is safe.
+  if (!target.startsWith('#')) window.open(target, '_blank', 'noopener')
+  else if (!goToName(desk, target.slice(1))) showMessage(desk.t('notFound'))
+  return true
 }
 
 function select(editor: Desk['editor'], sheetId: string, area: CellArea): boolean {

@@ -13,22 +13,25 @@ import { Grid } from '../grid/grid'
 import type { Hit } from '../grid/hits'
 import type { Frame } from '../grid/paint-overlays'
 import { GridPointer } from '../grid/pointer'
+import type { Place } from '../model/steps'
 import { SelectionKeys } from '../selection/keys'
 import { cellLabel } from './cell-label'
 import { copiedFrame, listenToClipboard } from './clipboard-events'
 import type { Desk } from './desk'
 import { comboboxOf } from './EntryHelp'
 import { entryFrames } from './entry-frames'
+import { followLink } from './go-to'
 import { placeEntry } from './place-entry'
 
 export interface SurfaceOptions {
   root: HTMLElement
   field: HTMLElement
   openMenu: (event: MouseEvent, hit: Hit) => void
+  hovered: (place: Place | undefined) => void
 }
 
 /** Answers what takes it from the page. */
-export function openSurface(desk: Desk, { root, field, openMenu }: SurfaceOptions): () => void {
+export function openSurface(desk: Desk, { root, field, openMenu, hovered }: SurfaceOptions): () => void {
   const { editor, entry, completion, t } = desk
   const grid = new Grid(root, editor)
   const keys = new SelectionKeys(editor, grid)
@@ -62,7 +65,8 @@ export function openSurface(desk: Desk, { root, field, openMenu }: SurfaceOption
     fit: (lines, from, to) => void fitLines(editor, grid, lines, from, to),
     openMenu,
     takePress: event => !entry.canPoint && entry.commit() && features.drawings.press(event),
-    followLink: () => false,
+    followLink: place => followLink(desk, place),
+    hovered,
   })
   const endings = [
     () => features.close(),

@@ -1,0 +1,65 @@
+// What a cell tells when the pointer rests on it: its note, where it leads, and what its error means.
+
+import { useEffect, useState } from 'react'
+import type { Texts } from '../../../page/strings'
+import { useStrings } from '../../../page/strings'
+import { linkAt } from '../features/links/links'
+import { errorSource } from '../formula/error-source'
+import { errorWords } from '../formula/error-words'
+import { referenceText } from '../formula/references'
+import type { Place } from '../model/steps'
+import { areaOf } from '../selection/selection'
+import { SHEETS_STRINGS, type SheetsKey } from '../strings'
+import type { Desk } from './desk'
+import './cell-tip.css'
+
+const REST_MS = 350
+
+export function CellTip({ desk, place }: { desk: Desk; place: Place }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const [isResting, setResting] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setResting(true), REST_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  const grid = desk.place?.grid
+  const lines = isResting ? tipLines(desk, place, t) : []
+  if (!grid || lines.length === 0) return null
+  const { x, y, width } = grid.layout.boxOf(areaOf(place, place))
+  const isNearEnd = x > grid.layout.options.width / 2
+  return (
+    <div
+      className="cell-tip"
+      role="tooltip"
+      style={isNearEnd ? { insetBlockStart: y, right: grid.root.clientWidth - x + 6 } : { insetBlockStart: y, left: x + width + 6 }}
+    >
+      {lines.map(({ title, text }) => (
+        <p key={text}>
+          {title && <b>{title}</b>}
+          {text}
+        </p>
+      ))}
+    </div>
+  )
+}
+
+function tipLines({ editor }: Desk, place: Place, t: Texts<SheetsKey>): { title?: string; text: string }[] {
+  const { book, sheet } = editor
+  const notes = book.feature(sheet, 'notes').filter(({ row, column }) => row === place.row && column === place.column)
+  const link = linkAt(book, sheet, place)
+  const { value } = book.cell(sheet, place)
+  const error = errorWords(value)
+  return [
+    // Many programs begin a note with the name of its author.
+    ...notes.map(({ author, text }) => (text.startsWith(author) ? { text } : { title: author, text })),
+    ...(link === undefined ? [] : [{ title: link, text: t('followLink') }]),
+    ...(error === undefined ? [] : [{ text: `${t(error)} ${sourceWords(editor, place, t)}`.trim() }]),
+  ]
+}
+
+/** Which other cell the error comes from. */
+function sourceWords({ book, sheet }: Desk['editor'], place: Place, t: Texts<SheetsKey>): string {
+  const source = errorSource(book, sheet, place)
+  if (source.sheet === sheet && source.place.row === place.row && source.place.column === place.column) return ''
+  return t('errorFrom', { cell: referenceText(areaOf(source.place, source.place), source.sheet === sheet ? undefined : source.sheet.name) })
+}
