@@ -4,7 +4,9 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
-import { isWholeColumns, isWholeRows, withMergedCells } from '../selection/selection'
+import { filledCells } from '../book/filled-cells'
+import { dataBlock } from '../selection/moves'
+import { isOneCell, isWholeColumns, isWholeRows, lastRange, withMergedCells } from '../selection/selection'
 
 const MOST_LISTED = 200_000
 
@@ -32,6 +34,19 @@ export async function cellsIn(editor: SheetsEditor, areas: readonly CellArea[]):
 export function isListed(area: CellArea): boolean {
   const count = (area.endRow - area.startRow + 1) * (area.endColumn - area.startColumn + 1)
   return !isWholeRows(area) && !isWholeColumns(area) && count <= MOST_LISTED
+}
+
+/** One cell stands for all that touch each other around it. Empty rows at the end do not count. */
+export async function selectedBlock({ book, sheet, snapshot }: SheetsEditor): Promise<CellArea> {
+  const selected = lastRange(snapshot.selection)
+  const used = book.usedArea(sheet)
+  if (isOneCell(selected)) return dataBlock(snapshot.selection.active, used, filledCells(book, sheet))
+  const { startRow, startColumn, endRow, endColumn } = selected
+  return {
+    ...selected,
+    endRow: Math.max(startRow, Math.min(endRow, used.endRow)),
+    endColumn: Math.max(startColumn, Math.min(endColumn, used.endColumn)),
+  }
 }
 
 export function selectedAreas({ book, sheet, snapshot }: SheetsEditor): CellArea[] {

@@ -2,15 +2,13 @@
 
 import { LAST_ROW, type CellArea, type CellScalar } from '../../../main/xlsx/contract'
 import { getUiLang } from '../../../common'
-import { filledCells } from '../book/filled-cells'
 import type { Cell } from '../book/book'
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells, type CellEdit } from '../model/edits/cells'
-import { dataBlock } from '../selection/moves'
-import { isOneCell, lastRange } from '../selection/selection'
 import { copiedContent } from './fill'
+import { selectedBlock } from './selected-cells'
 
 export interface SortKey {
   column: number
@@ -19,13 +17,8 @@ export interface SortKey {
 
 /** By the active cell's column. One cell stands for all that belong to it. */
 export async function sortSelection(editor: SheetsEditor, isDescending: boolean): Promise<void> {
-  const { book, sheet, snapshot } = editor
-  const { active } = snapshot.selection
-  const selected = lastRange(snapshot.selection)
-  const used = book.usedArea(sheet)
-  const area = isOneCell(selected)
-    ? await dataBlock(active, used, filledCells(book, sheet))
-    : { ...selected, endRow: Math.min(selected.endRow, used.endRow) }
+  const { active } = editor.snapshot.selection
+  const area = await selectedBlock(editor)
   const hasHeader = area.endRow > area.startRow && looksLikeHeader(editor, area)
   await sortArea(editor, hasHeader ? { ...area, startRow: area.startRow + 1 } : area, [{ column: active.column, isDescending }])
 }

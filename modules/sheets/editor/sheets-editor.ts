@@ -165,7 +165,8 @@ export class SheetsEditor implements Observed<EditorState> {
     this.book.workbook = workbook
     this.#selections.set(sheetId, selection)
     const { canUndo, canRedo } = this.#history
-    this.store.change({ workbook, sheetId, selection, drawing: undefined, canUndo, canRedo })
+    const drawing = this.book.feature(this.book.sheet(sheetId), 'drawings').find(({ id }) => id === this.snapshot.drawing)?.id
+    this.store.change({ workbook, sheetId, selection, drawing, canUndo, canRedo })
     if (isRevealed) this.reveal(selection.active)
     this.calculation.update()
   }

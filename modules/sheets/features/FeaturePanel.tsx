@@ -1,32 +1,40 @@
-// The panel beside the cells. A new one is a row here and a name in `view-state`.
+// The panel beside the cells. A new one is a line here and a name in `view-state`.
 
-import { Lock, SlidersHorizontal, Tags } from 'lucide-react'
-import type { ComponentType, ReactNode } from 'react'
+import { ChartColumn, Lock, SlidersHorizontal, Tags } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { ChartInfo } from '../../../main/xlsx/contract'
 import { useStrings } from '../../../page/strings'
-import { SidePanel } from '../../shared'
+import { SidePanel, useStore } from '../../shared'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { Desk } from '../view/desk'
 import type { PanelName } from '../view/view-state'
 import { CellFormatPanel } from './cell-format/CellFormatPanel'
+import { selectedDrawing } from './drawings/add-drawing'
+import { ChartPanel } from './drawings/ChartPanel'
+import type { Drawing } from './drawings/state'
 import { NamesPanel } from './names/NamesPanel'
 import { ProtectionPanel } from './protection/ProtectionPanel'
 import './panels.css'
 
-interface PanelRow {
+interface Panel {
   title: SheetsKey
   icon: ReactNode
-  Content: ComponentType<{ desk: Desk }>
+  content: ReactNode
 }
 
-const PANELS: Record<PanelName, PanelRow> = {
-  format: { title: 'cells', icon: <SlidersHorizontal />, Content: CellFormatPanel },
-  names: { title: 'names', icon: <Tags />, Content: NamesPanel },
-  protection: { title: 'protection', icon: <Lock />, Content: ProtectionPanel },
+/** "Format" shows what is selected. */
+function panelOf(desk: Desk, name: PanelName, drawing: Drawing | undefined): Panel {
+  if (name === 'names') return { title: 'names', icon: <Tags />, content: <NamesPanel desk={desk} /> }
+  if (name === 'protection') return { title: 'protection', icon: <Lock />, content: <ProtectionPanel desk={desk} /> }
+  if (isChart(drawing))
+    return { title: 'chart', icon: <ChartColumn />, content: <ChartPanel key={drawing.id} desk={desk} drawing={drawing} /> }
+  return { title: 'cells', icon: <SlidersHorizontal />, content: <CellFormatPanel desk={desk} /> }
 }
 
 export function FeaturePanel({ desk, name }: { desk: Desk; name: PanelName }) {
   const t = useStrings(SHEETS_STRINGS)
-  const { title, icon, Content } = PANELS[name]
+  const drawing = useStore(desk.editor, () => selectedDrawing(desk.editor))
+  const { title, icon, content } = panelOf(desk, name, drawing)
   return (
     <SidePanel
       label={t(title)}
@@ -38,7 +46,11 @@ export function FeaturePanel({ desk, name }: { desk: Desk; name: PanelName }) {
       }
       onClose={() => desk.view.change({ panel: undefined })}
     >
-      <Content desk={desk} />
+      {content}
     </SidePanel>
   )
+}
+
+function isChart(drawing: Drawing | undefined): drawing is Drawing & { chart: ChartInfo } {
+  return drawing?.chart !== undefined
 }

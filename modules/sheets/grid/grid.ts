@@ -121,6 +121,12 @@ export class Grid {
     })
   }
 
+  /** Once it fills the room that the page leaves it by now. */
+  async settled(): Promise<void> {
+    for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
+    this.layout = this.#newLayout()
+  }
+
   linesOf(sheet: Sheet): SheetLines {
     const { book } = this.#editor
     const inFile = book.fileSheet(sheet)

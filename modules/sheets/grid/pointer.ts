@@ -31,6 +31,8 @@ export interface PointerOptions {
   followLink: (place: Place) => boolean
   /** The cell under the pointer, told when it is another one. */
   hovered: (place: Place | undefined) => void
+  /** A chart, picture or shape was pressed twice. */
+  openDrawing: () => void
 }
 
 /** What a drag does as it goes on, and at its end. */
@@ -246,7 +248,8 @@ export class GridPointer {
   }
 
   #pressTwice(event: MouseEvent): void {
-    const { entry, editor, fillDown, fit } = this.#options
+    const { entry, editor, fillDown, fit, openDrawing } = this.#options
+    if (editor.snapshot.drawing !== undefined) return openDrawing()
     const hit = this.#hit(event)
     if (hit.kind === 'fill-handle') fillDown()
     else if ((hit.kind === 'column' || hit.kind === 'row') && hit.isEdge) {

@@ -18,7 +18,7 @@ import {
 import { CommandButton, CommandItem, HistoryButtons, useStore } from '../../shared'
 import { applyStyle, setBorders, type BorderChoice } from '../editing/formats'
 import { sortSelection } from '../editing/sort'
-import { DataItems, SheetItems } from '../features/menus'
+import { DataItems, InsertItems, SheetItems } from '../features/menus'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { SheetsCommands } from './commands'
 import type { Desk } from './desk'
@@ -155,6 +155,9 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
         </MenuButton>
       </ToolbarGroup>
       <ToolbarGroup label={t('sheet')}>
+        <MenuButton label={t('insert')} button={<ToolbarButton label={t('insert')} />}>
+          <InsertItems commands={commands} desk={desk} />
+        </MenuButton>
         <MenuButton label={t('data')} button={<ToolbarButton label={t('data')} />}>
           <DataItems commands={commands} />
         </MenuButton>

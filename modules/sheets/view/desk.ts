@@ -14,7 +14,7 @@ import type { SheetsSession } from '../saving/session'
 import type { SelectionKeys } from '../selection/keys'
 import type { Observed, Store } from '../../shared'
 import type { SheetsKey } from '../strings'
-import { createClipboard, createViewState, type ClipboardState, type ViewState } from './view-state'
+import { createClipboard, createPointing, createViewState, type ClipboardState, type PointingState, type ViewState } from './view-state'
 
 export interface Desk {
   session: SheetsSession
@@ -24,6 +24,7 @@ export interface Desk {
   format: Observed<FormatHere>
   view: Store<ViewState>
   clipboard: Store<ClipboardState>
+  pointing: Store<PointingState>
   rules: () => TypingRules
   /** Missing until the grid stands on the page. */
   readonly place: { grid: Grid; keys: SelectionKeys } | undefined
@@ -47,6 +48,7 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Text
     format: formatHere(editor),
     view: createViewState(),
     clipboard: createClipboard(),
+    pointing: createPointing(),
     rules,
     refuse: refusal => showMessage(t(REFUSALS[refusal])),
     t,

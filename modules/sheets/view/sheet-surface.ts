@@ -22,6 +22,7 @@ import { comboboxOf } from './EntryHelp'
 import { entryFrames } from './entry-frames'
 import { followLink } from './go-to'
 import { placeEntry } from './place-entry'
+import { pointForField, pointedFrame } from './point-for-field'
 
 export interface SurfaceOptions {
   root: HTMLElement
@@ -44,13 +45,17 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered }: Surf
     keyPressed: event => pressKey(desk, keys, features, event),
   })
   entry.attach('cell', view)
-  const frames = (): Frame[] => [...entryFrames(desk), ...copiedFrame(desk)]
+  const frames = (): Frame[] => [...entryFrames(desk), ...copiedFrame(desk), ...features.drawings.dataFrames(), ...pointedFrame(desk)]
   const pointer = new GridPointer({
     grid,
     editor,
     entry,
     frames,
-    frameMoved: (frame, area) => frame.index !== undefined && entry.changeReference(frame.index, area),
+    frameMoved(frame, area) {
+      if (frame.index === undefined) return
+      if (entry.snapshot.isOpen) entry.changeReference(frame.index, area)
+      else features.drawings.moveData(frame.index, area)
+    },
     fill: (from, to, isCopying) => {
       const refusal = refusalOf(editor, [to])
       if (refusal) desk.refuse(refusal)
@@ -64,15 +69,17 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered }: Surf
     },
     fit: (lines, from, to) => void fitLines(editor, grid, lines, from, to),
     openMenu,
-    takePress: event => !entry.canPoint && entry.commit() && features.drawings.press(event),
+    takePress: event => pointForField(desk, event) || (!entry.canPoint && entry.commit() && features.drawings.press(event)),
     followLink: place => followLink(desk, place),
     hovered,
+    openDrawing: () => desk.view.change({ panel: 'format' }),
   })
   const endings = [
     () => features.close(),
     grid.add({ frames: () => [...frames(), ...pointer.frames()], placed: layout => placeEntry(desk, field, layout) }),
     entry.subscribe(() => grid.invalidate()),
     desk.clipboard.subscribe(() => grid.invalidate()),
+    desk.pointing.subscribe(() => grid.invalidate()),
     editor.store.watch(
       ({ workbook, selection, sheetId, arrivals }) => ({ workbook, selection, sheetId, arrivals }),
       () => {
@@ -100,8 +107,11 @@ function pressKey(desk: Desk, keys: SelectionKeys, { drawings }: FeatureLayers, 
   if (entry.snapshot.isOpen) return completion.press(event) || pressEntryKey(entry, editor, keys, event)
   if (editor.snapshot.drawing !== undefined) {
     if (event.key === 'Delete' || event.key === 'Backspace') return drawings.remove()
-    if (event.key === 'Escape') editor.selectDrawing(undefined)
-    if (event.key === 'Escape') return true
+    if (event.key === 'Escape' || event.key === 'Enter') {
+      if (event.key === 'Enter') desk.view.change({ panel: 'format' })
+      else editor.selectDrawing(undefined)
+      return true
+    }
   }
   // The browser brings the text, as for every paste.
   if (event.ctrlKey && event.shiftKey && event.code === 'KeyV') clipboard.change({ next: 'values' })

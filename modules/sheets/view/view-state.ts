@@ -1,6 +1,7 @@
 // What is open around the cells.
 
 import { Store } from '../../shared'
+import type { CellArea } from '../../../main/xlsx/contract'
 import type { CopiedCells, PasteWhat } from '../editing/clipboard'
 
 export type PanelName = 'format' | 'names' | 'protection'
@@ -27,4 +28,15 @@ export interface ClipboardState {
 
 export function createClipboard(): Store<ClipboardState> {
   return new Store<ClipboardState>({ copied: undefined, next: 'all' })
+}
+
+/** While a field for cells has the focus, a drag over cells writes them into it. */
+export interface PointingState {
+  take: ((area: CellArea) => void) | undefined
+  /** What is being dragged. */
+  area: CellArea | undefined
+}
+
+export function createPointing(): Store<PointingState> {
+  return new Store<PointingState>({ take: undefined, area: undefined })
 }

@@ -1,11 +1,11 @@
 // What charts show once the cells that they read have changed. Until then they show what the file remembers.
 
-import type { ChartInfo } from '../../../../main/xlsx/contract'
+import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
 import { formatValue } from '../../../../main/xlsx/number-format'
 import type { Cell } from '../../book/book'
 import { readRows } from '../../book/read-cells'
 import type { SheetsEditor } from '../../editor/sheets-editor'
-import { namedCells } from '../../formula/references'
+import { readRanges } from '../../formula/cell-ranges'
 import type { Workbook } from '../../model/workbook'
 import type { Drawing } from './state'
 
@@ -42,46 +42,47 @@ export class ChartData {
   async #read(chart: ChartInfo): Promise<ChartInfo> {
     const series = await Promise.all(
       chart.series.map(async one => {
-        const [values, categories, name] = await Promise.all([
-          this.#cells(one.valuesRef),
-          this.#cells(one.categoriesRef),
-          this.#cells(one.nameRef),
-        ])
-        return {
-          ...one,
-          ...(values && { values: values.map(({ value }) => (typeof value === 'number' ? value : 0)) }),
-          ...(categories && { categories: categories.map(cell => this.#text(cell)) }),
-          ...(name?.[0] && { name: this.#text(name[0]) }),
-        }
+        const name = await readReference(this.#editor, one.nameRef)
+        return { ...one, ...(await readSeriesData(this.#editor, one)), ...(name?.[0] && { name: textOf(this.#editor, name[0]) }) }
       }),
     )
     return { ...chart, series }
   }
+}
 
-  /** Undefined for anything but cells of this workbook. */
-  async #cells(reference: string | undefined): Promise<Cell[] | undefined> {
-    const { book, calculation, sheet: shown } = this.#editor
-    const named = reference === undefined ? [] : namedCells(`=${reference}`)
-    if (named.length === 0) return undefined
-    const cells: Cell[] = []
-    for (const { sheetName, area } of named) {
-      const sheet =
-        sheetName === undefined ? shown : book.workbook.sheets.find(({ name }) => name.toLowerCase() === sheetName.toLowerCase())
-      const count = (area.endRow - area.startRow + 1) * (area.endColumn - area.startColumn + 1)
-      if (!sheet || count > MOST_CELLS) return undefined
-      await calculation.settle([{ sheetId: sheet.id, area }])
-      const start = cells.length
-      const width = area.endColumn - area.startColumn + 1
-      for (let at = 0; at < count; at++)
-        cells.push({ value: null, style: book.cell(sheet, { row: area.startRow, column: area.startColumn }).style })
-      for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
-        for (const { column, cell } of ofRow) cells[start + (row - area.startRow) * width + column - area.startColumn] = cell
-      }
+/** What the named cells hold. Nothing for anything but cells of this workbook. */
+export async function readSeriesData(
+  editor: SheetsEditor,
+  { valuesRef, categoriesRef }: Pick<ChartSeries, 'valuesRef' | 'categoriesRef'>,
+): Promise<Partial<Pick<ChartSeries, 'values' | 'categories'>>> {
+  const [values, categories] = await Promise.all([readReference(editor, valuesRef), readReference(editor, categoriesRef)])
+  return {
+    ...(values && { values: values.map(({ value }) => (typeof value === 'number' ? value : 0)) }),
+    ...(categories && { categories: categories.map(cell => textOf(editor, cell)) }),
+  }
+}
+
+async function readReference(editor: SheetsEditor, reference: string | undefined): Promise<Cell[] | undefined> {
+  const { book, calculation, sheet: shown } = editor
+  const ranges = reference === undefined ? undefined : readRanges(book, shown.id, reference)
+  if (!ranges) return undefined
+  const cells: Cell[] = []
+  for (const { sheetId, area } of ranges) {
+    const count = (area.endRow - area.startRow + 1) * (area.endColumn - area.startColumn + 1)
+    if (count > MOST_CELLS) return undefined
+    await calculation.settle([{ sheetId, area }])
+    const sheet = book.sheet(sheetId)
+    const start = cells.length
+    const width = area.endColumn - area.startColumn + 1
+    const { style } = book.cell(sheet, { row: area.startRow, column: area.startColumn })
+    for (let at = 0; at < count; at++) cells.push({ value: null, style })
+    for await (const { row, cells: ofRow } of readRows(book, sheet, area)) {
+      for (const { column, cell } of ofRow) cells[start + (row - area.startRow) * width + column - area.startColumn] = cell
     }
-    return cells
   }
+  return cells
+}
 
-  #text({ value, style }: Cell): string {
-    return formatValue(value, style.numberFormat, this.#editor.format).trim()
-  }
+function textOf({ format }: SheetsEditor, { value, style }: Cell): string {
+  return formatValue(value, style.numberFormat, format).trim()
 }

@@ -1,19 +1,23 @@
 // Charts, pictures and shapes over the cells: drawn, selected, moved and resized.
 
-import type { VisualObject } from '../../../../main/xlsx/contract'
+import type { CellArea, VisualObject } from '../../../../main/xlsx/contract'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Grid, Layer } from '../../grid/grid'
 import type { Box, Layout, Pane } from '../../grid/layout'
+import type { Frame } from '../../grid/paint-overlays'
 import type { Scene } from '../../grid/scene'
 import { withFeature } from '../../model/edits/features'
+import { fixedReference, readRanges } from '../../formula/cell-ranges'
+import { accentsOf } from './accents'
+import { selectedDrawing } from './add-drawing'
 import { ChartData } from './chart-data'
+import { referencesOf, setChartCells } from './chart-cells'
 import { paintChart } from './charts/paint-chart'
 import { paintShape } from './paint-shape'
 import { Pictures } from './pictures'
 import { anchorOfBox, boxOfAnchor } from './place'
 import type { Drawing } from './state'
 
-const ACCENTS = ['#4472c4', '#ed7d31', '#a5a5a5', '#ffc000', '#5b9bd5', '#70ad47']
 const HANDLE = 4
 /** Which sides a handle moves: -1 the near one, 1 the far one. */
 const HANDLES = [-1, 0, 1].flatMap(x => [-1, 0, 1].map(y => ({ x, y }))).filter(({ x, y }) => x !== 0 || y !== 0)
@@ -84,6 +88,26 @@ export class DrawingLayer implements Layer {
     return true
   }
 
+  /** Around the cells that the selected chart shows, as far as they lie on this sheet: its categories, then each series. */
+  dataFrames(): Frame[] {
+    const { snapshot, book, sheet } = this.#editor
+    const chart = selectedDrawing(this.#editor)?.chart
+    if (!chart) return []
+    return referencesOf(chart).flatMap((reference, index) => {
+      const ranges = reference === undefined ? undefined : readRanges(book, sheet.id, reference)
+      const own = ranges?.length === 1 && ranges[0]!.sheetId === snapshot.sheetId ? [ranges[0]!.area] : []
+      return own.map((area): Frame => ({ area, color: index, index, isFilled: true, hasHandles: true }))
+    })
+  }
+
+  /** Other cells for what a frame stands for. */
+  moveData(index: number, area: CellArea): void {
+    const { drawing, sheetId } = this.#editor.snapshot
+    if (drawing === undefined) return
+    const reference = fixedReference(this.#editor.book, { sheetId, area })
+    void setChartCells(this.#editor, drawing, index, reference)
+  }
+
   get #drawings(): readonly Drawing[] {
     return this.#editor.book.feature(this.#editor.sheet, 'drawings')
   }
@@ -102,7 +126,7 @@ export class DrawingLayer implements Layer {
       context.strokeStyle = palette.gridline
       context.lineWidth = 1
       context.strokeRect(Math.round(box.x) + 0.5, Math.round(box.y) + 0.5, Math.round(box.width) - 1, Math.round(box.height) - 1)
-      const colors = this.#editor.file.record.themeColors?.slice(4, 10) ?? ACCENTS
+      const colors = accentsOf(this.#editor)
       const fontFamily = getComputedStyle(this.#grid.root).fontFamily
       paintChart(
         { context, zoom, format, colors, ink: palette.muted, line: palette.gridline, fontFamily },

@@ -1,13 +1,12 @@
-import type { DrawingAnchor, VisualObject, WorkbookChartEdit, WorkbookVisualAdd } from '../../../../main/xlsx/contract'
+import type { ChartInfo, DrawingAnchor, NewImage, NewShape, VisualObject } from '../../../../main/xlsx/contract'
 import type { Feature } from '../../model/feature'
 import type { Follower } from '../../model/steps'
+import { chartChanges, newChart } from './charts/saved-chart'
 
-/** A chart, a picture or a shape. */
+/** A chart, a picture or a shape. A chart is told by what it shows: a save finds out what has changed of it. */
 export interface Drawing extends VisualObject {
-  /** What a save writes of a new object. */
-  added?: Omit<WorkbookVisualAdd, 'sheetId' | 'anchor'>
-  /** What was changed of the file's chart. */
-  chartEdit?: Omit<WorkbookChartEdit, 'chartPath'>
+  /** Of an object that no save has written yet. */
+  added?: { image: NewImage } | { shape: NewShape } | { chartColors: readonly string[] }
 }
 
 export const DRAWINGS: Feature<readonly Drawing[]> = {
@@ -16,29 +15,33 @@ export const DRAWINGS: Feature<readonly Drawing[]> = {
     drawings.map(drawing => ({
       ...drawing,
       anchor: followAnchor(drawing.anchor, follower),
-      ...(drawing.chart && {
-        chart: {
-          ...drawing.chart,
-          series: drawing.chart.series.map(series => ({
-            ...series,
-            ...(series.valuesRef && { valuesRef: follower.formula(series.valuesRef) }),
-            ...(series.categoriesRef && { categoriesRef: follower.formula(series.categoriesRef) }),
-          })),
-        },
-      }),
+      ...(drawing.chart && { chart: followChart(drawing.chart, follower) }),
     })),
   save(drawings, was, sheetId, { visualEdits, visualAdditions, chartEdits }) {
     const now = new Map(drawings.map(drawing => [drawing.id, drawing]))
     for (const old of was) {
-      const { drawingPath, drawingIndex } = old
+      const { drawingPath, drawingIndex, chartPath } = old
       const drawing = now.get(old.id)
-      if (drawing?.chartEdit && old.chartPath) chartEdits.push({ chartPath: old.chartPath, ...drawing.chartEdit })
+      const changes = drawing?.chart && old.chart && chartChanges(old.chart, drawing.chart)
+      if (changes && chartPath) chartEdits.push({ chartPath, ...changes })
       if (drawingPath === undefined || drawingIndex === undefined) continue
       if (!drawing) visualEdits.push({ drawingPath, drawingIndex, remove: true })
       else if (!isSameAnchor(drawing.anchor, old.anchor)) visualEdits.push({ drawingPath, drawingIndex, anchor: drawing.anchor })
     }
-    for (const { added, anchor } of drawings) if (added) visualAdditions.push({ sheetId, anchor, ...added })
+    for (const { added, anchor, chart } of drawings) {
+      if (added && 'chartColors' in added) visualAdditions.push({ sheetId, anchor, chart: newChart(chart!, added.chartColors) })
+      else if (added) visualAdditions.push({ sheetId, anchor, ...added })
+    }
   },
+}
+
+function followChart(chart: ChartInfo, follower: Follower): ChartInfo {
+  const series = chart.series.map(one => ({
+    ...one,
+    ...(one.valuesRef && { valuesRef: follower.formula(one.valuesRef) }),
+    ...(one.categoriesRef && { categoriesRef: follower.formula(one.categoriesRef) }),
+  }))
+  return { ...chart, series }
 }
 
 /** An object whose cells are gone stays where they were. */

@@ -1,0 +1,54 @@
+// New charts, pictures and shapes: where they come, and how they are changed afterwards.
+
+import type { VisualObject } from '../../../../main/xlsx/contract'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import type { Grid } from '../../grid/grid'
+import type { Box } from '../../grid/layout'
+import { withFeature } from '../../model/edits/features'
+import { lastRange } from '../../selection/selection'
+import { anchorOfBox } from './place'
+import type { Drawing } from './state'
+
+const GAP_PX = 16
+
+export type NewDrawing = Pick<VisualObject, 'kind'> & Partial<Drawing> & Pick<Drawing, 'added'>
+
+/** Beside the selected cells where there is room, else below them. It is selected then. `size` counts at full zoom. */
+export function addDrawing(editor: SheetsEditor, grid: Grid, drawing: NewDrawing, size: { width: number; height: number }): void {
+  const { sheetId } = editor.snapshot
+  const id = `new-${crypto.randomUUID()}`
+  const anchor = anchorOfBox(freeBox(editor, grid, size), grid.layout)
+  editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', [...drawingsOf(editor), { ...drawing, id, sheetId, anchor }]))
+  editor.selectDrawing(id)
+}
+
+export function changeDrawing(editor: SheetsEditor, id: string, change: (drawing: Drawing) => Drawing): void {
+  const { sheetId } = editor.snapshot
+  const changed = drawingsOf(editor).map(drawing => (drawing.id === id ? change(drawing) : drawing))
+  editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', changed))
+}
+
+export function selectedDrawing(editor: SheetsEditor): Drawing | undefined {
+  const { drawing } = editor.snapshot
+  return drawing === undefined ? undefined : drawingsOf(editor).find(({ id }) => id === drawing)
+}
+
+function drawingsOf({ book, sheet }: SheetsEditor): readonly Drawing[] {
+  return book.feature(sheet, 'drawings')
+}
+
+function freeBox({ snapshot }: SheetsEditor, { layout }: Grid, { width, height }: { width: number; height: number }): Box {
+  const { zoom, width: roomX, height: roomY, isMirrored } = layout.options
+  const size = { width: width * zoom, height: height * zoom }
+  const cells = layout.boxOf(lastRange(snapshot.selection))
+  const top = Math.min(
+    Math.max(cells.y, layout.headingHeight + GAP_PX),
+    Math.max(layout.headingHeight + GAP_PX, roomY - size.height - GAP_PX),
+  )
+  const beside = isMirrored ? cells.x - GAP_PX - size.width : cells.x + cells.width + GAP_PX
+  if (beside >= layout.headingWidth && beside + size.width <= roomX) return { ...size, x: beside, y: top }
+  const x = Math.min(Math.max(cells.x, layout.headingWidth + GAP_PX), Math.max(layout.headingWidth + GAP_PX, roomX - size.width - GAP_PX))
+  const below = cells.y + cells.height + GAP_PX
+  // What lies out of sight is no place for something new.
+  return { ...size, x, y: below < roomY - size.height / 3 ? below : top }
+}

@@ -1,0 +1,27 @@
+// The cells that a chart shows. They go by their place: first the categories, then the values of each series.
+
+import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import { readRanges } from '../../formula/cell-ranges'
+import { changeDrawing } from './add-drawing'
+import { readSeriesData } from './chart-data'
+
+export function referencesOf({ series }: ChartInfo): (string | undefined)[] {
+  return [series.find(({ categoriesRef }) => categoriesRef)?.categoriesRef, ...series.map(({ valuesRef }) => valuesRef)]
+}
+
+/** False for what names no cells. All series have the same categories. */
+export async function setChartCells(editor: SheetsEditor, drawingId: string, place: number, reference: string): Promise<boolean> {
+  if (!readRanges(editor.book, editor.snapshot.sheetId, reference)) return false
+  const named: Partial<ChartSeries> = place === 0 ? { categoriesRef: reference } : { valuesRef: reference }
+  const data = await readSeriesData(editor, named)
+  changeChart(editor, drawingId, chart => ({
+    ...chart,
+    series: chart.series.map((series, at) => (place === 0 || at === place - 1 ? { ...series, ...named, ...data } : series)),
+  }))
+  return true
+}
+
+export function changeChart(editor: SheetsEditor, drawingId: string, change: (chart: ChartInfo) => ChartInfo): void {
+  changeDrawing(editor, drawingId, drawing => (drawing.chart ? { ...drawing, chart: change(drawing.chart) } : drawing))
+}

@@ -1,0 +1,49 @@
+// The kinds of charts that users choose from, and what becomes of a chart that gets another.
+
+import type { ChartInfo, NewChart } from '../../../../../main/xlsx/contract'
+
+export type ChartKind = NewChart['chartType']
+
+/** Those that a chart can still become once it is there. */
+export const CHANGEABLE = ['column', 'bar', 'line', 'area', 'pie', 'doughnut'] as const
+export type ChangeableKind = (typeof CHANGEABLE)[number]
+
+/** Undefined for what only other programs make. */
+export function kindOf({ chartTypes, barDirection }: ChartInfo): ChartKind | undefined {
+  if (chartTypes.length === 2 && chartTypes[0] === 'bar' && chartTypes[1] === 'line') return 'combo'
+  const [type, ...others] = chartTypes
+  if (others.length > 0) return undefined
+  if (type === 'bar') return barDirection === 'bar' ? 'bar' : 'column'
+  return (['line', 'area', 'pie', 'doughnut', 'scatter', 'radar'] as const).find(kind => kind === type)
+}
+
+export function isRound(kind: ChartKind | undefined): boolean {
+  return kind === 'pie' || kind === 'doughnut'
+}
+
+export function isBars(kind: ChartKind | undefined): boolean {
+  return kind === 'column' || kind === 'bar' || kind === 'combo'
+}
+
+/** As a save leaves it: each plot keeps of the series what it can show. */
+export function withKind(chart: ChartInfo, kind: ChangeableKind): ChartInfo {
+  const { barDirection: _, grouping, gapWidthPct = 150, holeSizePct = 50, gridlines = true, axisTitles, valueAxis, ...rest } = chart
+  const [before, isSlices] = [kindOf(chart), isRound(kind)]
+  const stacking = grouping === 'stacked' || grouping === 'percentStacked' ? grouping : undefined
+  const labels = { ...rest, ...(!isSlices && { dataLabels: chart.dataLabels === 'none' ? 'none' : chart.dataLabels && 'value' }) }
+  const series = chart.series.map(({ color, explosionPct, pointExplosions, ...one }) => ({
+    ...one,
+    ...(isSlices ? { ...(explosionPct && { explosionPct }), ...(pointExplosions && { pointExplosions }) } : color && { color }),
+  }))
+  const common = { ...(isSlices ? rest : labels), chartTypes: [isBars(kind) ? 'bar' : kind], series } as ChartInfo
+  if (isSlices) return { ...common, ...(kind === 'doughnut' && { holeSizePct }) }
+  return {
+    ...common,
+    grouping: stacking ?? (isBars(kind) ? 'clustered' : 'standard'),
+    gridlines,
+    axisTitles: axisTitles ?? {},
+    ...(valueAxis && { valueAxis }),
+    ...(isBars(kind) && { barDirection: kind === 'bar' ? 'bar' : 'col', gapWidthPct: isBars(before) ? gapWidthPct : 150 }),
+    ...(kind === 'line' && { lineMarkers: false }),
+  }
+}

@@ -1,0 +1,103 @@
+// A new chart of the selected cells: which of them are names, which categories, and which values.
+
+import type { CellArea, CellScalar, ChartInfo, ChartSeries } from '../../../../../main/xlsx/contract'
+import { formatValue } from '../../../../../main/xlsx/number-format'
+import { readRows } from '../../../book/read-cells'
+import type { Cell } from '../../../book/book'
+import { selectedBlock } from '../../../editing/selected-cells'
+import type { SheetsEditor } from '../../../editor/sheets-editor'
+import { fixedReference } from '../../../formula/cell-ranges'
+import { isRound, withKind, type ChartKind } from './chart-kind'
+
+const MOST_SERIES = 24
+const MOST_IN_TITLE = 3
+
+/** One row or column of the selected cells. */
+interface Line {
+  area: CellArea
+  cells: (Cell | undefined)[]
+}
+
+/** Undefined where there are no numbers. `word` is for series without a name. */
+export async function chartOfCells(editor: SheetsEditor, kind: ChartKind, word: string): Promise<ChartInfo | undefined> {
+  const lines = await linesToShow(editor)
+  const hasNumbers = ({ cells }: Line, from: number): boolean => cells.slice(from).some(cell => typeof cell?.value === 'number')
+  const numeric = lines.filter(line => hasNumbers(line, 0))
+  if (numeric.length === 0) return undefined
+  const hasNames =
+    numeric.every(({ cells }) => typeof cells[0]?.value === 'string' || (cells[0]?.value ?? null) === null) && numeric[0]!.cells.length > 1
+  const start = hasNames ? 1 : 0
+  const categories = lines.find(line => !numeric.includes(line) && line.cells.some(cell => cell && cell.value !== null))
+  const isScatter = kind === 'scatter' && numeric.length > 1
+  const [x, others] = isScatter ? [numeric[0], numeric.slice(1)] : [categories, numeric]
+  const shown = isRound(kind) ? others.slice(0, 1) : others.slice(0, MOST_SERIES)
+  const series = shown.map((line, at): ChartSeries => {
+    const name = hasNames ? textOf(editor, line.cells[0]) : ''
+    return {
+      name: name || `${word} ${at + 1}`,
+      values: line.cells.slice(start).map(cell => numberOf(cell?.value)),
+      valuesRef: referenceOf(editor, line, start),
+      categories: x ? x.cells.slice(start).map(cell => textOf(editor, cell)) : [],
+      ...(x && { categoriesRef: referenceOf(editor, x, start) }),
+    }
+  })
+  const chart: ChartInfo = {
+    chartTypes: kind === 'combo' ? ['bar', 'line'] : [kind],
+    title: series
+      .map(({ name }) => name)
+      .slice(0, MOST_IN_TITLE)
+      .join(', '),
+    series,
+    legend: series.length > 1 || isRound(kind) ? 'bottom' : 'none',
+    gridlines: true,
+  }
+  if (kind === 'combo') return { ...chart, barDirection: 'col', gapWidthPct: 150 }
+  return kind === 'scatter' || kind === 'radar' ? chart : withKind(chart, kind)
+}
+
+/** Several selected ranges count as one when they lie beside each other; the longer side tells where series run. */
+async function linesToShow(editor: SheetsEditor): Promise<Line[]> {
+  const { ranges } = editor.snapshot.selection
+  const areas = ranges.length > 1 ? ranges : [await selectedBlock(editor)]
+  const { startRow, endRow } = areas[0]!
+  const areBeside = areas.every(area => area.startRow === startRow && area.endRow === endRow)
+  const width = areas.reduce((sum, area) => sum + area.endColumn - area.startColumn + 1, 0)
+  const runDown = areas.length > 1 ? areBeside : endRow - startRow + 1 >= width
+  const lines: Line[] = []
+  for (const area of areas) {
+    const { startColumn, endColumn } = area
+    await editor.calculation.settle([{ sheetId: editor.snapshot.sheetId, area }])
+    const found: Line[] = runDown
+      ? Array.from({ length: endColumn - startColumn + 1 }, (_, at) => ({
+          area: { ...area, startColumn: startColumn + at, endColumn: startColumn + at },
+          cells: Array<Cell | undefined>(area.endRow - area.startRow + 1).fill(undefined),
+        }))
+      : Array.from({ length: area.endRow - area.startRow + 1 }, (_, at) => ({
+          area: { ...area, startRow: area.startRow + at, endRow: area.startRow + at },
+          cells: Array<Cell | undefined>(endColumn - startColumn + 1).fill(undefined),
+        }))
+    for await (const { row, cells } of readRows(editor.book, editor.sheet, area)) {
+      for (const { column, cell } of cells) {
+        const [down, across] = [row - area.startRow, column - startColumn]
+        if (runDown) found[across]!.cells[down] = cell
+        else found[down]!.cells[across] = cell
+      }
+    }
+    lines.push(...found)
+  }
+  return lines
+}
+
+function referenceOf({ book, snapshot }: SheetsEditor, { area }: Line, start: number): string {
+  const isColumn = area.startColumn === area.endColumn
+  const rest = isColumn ? { ...area, startRow: area.startRow + start } : { ...area, startColumn: area.startColumn + start }
+  return fixedReference(book, { sheetId: snapshot.sheetId, area: rest })
+}
+
+function textOf({ format }: SheetsEditor, cell: Cell | undefined): string {
+  return cell ? formatValue(cell.value, cell.style.numberFormat, format).trim() : ''
+}
+
+function numberOf(value: CellScalar | undefined): number {
+  return typeof value === 'number' ? value : 0
+}
