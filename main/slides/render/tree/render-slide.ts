@@ -31,10 +31,11 @@ export function buildRenderSlide(slide: Slide, size: SlideSize, options: RenderS
   const vp = makeViewport(size, fitWidthPx)
   const known = new Map(previous?.slide.nodes.map(node => [node.sourceId, node]))
   const build = (element: SlideElement): RenderNode | undefined => {
-    const unchanged = previous?.changed.has(element.id) ? undefined : known.get(element.id)
-    if (unchanged) return unchanged
     const numbered = slideNo === undefined ? element : withSlideNum(element, String(slideNo))
-    return buildNode(withBackgroundFill(numbered, slide.background), { vp, metrics, media })
+    const shown = withBackgroundFill(numbered, slide.background)
+    // What shows something of the slide may look otherwise, though it has not changed itself.
+    const isSame = shown === element && !previous?.changed.has(element.id)
+    return (isSame ? known.get(element.id) : undefined) ?? buildNode(shown, { vp, metrics, media })
   }
   const decorations = (slide.decorations ?? []).flatMap((element): RenderNode | [] => {
     const node = build(element)
@@ -44,7 +45,7 @@ export function buildRenderSlide(slide: Slide, size: SlideSize, options: RenderS
   const backgrounds = first < 0 ? slide.elements.length : first
   const nodes = slide.elements.flatMap((element, index): RenderNode | [] => {
     const node = build(element)
-    return node ? (index < backgrounds ? { ...node, background: true } : node) : []
+    return node ? asBackground(node, index < backgrounds) : []
   })
   return {
     ...vp,
@@ -54,6 +55,12 @@ export function buildRenderSlide(slide: Slide, size: SlideSize, options: RenderS
     nodes: [...decorations, ...nodes],
     ...(rawAttr(firstTag(slide.bodyPrefix, 'p:sld'), 'show') === '0' && { hidden: true }),
   }
+}
+
+function asBackground(node: RenderNode, isBackground: boolean): RenderNode {
+  if ((node.background === true) === isBackground) return node
+  const { background: _, ...plain } = node
+  return isBackground ? { ...node, background: true } : (plain as RenderNode)
 }
 
 /** The element itself where it shows that number already. */
