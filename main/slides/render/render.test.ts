@@ -60,16 +60,17 @@ test('slide numbers follow the place of the slide', async () => {
   expect([await shown(), await shown(12)]).toEqual(['‹#›', '12'])
 })
 
-test('elements that have not changed keep their nodes', async () => {
-  const { deck } = await openPptx(
-    await pptxBytes({ slides: [shape(xfrm(0, 0, 9, 9), words('a')) + shape(xfrm(0, 0, 9, 9), words('b'), 3)] }),
-  )
-  const [slide] = deck.slides
-  const first = buildRenderSlide(slide!, deck.size, { fitWidthPx: 1280 })
-  const changed = new Set([slide!.elements[1]!.id])
-  const second = buildRenderSlide(slide!, deck.size, { fitWidthPx: 1280, previous: { slide: first, changed } })
-  expect(second).toEqual(first)
-  expect(second.nodes.map((node, index) => node === first.nodes[index])).toEqual([true, false])
+test('elements that have not changed keep their nodes, unless they show something of the slide', async () => {
+  const paper = shape(xfrm(0, 0, 1280, 720) + `<a:prstGeom prst="rect"/>${solid('FFFFFF')}`)
+  const window = shape(xfrm(0, 0, 9, 9), '', 4).replace('<p:sp>', '<p:sp useBgFill="1">')
+  const { deck } = await openPptx(await pptxBytes({ slides: [paper + shape(xfrm(0, 0, 9, 9), words('b'), 3) + window] }))
+  const slide = deck.slides[0]!
+  const first = buildRenderSlide(slide, deck.size, { fitWidthPx: 1280 })
+  slide.background = { type: 'solid', color: '#112233' }
+  slide.elements = [slide.elements[1]!, slide.elements[0]!, slide.elements[2]!]
+  const second = buildRenderSlide(slide, deck.size, { fitWidthPx: 1280, previous: { slide: first, changed: new Set() } })
+  expect(second).toEqual(buildRenderSlide(slide, deck.size, { fitWidthPx: 1280 }))
+  expect(second.nodes[0]).toBe(first.nodes[1])
 })
 
 test('outlines are told in pixels of the box', async () => {
