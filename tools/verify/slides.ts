@@ -15,11 +15,14 @@ import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { inBrowserPage } from '../../test/fakes/browser-page'
 import { TOOLS } from '../../test/fakes/pictures'
 import { compareDrawn, type DrawnTwice } from '../drawn/compare-drawn'
+import { chartKinds, presetShapes } from '../drawn/sample-decks'
 import { ROOT } from '../prepare.mjs'
 import type { Office } from '../readers/office'
 
 /** The other program's pages are drawn with 72 dots to the inch. */
 const SCALE = 72 / 96
+/** The other program prints none of the rest: they hold recordings, a password, or nothing that is shown. */
+const PRINTED = /^(?!broken|encrypted|no-slides|audio|video|slide-sections).*\.pp[ts][xm]$/
 const METAFILE = /data:image\/x-[ew]mf;base64,([^"]*)/g
 const METAFILE_SIZE = { width: 600, height: 600, scale: 1 }
 
@@ -28,9 +31,11 @@ export async function verify(office: Office): Promise<string[]> {
   const fonts = slideFonts()
   await inBrowserPage(undefined, async page => {
     async function* decks(): AsyncGenerator<DrawnTwice> {
-      for (const name of corpusFiles('pptx', /^(?!encrypted|no-slides|broken).*\.pp[ts][xm]$/)) {
-        const bytes = readCorpusFile('pptx', name)
+      const real = corpusFiles('pptx', PRINTED)
+      const made = { 'all preset shapes': presetShapes, 'all kinds of charts': chartKinds }
+      for (const name of [...Object.keys(made), ...real]) {
         try {
+          const bytes = name in made ? await made[name as keyof typeof made]() : readCorpusFile('pptx', name)
           const opened = await openPptx(bytes)
           const [ours, theirs] = await Promise.all([drawnSlides(opened, fonts, page), office.print(bytes, 'pptx')])
           yield { name, ours, theirs: theirs.pdf }

@@ -4,9 +4,17 @@ import { ellipseCurves } from '../../../office-graphics/geometry'
 
 const DEGREE = Math.PI / 180
 
+type MapPoint = (x: number, y: number) => readonly [number, number]
+
 /** Each command returns the builder. Coordinates are absolute. */
 export class PathB {
   readonly #commands: string[] = []
+  #map: MapPoint | undefined
+
+  /** `map` mirrors or turns whatever is drawn. */
+  constructor(map?: MapPoint) {
+    this.#map = map
+  }
 
   M(x: number, y: number): this {
     return this.#add('M', x, y)
@@ -58,12 +66,19 @@ export class PathB {
     return this.arc(x, y, rx, ry, 0, isHole ? -360 : 360, 'M').Z()
   }
 
+  /** What follows is mirrored or turned. */
+  through(map: MapPoint): this {
+    this.#map = map
+    return this
+  }
+
   d(): string {
     return this.#commands.join(' ')
   }
 
-  #add(...command: [string, ...number[]]): this {
-    this.#commands.push(command.map(part => (typeof part === 'number' ? R2(part) : part)).join(' '))
+  #add(command: string, ...points: number[]): this {
+    const mapped = this.#map ? points.flatMap((x, at) => (at % 2 === 0 ? this.#map!(x, points[at + 1]!) : [])) : points
+    this.#commands.push([command, ...mapped.map(R2)].join(' '))
     return this
   }
 }

@@ -1,23 +1,13 @@
 // Preset shapes with curves, holes, several parts, or lines drawn on them.
 
 import type { AdjustValues } from '../../../pptx/model'
+import { ACTION_BUTTONS } from './action-buttons'
+import { CURVED_ARROWS } from './curved-arrows'
+import type { DrawnPaths, Drawing, PresetPaths } from './drawing'
+import { LINE_CALLOUTS } from './line-callouts'
 import { PathB } from './path-builder'
+import { SCROLLS } from './scrolls'
 import { adjRaw, ang, calloutTail, frac, held, lidHeight, shapeFrame, share, type ShapeFrame } from './shape-frame'
-
-/** What is filled and outlined, and what is only one of both. Holes run the other way round than what they are in. */
-export interface PresetPaths {
-  path?: string
-  fillPath?: string
-  strokePath?: string
-}
-
-interface DrawnPaths {
-  path?: PathB
-  fillPath?: PathB
-  strokePath?: PathB
-}
-
-type Drawing = (frame: ShapeFrame) => PathB | DrawnPaths
 
 const MATH_ARM = 73_490 / 200_000
 
@@ -33,6 +23,7 @@ const ARCS: Record<string, Drawing> = {
     const [start, sweep] = sweepOf(f, 16_200_000, 0, 90)
     return { fillPath: sector(f, start, sweep), strokePath: new PathB().arc(f.cx, f.cy, f.cx, f.cy, start, sweep, 'M') }
   },
+  pieWedge: ({ w, h }) => new PathB().arc(w, h, w, h, 180, 90, 'M').L(w, h).Z(),
   chord: f => {
     const [start, sweep] = sweepOf(f, 2_700_000, 16_200_000, 180)
     return new PathB().arc(f.cx, f.cy, f.cx, f.cy, start, sweep, 'M').Z()
@@ -48,6 +39,28 @@ const ARCS: Record<string, Drawing> = {
   },
   circularArrow: f => circularArrow(f, 20_457_681, false),
   leftCircularArrow: f => circularArrow(f, 1_142_319, true),
+  leftRightCircularArrow: f => {
+    const { ss, cx, cy } = f
+    const thick = ss * frac(f, 'adj1', 12_500)
+    const wing = Math.max(ss * frac(f, 'adj5', 12_500), 0.75 * thick)
+    const span = held(ang(f, 'adj2', 1_142_319), 0, 90)
+    const start = ang(f, 'adj4', 11_942_319)
+    const sweep = Math.max((clockwise(start, ang(f, 'adj3', 20_457_681)) || 250) - 2 * span, 0)
+    const from = start + span
+    const at = (deg: number, out: number): [number, number] => {
+      return [cx + inner(cx, wing + thick / 2 - out) * cosDeg(deg), cy + inner(cy, wing + thick / 2 - out) * sinDeg(deg)]
+    }
+    return new PathB()
+      .arc(cx, cy, inner(cx, wing), inner(cy, wing), from, sweep, 'M')
+      .L(...at(from + sweep, wing))
+      .L(...at(from + sweep + span, 0))
+      .L(...at(from + sweep, -wing))
+      .arc(cx, cy, inner(cx, wing + thick), inner(cy, wing + thick), from + sweep, -sweep, 'L')
+      .L(...at(from, -wing))
+      .L(...at(start, 0))
+      .L(...at(from, wing))
+      .Z()
+  },
 }
 
 const RINGS: Record<string, Drawing> = {
@@ -57,21 +70,14 @@ const RINGS: Record<string, Drawing> = {
     return rectangle(f).polygon(thick, thick, thick, f.h - thick, f.w - thick, f.h - thick, f.w - thick, thick)
   },
   noSmoking: f => {
-    const thick = f.ss * frac(f, 'adj', 18_750)
-    const [dx, dy] = [inner(f.cx, thick) * Math.SQRT1_2, inner(f.cy, thick) * Math.SQRT1_2]
-    const length = Math.hypot(dx, dy) || 1
-    const [nx, ny] = [(-dy / length) * (thick / 2), (dx / length) * (thick / 2)]
     const { cx, cy } = f
-    return ring(f, thick).polygon(
-      cx - dx + nx,
-      cy - dy + ny,
-      cx + dx + nx,
-      cy + dy + ny,
-      cx + dx - nx,
-      cy + dy - ny,
-      cx - dx - nx,
-      cy - dy - ny,
-    )
+    const thick = f.ss * frac(f, 'adj', 18_750)
+    const [rx, ry] = [inner(cx, thick), inner(cy, thick)]
+    // The bar runs from the upper left to the lower right, and leaves a segment free on each side of it.
+    const apart = (thick / 2) * (Math.hypot(rx, ry) / (rx * ry || 1)) * Math.SQRT1_2
+    const halfDeg = (Math.acos(Math.min(apart, 1)) * 180) / Math.PI
+    const segment = (path: PathB, middleDeg: number): PathB => path.arc(cx, cy, rx, ry, middleDeg + halfDeg, -2 * halfDeg, 'M').Z()
+    return segment(segment(ellipse(f), 135), 315)
   },
   round1Rect: f => cornerRect(f, 0, f.ss * frac(f, 'adj', 16_667), 0, 0),
   round2SameRect: f => {
@@ -285,6 +291,23 @@ const FLOWCHART: Record<string, Drawing> = {
       .arc((5 * w) / 6, cy, w / 6, cy, 270, 180)
       .L(w / 6, h)
       .Z(),
+  flowChartOfflineStorage: ({ w, h, cx }) => ({
+    path: new PathB().polygon(0, 0, w, 0, cx, h),
+    strokePath: new PathB().lines(0.4 * w, 0.8 * h, 0.6 * w, 0.8 * h),
+  }),
+  flowChartOnlineStorage: ({ w, h, cy }) =>
+    new PathB()
+      .lines(w / 6, 0, w, 0)
+      .arc(w, cy, w / 6, cy, 270, -180)
+      .L(w / 6, h)
+      .arc(w / 6, cy, w / 6, cy, 90, 180)
+      .Z(),
+  flowChartMagneticTape: ({ w, h, cx, cy }) =>
+    new PathB()
+      .arc(cx, cy, cx, cy, 90, 315, 'M')
+      .L(w, cy + cy * Math.SQRT1_2)
+      .L(w, h)
+      .Z(),
   flowChartPunchedTape: ({ w, h }) => {
     const e = 0.1 * h
     return new PathB()
@@ -316,20 +339,6 @@ const ARROWS: Record<string, Drawing> = {
       .L(x - t / 2, r2)
       .arc(r1, r2, inner(r1, t), Math.max(r2 - t, 0.2 * r2), 0, -180)
       .L(t, h)
-      .Z()
-  },
-  curvedRightArrow: f => {
-    const { w, h, ss, cy } = f
-    const t = ss * frac(f, 'adj1', 25_000)
-    const inside = Math.max(w - 1.5 * t, 0)
-    return new PathB()
-      .M(0, 0)
-      .arc(0, cy, w, cy, 270, 90)
-      .L((w + inside) / 2, Math.min(h, cy + 1.2 * t))
-      .L(inside, cy)
-      .L(w - t, cy)
-      .arc(0, cy, inner(w, t), inner(cy, t), 0, -90)
-      .L(0, 0)
       .Z()
   },
   stripedRightArrow: f => {
@@ -364,29 +373,142 @@ const ARROWS: Record<string, Drawing> = {
 const CALLOUTS: Record<string, Drawing> = {
   wedgeRoundRectCallout: f => {
     const { w, h } = f
-    const r = f.ss * frac(f, 'adj3', 16_667)
+    const r = f.ss * Math.min(frac(f, 'adj3', 16_667), 0.5)
     const { tipX, tipY, side, from, to } = calloutTail(f)
-    const edge = side === 'b' ? h : side === 'r' ? w : 0
-    const path = cornerRect(f, r, r, r, r)
-    return side === 't' || side === 'b' ? path.polygon(from, edge, tipX, tipY, to, edge) : path.polygon(edge, from, tipX, tipY, edge, to)
+    const path = new PathB()
+    const tail = (here: typeof side, first: number, last: number): PathB => {
+      const foot = (at: number): [number, number] =>
+        here === 't' || here === 'b' ? [at, here === 't' ? 0 : h] : [here === 'l' ? 0 : w, at]
+      return here === side
+        ? path
+            .L(...foot(first))
+            .L(tipX, tipY)
+            .L(...foot(last))
+        : path
+    }
+    path.M(r, 0)
+    tail('t', from, to)
+      .L(w - r, 0)
+      .arc(w - r, r, r, r, 270, 90)
+    tail('r', from, to)
+      .L(w, h - r)
+      .arc(w - r, h - r, r, r, 0, 90)
+    tail('b', to, from)
+      .L(r, h)
+      .arc(r, h - r, r, r, 90, 90)
+    return tail('l', to, from).L(0, r).arc(r, r, r, r, 180, 90).Z()
   },
   wedgeEllipseCallout: f => {
     const { cx, cy } = f
     const { tipX, tipY } = calloutTail(f)
-    const direction = Math.atan2(tipY - cy, tipX - cx)
-    const foot = (angle: number): [number, number] => [cx + cx * Math.cos(angle), cy + cy * Math.sin(angle)]
-    return ellipse(f).polygon(...foot(direction - 0.3), tipX, tipY, ...foot(direction + 0.3))
+    const direction = (Math.atan2(tipY - cy, tipX - cx) * 180) / Math.PI
+    return new PathB()
+      .arc(cx, cy, cx, cy, direction + TAIL_DEG, 360 - 2 * TAIL_DEG, 'M')
+      .L(tipX, tipY)
+      .Z()
   },
 }
+
+/** From the middle of the tail to each side of its foot. */
+const TAIL_DEG = (0.3 * 180) / Math.PI
 
 const BRACKETS: Record<string, Drawing> = {
   leftBracket: f => ({ strokePath: bracket(f, false) }),
   rightBracket: f => ({ strokePath: bracket(f, true) }),
   leftBrace: f => ({ strokePath: brace(f, false) }),
   rightBrace: f => ({ strokePath: brace(f, true) }),
+  bracketPair: f => {
+    const { w, h } = f
+    const r = f.ss * Math.min(frac(f, 'adj', 16_667), 0.5)
+    const side = (path: PathB): PathB =>
+      path
+        .arc(r, h - r, r, r, 90, 90, 'M')
+        .L(0, r)
+        .arc(r, r, r, r, 180, 90)
+    return { fillPath: cornerRect(f, r, r, r, r), strokePath: bothSides(w, side) }
+  },
+  bracePair: f => {
+    const { w, h, cy } = f
+    const r = f.ss * Math.min(frac(f, 'adj', 8333), 0.25)
+    const side = (path: PathB): PathB =>
+      path
+        .arc(2 * r, h - r, r, r, 90, 90, 'M')
+        .L(r, cy + r)
+        .arc(0, cy + r, r, r, 0, -90)
+        .arc(0, cy - r, r, r, 90, -90)
+        .L(r, r)
+        .arc(2 * r, r, r, r, 180, 90)
+    return { fillPath: new PathB().polygon(r, 0, w - r, 0, w - r, h, r, h), strokePath: bothSides(w, side) }
+  },
 }
 
-const DRAWINGS = new Map(Object.entries({ ...ARCS, ...RINGS, ...CURVED, ...WITH_LINES, ...FLOWCHART, ...ARROWS, ...CALLOUTS, ...BRACKETS }))
+/** Drawn on the left, and mirrored on the right. */
+function bothSides(w: number, side: (path: PathB) => PathB): PathB {
+  return side(side(new PathB()).through((x, y) => [w - x, y]))
+}
+
+const SIGNS: Record<string, Drawing> = {
+  lineInv: ({ w, h }) => ({ strokePath: new PathB().lines(0, h, w, 0) }),
+  mathDivide: f => {
+    const { w, h, cx, cy } = f
+    const half = (h * Math.min(frac(f, 'adj1', 23_520), 0.36745)) / 2
+    const dot = Math.min(h * frac(f, 'adj3', 11_760), w * 0.36745)
+    const away = half + h * frac(f, 'adj2', 5880) + dot
+    const arm = w * MATH_ARM
+    return new PathB()
+      .ellipse(cx, cy - away, dot, dot)
+      .ellipse(cx, cy + away, dot, dot)
+      .polygon(cx - arm, cy - half, cx + arm, cy - half, cx + arm, cy + half, cx - arm, cy + half)
+  },
+  cornerTabs: f => tabs(f, (path, x, y, dx, dy) => path.polygon(x, y, x + dx, y, x, y + dy)),
+  squareTabs: f => tabs(f, (path, x, y, dx, dy) => path.polygon(x, y, x + dx, y, x + dx, y + dy, x, y + dy)),
+  plaqueTabs: f =>
+    tabs(f, (path, x, y, dx, dy) =>
+      path
+        .lines(x, y, x + dx, y)
+        .Q(x + 0.8 * dx, y + 0.8 * dy, x, y + dy)
+        .Z(),
+    ),
+  chartX: f => ({ fillPath: rectangle(f), strokePath: diagonals(f) }),
+  chartStar: f => ({ fillPath: rectangle(f), strokePath: diagonals(f).lines(f.cx, 0, f.cx, f.h) }),
+  chartPlus: f => ({ fillPath: rectangle(f), strokePath: new PathB().lines(f.cx, 0, f.cx, f.h).lines(0, f.cy, f.w, f.cy) }),
+}
+
+const DRAWINGS = new Map(
+  Object.entries({
+    ...ARCS,
+    ...RINGS,
+    ...CURVED,
+    ...WITH_LINES,
+    ...FLOWCHART,
+    ...ARROWS,
+    ...CURVED_ARROWS,
+    ...CALLOUTS,
+    ...LINE_CALLOUTS,
+    ...BRACKETS,
+    ...SCROLLS,
+    ...ACTION_BUTTONS,
+    ...SIGNS,
+  }),
+)
+
+function diagonals({ w, h }: ShapeFrame): PathB {
+  return new PathB().lines(0, 0, w, h).lines(0, h, w, 0)
+}
+
+/** The same small shape in all four corners. */
+function tabs({ w, h }: ShapeFrame, draw: (path: PathB, x: number, y: number, dx: number, dy: number) => PathB): PathB {
+  const size = Math.hypot(w, h) / 20
+  const path = new PathB()
+  for (const [x, y] of [
+    [0, 0],
+    [w, 0],
+    [w, h],
+    [0, h],
+  ] as const)
+    draw(path, x, y, x === 0 ? size : -size, y === 0 ? size : -size)
+  return path
+}
 
 /** From the first handle to the second, clockwise; `whole` where both are the same. */
 function sweepOf(frame: ShapeFrame, start: number, end: number, whole: number): [start: number, sweep: number] {

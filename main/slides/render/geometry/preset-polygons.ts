@@ -30,6 +30,10 @@ const BASIC: Record<string, Polygon> = {
     return [inset, 0, f.w - inset, 0, f.w, f.h, 0, f.h]
   },
   pentagon: ({ w, h, cx }) => [cx, 0, w, 0.382 * h, 0.809 * w, h, 0.191 * w, h, 0, 0.382 * h],
+  nonIsoscelesTrapezoid: f => [f.ss * frac(f, 'adj1', 25_000), 0, f.w - f.ss * frac(f, 'adj2', 25_000), 0, f.w, f.h, 0, f.h],
+  heptagon: f => regular(f, 7, -90),
+  decagon: f => regular(f, 10, 0),
+  dodecagon: f => regular(f, 12, 15),
   hexagon: f => {
     const inset = f.ss * frac(f, 'adj', 25_000)
     return [inset, 0, f.w - inset, 0, f.w, f.cy, f.w - inset, f.h, inset, f.h, 0, f.cy]
@@ -47,6 +51,12 @@ const BASIC: Record<string, Polygon> = {
     const [dx, dy] = [f.w * MATH_ARM, f.h * MATH_ARM]
     return cross(f.cx - half, f.cy - half, f.cx + half, f.cy + half, f.cx - dx, f.cy - dy, f.cx + dx, f.cy + dy)
   },
+  mathMinus: f => {
+    const half = (f.h * frac(f, 'adj1', 23_520)) / 2
+    const arm = f.w * MATH_ARM
+    return [f.cx - arm, f.cy - half, f.cx + arm, f.cy - half, f.cx + arm, f.cy + half, f.cx - arm, f.cy + half]
+  },
+  mathMultiply,
   mathNotEqual,
   diagStripe: f => {
     const edge = frac(f, 'adj', 50_000)
@@ -82,6 +92,68 @@ const ARROWS: Record<string, Polygon> = {
       [cx, h, cx - wing, h - head, cx - shaft, h - head, cx - shaft, cy + shaft, head, cy + shaft, head, cy + wing],
       [0, cy, head, cy - wing, head, cy - shaft, cx - shaft, cy - shaft, cx - shaft, head, cx - wing, head],
     ].flat()
+  },
+  bentUpArrow: f => {
+    const { w, h, x, up } = upAtRight(f)
+    return [0, h - 2 * x.shaft, ...up, w - x.wing + x.shaft, h, 0, h]
+  },
+  leftUpArrow: f => {
+    const { x, up } = upAtRight(f)
+    const y = f.h - x.wing
+    return [
+      [0, y, x.head, y - x.wing, x.head, y - x.shaft],
+      [up[0]!, y - x.shaft, ...up.slice(2)],
+      [f.w - x.wing + x.shaft, y + x.shaft, x.head, y + x.shaft, x.head, f.h],
+    ].flat()
+  },
+  leftRightUpArrow: f => {
+    const { w, h, ss, cx } = f
+    const [shaft, wing, head] = [(ss * frac(f, 'adj1', 25_000)) / 2, ss * frac(f, 'adj2', 25_000), ss * frac(f, 'adj3', 25_000)]
+    const y = h - wing
+    const half = [
+      cx + wing,
+      head,
+      cx + shaft,
+      head,
+      cx + shaft,
+      y - shaft,
+      w - head,
+      y - shaft,
+      w - head,
+      y - wing,
+      w,
+      y,
+      w - head,
+      h,
+      w - head,
+      y + shaft,
+    ]
+    return [cx, 0, ...half, ...reversed(mirrored(half, w))]
+  },
+  leftRightArrowCallout,
+  upDownArrowCallout: f => turned(leftRightArrowCallout(turnedFrame(f))),
+  quadArrowCallout: f => {
+    const { w, h, ss, cx, cy } = f
+    const [shaft, wing, head] = [(ss * frac(f, 'adj1', 18_515)) / 2, ss * frac(f, 'adj2', 18_515), ss * frac(f, 'adj3', 18_515)]
+    const [dx, dy] = [(w * frac(f, 'adj4', 48_123)) / 2, (h * frac(f, 'adj4', 48_123)) / 2]
+    const quarter = [
+      cx + wing,
+      head,
+      cx + shaft,
+      head,
+      cx + shaft,
+      cy - dy,
+      cx + dx,
+      cy - dy,
+      cx + dx,
+      cy - shaft,
+      w - head,
+      cy - shaft,
+      w - head,
+      cy - wing,
+    ]
+    const right = [...quarter, w, cy, ...reversed(upsideDown(quarter, h))]
+    return [cx, 0, ...right, cx, h, ...reversed(mirrored(right, w))]
   },
   bentArrow: f => {
     const { w, h, ss } = f
@@ -133,6 +205,8 @@ const CUT_CORNERS: Record<string, Polygon> = {
 
 const FLOWCHART: Record<string, Polygon> = {
   flowChartDecision: diamond,
+  flowChartInputOutput: ({ w, h }) => [w / 5, 0, w, 0, (4 * w) / 5, h, 0, h],
+  flowChartPunchedCard: ({ w, h }) => [w / 5, 0, w, 0, w, h, 0, h, 0, h / 5],
   flowChartPreparation: ({ w, h, cy }) => [0.2 * w, 0, 0.8 * w, 0, w, cy, 0.8 * w, h, 0.2 * w, h, 0, cy],
   flowChartManualInput: ({ w, h }) => [0, h / 5, w, 0, w, h, 0, h],
   flowChartManualOperation: ({ w, h }) => [0, 0, w, 0, 0.8 * w, h, 0.2 * w, h],
@@ -183,6 +257,36 @@ function cross(x2: number, y2: number, x3: number, y3: number, x1: number, y1: n
   return [x2, y1, x3, y1, x3, y2, x4, y2, x4, y3, x3, y3, x3, y4, x2, y4, x2, y3, x1, y3, x1, y2, x2, y2]
 }
 
+/** As wide and high as the box. */
+function regular({ w, h }: ShapeFrame, corners: number, startDeg: number): number[] {
+  const points = Array.from({ length: corners }, (_, at) => {
+    const angle = ((startDeg + (at * 360) / corners) * Math.PI) / 180
+    return [Math.cos(angle), Math.sin(angle)] as const
+  })
+  const filled = (axis: 0 | 1, length: number): number[] => {
+    const values = points.map(point => point[axis])
+    const [least, most] = [Math.min(...values), Math.max(...values)]
+    return values.map(value => ((value - least) / (most - least)) * length)
+  }
+  const [x, y] = [filled(0, w), filled(1, h)]
+  return x.flatMap((value, at) => [value, y[at]!])
+}
+
+function mathMultiply(frame: ShapeFrame): number[] {
+  const { w, h, ss, cx, cy } = frame
+  const thick = ss * Math.min(frac(frame, 'adj1', 23_520), 0.51965)
+  const diagonal = Math.hypot(w, h)
+  const [cos, sin] = [w / diagonal, h / diagonal]
+  /** Half of what the arms leave free of the diagonal. */
+  const free = (diagonal * (1 - 0.51965)) / 2
+  const [ax, ay] = [cos * free - (sin * thick) / 2, sin * free + (cos * thick) / 2]
+  const [bx, by] = [cos * free + (sin * thick) / 2, sin * free - (cos * thick) / 2]
+  const notchY = by + ((cx - bx) * sin) / cos
+  const notchX = ax + ((cy - ay) * cos) / sin
+  const half = [ax, ay, bx, by, cx, notchY, w - bx, by, w - ax, ay, w - notchX, cy]
+  return [...half, ...half.map((value, at) => (at % 2 === 0 ? w : h) - value)]
+}
+
 /** An equals sign with a slash, whose slant is the second handle. */
 function mathNotEqual(frame: ShapeFrame): number[] {
   const { w, h, cx, cy, adjust } = frame
@@ -225,6 +329,47 @@ function leftRightArrow(frame: ShapeFrame): number[] {
   return [0, cy, head, 0, head, top, neck, top, neck, 0, w, cy, neck, h, neck, bottom, head, bottom, head, h]
 }
 
+/** An arrow that points up along the right edge, down to where its shaft bends. */
+function upAtRight({ w, h, ss, adjust }: ShapeFrame): {
+  w: number
+  h: number
+  x: { shaft: number; wing: number; head: number }
+  up: number[]
+} {
+  const part = (name: string): number => ss * held(share({ adjust }, name, 25_000), 0, 0.5)
+  const x = { shaft: part('adj1') / 2, wing: part('adj2'), head: part('adj3') }
+  const tip = w - x.wing
+  const up = [tip - x.shaft, h - 2 * x.shaft, tip - x.shaft, x.head, tip - x.wing, x.head, tip, 0, w, x.head, tip + x.shaft, x.head]
+  return { w, h, x, up }
+}
+
+function leftRightArrowCallout(frame: ShapeFrame): number[] {
+  const { w, h, ss, cx, cy } = frame
+  const [shaft, wing, head] = [(ss * frac(frame, 'adj1', 25_000)) / 2, ss * frac(frame, 'adj2', 25_000), ss * frac(frame, 'adj3', 25_000)]
+  const right = cx + (w * frac(frame, 'adj4', 48_123)) / 2
+  const half = [
+    right,
+    0,
+    right,
+    cy - shaft,
+    w - head,
+    cy - shaft,
+    w - head,
+    cy - wing,
+    w,
+    cy,
+    w - head,
+    cy + wing,
+    w - head,
+    cy + shaft,
+    right,
+    cy + shaft,
+    right,
+    h,
+  ]
+  return [...half, ...reversed(mirrored(half, w))]
+}
+
 /** A box with an arrow out of one side. */
 function rightArrowCallout(frame: ShapeFrame): number[] {
   const { w, h, ss, cy } = frame
@@ -249,6 +394,15 @@ function turned(points: readonly number[]): number[] {
 
 function mirrored(points: readonly number[], w: number): number[] {
   return points.map((value, at) => (at % 2 === 0 ? w - value : value))
+}
+
+function upsideDown(points: readonly number[], h: number): number[] {
+  return points.map((value, at) => (at % 2 === 1 ? h - value : value))
+}
+
+/** The last point first. */
+function reversed(points: readonly number[]): number[] {
+  return points.map((_, at) => points[points.length - 2 - at + 2 * (at % 2)]!)
 }
 
 function star(points: number, usual: number): Polygon {

@@ -37,6 +37,7 @@ const FIXED: Record<string, Room> = {
   flowChartOffpageConnector: [0, 0, 0, 1 / 5],
   flowChartExtract: [1 / 4, 1 / 2, 1 / 4, 0],
   flowChartMerge: [1 / 4, 0, 1 / 4, 1 / 2],
+  flowChartOfflineStorage: [1 / 4, 0, 1 / 4, 1 / 2],
   flowChartDelay: [0, ROUND, ROUND, ROUND],
   flowChartDisplay: [1 / 6, 0, 1 / 6, 0],
   flowChartOnlineStorage: [1 / 6, 0, 1 / 6, 0],
@@ -124,6 +125,21 @@ const ADJUSTED: Record<string, (frame: ShapeFrame) => Room> = {
   leftArrowCallout: f => [f.w * (1 - frac(f, 'adj4', 64_977)), 0, 0, 0],
   downArrowCallout: f => [0, 0, 0, f.h * (1 - frac(f, 'adj4', 64_977))],
   upArrowCallout: f => [0, f.h * (1 - frac(f, 'adj4', 64_977)), 0, 0],
+  leftRightArrowCallout: f => [besideBox(f, f.w), 0, besideBox(f, f.w), 0],
+  upDownArrowCallout: f => [0, besideBox(f, f.h), 0, besideBox(f, f.h)],
+  quadArrowCallout: f => [besideBox(f, f.w), besideBox(f, f.h), besideBox(f, f.w), besideBox(f, f.h)],
+  verticalScroll: f => {
+    const roll = f.ss * Math.min(frac(f, 'adj', 12_500), 0.25)
+    return [roll, roll, roll, 0]
+  },
+  horizontalScroll: f => {
+    const roll = f.ss * Math.min(frac(f, 'adj', 12_500), 0.25)
+    return [roll, roll, 0, roll]
+  },
+  sun: f => {
+    const part = 0.5 - Math.SQRT1_2 * frac(f, 'adj', 25_000)
+    return [part * f.w, part * f.h, part * f.w, part * f.h]
+  },
   star4: f => star(f, 12_500),
   star5: f => {
     const inner = 2 * frac(f, 'adj', 19_098)
@@ -168,6 +184,11 @@ function headLength(frame: ShapeFrame): number {
 function arrow(frame: ShapeFrame): Room {
   const side = (frame.h * (1 - frac(frame, 'adj1', 50_000))) / 2
   return [0, side, headLength(frame) * (1 - side / frame.cy), side]
+}
+
+/** Callouts with arrows on both sides have their box in the middle. */
+function besideBox(frame: ShapeFrame, length: number): number {
+  return (length * (1 - frac(frame, 'adj4', 48_123))) / 2
 }
 
 /** By quarters, clockwise. */
