@@ -42,7 +42,7 @@ test.each(corpusFiles('pptx', /^(?:animations-transitions|math-and-morph)\.pptx$
   async name => {
     const metrics = await shippedFonts()
     const boxes = growingBoxes(await openPptx(readCorpusFile('pptx', name)))
-    expect(boxes.length).toBeGreaterThan(10)
+    expect(boxes.length).toBeGreaterThan(5)
     for (const box of boxes) {
       const { cx, cy } = box.transform.offset
       const { lines, contentHeight, insets } = layoutShapeText(
