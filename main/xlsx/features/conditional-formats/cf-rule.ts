@@ -81,9 +81,10 @@ function highlightRule(rule: PageRule, anchor: string): CfRule {
 
 function numberRule(operator: string | undefined, value: unknown): CfRule {
   if (!operator) throw new CfEditError('A number rule needs an operator.')
-  const numbers = [value].flat()
-  if (!numbers.every(Number.isFinite)) throw new CfEditError('A number rule needs finite values.')
-  return { type: 'cellIs', attributes: { operator }, content: formulas(...numbers.map(String)) }
+  const bounds = [value].flat()
+  if (!bounds.every(bound => Number.isFinite(bound) || /^=./.test(textOf(bound))))
+    throw new CfEditError('A number rule needs finite values.')
+  return { type: 'cellIs', attributes: { operator }, content: formulas(...bounds.map(String)) }
 }
 
 function textRule(operator: string | undefined, text: string, anchor: string): CfRule {

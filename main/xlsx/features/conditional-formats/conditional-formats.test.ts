@@ -26,6 +26,7 @@ test('every kind of rule is written as the file format has it', () => {
       ['NOT(ISERROR(SEARCH("a ""b""",B2)))'],
     ],
     [highlight('text', { operator: 'notContainsBlanks' }), 'type="notContainsBlanks" dxfId="1"', ['LEN(TRIM(B2))&gt;0']],
+    [highlight('number', { operator: 'lessThan', value: ['=$G$5'] }), 'type="cellIs" dxfId="1" operator="lessThan"', ['$G$5']],
     [highlight('rank', { value: 3, isBottom: true, isPercent: false }), 'type="top10" dxfId="1" bottom="1" rank="3"', []],
     [highlight('average', { operator: 'lessThanOrEqual' }), 'type="aboveAverage" dxfId="1" aboveAverage="0" equalAverage="1"', []],
     [highlight('formula', { value: '=IFS(B2>1,TRUE)' }), 'type="expression" dxfId="1"', ['_xlfn.IFS(B2&gt;1,TRUE)']],
@@ -73,6 +74,17 @@ test('the rules of the page replace those of the sheet, in their order', () => {
     expect(applyCfRules(sheet(`${views}${before}<pageMargins/>`), rules, styles())).toBe(sheet(`${views}${written}<pageMargins/>`))
   }
   expect(applyCfRules(sheet(`${old}<pageMargins/>`), [], styles())).toBe(sheet('<pageMargins/>'))
+})
+
+test('a rule that the page did not change keeps what only the file says', () => {
+  const rule = (priority: number, rest = ''): string =>
+    `<cfRule type="timePeriod" dxfId="0" priority="${priority}" timePeriod="today"${rest}><formula>FLOOR(B2,1)=TODAY()</formula></cfRule>`
+  const before = sheet(section('B2', rule(7, ' stopIfTrue="1"')) + section('B3', rule(7)) + section('B4', rule(8)))
+  const stored = (priority: number, row: number, stopIfTrue = false) => pageRule({ type: 'stored', priority }, [area(row)], stopIfTrue)
+  expect(applyCfRules(before, [stored(8, 3, true), stored(7, 2), stored(7, 1)], styles())).toBe(
+    sheet(section('B4', rule(1, ' stopIfTrue="1"')) + section('B3', rule(2)) + section('B2', rule(3))),
+  )
+  expect(() => applyCfRules(before, [stored(9, 1)], styles())).toThrow('it names cells that were removed')
 })
 
 test('a highlight keeps the borders that the page does not show', () => {

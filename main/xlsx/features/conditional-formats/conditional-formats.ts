@@ -7,6 +7,7 @@ import {
   indexAttr,
   rawAttr,
   readRoot,
+  setAttrs,
   startTagOf,
   type Attributes,
   type MarkupElement,
@@ -28,11 +29,14 @@ interface Section {
 
 interface StoredRule {
   xml: string
-  /** The same for rules that say the same of the same cells. */
-  key: string
+  cells: string
+  /** The same for rules that say the same. */
+  meaning: string
+  priority: number | undefined
   isLinked: boolean
 }
 
+/** The page sends a rule that it did not change as "stored", with its priority: it may say more than the page knows. */
 export function applyCfRules(worksheetXml: string, rules: WorkbookCfState['rules'], stylesheet: StylesheetEditor): string {
   const children = readRoot(worksheetXml)?.children ?? []
   const sections = children.filter(({ name }) => name === NAME).map(place => readSection(worksheetXml, place))
@@ -40,22 +44,34 @@ export function applyCfRules(worksheetXml: string, rules: WorkbookCfState['rules
   const extensions = children.find(({ name }) => name === 'extLst')
   const extended = extensions ? elementsOf(worksheetXml.slice(extensions.from, extensions.to), 'x14:cfRule') : []
   const nextPriority = freePriorities([...stored.filter(({ isLinked }) => isLinked).map(({ xml }) => xml), ...extended])
-  const unmatched = new Map(stored.map(({ key }) => [key, [] as StoredRule[]]))
-  for (const rule of stored) unmatched.get(rule.key)!.push(rule)
+  const left = [...stored]
+  const take = (isSought: (rule: StoredRule) => boolean): StoredRule | undefined => {
+    const at = left.findIndex(isSought)
+    return at < 0 ? undefined : left.splice(at, 1)[0]
+  }
 
   const added = rules.map(({ ranges, stopIfTrue, rule }) => {
     if (ranges.length === 0) throw new CfEditError('A conditional-formatting rule has no ranges.')
     const cells = toSqref(ranges)
+    if (rule.type === 'stored') {
+      const isNamed = ({ priority }: StoredRule): boolean => priority === rule.priority
+      // Some programs give all their rules the same priority.
+      const old = take(one => isNamed(one) && one.cells === cells) ?? take(isNamed)
+      if (!old) throw new CfEditError(`The conditional format of ${cells} cannot be saved, for it names cells that were removed.`)
+      if (old.isLinked) return ''
+      return element(NAME, { sqref: cells }, setAttrs(old.xml, { priority: nextPriority(), stopIfTrue: stopIfTrue ? 1 : null }))
+    }
     const { type, attributes, content, style } = readPageRule(rule, toA1Address(ranges[0]!.startRow, ranges[0]!.startColumn))
     const write = (place: Attributes): string =>
       element('cfRule', { type, ...place, stopIfTrue: stopIfTrue ? 1 : undefined, ...attributes }, content)
-    const old = unmatched.get(keyOf(cells, write({})))?.shift()
+    const meaning = meaningOf(write({}))
+    const old = take(one => one.cells === cells && one.meaning === meaning)
     const oldFormat = old && indexAttr(startTagOf(old.xml), 'dxfId')
     const dxfId = style && stylesheet.internDxf(buildDxfXml(style, stylesheet.dxfAt(oldFormat)))
     if (!old?.isLinked) return element(NAME, { sqref: cells }, write({ dxfId, priority: nextPriority() }))
     return dxfId === oldFormat ? '' : refuseChange(old)
   })
-  const changed = [...unmatched.values()].flat().find(({ isLinked }) => isLinked)
+  const changed = left.find(({ isLinked }) => isLinked)
   if (changed) refuseChange(changed)
   const last = sections.at(-1)
   if (!last) return editWorksheetChild(worksheetXml, NAME, () => added.join(''))
@@ -66,12 +82,14 @@ export function applyCfRules(worksheetXml: string, rules: WorkbookCfState['rules
 function readSection(worksheetXml: string, place: MarkupElement): Section {
   const section = worksheetXml.slice(place.from, place.to)
   const cells = rawAttr(startTagOf(section), 'sqref') ?? ''
-  const rules = elementsOf(section, 'cfRule').map(xml => ({ xml, key: keyOf(cells, xml), isLinked: xml.includes('<extLst') }))
+  const rules = elementsOf(section, 'cfRule').map(xml => ({
+    xml,
+    cells,
+    meaning: meaningOf(xml),
+    priority: indexAttr(startTagOf(xml), 'priority'),
+    isLinked: xml.includes('<extLst'),
+  }))
   return { place, rules }
-}
-
-function keyOf(cells: string, rule: string): string {
-  return `${cells}\n${meaningOf(rule)}`
 }
 
 /** Counts up, and leaves out what other rules have. */

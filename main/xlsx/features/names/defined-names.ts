@@ -18,7 +18,7 @@ export function applyDefinedNamesState(workbookXml: string, { names, preserveNam
   const preserved = new Set(preserveNames.map(name => name.toLowerCase()))
   const taken = new Set<string>()
   for (const { name, sheetIndex } of names) {
-    validateName(name)
+    if (name.startsWith(BUILT_IN)) throw new DefinedNameError('Names starting with "_xlnm" are reserved by Excel.')
     if (preserved.has(name.toLowerCase())) refuseHidden(name)
     const key = keyOf(name, sheetIndex)
     if (taken.has(key)) throw new DefinedNameError(`The name "${name}" is defined twice.`)
@@ -38,8 +38,10 @@ export function applyDefinedNamesState(workbookXml: string, { names, preserveNam
       else tags.set(key, openTag(tag))
     }
     const written = names.map(({ name, formula, sheetIndex }) => {
-      // An old tag may hold a comment of the user's.
-      const tag = tags.get(keyOf(name, sheetIndex)) ?? `<definedName${attributeText('name', name)}>`
+      // It may hold a comment of the user's, and a name that only other programs take.
+      const old = tags.get(keyOf(name, sheetIndex))
+      if (!old && !isValidName(name)) throw new DefinedNameError(`"${name}" is not a valid defined name.`)
+      const tag = old ?? `<definedName${attributeText('name', name)}>`
       const text = escapeXmlText(withFutureFunctionMarkers(formula.replace(/^=/, '')))
       return `${setAttrs(tag, { name, localSheetId: sheetIndex })}${text}</definedName>`
     })
@@ -51,11 +53,6 @@ export function applyDefinedNamesState(workbookXml: string, { names, preserveNam
 /** Tables follow the same rules. */
 export function isValidName(name: string): boolean {
   return name.length <= 255 && NAME.test(name) && !MEANS_MORE.test(name)
-}
-
-function validateName(name: string): void {
-  if (name.startsWith(BUILT_IN)) throw new DefinedNameError('Names starting with "_xlnm" are reserved by Excel.')
-  if (!isValidName(name)) throw new DefinedNameError(`"${name}" is not a valid defined name.`)
 }
 
 function refuseHidden(name: string): never {

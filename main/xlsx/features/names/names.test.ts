@@ -18,6 +18,7 @@ test('names are written anew beside those that the page does not show', () => {
     [list(OWN, HIDDEN), [], ['rate'], list(OWN, HIDDEN)],
     // A comment of the user's stays.
     [list(OWN), [{ name: 'RATE', formula: '=2' }], [], list('<definedName name="RATE" comment="Since May">2</definedName>')],
+    [list('<definedName name="Paid?">1</definedName>'), [{ name: 'Paid?' }], [], list('<definedName name="Paid?">1</definedName>')],
     [
       '',
       [

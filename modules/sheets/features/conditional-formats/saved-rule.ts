@@ -21,11 +21,7 @@ export function toPageRule(rule: FormatRule): SavedRule {
 }
 
 function highlight({ ruleType, text, rank, percent, bottom }: FormatRule, operator: string | undefined, formulas: string[]): SavedRule {
-  if (ruleType === 'cellIs') {
-    const numbers = formulas.map(Number)
-    if (numbers.every(Number.isFinite)) return { subType: 'number', operator, value: numbers }
-    return { subType: 'text', operator, value: /^"(.*)"$/s.exec(formulas[0] ?? '')?.[1]?.replaceAll('""', '"') ?? '' }
-  }
+  if (ruleType === 'cellIs') return { subType: 'number', operator, value: formulas.map(formula => `=${formula}`) }
   if (TEXT_RULES.includes(ruleType)) return { subType: 'text', operator: ruleType, value: text }
   if (STATE_RULES.includes(ruleType)) return { subType: 'text', operator: ruleType }
   if (ruleType === 'top10') return { subType: 'rank', value: rank, isPercent: percent, isBottom: bottom }
