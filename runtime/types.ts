@@ -410,7 +410,7 @@ export interface ContextMenuRequest {
 
 /** Pages never leave their address, open no windows and load nothing from outside; this tells what they tried. */
 export interface Guards {
-  /** A link or script of a page wanted to go to another address, here or in a new window. */
+  /** The user's press of a key or button made a page want to go to another address, here or in a new window. */
   readonly leaving: Signal<{ page: Page; url: string; isNewWindow: boolean }>
   /** A right click that the page did not handle itself. */
   readonly contextMenu: Signal<ContextMenuRequest>

@@ -52,6 +52,22 @@ export interface KeyPress {
 
 const BINDING = 'tellMain'
 
+/**
+ * Heard in a world of its own, whose objects the page's scripts cannot reach. Whatever they do, the event of a real key or button
+ * cannot be made.
+ */
+const PRESS = 'tellPress'
+const PRESSES = `for (const name of ['pointerdown', 'mousedown', 'keydown'])
+  addEventListener(name, event => event.isTrusted && ${PRESS}(''), { capture: true, passive: true })`
+/**
+ * Calls between browsers reach any address, whatever the page's policy says. No document has them, at whatever depth, and frames of
+ * the page cannot lend them to it.
+ */
+const WITHOUT_CALLS = `for (const name of Object.getOwnPropertyNames(globalThis)) if (/^(?:webkit)?RTC/.test(name)) delete globalThis[name]`
+
+/** As long as browsers let a page do more after it. */
+const PRESS_LASTS_MS = 5_000
+
 const NOWHERE: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
 
 const ZOOM_STEP = 1.1
@@ -101,6 +117,7 @@ export class LivePage implements View {
   readonly #givenFiles = new Set<string>()
   #isCrashed = false
   #isHung = false
+  #pressedAt = -Infinity
 
   constructor({ id, origin, window, options, isView, bridge, host }: PageSetup) {
     this.id = id
@@ -131,7 +148,8 @@ export class LivePage implements View {
       this.#questions.giveUp()
     })
     // Documents nested in the page have the binding too, and are not heard.
-    session.on('Runtime.bindingCalled', ({ executionContextId, payload }) => {
+    session.on('Runtime.bindingCalled', ({ name, executionContextId, payload }) => {
+      if (name === PRESS) this.#pressedAt = performance.now()
       if (executionContextId !== this.#context) return
       try {
         this.#wire.receiveText(payload)
@@ -153,6 +171,8 @@ export class LivePage implements View {
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: BINDING }),
+      session.send('Runtime.addBinding', { name: PRESS, executionContextName: PRESS }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: PRESSES, worldName: PRESS }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
         source: bridgeSource(bridge, { socket, shortcuts: this.#host.shortcuts }),
       }),
@@ -250,6 +270,15 @@ export class LivePage implements View {
     if (!this.#isCrashed) await this.#session?.send('Runtime.evaluate', { expression: '0' })
   }
 
+  /** Whether the user has just pressed a key or button here. Each press allows one thing. */
+  async takePress(): Promise<boolean> {
+    // What the page has told before is heard then.
+    await this.answerSign()
+    const isRecent = performance.now() - this.#pressedAt < PRESS_LASTS_MS
+    this.#pressedAt = -Infinity
+    return isRecent
+  }
+
   setHung(isHung: boolean): void {
     if (isHung === this.#isHung) return
     this.#isHung = isHung
@@ -315,8 +344,15 @@ export class LivePage implements View {
   }
 }
 
+/** For documents nested in a page that have a process of their own. */
+export function attachNested(session: Session): Promise<unknown> {
+  // The first document may be there already, without having run a script.
+  return session.send('Page.addScriptToEvaluateOnNewDocument', { source: WITHOUT_CALLS, runImmediately: true })
+}
+
 /** Documents nested in the page run it as well: they get no bridge. */
 function bridgeSource(bridge: string, start: PageStart): string {
-  return `if (parent === top && self !== top) { globalThis.pageStart = ${JSON.stringify(start)}; ${bridge}
+  return `${WITHOUT_CALLS}
+if (parent === top && self !== top) { globalThis.pageStart = ${JSON.stringify(start)}; ${bridge}
 } else delete globalThis.${BINDING}`
 }

@@ -12,7 +12,7 @@ import type { FromPage } from '../wire'
 import { createChannels } from './channels'
 import { type LaunchOptions, frameAddress, launchBrowser } from '../launch'
 import { type Loopback, openLoopback } from './loopback'
-import { LivePage, type PageHost } from './page'
+import { LivePage, attachNested, type PageHost } from './page'
 import { type AskUser, createServer } from './serve'
 import type { Screen } from './types'
 import { type FrameTarget, LiveWindow, type WindowHost } from './window'
@@ -164,8 +164,9 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return (await this.#openLoopback()).openDoor(origin, connected)
   }
 
-  leaving(page: Page, url: string, isNewWindow: boolean): void {
-    this.guards.leaving.emit({ page, url, isNewWindow })
+  /** An address can carry a text away, so a page names one only when its user has just done something there. */
+  leaving(page: LivePage, url: string, isNewWindow: boolean): void {
+    page.takePress().then(isPressed => isPressed && this.guards.leaving.emit({ page, url, isNewWindow }), ignoreGone)
   }
 
   told(page: LivePage, message: Extract<FromPage, { kind: 'focus' | 'key' | 'menu' }>): void {
@@ -271,6 +272,7 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
       if (type === 'page' && !url.startsWith('devtools:')) this.#addEmptyWindow({ session, targetId })
       const goOn = (): void => void session.send('Runtime.runIfWaitingForDebugger').catch(ignoreGone)
       if (page) page.attach(session).catch(console.error).then(goOn, goOn)
+      else if (type === 'iframe') attachNested(session).catch(ignoreGone).then(goOn, goOn)
       else goOn()
     })
     parent.on('Target.detachedFromTarget', ({ sessionId }) => {

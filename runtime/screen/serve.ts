@@ -22,7 +22,7 @@ export interface ServeOptions {
   /** Where the document around the pages and its pictures lie: the browser reads them itself. */
   frameFiles: string
   askUser: AskUser
-  leaving: (page: Page, url: string, isNewWindow: boolean) => void
+  leaving: (page: LivePage, url: string, isNewWindow: boolean) => void
 }
 
 export interface Server extends Schemes {

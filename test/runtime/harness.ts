@@ -94,5 +94,6 @@ async function buildTestPages(folder = mkdtempSync(join(tmpdir(), 'runtime-pages
     buildFrame(join(folder, 'pages/frame')),
   ])
   writeFileSync(join(folder, 'pages/test/large.txt'), 'x'.repeat(1_000_000))
+  writeFileSync(join(folder, 'pages/test/nested.js'), `parent.postMessage(typeof RTCPeerConnection, '*')`)
   return folder
 }

@@ -200,6 +200,43 @@ test('a page that wants to go elsewhere stays, and the program hears where', asy
   expect(around.context().pages()).toHaveLength(1)
 })
 
+test('a script reaches no address by itself: each press of a key or button allows one', async () => {
+  const left: string[] = []
+  const stop = running.screen.guards.leaving.listen(({ url }) => left.push(url))
+  const leaveAs = (name: string) =>
+    frame.evaluate(told => {
+      open(`https://outside.example/${told}`)
+      open(`https://outside.example/more`)
+      for (const link of document.querySelectorAll('a')) link.click()
+    }, name)
+  await leaveAs('unasked')
+  await frame.locator('textarea').click()
+  await leaveAs('pressed')
+  await expect.poll(() => left).toEqual(['https://outside.example/pressed'])
+  await around.keyboard.press('a')
+  await leaveAs('typed')
+  await expect.poll(() => left).toEqual(['https://outside.example/pressed', 'https://outside.example/typed'])
+  stop()
+})
+
+test('no document of a page can call other browsers, which would pass its policy by', async () => {
+  const found = await frame.evaluate(async () => {
+    const nested = document.createElement('iframe')
+    document.body.append(nested)
+    const names = [globalThis, nested.contentWindow!].flatMap(scope =>
+      Object.getOwnPropertyNames(scope).filter(name => name.includes('RTC')),
+    )
+    // It has a process of its own.
+    const heard = new Promise(resolve => addEventListener('message', ({ data }) => resolve(data)))
+    nested.sandbox.add('allow-scripts')
+    nested.srcdoc = `<script src="${location.origin}/nested.js"></script>`
+    const calls = await heard
+    nested.remove()
+    return [names, calls]
+  })
+  expect(found).toEqual([[], 'undefined'])
+})
+
 test('a right click tells where it was and what can be done there', async () => {
   const asked: ContextMenuRequest[] = []
   running.screen.guards.contextMenu.listen(request => asked.push(request))
