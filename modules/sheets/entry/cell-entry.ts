@@ -24,6 +24,8 @@ export interface EntryState {
   text: string
   caret: number
   fault: { fault: FormulaFault; at: number } | undefined
+  /** Why the cell does not take the entry. */
+  refusal: string | undefined
   /** The part of the text that a click or an arrow writes anew. */
   pointing: Pointing | undefined
 }
@@ -37,10 +39,19 @@ interface Pointing {
   area: CellArea
 }
 
-/** What may be said against an entry before it counts. Answers whether it does. */
-export type EntryCheck = (place: Place, edit: CellEdit) => boolean
+/** What may be said against an entry before it counts. */
+export type EntryCheck = (place: Place, edit: CellEdit) => string | undefined
 
-const CLOSED: EntryState = { isOpen: false, isTyped: false, place: 'cell', text: '', caret: 0, fault: undefined, pointing: undefined }
+const CLOSED: EntryState = {
+  isOpen: false,
+  isTyped: false,
+  place: 'cell',
+  text: '',
+  caret: 0,
+  fault: undefined,
+  refusal: undefined,
+  pointing: undefined,
+}
 
 export class CellEntry implements Observed<EntryState> {
   readonly store = new Store<EntryState>(CLOSED)
@@ -49,7 +60,7 @@ export class CellEntry implements Observed<EntryState> {
   readonly #views: { cell?: EditorView; bar?: EditorView } = {}
   /** Where the entry goes: pointing may lead to other sheets. */
   #home: { sheetId: string; selection: Selection }
-  #check: EntryCheck = () => true
+  #check: EntryCheck = () => undefined
 
   constructor(editor: SheetsEditor, rules: () => TypingRules) {
     this.#editor = editor
@@ -106,7 +117,7 @@ export class CellEntry implements Observed<EntryState> {
         this.#begin(view === this.#views.cell)
         if (other) setText(other, view.state.doc.toString())
       } else other?.dispatch({ changes: update.changes, annotations: MIRRORED.of(true) })
-      this.store.change({ fault: undefined, pointing: undefined })
+      this.store.change({ fault: undefined, refusal: undefined, pointing: undefined })
     }
     if (!this.snapshot.isOpen) return
     if (update.selectionSet && !update.docChanged) this.store.change({ pointing: undefined })
@@ -131,7 +142,9 @@ export class CellEntry implements Observed<EntryState> {
     if (isUnchanged) this.#end(sheetId, next)
     else {
       const edits = this.#edits(formula ?? text, isForAll)
-      if (!this.#check(selection.active, edits[0]!)) {
+      const refusal = this.#check(selection.active, edits[0]!)
+      if (refusal !== undefined) {
+        this.store.change({ refusal })
         this.#active?.focus()
         return false
       }

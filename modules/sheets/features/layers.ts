@@ -2,6 +2,7 @@
 
 import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Grid } from '../grid/grid'
+import { CellButtons, type CellList } from './cell-lists/cell-buttons'
 import { ConditionalLooks } from './conditional-formats/looks'
 import { DrawingLayer } from './drawings/layer'
 import { noteLooks } from './notes/looks'
@@ -10,13 +11,15 @@ import { pivotLooks, tableLooks } from './tables/looks'
 
 export interface FeatureLayers {
   drawings: DrawingLayer
+  buttons: CellButtons
   close: () => void
 }
 
-export function addFeatureLayers(grid: Grid, editor: SheetsEditor): FeatureLayers {
+export function addFeatureLayers(grid: Grid, editor: SheetsEditor, openList: (list: CellList) => void): FeatureLayers {
   const { book } = editor
   const conditions = new ConditionalLooks(editor, () => grid.invalidate())
   const drawings = new DrawingLayer(editor, grid)
+  const buttons = new CellButtons(editor, grid, openList)
   const endings = [
     grid.add({
       looks: sheet => [
@@ -28,7 +31,8 @@ export function addFeatureLayers(grid: Grid, editor: SheetsEditor): FeatureLayer
       ],
       placed: () => conditions.request(),
     }),
+    grid.add(buttons),
     grid.add(drawings),
   ]
-  return { drawings, close: () => endings.forEach(end => end()) }
+  return { drawings, buttons, close: () => endings.forEach(end => end()) }
 }

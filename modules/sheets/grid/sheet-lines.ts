@@ -2,9 +2,10 @@
 
 import { updateSpans, type ValueSpan } from '../../../main/xlsx/package'
 import type { Book } from '../book/book'
-import type { SheetFilter } from '../features/filters/state'
+import { FILTER, type SheetFilter } from '../features/filters/state'
 import type { Axis } from '../model/axis'
 import type { FileSheet } from '../model/feature'
+import { followerOf } from '../model/steps'
 import type { LineLook, Sheet } from '../model/workbook'
 import { Lines, type Stretch } from './lines'
 import { outlineGroups, type OutlineGroup } from './outline'
@@ -62,7 +63,7 @@ function rowLines(book: Book, sheet: Sheet): Lines {
   const { defaultRowHeight } = inFile?.record ?? {}
   const usualPx = defaultRowHeight ? pointsToPx(defaultRowHeight) : DEFAULT_ROW_PX
   change(sizes, sheet.rowLooks, size => pointsToPx(size))
-  return new Lines(withFilter(stretchesOf(sheet.rows, sizes, usualPx), sheet.rows, book.feature(sheet, 'filter'), usualPx, sizes))
+  return new Lines(withFilter(stretchesOf(sheet.rows, sizes, usualPx), sheet.rows, rowFilter(book, sheet), usualPx, sizes))
 }
 
 function columnLines(book: Book, sheet: Sheet, unit: WidthUnit): Lines {
@@ -132,6 +133,14 @@ function stretchesOf(axis: Axis, sizes: readonly ValueSpan<Size>[], usualPx: num
     add(start + next - id, id + count - next, usualPx)
   }
   return stretches
+}
+
+/** One that was taken away shows all of its rows, also those that the file hides. */
+function rowFilter(book: Book, sheet: Sheet): SheetFilter | null {
+  const filter = book.feature(sheet, 'filter')
+  const inFile = book.fileSheet(sheet)
+  const old = filter || !inFile ? null : FILTER.follow(FILTER.inFile(inFile), followerOf(book.workbook.steps, sheet.id))
+  return filter ?? (old && { ...old, conditions: { columns: [], hiddenRows: new Set() } })
 }
 
 /** A filter alone says which of its rows are hidden. */

@@ -1,6 +1,7 @@
 // Everything that the user has changed, as the host writes it into the file.
 
 import type {
+  CellArea,
   WorkbookCellEdit,
   WorkbookDefinedNamesState,
   WorkbookSaveRequest,
@@ -113,7 +114,7 @@ function addSheetChanges(request: WorkbookSaveRequest, sheet: Sheet, workbook: W
     const feature = featureOf(name)
     feature.save(value, feature.follow(feature.inFile(inFile), follower), id, request)
   }
-  addFilter(request, sheet, inFile)
+  addFilter(request, sheet, follower.areas(inFile.autoFilter ? [inFile.autoFilter] : [])[0])
 }
 
 function addCells(request: WorkbookSaveRequest, { id, rows, columns, cells }: Sheet, { steps }: Workbook): void {
@@ -167,10 +168,10 @@ function opsOfLook(
   return ops
 }
 
-function addFilter(request: WorkbookSaveRequest, { id, rows, features }: Sheet, inFile: FileSheet): void {
+function addFilter(request: WorkbookSaveRequest, { id, rows, features }: Sheet, old: CellArea | undefined): void {
   const { filter } = features
   if (filter === undefined) return
-  const visibilityRange = filter?.range ?? inFile.autoFilter
+  const visibilityRange = filter?.range ?? old
   // A filter of the file that only moved moves with its sheet.
   if (!visibilityRange || (filter && !filter.conditions)) return
   const hiddenRows = filter ? [...filter.conditions!.hiddenRows].flatMap(row => rows.placeOf(row) ?? []) : []

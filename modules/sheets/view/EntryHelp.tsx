@@ -24,9 +24,10 @@ export function comboboxOf({ entry, completion }: Desk, place: 'cell' | 'bar'): 
 export function EntryHelp({ desk, place }: { desk: Desk; place: 'cell' | 'bar' }) {
   const t = useStrings(SHEETS_STRINGS)
   const { entry, completion } = desk
-  const { isHere, fault, text, caret } = useStore(entry, snapshot => ({
+  const { isHere, fault, refusal, text, caret } = useStore(entry, snapshot => ({
     isHere: snapshot.isOpen && snapshot.place === place,
     fault: snapshot.fault?.fault,
+    refusal: snapshot.refusal,
     text: snapshot.text,
     caret: snapshot.caret,
   }))
@@ -36,10 +37,10 @@ export function EntryHelp({ desk, place }: { desk: Desk; place: 'cell' | 'bar' }
     list.current?.children[marked]?.scrollIntoView({ block: 'nearest' })
   }, [marked, suggestions])
   if (!isHere) return null
-  if (fault) {
+  if (fault || refusal !== undefined) {
     return (
       <p className="entry-help entry-fault" role="alert">
-        {t(`fault-${fault}`)}
+        {fault ? t(`fault-${fault}`) : refusal}
       </p>
     )
   }

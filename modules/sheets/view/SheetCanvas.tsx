@@ -2,6 +2,8 @@
 
 import { useEffect, useRef, useState } from 'react'
 import { Menu } from '../../../page/ui'
+import { CellListPopover } from '../features/cell-lists/CellListPopover'
+import type { CellList } from '../features/cell-lists/cell-buttons'
 import type { Hit } from '../grid/hits'
 import type { Place } from '../model/steps'
 import { CellMenu } from './CellMenu'
@@ -18,6 +20,7 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
   const [menu, setMenu] = useState<{ anchor: Element; at: { x: number; y: number }; hit: Hit }>()
 
   const [hovered, setHovered] = useState<Place>()
+  const [list, setList] = useState<CellList>()
 
   useEffect(
     () =>
@@ -25,6 +28,7 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
         root: root.current!,
         field: field.current!,
         hovered: setHovered,
+        openList: setList,
         openMenu: ({ clientX, clientY }, hit) => setMenu({ anchor: root.current!, at: { x: clientX, y: clientY }, hit }),
       }),
     [desk],
@@ -36,7 +40,8 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
         <div ref={field} className="entry-field" />
         <EntryHelp desk={desk} place="cell" />
       </div>
-      {hovered && !menu && <CellTip key={`${hovered.row},${hovered.column}`} desk={desk} place={hovered} />}
+      {list && <CellListPopover desk={desk} list={list} onClose={() => setList(undefined)} />}
+      {hovered && !menu && !list && <CellTip key={`${hovered.row},${hovered.column}`} desk={desk} place={hovered} />}
       {menu && (
         <Menu anchor={menu.anchor} at={menu.at} onClose={() => setMenu(undefined)}>
           <CellMenu desk={desk} commands={commands} hit={menu.hit} />

@@ -152,6 +152,8 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
         >
           <MenuItem onPick={() => void sortSelection(editor, false)}>{t('sortUp')}</MenuItem>
           <MenuItem onPick={() => void sortSelection(editor, true)}>{t('sortDown')}</MenuItem>
+          <MenuLine />
+          <CommandItem command={commands.filter} />
         </MenuButton>
       </ToolbarGroup>
       <ToolbarGroup label={t('sheet')}>

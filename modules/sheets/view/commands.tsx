@@ -8,6 +8,7 @@ import {
   DecimalsArrowLeft,
   DecimalsArrowRight,
   Italic,
+  ListFilter,
   Minus,
   Plus,
   Redo2,
@@ -31,6 +32,7 @@ import { selectedAreas } from '../editing/selected-cells'
 import { insertSheet, isStructureLocked, showNeighbour } from '../editing/sheets'
 import { insertSum } from '../editing/sum'
 import type { FormatHere } from '../editor/format-here'
+import { toggleFilter } from '../features/filters/filtering'
 import type { PartFormat } from '../entry/partial-formats'
 import { featureCommands } from '../features/commands'
 import { withFeature } from '../model/edits/features'
@@ -162,6 +164,11 @@ export function sheetsCommands(desk: Desk) {
     'clear-format': lines('clearFormatting', () => clearFormats(editor), { icon: <RemoveFormatting /> }),
     sum: cells('sum', () => insertSum(editor, entry), { icon: <Sigma />, shortcut: 'Alt+=' }),
 
+    filter: lines('filter', () => toggleFilter(editor), {
+      icon: <ListFilter />,
+      shortcut: 'Control+Shift+L',
+      isOn: () => editor.book.feature(editor.sheet, 'filter') !== null,
+    }),
     clear: cells('clearContents', () => clearContents(editor)),
     'clear-all': cells('clearAll', () => clearAll(editor)),
     'fill-down': cells('fillDown', () => fillFromEdge(editor, 'row'), { shortcut: 'Control+D' }),

@@ -6,6 +6,7 @@ import { showMessage } from '../../../page/ui'
 import type { Refusal } from '../editing/guard'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { formatHere, type FormatHere } from '../editor/format-here'
+import { entryCheck } from '../features/validation/entry-check'
 import { CellEntry } from '../entry/cell-entry'
 import { Completion } from '../entry/completion'
 import type { TypingRules } from '../entry/typed-value'
@@ -39,6 +40,7 @@ const REFUSALS: Record<Refusal, SheetsKey> = { locked: 'locked', pivot: 'pivotRe
 export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Texts<SheetsKey>): Desk {
   const rules = (): TypingRules => typingRules(editor)
   const entry = new CellEntry(editor, rules)
+  entry.check = entryCheck(editor, t)
   let place: Desk['place']
   return {
     session,

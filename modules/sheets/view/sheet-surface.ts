@@ -8,6 +8,7 @@ import { moveCells } from '../editing/move-cells'
 import { fitLines } from '../editing/rows-columns'
 import { pressEntryKey } from '../entry/entry-keys'
 import { createEntryView, refreshAttributes } from '../entry/entry-view'
+import type { CellList } from '../features/cell-lists/cell-buttons'
 import { addFeatureLayers, type FeatureLayers } from '../features/layers'
 import { Grid } from '../grid/grid'
 import type { Hit } from '../grid/hits'
@@ -29,14 +30,15 @@ export interface SurfaceOptions {
   field: HTMLElement
   openMenu: (event: MouseEvent, hit: Hit) => void
   hovered: (place: Place | undefined) => void
+  openList: (list: CellList) => void
 }
 
 /** Answers what takes it from the page. */
-export function openSurface(desk: Desk, { root, field, openMenu, hovered }: SurfaceOptions): () => void {
+export function openSurface(desk: Desk, { root, field, openMenu, hovered, openList }: SurfaceOptions): () => void {
   const { editor, entry, completion, t } = desk
   const grid = new Grid(root, editor)
   const keys = new SelectionKeys(editor, grid)
-  const features = addFeatureLayers(grid, editor)
+  const features = addFeatureLayers(grid, editor, openList)
   desk.setPlace({ grid, keys })
   const view: EditorView = createEntryView({
     parent: field,
@@ -69,7 +71,9 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered }: Surf
     },
     fit: (lines, from, to) => void fitLines(editor, grid, lines, from, to),
     openMenu,
-    takePress: event => pointForField(desk, event) || (!entry.canPoint && entry.commit() && features.drawings.press(event)),
+    takePress: event =>
+      pointForField(desk, event) ||
+      (!entry.canPoint && entry.commit() && (features.buttons.press(event) || features.drawings.press(event))),
     followLink: place => followLink(desk, place),
     hovered,
     openDrawing: () => desk.view.change({ panel: 'format' }),
@@ -102,7 +106,7 @@ export function openSurface(desk: Desk, { root, field, openMenu, hovered }: Surf
 }
 
 /** True when the key was not meant for the text of the field. */
-function pressKey(desk: Desk, keys: SelectionKeys, { drawings }: FeatureLayers, event: KeyboardEvent): boolean {
+function pressKey(desk: Desk, keys: SelectionKeys, { drawings, buttons }: FeatureLayers, event: KeyboardEvent): boolean {
   const { editor, entry, completion, clipboard } = desk
   if (entry.snapshot.isOpen) return completion.press(event) || pressEntryKey(entry, editor, keys, event)
   if (editor.snapshot.drawing !== undefined) {
@@ -119,6 +123,7 @@ function pressKey(desk: Desk, keys: SelectionKeys, { drawings }: FeatureLayers, 
     clipboard.change({ copied: undefined })
     return true
   }
+  if (event.key === 'ArrowDown' && event.altKey) return buttons.openHere()
   if (event.key === 'F2') {
     entry.open()
     return true

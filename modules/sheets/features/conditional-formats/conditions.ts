@@ -68,7 +68,7 @@ export function keyOf(value: CellScalar): CellScalar {
   return typeof value === 'string' ? value.toLowerCase() : value
 }
 
-function compares(operator: string | undefined, value: CellScalar, [first = null, second = null]: CellScalar[]): boolean {
+export function compares(operator: string | undefined, value: CellScalar, [first = null, second = null]: CellScalar[]): boolean {
   // An empty cell counts as nothing when it is compared with a number, but is never formatted for being small.
   if (value === null) return operator === 'notEqual' && first !== null && first !== ''
   const order = (other: CellScalar): number => {

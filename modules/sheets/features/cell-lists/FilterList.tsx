@@ -1,0 +1,204 @@
+// Sorting, conditions and values of one column of a filter.
+
+import { ArrowDownAZ, ArrowUpAZ } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import type { FilterColumnState } from '../../../../main/xlsx/contract'
+import { useStrings } from '../../../../page/strings'
+import { Button, Checkbox, Dropdown, Spinner, TextField } from '../../../../page/ui'
+import { sortArea } from '../../editing/sort'
+import type { Place } from '../../model/steps'
+import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
+import type { Desk } from '../../view/desk'
+import { filterColumn, matcherOf, valuesOfColumn, type Comparison } from '../filters/filtering'
+import { SearchedList, valuesWith } from './SearchedList'
+
+type Condition = 'none' | 'contains' | 'notContains' | 'begins' | 'ends' | NonNullable<Comparison['operator']>
+
+const CONDITIONS: Record<Condition, SheetsKey> = {
+  none: 'conditionNone',
+  equal: 'conditionEqual',
+  notEqual: 'conditionNotEqual',
+  contains: 'conditionContains',
+  notContains: 'conditionNotContains',
+  begins: 'conditionBegins',
+  ends: 'conditionEnds',
+  greaterThan: 'conditionGreater',
+  greaterThanOrEqual: 'conditionGreaterEqual',
+  lessThan: 'conditionLess',
+  lessThanOrEqual: 'conditionLessEqual',
+}
+
+interface ConditionRow {
+  condition: Condition
+  text: string
+}
+
+const NO_CONDITION: ConditionRow = { condition: 'none', text: '' }
+
+export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place; onClose: () => void }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const { editor } = desk
+  const filter = editor.book.feature(editor.sheet, 'filter')
+  const range = filter?.range
+  const colId = place.column - (range?.startColumn ?? 0)
+  const old = filter?.conditions?.columns.find(column => column.colId === colId)
+  const [values, setValues] = useState<readonly string[]>()
+  const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set())
+  const [search, setSearch] = useState('')
+  const [rows, setRows] = useState<readonly ConditionRow[]>(() => conditionsOf(old))
+  const [isAnd, setAnd] = useState(old?.customs?.and ?? true)
+
+  useEffect(() => {
+    if (!range) return
+    void valuesOfColumn(editor, range, place.column).then(found => {
+      setValues(found)
+      const isShown = old && !old.customs ? matcherOf(old) : () => true
+      setTicked(new Set(found.filter(value => isShown(value, value))))
+    })
+    // The list is made once: nothing changes beneath it while it is open.
+    // oxlint-disable-next-line exhaustive-deps
+  }, [])
+
+  if (!range) return null
+  const found = valuesWith(values ?? [], search)
+  const areAllTicked = found.every(value => ticked.has(value))
+  const tick = (changed: readonly string[], isOn: boolean): void => {
+    const next = new Set(ticked)
+    for (const value of changed)
+      if (isOn) next.add(value)
+      else next.delete(value)
+    setTicked(next)
+  }
+  const apply = (): void => {
+    const wanted = search ? found.filter(value => ticked.has(value)) : [...ticked]
+    void filterColumn(editor, colId, stateOf(colId, rows, isAnd, wanted, values ?? []))
+    onClose()
+  }
+  const sort = (isDescending: boolean): void => {
+    void sortArea(editor, { ...range, startRow: range.startRow + 1 }, [{ column: place.column, isDescending }])
+    onClose()
+  }
+  const setRow = (index: number, change: Partial<ConditionRow>): void =>
+    setRows(rows.map((row, at) => (at === index ? { ...row, ...change } : row)))
+
+  return (
+    <form
+      className="filter-list"
+      onSubmit={event => {
+        event.preventDefault()
+        apply()
+      }}
+    >
+      <div className="filter-list-row">
+        <Button type="button" size="small" onClick={() => sort(false)}>
+          <ArrowDownAZ aria-hidden /> {t('sortUp')}
+        </Button>
+        <Button type="button" size="small" onClick={() => sort(true)}>
+          <ArrowUpAZ aria-hidden /> {t('sortDown')}
+        </Button>
+      </div>
+      {rows.map(({ condition, text }, index) => (
+        <div key={index} className="filter-list-row">
+          {index === 1 && (
+            <Dropdown
+              ariaLabel={t('joinedBy')}
+              value={isAnd ? 'and' : 'or'}
+              options={[
+                { value: 'and', label: t('and') },
+                { value: 'or', label: t('or') },
+              ]}
+              onPick={join => setAnd(join === 'and')}
+            />
+          )}
+          <Dropdown
+            ariaLabel={t('condition')}
+            value={condition}
+            options={Object.entries(CONDITIONS).map(([value, key]) => ({ value, label: t(key) }))}
+            onPick={picked => setRow(index, { condition: picked as Condition })}
+          />
+          {condition !== 'none' && (
+            <TextField aria-label={t('value')} value={text} onChange={event => setRow(index, { text: event.target.value })} />
+          )}
+        </div>
+      ))}
+      {rows.length === 1 && rows[0]!.condition !== 'none' && (
+        <Button type="button" size="small" look="quiet" onClick={() => setRows([...rows, NO_CONDITION])}>
+          {t('addCondition')}
+        </Button>
+      )}
+      {rows[0]!.condition === 'none' &&
+        (values ? (
+          <SearchedList
+            label={t('value')}
+            values={values}
+            search={search}
+            onSearch={setSearch}
+            onPick={apply}
+            ticked={ticked}
+            onTick={value => tick([value], !ticked.has(value))}
+          >
+            <label className="filter-list-all">
+              <Checkbox checked={areAllTicked} onChange={() => tick(found, !areAllTicked)} /> {t('allValues')}
+            </label>
+          </SearchedList>
+        ) : (
+          <Spinner />
+        ))}
+      <div className="filter-list-row filter-list-end">
+        <Button
+          type="button"
+          size="small"
+          onClick={() => {
+            void filterColumn(editor, colId, undefined)
+            onClose()
+          }}
+        >
+          {t('showAllRows')}
+        </Button>
+        <Button
+          type="submit"
+          size="small"
+          look="primary"
+          disabled={values !== undefined && rows[0]!.condition === 'none' && found.every(value => !ticked.has(value))}
+        >
+          {t('apply')}
+        </Button>
+      </div>
+    </form>
+  )
+}
+
+function conditionsOf(state: FilterColumnState | undefined): ConditionRow[] {
+  const rows = (state?.customs?.filters ?? []).map(({ val, operator = 'equal' }): ConditionRow => {
+    const [text, isEqual] = [String(val), operator === 'equal']
+    const inner = text.replaceAll(/^\*|\*$/g, '')
+    if (/^\*.*\*$/s.test(text)) return { condition: isEqual ? 'contains' : 'notContains', text: inner }
+    if (isEqual && text.endsWith('*')) return { condition: 'begins', text: inner }
+    if (isEqual && text.startsWith('*')) return { condition: 'ends', text: inner }
+    return { condition: operator, text }
+  })
+  return rows.length > 0 ? rows : [NO_CONDITION]
+}
+
+/** Undefined when nothing is left out. */
+function stateOf(
+  colId: number,
+  rows: readonly ConditionRow[],
+  isAnd: boolean,
+  ticked: readonly string[],
+  values: readonly string[],
+): FilterColumnState | undefined {
+  const filters = rows.flatMap(({ condition, text }): Comparison[] => {
+    if (condition === 'none') return []
+    const patterns: Partial<Record<Condition, Comparison>> = {
+      contains: { val: `*${text}*` },
+      notContains: { val: `*${text}*`, operator: 'notEqual' },
+      begins: { val: `${text}*` },
+      ends: { val: `*${text}` },
+    }
+    return [patterns[condition] ?? { val: text, operator: condition as NonNullable<Comparison['operator']> }]
+  })
+  if (filters.length > 0) return { colId, customs: { and: isAnd, filters } }
+  if (ticked.length === values.length) return undefined
+  return { colId, values: ticked.filter(value => value !== ''), blank: ticked.includes('') }
+}

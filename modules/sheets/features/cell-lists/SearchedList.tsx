@@ -1,0 +1,75 @@
+// Texts with a search above them. The arrows walk through them while the search has the focus.
+
+import { useState, type KeyboardEvent, type ReactNode } from 'react'
+import { useStrings } from '../../../../page/strings'
+import { Checkbox, TextField } from '../../../../page/ui'
+import { SHEETS_STRINGS } from '../../strings'
+
+interface SearchedListProps {
+  label: string
+  values: readonly string[]
+  search: string
+  onSearch: (search: string) => void
+  /** Enter, or a click. */
+  onPick: (value: string) => void
+  /** With it each value has a box to tick, and Space ticks it. */
+  ticked?: ReadonlySet<string>
+  onTick?: (value: string) => void
+  children?: ReactNode
+}
+
+/** More are found by searching. */
+const MOST_SHOWN = 300
+
+export function SearchedList({ label, values, search, onSearch, onPick, ticked, onTick, children }: SearchedListProps) {
+  const t = useStrings(SHEETS_STRINGS)
+  const [marked, setMarked] = useState(0)
+  const shown = valuesWith(values, search).slice(0, MOST_SHOWN)
+  const current = Math.min(marked, shown.length - 1)
+  const onKeyDown = (event: KeyboardEvent): void => {
+    const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0
+    if (step !== 0) setMarked(Math.max(0, Math.min(shown.length - 1, current + step)))
+    else if (event.key === 'Enter') onPick(shown[current] ?? '')
+    else if (event.key === ' ' && onTick && current >= 0) onTick(shown[current]!)
+    else return
+    event.preventDefault()
+  }
+  return (
+    <div className="searched-list" onKeyDown={onKeyDown}>
+      <TextField
+        autoFocus
+        aria-label={t('searchValues')}
+        placeholder={t('searchValues')}
+        value={search}
+        onChange={event => {
+          onSearch(event.target.value)
+          setMarked(0)
+        }}
+      />
+      {children}
+      <ul role="listbox" aria-label={label} aria-multiselectable={ticked !== undefined}>
+        {shown.map((value, index) => (
+          <li
+            key={value}
+            ref={element => {
+              if (index === current) element?.scrollIntoView({ block: 'nearest' })
+            }}
+            role="option"
+            aria-selected={ticked ? ticked.has(value) : index === current}
+            data-marked={index === current || undefined}
+            onMouseDown={event => event.preventDefault()}
+            onClick={() => (onTick ?? onPick)(value)}
+          >
+            {ticked && <Checkbox tabIndex={-1} checked={ticked.has(value)} readOnly />}
+            {value || t('emptyCells')}
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}
+
+export function valuesWith(values: readonly string[], search: string): string[] {
+  const wanted = search.trim().toLowerCase()
+  return values.filter(value => value.toLowerCase().includes(wanted))
+}

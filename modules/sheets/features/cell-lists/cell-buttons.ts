@@ -1,0 +1,127 @@
+// The small buttons in cells that open a list: in the header cells of a filter, and in a cell with a choice of values.
+
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import type { Grid, Layer } from '../../grid/grid'
+import type { Box, Pane } from '../../grid/layout'
+import type { Scene } from '../../grid/scene'
+import type { Place } from '../../model/steps'
+import { areaOf, cellArea, contains } from '../../selection/selection'
+import { validationAt } from '../validation/allowed'
+
+export interface CellList {
+  kind: 'filter' | 'choice'
+  place: Place
+}
+
+const BUTTON_PX = 17
+
+export class CellButtons implements Layer {
+  readonly #editor: SheetsEditor
+  readonly #grid: Grid
+  readonly #open: (list: CellList) => void
+
+  constructor(editor: SheetsEditor, grid: Grid, open: (list: CellList) => void) {
+    this.#editor = editor
+    this.#grid = grid
+    this.#open = open
+  }
+
+  readonly paint = (scene: Scene, { cells, clip }: Pane): void => {
+    const buttons = this.#buttons().filter(({ place }) => contains(cells, place))
+    if (buttons.length === 0) return
+    const { context } = scene
+    context.save()
+    context.beginPath()
+    context.rect(clip.x, clip.y, clip.width, clip.height)
+    context.clip()
+    for (const { place, isActive } of buttons) paintButton(scene, this.#boxOf(place), isActive)
+    context.restore()
+  }
+
+  /** True when the press opened a list. */
+  press(event: MouseEvent): boolean {
+    const { left, top } = this.#grid.root.getBoundingClientRect()
+    const [x, y] = [event.clientX - left, event.clientY - top]
+    const { headingHeight, headingWidth } = this.#grid.layout
+    if (y < headingHeight || this.#grid.layout.fromStart(x) < headingWidth) return false
+    const pressed = this.#buttons().find(({ place }) => {
+      const box = this.#boxOf(place)
+      return x >= box.x && x < box.x + box.width && y >= box.y && y < box.y + box.height
+    })
+    if (pressed) this.#open(pressed)
+    return pressed !== undefined
+  }
+
+  /** By a key: the list of the active cell. */
+  openHere(): boolean {
+    const { active } = this.#editor.snapshot.selection
+    const here = this.#buttons().find(({ place }) => place.row === active.row && place.column === active.column)
+    if (here) this.#open(here)
+    return here !== undefined
+  }
+
+  #buttons(): (CellList & { isActive: boolean })[] {
+    const { book, sheet, snapshot } = this.#editor
+    const filter = book.feature(sheet, 'filter')
+    const headers = filter
+      ? Array.from({ length: filter.range.endColumn - filter.range.startColumn + 1 }, (_, colId) => ({
+          kind: 'filter' as const,
+          place: { row: filter.range.startRow, column: filter.range.startColumn + colId },
+          isActive: filter.conditions?.columns.some(column => column.colId === colId) ?? false,
+        }))
+      : []
+    const { active } = snapshot.selection
+    const rule = validationAt(this.#editor, active)
+    const hasChoice = rule?.ruleType === 'list' && !rule.suppressDropdown
+    return hasChoice ? [...headers, { kind: 'choice', place: active, isActive: false }] : headers
+  }
+
+  /** Inside the cell for a filter, behind it for a choice, whose text stays readable. */
+  #boxOf(place: Place): Box {
+    const { book, sheet } = this.#editor
+    const { layout } = this.#grid
+    const { x, y, width, height } = layout.boxOf(cellArea(place, book.feature(sheet, 'merges')))
+    const filter = book.feature(sheet, 'filter')
+    const isInside =
+      filter !== null &&
+      contains(
+        areaOf(
+          { row: filter.range.startRow, column: filter.range.startColumn },
+          { row: filter.range.startRow, column: filter.range.endColumn },
+        ),
+        place,
+      )
+    const size = Math.min(BUTTON_PX, height - 2)
+    const { isMirrored } = layout.options
+    const end = isMirrored ? x + 1 : x + width - 1
+    const isBefore = isInside !== isMirrored
+    return { x: isBefore ? end - size - 1 : end + 1, y: y + height - size - 2, width: size, height: size }
+  }
+}
+
+function paintButton({ context, palette }: Scene, { x, y, width, height }: Box, isActive: boolean): void {
+  context.fillStyle = palette.surface
+  context.strokeStyle = isActive ? palette.accent : palette.muted
+  context.lineWidth = 1
+  context.beginPath()
+  context.roundRect(x + 0.5, y + 0.5, width - 1, height - 1, 3)
+  context.fill()
+  context.stroke()
+  const [centre, middle] = [x + width / 2, y + height / 2]
+  context.beginPath()
+  if (isActive) {
+    context.fillStyle = palette.accent
+    context.moveTo(centre - 4, middle - 3.5)
+    context.lineTo(centre + 4, middle - 3.5)
+    context.lineTo(centre + 1, middle)
+    context.lineTo(centre + 1, middle + 4)
+    context.lineTo(centre - 1, middle + 3)
+    context.lineTo(centre - 1, middle)
+    context.fill()
+  } else {
+    context.moveTo(centre - 3, middle - 1.5)
+    context.lineTo(centre, middle + 1.5)
+    context.lineTo(centre + 3, middle - 1.5)
+    context.stroke()
+  }
+}

@@ -1,0 +1,132 @@
+// Which rows a filter shows, and the values that its lists offer.
+
+import type { CellArea, CellScalar, FilterColumnState } from '../../../../main/xlsx/contract'
+import { formatValue } from '../../../../main/xlsx/number-format'
+import { filledCells } from '../../book/filled-cells'
+import type { Cell } from '../../book/book'
+import { readRows } from '../../book/read-cells'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import { withFeature } from '../../model/edits/features'
+import { dataBlock } from '../../selection/moves'
+import { isOneCell, lastRange } from '../../selection/selection'
+
+export type Comparison = NonNullable<FilterColumnState['customs']>['filters'][number]
+
+/** What the file format takes. */
+const MOST_VALUES = 10_000
+const MOST_LENGTH = 255
+
+/** Around the data of the active cell, or over what is selected; away when there is one. */
+export async function toggleFilter(editor: SheetsEditor): Promise<void> {
+  const { book, sheet, snapshot } = editor
+  if (book.feature(sheet, 'filter')) return editor.edit(workbook => withFeature(workbook, sheet.id, 'filter', null))
+  const used = book.usedArea(sheet)
+  const selected = lastRange(snapshot.selection)
+  const range = isOneCell(selected)
+    ? await dataBlock(snapshot.selection.active, used, filledCells(book, sheet))
+    : { ...selected, endRow: Math.min(selected.endRow, used.endRow), endColumn: Math.min(selected.endColumn, used.endColumn) }
+  if (range.endRow <= range.startRow) return
+  editor.edit(workbook => withFeature(workbook, sheet.id, 'filter', { range, conditions: { columns: [], hiddenRows: new Set() } }))
+}
+
+/** The state of one column is replaced; undefined shows all of its values. */
+export async function filterColumn(editor: SheetsEditor, colId: number, state: FilterColumnState | undefined): Promise<void> {
+  const filter = editor.book.feature(editor.sheet, 'filter')
+  if (!filter) return
+  // The conditions of a file are not known: a new one starts from all rows.
+  const others = (filter.conditions?.columns ?? []).filter(column => column.colId !== colId)
+  const columns = state ? [...others, state].toSorted((a, b) => a.colId - b.colId) : others
+  const hiddenRows = await rowsHiddenBy(editor, filter.range, columns)
+  editor.edit(workbook =>
+    withFeature(workbook, editor.snapshot.sheetId, 'filter', { range: filter.range, conditions: { columns, hiddenRows } }),
+  )
+}
+
+async function rowsHiddenBy(editor: SheetsEditor, range: CellArea, columns: readonly FilterColumnState[]): Promise<Set<number>> {
+  const { book, sheet, calculation } = editor
+  const hidden = new Set<number>()
+  if (columns.length === 0) return hidden
+  const data = { ...range, startRow: range.startRow + 1 }
+  await calculation.settle([{ sheetId: sheet.id, area: data }])
+  const tests = columns.map(column => ({ column: range.startColumn + column.colId, matches: matcherOf(column) }))
+  const isHidden = (cells: readonly { column: number; cell: Cell }[]): boolean =>
+    tests.some(({ column, matches }) => {
+      const cell = cells.find(one => one.column === column)?.cell
+      return !matches(cell?.value ?? null, cell ? shownText(editor, cell) : '')
+    })
+  let next = data.startRow
+  const hideEmptyRows = (end: number): void => {
+    for (; next < end; next++) if (isHidden([])) hidden.add(sheet.rows.idAt(next))
+  }
+  for await (const { row, cells } of readRows(book, sheet, data)) {
+    hideEmptyRows(row)
+    if (isHidden(cells)) hidden.add(sheet.rows.idAt(row))
+    next = row + 1
+  }
+  hideEmptyRows(data.endRow + 1)
+  return hidden
+}
+
+/** What the column holds, as it is shown, each text once. "" stands for empty cells. */
+export async function valuesOfColumn(editor: SheetsEditor, range: CellArea, column: number): Promise<string[]> {
+  const { book, sheet, calculation } = editor
+  const area = { startRow: range.startRow + 1, endRow: range.endRow, startColumn: column, endColumn: column }
+  await calculation.settle([{ sheetId: sheet.id, area }])
+  const values = new Map<string, CellScalar>()
+  let filled = 0
+  for await (const { cells } of readRows(book, sheet, area)) {
+    const cell = cells[0]?.cell
+    const text = cell ? shownText(editor, cell) : ''
+    if (text === '') continue
+    filled++
+    if (values.size < MOST_VALUES) values.set(text, cell!.value)
+  }
+  const { compare } = new Intl.Collator(undefined, { numeric: true })
+  const texts = [...values].toSorted(([textA, a], [textB, b]) =>
+    typeof a === 'number' && typeof b === 'number' ? a - b : compare(textA, textB),
+  )
+  return [...texts.map(([text]) => text), ...(filled < area.endRow - area.startRow + 1 ? [''] : [])]
+}
+
+function shownText({ format }: SheetsEditor, { value, style }: Cell): string {
+  return formatValue(value, style.numberFormat, format).trim().slice(0, MOST_LENGTH)
+}
+
+export function matcherOf({ values, blank, customs }: FilterColumnState): (value: CellScalar, text: string) => boolean {
+  const wanted = values && new Set(values.map(value => value.toLowerCase()))
+  const comparisons = (customs?.filters ?? []).map(comparisonOf)
+  return (value, text) => {
+    if (text === '' && blank !== undefined) return blank
+    if (wanted && !wanted.has(text.toLowerCase())) return false
+    if (comparisons.length === 0) return wanted !== undefined || blank === undefined
+    return customs!.and ? comparisons.every(holds => holds(value, text)) : comparisons.some(holds => holds(value, text))
+  }
+}
+
+/** "*" and "?" stand for any characters, as in the file format. */
+function comparisonOf({ val, operator = 'equal' }: Comparison): (value: CellScalar, text: string) => boolean {
+  const number = typeof val === 'number' ? val : val.trim() === '' ? Number.NaN : Number(val)
+  const pattern = new RegExp(
+    `^${String(val)
+      .replaceAll(/[\\^$.+()[\]{}|/-]/g, String.raw`\$&`)
+      .replaceAll('*', '.*')
+      .replaceAll('?', '.')}$`,
+    'isu',
+  )
+  if (operator === 'equal' || operator === 'notEqual') {
+    const equals = (value: CellScalar, text: string): boolean => (typeof value === 'number' && value === number) || pattern.test(text)
+    return (value, text) => equals(value, text) === (operator === 'equal')
+  }
+  const order = (value: CellScalar, text: string): number =>
+    Number.isNaN(number)
+      ? text.localeCompare(String(val), undefined, { sensitivity: 'base' })
+      : typeof value === 'number'
+        ? value - number
+        : Number.NaN
+  return (value, text) => {
+    const compared = order(value, text)
+    if (operator === 'greaterThan') return compared > 0
+    if (operator === 'greaterThanOrEqual') return compared >= 0
+    return operator === 'lessThan' ? compared < 0 : compared <= 0
+  }
+}

@@ -1,0 +1,41 @@
+// Entries are held against the rules of their cells.
+
+import type { CellScalar, DataValidationRecord } from '../../../../main/xlsx/contract'
+import type { Texts } from '../../../../page/strings'
+import { showMessage } from '../../../../page/ui'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import type { EntryCheck } from '../../entry/cell-entry'
+import type { Place } from '../../model/steps'
+import type { SheetsKey } from '../../strings'
+import { formulaAt, isAllowed, validationAt } from './allowed'
+
+export function entryCheck(editor: SheetsEditor, t: Texts<SheetsKey>): EntryCheck {
+  const told = (rule: DataValidationRecord): string => [rule.errorTitle, rule.error].filter(Boolean).join('\n') || t('notAllowed')
+  const judge = (rule: DataValidationRecord, isRight: boolean): string | undefined => {
+    if (isRight || !rule.showErrorMessage) return undefined
+    if ((rule.errorStyle ?? 'stop') === 'stop') return told(rule)
+    showMessage(told(rule))
+    return undefined
+  }
+  return (place, { content }) => {
+    const rule = validationAt(editor, place)
+    // What a formula gives is no entry.
+    if (!rule || !content || content.formula) return undefined
+    const known = isAllowed(editor, rule, place, content.value)
+    if (known === undefined) void judgeLater(rule, place, content.value)
+    return judge(rule, known ?? true)
+  }
+
+  /** The rule needs the calculation, which needs the entry. One that is refused is taken back. */
+  async function judgeLater(rule: DataValidationRecord, place: Place, value: CellScalar): Promise<void> {
+    const [formula] = rule.formulas
+    if (rule.ruleType !== 'custom' || formula === undefined || value === null) return
+    await Promise.resolve()
+    const { workbook, sheetId } = editor.snapshot
+    const answer = await editor.calculation.ask({ sheetId, row: place.row, formula: formulaAt(rule, formula, place) })
+    const refusal = judge(rule, answer !== false && answer !== 0)
+    if (refusal === undefined) return
+    if (editor.snapshot.workbook === workbook) editor.undo()
+    showMessage(refusal)
+  }
+}
