@@ -2,7 +2,7 @@ export { copyElementData, pasteElements, type ElementClipboardItem } from './ele
 export { editPictureSrcRect, replacePictureBytes } from './elements/pictures'
 export { mapScriptOps, type EditScriptRequest, type ScriptBox, type ScriptEdit } from './page-script'
 export { runTxn, type OpRecord, type TxnFailure, type TxnRequest, type TxnResult } from './run-txn'
-export { OP_DOCS, opUsage, type OpDoc, type OpName } from './script/catalogue'
+export { OP_DOCS, isOpName, opUsage, type OpDoc, type OpName } from './script/catalogue'
 export type { EditOp, OpTarget } from './script/edit-op'
 export { resolveGroupChildId } from './script/targets'
 export { extractMergeSlideSource, mergeSlideFromPptx } from './slides/merge'

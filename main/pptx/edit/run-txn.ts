@@ -10,7 +10,7 @@ import type { EditOp, OpContext, OpResult, OpTarget } from './script/edit-op'
 import { isFields } from './script/fields'
 import { GuidedError } from './script/refusals'
 import { restoreSnapshot, takeSnapshot } from './snapshot'
-import { findTarget, type FoundTarget } from './script/targets'
+import { slideIndexOf } from './script/targets'
 
 export interface TxnRequest {
   ops: readonly EditOp[]
@@ -107,21 +107,27 @@ function prepare(op: unknown, ctx: OpContext): () => OpResult {
 
 /** The ops before count: an index names whatever slide stands there by now. */
 function applyStamped(op: EditOp, ctx: OpContext): OpRecord {
-  const target = findTarget(op, ctx)
+  const slideId = addressedSlide(op, ctx.opened)
+  delete ctx.named
   const apply = prepare(op, ctx)
-  if (target) ensureIdentity(target)
-  const slideId = target && !ctx.parts.has(target.slide.path) ? slideDurableId(target.slide) : undefined
+  if (ctx.named) ensureIdentity(ctx.named)
   const result = apply()
   // The next op may read a layout from the package.
   writeTouchedParts(ctx)
   return { op, ...result, ...(slideId !== undefined && { slideId }) }
 }
 
+/** By its lasting name, since the op may move or remove it. */
+function addressedSlide({ target }: EditOp, { deck }: OpenedDeck): string | undefined {
+  const slide = isFields(target) && !target.part ? deck.slides[slideIndexOf(deck.slides, target.slide)] : undefined
+  return slide && slideDurableId(slide)
+}
+
 /** An element that is edited keeps its name for good, which takes a creation id. */
-function ensureIdentity({ slide, el }: FoundTarget): void {
-  const xml = el?.anchor.originalXml
-  if (el) ensureCreationId(el)
-  if (el?.anchor.originalXml !== xml) slide.structureDirty = true
+function ensureIdentity({ slide, el }: NonNullable<OpContext['named']>): void {
+  const { originalXml } = el.anchor
+  ensureCreationId(el)
+  if (el.anchor.originalXml !== originalXml) slide.structureDirty = true
 }
 
 function writeTouchedParts({ opened: { archive }, parts, touchedParts }: OpContext): void {

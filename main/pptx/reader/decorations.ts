@@ -1,20 +1,31 @@
 // Shapes of the layout and master that are drawn under a slide.
 
 import { firstTag, rawAttr, startTags } from '../../office-graphics/markup'
-import { DeckError, LAYOUTS_FOLDER, MASTERS_FOLDER, type PackageArchive, type Slide, type SlideElement } from '../model'
+import {
+  DeckError,
+  LAYOUTS_FOLDER,
+  MASTERS_FOLDER,
+  type PackageArchive,
+  type Slide,
+  type SlideElement,
+  type TextRun,
+  type Theme,
+} from '../model'
 import type { ParseContext } from './parse-context'
 import { hidesMasterShapes, parseShapeFragment } from './parse-slide'
 import { scanSlide, type ShapeSpan } from './scan-slide'
 
-export interface DecorationOptions {
+interface DecorationOptions {
   /** Placeholders of these types are drawn, of all others never. */
   hfTypes: ReadonlySet<string>
   /** Leaves out everything but those placeholders. */
   hideShapes: boolean
-  slideNum?: number
 }
 
 const HF_ALL = ['ftr', 'sldNum', 'dt']
+
+/** By theme, which the slides of one layout share, and what they show of it. Most show the same. */
+const remembered = new WeakMap<Theme, Map<string, readonly SlideElement[]>>()
 
 /**
  * In the order of drawing. A footer, number or date comes from the first that has it: the slide itself, its layout, the master. A
@@ -31,40 +42,55 @@ export function buildDecorations(
   const own = placeholderTypes(originalXml)
   const wanted = isLayout ? [] : HF_ALL.filter(type => !own.has(type) && isShown(type, layoutXml, masterXml))
   const hidesAll = hidesMasterShapes(firstTag(originalXml, isLayout ? 'p:sldLayout' : 'p:sld'))
-  const slideNum = slideNumberOf(archive, path)
-  const decorations: SlideElement[] = []
-  if (masterXml) {
+  const read = (): SlideElement[] => {
     const inLayout = placeholderTypes(layoutXml ?? '')
-    const options = {
+    const inMaster = {
       hfTypes: new Set(wanted.filter(type => !inLayout.has(type))),
       hideShapes: hidesAll || hidesMasterShapes(layoutXml && firstTag(layoutXml, 'p:sldLayout')),
-      slideNum,
     }
-    decorations.push(...parseDecorations(masterXml, { theme, mediaRels: ctx.masterMediaRels ?? new Map() }, options))
+    const layoutContext = { theme, masterPlaceholders, masterTextStyles, mediaRels: ctx.layoutMediaRels ?? new Map() }
+    return [
+      ...parseDecorations(masterXml, { theme, mediaRels: ctx.masterMediaRels ?? new Map() }, inMaster),
+      ...parseDecorations(layoutXml, layoutContext, { hfTypes: new Set(wanted), hideShapes: hidesAll }),
+    ]
   }
-  if (layoutXml) {
-    const context = { theme, masterPlaceholders, masterTextStyles, mediaRels: ctx.layoutMediaRels ?? new Map() }
-    decorations.push(...parseDecorations(layoutXml, context, { hfTypes: new Set(wanted), hideShapes: hidesAll, slideNum }))
-  }
-  return decorations
+  const decorations = theme ? remember(theme, JSON.stringify([wanted, hidesAll]), read) : read()
+  const slideNum = slideNumberOf(archive, path)
+  return slideNum === undefined ? [...decorations] : renumberDecorations(decorations, slideNum)
+}
+
+function remember(theme: Theme, key: string, read: () => readonly SlideElement[]): readonly SlideElement[] {
+  let known = remembered.get(theme)
+  if (!known) remembered.set(theme, (known = new Map()))
+  if (!known.has(key)) known.set(key, read())
+  return known.get(key)!
 }
 
 /** Of a layout's or master's text; none when it cannot be cut into elements. */
-export function parseDecorations(xml: string, ctx: ParseContext, { hfTypes, hideShapes, slideNum }: DecorationOptions): SlideElement[] {
-  if (hideShapes && hfTypes.size === 0) return []
+function parseDecorations(xml: string | undefined, ctx: ParseContext, { hfTypes, hideShapes }: DecorationOptions): SlideElement[] {
+  if (!xml || (hideShapes && hfTypes.size === 0)) return []
   return spansOf(xml).flatMap(span => {
     const text = xml.slice(span.start, span.end)
     const placeholder = firstTag(text, 'p:ph')
     const isWanted = placeholder ? span.name === 'p:sp' && hfTypes.has(typeOf(placeholder)) : !hideShapes
     const element = isWanted ? parseShapeFragment(span, text, { originalXml: '' }, ctx) : undefined
-    if (!element || element.type === 'passthrough') return []
-    if (slideNum !== undefined) substituteSlideNum(element, slideNum)
-    return [element]
+    return element && element.type !== 'passthrough' ? [element] : []
+  })
+}
+
+/** Those of a slide that has another number. */
+export function renumberDecorations(decorations: readonly SlideElement[], slideNum: number): SlideElement[] {
+  return decorations.map(old => {
+    if (slideNumbersIn(old).length === 0) return old
+    // Other slides share the old one.
+    const element = structuredClone(old)
+    for (const run of slideNumbersIn(element)) run.text = String(slideNum)
+    return element
   })
 }
 
 /** What a layout or master says of its footers, slide numbers or dates. */
-export function hfState(xml: string | undefined, type: string): 'on' | 'off' | 'unset' {
+function hfState(xml: string | undefined, type: string): 'on' | 'off' | 'unset' {
   const value = rawAttr(xml && firstTag(xml, 'p:hf'), type)
   if (value === '1' || value === 'true') return 'on'
   return value === '0' || value === 'false' ? 'off' : 'unset'
@@ -102,8 +128,8 @@ function spansOf(xml: string): ShapeSpan[] {
   }
 }
 
-function substituteSlideNum(element: SlideElement, slideNum: number): void {
-  if (element.type === 'group') for (const child of element.children) substituteSlideNum(child, slideNum)
+function slideNumbersIn(element: SlideElement): TextRun[] {
+  if (element.type === 'group') return element.children.flatMap(slideNumbersIn)
   const paragraphs = 'text' in element ? (element.text?.paragraphs ?? []) : []
-  for (const run of paragraphs.flatMap(({ runs }) => runs)) if (run.field === 'slidenum') run.text = String(slideNum)
+  return paragraphs.flatMap(({ runs }) => runs.filter(({ field }) => field === 'slidenum'))
 }

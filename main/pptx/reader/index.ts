@@ -1,5 +1,5 @@
 export { listEmbeddedFonts, type EmbeddedFontFace } from './embedded-fonts'
-export { buildDecorations, hfState, parseDecorations, type DecorationOptions } from './decorations'
+export { renumberDecorations } from './decorations'
 export { cloneSlide, overwriteSlide, wasRead } from './late-slide'
 export {
   listMasterParts,

@@ -1,6 +1,6 @@
 // Edit scripts as the editor and the assistant send them: outside input, of which nothing is known but that it names operations.
 
-import type { OpenedDeck, Slide } from '../../model'
+import type { OpenedDeck, Slide, SlideElement } from '../../model'
 
 export interface EditOp {
   op: string
@@ -34,5 +34,7 @@ export interface OpContext {
   /** Masters and layouts by path. */
   parts: Map<string, Slide>
   touchedParts: Set<string>
+  /** What the op at hand has found by `target.el`. */
+  named?: { slide: Slide; el: SlideElement }
   now: Date
 }

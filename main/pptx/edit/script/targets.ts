@@ -22,11 +22,6 @@ export interface EditTarget extends SlideTarget {
   group?: GroupElement
 }
 
-export interface FoundTarget {
-  slide: Slide
-  el?: SlideElement
-}
-
 interface TargetOptions {
   /** Masters and layouts will do too. */
   allowPart?: boolean
@@ -35,14 +30,6 @@ interface TargetOptions {
 interface ElementOptions<Type> extends TargetOptions {
   /** Those that will do. */
   types?: readonly Type[]
-}
-
-/** What an op points at, if there is such a thing. */
-export function findTarget({ target }: EditOp, { opened: { deck }, parts }: OpContext): FoundTarget | undefined {
-  const { part, slide: slideRef, el: ref } = isFields(target) ? target : {}
-  const slide = isText(part) ? parts.get(part) : deck.slides[slideIndexOf(deck.slides, slideRef)]
-  const el = isText(ref) ? slide?.elements.find(element => matchesElementRef(element, ref)) : undefined
-  return slide && { slide, ...(el && { el }) }
 }
 
 export function resolveSlide(ctx: OpContext, op: EditOp, { allowPart = false }: TargetOptions = {}): SlideTarget {
@@ -78,6 +65,7 @@ export function resolveElement<Type extends SlideElement['type'] = SlideElement[
   ensure(op, el, `no element "${ref}" on ${where}. Available: [${namesOf(slide.elements)}].`)
   const isRight = !types || types.includes(el.type as Type)
   insist(op, isRight, `targets a ${el.type} element — it only works on ${types?.join('/')} elements.`)
+  ctx.named = { slide, el }
   return { index, slide, el: el as Extract<SlideElement, { type: Type }> }
 }
 
@@ -116,7 +104,8 @@ export function resolveGroupChildId(slide: Slide, groupId: string, ref: string):
   return children.find(isMeant)?.id ?? ref
 }
 
-function slideIndexOf(slides: readonly Slide[], ref: unknown): number {
+/** -1 without such a slide. */
+export function slideIndexOf(slides: readonly Slide[], ref: unknown): number {
   if (typeof ref === 'string') return slides.findIndex(slide => slideDurableId(slide) === ref)
   return typeof ref === 'number' && slides[ref] ? ref : -1
 }

@@ -1,9 +1,11 @@
 import { relationshipKind, resolveRelTarget } from '../../../office-graphics/package'
 import type { OpenedDeck, PackageArchive } from '../../model'
+import { rereadBackdrop, wasRead } from '../../reader'
 import {
   dropRelationships,
   getSections,
   packageRelationshipGraph,
+  patchSlideXml,
   removePartWithOwnedResources,
   setSections,
   unregisterSlide,
@@ -38,6 +40,10 @@ function unlink(opened: OpenedDeck, path: string): void {
     const text = slide ? null : archive.readText(owner)
     if (text !== null) archive.writeText(owner, withoutSlideRefs(withoutLinks(text, ids), ids))
     dropRelationships(archive, owner, ids)
+    for (const other of deck.slides) {
+      const isBased = other.layoutPath === owner || other.masterPath === owner
+      if (isBased && wasRead(other)) rereadBackdrop(archive, other, patchSlideXml(other))
+    }
   }
 }
 

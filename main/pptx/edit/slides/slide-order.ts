@@ -2,8 +2,7 @@
 
 import { relationshipKind } from '../../../office-graphics/package'
 import type { OpenedDeck, Slide } from '../../model'
-import { rereadBackdrop, wasRead } from '../../reader'
-import { patchSlideXml } from '../../writer'
+import { renumberDecorations, wasRead } from '../../reader'
 import { refreshElement } from '../elements/edit-element'
 
 const SLIDE_JUMP = 'ppaction://hlinksldjump'
@@ -14,9 +13,10 @@ export function changeSlides<Result>(opened: OpenedDeck, change: () => Result): 
   const result = change()
   const { slides } = opened.deck
   if (slides.length === before.length && slides.every((slide, index) => slide === before[index])) return result
-  // One that is read later finds the new order.
-  for (const slide of slides.filter(wasRead)) {
-    if (slide.decorations) rereadBackdrop(opened.archive, slide, patchSlideXml(slide))
+  for (const [index, slide] of slides.entries()) {
+    // One that is read later finds the new order.
+    if (!wasRead(slide)) continue
+    if (slide !== before[index] && slide.decorations) slide.decorations = renumberDecorations(slide.decorations, index + 1)
     if (leadsToSlides(opened, slide)) {
       for (const { id, anchor } of slide.elements) if (anchor.originalXml.includes(SLIDE_JUMP)) refreshElement(opened, slide, id)
     }
