@@ -39,6 +39,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pptx/reader': ['main/pptx/model', 'main/office-graphics'],
   'main/pptx/writer': ['main/files/zip', 'main/pptx/model', 'main/pptx/reader', 'main/office-graphics'],
   'main/pptx/edit': ['main/pptx/model', 'main/pptx/reader', 'main/pptx/writer', 'main/office-graphics'],
+  // Entered by itself, because shapes on sheets have the same outlines.
+  'main/slides/render/geometry': ['main/pptx/model', 'main/slides/render', 'main/office-graphics'],
   'main/slides/render': ['main/pptx', 'main/fonts/text-metrics', 'main/office-graphics'],
   'main/pdf/pdfium': [],
   'main/pdf/png': [SYSTEM],
@@ -118,6 +120,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/xlsx/features/pivots',
     'main/xlsx/number-format',
     'main/xlsx/package',
+    'main/slides/render/geometry',
   ],
   'modules/slides': [...MODULE, 'main/office-graphics'],
   // Draws slides outside of pages too.

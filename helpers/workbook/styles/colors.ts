@@ -1,6 +1,7 @@
 // Colours of cells: given outright, by a number of the old palette, or by a slot of the theme with a tint.
 
-import { hexRgb, lumRgb, rgbHex } from '../../../main/office-graphics/colors'
+import { hexRgb, rgbHex } from '../../../main/office-graphics/colors'
+import { tintedColor } from '../../../main/xlsx/package'
 import { indexOf, numberAttribute, type Element } from '../package'
 import { THEME_ORDER, type Theme } from './theme'
 
@@ -40,7 +41,7 @@ export function resolveColor(element: Element | undefined, palette: Palette): Re
     rgb === undefined ? (slot === undefined ? (palette.indexed?.[index] ?? INDEXED[index]) : themeHex(slot, palette)) : rgb.slice(-6)
   const base = hexRgb(hex)
   if (!base) return undefined
-  const color = `#${rgbHex(tint === 0 ? base : tint < 0 ? lumRgb(base, 1 + tint, 0) : lumRgb(base, 1 - tint, tint))}`
+  const color = tintedColor(`#${rgbHex(base)}`, tint)
   return rgb === undefined && slot !== undefined ? { color, theme: slot, ...(tint !== 0 && { tint }) } : { color }
 }
 

@@ -1,16 +1,18 @@
 // The panel beside the cells. A new one is a line here and a name in `view-state`.
 
-import { ChartColumn, Lock, SlidersHorizontal, Tags } from 'lucide-react'
+import { ChartColumn, Image, Lock, Shapes, SlidersHorizontal, Tags, Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { ChartInfo } from '../../../main/xlsx/contract'
 import { useStrings } from '../../../page/strings'
+import { IconButton } from '../../../page/ui'
 import { SidePanel, useStore } from '../../shared'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { Desk } from '../view/desk'
 import type { PanelName } from '../view/view-state'
 import { CellFormatPanel } from './cell-format/CellFormatPanel'
-import { selectedDrawing } from './drawings/add-drawing'
+import { mayChange } from './change'
+import { changeDrawing, selectedDrawing } from './drawings/add-drawing'
 import { ChartPanel } from './drawings/ChartPanel'
+import { ObjectPanel } from './drawings/ObjectPanel'
 import type { Drawing } from './drawings/state'
 import { NamesPanel } from './names/NamesPanel'
 import { ProtectionPanel } from './protection/ProtectionPanel'
@@ -20,21 +22,14 @@ interface Panel {
   title: SheetsKey
   icon: ReactNode
   content: ReactNode
-}
-
-/** "Format" shows what is selected. */
-function panelOf(desk: Desk, name: PanelName, drawing: Drawing | undefined): Panel {
-  if (name === 'names') return { title: 'names', icon: <Tags />, content: <NamesPanel desk={desk} /> }
-  if (name === 'protection') return { title: 'protection', icon: <Lock />, content: <ProtectionPanel desk={desk} /> }
-  if (isChart(drawing))
-    return { title: 'chart', icon: <ChartColumn />, content: <ChartPanel key={drawing.id} desk={desk} drawing={drawing} /> }
-  return { title: 'cells', icon: <SlidersHorizontal />, content: <CellFormatPanel desk={desk} /> }
+  /** For what can be taken off the sheet. */
+  onRemove?: () => void
 }
 
 export function FeaturePanel({ desk, name }: { desk: Desk; name: PanelName }) {
   const t = useStrings(SHEETS_STRINGS)
   const drawing = useStore(desk.editor, () => selectedDrawing(desk.editor))
-  const { title, icon, content } = panelOf(desk, name, drawing)
+  const { title, icon, content, onRemove } = name === 'format' ? formatPanel(desk, drawing) : panelOf(desk, name)
   return (
     <SidePanel
       label={t(title)}
@@ -44,6 +39,7 @@ export function FeaturePanel({ desk, name }: { desk: Desk; name: PanelName }) {
           {t(title)}
         </>
       }
+      buttons={onRemove && <IconButton size="small" icon={<Trash2 />} label={t('remove')} shortcut="Delete" onClick={onRemove} />}
       onClose={() => desk.view.change({ panel: undefined })}
     >
       {content}
@@ -51,6 +47,25 @@ export function FeaturePanel({ desk, name }: { desk: Desk; name: PanelName }) {
   )
 }
 
-function isChart(drawing: Drawing | undefined): drawing is Drawing & { chart: ChartInfo } {
-  return drawing?.chart !== undefined
+function panelOf(desk: Desk, name: Exclude<PanelName, 'format'>): Panel {
+  switch (name) {
+    case 'names':
+      return { title: 'names', icon: <Tags />, content: <NamesPanel desk={desk} /> }
+    case 'protection':
+      return { title: 'protection', icon: <Lock />, content: <ProtectionPanel desk={desk} /> }
+  }
+}
+
+/** "Format" shows what is selected. */
+function formatPanel(desk: Desk, drawing: Drawing | undefined): Panel {
+  if (!drawing) return { title: 'cells', icon: <SlidersHorizontal />, content: <CellFormatPanel desk={desk} /> }
+  const { chart, id } = drawing
+  const onRemove = (): void => {
+    if (mayChange(desk)) changeDrawing(desk.editor, id, () => undefined)
+  }
+  if (chart) return { title: 'chart', icon: <ChartColumn />, content: <ChartPanel key={id} desk={desk} id={id} chart={chart} />, onRemove }
+  const content = <ObjectPanel key={id} desk={desk} drawing={drawing} />
+  return drawing.kind === 'image'
+    ? { title: 'picture', icon: <Image />, content, onRemove }
+    : { title: 'shape', icon: <Shapes />, content, onRemove }
 }

@@ -1,26 +1,52 @@
 // What features add to the editor's commands: they open panels and dialogs, or act at once.
 
-import { ChartColumn, Lock, SlidersHorizontal, Tags } from 'lucide-react'
+import { ChartColumn, ChartNoAxesColumn, Image, Link, Lock, Shapes, SlidersHorizontal, StickyNote, Table, Tags, Type } from 'lucide-react'
 import type { CommandRow } from '../../shared'
 import type { FormatHere } from '../editor/format-here'
 import type { SheetsKey } from '../strings'
 import type { Desk } from '../view/desk'
-import type { PanelName } from '../view/view-state'
-import { insertChart } from './drawings/insert'
+import type { DialogName, PanelName } from '../view/view-state'
+import { mayChange } from './change'
+import { insertChart, insertPicture, insertTextBox } from './drawings/insert'
+import { setNote } from './notes/NoteEditor'
 
 type Row = CommandRow<SheetsKey, FormatHere>
 
 export function featureCommands(desk: Desk) {
-  const { view, entry } = desk
+  const { view, entry, editor } = desk
   const panel = (name: PanelName, text: SheetsKey, more: Partial<Row> = {}): Row => ({
     text,
     run: () => entry.commit() && view.change({ panel: view.snapshot.panel === name ? undefined : name }),
     ...more,
   })
+  const dialog = (name: DialogName, text: SheetsKey, more: Partial<Row> = {}): Row => ({
+    text,
+    run: () => mayChange(desk) && view.change({ dialog: name }),
+    asksMore: true,
+    ...more,
+  })
+  const hasNote = (): boolean => {
+    const { row, column } = editor.snapshot.selection.active
+    return editor.book.feature(editor.sheet, 'notes').some(note => note.row === row && note.column === column)
+  }
   return {
     format: panel('format', 'format', { icon: <SlidersHorizontal />, shortcut: 'Control+1', isOn: () => view.snapshot.panel === 'format' }),
     names: panel('names', 'names', { icon: <Tags />, shortcut: 'Control+F3' }),
     protection: panel('protection', 'protection', { icon: <Lock /> }),
+
     'insert-chart': { text: 'chart', icon: <ChartColumn />, shortcut: 'Alt+F1', run: () => void insertChart(desk, 'column') },
+    'insert-table': dialog('table', 'table', { icon: <Table />, shortcut: 'Control+T' }),
+    'insert-sparklines': dialog('sparklines', 'sparklines', { icon: <ChartNoAxesColumn /> }),
+    'insert-picture': { text: 'picture', icon: <Image />, asksMore: true, run: () => void insertPicture(desk) },
+    'insert-shape': dialog('shape', 'shape', { icon: <Shapes /> }),
+    'insert-text-box': { text: 'textBox', icon: <Type />, run: () => insertTextBox(desk) },
+    link: dialog('link', 'link', { icon: <Link />, shortcut: 'Control+K' }),
+    note: {
+      text: 'note',
+      icon: <StickyNote />,
+      shortcut: 'Shift+F2',
+      run: () => mayChange(desk) && view.change({ atCell: { kind: 'note', place: editor.snapshot.selection.active } }),
+    },
+    'remove-note': { text: 'removeNote', isUsable: hasNote, run: () => setNote(desk, editor.snapshot.selection.active, '') },
   } satisfies Record<string, Row>
 }

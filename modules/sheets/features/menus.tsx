@@ -1,4 +1,4 @@
-// What the features put into the menus of the toolbar.
+// What the features put into the menus of the toolbar and of cells.
 
 import { ChartColumn } from 'lucide-react'
 import { useStrings } from '../../../page/strings'
@@ -15,16 +15,27 @@ interface ItemsProps {
 
 const CHARTS = ['column', 'bar', 'line', 'area', 'pie', 'doughnut', 'scatter', 'radar', 'combo'] as const
 
-export function InsertItems({ desk }: ItemsProps & { desk: Desk }) {
+export function InsertItems({ desk, commands }: ItemsProps & { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
   return (
-    <Submenu icon={<ChartColumn />} label={t('chart')}>
-      {CHARTS.map(kind => (
-        <MenuItem key={kind} shortcut={kind === 'column' ? 'Alt+F1' : undefined} onPick={() => void insertChart(desk, kind)}>
-          {t(`chart-${kind}`)}
-        </MenuItem>
-      ))}
-    </Submenu>
+    <>
+      <Submenu icon={<ChartColumn />} label={t('chart')}>
+        {CHARTS.map(kind => (
+          <MenuItem key={kind} shortcut={kind === 'column' ? 'Alt+F1' : undefined} onPick={() => void insertChart(desk, kind)}>
+            {t(`chart-${kind}`)}
+          </MenuItem>
+        ))}
+      </Submenu>
+      <CommandItem command={commands['insert-table']} />
+      <CommandItem command={commands['insert-sparklines']} />
+      <MenuLine />
+      <CommandItem command={commands['insert-picture']} />
+      <CommandItem command={commands['insert-shape']} />
+      <CommandItem command={commands['insert-text-box']} />
+      <MenuLine />
+      <CommandItem command={commands.link} />
+      <CommandItem command={commands.note} />
+    </>
   )
 }
 
@@ -44,6 +55,18 @@ export function SheetItems({ commands }: ItemsProps) {
     <>
       <MenuLine />
       <CommandItem command={commands.protection} />
+    </>
+  )
+}
+
+/** Of the cell under a right click. */
+export function CellItems({ commands }: ItemsProps) {
+  return (
+    <>
+      <MenuLine />
+      <CommandItem command={commands.link} />
+      <CommandItem command={commands.note} />
+      <CommandItem command={commands['remove-note']} />
     </>
   )
 }

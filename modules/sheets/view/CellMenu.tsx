@@ -3,6 +3,7 @@
 import { useStrings } from '../../../page/strings'
 import { MenuItem, MenuLine, Submenu } from '../../../page/ui'
 import { CommandItem } from '../../shared'
+import { CellItems } from '../features/menus'
 import type { Hit } from '../grid/hits'
 import { SHEETS_STRINGS } from '../strings'
 import { copy, pasteFromMenu } from './clipboard-events'
@@ -47,6 +48,7 @@ export function CellMenu({ desk, commands, hit }: { desk: Desk; commands: Sheets
           ))}
         </div>
       ))}
+      {!areColumns && !areRows && <CellItems commands={commands} />}
     </>
   )
 }

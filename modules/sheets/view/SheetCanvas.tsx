@@ -2,6 +2,7 @@
 
 import { useEffect, useRef, useState } from 'react'
 import { Menu } from '../../../page/ui'
+import { AtCell } from '../features/AtCell'
 import { CellListPopover } from '../features/cell-lists/CellListPopover'
 import type { CellList } from '../features/cell-lists/cell-buttons'
 import type { Hit } from '../grid/hits'
@@ -42,6 +43,7 @@ export function SheetCanvas({ desk, commands }: { desk: Desk; commands: SheetsCo
       </div>
       {list && <CellListPopover desk={desk} list={list} onClose={() => setList(undefined)} />}
       {hovered && !menu && !list && <CellTip key={`${hovered.row},${hovered.column}`} desk={desk} place={hovered} />}
+      <AtCell desk={desk} />
       {menu && (
         <Menu anchor={menu.anchor} at={menu.at} onClose={() => setMenu(undefined)}>
           <CellMenu desk={desk} commands={commands} hit={menu.hit} />

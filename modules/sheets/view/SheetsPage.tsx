@@ -9,6 +9,7 @@ import { AssistantSide } from '../../assistant'
 import { EditorFrame, Notice, WorkLine, ShortcutsDialog, focusWhenActive, runFromMenu, useStore } from '../../shared'
 import { FindBar } from '../features/finding/FindBar'
 import { toggleMerge } from '../editing/contents'
+import { FeatureDialog } from '../features/FeatureDialog'
 import { FeaturePanel } from '../features/FeaturePanel'
 import { csvText } from '../saving/sheet-text'
 import { SheetsSession } from '../saving/session'
@@ -139,6 +140,7 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
           }}
         />
       )}
+      {dialog && <FeatureDialog desk={desk} name={dialog} onClose={closeDialog} />}
       {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={closeDialog} />}
       {dialog === 'merge' && (
         <ConfirmDialog

@@ -2,21 +2,26 @@
 
 import { Store } from '../../shared'
 import type { CellArea } from '../../../main/xlsx/contract'
+import type { Place } from '../model/steps'
 import type { CopiedCells, PasteWhat } from '../editing/clipboard'
+
+export type DialogName = 'shortcuts' | 'merge' | 'table' | 'sparklines' | 'link' | 'shape'
 
 export type PanelName = 'format' | 'names' | 'protection'
 
 export interface ViewState {
   /** One panel at a time; without one, the assistant may be there. */
   panel: PanelName | undefined
-  dialog: string | undefined
+  dialog: DialogName | undefined
+  /** What is open at a cell. */
+  atCell: { kind: 'note'; place: Place } | undefined
   isAssistantOpen: boolean
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
   finding: number
 }
 
 export function createViewState(): Store<ViewState> {
-  return new Store<ViewState>({ panel: undefined, dialog: undefined, isAssistantOpen: false, finding: 0 })
+  return new Store<ViewState>({ panel: undefined, dialog: undefined, atCell: undefined, isAssistantOpen: false, finding: 0 })
 }
 
 /** What was copied here last, for pasting more than a text. */

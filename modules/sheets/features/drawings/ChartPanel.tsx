@@ -28,7 +28,6 @@ import { RangeField } from '../RangeField'
 import { changeChart, referencesOf, setChartCells } from './chart-cells'
 import { CHANGEABLE, isBars, isRound, kindOf, withKind, type ChangeableKind } from './charts/chart-kind'
 import { accentsOf } from './accents'
-import type { Drawing } from './state'
 import './chart-panel.css'
 
 const KIND_ICONS: Record<ChangeableKind, ReactNode> = {
@@ -48,9 +47,8 @@ interface PartProps {
   change: (change: (chart: ChartInfo) => ChartInfo) => void
 }
 
-export function ChartPanel({ desk, drawing }: { desk: Desk; drawing: Drawing & { chart: ChartInfo } }) {
+export function ChartPanel({ desk, id, chart }: Omit<PartProps, 'change'> & { id: string }) {
   const t = useStrings(SHEETS_STRINGS)
-  const { chart, id } = drawing
   const kind = kindOf(chart)
   const isChangeable = CHANGEABLE.some(one => one === kind)
   const change: PartProps['change'] = how => {
@@ -72,7 +70,7 @@ export function ChartPanel({ desk, drawing }: { desk: Desk; drawing: Drawing & {
           <AppliedText value={chart.title} maxLength={255} placeholder={t('none')} onApply={title => change(now => ({ ...now, title }))} />
         </Field>
       </PanelGroup>
-      {kind && <DataGroup {...part} drawing={drawing} />}
+      {kind && <DataGroup {...part} id={id} />}
       {kind && <LookGroup {...part} />}
       {kind && !isRound(kind) && <AxesGroup {...part} />}
       {isRound(kind) && <SlicesGroup {...part} />}
@@ -80,7 +78,7 @@ export function ChartPanel({ desk, drawing }: { desk: Desk; drawing: Drawing & {
   )
 }
 
-function DataGroup({ desk, chart, change, drawing }: PartProps & { drawing: Drawing }) {
+function DataGroup({ desk, chart, change, id }: PartProps & { id: string }) {
   const t = useStrings(SHEETS_STRINGS)
   const { editor } = desk
   const [open, setOpen] = useState<number>()
@@ -89,7 +87,7 @@ function DataGroup({ desk, chart, change, drawing }: PartProps & { drawing: Draw
   const canAdd = kind !== 'combo' && chart.series.length < MOST_SERIES
   const setCells = (place: number) => (text: string) => {
     if (!mayChange(desk)) return true
-    void setChartCells(editor, drawing.id, place, text)
+    void setChartCells(editor, id, place, text)
     return true
   }
   const add = (): void => {

@@ -22,10 +22,13 @@ export function addDrawing(editor: SheetsEditor, grid: Grid, drawing: NewDrawing
   editor.selectDrawing(id)
 }
 
-export function changeDrawing(editor: SheetsEditor, id: string, change: (drawing: Drawing) => Drawing): void {
+/** Undefined takes it away. */
+export function changeDrawing(editor: SheetsEditor, id: string, change: (drawing: Drawing) => Drawing | undefined): void {
   const { sheetId } = editor.snapshot
-  const changed = drawingsOf(editor).map(drawing => (drawing.id === id ? change(drawing) : drawing))
+  let next: Drawing | undefined
+  const changed = drawingsOf(editor).flatMap(drawing => (drawing.id === id ? ((next = change(drawing)) ?? []) : drawing))
   editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', changed))
+  if (next && next.id !== id) editor.selectDrawing(next.id)
 }
 
 export function selectedDrawing(editor: SheetsEditor): Drawing | undefined {

@@ -1,22 +1,65 @@
 // What the menu "Insert" puts on the sheet.
 
+import { errorText } from '../../../../common'
+import type { NewShape } from '../../../../main/xlsx/contract'
+import type { LocalPicture } from '../../../../main/xlsx/host/channels'
 import { showMessage } from '../../../../page/ui'
 import type { Desk } from '../../view/desk'
 import { mayChange } from '../change'
 import { accentsOf } from './accents'
-import { addDrawing } from './add-drawing'
+import { addDrawing, type NewDrawing } from './add-drawing'
 import type { ChartKind } from './charts/chart-kind'
 import { chartOfCells } from './charts/chart-of-cells'
+import { shapeLook } from './new-shape'
 
 const CHART_SIZE = { width: 560, height: 320 }
+const SHAPE_SIZE = { width: 160, height: 100 }
+const TEXT_BOX_SIZE = { width: 200, height: 60 }
+/** Larger pictures come smaller. */
+const MOST_PICTURE_PX = 480
 
-/** Of the selected cells. Its panel opens first, so that the chart finds a place beside it. */
+/** Of the selected cells. */
 export async function insertChart(desk: Desk, kind: ChartKind): Promise<void> {
-  const { editor, place, t, view } = desk
-  if (!place || !mayChange(desk)) return
+  const { editor, t } = desk
+  if (!mayChange(desk)) return
   const chart = await chartOfCells(editor, kind, t('series'))
-  if (!chart) return showMessage(t('noNumbers'))
+  if (chart) await insert(desk, { kind: 'chart', chart, added: { chartColors: accentsOf(editor) } }, CHART_SIZE)
+  else showMessage(t('noNumbers'))
+}
+
+export function insertShape(desk: Desk, { shapeType }: Pick<NewShape, 'shapeType'>): void {
+  if (mayChange(desk)) void insert(desk, shapeLook({ shapeType, fillColor: accentsOf(desk.editor)[0]! }), SHAPE_SIZE)
+}
+
+export function insertTextBox(desk: Desk): void {
+  if (mayChange(desk)) void insert(desk, shapeLook({ shapeType: 'rect', isTextBox: true, text: '', fillColor: '#ffffff' }), TEXT_BOX_SIZE)
+}
+
+export async function insertPicture(desk: Desk): Promise<void> {
+  const { editor, t } = desk
+  if (!mayChange(desk)) return
+  try {
+    const picture = await editor.api.pickPicture()
+    if (picture) await insertLocalPicture(desk, picture)
+  } catch (error) {
+    showMessage(t('pictureFailed', { error: errorText(error) }))
+  }
+}
+
+async function insertLocalPicture(desk: Desk, image: LocalPicture): Promise<void> {
+  const mediaDataUrl = `data:${image.mediaType};base64,${image.base64}`
+  const shown = new Image()
+  shown.src = mediaDataUrl
+  await shown.decode()
+  const scale = Math.min(1, MOST_PICTURE_PX / Math.max(shown.naturalWidth, shown.naturalHeight))
+  const size = { width: shown.naturalWidth * scale, height: shown.naturalHeight * scale }
+  await insert(desk, { kind: 'image', mediaDataUrl, mediaType: image.mediaType, added: { image } }, size)
+}
+
+/** The panel opens first, so that the new object finds a place beside it. */
+async function insert({ editor, place, view }: Desk, drawing: NewDrawing, size: { width: number; height: number }): Promise<void> {
+  if (!place) return
   view.change({ panel: 'format' })
   await place.grid.settled()
-  addDrawing(editor, place.grid, { kind: 'chart', chart, added: { chartColors: accentsOf(editor) } }, CHART_SIZE)
+  addDrawing(editor, place.grid, drawing, size)
 }

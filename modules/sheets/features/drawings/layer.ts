@@ -6,10 +6,9 @@ import type { Grid, Layer } from '../../grid/grid'
 import type { Box, Layout, Pane } from '../../grid/layout'
 import type { Frame } from '../../grid/paint-overlays'
 import type { Scene } from '../../grid/scene'
-import { withFeature } from '../../model/edits/features'
 import { fixedReference, readRanges } from '../../formula/cell-ranges'
 import { accentsOf } from './accents'
-import { selectedDrawing } from './add-drawing'
+import { changeDrawing, selectedDrawing } from './add-drawing'
 import { ChartData } from './chart-data'
 import { referencesOf, setChartCells } from './chart-cells'
 import { paintChart } from './charts/paint-chart'
@@ -81,11 +80,9 @@ export class DrawingLayer implements Layer {
   }
 
   remove(): boolean {
-    const { drawing, sheetId } = this.#editor.snapshot
-    if (drawing === undefined) return false
-    const rest = this.#drawings.filter(({ id }) => id !== drawing)
-    this.#editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', rest))
-    return true
+    const { drawing } = this.#editor.snapshot
+    if (drawing !== undefined) changeDrawing(this.#editor, drawing, () => undefined)
+    return drawing !== undefined
   }
 
   /** Around the cells that the selected chart shows, as far as they lie on this sheet: its categories, then each series. */
@@ -164,12 +161,7 @@ export class DrawingLayer implements Layer {
   }
 
   #place({ id, box }: Drag): void {
-    const { sheetId } = this.#editor.snapshot
-    const placed = this.#drawings.map(drawing =>
-      drawing.id === id ? { ...drawing, anchor: anchorOfBox(box, this.#grid.layout, drawing.anchor) } : drawing,
-    )
-    this.#editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', placed))
-    this.#editor.selectDrawing(id)
+    changeDrawing(this.#editor, id, drawing => ({ ...drawing, anchor: anchorOfBox(box, this.#grid.layout, drawing.anchor) }))
   }
 }
 

@@ -3,6 +3,7 @@
 import type { VisualObject } from '../../../../main/xlsx/contract'
 import { fontStack } from '../../../shared'
 import type { Box } from '../../grid/layout'
+import { outlineOf } from './shape-outline'
 
 const POINT_PX = 96 / 72
 const EMU_PX = 9525
@@ -50,8 +51,10 @@ function paintOutline(
   const { customPath, fillColor, lineColor, lineWidth = 0.75, lineDash, lineCap } = shape
   const outline = customPath
     ? scaledPath(customPath.d, width / customPath.width, height / customPath.height)
-    : presetPath(shape.shapeType ?? 'rect', width, height)
-  const filled = customPath?.fillD ? scaledPath(customPath.fillD, width / customPath.width, height / customPath.height) : outline
+    : new Path2D(outlineOf(shape.shapeType ?? 'rect', width, height).stroke)
+  const filled = customPath
+    ? scaledPath(customPath.fillD ?? customPath.d, width / customPath.width, height / customPath.height)
+    : new Path2D(outlineOf(shape.shapeType ?? 'rect', width, height).fill)
   if (picture) {
     context.save()
     context.clip(filled)
@@ -92,113 +95,6 @@ function scaledPath(d: string, x: number, y: number): Path2D {
 
 function isLine({ shapeType = '' }: VisualObject): boolean {
   return /line|connector/i.test(shapeType)
-}
-
-/** The outlines that workbooks mostly have; all others are shown by their frame. */
-function presetPath(type: string, width: number, height: number): Path2D {
-  const path = new Path2D()
-  const polygon = (points: readonly (readonly [number, number])[]): Path2D => {
-    for (const [at, [x, y]] of points.entries()) path[at === 0 ? 'moveTo' : 'lineTo'](x * width, y * height)
-    path.closePath()
-    return path
-  }
-  if (/line|straightConnector/i.test(type)) {
-    path.moveTo(0, 0)
-    path.lineTo(width, height)
-    return path
-  }
-  switch (type) {
-    case 'ellipse':
-    case 'flowChartConnector':
-      path.ellipse(width / 2, height / 2, width / 2, height / 2, 0, 0, 2 * Math.PI)
-      return path
-    case 'roundRect':
-    case 'flowChartAlternateProcess':
-      path.roundRect(0, 0, width, height, Math.min(width, height) / 6)
-      return path
-    case 'flowChartTerminator':
-      path.roundRect(0, 0, width, height, height / 2)
-      return path
-    case 'triangle':
-      return polygon([
-        [0.5, 0],
-        [1, 1],
-        [0, 1],
-      ])
-    case 'rtTriangle':
-      return polygon([
-        [0, 0],
-        [1, 1],
-        [0, 1],
-      ])
-    case 'diamond':
-    case 'flowChartDecision':
-      return polygon([
-        [0.5, 0],
-        [1, 0.5],
-        [0.5, 1],
-        [0, 0.5],
-      ])
-    case 'parallelogram':
-      return polygon([
-        [0.25, 0],
-        [1, 0],
-        [0.75, 1],
-        [0, 1],
-      ])
-    case 'hexagon':
-      return polygon([
-        [0.25, 0],
-        [0.75, 0],
-        [1, 0.5],
-        [0.75, 1],
-        [0.25, 1],
-        [0, 0.5],
-      ])
-    case 'rightArrow':
-      return polygon([
-        [0, 0.25],
-        [0.6, 0.25],
-        [0.6, 0],
-        [1, 0.5],
-        [0.6, 1],
-        [0.6, 0.75],
-        [0, 0.75],
-      ])
-    case 'leftArrow':
-      return polygon([
-        [1, 0.25],
-        [0.4, 0.25],
-        [0.4, 0],
-        [0, 0.5],
-        [0.4, 1],
-        [0.4, 0.75],
-        [1, 0.75],
-      ])
-    case 'upArrow':
-      return polygon([
-        [0.25, 1],
-        [0.25, 0.4],
-        [0, 0.4],
-        [0.5, 0],
-        [1, 0.4],
-        [0.75, 0.4],
-        [0.75, 1],
-      ])
-    case 'downArrow':
-      return polygon([
-        [0.25, 0],
-        [0.25, 0.6],
-        [0, 0.6],
-        [0.5, 1],
-        [1, 0.6],
-        [0.75, 0.6],
-        [0.75, 0],
-      ])
-    default:
-      path.rect(0, 0, width, height)
-      return path
-  }
 }
 
 interface Line {

@@ -1,0 +1,11 @@
+// What is open at a cell.
+
+import { useStore } from '../../shared'
+import type { Desk } from '../view/desk'
+import { NoteEditor } from './notes/NoteEditor'
+
+export function AtCell({ desk }: { desk: Desk }) {
+  const atCell = useStore(desk.view, snapshot => snapshot.atCell)
+  const close = (): void => desk.view.change({ atCell: undefined })
+  return atCell && <NoteEditor desk={desk} place={atCell.place} onClose={close} />
+}

@@ -1,0 +1,87 @@
+// A picture or shape: its size, and what a plain shape holds.
+
+import { useMemo } from 'react'
+import { useStrings } from '../../../../page/strings'
+import { ColourField, Field, FieldGroup, NumberField, PanelGroup, PanelRow, TextArea } from '../../../../page/ui'
+import type { NewShape } from '../../../../main/xlsx/contract'
+import { SHEETS_STRINGS } from '../../strings'
+import type { Desk } from '../../view/desk'
+import { themePalette } from '../../view/theme-palette'
+import { mayChange } from '../change'
+import { changeDrawing } from './add-drawing'
+import { plainShape, reshaped } from './new-shape'
+import { anchorOfBox, boxOfAnchor } from './place'
+import type { Drawing } from './state'
+
+const PX_PER_CM = 96 / 2.54
+
+export function ObjectPanel({ desk, drawing }: { desk: Desk; drawing: Drawing }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const { editor, place } = desk
+  const palette = useMemo(() => themePalette(editor.file.record.themeColors, t), [editor, t])
+  const shape = plainShape(drawing)
+  const layout = place?.grid.layout
+  const box = layout && boxOfAnchor(drawing.anchor, layout)
+  const resize = (side: 'width' | 'height', cm: number): void => {
+    if (!layout || !box || !mayChange(desk)) return
+    const px = cm * PX_PER_CM * layout.options.zoom
+    // Pictures keep their proportions.
+    const ratio = drawing.kind === 'image' ? px / box[side] : 1
+    const size = { width: box.width * ratio, height: box.height * ratio, [side]: px }
+    changeDrawing(editor, drawing.id, now => ({ ...now, anchor: anchorOfBox({ ...box, ...size }, layout, now.anchor) }))
+  }
+  const reshape = (next: NewShape): void => {
+    if (mayChange(desk)) changeDrawing(editor, drawing.id, now => reshaped(now, next))
+  }
+  return (
+    <>
+      {shape && (
+        <PanelGroup title={t('look')}>
+          <Field label={t('text')}>
+            <TextArea
+              key={drawing.id}
+              rows={3}
+              maxLength={1000}
+              defaultValue={shape.text ?? ''}
+              onBlur={event => event.target.value !== (shape.text ?? '') && reshape({ ...shape, text: event.target.value })}
+            />
+          </Field>
+          <FieldGroup label={t('fillColour')}>
+            <ColourField
+              label={t('fillColour')}
+              groups={palette}
+              current={shape.fillColor?.toLowerCase() ?? null}
+              none={{
+                label: t('noFill'),
+                onPick: () => {
+                  const { fillColor: _, ...rest } = shape
+                  reshape(rest)
+                },
+              }}
+              onPick={fillColor => reshape({ ...shape, fillColor })}
+              onPickOther={hex => reshape({ ...shape, fillColor: `#${hex.toLowerCase()}` })}
+            />
+          </FieldGroup>
+        </PanelGroup>
+      )}
+      {box && layout && (
+        <PanelGroup title={t('size')}>
+          <PanelRow>
+            {(['width', 'height'] as const).map(side => (
+              <Field key={side} label={t(side)}>
+                <NumberField
+                  value={box[side] / layout.options.zoom / PX_PER_CM}
+                  unit="cm"
+                  least={0.2}
+                  most={200}
+                  step={0.5}
+                  onApply={cm => resize(side, cm)}
+                />
+              </Field>
+            ))}
+          </PanelRow>
+        </PanelGroup>
+      )}
+    </>
+  )
+}

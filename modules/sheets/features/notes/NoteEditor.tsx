@@ -1,0 +1,49 @@
+// The note of a cell, written beside it. An empty one is none.
+
+import { useState } from 'react'
+import { useStrings } from '../../../../page/strings'
+import { Button, TextArea } from '../../../../page/ui'
+import type { Place } from '../../model/steps'
+import { SHEETS_STRINGS } from '../../strings'
+import type { Desk } from '../../view/desk'
+import { CellPopover } from '../CellPopover'
+import { changeFeature } from '../change'
+import type { Note } from './state'
+
+const LONGEST = 32_767
+
+export function NoteEditor({ desk, place, onClose }: { desk: Desk; place: Place; onClose: () => void }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const isHere = ({ row, column }: Note): boolean => row === place.row && column === place.column
+  const old = desk.editor.book.feature(desk.editor.sheet, 'notes').find(isHere)
+  const [text, setText] = useState(old?.text ?? '')
+  const finish = (): void => {
+    onClose()
+    if (text !== (old?.text ?? '')) setNote(desk, place, text)
+  }
+  return (
+    <CellPopover desk={desk} place={place} label={t('note')} onClose={finish}>
+      <div className="note-editor">
+        <TextArea
+          aria-label={t('note')}
+          autoFocus
+          rows={5}
+          maxLength={LONGEST}
+          value={text}
+          onChange={event => setText(event.target.value)}
+        />
+        <Button size="small" look="primary" onClick={finish}>
+          {t('apply')}
+        </Button>
+      </div>
+    </CellPopover>
+  )
+}
+
+export function setNote(desk: Desk, { row, column }: Place, text: string): void {
+  changeFeature(desk, 'notes', notes => {
+    const old = notes.find(note => note.row === row && note.column === column)
+    const rest = notes.filter(note => note !== old)
+    return text.trim() === '' ? rest : [...rest, { row, column, author: old?.author ?? '', text }]
+  })
+}

@@ -1,0 +1,88 @@
+// New tables. A save names their columns after the header cells, so these get a text of their own each first.
+
+import type { CellArea } from '../../../../main/xlsx/contract'
+import { isValidName } from '../../../../main/xlsx/features/names'
+import { formatValue } from '../../../../main/xlsx/number-format'
+import { builtInLook } from '../../../../main/xlsx/package'
+import { overlaps } from '../../editing/guard'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import { editCells, type CellEdit } from '../../model/edits/cells'
+import { withFeature } from '../../model/edits/features'
+import { definedNames } from '../names/defined-names'
+import { themeColorAt } from '../theme/theme-colors'
+import type { SheetTable } from './state'
+
+export interface NewTable {
+  area: CellArea
+  name: string
+  style: string
+  bandedRows: boolean
+}
+
+export type TableFault = 'tableNeedsRows' | 'tableOverlaps' | 'nameInvalid' | 'nameDefined'
+
+export function tableFault(editor: SheetsEditor, { area, name }: Pick<NewTable, 'area' | 'name'>): TableFault | undefined {
+  const { book, sheet } = editor
+  if (area.endRow <= area.startRow) return 'tableNeedsRows'
+  const filter = book.feature(sheet, 'filter')
+  const taken = [
+    ...book.feature(sheet, 'tables').map(({ range }) => range),
+    ...book.feature(sheet, 'merges'),
+    ...(filter ? [filter.range] : []),
+  ]
+  if (taken.some(one => overlaps(one, area))) return 'tableOverlaps'
+  if (!isValidName(name)) return 'nameInvalid'
+  return namesInUse(editor).has(name.toLowerCase()) ? 'nameDefined' : undefined
+}
+
+export function freeTableName(editor: SheetsEditor, word: string): string {
+  const names = namesInUse(editor)
+  const base = word.replaceAll(/[^\p{L}\p{N}_]/gu, '')
+  for (let number = 1; ; number++) if (!names.has(`${base}_${number}`.toLowerCase())) return `${base}_${number}`
+}
+
+/** `word` names columns without a header. */
+export function addTable(editor: SheetsEditor, { area, name, style, bandedRows }: NewTable, word: string): void {
+  const { sheetId } = editor.snapshot
+  const { columns, edits } = headers(editor, area, word)
+  const table: SheetTable = {
+    range: area,
+    headerRowCount: 1,
+    showRowStripes: bandedRows,
+    showColumnStripes: false,
+    name,
+    columns,
+    styleName: style,
+    ...builtInLook(style, themeColorAt(editor.book)),
+    added: { name, columnNames: columns, style, bandedRows },
+  }
+  const tables = [...editor.book.feature(editor.sheet, 'tables'), table]
+  editor.edit(workbook => withFeature(editCells(workbook, sheetId, edits), sheetId, 'tables', tables))
+}
+
+/** No two columns have the same name, and none is without. */
+function headers({ book, sheet, format }: SheetsEditor, area: CellArea, word: string): { columns: string[]; edits: CellEdit[] } {
+  const taken = new Set<string>()
+  const edits: CellEdit[] = []
+  const columns = Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => {
+    const place = { row: area.startRow, column: area.startColumn + at }
+    const { value, style } = book.cell(sheet, place)
+    const shown = formatValue(value, style.numberFormat, format).trim()
+    const name = freeName(shown || `${word} ${at + 1}`, taken)
+    if (value !== name) edits.push({ ...place, content: { value: name } })
+    return name
+  })
+  return { columns, edits }
+}
+
+function freeName(name: string, taken: Set<string>): string {
+  let free = name
+  for (let number = 2; taken.has(free.toLowerCase()); number++) free = `${name} ${number}`
+  taken.add(free.toLowerCase())
+  return free
+}
+
+function namesInUse({ book }: SheetsEditor): Set<string> {
+  const tables = book.workbook.sheets.flatMap(sheet => book.feature(sheet, 'tables').map(({ name = '' }) => name.toLowerCase()))
+  return new Set([...tables, ...definedNames(book).map(({ name }) => name.toLowerCase())])
+}
