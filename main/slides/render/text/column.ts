@@ -6,7 +6,7 @@ import { emuToPx, ptToPx } from '../placing'
 import { paraBaseRtl } from './bidi'
 import type { TextLine, TextRun } from './channels'
 import { justified } from './justify'
-import { layoutParagraph, type ParagraphLine } from './lines'
+import { layoutParagraph, type LineRoom, type ParagraphLine } from './lines'
 import { ListCounter, type ListMarker } from './list-markers'
 import type { TextSetting } from './setting'
 
@@ -25,7 +25,7 @@ export function layoutAll(paragraphs: readonly TextParagraph[], width: number, s
   let [y, inkBottom] = [0, 0]
   for (const [index, paragraph] of paragraphs.entries()) {
     const frame = paragraphFrame(paragraph, width, counter.markerOf(paragraph, setting), setting)
-    const laidOut = layoutParagraph(paragraph, frame.width, setting, frame.firstShift)
+    const laidOut = layoutParagraph(paragraph, frame, setting)
     const { singleHeight } = laidOut[0]!
     if (index > 0) y += spacing(paragraph.spaceBefore, paragraph.spaceBeforePct, singleHeight, setting)
     for (const [at, line] of laidOut.entries()) {
@@ -65,13 +65,9 @@ export function moveLine(line: TextLine, dx: number, dy: number): void {
 }
 
 /** Where the lines of a paragraph stand, all mirrored in text from right to left. */
-interface ParagraphFrame {
+interface ParagraphFrame extends LineRoom {
   isMirrored: boolean
   align: TextParagraph['align']
-  marL: number
-  width: number
-  /** How far behind the margin the first line begins: by its indent, or because its marker reaches so far. */
-  firstShift: number
   marker?: ListMarker
   markerWidth: number
   markerX: number

@@ -6,6 +6,7 @@ import { applyBidi, visualOrder } from './bidi'
 import type { TextRun } from './channels'
 import { runLook, type RunLook } from './run-look'
 import type { TextSetting } from './setting'
+import { nextTabStop } from './tab-stops'
 import { graphemesOf, tokenizeParagraph, type TextToken } from './tokens'
 
 /** A line before it has its place. */
@@ -35,9 +36,18 @@ const NO_START = new Set(
 )
 const NO_END = new Set('([{$（［｛＄〈《「『【〔〝｢£¥￡￥')
 
-/** At least one line. The first is narrower by `firstLineShrink`. */
-export function layoutParagraph(paragraph: TextParagraph, width: number, setting: TextSetting, firstLineShrink = 0): ParagraphLine[] {
-  const breaker = new LineBreaker(paragraph, width, setting, firstLineShrink)
+/** What the lines of a paragraph have of the column. */
+export interface LineRoom {
+  /** Where they begin. */
+  marL: number
+  width: number
+  /** How far behind that the first one begins, by its indent or because its marker reaches so far; it is as much narrower. */
+  firstShift: number
+}
+
+/** At least one line. */
+export function layoutParagraph(paragraph: TextParagraph, room: LineRoom, setting: TextSetting): ParagraphLine[] {
+  const breaker = new LineBreaker(paragraph, room, setting)
   let endsWithBreak = false
   for (const [logicalOrder, token] of applyBidi(tokenizeParagraph(paragraph, setting), paragraph.rtl).entries()) {
     endsWithBreak = token.kind === 'break'
@@ -66,12 +76,12 @@ class LineBreaker {
 
   constructor(
     private readonly paragraph: TextParagraph,
-    private readonly fullWidth: number,
+    private readonly room: LineRoom,
     private readonly setting: TextSetting,
-    private readonly firstLineShrink: number,
   ) {}
 
   add(token: TextToken): void {
+    if (token.text === '\t') token.width = this.#tabWidth()
     if (this.#isTooWide(token)) this.#wrapBefore(token)
     let rest = token
     while (this.#isTooWide(rest)) {
@@ -111,7 +121,16 @@ class LineBreaker {
   }
 
   get #room(): number {
-    return this.#lines.length === 0 ? this.fullWidth - this.firstLineShrink : this.fullWidth
+    return this.room.width - this.#shift
+  }
+
+  get #shift(): number {
+    return this.#lines.length === 0 ? this.room.firstShift : 0
+  }
+
+  #tabWidth(): number {
+    const x = this.room.marL + this.#shift + this.#width
+    return nextTabStop(this.paragraph, this.room.marL, this.setting.scale, x) - x
   }
 
   /** Ends the line at the last place where it may end, and takes what stands behind that into the next one. */

@@ -91,6 +91,17 @@ test('text stands by its margin, indent, alignment and direction', () => {
   }
 })
 
+test('tabs lead to the stops of their paragraph, else to those that lie an inch apart', () => {
+  const pPr = { 'a:pPr': [{ 'a:tabLst': [{ 'a:tab': [], ':@': { pos: '571500' } }] }] }
+  for (const [text, fields, places] of [
+    ['a\tb\tc', {}, '0 a, 96 b, 192 c'],
+    ['a\tb\tc', { source: { pPr } }, '0 a, 60 b, 96 c'],
+    ['1.\tb', { marL: 381_000, indent: -381_000 }, '0 1., 40 b'],
+  ] as const) {
+    expect(placesOf(layout([paragraph(text, fields as Partial<TextParagraph>)], { boxWidthPx: 300 }).lines[0]!)).toBe(places)
+  }
+})
+
 test('lists are numbered by level, in the formats of presentations', () => {
   const item = (level: number, numType?: string, startAt?: number): TextParagraph =>
     paragraph('x', { level, bullet: { type: 'number', numType, startAt } })
