@@ -67,6 +67,9 @@ export async function deckProblems(bytes: Uint8Array): Promise<string[]> {
     if (/^ppt\/(?:slides|slideLayouts|slideMasters)\/[^/]+\.xml$/.test(path)) {
       const xml = (await archive.text(path))!
       problems.push(...repeated(idsOf(xml, 'p:cNvPr')).map(id => `${path}: two shapes have the id ${id}`))
+      const shapes = new Set(idsOf(xml, 'p:cNvPr'))
+      const animated = startTags(xml, 'p:spTgt').map(tag => rawAttr(tag, 'spid') ?? '')
+      problems.push(...animated.filter(id => !shapes.has(id)).map(id => `${path}: animates the shape ${id}, which is not there`))
       layoutIds.push(...idsOf(xml, 'p:sldLayoutId'))
     }
     if (path === 'ppt/presentation.xml') {

@@ -73,7 +73,7 @@ function targetProblems(archive: ZipArchive, path: string, xml: string): string[
 
 async function referenceProblems(archive: ZipArchive, path: string, xml: string): Promise<string[]> {
   const known = new Set(parseRelationships((await archive.text(relsPathFor(path))) ?? '').map(({ id }) => id))
-  const named = Array.from(xml.matchAll(/\sr:(?:id|embed|link)="([^"]+)"/g), ([, id]) => id!)
+  const named = Array.from(xml.matchAll(/\sr:(?:id|embed|link|dm|lo|qs|cs)="([^"]+)"/g), ([, id]) => id!)
   return named.filter(id => !known.has(id)).map(id => `${path}: names ${id}, which is not there`)
 }
 

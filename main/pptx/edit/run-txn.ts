@@ -62,6 +62,8 @@ export function runTxn(opened: OpenedDeck, { ops, parts = [], isolation = 'atomi
     if (failure) refused.set(index, failure)
   })
   const failures = [...refused.values()]
+  // To look at a master is no reason to write it.
+  ctx.touchedParts.clear()
   if (dryRun) {
     const plan = ops.flatMap((op, index) => (refused.has(index) ? [] : planLine(index, op)))
     return { applied: false, dryRun: true, plan, ...(failures.length > 0 && { failures }) }
@@ -96,7 +98,9 @@ function applyAll(ops: readonly EditOp[], ctx: OpContext): TxnResult {
 function applyEach(ops: readonly EditOp[], ctx: OpContext, refused: ReadonlyMap<number, TxnFailure>): TxnResult {
   const records: OpRecord[] = []
   const failures = ops.flatMap((op, index) => refused.get(index) ?? failureOf(index, op, () => records.push(applyStamped(op, ctx))) ?? [])
-  if (records.length > 0) flushTouchedParts(ctx)
+  const last = ops.length - 1
+  const unflushed = records.length > 0 ? failureOf(last, ops[last]!, () => flushTouchedParts(ctx)) : undefined
+  if (unflushed) failures.push(unflushed)
   return { applied: records.length > 0, records, ...(failures.length > 0 && { failures }) }
 }
 

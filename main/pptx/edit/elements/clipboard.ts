@@ -24,6 +24,7 @@ import {
   importClipboardParts,
   newGuid,
   nextCNvPrId,
+  packageRelationshipGraph,
   patchedElementXml,
   withoutLinks,
   type PartBundle,
@@ -134,6 +135,10 @@ function dataWithDrawing(archive: PackageArchive, path: string, ids: ReadonlyMap
   const relId = ids.get(id ?? '')
   if (relId === undefined || relId === id) return path
   const data = editTags(archive.readText(path)!, name => (name === 'dsp:dataModelExt' ? { relId } : undefined))
+  if (!packageRelationshipGraph(archive).incoming.has(path)) {
+    archive.writeText(path, data)
+    return path
+  }
   const copy = addNumberedPart(archive, 'ppt/diagrams/data', '.xml', data, DIAGRAM_DATA_TYPE)
   const rels = archive.readBytes(relsPathFor(path))
   if (rels) archive.entries.set(relsPathFor(copy), rels)

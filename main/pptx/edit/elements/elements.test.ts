@@ -233,3 +233,39 @@ test('copies bring along what they show, and keep to themselves', async () => {
   const hostile = [{ xml: '<p:sp><p:oops></p:sp>', rels: [] }]
   expect((await editDeck(opened, { ...paste, items: hostile })).refusal).toBe('op "pasteElements" needs "items": copied element data.')
 })
+
+test('a diagram finds its picture again wherever it is pasted', async () => {
+  const DIAGRAM = 'http://schemas.openxmlformats.org/drawingml/2006/diagram'
+  const DRAWING = 'http://schemas.microsoft.com/office/2007/relationships/diagramDrawing'
+  const frame =
+    '<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="2" name=""/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>' +
+    '<p:xfrm><a:off x="0" y="0"/><a:ext cx="9" cy="9"/></p:xfrm><a:graphic>' +
+    `<a:graphicData uri="${DIAGRAM}"><dgm:relIds xmlns:dgm="${DIAGRAM}" r:dm="rId2"/></a:graphicData></a:graphic></p:graphicFrame>`
+  const data =
+    `<dgm:dataModel xmlns:dgm="${DIAGRAM}" xmlns:a="a"><dgm:ptLst/><dgm:extLst><a:ext uri="{1}">` +
+    '<dsp:dataModelExt xmlns:dsp="dsp" relId="rId3"/></a:ext></dgm:extLst></dgm:dataModel>'
+  const shape = '<dsp:sp><dsp:nvSpPr/><dsp:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="9" cy="9"/></a:xfrm></dsp:spPr></dsp:sp>'
+  const drawing = `<dsp:drawing xmlns:dsp="dsp" xmlns:a="a"><dsp:spTree><dsp:nvGrpSpPr/><dsp:grpSpPr/>${shape.repeat(2)}</dsp:spTree></dsp:drawing>`
+  const deck = {
+    slides: [
+      {
+        shapes: frame,
+        rels: [
+          { kind: 'diagramData', target: '../diagrams/data1.xml' },
+          { kind: DRAWING, target: '../diagrams/drawing1.xml' },
+        ],
+      },
+      { shapes: '', rels: [{ kind: 'hyperlink', target: 'https://a.example', isExternal: true }] },
+    ],
+    parts: { 'ppt/diagrams/data1.xml': data, 'ppt/diagrams/drawing1.xml': drawing },
+    types: { 'ppt/diagrams/data1.xml': 'application/xml', 'ppt/diagrams/drawing1.xml': 'application/xml' },
+  }
+  const { opened } = await editDeck(deck, { op: 'setHidden', target: { slide: 0 } })
+  const [slide] = opened.deck.slides
+  const items = [copyElementData(opened, slide!, slide!.elements[0]!)]
+  const paste = { op: 'pasteElements', target: { slide: 1 }, items, dx: 0, dy: 0 }
+  for (const target of [opened, { slides: ['', ''] }]) {
+    const pasted = await editDeck(target, paste)
+    expect(pasted.opened.deck.slides[1]!.elements).toMatchObject([{ kind: 'smartart', previewShapes: [{}, {}] }])
+  }
+})

@@ -2,7 +2,16 @@
 
 import { firstElement, firstTag, intAttr, rawAttr, readRoot, startTagOf } from '../../../office-graphics/markup'
 import type { ElementTransform, GroupElement, Offset, OpenedDeck, SlideElement } from '../../model'
-import { appendRawElements, buildGrpSpXml, calcBoundingBox, materializeSlide, patchElementXfrm, patchedElementXml } from '../../writer'
+import {
+  appendRawElements,
+  buildGrpSpXml,
+  calcBoundingBox,
+  elementSpid,
+  materializeSlide,
+  patchElementXfrm,
+  patchedElementXml,
+  pruneTimingForSpids,
+} from '../../writer'
 import { withNamespaces } from './namespaces'
 
 const GROUPABLE: readonly SlideElement['type'][] = ['text', 'shape', 'picture']
@@ -35,6 +44,8 @@ export function ungroupElement(opened: OpenedDeck, slideIndex: number, group: Gr
   })
   slide.elements = slide.elements.filter(element => element !== group)
   slide.structureDirty = true
+  // Its own animations go; those of its children stay.
+  pruneTimingForSpids(slide, new Set([elementSpid(group) ?? 0]))
   if (!appendRawElements(opened, slideIndex, children)) materializeSlide(opened, slideIndex)
 }
 

@@ -9,17 +9,22 @@ export interface Point {
   y: number
 }
 
+/** An element and where it is to stand. */
+export interface Move extends Omit<ElementPlace, 'slide'> {
+  transform: ElementTransform
+}
+
 const QUARTER_TURN = 90 * 60_000
 
-/** Connectors that are glued to the elements follow. False, and the rest stays, for an element whose XML has no place for it. */
-export function moveElements(opened: OpenedDeck, slide: Slide, moves: readonly (readonly [ElementPlace, ElementTransform])[]): boolean {
-  const isMoved = moves.every(([place, transform]) => moveElement(opened, place, transform))
-  followMoved(opened, slide, new Set(moves.flatMap(([{ el, group }]) => (group ? [] : (elementSpid(el) ?? [])))))
+/** Connectors that are glued to the elements follow. False, and the rest stays, for a child that its group's XML does not show. */
+export function moveElements(opened: OpenedDeck, slide: Slide, moves: readonly Move[]): boolean {
+  const isMoved = moves.every(move => moveElement(opened, slide, move))
+  followMoved(opened, slide, new Set(moves.flatMap(({ el, group }) => (group ? [] : (elementSpid(el) ?? [])))))
   return isMoved
 }
 
-export function moveElement(opened: OpenedDeck, place: ElementPlace, transform: ElementTransform): boolean {
-  return editElement(opened, place, xml => patchElementXfrm({ transform }, xml))
+function moveElement(opened: OpenedDeck, slide: Slide, { transform, ...place }: Move): boolean {
+  return editElement(opened, { slide, ...place }, xml => patchElementXfrm({ transform }, xml))
 }
 
 /** The box of a line from one point to another. A line that is turned by quarters stays so, which keeps the way that it bends. */
@@ -54,7 +59,7 @@ function followMoved(opened: OpenedDeck, slide: Slide, moved: ReadonlySet<number
       const glued = ref && elements.get(ref.id)
       return glued ? connectionPoint(glued.transform, ref.idx) : ends[index]!
     })
-    moveElement(opened, { slide, el }, lineBetween(from!, to!, el.transform.rot))
+    moveElement(opened, slide, { el, transform: lineBetween(from!, to!, el.transform.rot) })
   }
 }
 

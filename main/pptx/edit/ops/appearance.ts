@@ -21,8 +21,8 @@ import {
   requireLength,
   type FieldCheck,
 } from '../script/fields'
-import { readEffects, readFill, readImageSource, readStroke } from '../script/paints'
 import { readLink } from '../script/links'
+import { readEffects, readFill, readImageSource, readStroke } from '../script/paints'
 import { PRESET_SHAPES } from '../script/preset-shapes'
 import { ensure, needs } from '../script/refusals'
 import { resolveEditable, resolveElement } from '../script/targets'
@@ -130,13 +130,7 @@ export const setPictureSrcRect: Operation = (op, ctx) => {
   ensure(op, el.type === 'picture', `element "${el.id}" is not a croppable picture.`)
   return () => {
     editPictureSrcRect(slide, el.id, crop)
-    if (offset)
-      moveElements(ctx.opened, slide, [
-        [
-          { slide, el },
-          { ...el.transform, offset },
-        ],
-      ])
+    if (offset) moveElements(ctx.opened, slide, [{ el, transform: { ...el.transform, offset } }])
     return { after: srcRect }
   }
 }

@@ -35,7 +35,7 @@ export const setTransform: Operation = (op, ctx) => {
   return () => {
     const size = op.resizeTableGrid === true && el.type === 'table' ? resizeTable(ctx.opened, place, box) : undefined
     const transform = { offset: { ...offset, ...size }, rot: Math.round((rotDeg % 360) * 60_000), flipH, flipV }
-    const isMoved = moveElements(ctx.opened, slide, [[place, transform]])
+    const isMoved = moveElements(ctx.opened, slide, [{ ...place, transform }])
     ensure(op, isMoved, `the child slice for "${id}" could not be located inside group "${group?.id}".`)
     return { ...(!group && { before: { ...before, rot } }), after: { ...offset, rotDeg } }
   }
@@ -71,7 +71,7 @@ export const flipElements: Operation = (op, ctx) => {
       const { flipH, flipV, ...transform } = el.transform
       const isHorizontal = axis === 'h'
       const turned = { ...transform, flipH: flipH !== isHorizontal, flipV: flipV === isHorizontal }
-      return [{ slide, el, ...(group && { group }) }, turned] as const
+      return { el, transform: turned, ...(group && { group }) }
     })
     moveElements(ctx.opened, slide, moves)
     return { after: { flipped: found.length } }

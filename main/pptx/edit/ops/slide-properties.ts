@@ -22,7 +22,7 @@ import {
 } from '../../writer'
 import { landImage } from '../elements/images'
 import type { EditOp, Operation } from '../script/edit-op'
-import { isFields, isText, requireFinite, requireHexColor, isIndex } from '../script/fields'
+import { isFields, isIndex, isText, requireFinite, requireHexColor } from '../script/fields'
 import { inTurn, readImageSource } from '../script/paints'
 import { ensure, needs } from '../script/refusals'
 import { resolveSlide } from '../script/targets'

@@ -2,8 +2,8 @@
 
 import { fromBase64 } from '../../../office-graphics/base64'
 import { addPicture, moveSlide as move, promoteSlideBackground, slideDurableId } from '../../writer'
-import type { EditOp, OpContext, OpResult, Operation } from '../script/edit-op'
 import { isSlideBundle } from '../script/bundles'
+import type { EditOp, OpContext, OpResult, Operation } from '../script/edit-op'
 import { isText } from '../script/fields'
 import { rereadParts } from '../script/parts'
 import { ensure, insist, needs } from '../script/refusals'

@@ -1,10 +1,10 @@
 // The text of elements.
 
-import { DEFAULT_BODY_INSETS } from '../../reader'
 import type { ShapeElement, TextBody, TextParagraph } from '../../model'
+import { DEFAULT_BODY_INSETS } from '../../reader'
 import { ensureRunLinkRels, isConnectorXml, patchTextElementXml } from '../../writer'
-import type { EditOp, OpContext, OpResult, Operation } from '../script/edit-op'
 import { editElement, storedXml } from '../elements/edit-element'
+import type { EditOp, OpContext, OpResult, Operation } from '../script/edit-op'
 import {
   between,
   isFields,

@@ -61,16 +61,21 @@ function sourceRun(source: TextParagraph | undefined, { srcRun }: EditRun, index
   return srcRun === undefined ? (source?.runs[index] ?? source?.runs[0]) : source?.runs[srcRun]
 }
 
-function editedRun(source: TextRun | undefined, { text, fontSize, baseline, link, ...look }: EditRun): TextRun {
+function editedRun(source: TextRun | undefined, edit: EditRun): TextRun {
+  const { text, fontSize, baseline, link, ...look } = edit
   const run = withFont({ ...source, text }, changedLook(source, { ...look, fontSizePt: fontSize }))
-  if (text !== source?.text) {
-    // Else other programs would put a number or a date in the place of the new text.
+  if (!isSameField(source, edit)) {
     delete run.field
     delete run.fieldId
   }
   // Pages know only whether a text is raised or lowered, not how far.
   if (baseline !== undefined && Math.sign(baseline) !== Math.sign(source?.baseline ?? 0)) run.baseline = baseline
   return link === undefined ? run : withLink(run, link)
+}
+
+/** Else other programs would put a number or a date in the place of the new text. Pages show the number that a slide has by now. */
+function isSameField(source: TextRun | undefined, { text, srcRun }: EditRun): boolean {
+  return text === source?.text || (srcRun !== undefined && source?.field === 'slidenum' && /^\d+$/.test(text))
 }
 
 /** What repeats the old look goes on inheriting it. */

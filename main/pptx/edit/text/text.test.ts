@@ -36,6 +36,11 @@ test('an edited text says in the file what it says on the screen, and keeps what
       '<a:p><a:r><a:rPr i="1"/><a:t>Page </a:t></a:r><a:r><a:rPr i="0"/><a:t>one</a:t></a:r><a:r><a:rPr i="1"/><a:t>!</a:t></a:r></a:p>',
     ],
     [
+      '<a:p><a:fld id="{1}" type="slidenum"><a:rPr/><a:t>‹#›</a:t></a:fld></a:p>',
+      [{ runs: [{ text: '7', srcRun: 0 }] }],
+      '<a:p><a:fld id="{1}" type="slidenum"><a:rPr/><a:t>7</a:t></a:fld></a:p>',
+    ],
+    [
       '<a:p><a:pPr marL="100" indent="-100"/><a:r><a:rPr u="dbl" baseline="30000"/><a:t>a</a:t></a:r></a:p>',
       [{ level: 1, bullet: 'char', runs: [{ text: 'a', underline: true, baseline: 25 }] }],
       '<a:p><a:pPr marL="200" indent="-100" lvl="1"><a:buChar char="•"/></a:pPr><a:r><a:rPr u="dbl" baseline="30000"/><a:t>a</a:t></a:r></a:p>',
