@@ -12,7 +12,7 @@ import { applyPageSetupState, applyPrintAreas } from './page-setup'
 import { applyPivotAdditions, applyPivotLayoutExpansions, setPivotRefreshOnLoad } from './pivots'
 import { applyProtectedRanges, applySheetProtection, applyWorkbookProtection } from './protection'
 import { applySparklineAdditions } from './sparklines'
-import { applyTableAdditions } from './tables'
+import { applyTableAdditions, refuseTableNames } from './tables'
 import { applyThemeState } from './theme'
 import { applyDvRules } from './validation'
 
@@ -37,5 +37,6 @@ export const WORKBOOK_FEATURES: WorkbookFeatures = {
   applyVisualAdditions,
   applyVisualEdits,
   applyWorkbookProtection,
+  refuseTableNames,
   setPivotRefreshOnLoad,
 }

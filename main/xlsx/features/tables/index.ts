@@ -1,2 +1,2 @@
 export { TableAddError } from './errors'
-export { applyTableAdditions } from './table-additions'
+export { applyTableAdditions, refuseTableNames } from './table-additions'

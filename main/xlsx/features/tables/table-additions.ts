@@ -12,8 +12,8 @@ import {
   setAttrs,
 } from '../../../office-graphics/markup'
 import { SHEET_NS, XML_DECLARATION, relationshipKind, resolveRelTarget, type PackageEditor } from '../../../office-graphics/package'
-import type { CellArea, WorkbookTableAdd } from '../../contract'
-import { WORKBOOK_PATH, cellTextInAttribute, editWorksheetChild, parseA1Area, toRef } from '../../package'
+import type { CellArea, WorkbookDefinedNamesState, WorkbookTableAdd } from '../../contract'
+import { DefinedNameError, WORKBOOK_PATH, cellTextInAttribute, editWorksheetChild, parseA1Area, toRef } from '../../package'
 import { isValidName } from '../names'
 import { TableAddError } from './errors'
 import { settleHeaderRow } from './header-row'
@@ -27,14 +27,14 @@ const TABLE_PART = /^xl\/tables\/[^/]+\.xml$/
 /** Each table is written before the next is examined, so those of one save stand in each other's way as well. */
 export async function applyTableAdditions(editor: PackageEditor, additions: readonly TableAddition[], shortDate?: string): Promise<void> {
   const stored = await readTableTags(editor)
-  const names = new Set(stored.flatMap(tag => [readAttr(tag, 'name'), readAttr(tag, 'displayName')]).map(name => name?.toLowerCase()))
+  const [names, defined] = [namesOf(stored), await definedNames(editor)]
   let lastId = stored.reduce((max, tag) => Math.max(max, indexAttr(tag, 'id') ?? 0), 0)
   for (const addition of additions) {
     const { worksheetPath, area, name, columnNames } = addition
     refuseBadRecord(addition)
     if (names.has(name.toLowerCase())) throw new TableAddError(`Table name "${name}" is already taken in this workbook.`)
     names.add(name.toLowerCase())
-    await refuseDefinedName(editor, name)
+    if (defined.has(name.toLowerCase())) throw new TableAddError(`Table name "${name}" collides with a defined name in the workbook.`)
     await refuseOverlaps(editor, addition)
     const columns = await settleHeaderRow(editor, worksheetPath, area, columnNames, shortDate)
     refuseDoubles(name, columns)
@@ -43,6 +43,23 @@ export async function applyTableAdditions(editor: PackageEditor, additions: read
     await editor.addContentTypes({ [path]: CONTENT_TYPE })
     await appendTablePart(editor, worksheetPath, await editor.relate(worksheetPath, 'table', path))
   }
+}
+
+/** Tables and defined names share their names: a file in which two are the same counts as damaged. */
+export async function refuseTableNames(editor: PackageEditor, { names }: WorkbookDefinedNamesState): Promise<void> {
+  const [tables, defined] = [namesOf(await readTableTags(editor)), await definedNames(editor)]
+  const taken = names.find(({ name }) => tables.has(name.toLowerCase()) && !defined.has(name.toLowerCase()))
+  if (taken) throw new DefinedNameError(`The name "${taken.name}" is already taken by a table.`)
+}
+
+function namesOf(tableTags: readonly string[]): Set<string> {
+  return new Set(tableTags.flatMap(tag => [readAttr(tag, 'name'), readAttr(tag, 'displayName')]).map(name => (name ?? '').toLowerCase()))
+}
+
+async function definedNames(editor: PackageEditor): Promise<Set<string>> {
+  const workbook = await editor.readText(WORKBOOK_PATH)
+  const tags = findElements(workbook, 'definedName').map(({ from, contentFrom }) => workbook.slice(from, contentFrom))
+  return new Set(tags.map(tag => (readAttr(tag, 'name') ?? '').toLowerCase()))
 }
 
 async function readTableTags(editor: PackageEditor): Promise<string[]> {
@@ -58,13 +75,6 @@ function refuseBadRecord({ name, area, columnNames }: TableAddition): void {
   if (width !== columnNames.length) {
     throw new TableAddError(`Table "${name}" spans ${width} columns but has ${columnNames.length} column names.`)
   }
-}
-
-async function refuseDefinedName(editor: PackageEditor, name: string): Promise<void> {
-  const workbook = await editor.readText(WORKBOOK_PATH)
-  const defined = findElements(workbook, 'definedName').map(({ from, contentFrom }) => readAttr(workbook.slice(from, contentFrom), 'name'))
-  if (!defined.some(other => other?.toLowerCase() === name.toLowerCase())) return
-  throw new TableAddError(`Table name "${name}" collides with a defined name in the workbook.`)
 }
 
 async function refuseOverlaps(editor: PackageEditor, { worksheetPath, area, name }: TableAddition): Promise<void> {

@@ -115,3 +115,12 @@ test('a table that readers would not accept, or that stands in the way, is refus
     await expect(saveInto(archive, { tableAdditions: added }), message).rejects.toThrow(message)
   }
 })
+
+test('a new name that a table has is refused, also one of the same save', async () => {
+  const names = (...list: string[]) => ({ names: list.map(name => ({ name, formula: '1' })), preserveNames: [] })
+  const archive = await openXlsx({ sheets: { Data: header(text('A1', 'x')) } })
+  const both = { tableAdditions: [table('A1:A2', ['x'])], definedNamesState: names('SALES') }
+  await expect(saveInto(archive, both)).rejects.toThrow('The name "SALES" is already taken by a table.')
+  await saveInto(archive, { ...both, definedNamesState: names('Rate') })
+  await expect(saveInto(archive, { definedNamesState: names('Rate', 'Sales') })).rejects.toThrow('The name "Sales" is already taken')
+})

@@ -59,6 +59,7 @@ export async function planCellEditsToXlsx(
   sheets.write()
   if (styles?.changed) editor.write(await stylesheetPath(editor), styles.serialize())
   await changeParts(editor, sheets, changes, features)
+  if (changes.definedNamesState) await features.refuseTableNames(editor, changes.definedNamesState)
   await dropCalculationChain(editor, changes)
   if (changes.sheetPlan) workbookXml = await applySheetPlanToPackage(editor, changes.sheetPlan, added, workbookXml)
   workbookXml = changeWorkbook(workbookXml, changes, features)

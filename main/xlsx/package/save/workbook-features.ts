@@ -38,6 +38,8 @@ export interface WorkbookFeatures {
   /** `shortDate` is the system's, here and below. */
   applyTableAdditions(editor: PackageEditor, additions: readonly Placed<Entry<'tableAdditions'>>[], shortDate?: string): Promise<void>
   applyPivotLayoutExpansions(editor: PackageEditor, updates: readonly Placed<PivotRefreshUpdate>[], shortDate?: string): Promise<void>
+  /** After the new tables of the same save. */
+  refuseTableNames(editor: PackageEditor, state: WorkbookDefinedNamesState): Promise<void>
   /** Answers the new text of the workbook part. */
   applyPivotAdditions(
     editor: PackageEditor,

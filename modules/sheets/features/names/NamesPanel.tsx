@@ -5,6 +5,7 @@ import { isValidName } from '../../../../main/xlsx/features/names'
 import { useStrings } from '../../../../page/strings'
 import { AppliedText, Dropdown, Field, IconButton, PanelGroup, PanelRow, showMessage } from '../../../../page/ui'
 import { useStore } from '../../../shared'
+import type { Book } from '../../book/book'
 import { fixedReference } from '../../formula/cell-ranges'
 import { faultOf } from '../../formula/tokens'
 import type { DefinedName } from '../../model/workbook'
@@ -34,7 +35,9 @@ export function NamesPanel({ desk }: { desk: Desk }) {
           key={at}
           desk={desk}
           name={name}
-          isTaken={text => names.some((other, place) => place !== at && isSame(other, { ...name, name: text }))}
+          isTaken={text =>
+            isTable(editor.book, text) || names.some((other, place) => place !== at && isSame(other, { ...name, name: text }))
+          }
           onChange={next => change(names.with(at, next))}
           onRemove={() => change(names.toSpliced(at, 1))}
         />
@@ -92,6 +95,10 @@ function freeName(names: readonly DefinedName[], word: string): string {
     const name = `${base}_${number}`
     if (!names.some(other => other.name.toLowerCase() === name.toLowerCase())) return name
   }
+}
+
+function isTable(book: Book, text: string): boolean {
+  return book.workbook.sheets.some(sheet => book.feature(sheet, 'tables').some(({ name }) => name?.toLowerCase() === text.toLowerCase()))
 }
 
 function isSame(one: DefinedName, other: DefinedName): boolean {
