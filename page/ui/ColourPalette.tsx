@@ -162,7 +162,7 @@ function ColourMixer({ first, onPick }: { first: string; onPick: (hex: string) =
 export function ColourField({ label, ...palette }: ColourPaletteProps & { label: string }) {
   const { groups, current, none, onPick, onPickOther } = palette
   const known = groups.flatMap(({ colours }) => colours).find(({ value }) => value === current)
-  const css = known?.css ?? (current ? `#${current}` : none?.css)
+  const css = known?.css ?? (current ? `#${current.replace(/^#/, '')}` : none?.css)
   const text = current === undefined ? '–' : current === null ? none?.label : (known?.label ?? current)
   return (
     <PopoverButton

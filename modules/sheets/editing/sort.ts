@@ -71,7 +71,7 @@ export function sortOrder(locale: string): (a: CellScalar, b: CellScalar, isDesc
 }
 
 /** Texts over a column of something else, or all of them bold over plain ones. */
-function looksLikeHeader({ book, sheet }: SheetsEditor, area: CellArea): boolean {
+export function looksLikeHeader({ book, sheet }: SheetsEditor, area: CellArea): boolean {
   const [first, second] = [area.startRow, area.startRow + 1].map(row =>
     Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => book.cell(sheet, { row, column: area.startColumn + at })),
   )

@@ -3,9 +3,10 @@
 import { useStore } from '../../shared'
 import type { Desk } from '../view/desk'
 import { NoteEditor } from './notes/NoteEditor'
+import { EntryHint } from './validation/EntryHint'
 
 export function AtCell({ desk }: { desk: Desk }) {
   const atCell = useStore(desk.view, snapshot => snapshot.atCell)
   const close = (): void => desk.view.change({ atCell: undefined })
-  return atCell && <NoteEditor desk={desk} place={atCell.place} onClose={close} />
+  return atCell ? <NoteEditor desk={desk} place={atCell.place} onClose={close} /> : <EntryHint desk={desk} />
 }

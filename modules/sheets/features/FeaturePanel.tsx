@@ -1,7 +1,18 @@
 // The panel beside the cells. A new one is a line here and a name in `view-state`.
 
-import { ChartColumn, Image, Lock, Shapes, SlidersHorizontal, Tags, Trash2 } from 'lucide-react'
-import type { ReactNode } from 'react'
+import {
+  ArrowDownAZ,
+  ChartColumn,
+  Image,
+  ListChecks,
+  Lock,
+  PaintbrushVertical,
+  Shapes,
+  SlidersHorizontal,
+  Tags,
+  Trash2,
+} from 'lucide-react'
+import { Fragment, type ReactNode } from 'react'
 import { useStrings } from '../../../page/strings'
 import { IconButton } from '../../../page/ui'
 import { SidePanel, useStore } from '../../shared'
@@ -10,12 +21,15 @@ import type { Desk } from '../view/desk'
 import type { PanelName } from '../view/view-state'
 import { CellFormatPanel } from './cell-format/CellFormatPanel'
 import { mayChange } from './change'
+import { RulesPanel } from './conditional-formats/RulesPanel'
 import { changeDrawing, selectedDrawing } from './drawings/add-drawing'
 import { ChartPanel } from './drawings/ChartPanel'
 import { ObjectPanel } from './drawings/ObjectPanel'
 import type { Drawing } from './drawings/state'
 import { NamesPanel } from './names/NamesPanel'
 import { ProtectionPanel } from './protection/ProtectionPanel'
+import { SortPanel } from './sorting/SortPanel'
+import { ValidationPanel } from './validation/ValidationPanel'
 import './panels.css'
 
 interface Panel {
@@ -29,6 +43,7 @@ interface Panel {
 export function FeaturePanel({ desk, name }: { desk: Desk; name: PanelName }) {
   const t = useStrings(SHEETS_STRINGS)
   const drawing = useStore(desk.editor, () => selectedDrawing(desk.editor))
+  const sheetId = useStore(desk.editor, snapshot => snapshot.sheetId)
   const { title, icon, content, onRemove } = name === 'format' ? formatPanel(desk, drawing) : panelOf(desk, name)
   return (
     <SidePanel
@@ -42,7 +57,8 @@ export function FeaturePanel({ desk, name }: { desk: Desk; name: PanelName }) {
       buttons={onRemove && <IconButton size="small" icon={<Trash2 />} label={t('remove')} shortcut="Delete" onClick={onRemove} />}
       onClose={() => desk.view.change({ panel: undefined })}
     >
-      {content}
+      {/* What is open in a panel belongs to its sheet. */}
+      <Fragment key={sheetId}>{content}</Fragment>
     </SidePanel>
   )
 }
@@ -51,6 +67,16 @@ function panelOf(desk: Desk, name: Exclude<PanelName, 'format'>): Panel {
   switch (name) {
     case 'names':
       return { title: 'names', icon: <Tags />, content: <NamesPanel desk={desk} /> }
+    case 'rules':
+      return {
+        title: 'conditionalFormats',
+        icon: <PaintbrushVertical />,
+        content: <RulesPanel desk={desk} />,
+      }
+    case 'validation':
+      return { title: 'validation', icon: <ListChecks />, content: <ValidationPanel desk={desk} /> }
+    case 'sort':
+      return { title: 'sort', icon: <ArrowDownAZ />, content: <SortPanel desk={desk} /> }
     case 'protection':
       return { title: 'protection', icon: <Lock />, content: <ProtectionPanel desk={desk} /> }
   }

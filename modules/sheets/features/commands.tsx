@@ -1,6 +1,21 @@
 // What features add to the editor's commands: they open panels and dialogs, or act at once.
 
-import { ChartColumn, ChartNoAxesColumn, Image, Link, Lock, Shapes, SlidersHorizontal, StickyNote, Table, Tags, Type } from 'lucide-react'
+import {
+  ArrowDownAZ,
+  ChartColumn,
+  ChartNoAxesColumn,
+  Image,
+  Link,
+  ListChecks,
+  Lock,
+  PaintbrushVertical,
+  Shapes,
+  SlidersHorizontal,
+  StickyNote,
+  Table,
+  Tags,
+  Type,
+} from 'lucide-react'
 import type { CommandRow } from '../../shared'
 import type { FormatHere } from '../editor/format-here'
 import type { SheetsKey } from '../strings'
@@ -31,6 +46,9 @@ export function featureCommands(desk: Desk) {
   }
   return {
     format: panel('format', 'format', { icon: <SlidersHorizontal />, shortcut: 'Control+1', isOn: () => view.snapshot.panel === 'format' }),
+    sort: panel('sort', 'sort', { icon: <ArrowDownAZ />, asksMore: true }),
+    rules: panel('rules', 'conditionalFormats', { icon: <PaintbrushVertical /> }),
+    validation: panel('validation', 'validation', { icon: <ListChecks /> }),
     names: panel('names', 'names', { icon: <Tags />, shortcut: 'Control+F3' }),
     protection: panel('protection', 'protection', { icon: <Lock /> }),
 

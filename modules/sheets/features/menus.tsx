@@ -42,6 +42,9 @@ export function InsertItems({ desk, commands }: ItemsProps & { desk: Desk }) {
 export function DataItems({ commands }: ItemsProps) {
   return (
     <>
+      <CommandItem command={commands.sort} />
+      <CommandItem command={commands.rules} />
+      <CommandItem command={commands.validation} />
       <CommandItem command={commands.names} />
       <MenuLine />
       <CommandItem command={commands.group} />

@@ -26,7 +26,8 @@ function highlight({ ruleType, text, rank, percent, bottom }: FormatRule, operat
   if (STATE_RULES.includes(ruleType)) return { subType: 'text', operator: ruleType }
   if (ruleType === 'top10') return { subType: 'rank', value: rank, isPercent: percent, isBottom: bottom }
   if (ruleType === 'aboveAverage') return { subType: 'average', operator: operator ?? (bottom ? 'lessThan' : 'greaterThan') }
-  if (ruleType === 'expression') return { subType: 'formula', value: `=${formulas[0] ?? ''}` }
+  // Dates are told by a formula as well, which any program understands.
+  if (ruleType === 'expression' || ruleType === 'timePeriod') return { subType: 'formula', value: `=${formulas[0] ?? ''}` }
   return { subType: ruleType }
 }
 

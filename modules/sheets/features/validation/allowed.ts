@@ -8,6 +8,7 @@ import { movedFormula } from '../../formula/references'
 import type { Place } from '../../model/steps'
 import { contains } from '../../selection/selection'
 import { compares, constantOf } from '../conditional-formats/conditions'
+import { firstCell } from '../rule-ranges'
 
 const MOST_VALUES = 10_000
 
@@ -59,11 +60,7 @@ export function isAllowed(editor: SheetsEditor, rule: DataValidationRecord, plac
 
 /** As the cell itself would have it: a rule counts from the first of its cells. */
 export function formulaAt({ ranges }: DataValidationRecord, formula: string, place: Place): string {
-  const first = {
-    row: Math.min(...ranges.map(({ startRow }) => startRow)),
-    column: Math.min(...ranges.map(({ startColumn }) => startColumn)),
-  }
-  return movedFormula(formula, first, place)
+  return movedFormula(formula, firstCell(ranges), place)
 }
 
 function operandOf({ book, sheet }: SheetsEditor, formula: string): CellScalar | undefined {

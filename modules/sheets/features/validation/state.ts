@@ -1,5 +1,6 @@
 import type { DataValidationRecord } from '../../../../main/xlsx/contract'
 import type { Feature } from '../../model/feature'
+import { constantOf } from '../conditional-formats/conditions'
 
 export const VALIDATION: Feature<readonly DataValidationRecord[]> = {
   inFile: ({ dataValidations }) => dataValidations,
@@ -17,9 +18,10 @@ const ERROR_STYLES = ['information', 'stop', 'warning']
 
 /** In a file a literal list stands in quotes, and everything else is a formula. */
 function toPageRule(record: DataValidationRecord): Record<string, unknown> {
-  const [formula1, formula2] = record.formulas.map(formula =>
-    formula.startsWith('"') ? formula.slice(1, -1).replaceAll('""', '"') : `=${formula}`,
-  )
+  const [formula1, formula2] = record.formulas.map(formula => {
+    const text = constantOf(formula)
+    return typeof text === 'string' ? text : `=${formula}`
+  })
   const { ruleType, suppressDropdown, errorStyle = 'stop' } = record
   return { ...record, type: ruleType, formula1, formula2, showDropDown: !suppressDropdown, errorStyle: ERROR_STYLES.indexOf(errorStyle) }
 }

@@ -1,0 +1,17 @@
+// What people type beside a condition, as the formula of a rule: "1,5" is 1.5, a text stands in quotes, and "=" begins a formula.
+
+import { readTyped, type TypingRules } from '../entry/typed-value'
+import { constantOf } from './conditional-formats/conditions'
+
+export function operandFormula(text: string, rules: TypingRules): string {
+  const { value, formula } = readTyped(text, rules)
+  if (formula !== undefined) return formula
+  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  return typeof value === 'number' ? String(value) : `"${text.replaceAll('"', '""')}"`
+}
+
+export function operandText(formula: string, { separators }: TypingRules): string {
+  const value = constantOf(formula)
+  if (value === undefined) return formula === '' ? '' : `=${formula}`
+  return typeof value === 'number' ? String(value).replace('.', separators.decimal) : String(value)
+}

@@ -1,0 +1,285 @@
+// What may be entered into the selected cells.
+
+import { useState } from 'react'
+import type { CellArea, DataValidationRecord } from '../../../../main/xlsx/contract'
+import { formatValue } from '../../../../main/xlsx/number-format'
+import { useStrings } from '../../../../page/strings'
+import { AppliedText, Button, Checkbox, Dropdown, Field, Option, PanelGroup, PanelRow, TextArea, showMessage } from '../../../../page/ui'
+import { useStore } from '../../../shared'
+import { areasText, readAreas, selectionOf } from '../../formula/cell-ranges'
+import { faultOf } from '../../formula/tokens'
+import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
+import type { Desk } from '../../view/desk'
+import { changeFeature, useFeature } from '../change'
+import { operandFormula, operandText } from '../operands'
+import { RangeField } from '../RangeField'
+import { withRanges } from '../rule-ranges'
+import { validationAt } from './allowed'
+import { withRule, withoutRule } from './change-rules'
+
+const KINDS: Record<string, SheetsKey> = {
+  none: 'anyValue',
+  list: 'valueList',
+  whole: 'wholeNumber',
+  decimal: 'number',
+  date: 'date',
+  time: 'time',
+  textLength: 'textLength',
+  custom: 'conditionFormula',
+}
+const OPERATORS: Record<string, SheetsKey> = {
+  between: 'conditionBetween',
+  notBetween: 'conditionNotBetween',
+  equal: 'conditionEqual',
+  notEqual: 'conditionNotEqual',
+  greaterThan: 'conditionGreater',
+  greaterThanOrEqual: 'conditionGreaterEqual',
+  lessThan: 'conditionLess',
+  lessThanOrEqual: 'conditionLessEqual',
+}
+const STYLES: Record<string, SheetsKey> = { stop: 'errorStop', warning: 'errorWarn', information: 'errorTell' }
+/** Of texts in a file. */
+const LONGEST = { title: 32, text: 255, list: 255 }
+
+export function ValidationPanel({ desk }: { desk: Desk }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const { editor } = desk
+  const rules = useFeature(desk, 'validation')
+  const selection = useStore(editor, snapshot => snapshot.selection)
+  const rule = validationAt(editor, selection.active)
+  const setRule = (next: DataValidationRecord): void => void changeFeature(desk, 'validation', now => withRule(now, rule, next))
+  const others = rules.filter(one => one !== rule)
+  return (
+    <>
+      <PanelGroup title={rule ? areasText(rule.ranges) : areasText(selection.ranges)}>
+        <RuleFields key={rules.indexOf(rule!)} desk={desk} rule={rule ?? newRule(selection.ranges)} onChange={setRule} />
+        {rule && (
+          <Button size="small" onClick={() => changeFeature(desk, 'validation', now => withoutRule(now, selection.ranges))}>
+            {t('removeHere')}
+          </Button>
+        )}
+      </PanelGroup>
+      {others.length > 0 && (
+        <PanelGroup title={t('otherRules')}>
+          {others.map((one, at) => (
+            <Button key={at} size="small" look="quiet" onClick={() => editor.select(selectionOf(one.ranges))}>
+              {`${areasText(one.ranges)} · ${t(KINDS[one.ruleType] ?? 'anyValue')}`}
+            </Button>
+          ))}
+        </PanelGroup>
+      )}
+    </>
+  )
+}
+
+function newRule(ranges: readonly CellArea[]): DataValidationRecord {
+  return {
+    ranges: [...ranges],
+    ruleType: 'none',
+    formulas: [],
+    allowBlank: true,
+    suppressDropdown: false,
+    showInputMessage: true,
+    showErrorMessage: true,
+  }
+}
+
+interface RuleFieldsProps {
+  desk: Desk
+  rule: DataValidationRecord
+  onChange: (rule: DataValidationRecord) => void
+}
+
+function RuleFields({ desk, rule, onChange }: RuleFieldsProps) {
+  const t = useStrings(SHEETS_STRINGS)
+  const { editor } = desk
+  const { ruleType, operator = 'between', formulas, allowBlank, suppressDropdown, errorStyle = 'stop' } = rule
+  const hasOperands = !['none', 'list', 'custom'].includes(ruleType)
+  const setKind = (kind: string): void => {
+    const { operator: _, ...rest } = rule
+    const isCompared = !['none', 'list', 'custom'].includes(kind)
+    onChange({
+      ...rest,
+      ruleType: kind,
+      formulas: kind === 'none' ? [] : kind === 'list' ? [`"${t('yes')},${t('no')}"`] : kind === 'custom' ? ['TRUE'] : ['0', '100'],
+      ...(isCompared && { operator: 'between' }),
+    })
+  }
+  const setOperator = (next: string): void => {
+    const count = next === 'between' || next === 'notBetween' ? 2 : 1
+    onChange({ ...rule, operator: next, formulas: Array.from({ length: count }, (_, at) => formulas[at] ?? '0') })
+  }
+  const setFormula = (at: number, formula: string): void => {
+    const fault = formula === '' ? 'value-missing' : faultOf(`=${formula}`)?.fault
+    if (fault) showMessage(t(`fault-${fault}`))
+    else onChange({ ...rule, formulas: formulas.with(at, formula) })
+  }
+  return (
+    <>
+      <RangeField
+        desk={desk}
+        label={t('cellRange')}
+        value={areasText(rule.ranges)}
+        onApply={text => {
+          const ranges = readAreas(editor.book, editor.snapshot.sheetId, text)
+          if (ranges) onChange(withRanges(rule, ranges))
+          return ranges !== undefined
+        }}
+      />
+      <PanelRow>
+        <Field label={t('allowed')}>
+          <Dropdown
+            ariaLabel={t('allowed')}
+            value={ruleType}
+            options={Object.entries(KINDS).map(([value, key]) => ({ value, label: t(key) }))}
+            onPick={setKind}
+          />
+        </Field>
+        {hasOperands && (
+          <Field label={t('condition')}>
+            <Dropdown
+              ariaLabel={t('condition')}
+              value={operator}
+              options={Object.entries(OPERATORS).map(([value, key]) => ({ value, label: t(key) }))}
+              onPick={setOperator}
+            />
+          </Field>
+        )}
+      </PanelRow>
+      {hasOperands && (
+        <PanelRow>
+          {formulas.map((formula, at) => (
+            <Field key={at} label={formulas.length === 1 ? t('value') : t(at === 0 ? 'from' : 'to')}>
+              <AppliedText
+                value={shownOperand(ruleType, formula, desk)}
+                onApply={text => setFormula(at, operandFormula(text, desk.rules()))}
+              />
+            </Field>
+          ))}
+        </PanelRow>
+      )}
+      {ruleType === 'custom' && (
+        <Field label={t('formula')}>
+          <AppliedText dir="ltr" value={`=${formulas[0] ?? ''}`} onApply={text => setFormula(0, text.trim().replace(/^=/, ''))} />
+        </Field>
+      )}
+      {ruleType === 'list' && <ListFields key={formulas[0]} desk={desk} rule={rule} onChange={onChange} />}
+      {ruleType !== 'none' && (
+        <>
+          <Option>
+            <Checkbox checked={allowBlank} onChange={event => onChange({ ...rule, allowBlank: event.target.checked })} />
+            {t('allowEmpty')}
+          </Option>
+          {ruleType === 'list' && (
+            <Option>
+              <Checkbox checked={!suppressDropdown} onChange={event => onChange({ ...rule, suppressDropdown: !event.target.checked })} />
+              {t('arrowInCell')}
+            </Option>
+          )}
+          <Field label={t('whenRefused')}>
+            <Dropdown
+              ariaLabel={t('whenRefused')}
+              value={errorStyle}
+              options={Object.entries(STYLES).map(([value, key]) => ({ value, label: t(key) }))}
+              onPick={next => onChange({ ...rule, errorStyle: next, showErrorMessage: true })}
+            />
+          </Field>
+          <MessageFields
+            label={t('refusal')}
+            title={rule.errorTitle}
+            text={rule.error}
+            onChange={(errorTitle, error) => onChange({ ...rule, errorTitle, error })}
+          />
+        </>
+      )}
+      <MessageFields
+        label={t('hint')}
+        title={rule.promptTitle}
+        text={rule.prompt}
+        onChange={(promptTitle, prompt) => onChange({ ...rule, promptTitle, prompt, showInputMessage: true })}
+      />
+    </>
+  )
+}
+
+/** Dates and times are numbers in the file. */
+function shownOperand(ruleType: string, formula: string, { editor, rules }: Desk): string {
+  const number = Number(formula)
+  if ((ruleType !== 'date' && ruleType !== 'time') || formula === '' || !Number.isFinite(number)) return operandText(formula, rules())
+  return formatValue(number, ruleType === 'date' ? rules().shortDate : 'hh:mm', editor.format)
+}
+
+/** Values to type, one a line, or the cells that hold them. */
+function ListFields({ desk, rule, onChange }: RuleFieldsProps) {
+  const t = useStrings(SHEETS_STRINGS)
+  const [formula = ''] = rule.formulas
+  const isLiteral = formula.startsWith('"')
+  const lines = isLiteral
+    ? formula
+        .slice(1, -1)
+        .replaceAll('""', '"')
+        .split(',')
+        .map(text => text.trim())
+        .join('\n')
+    : ''
+  const [text, setText] = useState(lines)
+  const apply = (): void => {
+    const values = text
+      .split('\n')
+      .map(line => line.trim())
+      .filter(Boolean)
+    const joined = values.join(',')
+    if (text === lines || values.length === 0) return
+    if (joined.length > LONGEST.list || values.some(value => value.includes(','))) showMessage(t('listInCells'))
+    else onChange({ ...rule, formulas: [`"${joined.replaceAll('"', '""')}"`] })
+  }
+  return (
+    <>
+      <Field label={t('valuesByLine')}>
+        <TextArea rows={4} value={text} onChange={event => setText(event.target.value)} onBlur={apply} />
+      </Field>
+      <RangeField
+        desk={desk}
+        label={t('valuesInCells')}
+        namesSheet
+        value={isLiteral ? '' : formula}
+        placeholder={t('none')}
+        onApply={next => {
+          const cells = next.trim().replace(/^=/, '')
+          if (cells === '' || faultOf(`=${cells}`)) return cells === ''
+          onChange({ ...rule, formulas: [cells] })
+          return true
+        }}
+      />
+    </>
+  )
+}
+
+interface MessageFieldsProps {
+  label: string
+  title: string | undefined
+  text: string | undefined
+  onChange: (title: string, text: string) => void
+}
+
+function MessageFields({ label, title = '', text = '', onChange }: MessageFieldsProps) {
+  const t = useStrings(SHEETS_STRINGS)
+  return (
+    <Field label={label}>
+      <AppliedText
+        aria-label={`${label}: ${t('title')}`}
+        placeholder={t('title')}
+        maxLength={LONGEST.title}
+        value={title}
+        onApply={next => onChange(next, text)}
+      />
+      <AppliedText
+        aria-label={label}
+        placeholder={t('text')}
+        maxLength={LONGEST.text}
+        value={text}
+        onApply={next => onChange(title, next)}
+      />
+    </Field>
+  )
+}
