@@ -1,16 +1,12 @@
 import { expect, test } from 'vitest'
 import { pptxBytes, shapeXml, type TestDeck } from '../../../test/fakes/pptx'
+import { renderedSlide } from '../../../test/fakes/rendered-slide'
 import { openPptx } from '../../pptx'
-import type { GroupNode, PictureNode, RenderSlide, ShapeNode, TableNode } from './channels'
-import { buildRenderSlide, displayMime, type RenderSlideOptions } from '.'
+import type { GroupNode, PictureNode, ShapeNode, TableNode } from './channels'
+import { buildRenderSlide, displayMime } from '.'
 
 /** Slides are 1280 pixels wide at 96 dots to the inch. */
 const PX = 9525
-
-async function rendered(deck: TestDeck | string, options: Partial<RenderSlideOptions> = {}, slide = 0): Promise<RenderSlide> {
-  const opened = await openPptx(await pptxBytes(typeof deck === 'string' ? { slides: [deck] } : deck))
-  return buildRenderSlide(opened.deck.slides[slide]!, opened.deck.size, { fitWidthPx: 1280, ...options })
-}
 
 const xfrm = (x: number, y: number, w: number, h: number, attributes = ''): string =>
   `<a:xfrm${attributes}><a:off x="${x * PX}" y="${y * PX}"/><a:ext cx="${w * PX}" cy="${h * PX}"/></a:xfrm>`
@@ -21,7 +17,7 @@ const words = (text: string): string => `<a:p><a:r><a:t>${text}</a:t></a:r></a:p
 test('a slide tells its size, its background and whether the show has it', async () => {
   const background = `<p:bg><p:bgPr>${solid('112233')}</p:bgPr></p:bg>`
   const deck: TestDeck = { slides: [{ background, attributes: 'show="0" showMasterSp="0"' }, ''] }
-  expect(await rendered(deck)).toEqual({
+  expect(await renderedSlide(deck)).toEqual({
     widthPx: 1280,
     heightPx: 720,
     scale: 1,
@@ -31,7 +27,7 @@ test('a slide tells its size, its background and whether the show has it', async
     hidden: true,
     nodes: [],
   })
-  expect(await rendered(deck, { fitWidthPx: 640 }, 1)).toEqual({
+  expect(await renderedSlide(deck, { fitWidthPx: 640 }, 1)).toEqual({
     widthPx: 640,
     heightPx: 360,
     scale: 0.5,
@@ -42,7 +38,7 @@ test('a slide tells its size, its background and whether the show has it', async
 
 test('shapes of the layout lie below, and leading shapes that cover the slide count as its background', async () => {
   const full = (id: number) => shape(xfrm(0, 0, 1280, 720) + `<a:prstGeom prst="rect"/>${solid('FFFFFF')}`, undefined, id)
-  const { nodes } = await rendered({
+  const { nodes } = await renderedSlide({
     layout: { shapes: shape(xfrm(1, 1, 5, 5) + '<a:prstGeom prst="ellipse"/>', undefined, 9) },
     slides: [full(2) + shape(xfrm(9, 9, 9, 9), words('Title'), 3) + full(4)],
   })
@@ -56,7 +52,7 @@ test('shapes of the layout lie below, and leading shapes that cover the slide co
 
 test('slide numbers follow the place of the slide', async () => {
   const field = shape(xfrm(0, 0, 100, 50), '<a:p><a:fld id="{0}" type="slidenum"><a:t>‹#›</a:t></a:fld></a:p>')
-  const shown = async (slideNo?: number) => ((await rendered(field, { slideNo })).nodes[0] as ShapeNode).text!.lines[0]!.runs[0]!.text
+  const shown = async (slideNo?: number) => ((await renderedSlide(field, { slideNo })).nodes[0] as ShapeNode).text!.lines[0]!.runs[0]!.text
   expect([await shown(), await shown(12)]).toEqual(['‹#›', '12'])
 })
 
@@ -77,7 +73,7 @@ test('outlines are told in pixels of the box', async () => {
   const line = `<a:ln w="12700">${solid('000000')}<a:prstDash val="dash"/><a:tailEnd type="triangle" w="sm" len="lg"/></a:ln>`
   const curve =
     '<a:custGeom><a:pathLst><a:path w="2" h="2"><a:moveTo><a:pt x="1" y="0"/></a:moveTo><a:lnTo><a:pt x="2" y="1"/></a:lnTo></a:path></a:pathLst></a:custGeom>'
-  const { nodes } = await rendered(
+  const { nodes } = await renderedSlide(
     [`<a:prstGeom prst="roundRect"/>`, `<a:prstGeom prst="line"/>${line}`, curve, `<a:prstGeom prst="diamond"/>`]
       .map((geometry, at) => shape(xfrm(0, 0, 100, 60, ' flipH="1"') + geometry, undefined, at + 2))
       .join(''),
@@ -96,7 +92,7 @@ test('children of groups are placed in the space of their group', async () => {
   const child = shape(xfrm(110, 100, 20, 10) + '<a:prstGeom prst="rect"/>', undefined, 4)
   const frame = `<a:xfrm><a:off x="${10 * PX}" y="0"/><a:ext cx="${200 * PX}" cy="${100 * PX}"/><a:chOff x="${100 * PX}" y="${100 * PX}"/><a:chExt cx="${100 * PX}" cy="${100 * PX}"/></a:xfrm>`
   const group = `<p:grpSp><p:nvGrpSpPr><p:cNvPr id="3" name=""/></p:nvGrpSpPr><p:grpSpPr>${frame}</p:grpSpPr>${child}</p:grpSp>`
-  const [node] = (await rendered(group)).nodes as GroupNode[]
+  const [node] = (await renderedSlide(group)).nodes as GroupNode[]
   expect(node).toMatchObject({
     childScaleX: 2,
     box: { x: 10, w: 200 },
@@ -111,7 +107,7 @@ test('pictures are cut, and metafiles lie on white paper', async () => {
   const node = async (type: string, blip = '', spPr = '') => {
     const rels = [{ kind: 'image', target: '../media/image1.emf' }]
     const deck = { slides: [{ shapes: picture(blip, spPr), rels }], parts: { 'ppt/media/image1.emf': 'x' } }
-    return (await rendered(deck, { media: () => `data:${type};base64,` })).nodes[0] as PictureNode
+    return (await renderedSlide(deck, { media: () => `data:${type};base64,` })).nodes[0] as PictureNode
   }
   expect(await node('image/png', '', '<a:prstGeom prst="ellipse"/>')).toMatchObject({
     dataUrl: 'data:image/png;base64,',
@@ -144,7 +140,7 @@ test('rows grow to their text; merged cells and tables from the right find their
   }
   const row = (cells: string, height = 20): string => `<a:tr h="${height * PX}">${cells}</a:tr>`
   const placed = async (xml: string) => {
-    const { cells, gridY, box } = (await rendered(xml)).nodes[0] as TableNode
+    const { cells, gridY, box } = (await renderedSlide(xml)).nodes[0] as TableNode
     return {
       cells: cells.map(({ col, x, y, w, h }) => [col, x, y, w, h].map(Math.round)),
       gridY: gridY.map(Math.round),
