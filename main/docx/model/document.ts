@@ -14,6 +14,9 @@ import type {
 } from './package-parts'
 import type { DocDefaults, StyleMap, ThemeColors, ThemeFonts } from './styles'
 
+/** "header" and the relationship id of a header or footer, or the kind of a note and its id. */
+export type StoryKey = `${'header' | 'footnote' | 'endnote'}:${string}`
+
 /** Place of a body element in the text of the main document part; `end` is exclusive. */
 export interface BodyElement {
   name: string
@@ -60,6 +63,8 @@ export interface ParsedDocx {
   footerFirst: HfPartInfo | null
   headerEven: HfPartInfo | null
   footerEven: HfPartInfo | null
+  /** What stands in headers, footers and notes, as the body has it; the records beside tell less. */
+  stories: Map<StoryKey, DocBlock[]>
   /** Every header and footer part by its relationship id. */
   hfParts: Map<string, HfPartInfo>
   styles: StyleMap

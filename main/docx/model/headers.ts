@@ -19,7 +19,6 @@ export interface HfParagraph extends ParagraphFormat {
   tabStops?: TabStop[]
   /** One entry for each tab of the paragraph: nothing for a plain tab, the alignment for a positional one. */
   ptabAligns?: ('left' | 'center' | 'right' | undefined)[]
-  frameXAlign?: 'left' | 'center' | 'right'
   cells?: HfCell[]
 }
 

@@ -43,6 +43,8 @@ export interface ParagraphFormat {
   borders?: string
   borderLines?: Partial<Record<BorderSide, { color?: string; szPt?: number }>>
   tabStops?: TabStop[]
+  /** Of a frame around the paragraph; what follows stands beside it. */
+  frameXAlign?: 'left' | 'center' | 'right'
   dropCap?: { type: 'drop' | 'margin'; lines: number }
   /** Size and font of the mark of an empty paragraph. */
   emptyRunSizeHalfPoints?: number

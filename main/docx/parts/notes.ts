@@ -69,6 +69,10 @@ function noteEntriesOf(xml: string, kind: NoteKind): NoteEntry[] {
   })
 }
 
+export function isNote(entry: string): boolean {
+  return !isStructural(entry)
+}
+
 /** Separators and notices, which every part of notes has beside the notes. */
 function isStructural(entry: string): boolean {
   return (rawAttr(startTagOf(entry), 'w:type') ?? 'normal') !== 'normal'

@@ -35,6 +35,7 @@ import { parseCompatibilityMode, parseEvenAndOddHeaders, parseLayoutSettings } f
 import { parseNumbering } from './numbering'
 import { externalTxbxParts, mediaDataUrl, tableBlipMedia } from './pictures/media'
 import { parseProtection, parseRemovePersonalInfo, parseTrackRevisions, parseWriteProtection } from './protection'
+import { parseStories } from './stories'
 import { firstPageBreakParagraph, firstPageTest } from './text/first-page'
 import { sectionLookup, sectionsOf } from './text/section-lookup'
 
@@ -102,6 +103,7 @@ export async function parseDocx(bytes: Uint8Array, converters: PictureConverters
     themeColors: theme.colors ?? null,
     fontTable: fontTable.length > 0 ? fontTable : undefined,
     ...headers,
+    stories: await parseStories(context),
     titlePg: xmlFlagOn(sectionsXml, 'w:titlePg'),
     evenAndOddHeaders: parseEvenAndOddHeaders(settingsXml),
     compatibilityMode: parseCompatibilityMode(settingsXml),

@@ -12,6 +12,7 @@ import type {
   RevisionRecord,
   SaveImage,
   SectionSettings,
+  StoryKey,
   StyleUpsert,
 } from '../../../main/docx'
 
@@ -29,8 +30,9 @@ export type ShownBlock = DocBlock & {
   locked?: Source[]
 }
 
-export interface ShownDocument extends Omit<ParsedDocx, 'blocks' | 'internal' | 'extras'> {
+export interface ShownDocument extends Omit<ParsedDocx, 'blocks' | 'stories' | 'internal' | 'extras'> {
   blocks: ShownBlock[]
+  stories: Map<StoryKey, ShownBlock[]>
   sections: DocSection[]
 }
 

@@ -9,12 +9,17 @@ const NOT_IN_RUNS = /<(?:w:(?:object|pict|customXml)|m:oMathPara|mc:AlternateCon
 const DRAWING_WITHOUT_PICTURE = /<w:drawing[\s>](?:(?!<\/w:drawing>|\sr:embed=)[^])*<\/w:drawing>/
 
 export function shownDocument(document: ParsedDocx): ShownDocument {
-  const { internal: _, extras: __, blocks, ...rest } = document
+  const { internal: _, extras: __, blocks, stories, ...rest } = document
   return {
     ...rest,
-    blocks: blocks.filter(block => !block.hidden).map(block => shownBlock(editableBlock(block))),
+    blocks: shownBlocks(blocks),
+    stories: new Map([...stories].map(([key, story]) => [key, shownBlocks(story)])),
     sections: readSections(document),
   }
+}
+
+function shownBlocks(blocks: readonly DocBlock[]): ShownBlock[] {
+  return blocks.filter(block => !block.hidden).map(block => shownBlock(editableBlock(block)))
 }
 
 /** Text around fields that the engine only carries over can be edited, with the fields as pieces. */

@@ -36,6 +36,11 @@ export class BlockDom {
     return box && boxOf(index + 1) === box ? `${above};border-bottom:0;padding-bottom:0` : above
   }
 
+  /** Of the last block, in points. */
+  spaceBelow(doc: Node): number {
+    return (this.#neighbour(doc.lastChild!)?.look.after ?? 0) / 20
+  }
+
   /** In points. */
   #spaceAbove(doc: Node, index: number): number {
     const above = index > 0 ? this.#neighbour(doc.child(index - 1)) : undefined

@@ -1,27 +1,28 @@
 // Footnotes stand below the text of the page with their marks, endnotes below the last page's.
 
 import type { Node } from 'prosemirror-model'
-import type { NoteRecord } from '../../../main/docx'
+import type { StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { drawnParagraph } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
 import type { PieceFields } from '../model/runs'
+import type { Stories } from './stories'
 import { type PagePlace, type PageStart, placeOfStart } from './page-places'
 
 interface Note {
-  record: NoteRecord
+  key: StoryKey
   number: string
 }
 
 export class Notes {
-  readonly #shown: ShownDocument
+  readonly #stories: Stories
   readonly #look: DocumentLook
   readonly #probe: HTMLElement
   readonly #heights = new Map<string, number>()
   readonly #hasNotes: boolean
 
-  constructor(shown: ShownDocument, look: DocumentLook, probe: HTMLElement) {
-    this.#shown = shown
+  constructor(shown: ShownDocument, stories: Stories, look: DocumentLook, probe: HTMLElement) {
+    this.#stories = stories
     this.#look = look
     this.#probe = probe
     this.#hasNotes = shown.footnotes.length + shown.endnotes.length > 0
@@ -32,7 +33,7 @@ export class Notes {
     const end = to.block >= doc.childCount ? { at: doc.content.size } : placeOfStart(doc, to)
     const notes = this.between(doc, placeOfStart(doc, from), end)
     if (notes.length === 0) return 0
-    const key = `${widthPx}:${notes.map(({ record, number }) => `${record.id}.${number}`).join()}`
+    const key = `${widthPx}:${notes.map(({ key: note, number }) => `${note}.${number}`).join()}`
     const known = this.#heights.get(key)
     if (known !== undefined) return known
     const element = this.element(notes)!
@@ -50,8 +51,9 @@ export class Notes {
     const add = ({ attrs }: Node, kind: 'footnote' | 'endnote'): void => {
       // Also beside a text box, where the page only shows the text.
       for (const { noteRef, text } of [attrs.fields ?? {}, ...(attrs.block?.strayRuns ?? [])] as PieceFields[]) {
-        const record = noteRef?.kind === kind && this.#shown[`${kind}s`].find(note => note.id === noteRef.id)
-        if (record) notes.push({ record, number: text })
+        if (noteRef?.kind !== kind) continue
+        const key: StoryKey = `${kind}:${noteRef.id}`
+        if (this.#stories.has(key)) notes.push({ key, number: text })
       }
     }
     doc.nodesBetween(from.at, Math.min(to.at, doc.content.size), (node, at) => {
@@ -66,22 +68,15 @@ export class Notes {
     const element = document.createElement('div')
     element.className = 'notes'
     element.append(drawnParagraph({ runs: [], spaceBefore: 0, spaceAfter: 0, lineRule: 'auto', lineSpacing: 1 }, this.#look))
-    for (const { record, number } of notes) {
-      const paragraphs = record.richParas ?? [[{ text: record.text }]]
-      paragraphs.forEach((runs, index) => {
-        const { spacing } = record
-        const paragraph = drawnParagraph(
-          { runs, styleId: record.styleId, ...(spacing?.afterTwips !== undefined && { spaceAfter: spacing.afterTwips }) },
-          this.#look,
-        )
-        if (index === 0) {
-          const mark = document.createElement('span')
-          mark.className = 'note-mark'
-          mark.textContent = number
-          paragraph.prepend(mark, ' ')
-        }
-        element.append(paragraph)
-      })
+    for (const { key, number } of notes) {
+      const blocks = this.#stories.elements(key)
+      const mark = document.createElement('span')
+      mark.className = 'note-mark'
+      mark.textContent = number
+      const first = blocks.find(block => block.matches('p'))
+      if (first) first.prepend(mark)
+      else element.append(mark)
+      element.append(...blocks)
     }
     return element
   }

@@ -2,16 +2,16 @@
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
 import { formatNumber } from '../../../main/office-graphics/lists'
-import type { DocSection, HfPartInfo, HfParagraph, TabStop } from '../../../main/docx'
+import type { DocSection, HfImage } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { cssText, colour } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
-import { drawnParagraph, drawnRun, type PageNumbers } from '../look/drawn-text'
 import type { DocumentLook } from '../look/paragraph-look'
 import { textWidth, type PageBox } from './geometry'
 import type { Notes } from './notes'
 import type { SectionPart, Sections } from './sections'
-import { layOutTabs, tabStopsText } from './tabs'
+import type { PageNumbers, Stories } from './stories'
+import { layOutTabs } from './tabs'
 import { type PagePlace } from './page-places'
 
 export interface PageFrame {
@@ -21,7 +21,6 @@ export interface PageFrame {
   number: number
 }
 
-const TWIPS_PER_PX = 15
 const NUMBER_FORMATS = new Set(['upperRoman', 'lowerRoman', 'upperLetter', 'lowerLetter', 'decimal'])
 
 export class PageFrames {
@@ -29,14 +28,16 @@ export class PageFrames {
   readonly #sections: Sections
   readonly #look: DocumentLook
   readonly #notes: Notes
+  readonly #stories: Stories
   readonly #probe: HTMLElement
   readonly #heights = new Map<string, number>()
 
-  constructor(shown: ShownDocument, sections: Sections, look: DocumentLook, notes: Notes, probe: HTMLElement) {
+  constructor(shown: ShownDocument, sections: Sections, look: DocumentLook, stories: Stories, notes: Notes, probe: HTMLElement) {
     this.#shown = shown
     this.#sections = sections
     this.#look = look
     this.#notes = notes
+    this.#stories = stories
     this.#probe = probe
   }
 
@@ -44,15 +45,16 @@ export class PageFrames {
   textEdges(frame: PageFrame): { top: number; bottom: number } {
     const { box, index } = frame.part
     const heightOf = (kind: 'headers' | 'footers'): number => {
-      const info = this.#sections.header(kind, frame.part, frame.pageOfSection, frame.number)
-      if (!info || info.paras.length === 0) return 0
+      const id = this.#sections.header(kind, frame.part, frame.pageOfSection, frame.number)
+      if (id === undefined) return 0
       const key = `${kind}/${index}/${box.width - box.left - box.right}/${Math.min(1, frame.pageOfSection)}/${frame.number % 2}`
       const known = this.#heights.get(key)
       if (known !== undefined) return known
-      const element = this.#headerElement(info, box, { page: '1', pages: '1' })
+      const element = this.#headerElement(id, box, { page: '1', pages: '1' })
       this.#probe.style.cssText = `width:${textWidth(box)}px`
       this.#probe.replaceChildren(element)
-      const { height } = element.getBoundingClientRect()
+      this.finish(this.#probe, 1)
+      const height = isEmpty(element) ? 0 : element.getBoundingClientRect().height
       this.#heights.set(key, height)
       return height
     }
@@ -80,8 +82,8 @@ export class PageFrames {
     }
     const header = this.#sections.header('headers', frame.part, frame.pageOfSection, frame.number)
     const footer = this.#sections.header('footers', frame.part, frame.pageOfSection, frame.number)
-    if (header) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
-    if (footer) place(this.#headerElement(footer, box, numbers), `bottom:${box.footer}px`)
+    if (header !== undefined) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
+    if (footer !== undefined) place(this.#headerElement(footer, box, numbers), `bottom:${box.footer}px`)
     const notes = this.#notes.element(this.#notes.between(doc, from, to))
     place(notes, `bottom:${box.height - edges.bottom}px`)
     if (from.cells) place(tableEdge(doc, from.at), `top:${edges.top}px`)
@@ -94,71 +96,34 @@ export class PageFrames {
     for (const element of page.querySelectorAll<HTMLElement>('.header')) layOutTabs(element, this.#look.defaultTabTwips, scale)
   }
 
-  #headerElement({ paras, images = [] }: HfPartInfo, box: PageBox, numbers: PageNumbers): HTMLElement {
+  #headerElement(id: string, box: PageBox, numbers: PageNumbers): HTMLElement {
     const element = document.createElement('div')
     element.className = 'header'
-    for (const image of images) {
-      const picture = drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop })
-      if (image.washout) picture.style.opacity = '0.3'
-      if (image.floating) {
-        picture.style.cssText += cssText({
-          position: 'absolute',
-          'z-index': image.behind && -1,
-          left:
-            image.posXPx === undefined
-              ? image.posH === 'center'
-                ? '50%'
-                : undefined
-              : `${image.posXPx - (image.posHRel === 'page' ? box.left : 0)}px`,
-          right: image.posH === 'right' && 0,
-          translate: image.posH === 'center' && '-50%',
-          top: image.posYPx === undefined ? undefined : `${image.posYPx - (image.posVRel === 'page' ? box.header : 0)}px`,
-        })
-        element.append(picture)
-      } else {
-        const line = document.createElement('p')
-        line.style.textAlign = image.align ?? 'left'
-        line.append(picture)
-        element.append(line)
-      }
-    }
-    for (const paragraph of paras) {
-      if (!paragraph.cells) {
-        const drawn = drawnParagraph(paragraph, this.#look, numbers)
-        drawn.dataset.tabs = tabStopsText(tabStopsOf(paragraph, box))
-        // What comes after a frame stands beside it.
-        if (paragraph.frameXAlign === 'center') drawn.style.textAlign = 'center'
-        else if (paragraph.frameXAlign) drawn.style.float = paragraph.frameXAlign
-        element.append(drawn)
-        continue
-      }
-      const row = document.createElement('div')
-      row.className = 'header-row'
-      for (const cell of paragraph.cells) {
-        const drawn = document.createElement('div')
-        drawn.style.cssText = cssText({
-          width: `${cell.widthPct ?? 100 / paragraph.cells.length}%`,
-          'text-align': cell.align,
-          'background-color': colour(cell.fill),
-        })
-        for (const runs of cell.paras) {
-          const line = document.createElement('p')
-          line.append(...runs.map(run => drawnRun(run, this.#look, numbers)))
-          drawn.append(line)
-        }
-        row.append(drawn)
-      }
-      element.append(row)
-    }
+    for (const image of this.#shown.hfParts.get(id)?.images ?? []) if (image.floating) element.append(drawnOnPage(image, box))
+    element.append(...this.#stories.elements(`header:${id}`, numbers))
+    element.style.paddingBottom = `${this.#stories.spaceBelow(`header:${id}`)}pt`
     return element
   }
 }
 
-/** Positional tabs reach to the middle and the end of the line, whatever stops there are. */
-function tabStopsOf({ ptabAligns = [], tabStops = [] }: HfParagraph, box: PageBox): readonly TabStop[] {
-  const ends = { center: textWidth(box) * (TWIPS_PER_PX / 2), right: textWidth(box) * TWIPS_PER_PX }
-  const positional = ptabAligns.flatMap(align => (align === 'center' || align === 'right' ? { pos: ends[align], val: align } : []))
-  return positional.length > 0 ? positional : tabStops
+function drawnOnPage(image: HfImage, box: PageBox): HTMLElement {
+  const picture = drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop })
+  if (image.washout) picture.style.opacity = '0.3'
+  const isCentred = image.posXPx === undefined && image.posH === 'center'
+  picture.style.cssText += cssText({
+    position: 'absolute',
+    'z-index': image.behind && -1,
+    left: isCentred ? '50%' : image.posXPx !== undefined && `${image.posXPx - (image.posHRel === 'page' ? box.left : 0)}px`,
+    right: image.posH === 'right' && 0,
+    translate: isCentred && '-50%',
+    top: image.posYPx !== undefined && `${image.posYPx - (image.posVRel === 'page' ? box.header : 0)}px`,
+  })
+  return picture
+}
+
+/** Empty lines alone do not push the text. */
+function isEmpty(element: HTMLElement): boolean {
+  return !element.textContent!.trim() && !element.querySelector('img, svg, table, .text-box, .placeholder')
 }
 
 function hasBorder({ settings }: DocSection, pageOfSection: number): boolean {

@@ -6,6 +6,7 @@ import type { EditorState, Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import type { ShownDocument } from '../engine/messages'
 import type { DocumentLook } from '../look/paragraph-look'
+import type { DocsSchema } from '../model/schema'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth } from './geometry'
 import { Notes } from './notes'
@@ -15,6 +16,7 @@ import { nextFrame, PageLayout } from './page-layout'
 import { pagesKey, pagesOf, type PagesChange } from './pages'
 import { RowHeadings, type RowHeading } from './row-headings'
 import type { Sections } from './sections'
+import { Stories } from './stories'
 import { Sheet } from './sheet'
 import { isLong } from './table-rows'
 import { layOutTabs } from './tabs'
@@ -86,8 +88,9 @@ export class PagedView {
     this.#look = look
     this.#onPages = onPages
     this.#sections = sections
-    this.#notes = new Notes(shown, look, book.probe)
-    this.#frames = new PageFrames(shown, this.#sections, look, this.#notes, book.probe)
+    const stories = new Stories(shown, view.state.schema as DocsSchema, look)
+    this.#notes = new Notes(shown, stories, look, book.probe)
+    this.#frames = new PageFrames(shown, this.#sections, look, stories, this.#notes, book.probe)
     this.#layout = new PageLayout(new Sheet(book.sheet, blocks, look.defaultTabTwips), this.#sections, this.#frames, this.#notes)
     this.#headings = new RowHeadings(blocks, book.probe)
     book.canvas.addEventListener('scroll', this.#onScroll, { passive: true })
@@ -405,7 +408,7 @@ export class PagedView {
         frame.part.index,
         ...Object.values(frame.part.box),
         ...rows,
-        ...notes.map(({ record, number }) => `${record.id}.${number}`),
+        ...notes.map(note => `${note.key}.${note.number}`),
       ].join('/')
       let paper = this.#papers.get(page)
       const heading = this.#headingAbove(page)

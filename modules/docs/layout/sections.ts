@@ -2,7 +2,7 @@
 // joins the section after it.
 
 import type { Node } from 'prosemirror-model'
-import type { DocSection, HfPartInfo, HfType, SectionSettings } from '../../../main/docx'
+import type { DocSection, HfType, SectionSettings } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { pageBoxOf, type PageBox } from './geometry'
 import { type PagePlace, startOfPlace } from './page-places'
@@ -60,12 +60,13 @@ export class Sections {
     return this.#parts.find(part => block < part.end) ?? this.#parts.at(-1)!
   }
 
-  header(kind: 'headers' | 'footers', { index, section }: SectionPart, pageOfSection: number, pageNumber: number): HfPartInfo | undefined {
-    const { sections, hfParts, evenAndOddHeaders } = this.#shown
+  /** The relationship id of the part that the page shows. */
+  header(kind: 'headers' | 'footers', { index, section }: SectionPart, pageOfSection: number, pageNumber: number): string | undefined {
+    const { sections, evenAndOddHeaders } = this.#shown
     const type: HfType = pageOfSection === 0 && section.titlePg ? 'first' : evenAndOddHeaders && pageNumber % 2 === 0 ? 'even' : 'default'
     for (let at = index; at >= 0; at--) {
       const id = sections[at]![kind][type]
-      if (id !== undefined) return hfParts.get(id)
+      if (id !== undefined) return id
     }
     return undefined
   }

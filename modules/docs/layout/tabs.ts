@@ -20,7 +20,7 @@ const MAX_TABS = 40
 
 /** What a paragraph's element says of its stops, as `data-tabs`. */
 export function tabStopsText(stops: readonly TabStop[]): string {
-  return stops.map(({ pos, val, leader = '' }) => `${pos},${val},${leader}`).join(' ')
+  return stops.map(({ pos, val, leader = '', rel }) => `${pos}${rel ? '%' : ''},${val},${leader}`).join(' ')
 }
 
 /** `scale` is the zoom under which the elements are shown. */
@@ -63,10 +63,18 @@ function widthOf({ element, paragraph, next }: Tab, defaultTab: number, scale: n
 }
 
 function stopsOf(paragraph: HTMLElement): Stop[] {
-  return (paragraph.dataset.tabs ?? '').split(' ').flatMap(text => {
+  const stops = (paragraph.dataset.tabs ?? '').split(' ').flatMap((text): Stop[] => {
     const [pos, align = 'left', leader = ''] = text.split(',')
-    return pos ? [{ at: pixels(Number(pos)), align: align === 'decimal' ? 'right' : align, leader }] : []
+    if (!pos) return []
+    const at = pos.endsWith('%') ? (widthBetweenMargins(paragraph) * parseFloat(pos)) / 100 : pixels(Number(pos))
+    return [{ at, align: align === 'decimal' ? 'right' : align, leader }]
   })
+  return stops.toSorted((a, b) => a.at - b.at)
+}
+
+function widthBetweenMargins(paragraph: HTMLElement): number {
+  const { marginLeft, marginRight } = getComputedStyle(paragraph)
+  return paragraph.offsetWidth + parseFloat(marginLeft) + parseFloat(marginRight)
 }
 
 /** A hanging indent is a stop of its own. */

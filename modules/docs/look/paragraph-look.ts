@@ -106,7 +106,7 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       isAutoAfter: format.spaceAfterAuto ?? style.spaceAfterAuto ?? false,
       isContextual: format.contextualSpacing ?? style.contextualSpacing ?? false,
       ...(lines && { lines }),
-      tabStops: (format.tabStops ?? style.tabStops ?? []).filter(stop => stop.val !== 'clear' && stop.val !== 'bar'),
+      tabStops: tabStopsOf(style.tabStops, format.tabStops),
       markerCss: '',
     }
     if (level) look.markerCss = markerCss(level, look)
@@ -130,13 +130,14 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       '--mark-size': format.emptyRunSizeHalfPoints && `${format.emptyRunSizeHalfPoints / 2}pt`,
       '--mark-ratio': format.emptyRunFontFamily && lineRatio(format.emptyRunFontFamily),
       direction: isRightToLeft && 'rtl',
-      'text-align': textAlign(look.align),
+      'text-align': format.frameXAlign === 'center' ? 'center' : textAlign(look.align),
       // Blanks of justified lines may also shrink.
       'word-spacing': look.align === 'justify' && compatibilityMode >= SHRINKING_BLANKS && '-0.04em',
       // Blocks of a section with another page than the main one are moved to where their text stands.
       [`margin-${start}`]: `calc(${points(look.indentLeft)} + var(--shift-${start}, 0px))`,
       [`margin-${end}`]: `calc(${points(look.indentRight)} + var(--shift-${end}, 0px))`,
       'text-indent': look.firstLine !== 0 && points(look.firstLine),
+      float: format.frameXAlign !== 'center' && format.frameXAlign,
       'break-before': (format.pageBreakBefore ?? style.pageBreakBefore) && 'column',
       'break-after': (format.keepNext ?? style.keepNext) && 'avoid',
       'break-inside': (format.keepLines ?? style.keepLines) && 'avoid',
@@ -191,6 +192,14 @@ export function spaceBetween(above: Neighbour | undefined, { look: below, styleI
 /** The distance of the lines on which all text stands, as East Asian documents have them. */
 function gridOf(grid: SectionSettings['docGrid']): number | undefined {
   return grid?.type === 'lines' || grid?.type === 'linesAndChars' ? grid.linePitch || undefined : undefined
+}
+
+/** The paragraph adds its stops to those of the style, and may clear these. Lines in the place of tabs are not drawn. */
+function tabStopsOf(ofStyle: readonly TabStop[] = [], own: readonly TabStop[] = []): TabStop[] {
+  const places = new Set(own.map(stop => stop.pos))
+  return [...ofStyle.filter(stop => !places.has(stop.pos)), ...own]
+    .filter(stop => stop.val !== 'clear' && stop.val !== 'bar')
+    .toSorted((a, b) => a.pos - b.pos)
 }
 
 /** A character style says nothing of the paragraph. */

@@ -14,7 +14,7 @@ export type Originals = ReadonlyMap<Source, Node>
 /** The width of a page with usual margins, for tables that say nothing of their own. */
 const TEXT_WIDTH = 9360
 
-export function readDocument(shown: ShownDocument, schema: DocsSchema): { doc: Node; originals: Originals } {
+export function readDocument(shown: Pick<ShownDocument, 'blocks'>, schema: DocsSchema): { doc: Node; originals: Originals } {
   const originals = new Map<Source, Node>()
   const keep = (node: Node): Node => {
     if (node.attrs.source !== null) originals.set(node.attrs.source, node)

@@ -31,6 +31,13 @@ const BORDER_SIDES: [element: string, side: BorderSide][] = [
   ['w:left', 'l'],
   ['w:right', 'r'],
 ]
+const FRAME_ALIGNS = new Map<string | undefined, ParagraphFormat['frameXAlign']>([
+  ['left', 'left'],
+  ['inside', 'left'],
+  ['center', 'center'],
+  ['right', 'right'],
+  ['outside', 'right'],
+])
 const TAB_VALUES = ['left', 'center', 'right', 'decimal', 'bar', 'clear'] as const
 const TAB_LEADERS = ['dot', 'hyphen', 'underscore', 'heavy', 'middleDot'] as const
 const PTAB_LEADERS = ['dot', 'hyphen', 'underscore', 'middleDot'] as const
@@ -54,7 +61,7 @@ export function extractParaFormat(pPr: XNode): ParagraphFormat | undefined {
     ...shadingOf(findChild(pPr, 'w:shd')),
     ...bordersOf(pPr),
     tabStops: tabStopsOf(pPr),
-    dropCap: dropCapOf(attrsOf(findChild(pPr, 'w:framePr') ?? {})),
+    ...frameOf(attrsOf(findChild(pPr, 'w:framePr') ?? {})),
   })
 }
 
@@ -87,6 +94,11 @@ export function ptabDisplayStops(paragraph: XNode): TabStop[] {
     stops.push(present<TabStop>({ pos: val === 'center' ? 50 : 100, val, leader, rel: 'margin' }))
   }
   return stops
+}
+
+/** A frame around an initial letter says nothing about where the paragraph stands. */
+function frameOf(frame: XAttributes): Pick<ParagraphFormat, 'dropCap' | 'frameXAlign'> {
+  return frame['w:dropCap'] === undefined ? { frameXAlign: FRAME_ALIGNS.get(frame['w:xAlign']) } : { dropCap: dropCapOf(frame) }
 }
 
 /** Space between East Asian text and Latin text or digits: off only when both switches are. */

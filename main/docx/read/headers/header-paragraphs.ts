@@ -17,14 +17,6 @@ import { runImageAnchorMeta } from '../pictures/pin-pictures'
 import { extractRuns } from '../runs/runs'
 import { cellWidthOf, gridWidthsOf, spanOf, sum } from '../tables/column-grid'
 
-const FRAME_ALIGNS = new Map([
-  ['left', 'left'],
-  ['inside', 'left'],
-  ['center', 'center'],
-  ['right', 'right'],
-  ['outside', 'right'],
-] as const)
-
 /** `root` is the part's `w:hdr` or `w:ftr`. Nothing at all when nothing in it is filled. */
 export function hfParagraphs(root: XNode, context: RunContext): HfParagraph[] {
   const paragraphs: HfParagraph[] = []
@@ -70,7 +62,6 @@ function paragraphOrBoxes(paragraph: XNode, context: RunContext): HfParagraph[] 
       ...format,
       tabStops: mergeTabStops(style?.tabStops, format?.tabStops),
       ptabAligns: positionalTabs(paragraph),
-      frameXAlign: frameAlign(findChild(properties, 'w:framePr')),
       runs,
     }),
   ]
@@ -97,12 +88,6 @@ function positionalTabs(paragraph: XNode): HfParagraph['ptabAligns'] {
     if (name !== 'w:pPr') for (const child of childrenOf(node).toReversed()) waiting.push(child)
   }
   return aligns.some(align => align !== undefined) ? aligns : undefined
-}
-
-/** A frame around an initial letter says nothing about where the paragraph stands. */
-function frameAlign(frame: XNode | undefined): HfParagraph['frameXAlign'] {
-  const { 'w:xAlign': align, 'w:dropCap': dropCap } = attrsOf(frame ?? {})
-  return dropCap === undefined ? FRAME_ALIGNS.get(align as 'left') : undefined
 }
 
 function tableRows(table: XNode, context: RunContext): HfParagraph[] {
