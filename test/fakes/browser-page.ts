@@ -3,7 +3,7 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import { type Browser, chromium, type Page } from 'playwright-core'
 import { startBrowser } from '../../runtime/protocol'
 import { buildPageScript } from '../../tools/bundle'
 import { ROOT } from '../../tools/prepare.mjs'
@@ -25,7 +25,7 @@ export async function inBrowserPage<Result>(
   const browser = startBrowser({ profileFolder: folder, isHeadless: true, flags: ['--remote-debugging-port=0'] })
   try {
     const port = await untilThere(() => readPort(folder), 'the browser does not answer')
-    const steered = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const steered = await connected(`http://127.0.0.1:${port}`)
     const page = await steered.newPage()
     await page.setContent(html)
     if (script !== undefined) {
@@ -36,5 +36,16 @@ export async function inBrowserPage<Result>(
   } finally {
     await browser.end()
     rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+  }
+}
+
+/** Whoever connects while the browser's own first page is on its way waits for ever. */
+async function connected(address: string): Promise<Browser> {
+  for (let tries = 5; ; tries--) {
+    try {
+      return await chromium.connectOverCDP(address, { timeout: 6000 })
+    } catch (error) {
+      if (tries === 1) throw error
+    }
   }
 }

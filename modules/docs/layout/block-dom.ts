@@ -8,7 +8,7 @@ import type { PictureFields } from '../model/read-document'
 import { paragraphAttrs } from '../model/schema'
 import type { ListNumbers } from './list-numbers'
 import { continueCells, listItemsLeft, type CellOffsets } from './split-rows'
-import { mayBreak, tablePart } from './table-rows'
+import { isCrossed, mayBreak, tablePart } from './table-rows'
 
 const NO_FORMAT: ParagraphFormat = {}
 
@@ -76,7 +76,8 @@ export class BlockDom {
     if (element instanceof HTMLTableElement) {
       for (const [at, row] of [...element.rows].entries()) {
         if (at < part.repeated) row.dataset.repeated = ''
-        else if (mayBreak(block, from + at - part.repeated)) row.style.breakInside = 'auto'
+        else if (mayBreak(block, from + at - part.repeated) || isCrossed(block, from + at - part.repeated + 1))
+          row.style.breakInside = 'auto'
       }
     }
     this.#setMarkers(element, block, this.markers(doc, index), from, part.repeated, cells)

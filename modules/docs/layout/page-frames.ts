@@ -12,7 +12,7 @@ import type { Notes } from './notes'
 import type { SectionPart, Sections } from './sections'
 import type { PageNumbers, Stories } from './stories'
 import { layOutTabs } from './tabs'
-import { type PagePlace } from './page-places'
+import { isInCells, type PagePlace } from './page-places'
 
 export interface PageFrame {
   part: SectionPart
@@ -86,7 +86,7 @@ export class PageFrames {
     if (footer !== undefined) place(this.#headerElement(footer, box, numbers), `bottom:${box.footer}px`)
     const notes = this.#notes.element(this.#notes.between(doc, from, to))
     place(notes, `bottom:${box.height - edges.bottom}px`)
-    if (from.cells) place(tableEdge(doc, from.at), `top:${edges.top}px`)
+    if (isInCells(doc, from)) place(tableEdge(doc, from.at), `top:${edges.top}px`)
     if (to.cells && !notes) place(tableEdge(doc, to.at), `top:${edges.bottom}px`)
     return page
   }

@@ -2,6 +2,7 @@
 
 import type { Node } from 'prosemirror-model'
 import { cellPlaces, offsetsOf, type CellOffsets } from './split-rows'
+import { isCrossed } from './table-rows'
 
 /** `offset` is a place inside the block: of a paragraph's content, or a row of a table. 0 for the block's start. */
 export interface PageStart {
@@ -28,6 +29,13 @@ interface LaidOut {
   reach: number
   /** What the page offered to its text (see page-layout.ts). */
   room: string
+}
+
+/** The page begins inside a table, below cells that began on an earlier page. */
+export function isInCells(doc: Node, { at, cells }: Pick<PagePlace, 'at' | 'cells'>): boolean {
+  if (cells) return true
+  const place = doc.resolve(at)
+  return place.depth === 1 && !place.parent.isTextblock && isCrossed(place.parent, place.index(1))
 }
 
 export function isSameStart(a: PagePlace, b: PagePlace): boolean {

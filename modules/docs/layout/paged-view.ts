@@ -21,7 +21,7 @@ import { Sheet } from './sheet'
 import { isLong } from './table-rows'
 import { layOutTabs } from './tabs'
 import { changedRange } from './touched-range'
-import { type PagePlace, type PageStart, startOfPlace } from './page-places'
+import { isInCells, type PagePlace, type PageStart, startOfPlace } from './page-places'
 
 /** The elements around the editor's text. */
 export interface Book {
@@ -330,18 +330,18 @@ export class PagedView {
     const origin = text.getBoundingClientRect().top
     const boxes = gaps.map(gap => gap.getBoundingClientRect())
     let shift = 0
-    let isInCells = false
+    let isBesideOthers = false
     let isChanged = false
     gaps.forEach((gap, index) => {
       gap.dataset.settled = ''
       const cell = gap.parentElement!.closest('td')
-      isInCells ||= cell !== null
+      isBesideOthers ||= cell !== null
       // Cells stand beside each other, so the gaps above say nothing of how far this one moved.
-      const box = isInCells && shift !== 0 ? gap.getBoundingClientRect() : boxes[index]!
-      const top = (box.top - origin) / this.#zoom + (isInCells ? 0 : shift)
+      const box = isBesideOthers && shift !== 0 ? gap.getBoundingClientRect() : boxes[index]!
+      const top = (box.top - origin) / this.#zoom + (isBesideOthers ? 0 : shift)
       const margin = cell ? Number.parseFloat(getComputedStyle(cell).paddingTop) : 0
       const page = Number(gap.dataset.page)
-      const left = (pages[page]?.textTop ?? 0) + (cell ? (this.#headingAbove(page)?.heightPx ?? 0) : 0) + margin - top
+      const left = (pages[page]?.textTop ?? 0) + (this.#headingAbove(page)?.heightPx ?? 0) + margin - top
       gap.toggleAttribute('data-over', left < -1)
       const wanted = Math.max(0, left)
       const old = box.height / this.#zoom
@@ -361,7 +361,8 @@ export class PagedView {
     const text = this.#view.dom
     const split = new Map<HTMLElement, Set<number>>()
     for (const gap of gaps) {
-      if (!gap.parentElement!.closest('td') || text.querySelector('td [data-over]')) continue
+      const isInTable = gap.dataset.merged !== undefined || gap.parentElement!.closest('td') !== null
+      if (!isInTable || text.querySelector('td [data-over]')) continue
       const table = [...text.children].find(block => block.contains(gap)) as HTMLElement
       split.set(table, (split.get(table) ?? new Set()).add(Number(gap.dataset.page)))
     }
@@ -400,7 +401,7 @@ export class PagedView {
     for (let page = Math.max(0, from - 1); page <= Math.min(pages.length - 1, to + 1); page++) {
       const frame = pages[page]!
       const next: Pick<PagePlace, 'at' | 'cells'> = starts[page + 1] ?? { at: state.doc.content.size }
-      const rows = [starts[page]!, next].map(({ at, cells }) => (cells ? state.doc.resolve(at).index(0) : ''))
+      const rows = [starts[page]!, next].map(start => (isInCells(state.doc, start) ? state.doc.resolve(start.at).index(0) : ''))
       const notes = this.#notes.between(state.doc, starts[page]!, next)
       const key = [
         pages.length,
@@ -446,7 +447,7 @@ function headingElement({ element }: RowHeading, { part, top, textTop }: Geometr
 /** Such a page cannot be the first near one: what is before it in its paragraph or its table is there as well. */
 function isInsideBlock(doc: Node, at: number): boolean {
   const { parent, depth } = doc.resolve(at)
-  return depth > 1 || (depth === 1 && (parent.isTextblock || !isLong(parent)))
+  return depth > 1 || (depth === 1 && (parent.isTextblock || !isLong(parent) || isInCells(doc, { at })))
 }
 
 function isInterrupted(end: number): boolean {

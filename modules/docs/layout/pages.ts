@@ -9,7 +9,7 @@ import { Decoration, DecorationSet } from 'prosemirror-view'
 import type { BlockDom } from './block-dom'
 import type { BlockMarkers } from './list-numbers'
 import { isSameStart, placeOfStart, type PagePlace } from './page-places'
-import { headerRows, isLong } from './table-rows'
+import { cellsFromAbove, headerRows, isLong } from './table-rows'
 import { touchedRange } from './touched-range'
 
 export interface Pages {
@@ -142,6 +142,7 @@ function decorationsOf(
   for (let page = from; page < to; page++) {
     if (page > 0) decorations.push(...gapBefore(doc, starts[page]!, page, blocks))
   }
+  decorateMergedCells(decorations, doc, [first, last], starts.slice(Math.max(1, from), to))
   return DecorationSet.create(doc, decorations)
 }
 
@@ -183,6 +184,39 @@ function decorateRows(decorations: Decoration[], doc: Node, index: number, [from
   }
 }
 
+/** Merged cells reach over the gaps between pages, too. */
+function decorateMergedCells(
+  decorations: Decoration[],
+  doc: Node,
+  [first, last]: readonly [number, number],
+  starts: readonly PagePlace[],
+): void {
+  let at = 0
+  for (let index = 0; index <= last; index++) {
+    const table = doc.child(index)
+    if (index >= first && table.type.name === 'table') {
+      const gaps = new Map<number, number>()
+      for (const start of starts) {
+        const place = doc.resolve(start.at)
+        if (place.depth !== 1 || place.index(0) !== index) continue
+        for (const cell of cellsFromAbove(table, place.index(1))) gaps.set(cell.at, (gaps.get(cell.at) ?? 0) + 1)
+      }
+      table.forEach((row, rowAt) =>
+        row.forEach((cell, cellAt) => {
+          // All of them: the attribute of one that no gap parts any more would else be taken away.
+          const { rowspan } = cell.attrs
+          const inTable = rowAt + 1 + cellAt
+          const place = at + 1 + inTable
+          if (rowspan > 1) {
+            decorations.push(Decoration.node(place, place + cell.nodeSize, { rowspan: String(rowspan + (gaps.get(inTable) ?? 0)) }))
+          }
+        }),
+      )
+    }
+    at += table.nodeSize
+  }
+}
+
 /** What is left of the page above and the edges of both; the view gives it its height. */
 function gapBefore(doc: Node, { at, cells }: PagePlace, page: number, blocks: BlockDom): Decoration[] {
   const place = doc.resolve(at)
@@ -190,7 +224,15 @@ function gapBefore(doc: Node, { at, cells }: PagePlace, page: number, blocks: Bl
   const node = place.node(1)
   if (node.isTextblock) return [gapWidget(at, page, () => make('span'))]
   if (place.depth > 1) return cells ? gapsInRow(doc, cells, page) : []
-  const gap = gapWidget(at, page, () => gapRow(node))
+  const merged = cellsFromAbove(node, place.index(1))
+  const gap = gapWidget(at, page, () =>
+    gapRow(
+      node,
+      merged.reduce((sum, { columns }) => sum + columns, 0),
+    ),
+  )
+  // They would stand in the merged cells' way; the paper shows them.
+  if (merged.length > 0) return [gap]
   const repeated = Array.from({ length: Math.min(place.index(1), headerRows(node)) }, (_, row) =>
     Decoration.widget(at, () => repeatedRow(blocks, doc, place.index(0), row), {
       side: -1,
@@ -201,10 +243,12 @@ function gapBefore(doc: Node, { at, cells }: PagePlace, page: number, blocks: Bl
   return [gap, ...repeated]
 }
 
-function gapRow(table: Node): HTMLElement {
+/** `taken` columns belong to merged cells. */
+function gapRow(table: Node, taken = 0): HTMLElement {
   const row = make('tr')
   const cell = document.createElement('td')
-  cell.colSpan = (table.attrs.columns as number[]).length || table.firstChild!.childCount
+  cell.colSpan = ((table.attrs.columns as number[]).length || table.firstChild!.childCount) - taken
+  if (taken > 0) row.dataset.merged = ''
   row.append(cell)
   return row
 }

@@ -4,7 +4,7 @@
 import type { Node } from 'prosemirror-model'
 import type { BlockDom } from './block-dom'
 import { headerRows } from './table-rows'
-import { type PagePlace } from './page-places'
+import { isInCells, type PagePlace } from './page-places'
 
 export interface RowHeading {
   element: HTMLElement
@@ -29,9 +29,9 @@ export class RowHeadings {
   }
 
   /** The same record as long as nothing has changed. */
-  above(doc: Node, { at, cells }: PagePlace, widthPx: number): RowHeading | undefined {
-    if (!cells) return undefined
-    const place = doc.resolve(at)
+  above(doc: Node, start: PagePlace, widthPx: number): RowHeading | undefined {
+    if (!isInCells(doc, start)) return undefined
+    const place = doc.resolve(start.at)
     const table = place.node(1)
     const rows = table.children.slice(0, Math.min(place.index(1), headerRows(table)))
     if (!rows[0]) return undefined

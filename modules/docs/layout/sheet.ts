@@ -5,7 +5,7 @@ import type { Node } from 'prosemirror-model'
 import type { BlockDom } from './block-dom'
 import { cellsOnNext } from './split-rows'
 import { placeOfStart, type PageStart } from './page-places'
-import { rowToBegin, rowsOfPage } from './table-rows'
+import { mayBreak, rowsOfPage } from './table-rows'
 import { layOutTabs } from './tabs'
 
 export interface PageRequest {
@@ -73,6 +73,7 @@ export class Sheet {
         elements.push(longer)
       }
     }
+    releaseChain(elements, isOver, heightPx)
     for (let height = heightPx; ; sheet.style.height = `${height}px`) {
       const next = firstOnNext(doc, elements, start, end, isNext)
       const left = heightAboveNotes(heightPx, notesPx(start, next))
@@ -92,6 +93,20 @@ export class Sheet {
     prepareStart(element, start)
     return element
   }
+}
+
+/** Paragraphs that keep each other in one place have none when they are higher than a page: they break like others. */
+function releaseChain(elements: readonly HTMLElement[], isOver: (element: HTMLElement) => boolean, heightPx: number): void {
+  const isKept = (index: number): boolean => elements[index]?.style.breakAfter === 'avoid'
+  let first = elements.findIndex(isOver)
+  if (first < 0) return
+  let last = first
+  while (isKept(first - 1)) first--
+  while (isKept(last)) last++
+  const chain = elements.slice(first, last + 1)
+  const heights = chain.map(element => [...element.getClientRects()].reduce((sum, rect) => sum + rect.height, 0))
+  if (heights.reduce((sum, height) => sum + height, 0) < heightPx) return
+  for (const element of chain) element.style.breakAfter = ''
 }
 
 /** Behind what overflows the page: a row of a table, or a block with those that it keeps below itself. */
@@ -219,6 +234,13 @@ function firstPlace(element: HTMLElement, isNext: (rect: DOMRect) => boolean): {
   return leaf.at + from === 0 ? undefined : { at: leaf.at + from, isForced: isForced && from === 0 }
 }
 
+/** A merged cell goes on below its row. */
+function isRowOver(row: HTMLTableRowElement, isNext: (rect: DOMRect) => boolean): boolean {
+  if (![...row.getClientRects()].some(isNext)) return false
+  const own = [...row.cells].filter(cell => cell.rowSpan === 1)
+  return own.length === 0 || own.some(cell => [...cell.getClientRects()].some(isNext))
+}
+
 /** `start` is given when the page begins with the table or goes on with it. */
 function firstRow(
   element: HTMLTableElement,
@@ -227,11 +249,13 @@ function firstRow(
   isNext: (rect: DOMRect) => boolean,
 ): Pick<PageStart, 'offset' | 'cells'> | undefined {
   const rows = rowsOf(element)
-  const index = rows.findIndex(row => [...row.getClientRects()].some(isNext))
+  const index = rows.findIndex(row => isRowOver(row, isNext))
   if (index < 0) return undefined
   const from = start?.offset ?? 0
   const row = from + index
-  if (!isNext(rows[index]!.getClientRects()[0]!)) {
+  // The browser parts merged cells only from rows that it may part as well.
+  const isKept = !mayBreak(table, row) && !(start && index === 0)
+  if (!isKept && !isNext(rows[index]!.getClientRects()[0]!)) {
     const before = index === 0 ? start?.cells : undefined
     const cells = cellsOnNext(rows[index]!, table.child(row), before, isNext, paragraph => firstPlace(paragraph, isNext)?.at)
     const isBegun = cells.some((offset, cell) => offset > (before?.[cell] ?? 0))
@@ -241,7 +265,7 @@ function firstRow(
     if (isBegun) return { offset: row + 1 }
   }
   // One row always stays, however high it is; else the whole table goes to the next page.
-  const at = start ? rowToBegin(table, from + Math.max(1, index), from) : rowToBegin(table, row, 0)
+  const at = start ? from + Math.max(1, index) : row
   return at === 0 || at >= table.childCount ? undefined : { offset: at }
 }
 

@@ -32,17 +32,25 @@ export function headerRows(table: Node): number {
   return Math.max(0, count)
 }
 
-/** The last row up to `wanted` that no merged cell reaches into from above; `wanted` itself when there is none after `first`. */
-export function rowToBegin(table: Node, wanted: number, first: number): number {
-  const rows = crossedRows(table)
-  for (let row = wanted; row > first; row--) if (!rows.has(row)) return row
-  return wanted
+/** A merged cell reaches into the row from above. */
+export function isCrossed(table: Node, row: number): boolean {
+  return crossedRows(table).has(row)
+}
+
+/** Merged cells that reach into a row from above: their places in the table, and how many columns they take of the row. */
+export function cellsFromAbove(table: Node, row: number): { at: number; columns: number }[] {
+  if (!isCrossed(table, row)) return []
+  const map = TableMap.get(table)
+  const cells = new Set(map.map.slice(row * map.width, (row + 1) * map.width))
+  return [...cells].flatMap(at => {
+    const { left, top, right } = map.findCell(at)
+    return top < row ? [{ at, columns: right - left }] : []
+  })
 }
 
 /** Rows that the document keeps whole, and those with merged cells, only break when they are higher than a page. */
 export function mayBreak(table: Node, row: number): boolean {
-  const reached = crossedRows(table)
-  return !table.child(row).attrs.cantSplit && !reached.has(row) && !reached.has(row + 1)
+  return !table.child(row).attrs.cantSplit && !isCrossed(table, row) && !isCrossed(table, row + 1)
 }
 
 /**

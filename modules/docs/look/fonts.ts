@@ -4,15 +4,28 @@ import { fontStack } from '../../shared'
 import { lineHeights } from './font-heights'
 
 const LINE_RATIO = 1.17
+/** Word processors set lines of East Asian fonts three tenths higher than the fonts ask for. */
+const EAST_ASIAN: readonly (readonly [RegExp, number])[] = [
+  [/^(?:n?simsun|simhei|kaiti|fangsong|p?mingliu|dfkai|batang|gulim|dotum|gungsuh|ms p?(?:gothic|mincho)|ms ui gothic)/, 1.3],
+  [/^(?:宋体|新宋体|黑体|楷体|仿宋|新?細明體|標楷體|바탕|굴림|돋움|궁서|ms p?(?:ゴシック|明朝))/, 1.3],
+  [/^(?:microsoft (?:yahei|jhenghei)|微软雅黑|微軟正黑體|malgun gothic|맑은 고딕)/, 1.72],
+  [/^(?:yu (?:gothic|mincho)|游(?:ゴシック|明朝))/, 1.67],
+  [/^(?:meiryo|メイリオ)/, 1.95],
+]
 
 /** The height of a plain line in sizes of the font; where the program does not know the font, as the browser finds it. */
 export function lineRatios(page: Document): (family: string) => number {
   const known = new Map<string, number>()
   return family => {
-    const ratio = known.get(family) ?? lineHeights.get(family) ?? measure(page, family)
+    const ratio = known.get(family) ?? eastAsianRatio(family) ?? lineHeights.get(family) ?? measure(page, family)
     known.set(family, ratio)
     return ratio
   }
+}
+
+function eastAsianRatio(family: string): number | undefined {
+  const name = family.normalize('NFKC').toLowerCase()
+  return EAST_ASIAN.find(([pattern]) => pattern.test(name))?.[1]
 }
 
 function measure(page: Document, family: string): number {

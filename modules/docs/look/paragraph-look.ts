@@ -70,6 +70,10 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
     ...(docDefaults.asciiFont && { fontAscii: docDefaults.asciiFont }),
     ...(docDefaults.eastAsiaFont && { font: docDefaults.eastAsiaFont }),
   }
+  // A format often names no font for these letters; they are then those of the document's own.
+  const eastAsianRatio = isMostlyEastAsian(document) ? lineRatio(docDefaults.eastAsiaFont ?? '宋体') : 0
+  const ratioOf = ({ font, fontAscii = font }: TextFormat): number | undefined =>
+    fontAscii === undefined ? undefined : Math.max(lineRatio(eastAsianRatio > 0 ? font! : fontAscii), eastAsianRatio)
   const known = new WeakMap<ParagraphFormat, Map<string, ParagraphLook>>()
 
   const styleText = (styleId: string | null): TextFormat => ({ ...defaults, ...displayOf(styleId) })
@@ -110,12 +114,12 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       markerCss: '',
     }
     if (level) look.markerCss = markerCss(level, look)
-    const borders = borderCss(format.borders ? format : style)
+    const borders = borderCss(format.borders === undefined ? style : format)
     const box = Object.keys(borders).length > 0 ? `${cssText(borders)}${look.indentLeft}/${look.indentRight}` : undefined
     const start = isRightToLeft ? 'right' : 'left'
     const end = isRightToLeft ? 'left' : 'right'
     const css: Css = {
-      ...textDeclarations({ ...text, vanish: undefined }, lineRatio),
+      ...textDeclarations({ ...text, vanish: undefined }, ratioOf),
       '--line': line && line !== docDefaults ? (line.lineSpacing ?? 1) : `var(--table-line, ${line?.lineSpacing ?? 1})`,
       // In a table; elsewhere the space depends on both neighbours.
       '--before': ownSpace(look.isContextual, look.isAutoBefore, format.spaceBefore ?? style.spaceBeforeTwips),
@@ -158,7 +162,7 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       return look
     },
     text: ({ styleId, ...format }) =>
-      cssText(textDeclarations({ ...(styleId ? characterDisplay(styles.get(styleId)?.display) : {}), ...format }, lineRatio)),
+      cssText(textDeclarations({ ...(styleId ? characterDisplay(styles.get(styleId)?.display) : {}), ...format }, ratioOf)),
     table(styleId) {
       const { beforeTwips, afterTwips, lineSpacing } = styles.get(styleId ?? '')?.tableDisplay?.paraSpacing ?? {}
       return cssText({
@@ -187,6 +191,15 @@ export function spaceBetween(above: Neighbour | undefined, { look: below, styleI
   const isAuto = above.look.isAutoAfter && below.isAutoBefore
   if (isAuto && above.isListItem && isListItem) return 0
   return isSum && !isAuto ? above.look.after + before : Math.max(above.look.after, before)
+}
+
+/** Which of a text's two fonts decides how high its lines are. The first pages tell it. */
+function isMostlyEastAsian({ blocks }: ShownDocument): boolean {
+  const text = blocks
+    .slice(0, 200)
+    .flatMap(block => ('runs' in block ? block.runs.map(run => run.text) : [block.previewText ?? '']))
+    .join('')
+  return (text.match(/[\u3040-\u9fff\uac00-\ud7af\uf900-\ufaff]/g)?.length ?? 0) * 3 > text.replace(/\s/g, '').length
 }
 
 /** The distance of the lines on which all text stands, as East Asian documents have them. */

@@ -39,12 +39,17 @@ export function tableCss({ attrs }: Node): string {
         }),
   }
   for (const side of SIDES) css[`--${side}`] = lineCss(borders[side])
+  css['--line-above'] = widthOf(borders.insideH) > 0 && `${widthOf(borders.insideH)}pt`
   for (const [side, variable] of Object.entries(INSIDE)) css[variable] = lineCss(borders[side as 'insideH'])
   return cssText(css)
 }
 
-export function rowCss({ attrs }: Node): string | null {
-  return attrs.heightTwips ? `height:${points(attrs.heightTwips)};` : null
+/** The line above a row is no part of its height. */
+export function rowCss(row: Node): string | null {
+  const { heightTwips } = row.attrs
+  if (!heightTwips) return null
+  const lines = row.children.map(cell => widthOf((cell.attrs.model as CellFields).borders?.top))
+  return `height:calc(${points(heightTwips)} + max(var(--line-above, 0pt), ${Math.max(0, ...lines)}pt));`
 }
 
 export function cellCss({ attrs }: Node): string | null {
@@ -65,7 +70,12 @@ export function cellCss({ attrs }: Node): string | null {
   return cssText(css) || null
 }
 
+/** In points. */
+function widthOf(line: BorderLine | undefined): number {
+  return !line || line.style === 'none' || line.style === 'nil' ? 0 : Math.max(0.5, (line.szEighths ?? 4) / 8)
+}
+
 function lineCss(line: BorderLine | undefined): string {
-  if (!line || line.style === 'none' || line.style === 'nil') return '0 none'
-  return `${Math.max(0.5, (line.szEighths ?? 4) / 8)}pt ${LINES[line.style] ?? 'solid'} ${colour(line.color) ?? '#000000'}`
+  if (!line || widthOf(line) === 0) return '0 none'
+  return `${widthOf(line)}pt ${LINES[line.style] ?? 'solid'} ${colour(line.color) ?? '#000000'}`
 }

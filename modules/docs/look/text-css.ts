@@ -33,10 +33,10 @@ export const LINE_HEIGHT = 'calc(var(--line) * var(--ratio))'
 const RAISED = { superscript: 'super', subscript: 'sub' }
 const RAISED_SIZE = 0.65
 
-/** `lineRatio` tells how high a line of a font is, in sizes of the font. */
-export function textDeclarations(format: TextFormat, lineRatio: (family: string) => number): Css {
+/** `ratioOf` tells how high a line of the text's font is, in sizes of the font; nothing where the format names none. */
+export function textDeclarations(format: TextFormat, ratioOf: (format: TextFormat) => number | undefined): Css {
   const { bold, italic, underline, strike, caps, vertAlign, sizeHalfPoints, charSpacingTwips } = format
-  const family = format.fontAscii ?? format.font
+  const ratio = ratioOf(format)
   const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ')
   const isComplex = format.cs === true || format.rtl === true
   const size = sizeHalfPoints
@@ -54,8 +54,8 @@ export function textDeclarations(format: TextFormat, lineRatio: (family: string)
     'text-transform': caps === 'all' ? 'uppercase' : caps === 'none' ? 'none' : undefined,
     'font-variant-caps': caps === 'small' ? 'small-caps' : caps === 'none' ? 'normal' : undefined,
     'vertical-align': vertAlign && RAISED[vertAlign],
-    '--ratio': family && lineRatio(family),
-    'line-height': vertAlign ? 0 : family && LINE_HEIGHT,
+    '--ratio': ratio,
+    'line-height': vertAlign ? 0 : ratio && LINE_HEIGHT,
     display: format.vanish ? 'none' : undefined,
   }
 }

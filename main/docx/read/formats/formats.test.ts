@@ -26,7 +26,7 @@ test('the format of a paragraph', () => {
     ['<w:autoSpaceDE w:val="0"/>', undefined],
     ['<w:autoSpaceDE w:val="0"/><w:autoSpaceDN w:val="0"/>', { autoSpace: false }],
     ['<w:shd w:val="pct50" w:color="000000" w:fill="FFFFFF"/>', { shadingFill: 'FFFFFF', shadingDisplay: '808080' }],
-    ['<w:pBdr><w:top w:val="single" w:sz="4"/></w:pBdr><w:pBdr><w:top w:val="nil"/></w:pBdr>', undefined],
+    ['<w:pBdr><w:top w:val="single" w:sz="4"/></w:pBdr><w:pBdr><w:top w:val="nil"/></w:pBdr>', { borders: '' }],
     [
       '<w:pBdr><w:left w:val="single"/><w:bottom w:val="single" w:sz="12" w:color="auto"/></w:pBdr>',
       { borders: 'bl', borderLines: { b: { szPt: 1.5 } } },

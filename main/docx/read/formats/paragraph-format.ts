@@ -146,7 +146,7 @@ function shadingOf(shd: XNode | undefined): ParagraphFormat {
   return { shadingFill, shadingDisplay: shown === shadingFill ? undefined : shown }
 }
 
-/** A later `w:pBdr` takes over the sides that it names. */
+/** A later `w:pBdr` takes over the sides that it names. Without any line the borders are those of nothing: the style has none to give. */
 export function bordersOf(pPr: XNode): Pick<ParagraphFormat, 'borders' | 'borderLines'> {
   const containers = findChildren(pPr, 'w:pBdr').toReversed()
   if (containers.length === 0) return {}
@@ -163,7 +163,7 @@ export function bordersOf(pPr: XNode): Pick<ParagraphFormat, 'borders' | 'border
     const line = presentOrNone({ color, szPt: eighths && eighths / 8 })
     if (line) borderLines[side] = line
   }
-  return { borders: borders || undefined, borderLines: Object.keys(borderLines).length > 0 ? borderLines : undefined }
+  return { borders, borderLines: Object.keys(borderLines).length > 0 ? borderLines : undefined }
 }
 
 function dropCapOf(frame: XAttributes): ParagraphFormat['dropCap'] {
