@@ -9,5 +9,6 @@ export type {
   ProjectApi,
   ServerApi,
   SheetsApi,
+  SlidesApi,
   TabsApi,
 } from './operations'

@@ -1,6 +1,6 @@
-import { plainTable } from '../main/hosts/plain/channels'
+import { SLIDES } from '../main/slides/host/channels'
 import { link, publish } from '../runtime/bridge'
 import { editorOperations, openDroppedFiles } from './operations'
 
-publish('slidesApi', editorOperations(link, plainTable('slides')))
+publish('slidesApi', editorOperations(link, SLIDES))
 openDroppedFiles(window, link)

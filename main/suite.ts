@@ -94,7 +94,22 @@ function editors(userData: string): EditorEntries {
       createsNew: true,
       load: async shell => (await import('./xlsx/host')).createSheetsHost(shell),
     },
-    slides: { createsNew: false, load: plainHost('slides') },
+    slides: {
+      createsNew: true,
+      load: async shell => {
+        const { temporary, resources } = shell.runtime.program.folders
+        const installed = await installedFonts()
+        // They are found while the page loads.
+        void installed.prepare()
+        const [{ createSlidesHost }, { SlideFonts }, { fontFolders }] = await Promise.all([
+          import('./slides/host'),
+          import('./fonts'),
+          import('./fonts/system'),
+        ])
+        const { installed: _, ...folders } = fontFolders(homedir())
+        return createSlidesHost(shell, new SlideFonts({ installed, folders, temporary, resources, userData }))
+      },
+    },
     markdown: {
       createsNew: true,
       load: async shell => (await import('./hosts/markdown')).createMarkdownHost(shell),

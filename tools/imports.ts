@@ -82,7 +82,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/hosts/markdown': HOST,
   'main/hosts/plain': HOST,
   'main/xlsx/host': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/csv', 'main/xlsx/features', 'main/xlsx/package'],
-  'main/slides/host': [...HOST, 'main/office-graphics', 'main/pptx', 'main/slides/render'],
+  'main/slides/host': [...HOST, 'main/fonts', 'main/office-graphics', 'main/pptx', 'main/slides/render'],
   'main/pdf/host': [...HOST, 'main/pdf/installed-pdfium', 'main/pdf/analysis', 'main/pdf/edit', 'main/pdf/convert'],
   'main/service': [SYSTEM, 'runtime', 'main/files', 'main/web'],
   'main/ai': [SYSTEM, 'runtime', 'main/files', 'main/web', 'main/docx', 'main/office-graphics'],

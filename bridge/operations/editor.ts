@@ -5,6 +5,7 @@ import type { DOCS } from '../../main/hosts/docs/channels'
 import type { MARKDOWN } from '../../main/hosts/markdown/channels'
 import type { PlainTable } from '../../main/hosts/plain/channels'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
+import type { SLIDES } from '../../main/slides/host/channels'
 import type { SHEETS } from '../../main/xlsx/host/channels'
 import type { PageLink } from '../../runtime/bridge'
 import { operationsOf, type OperationsOf, type TableParts } from '../../runtime/channel-table'
@@ -15,6 +16,7 @@ export type EditorApi<Table extends TableParts> = ReturnType<typeof sharedOperat
 export type DocsApi = EditorApi<typeof DOCS>
 export type MarkdownApi = EditorApi<typeof MARKDOWN>
 export type SheetsApi = EditorApi<typeof SHEETS>
+export type SlidesApi = EditorApi<typeof SLIDES>
 export type PlainApi = EditorApi<PlainTable>
 
 /** `table` is that of the editor's host. */

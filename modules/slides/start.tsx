@@ -1,8 +1,11 @@
-import type { PlainApi } from '../../bridge'
+import type { SlidesApi } from '../../bridge'
+import { fileNameOf } from '../../common'
 import { PlainDocument, startEditorPage } from '../shared'
 
 declare global {
-  var slidesApi: PlainApi
+  var slidesApi: SlidesApi
 }
 
-void startEditorPage(slidesApi, () => <PlainDocument kind="slides" api={slidesApi} />)
+const documentName = async (): Promise<string> => fileNameOf((await slidesApi.openDeck())?.path ?? '')
+
+void startEditorPage(slidesApi, () => <PlainDocument kind="slides" api={{ ...slidesApi, documentName }} />)

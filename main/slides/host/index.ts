@@ -1,0 +1,1 @@
+export { createSlidesHost } from './slides-host'

@@ -1,0 +1,33 @@
+// Answers the pages of the editor.
+
+import { flag, list, oneOf, optional, record, text, wholeNumber, type Check } from '../../../common'
+import { answerPages, checked } from '../../../runtime/channel-table'
+import { SLIDES, type EditOp, type EditRequest } from './channels'
+import { sessionOf, type SlidesContext } from './context'
+import { saveDeck, saveDeckAs } from './saving/save-deck'
+import { openDeck } from './sessions/open-deck'
+import { readSlides } from './sessions/read-slides'
+
+/** What an operation holds is checked by the operation itself, whoever sends it. */
+const operations = list(value => value as EditOp)
+
+const editRequest: Check<EditRequest> = record<EditRequest>({
+  ops: operations,
+  isolation: optional(oneOf('atomic', 'per_op')),
+  dryRun: optional(flag),
+  step: optional(text),
+})
+
+export function answerSlidesRequests(context: SlidesContext): void {
+  answerPages(context.shell.runtime.channels, SLIDES, context.views, {
+    openDeck: view => openDeck(context, view),
+    readSlides: checked([list(text), wholeNumber], (view, ids, widthPx) => readSlides(context, view, ids, widthPx)),
+    edit: checked([editRequest], (view, request) => sessionOf(view).edit(request)),
+    undo: view => sessionOf(view).undo(),
+    redo: view => sessionOf(view).redo(),
+    undoStep: checked([text], (view, step) => sessionOf(view).undoStep(step)),
+    save: view => saveDeck(context, view),
+    saveAs: view => saveDeckAs(context, view),
+    reportAutosave: checked([flag], (view, isOn) => void (view.savesItself = isOn)),
+  })
+}

@@ -1,0 +1,120 @@
+// Writes a deck to the user's file. Edits go on meanwhile, and stay unsaved.
+
+import { extname } from 'node:path'
+import { nameUntitled } from '../../../files'
+import { replaceFile, writeFailureText } from '../../../hosts/shared'
+import { DOCUMENT } from '../../../hosts/shared/channels'
+import { savePptx } from '../../../pptx'
+import type { TextBody } from '../../../pptx/model'
+import { tm } from '../../../shell'
+import type { SaveResult } from '../channels'
+import { sessionOf, type SlidesContext, type SlidesView } from '../context'
+import type { DeckSession } from '../sessions/deck-session'
+import { makeFile } from './new-file'
+
+/** The file got another name while the deck was on its way: a second one of the old name must not appear. */
+class FileRenamed extends Error {}
+
+export async function saveDeck(context: SlidesContext, view: SlidesView): Promise<SaveResult> {
+  const session = sessionOf(view)
+  return answerSave(session, async () => {
+    if (session.path === undefined) await makeFile(context, session)
+    else await context.saves.take(session.path, () => write(context, session))
+    await nameAfterFirstWords(context, session)
+  })
+}
+
+export async function saveDeckAs(context: SlidesContext, view: SlidesView): Promise<SaveResult> {
+  const session = sessionOf(view)
+  const path = await askForPlace(context, session)
+  return path === undefined ? { ok: false } : answerSave(session, () => context.saves.take(path, () => write(context, session, path)))
+}
+
+async function answerSave(session: DeckSession, save: () => Promise<void>): Promise<SaveResult> {
+  try {
+    await save()
+    return { ok: true, path: session.path! }
+  } catch (error) {
+    console.error('[slides] a presentation could not be saved:', error)
+    return { ok: false, error: writeFailureText(error) }
+  }
+}
+
+function askForPlace({ shell }: SlidesContext, { path }: DeckSession): Promise<string | undefined> {
+  const base = path === undefined ? tm('untitledDeck') : path.slice(0, path.length - extname(path).length)
+  // Its macros would not open under another extension.
+  const extension = /\.pptm$/i.test(path ?? '') ? 'pptm' : 'pptx'
+  return shell.saveDialog({
+    title: tm('saveAs'),
+    startPath: `${base}.${extension}`,
+    filters: [{ name: tm('filterPpt'), extensions: [extension] }],
+  })
+}
+
+async function write({ shell, recovery }: SlidesContext, session: DeckSession, chosenPath?: string): Promise<void> {
+  const by = session.id
+  const oldPath = session.path
+  const askedAt = recovery.now()
+  const { state } = session
+  const content = savePptx(session.opened)
+  for (;;) {
+    const path = chosenPath ?? session.path!
+    try {
+      // What others have written there meanwhile is replaced: only one deck can stand in the file.
+      await replaceFile(
+        path,
+        {},
+        {
+          makeBytes: () => content,
+          whenChanged: async () => true,
+          async beforeReplace(mtimeMs) {
+            await recovery.dateLikeFile(path, mtimeMs, { by, askedAt })
+            if (chosenPath === undefined && session.path !== path) throw new FileRenamed()
+          },
+          keepSafe: () => recovery.write(path, () => content, by, askedAt),
+        },
+      )
+      if (chosenPath !== undefined) session.path = path
+      break
+    } catch (error) {
+      if (!(error instanceof FileRenamed)) throw error
+    }
+  }
+  session.saved(state)
+  for (const name of new Set([oldPath, session.path])) {
+    if (name !== undefined) await recovery.clearRecoveryCopy(name, { by, askedAt })
+  }
+  for (const page of session.pages) shell.documentSaved(page, session.path!)
+}
+
+/** Blank decks from the home screen have a file before they have a name. The deck is saved, so what fails here is only logged. */
+async function nameAfterFirstWords({ shell, recovery, saves, untitled }: SlidesContext, session: DeckSession): Promise<void> {
+  const oldPath = session.path!
+  const words = untitled.has(oldPath) ? firstWords(session) : ''
+  if (words === '') return
+  await saves.take(oldPath, async () => {
+    const newPath = session.path === oldPath ? await nameUntitled(oldPath, words).catch(logFailedName) : undefined
+    if (newPath === undefined) return
+    untitled.delete(oldPath)
+    session.path = newPath
+    session.announce()
+    await recovery.move(oldPath, newPath)
+    for (const page of session.pages) {
+      page.push(DOCUMENT.events.renamed, { oldPath, newPath })
+      shell.documentRenamed(page, oldPath, newPath)
+    }
+  })
+}
+
+function logFailedName(error: unknown): undefined {
+  console.warn('[slides] a new presentation could not be named:', error)
+}
+
+function firstWords({ opened }: DeckSession): string {
+  const texts = opened.deck.slides[0]?.elements.flatMap(element => ('text' in element && element.text ? textOf(element.text) : [])) ?? []
+  return texts.find(text => text.trim() !== '') ?? ''
+}
+
+function textOf({ paragraphs }: TextBody): string {
+  return paragraphs.map(({ runs }) => runs.map(({ text }) => text).join('')).join(' ')
+}

@@ -1,0 +1,168 @@
+// An open deck, for as long as a page shows it. Its pages share everything: content, history, and whether it is saved.
+
+import type { TextMetrics } from '../../../fonts/text-metrics'
+import { firstTag, rawAttr } from '../../../office-graphics/markup'
+import { OP_DOCS, isOpName, runTxn, type OpRecord } from '../../../pptx/edit'
+import type { OpenedDeck, Slide } from '../../../pptx/model'
+import { getSections, getSlideComments, slideDurableId } from '../../../pptx/writer'
+import type { View } from '../../../../runtime/types'
+import { SLIDES, type DeckState, type EditRequest, type ShownSlide, type SlideEntry, type TxnResult } from '../channels'
+import { DeckDrawings } from './deck-drawings'
+import { DeckHistory, type Touched } from './deck-history'
+import { mediaAddresses } from './media'
+
+/** The operations of these groups change nothing but the slide that they name. */
+const OF_ONE_SLIDE: readonly string[] = ['text', 'element', 'insert', 'table']
+/** These change nothing that a slide shows. */
+const UNSEEN = new Set(
+  'setNotes addComment deleteComment setTransition setAdvanceTime setAnimations setSections addSection renameSection removeSection'.split(
+    ' ',
+  ),
+)
+
+let lastId = 0
+
+/** A session owns its recovery copy by its number, from before it is open. */
+export function newSessionId(): number {
+  return ++lastId
+}
+
+export interface DeckSource {
+  id: number
+  /** Missing for a deck that has no file yet. */
+  path?: string
+  /** It holds work that its file does not have. */
+  isRestored?: boolean
+}
+
+export class DeckSession {
+  readonly id: number
+  readonly pages = new Set<View>()
+  path: string | undefined
+  /** Called after every change of the deck. */
+  onEdited?: () => void
+  /** Until the recovery copy is due. */
+  recoveryTimer?: NodeJS.Timeout
+  readonly #history: DeckHistory
+  readonly #drawings: DeckDrawings
+  #savedState: number | undefined
+  #isAnnounced = false
+
+  constructor(
+    readonly opened: OpenedDeck,
+    { id, path, isRestored }: DeckSource,
+  ) {
+    this.id = id
+    this.path = path
+    this.#history = new DeckHistory(opened)
+    this.#drawings = new DeckDrawings(opened, mediaAddresses(id, opened.archive))
+    if (!isRestored) this.#savedState = this.#history.state
+  }
+
+  /** The number of what the deck holds now, for `saved`. */
+  get state(): number {
+    return this.#history.state
+  }
+
+  get isUnsaved(): boolean {
+    return this.#history.state !== this.#savedState
+  }
+
+  /** The file holds what the deck held in that state. */
+  saved(state: number): void {
+    this.#savedState = state
+    this.announce()
+  }
+
+  edit({ step, ...request }: EditRequest): TxnResult {
+    let result: TxnResult | undefined
+    const run = (): Touched | undefined => {
+      result = runTxn(this.opened, { ...request, now: new Date() })
+      return result.applied ? touchedBy(result.records ?? []) : undefined
+    }
+    if (request.dryRun) run()
+    else this.#changed(this.#history.run(run, step))
+    for (const { cause } of result!.failures ?? []) if (cause) console.error('[slides] an operation failed:', cause)
+    return result!
+  }
+
+  undo(): boolean {
+    return this.#changed(this.#history.undo())
+  }
+
+  redo(): boolean {
+    return this.#changed(this.#history.redo())
+  }
+
+  undoStep(name: string): boolean {
+    return this.#changed(this.#history.undoStep(name))
+  }
+
+  draw(id: string, widthPx: number, metrics: TextMetrics): ShownSlide | undefined {
+    return this.#drawings.draw(id, widthPx, metrics)
+  }
+
+  /** Texts have other widths than before: fonts have come. */
+  redraw(): void {
+    this.#drawings.touch('all')
+    this.announce()
+  }
+
+  describe(): DeckState {
+    const { opened, path, isUnsaved } = this
+    const { canUndo, canRedo } = this.#history
+    const { slides, size } = opened.deck
+    const slideIds = (indices: readonly number[]): string[] => indices.map(index => slideDurableId(slides[index]!))
+    return {
+      ...(path !== undefined && { path }),
+      size,
+      slides: slides.map(slide => this.#entryOf(slide)),
+      sections: getSections(opened).map(({ id, name, slideIndices }) => ({ id, name, slideIds: slideIds(slideIndices) })),
+      canUndo,
+      canRedo,
+      isUnsaved,
+    }
+  }
+
+  close(): void {
+    clearTimeout(this.recoveryTimer)
+  }
+
+  /** Tells all pages, once for everything that happens now. */
+  announce(): void {
+    if (this.#isAnnounced) return
+    this.#isAnnounced = true
+    setImmediate(() => {
+      this.#isAnnounced = false
+      const state = this.describe()
+      for (const page of this.pages) page.push(SLIDES.events.deckChanged, state)
+    })
+  }
+
+  #changed(touched: Touched | undefined): boolean {
+    if (!touched) return false
+    this.#drawings.touch(touched)
+    this.announce()
+    this.onEdited?.()
+    return true
+  }
+
+  #entryOf(slide: Slide): SlideEntry {
+    const id = slideDurableId(slide)
+    const commentCount = getSlideComments(this.opened.archive, slide.path).length
+    return {
+      id,
+      version: this.#drawings.versionOf(id),
+      ...(rawAttr(firstTag(slide.bodyPrefix, 'p:sld'), 'show') === '0' && { isHidden: true }),
+      ...(slide.bodySuffix.includes('<p:timing') && { hasAnimations: true }),
+      ...(commentCount > 0 && { commentCount }),
+    }
+  }
+}
+
+function touchedBy(records: readonly OpRecord[]): Touched {
+  const seen = records.filter(({ op }) => !UNSEEN.has(op.op))
+  const isOfOneSlide = ({ op, slideId }: OpRecord): boolean =>
+    slideId !== undefined && isOpName(op.op) && OF_ONE_SLIDE.includes(OP_DOCS[op.op].group)
+  return seen.every(isOfOneSlide) ? new Set(seen.map(({ slideId }) => slideId!)) : 'all'
+}

@@ -1,0 +1,100 @@
+// From a tab to its deck: that of another page which shows the same file, or a new one.
+
+import { readFile } from 'node:fs/promises'
+import { basename, resolve } from 'node:path'
+import { removeInterruptedWrites } from '../../../files'
+import { askToRestore, offerCopy, readFileStatus, tFiles } from '../../../hosts/shared'
+import { openPptx } from '../../../pptx'
+import type { PackageArchive } from '../../../pptx/model'
+import { listEmbeddedFonts } from '../../../pptx/reader'
+import { createBlankPptx } from '../../../pptx/writer'
+import type { DeckState } from '../channels'
+import type { SlidesContext, SlidesView } from '../context'
+import { scheduleRecoveryCopy } from '../saving/recovery-copies'
+import { tSlides } from '../texts'
+import { DeckSession, newSessionId, type DeckSource } from './deck-session'
+
+/** What files of older programs and files with a password begin with, whatever their names say. */
+const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
+const ENCRYPTED_PACKAGE = Buffer.from('EncryptedPackage', 'utf16le')
+
+export async function openDeck(context: SlidesContext, view: SlidesView): Promise<DeckState | null> {
+  // A page that loads again goes on with its deck, unsaved work included.
+  view.session ??= await findDeck(context, view)
+  const { session, page } = view
+  if (!session || page.isDestroyed) return null
+  session.pages.add(page)
+  context.sessions.add(session)
+  if (session.path !== undefined) context.shell.documentOpened(page, session.path)
+  return session.describe()
+}
+
+/** The deck ends with its last page. */
+export function leaveDeck({ sessions }: SlidesContext, { page, session }: SlidesView): void {
+  if (!session) return
+  session.pages.delete(page)
+  if (session.pages.size > 0) return
+  sessions.delete(session)
+  session.close()
+}
+
+async function findDeck(context: SlidesContext, view: SlidesView): Promise<DeckSession | undefined> {
+  if (view.startPath === undefined) return startSession(context, await createBlankPptx(), { id: newSessionId() })
+  const path = resolve(view.startPath)
+  const shown = [...context.sessions].find(session => session.path !== undefined && resolve(session.path) === path)
+  if (shown) return shown
+  const opening = context.opening.get(path) ?? readDeck(context, view, path).finally(() => context.opening.delete(path))
+  context.opening.set(path, opening)
+  return opening
+}
+
+async function readDeck(context: SlidesContext, view: SlidesView, path: string): Promise<DeckSession | undefined> {
+  try {
+    const [status, bytes] = await Promise.all([readFileStatus(path), readFile(path), context.fonts.ready()])
+    void removeInterruptedWrites(path)
+    if (bytes.subarray(0, COMPOUND_FILE.length).equals(COMPOUND_FILE)) {
+      const isEncrypted = bytes.includes(ENCRYPTED_PACKAGE)
+      const [title, body] = isEncrypted
+        ? (['encryptedPptxTitle', 'encryptedPptxBody'] as const)
+        : (['legacyPptTitle', 'legacyPptBody'] as const)
+      await refuse(context, view, tSlides(title), tSlides(body))
+      return undefined
+    }
+    const id = newSessionId()
+    const restored = await offerCopy(context.recovery, {
+      document: path,
+      owner: id,
+      fileTimeMs: status?.mtimeMs,
+      read: async copy => copy,
+      ask: isFileNewer => askToRestore(context.shell.runtime.dialogs, view.page.window, isFileNewer),
+    })
+    return await startSession(context, restored ?? bytes, { id, path, isRestored: restored !== undefined })
+  } catch (error) {
+    console.error('[slides] a presentation could not be opened:', error)
+    await refuse(context, view, tFiles('errDamaged', { name: basename(path) }))
+    return undefined
+  }
+}
+
+async function startSession(context: SlidesContext, bytes: Uint8Array, source: DeckSource): Promise<DeckSession> {
+  const opened = await openPptx(bytes)
+  await adoptFonts(context, opened.archive)
+  const session = new DeckSession(opened, source)
+  session.onEdited = () => scheduleRecoveryCopy(context, session)
+  return session
+}
+
+/** Fonts that come with a deck serve all of them. */
+async function adoptFonts({ fonts, sessions }: SlidesContext, archive: PackageArchive): Promise<void> {
+  const hasNew = await fonts.registerEmbeddedFonts(listEmbeddedFonts(archive)).catch(error => {
+    console.warn('[slides] the fonts of a presentation could not be used:', error)
+    return false
+  })
+  if (!hasNew) return
+  fonts.resetFontMetrics()
+  for (const session of sessions) session.redraw()
+}
+
+async function refuse({ shell }: SlidesContext, { page }: SlidesView, message: string, detail?: string): Promise<void> {
+  await shell.runtime.dialogs.message(page.window, { type: 'warning', message, detail })
+}

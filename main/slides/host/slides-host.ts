@@ -1,0 +1,92 @@
+// The host of the presentation editor, as the shell sees it.
+
+import { join } from 'node:path'
+import type { SlideFonts } from '../../fonts'
+import { Turns, writeFileAtomic } from '../../files'
+import { PageRecords, RecoveryCopies, addEditorView, mayClose } from '../../hosts/shared'
+import { DOCUMENT } from '../../hosts/shared/channels'
+import { createBlankPptx } from '../../pptx/writer'
+import type { EditorHost, EditorShell } from '../../shell'
+import { MEDIA_SCHEME, SLIDES } from './channels'
+import type { SlidesContext, SlidesView } from './context'
+import { answerSlidesRequests } from './requests'
+import { forgetRecoveryCopy } from './saving/recovery-copies'
+import { answerMedia } from './sessions/media'
+import { leaveDeck } from './sessions/open-deck'
+import { buildSlidesMenu } from './slides-menu'
+
+export function createSlidesHost(shell: EditorShell, fonts: SlideFonts): EditorHost {
+  const context: SlidesContext = {
+    shell,
+    fonts,
+    recovery: new RecoveryCopies(join(shell.runtime.program.folders.userData, 'slides-autosave'), 'pptx'),
+    saves: new Turns(),
+    views: new PageRecords(),
+    sessions: new Set(),
+    opening: new Map(),
+    untitled: new Set(),
+  }
+  answerSlidesRequests(context)
+  shell.runtime.schemes.serve(MEDIA_SCHEME, async (address, page) => {
+    const session = context.views.find(page.id)?.session
+    return answerMedia(session && { id: session.id, archive: session.opened.archive }, address)
+  })
+
+  return {
+    kind: 'slides',
+
+    openView(window, { path }) {
+      const page = addEditorView(window, 'slides', SLIDES)
+      const view: SlidesView = { page, startPath: path }
+      context.views.add(page, view)
+      page.destroyed.listen(() => leaveDeck(context, view))
+      return page
+    },
+
+    isUnsaved: page => context.views.of(page).session?.isUnsaved === true,
+
+    async askBeforeClose(page) {
+      const view = context.views.of(page)
+      const { session, savesItself } = view
+      if (!session?.isUnsaved || page.isDestroyed || isKeptByOthers(context, view)) return (view.mayGo = true)
+      const giveUp = (): Promise<void> => forgetRecoveryCopy(context, session)
+      view.mayGo = await mayClose(shell.runtime.dialogs, page, { savesItself: savesItself && session.path !== undefined, giveUp })
+      // The user stays, with all that was to close.
+      if (!view.mayGo) for (const other of session.pages) context.views.of(other).mayGo = false
+      return view.mayGo
+    },
+
+    fileRenamed(page, oldPath, newPath) {
+      const { session } = context.views.of(page)
+      context.untitled.delete(oldPath)
+      if (session?.path === oldPath) {
+        session.path = newPath
+        session.announce()
+      }
+      void context.recovery.move(oldPath, newPath)
+      page.push(DOCUMENT.events.renamed, { oldPath, newPath })
+    },
+
+    menu: page => buildSlidesMenu(shell, page),
+
+    async teardown(page) {
+      const { session } = context.views.of(page)
+      if (session && (session.pages.size === 1 || !session.isUnsaved)) await forgetRecoveryCopy(context, session)
+    },
+
+    async createBlankFile(path) {
+      await writeFileAtomic(path, await createBlankPptx())
+      context.untitled.add(path)
+    },
+
+    async stop() {
+      await context.saves.end()
+      await context.recovery.end()
+    },
+  }
+}
+
+/** Pages that have been told that they may close keep nothing: else two of them would both go, each counting on the other. */
+function isKeptByOthers({ views }: SlidesContext, { page, session }: SlidesView): boolean {
+  return [...session!.pages].some(other => other !== page && !views.of(other).mayGo)
+}

@@ -1,0 +1,432 @@
+// The words of the editor's dialogs and menus in every language. What other editors say too comes from the shell and `hosts/shared`.
+
+import { createI18n, getUiLang, type StringTables, type TextParams } from '../../../common'
+
+const EN = {
+  legacyPptTitle: 'Cannot open legacy .ppt',
+  legacyPptBody:
+    'This is a PowerPoint 97-2003 (.ppt) binary file. Only .pptx is supported. Open it in PowerPoint/WPS/Keynote and "Save As .pptx", then try again.',
+  encryptedPptxTitle: 'Cannot open password-protected file',
+  encryptedPptxBody:
+    'This file is an encrypted Office document. Password-protected files are not supported yet. Open it in PowerPoint, remove the password (File → Info → Protect Presentation), save, and try again.',
+  menuExportImages: 'Export as Images…',
+  dlgPickExportDir: 'Choose Export Folder',
+  btnExport: 'Export',
+  dlgInsertImage: 'Insert Image',
+  dlgInsertVideo: 'Insert Video',
+  dlgInsertAudio: 'Insert Audio',
+  dlgInsert3d: 'Insert 3D Model',
+  filterVideo: 'Video',
+  filterAudio: 'Audio',
+  filter3d: '3D Models',
+  chartSimplifyTitle: 'Editing will simplify this chart',
+  chartSimplifyBody:
+    'This chart comes from an external file. Editing rebuilds it with this app’s model; fine-grained formatting such as number formats, trendlines, error bars and per-point styles will be lost.',
+  chartSimplifyOk: 'Edit anyway',
+}
+
+export type SlidesTextKey = keyof typeof EN
+
+const TEXTS: StringTables<SlidesTextKey> = {
+  en: EN,
+  zh: {
+    legacyPptTitle: '无法打开旧版 .ppt',
+    legacyPptBody: '这是 PowerPoint 97-2003（.ppt）二进制文件，仅支持 .pptx。请在 PowerPoint/WPS/Keynote 中打开并另存为 .pptx，然后重试。',
+    encryptedPptxTitle: '无法打开受密码保护的文件',
+    encryptedPptxBody:
+      '此文件是加密的 Office 文档，暂不支持受密码保护的文件。请在 PowerPoint 中打开，移除密码（文件 → 信息 → 保护演示文稿），保存后重试。',
+    menuExportImages: '导出为图片…',
+    dlgPickExportDir: '选择导出文件夹',
+    btnExport: '导出',
+    dlgInsertImage: '插入图片',
+    dlgInsertVideo: '插入视频',
+    dlgInsertAudio: '插入音频',
+    dlgInsert3d: '插入 3D 模型',
+    filterVideo: '视频',
+    filterAudio: '音频',
+    filter3d: '3D 模型',
+    chartSimplifyTitle: '编辑会简化此图表',
+    chartSimplifyBody: '此图表来自外部文件。编辑时会用本应用的模型重建图表，数字格式、趋势线、误差线和单点样式等细节格式将丢失。',
+    chartSimplifyOk: '仍要编辑',
+  },
+  ja: {
+    legacyPptTitle: '旧形式の .ppt は開けません',
+    legacyPptBody:
+      'これは PowerPoint 97-2003 (.ppt) のバイナリファイルです。対応しているのは .pptx のみです。PowerPoint/WPS/Keynote で開いて .pptx として保存し、もう一度お試しください。',
+    encryptedPptxTitle: 'パスワードで保護されたファイルは開けません',
+    encryptedPptxBody:
+      'このファイルは暗号化された Office 文書です。パスワード付きのファイルにはまだ対応していません。PowerPoint で開いてパスワードを解除し (ファイル → 情報 → プレゼンテーションの保護)、保存してからもう一度お試しください。',
+    menuExportImages: '画像としてエクスポート…',
+    dlgPickExportDir: 'エクスポート先フォルダーを選択',
+    btnExport: 'エクスポート',
+    dlgInsertImage: '画像を挿入',
+    dlgInsertVideo: 'ビデオを挿入',
+    dlgInsertAudio: 'オーディオを挿入',
+    dlgInsert3d: '3D モデルを挿入',
+    filterVideo: 'ビデオ',
+    filterAudio: 'オーディオ',
+    filter3d: '3D モデル',
+    chartSimplifyTitle: '編集するとこのグラフは簡略化されます',
+    chartSimplifyBody:
+      'このグラフは外部ファイルのものです。編集するとこのアプリのモデルで作り直され、表示形式、近似曲線、誤差範囲、個別の点のスタイルなどの細かい書式は失われます。',
+    chartSimplifyOk: '編集する',
+  },
+  ko: {
+    legacyPptTitle: '이전 형식의 .ppt를 열 수 없습니다',
+    legacyPptBody:
+      'PowerPoint 97-2003(.ppt) 바이너리 파일입니다. .pptx만 지원합니다. PowerPoint/WPS/Keynote에서 열어 .pptx로 저장한 다음 다시 시도하세요.',
+    encryptedPptxTitle: '암호로 보호된 파일을 열 수 없습니다',
+    encryptedPptxBody:
+      '암호화된 Office 문서입니다. 암호로 보호된 파일은 아직 지원하지 않습니다. PowerPoint에서 열어 암호를 제거하고(파일 → 정보 → 프레젠테이션 보호) 저장한 다음 다시 시도하세요.',
+    menuExportImages: '이미지로 내보내기…',
+    dlgPickExportDir: '내보낼 폴더 선택',
+    btnExport: '내보내기',
+    dlgInsertImage: '이미지 삽입',
+    dlgInsertVideo: '비디오 삽입',
+    dlgInsertAudio: '오디오 삽입',
+    dlgInsert3d: '3D 모델 삽입',
+    filterVideo: '비디오',
+    filterAudio: '오디오',
+    filter3d: '3D 모델',
+    chartSimplifyTitle: '편집하면 이 차트가 단순해집니다',
+    chartSimplifyBody:
+      '외부 파일에서 온 차트입니다. 편집하면 이 앱의 모델로 다시 만들어지며 숫자 형식, 추세선, 오차 막대, 개별 요소 스타일 같은 세부 서식이 사라집니다.',
+    chartSimplifyOk: '그래도 편집',
+  },
+  fr: {
+    legacyPptTitle: 'Impossible d’ouvrir l’ancien format .ppt',
+    legacyPptBody:
+      'Il s’agit d’un fichier binaire PowerPoint 97-2003 (.ppt). Seul le format .pptx est pris en charge. Ouvrez-le dans PowerPoint/WPS/Keynote, enregistrez-le au format .pptx, puis réessayez.',
+    encryptedPptxTitle: 'Impossible d’ouvrir un fichier protégé par mot de passe',
+    encryptedPptxBody:
+      'Ce fichier est un document Office chiffré. Les fichiers protégés par mot de passe ne sont pas encore pris en charge. Ouvrez-le dans PowerPoint, supprimez le mot de passe (Fichier → Informations → Protéger la présentation), enregistrez, puis réessayez.',
+    menuExportImages: 'Exporter en images…',
+    dlgPickExportDir: 'Choisir le dossier d’exportation',
+    btnExport: 'Exporter',
+    dlgInsertImage: 'Insérer une image',
+    dlgInsertVideo: 'Insérer une vidéo',
+    dlgInsertAudio: 'Insérer un son',
+    dlgInsert3d: 'Insérer un modèle 3D',
+    filterVideo: 'Vidéo',
+    filterAudio: 'Audio',
+    filter3d: 'Modèles 3D',
+    chartSimplifyTitle: 'La modification va simplifier ce graphique',
+    chartSimplifyBody:
+      'Ce graphique provient d’un fichier externe. Sa modification le recrée avec le modèle de cette application ; la mise en forme fine (formats de nombre, courbes de tendance, barres d’erreur, styles de points) sera perdue.',
+    chartSimplifyOk: 'Modifier quand même',
+  },
+  de: {
+    legacyPptTitle: 'Altes .ppt-Format kann nicht geöffnet werden',
+    legacyPptBody:
+      'Dies ist eine Binärdatei von PowerPoint 97-2003 (.ppt). Nur .pptx wird unterstützt. Öffnen Sie sie in PowerPoint/WPS/Keynote, speichern Sie sie als .pptx und versuchen Sie es erneut.',
+    encryptedPptxTitle: 'Kennwortgeschützte Datei kann nicht geöffnet werden',
+    encryptedPptxBody:
+      'Diese Datei ist ein verschlüsseltes Office-Dokument. Kennwortgeschützte Dateien werden noch nicht unterstützt. Öffnen Sie sie in PowerPoint, entfernen Sie das Kennwort (Datei → Informationen → Präsentation schützen), speichern Sie und versuchen Sie es erneut.',
+    menuExportImages: 'Als Bilder exportieren…',
+    dlgPickExportDir: 'Exportordner auswählen',
+    btnExport: 'Exportieren',
+    dlgInsertImage: 'Bild einfügen',
+    dlgInsertVideo: 'Video einfügen',
+    dlgInsertAudio: 'Audio einfügen',
+    dlgInsert3d: '3D-Modell einfügen',
+    filterVideo: 'Video',
+    filterAudio: 'Audio',
+    filter3d: '3D-Modelle',
+    chartSimplifyTitle: 'Die Bearbeitung vereinfacht dieses Diagramm',
+    chartSimplifyBody:
+      'Dieses Diagramm stammt aus einer fremden Datei. Bei der Bearbeitung wird es mit dem Modell dieser App neu aufgebaut; feine Formatierungen wie Zahlenformate, Trendlinien, Fehlerindikatoren und Stile einzelner Punkte gehen verloren.',
+    chartSimplifyOk: 'Trotzdem bearbeiten',
+  },
+  es: {
+    legacyPptTitle: 'No se puede abrir el formato antiguo .ppt',
+    legacyPptBody:
+      'Es un archivo binario de PowerPoint 97-2003 (.ppt). Solo se admite .pptx. Ábralo en PowerPoint/WPS/Keynote, guárdelo como .pptx e inténtelo de nuevo.',
+    encryptedPptxTitle: 'No se puede abrir un archivo protegido con contraseña',
+    encryptedPptxBody:
+      'Este archivo es un documento de Office cifrado. Todavía no se admiten archivos protegidos con contraseña. Ábralo en PowerPoint, quite la contraseña (Archivo → Información → Proteger presentación), guárdelo e inténtelo de nuevo.',
+    menuExportImages: 'Exportar como imágenes…',
+    dlgPickExportDir: 'Elegir carpeta de exportación',
+    btnExport: 'Exportar',
+    dlgInsertImage: 'Insertar imagen',
+    dlgInsertVideo: 'Insertar vídeo',
+    dlgInsertAudio: 'Insertar audio',
+    dlgInsert3d: 'Insertar modelo 3D',
+    filterVideo: 'Vídeo',
+    filterAudio: 'Audio',
+    filter3d: 'Modelos 3D',
+    chartSimplifyTitle: 'La edición simplificará este gráfico',
+    chartSimplifyBody:
+      'Este gráfico procede de un archivo externo. Al editarlo se reconstruye con el modelo de esta aplicación; se perderá el formato detallado, como formatos de número, líneas de tendencia, barras de error y estilos de puntos.',
+    chartSimplifyOk: 'Editar de todos modos',
+  },
+  th: {
+    legacyPptTitle: 'เปิดไฟล์ .ppt รุ่นเก่าไม่ได้',
+    legacyPptBody:
+      'นี่คือไฟล์ไบนารีของ PowerPoint 97-2003 (.ppt) รองรับเฉพาะ .pptx เท่านั้น โปรดเปิดใน PowerPoint/WPS/Keynote แล้วบันทึกเป็น .pptx จากนั้นลองอีกครั้ง',
+    encryptedPptxTitle: 'เปิดไฟล์ที่มีรหัสผ่านป้องกันไม่ได้',
+    encryptedPptxBody:
+      'ไฟล์นี้เป็นเอกสาร Office ที่เข้ารหัส ยังไม่รองรับไฟล์ที่มีรหัสผ่าน โปรดเปิดใน PowerPoint ลบรหัสผ่าน (ไฟล์ → ข้อมูล → ป้องกันงานนำเสนอ) บันทึก แล้วลองอีกครั้ง',
+    menuExportImages: 'ส่งออกเป็นรูปภาพ…',
+    dlgPickExportDir: 'เลือกโฟลเดอร์ส่งออก',
+    btnExport: 'ส่งออก',
+    dlgInsertImage: 'แทรกรูปภาพ',
+    dlgInsertVideo: 'แทรกวิดีโอ',
+    dlgInsertAudio: 'แทรกเสียง',
+    dlgInsert3d: 'แทรกโมเดล 3 มิติ',
+    filterVideo: 'วิดีโอ',
+    filterAudio: 'เสียง',
+    filter3d: 'โมเดล 3 มิติ',
+    chartSimplifyTitle: 'การแก้ไขจะทำให้แผนภูมินี้เรียบง่ายลง',
+    chartSimplifyBody:
+      'แผนภูมินี้มาจากไฟล์ภายนอก การแก้ไขจะสร้างใหม่ด้วยรูปแบบของแอปนี้ และรูปแบบละเอียด เช่น รูปแบบตัวเลข เส้นแนวโน้ม แถบค่าคลาดเคลื่อน และสไตล์รายจุดจะหายไป',
+    chartSimplifyOk: 'แก้ไขต่อไป',
+  },
+  id: {
+    legacyPptTitle: 'Tidak dapat membuka .ppt lama',
+    legacyPptBody:
+      'Ini adalah file biner PowerPoint 97-2003 (.ppt). Hanya .pptx yang didukung. Buka di PowerPoint/WPS/Keynote, simpan sebagai .pptx, lalu coba lagi.',
+    encryptedPptxTitle: 'Tidak dapat membuka file yang dilindungi kata sandi',
+    encryptedPptxBody:
+      'File ini adalah dokumen Office terenkripsi. File yang dilindungi kata sandi belum didukung. Buka di PowerPoint, hapus kata sandinya (File → Info → Proteksi Presentasi), simpan, lalu coba lagi.',
+    menuExportImages: 'Ekspor sebagai Gambar…',
+    dlgPickExportDir: 'Pilih Folder Ekspor',
+    btnExport: 'Ekspor',
+    dlgInsertImage: 'Sisipkan Gambar',
+    dlgInsertVideo: 'Sisipkan Video',
+    dlgInsertAudio: 'Sisipkan Audio',
+    dlgInsert3d: 'Sisipkan Model 3D',
+    filterVideo: 'Video',
+    filterAudio: 'Audio',
+    filter3d: 'Model 3D',
+    chartSimplifyTitle: 'Pengeditan akan menyederhanakan bagan ini',
+    chartSimplifyBody:
+      'Bagan ini berasal dari file luar. Pengeditan membuatnya ulang dengan model aplikasi ini; format rinci seperti format angka, garis tren, bilah galat, dan gaya tiap titik akan hilang.',
+    chartSimplifyOk: 'Tetap Edit',
+  },
+  ru: {
+    legacyPptTitle: 'Не удаётся открыть старый формат .ppt',
+    legacyPptBody:
+      'Это двоичный файл PowerPoint 97-2003 (.ppt). Поддерживается только .pptx. Откройте его в PowerPoint/WPS/Keynote, сохраните как .pptx и повторите попытку.',
+    encryptedPptxTitle: 'Не удаётся открыть файл, защищённый паролем',
+    encryptedPptxBody:
+      'Это зашифрованный документ Office. Файлы с паролем пока не поддерживаются. Откройте его в PowerPoint, снимите пароль (Файл → Сведения → Защита презентации), сохраните и повторите попытку.',
+    menuExportImages: 'Экспорт в изображения…',
+    dlgPickExportDir: 'Выберите папку для экспорта',
+    btnExport: 'Экспорт',
+    dlgInsertImage: 'Вставка изображения',
+    dlgInsertVideo: 'Вставка видео',
+    dlgInsertAudio: 'Вставка звука',
+    dlgInsert3d: 'Вставка 3D-модели',
+    filterVideo: 'Видео',
+    filterAudio: 'Звук',
+    filter3d: '3D-модели',
+    chartSimplifyTitle: 'При изменении диаграмма упростится',
+    chartSimplifyBody:
+      'Эта диаграмма взята из внешнего файла. При изменении она строится заново по модели этого приложения; тонкое оформление — числовые форматы, линии тренда, планки погрешностей и стили отдельных точек — будет потеряно.',
+    chartSimplifyOk: 'Всё равно изменить',
+  },
+  ar: {
+    legacyPptTitle: 'تعذّر فتح ملف ‎.ppt القديم',
+    legacyPptBody:
+      'هذا ملف ثنائي من PowerPoint 97-2003 ‏(.ppt). الصيغة المدعومة هي ‎.pptx فقط. افتحه في PowerPoint/WPS/Keynote واحفظه بصيغة ‎.pptx ثم أعد المحاولة.',
+    encryptedPptxTitle: 'تعذّر فتح ملف محمي بكلمة مرور',
+    encryptedPptxBody:
+      'هذا مستند Office مشفّر. الملفات المحمية بكلمة مرور غير مدعومة بعد. افتحه في PowerPoint وأزل كلمة المرور (ملف ← معلومات ← حماية العرض التقديمي) واحفظه ثم أعد المحاولة.',
+    menuExportImages: 'تصدير كصور…',
+    dlgPickExportDir: 'اختيار مجلد التصدير',
+    btnExport: 'تصدير',
+    dlgInsertImage: 'إدراج صورة',
+    dlgInsertVideo: 'إدراج فيديو',
+    dlgInsertAudio: 'إدراج صوت',
+    dlgInsert3d: 'إدراج نموذج ثلاثي الأبعاد',
+    filterVideo: 'فيديو',
+    filterAudio: 'صوت',
+    filter3d: 'نماذج ثلاثية الأبعاد',
+    chartSimplifyTitle: 'سيؤدي التحرير إلى تبسيط هذا المخطط',
+    chartSimplifyBody:
+      'هذا المخطط من ملف خارجي. يعيد التحرير بناءه بنموذج هذا التطبيق، وستُفقد التنسيقات الدقيقة مثل تنسيقات الأرقام وخطوط الاتجاه وأشرطة الخطأ وأنماط النقاط.',
+    chartSimplifyOk: 'التحرير على أي حال',
+  },
+  pt: {
+    legacyPptTitle: 'Não é possível abrir o formato antigo .ppt',
+    legacyPptBody:
+      'Este é um arquivo binário do PowerPoint 97-2003 (.ppt). Somente .pptx é compatível. Abra-o no PowerPoint/WPS/Keynote, salve-o como .pptx e tente novamente.',
+    encryptedPptxTitle: 'Não é possível abrir um arquivo protegido por senha',
+    encryptedPptxBody:
+      'Este arquivo é um documento do Office criptografado. Arquivos protegidos por senha ainda não são compatíveis. Abra-o no PowerPoint, remova a senha (Arquivo → Informações → Proteger Apresentação), salve e tente novamente.',
+    menuExportImages: 'Exportar como imagens…',
+    dlgPickExportDir: 'Escolher pasta de exportação',
+    btnExport: 'Exportar',
+    dlgInsertImage: 'Inserir imagem',
+    dlgInsertVideo: 'Inserir vídeo',
+    dlgInsertAudio: 'Inserir áudio',
+    dlgInsert3d: 'Inserir modelo 3D',
+    filterVideo: 'Vídeo',
+    filterAudio: 'Áudio',
+    filter3d: 'Modelos 3D',
+    chartSimplifyTitle: 'A edição simplificará este gráfico',
+    chartSimplifyBody:
+      'Este gráfico vem de um arquivo externo. A edição o reconstrói com o modelo deste aplicativo; a formatação detalhada, como formatos de número, linhas de tendência, barras de erro e estilos de pontos, será perdida.',
+    chartSimplifyOk: 'Editar mesmo assim',
+  },
+  it: {
+    legacyPptTitle: 'Impossibile aprire il vecchio formato .ppt',
+    legacyPptBody:
+      'Questo è un file binario di PowerPoint 97-2003 (.ppt). È supportato solo .pptx. Aprilo in PowerPoint/WPS/Keynote, salvalo come .pptx e riprova.',
+    encryptedPptxTitle: 'Impossibile aprire un file protetto da password',
+    encryptedPptxBody:
+      'Questo file è un documento Office crittografato. I file protetti da password non sono ancora supportati. Aprilo in PowerPoint, rimuovi la password (File → Informazioni → Proteggi presentazione), salva e riprova.',
+    menuExportImages: 'Esporta come immagini…',
+    dlgPickExportDir: 'Scegli la cartella di esportazione',
+    btnExport: 'Esporta',
+    dlgInsertImage: 'Inserisci immagine',
+    dlgInsertVideo: 'Inserisci video',
+    dlgInsertAudio: 'Inserisci audio',
+    dlgInsert3d: 'Inserisci modello 3D',
+    filterVideo: 'Video',
+    filterAudio: 'Audio',
+    filter3d: 'Modelli 3D',
+    chartSimplifyTitle: 'La modifica semplificherà questo grafico',
+    chartSimplifyBody:
+      'Questo grafico proviene da un file esterno. La modifica lo ricostruisce con il modello di questa app; la formattazione dettagliata, come formati numerici, linee di tendenza, barre di errore e stili dei punti, andrà persa.',
+    chartSimplifyOk: 'Modifica comunque',
+  },
+  pl: {
+    legacyPptTitle: 'Nie można otworzyć starego formatu .ppt',
+    legacyPptBody:
+      'To plik binarny programu PowerPoint 97-2003 (.ppt). Obsługiwany jest tylko format .pptx. Otwórz go w programie PowerPoint/WPS/Keynote, zapisz jako .pptx i spróbuj ponownie.',
+    encryptedPptxTitle: 'Nie można otworzyć pliku chronionego hasłem',
+    encryptedPptxBody:
+      'Ten plik jest zaszyfrowanym dokumentem pakietu Office. Pliki chronione hasłem nie są jeszcze obsługiwane. Otwórz go w programie PowerPoint, usuń hasło (Plik → Informacje → Chroń prezentację), zapisz i spróbuj ponownie.',
+    menuExportImages: 'Eksportuj jako obrazy…',
+    dlgPickExportDir: 'Wybierz folder eksportu',
+    btnExport: 'Eksportuj',
+    dlgInsertImage: 'Wstaw obraz',
+    dlgInsertVideo: 'Wstaw wideo',
+    dlgInsertAudio: 'Wstaw dźwięk',
+    dlgInsert3d: 'Wstaw model 3D',
+    filterVideo: 'Wideo',
+    filterAudio: 'Dźwięk',
+    filter3d: 'Modele 3D',
+    chartSimplifyTitle: 'Edycja uprości ten wykres',
+    chartSimplifyBody:
+      'Ten wykres pochodzi z zewnętrznego pliku. Edycja odbuduje go według modelu tej aplikacji; szczegółowe formatowanie, takie jak formaty liczb, linie trendu, słupki błędów i style punktów, zostanie utracone.',
+    chartSimplifyOk: 'Edytuj mimo to',
+  },
+  nl: {
+    legacyPptTitle: 'Kan oud .ppt-bestand niet openen',
+    legacyPptBody:
+      'Dit is een binair bestand van PowerPoint 97-2003 (.ppt). Alleen .pptx wordt ondersteund. Open het in PowerPoint/WPS/Keynote, sla het op als .pptx en probeer het opnieuw.',
+    encryptedPptxTitle: 'Kan bestand met wachtwoord niet openen',
+    encryptedPptxBody:
+      'Dit bestand is een versleuteld Office-document. Bestanden met een wachtwoord worden nog niet ondersteund. Open het in PowerPoint, verwijder het wachtwoord (Bestand → Info → Presentatie beveiligen), sla het op en probeer het opnieuw.',
+    menuExportImages: 'Exporteren als afbeeldingen…',
+    dlgPickExportDir: 'Exportmap kiezen',
+    btnExport: 'Exporteren',
+    dlgInsertImage: 'Afbeelding invoegen',
+    dlgInsertVideo: 'Video invoegen',
+    dlgInsertAudio: 'Audio invoegen',
+    dlgInsert3d: '3D-model invoegen',
+    filterVideo: 'Video',
+    filterAudio: 'Audio',
+    filter3d: '3D-modellen',
+    chartSimplifyTitle: 'Bewerken vereenvoudigt deze grafiek',
+    chartSimplifyBody:
+      'Deze grafiek komt uit een extern bestand. Bij het bewerken wordt hij opnieuw opgebouwd met het model van deze app; fijne opmaak zoals getalnotaties, trendlijnen, foutbalken en stijlen van punten gaat verloren.',
+    chartSimplifyOk: 'Toch bewerken',
+  },
+  ms: {
+    legacyPptTitle: 'Tidak dapat membuka .ppt lama',
+    legacyPptBody:
+      'Ini ialah fail binari PowerPoint 97-2003 (.ppt). Hanya .pptx disokong. Buka dalam PowerPoint/WPS/Keynote, simpan sebagai .pptx, kemudian cuba lagi.',
+    encryptedPptxTitle: 'Tidak dapat membuka fail yang dilindungi kata laluan',
+    encryptedPptxBody:
+      'Fail ini ialah dokumen Office yang disulitkan. Fail yang dilindungi kata laluan belum disokong. Buka dalam PowerPoint, buang kata laluan (Fail → Maklumat → Lindungi Persembahan), simpan, kemudian cuba lagi.',
+    menuExportImages: 'Eksport sebagai Imej…',
+    dlgPickExportDir: 'Pilih Folder Eksport',
+    btnExport: 'Eksport',
+    dlgInsertImage: 'Sisipkan Imej',
+    dlgInsertVideo: 'Sisipkan Video',
+    dlgInsertAudio: 'Sisipkan Audio',
+    dlgInsert3d: 'Sisipkan Model 3D',
+    filterVideo: 'Video',
+    filterAudio: 'Audio',
+    filter3d: 'Model 3D',
+    chartSimplifyTitle: 'Penyuntingan akan meringkaskan carta ini',
+    chartSimplifyBody:
+      'Carta ini datang daripada fail luar. Penyuntingan membinanya semula dengan model aplikasi ini; pemformatan terperinci seperti format nombor, garis trend, bar ralat dan gaya setiap titik akan hilang.',
+    chartSimplifyOk: 'Sunting juga',
+  },
+  he: {
+    legacyPptTitle: 'אי אפשר לפתוח קובץ ‎.ppt ישן',
+    legacyPptBody:
+      'זהו קובץ בינארי של PowerPoint 97-2003 ‏(.ppt). רק ‎.pptx נתמך. פתחו אותו ב-PowerPoint/WPS/Keynote, שמרו אותו כ-‎.pptx ונסו שוב.',
+    encryptedPptxTitle: 'אי אפשר לפתוח קובץ שמוגן בסיסמה',
+    encryptedPptxBody:
+      'זהו מסמך Office מוצפן. קבצים המוגנים בסיסמה עדיין אינם נתמכים. פתחו אותו ב-PowerPoint, הסירו את הסיסמה (קובץ ← מידע ← הגנה על מצגת), שמרו ונסו שוב.',
+    menuExportImages: 'ייצוא כתמונות…',
+    dlgPickExportDir: 'בחירת תיקיית ייצוא',
+    btnExport: 'ייצוא',
+    dlgInsertImage: 'הוספת תמונה',
+    dlgInsertVideo: 'הוספת וידאו',
+    dlgInsertAudio: 'הוספת שמע',
+    dlgInsert3d: 'הוספת מודל תלת-ממדי',
+    filterVideo: 'וידאו',
+    filterAudio: 'שמע',
+    filter3d: 'מודלים תלת-ממדיים',
+    chartSimplifyTitle: 'העריכה תפשט את התרשים',
+    chartSimplifyBody:
+      'התרשים הגיע מקובץ חיצוני. העריכה בונה אותו מחדש במודל של היישום הזה, ועיצוב מפורט כמו תבניות מספרים, קווי מגמה, קווי שגיאה וסגנונות של נקודות יאבד.',
+    chartSimplifyOk: 'עריכה בכל זאת',
+  },
+  hi: {
+    legacyPptTitle: 'पुरानी .ppt फ़ाइल नहीं खुल सकती',
+    legacyPptBody:
+      'यह PowerPoint 97-2003 (.ppt) की बाइनरी फ़ाइल है। केवल .pptx समर्थित है। इसे PowerPoint/WPS/Keynote में खोलकर .pptx के रूप में सहेजें और फिर कोशिश करें।',
+    encryptedPptxTitle: 'पासवर्ड से सुरक्षित फ़ाइल नहीं खुल सकती',
+    encryptedPptxBody:
+      'यह एन्क्रिप्टेड Office दस्तावेज़ है। पासवर्ड से सुरक्षित फ़ाइलें अभी समर्थित नहीं हैं। इसे PowerPoint में खोलें, पासवर्ड हटाएँ (फ़ाइल → जानकारी → प्रस्तुति सुरक्षित करें), सहेजें और फिर कोशिश करें।',
+    menuExportImages: 'चित्रों के रूप में निर्यात करें…',
+    dlgPickExportDir: 'निर्यात फ़ोल्डर चुनें',
+    btnExport: 'निर्यात करें',
+    dlgInsertImage: 'चित्र डालें',
+    dlgInsertVideo: 'वीडियो डालें',
+    dlgInsertAudio: 'ऑडियो डालें',
+    dlgInsert3d: '3D मॉडल डालें',
+    filterVideo: 'वीडियो',
+    filterAudio: 'ऑडियो',
+    filter3d: '3D मॉडल',
+    chartSimplifyTitle: 'संपादन से यह चार्ट सरल हो जाएगा',
+    chartSimplifyBody:
+      'यह चार्ट किसी बाहरी फ़ाइल से है। संपादन इसे इस ऐप के मॉडल से फिर बनाता है; संख्या प्रारूप, ट्रेंडलाइन, त्रुटि पट्टियाँ और अलग-अलग बिंदुओं की शैली जैसी बारीक फ़ॉर्मैटिंग खो जाएगी।',
+    chartSimplifyOk: 'फिर भी संपादित करें',
+  },
+  'zh-TW': {
+    legacyPptTitle: '無法開啟舊版 .ppt',
+    legacyPptBody:
+      '這是 PowerPoint 97-2003（.ppt）二進位檔案，僅支援 .pptx。請在 PowerPoint/WPS/Keynote 中開啟並另存為 .pptx，然後再試一次。',
+    encryptedPptxTitle: '無法開啟受密碼保護的檔案',
+    encryptedPptxBody:
+      '此檔案是加密的 Office 文件，尚不支援受密碼保護的檔案。請在 PowerPoint 中開啟，移除密碼（檔案 → 資訊 → 保護簡報），儲存後再試一次。',
+    menuExportImages: '匯出為圖片…',
+    dlgPickExportDir: '選擇匯出資料夾',
+    btnExport: '匯出',
+    dlgInsertImage: '插入圖片',
+    dlgInsertVideo: '插入影片',
+    dlgInsertAudio: '插入音訊',
+    dlgInsert3d: '插入 3D 模型',
+    filterVideo: '影片',
+    filterAudio: '音訊',
+    filter3d: '3D 模型',
+    chartSimplifyTitle: '編輯會簡化此圖表',
+    chartSimplifyBody:
+      '此圖表來自外部檔案。編輯時會以本應用程式的模型重建圖表，數字格式、趨勢線、誤差線和個別資料點樣式等細部格式將會遺失。',
+    chartSimplifyOk: '仍要編輯',
+  },
+}
+
+const translate = createI18n(TEXTS)
+
+export function tSlides(key: SlidesTextKey, params?: TextParams): string {
+  return translate(getUiLang(), key, params)
+}

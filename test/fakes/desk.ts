@@ -1,0 +1,70 @@
+// The shell with the real host of one editor, over a desktop in memory. Tests speak for the pages.
+
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { getUiLang, setUiLang, type EditorModule, type Lang } from '../../common'
+import { Shell, type EditorHost, type EditorShell } from '../../main/shell'
+import type { Page } from '../../runtime/types'
+import { fakeEditor, fakeProjects } from './editor'
+import { fakeRuntime, type FakePage, type FakeRuntime } from './runtime'
+
+export interface Desk<Tab> {
+  readonly runtime: FakeRuntime
+  readonly shell: Shell
+  path(name: string): string
+  /** Answers the path. */
+  file(name: string, content: Uint8Array | string): string
+  openTab(path?: string): Promise<Tab>
+  /** Speaks for the page of a tab that the program itself has opened. */
+  tabOf(page: Page): Tab
+  /** As after a crash: nothing of the last run is left but the files. */
+  restart(): Promise<void>
+  dispose(): Promise<void>
+}
+
+export interface DeskParts<Tab> {
+  kind: EditorModule
+  createHost: (shell: EditorShell) => EditorHost | Promise<EditorHost>
+  createTab: (page: FakePage, runtime: FakeRuntime, shell: Shell) => Tab
+  lang?: Lang
+}
+
+export async function openDesk<Tab>({ kind, createHost, createTab, lang = 'en' }: DeskParts<Tab>): Promise<Desk<Tab>> {
+  const langBefore = getUiLang()
+  setUiLang(lang)
+  const runtime = fakeRuntime()
+  const startShell = async (): Promise<Shell> => {
+    const other = { createsNew: false, load: async () => fakeEditor('pdf') }
+    const editor = { createsNew: true, load: async (editorShell: EditorShell) => createHost(editorShell) }
+    const editors = { docs: other, sheets: other, slides: other, markdown: other, pdf: other, [kind]: editor }
+    const started = new Shell({ runtime, editors, projects: fakeProjects(), channels: [] })
+    await started.createShellWindow()
+    return started
+  }
+  let shell = await startShell()
+  const tabOf = (page: Page): Tab => createTab(page as FakePage, runtime, shell)
+  const path = (name: string): string => join(runtime.program.folders.documents, name)
+  return {
+    runtime,
+    get shell() {
+      return shell
+    },
+    path,
+    file(name, content) {
+      writeFileSync(path(name), content)
+      return path(name)
+    },
+    openTab: async document => tabOf((await shell.openTab(kind, document === undefined ? {} : { path: document }))!),
+    tabOf,
+    async restart() {
+      await shell.stopEditors()
+      shell.window!.destroy()
+      shell = await startShell()
+    },
+    async dispose() {
+      await shell.stopEditors()
+      setUiLang(langBefore)
+      runtime.dispose()
+    },
+  }
+}

@@ -1,0 +1,52 @@
+// The shell with the real host of the presentation editor. Tests speak for the pages.
+
+import { join } from 'node:path'
+import { SlideFonts } from '../../main/fonts'
+import { SystemFonts } from '../../main/fonts/system'
+import { DOCUMENT } from '../../main/hosts/shared/channels'
+import { createSlidesHost } from '../../main/slides/host'
+import { SLIDES, type DeckState, type EditOp } from '../../main/slides/host/channels'
+import type { OperationsOf } from '../../runtime/channel-table'
+import { ROOT } from '../../tools/prepare.mjs'
+import { openDesk, type Desk } from './desk'
+import type { FakePage } from './runtime'
+
+type Operations = OperationsOf<typeof SLIDES>
+
+export interface SlidesTab {
+  readonly id: string
+  readonly page: FakePage
+  ask<Name extends keyof typeof SLIDES.requests>(name: Name, ...args: Parameters<Operations[Name]>): ReturnType<Operations[Name]>
+  /** Fails unless all operations were carried out. */
+  edit(...ops: EditOp[]): Promise<void>
+  /** As the page was told last. */
+  deck(): DeckState | undefined
+}
+
+export type SlidesDesk = Desk<SlidesTab>
+
+export function openSlidesDesk(): Promise<SlidesDesk> {
+  return openDesk({
+    kind: 'slides',
+    createHost(shell) {
+      const { temporary, userData } = shell.runtime.program.folders
+      const folders = { hidden: [], cloudCaches: [] }
+      const installed = new SystemFonts({ folders: [] })
+      return createSlidesHost(shell, new SlideFonts({ installed, folders, temporary, resources: join(ROOT, 'resources'), userData }))
+    },
+    createTab(page, runtime, shell) {
+      const ask: SlidesTab['ask'] = (name, ...args) => runtime.ask(page, SLIDES.requests[name], ...args) as never
+      page.answers.set(DOCUMENT.questions.saveToClose, async () => (await ask('save')).ok)
+      return {
+        id: shell.tabOfView(page)!.id,
+        page,
+        ask,
+        async edit(...ops) {
+          const { failures } = await ask('edit', { ops })
+          if (failures) throw new Error(failures[0]!.error)
+        },
+        deck: () => page.pushed.findLast(({ channel }) => channel === SLIDES.events.deckChanged)?.payload as DeckState | undefined,
+      }
+    },
+  })
+}
