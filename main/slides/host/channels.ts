@@ -5,11 +5,12 @@
 
 import { channelTable, form } from '../../../runtime/channel-table'
 import type { TextToMeasure } from '../../fonts/page-measuring'
-import type { EditOp, TxnResult } from '../../pptx/edit'
-import type { SlideSize } from '../../pptx/model'
+import type { EditOp, ElementClipboardItem, TxnResult } from '../../pptx/edit'
+import type { SlideSize, TextParagraph } from '../../pptx/model'
 import type { RenderSlide } from '../render/channels'
 
-export type { EditOp, TxnResult } from '../../pptx/edit'
+export type { EditOp, ElementClipboardItem, TxnResult } from '../../pptx/edit'
+export type { TextParagraph, TextRun } from '../../pptx/model'
 
 export interface DeckState {
   /** Missing until the first save of a deck that no file could be made for. */
@@ -60,6 +61,20 @@ export interface ShownSlide {
   slide: RenderSlide
 }
 
+/** An element by its `durableId`, or a child of `group`. */
+export interface TextTarget {
+  slide: string
+  el: string
+  group?: string
+  /** Of a table, as the cells of its `TableNode` tell. */
+  cell?: { row: number; col: number }
+}
+
+export interface LayoutEntry {
+  path: string
+  name: string
+}
+
 export type SaveResult = { ok: true; path: string } | { ok: false; error?: string }
 
 /** What the user chose in the menu bar; the page does it. */
@@ -87,6 +102,12 @@ export const SLIDES = channelTable('slides', {
      * one costs the least when it is asked for by itself.
      */
     readSlides: form<(ids: string[], widthPx: number) => ShownSlide[]>(),
+    /** The paragraphs of an element as the deck has them; a `RenderSlide` tells only what is seen. Nothing for what has no text. */
+    readText: form<(target: TextTarget) => TextParagraph[] | null>(),
+    /** Elements as `pasteElements` takes them, in any deck. */
+    copyElements: form<(slideId: string, names: string[]) => ElementClipboardItem[]>(),
+    readNotes: form<(slideId: string) => string>(),
+    readLayouts: form<() => LayoutEntry[]>(),
     /** What is refused is told in the answer, in words for whoever made the operations. */
     edit: form<(request: EditRequest) => TxnResult>(),
     /** False when there is nothing to undo. */

@@ -2,10 +2,11 @@
 
 import { flag, list, oneOf, optional, record, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
-import { SLIDES, type EditOp, type EditRequest } from './channels'
+import { SLIDES, type EditOp, type EditRequest, type TextTarget } from './channels'
 import { sessionOf, type SlidesContext } from './context'
 import { saveDeck, saveDeckAs } from './saving/save-deck'
 import { openDeck } from './sessions/open-deck'
+import { copyElements, readLayouts, readNotes, readText } from './sessions/read-details'
 import { readSlides } from './sessions/read-slides'
 
 /** What an operation holds is checked by the operation itself, whoever sends it. */
@@ -18,10 +19,21 @@ const editRequest: Check<EditRequest> = record<EditRequest>({
   step: optional(text),
 })
 
+const textTarget: Check<TextTarget> = record<TextTarget>({
+  slide: text,
+  el: text,
+  group: optional(text),
+  cell: optional(record({ row: wholeNumber, col: wholeNumber })),
+})
+
 export function answerSlidesRequests(context: SlidesContext): void {
   answerPages(context.shell.runtime.channels, SLIDES, context.views, {
     openDeck: view => openDeck(context, view),
     readSlides: checked([list(text), wholeNumber], (view, ids, widthPx) => readSlides(context, view, ids, widthPx)),
+    readText: checked([textTarget], (view, target) => readText(sessionOf(view).opened, target)),
+    copyElements: checked([text, list(text)], (view, slideId, names) => copyElements(sessionOf(view).opened, slideId, names)),
+    readNotes: checked([text], (view, slideId) => readNotes(sessionOf(view).opened, slideId)),
+    readLayouts: view => readLayouts(sessionOf(view).opened),
     edit: checked([editRequest], (view, request) => sessionOf(view).edit(request)),
     undo: view => sessionOf(view).undo(),
     redo: view => sessionOf(view).redo(),

@@ -52,3 +52,15 @@ test('two pages on one file share its deck: what one does the other sees, undoes
   expect(await other.ask('save')).toEqual({ ok: true, path })
   expect(await saved(path)).toBe('Settled, Offer')
 })
+
+test('a page reads the text that a slide does not show, and copies elements into another deck', async () => {
+  const [one, other] = [await openDeck(await deckFile()), await openDeck(await deckFile('other.pptx', 1))]
+  await one.edit(write('Offer  '))
+  expect(await one.ask('readText', { slide: 's_1', el: 'e_2' })).toMatchObject([{ runs: [{ text: 'Offer  ' }] }])
+  const items = await one.ask('copyElements', 's_1', ['e_2'])
+  await other.edit({ op: 'pasteElements', target: { slide: 's_1' }, items, dx: 0, dy: 0 })
+  const [drawn] = await other.ask('readSlides', ['s_1'], 1280)
+  expect(drawn!.slide.nodes).toHaveLength(2)
+  await one.edit({ op: 'setNotes', target: { slide: 's_2' }, text: 'Begin with cost' })
+  expect([await one.ask('readNotes', 's_2'), await one.ask('readNotes', 's_1')]).toEqual(['Begin with cost', ''])
+})

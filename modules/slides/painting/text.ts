@@ -21,7 +21,7 @@ export function textMarkup({ lines, insets, extrusion }: TextLayout, definitions
   )
   const words = runs.map(run => runMarkup(run, definitions)).join('')
   const depth = extrusion ? element('g', { transform: moved(extrusion.dx, extrusion.dy), fill: extrusion.color }, words) : ''
-  return element('g', { transform: moved(insets.l, insets.t), style: STYLE }, ...highlights, depth, words)
+  return element('g', { transform: moved(insets.l, insets.t), style: STYLE, 'data-text': 'yes' }, ...highlights, depth, words)
 }
 
 function runMarkup(run: TextRun, definitions: Definitions): string {
