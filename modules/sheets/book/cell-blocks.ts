@@ -48,6 +48,10 @@ export class CellBlocks {
     this.#options = options
   }
 
+  get isReading(): boolean {
+    return this.#running > 0
+  }
+
   /** Undefined while it has not been read, null for an empty cell. Places count as in the file. */
   at(sheetId: string, row: number, column: number): CellRecord | null | undefined {
     const block = this.#find(sheetId, row, column) ?? this.#want(sheetId, row, column)

@@ -7,6 +7,7 @@ import {
   ListChecks,
   Lock,
   PaintbrushVertical,
+  Printer,
   Shapes,
   SlidersHorizontal,
   Tags,
@@ -27,6 +28,7 @@ import { ChartPanel } from './drawings/ChartPanel'
 import { ObjectPanel } from './drawings/ObjectPanel'
 import type { Drawing } from './drawings/state'
 import { NamesPanel } from './names/NamesPanel'
+import { PagePanel } from './page-setup/PagePanel'
 import { ProtectionPanel } from './protection/ProtectionPanel'
 import { SortPanel } from './sorting/SortPanel'
 import { ValidationPanel } from './validation/ValidationPanel'
@@ -77,6 +79,8 @@ function panelOf(desk: Desk, name: Exclude<PanelName, 'format'>): Panel {
       return { title: 'validation', icon: <ListChecks />, content: <ValidationPanel desk={desk} /> }
     case 'sort':
       return { title: 'sort', icon: <ArrowDownAZ />, content: <SortPanel desk={desk} /> }
+    case 'page':
+      return { title: 'pagePreview', icon: <Printer />, content: <PagePanel desk={desk} /> }
     case 'protection':
       return { title: 'protection', icon: <Lock />, content: <ProtectionPanel desk={desk} /> }
   }

@@ -9,6 +9,7 @@ import {
   ListChecks,
   Lock,
   PaintbrushVertical,
+  Printer,
   Shapes,
   SlidersHorizontal,
   StickyNote,
@@ -50,6 +51,7 @@ export function featureCommands(desk: Desk) {
     rules: panel('rules', 'conditionalFormats', { icon: <PaintbrushVertical /> }),
     validation: panel('validation', 'validation', { icon: <ListChecks /> }),
     names: panel('names', 'names', { icon: <Tags />, shortcut: 'Control+F3' }),
+    page: panel('page', 'pagePreview', { icon: <Printer />, shortcut: 'Control+P', isOn: () => view.snapshot.panel === 'page' }),
     protection: panel('protection', 'protection', { icon: <Lock /> }),
 
     'insert-chart': { text: 'chart', icon: <ChartColumn />, shortcut: 'Alt+F1', run: () => void insertChart(desk, 'column') },

@@ -57,6 +57,7 @@ export function SheetItems({ commands }: ItemsProps) {
   return (
     <>
       <MenuLine />
+      <CommandItem command={commands.page} />
       <CommandItem command={commands.protection} />
     </>
   )

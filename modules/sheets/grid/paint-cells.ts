@@ -32,7 +32,7 @@ export function paintCells(scene: Scene, pane: Pane): void {
   const covered = coveredCells(merged, cells)
   const rows = shownPlaces(cells.startRow, cells.endRow, place => layout.rowBox(place).height)
   const columns = shownPlaces(cells.startColumn, cells.endColumn, place => layout.columnBox(place).width)
-  if (book.feature(sheet, 'view').showGridlines) paintGridlines(scene, pane, rows, columns)
+  if (scene.hasGridlines ?? book.feature(sheet, 'view').showGridlines) paintGridlines(scene, pane, rows, columns)
 
   const shown: ShownCell[] = []
   for (const row of rows) {

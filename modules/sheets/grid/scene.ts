@@ -18,6 +18,8 @@ export interface Scene {
   format: FormatSettings
   /** What tables, pivot tables and conditional formats give to cells. */
   looks: readonly CellLooks[]
+  /** On paper; on the screen the sheet says so itself. */
+  hasGridlines?: boolean
 }
 
 /** Those that come later in the list count more. */

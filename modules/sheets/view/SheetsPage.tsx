@@ -11,6 +11,9 @@ import { FindBar } from '../features/finding/FindBar'
 import { toggleMerge } from '../editing/contents'
 import { FeatureDialog } from '../features/FeatureDialog'
 import { FeaturePanel } from '../features/FeaturePanel'
+import { PagePreview } from '../features/printing/PagePreview'
+import { PrintingProgress } from '../features/printing/PrintingProgress'
+import { exportPdf, print } from '../features/printing/print-sheet'
 import { csvText } from '../saving/sheet-text'
 import { SheetsSession } from '../saving/session'
 import { SHEETS_STRINGS } from '../strings'
@@ -82,6 +85,12 @@ function answerMenu(api: SheetsApi, answers: Partial<Record<SheetsCommand, () =>
   return api.onCommand(command => answers[command]?.())
 }
 
+/** The pages lie over the cells: what is typed must not get there. */
+function focusContent({ entry, view }: Desk): void {
+  if (view.snapshot.panel === 'page') document.querySelector<HTMLElement>('.page-preview')?.focus()
+  else entry.focus()
+}
+
 function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands }) {
   const t = useStrings(SHEETS_STRINGS)
   const { session, editor, entry, view } = desk
@@ -95,9 +104,12 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
         redo: () => runFromMenu('redo', commands.redo),
         save: () => commands.save.run(),
         'save-as': () => entry.commit() && void session.work.saveAs(),
+        'export-pdf': () => void exportPdf(desk),
+        // What will be printed is seen first.
+        print: () => (view.snapshot.panel === 'page' ? void print(desk) : commands.page.run()),
         'export-csv': () => entry.commit() && void session.exportText(),
       }),
-    [api, editor, entry, commands, session],
+    [api, editor, entry, commands, session, desk, view],
   )
   const closeDialog = (): void => {
     view.change({ dialog: undefined })
@@ -127,9 +139,11 @@ function OpenWorkbook({ desk, commands }: { desk: Desk; commands: SheetsCommands
       }
       status={<SheetsStatus desk={desk} commands={commands} />}
       commands={commands}
-      focusContent={() => entry.focus()}
+      focusContent={() => focusContent(desk)}
     >
       <SheetCanvas desk={desk} commands={commands} />
+      {panel === 'page' && <PagePreview desk={desk} />}
+      <PrintingProgress desk={desk} />
       {finding > 0 && (
         <FindBar
           key={finding}

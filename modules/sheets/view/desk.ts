@@ -15,7 +15,16 @@ import type { SheetsSession } from '../saving/session'
 import type { SelectionKeys } from '../selection/keys'
 import type { Observed, Store } from '../../shared'
 import type { SheetsKey } from '../strings'
-import { createClipboard, createPointing, createViewState, type ClipboardState, type PointingState, type ViewState } from './view-state'
+import {
+  createClipboard,
+  createPointing,
+  createPrinting,
+  createViewState,
+  type ClipboardState,
+  type PointingState,
+  type PrintingState,
+  type ViewState,
+} from './view-state'
 
 export interface Desk {
   session: SheetsSession
@@ -26,6 +35,7 @@ export interface Desk {
   view: Store<ViewState>
   clipboard: Store<ClipboardState>
   pointing: Store<PointingState>
+  printing: Store<PrintingState>
   rules: () => TypingRules
   /** Missing until the grid stands on the page. */
   readonly place: { grid: Grid; keys: SelectionKeys } | undefined
@@ -51,6 +61,7 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Text
     view: createViewState(),
     clipboard: createClipboard(),
     pointing: createPointing(),
+    printing: createPrinting(),
     rules,
     refuse: refusal => showMessage(t(REFUSALS[refusal])),
     t,

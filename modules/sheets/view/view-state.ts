@@ -7,7 +7,7 @@ import type { CopiedCells, PasteWhat } from '../editing/clipboard'
 
 export type DialogName = 'shortcuts' | 'merge' | 'table' | 'sparklines' | 'link' | 'shape'
 
-export type PanelName = 'format' | 'sort' | 'rules' | 'validation' | 'names' | 'protection'
+export type PanelName = 'format' | 'sort' | 'rules' | 'validation' | 'names' | 'page' | 'protection'
 
 export interface ViewState {
   /** One panel at a time; without one, the assistant may be there. */
@@ -44,4 +44,14 @@ export interface PointingState {
 
 export function createPointing(): Store<PointingState> {
   return new Store<PointingState>({ take: undefined, area: undefined })
+}
+
+/** Of pages that are being made for a printer or a file; no pages when nothing is. */
+export interface PrintingState {
+  done: number
+  total: number
+}
+
+export function createPrinting(): Store<PrintingState> {
+  return new Store<PrintingState>({ done: 0, total: 0 })
 }

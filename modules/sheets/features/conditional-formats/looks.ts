@@ -28,10 +28,16 @@ export class ConditionalLooks {
   readonly #facts = new Map<string, Known<Facts>>()
   readonly #answers = new Map<string, Known<boolean>>()
   #wanted: (() => void)[] = []
+  #asked = 0
 
   constructor(editor: SheetsEditor, invalidate: () => void) {
     this.#editor = editor
     this.#invalidate = invalidate
+  }
+
+  /** Something that was asked for is still to come. */
+  get isWaiting(): boolean {
+    return this.#wanted.length + this.#asked > 0
   }
 
   looks(sheet: Sheet): CellLooks {
@@ -92,7 +98,9 @@ export class ConditionalLooks {
     known.workbook = workbook
     map.set(key, known)
     this.#wanted.push(() => {
+      this.#asked++
       void ask().then(value => {
+        this.#asked--
         if (known.value === value) return
         known.value = value
         this.#invalidate()

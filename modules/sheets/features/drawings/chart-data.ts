@@ -16,11 +16,16 @@ export class ChartData {
   readonly #opened: Workbook
   readonly #arrived: () => void
   readonly #charts = new Map<string, { workbook: Workbook; chart: ChartInfo; source: ChartInfo }>()
+  #reading = 0
 
   constructor(editor: SheetsEditor, arrived: () => void) {
     this.#editor = editor
     this.#opened = editor.snapshot.workbook
     this.#arrived = arrived
+  }
+
+  get isReading(): boolean {
+    return this.#reading > 0
   }
 
   of({ id, chart }: Drawing & { chart: ChartInfo }): ChartInfo {
@@ -30,7 +35,9 @@ export class ChartData {
     if (known?.workbook === workbook && known.source === chart) return known.chart
     const shown = known?.source === chart ? known.chart : chart
     this.#charts.set(id, { workbook, chart: shown, source: chart })
+    this.#reading++
     void this.#read(chart).then(read => {
+      this.#reading--
       const now = this.#charts.get(id)
       if (now?.workbook !== workbook || now.source !== chart) return
       now.chart = read

@@ -1,19 +1,15 @@
 // Charts, pictures and shapes over the cells: drawn, selected, moved and resized.
 
-import type { CellArea, VisualObject } from '../../../../main/xlsx/contract'
+import type { CellArea } from '../../../../main/xlsx/contract'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Grid, Layer } from '../../grid/grid'
 import type { Box, Layout, Pane } from '../../grid/layout'
 import type { Frame } from '../../grid/paint-overlays'
 import type { Scene } from '../../grid/scene'
 import { fixedReference, readRanges } from '../../formula/cell-ranges'
-import { accentsOf } from './accents'
 import { changeDrawing, selectedDrawing } from './add-drawing'
-import { ChartData } from './chart-data'
 import { referencesOf, setChartCells } from './chart-cells'
-import { paintChart } from './charts/paint-chart'
-import { paintShape } from './paint-shape'
-import { Pictures } from './pictures'
+import { DrawingPainter } from './painter'
 import { anchorOfBox, boxOfAnchor } from './place'
 import type { Drawing } from './state'
 
@@ -31,16 +27,13 @@ interface Drag {
 export class DrawingLayer implements Layer {
   readonly #editor: SheetsEditor
   readonly #grid: Grid
-  readonly #pictures: Pictures
-  readonly #charts: ChartData
+  readonly #painter: DrawingPainter
   #drag: Drag | undefined
 
   constructor(editor: SheetsEditor, grid: Grid) {
     this.#editor = editor
     this.#grid = grid
-    const arrived = (): void => grid.invalidate()
-    this.#pictures = new Pictures(editor.api, editor.file.sessionId, arrived)
-    this.#charts = new ChartData(editor, arrived)
+    this.#painter = new DrawingPainter(editor, () => grid.invalidate())
   }
 
   readonly paint = (scene: Scene, { clip, cells }: Pane): void => {
@@ -58,7 +51,7 @@ export class DrawingLayer implements Layer {
       if (fromRow < frozenRows !== cells.endRow < frozenRows || fromColumn < frozenColumns !== cells.endColumn < frozenColumns) continue
       const box = this.#boxOf(drawing, layout)
       if (box.x > clip.x + clip.width || box.y > clip.y + clip.height || box.x + box.width < clip.x || box.y + box.height < clip.y) continue
-      this.#paintOne(scene, drawing, box)
+      this.#painter.paint(scene, drawing, box)
       if (drawing.id === this.#editor.snapshot.drawing) paintHandles(scene, box)
     }
     context.restore()
@@ -113,30 +106,6 @@ export class DrawingLayer implements Layer {
     return this.#drag?.id === drawing.id ? this.#drag.box : boxOfAnchor(drawing.anchor, layout)
   }
 
-  #paintOne({ context, layout, palette, format }: Scene, drawing: Drawing, box: Box): void {
-    const { zoom } = layout.options
-    const { kind, chart, id, mediaDataUrl, opacity = 1, fillMediaPath } = drawing
-    context.globalAlpha = opacity
-    if (kind === 'chart' && chart) {
-      context.fillStyle = palette.surface
-      context.fillRect(box.x, box.y, box.width, box.height)
-      context.strokeStyle = palette.gridline
-      context.lineWidth = 1
-      context.strokeRect(Math.round(box.x) + 0.5, Math.round(box.y) + 0.5, Math.round(box.width) - 1, Math.round(box.height) - 1)
-      const colors = accentsOf(this.#editor)
-      const fontFamily = getComputedStyle(this.#grid.root).fontFamily
-      paintChart(
-        { context, zoom, format, colors, ink: palette.muted, line: palette.gridline, fontFamily },
-        this.#charts.of({ ...drawing, chart }),
-        box,
-      )
-    } else if (kind === 'image') {
-      const image = this.#pictures.image(id, mediaDataUrl)
-      if (image) paintPicture(context, image, drawing, box)
-    } else if (kind === 'shape') paintShape(context, drawing, box, zoom, fillMediaPath ? this.#pictures.image(id) : undefined)
-    context.globalAlpha = 1
-  }
-
   #startDrag(pressed: PointerEvent, { id, handle, box }: Drag): void {
     const { surface } = this.#grid
     surface.setPointerCapture(pressed.pointerId)
@@ -163,20 +132,6 @@ export class DrawingLayer implements Layer {
   #place({ id, box }: Drag): void {
     changeDrawing(this.#editor, id, drawing => ({ ...drawing, anchor: anchorOfBox(box, this.#grid.layout, drawing.anchor) }))
   }
-}
-
-function paintPicture(
-  context: CanvasRenderingContext2D,
-  image: HTMLImageElement,
-  { rotation = 0, flipH, flipV }: VisualObject,
-  { x, y, width, height }: Box,
-): void {
-  context.save()
-  context.translate(x + width / 2, y + height / 2)
-  context.rotate((rotation * Math.PI) / 180)
-  context.scale(flipH ? -1 : 1, flipV ? -1 : 1)
-  context.drawImage(image, -width / 2, -height / 2, width, height)
-  context.restore()
 }
 
 function paintHandles({ context, palette }: Scene, box: Box): void {

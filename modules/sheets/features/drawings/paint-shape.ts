@@ -4,6 +4,7 @@ import type { VisualObject } from '../../../../main/xlsx/contract'
 import { fontStack } from '../../../shared'
 import type { Box } from '../../grid/layout'
 import { outlineOf } from './shape-outline'
+import { textPath } from './text-path'
 
 const POINT_PX = 96 / 72
 const EMU_PX = 9525
@@ -50,11 +51,11 @@ function paintOutline(
 ): void {
   const { customPath, fillColor, lineColor, lineWidth = 0.75, lineDash, lineCap } = shape
   const outline = customPath
-    ? scaledPath(customPath.d, width / customPath.width, height / customPath.height)
-    : new Path2D(outlineOf(shape.shapeType ?? 'rect', width, height).stroke)
+    ? textPath(customPath.d, width / customPath.width, height / customPath.height)
+    : textPath(outlineOf(shape.shapeType ?? 'rect', width, height).stroke)
   const filled = customPath
-    ? scaledPath(customPath.fillD ?? customPath.d, width / customPath.width, height / customPath.height)
-    : new Path2D(outlineOf(shape.shapeType ?? 'rect', width, height).fill)
+    ? textPath(customPath.fillD ?? customPath.d, width / customPath.width, height / customPath.height)
+    : textPath(outlineOf(shape.shapeType ?? 'rect', width, height).fill)
   if (picture) {
     context.save()
     context.clip(filled)
@@ -85,12 +86,6 @@ function gradientOf(
   const gradient = context.createLinearGradient(width / 2 - dx, height / 2 - dy, width / 2 + dx, height / 2 + dy)
   for (const { position, color } of fillGradient.stops) gradient.addColorStop(position, color)
   return gradient
-}
-
-function scaledPath(d: string, x: number, y: number): Path2D {
-  const path = new Path2D()
-  path.addPath(new Path2D(d), new DOMMatrix([x, 0, 0, y, 0, 0]))
-  return path
 }
 
 function isLine({ shapeType = '' }: VisualObject): boolean {

@@ -11,11 +11,16 @@ export class Pictures {
   readonly #arrived: () => void
   /** Null while it is on its way, or cannot be read. */
   readonly #images = new Map<string, HTMLImageElement | null>()
+  #loading = 0
 
   constructor(api: Api, sessionId: string, arrived: () => void) {
     this.#api = api
     this.#sessionId = sessionId
     this.#arrived = arrived
+  }
+
+  get isLoading(): boolean {
+    return this.#loading > 0
   }
 
   /** Undefined until it can be drawn. */
@@ -29,14 +34,18 @@ export class Pictures {
   }
 
   async #load(id: string, given?: string): Promise<void> {
+    this.#loading++
     try {
       const url = given ?? (await this.#read(id))
       const image = pictureElement({ url, frame: () => document.createElement('span') })
       if (!(image instanceof HTMLImageElement)) return
       image.addEventListener('load', this.#arrived)
       this.#images.set(id, image)
+      await image.decode()
     } catch (error) {
       console.warn('[sheets] a picture could not be read:', error)
+    } finally {
+      this.#loading--
     }
   }
 

@@ -1,0 +1,84 @@
+// How a sheet is printed: what the file says, with what the user has changed.
+
+import type { CellArea, HeaderFooterParts, PageSetupRecord } from '../../../../main/xlsx/contract'
+import type { Book } from '../../book/book'
+import { readAreas } from '../../formula/cell-ranges'
+import { followerOf } from '../../model/steps'
+import type { Sheet } from '../../model/workbook'
+import { isWholeRows } from '../../selection/selection'
+import { readSections } from './header-text'
+
+export type Margins = NonNullable<PageSetupRecord['margins']>
+
+export interface PageNow {
+  isLandscape: boolean
+  /** By the numbers of the file format. */
+  paperSize: number
+  /** In percent. */
+  scale: number
+  /** So many pages across and down; 0 for as many as it takes. Missing when the scale counts. */
+  fit: { width: number; height: number } | undefined
+  /** In inches. */
+  margins: Margins
+  hasGridlines: boolean
+  hasHeadings: boolean
+  /** Missing for all that is used. */
+  areas: readonly CellArea[] | undefined
+  titleRows: [from: number, to: number] | undefined
+  titleColumns: [from: number, to: number] | undefined
+  header: HeaderFooterParts
+  footer: HeaderFooterParts
+  /** The first row, or column, after each break. */
+  rowBreaks: readonly number[]
+  columnBreaks: readonly number[]
+}
+
+/** In inches, as a save writes them. */
+export const MARGINS: Record<'normal' | 'wide' | 'narrow', Margins> = {
+  normal: { left: 0.7, right: 0.7, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
+  wide: { left: 1, right: 1, top: 1, bottom: 1, header: 0.5, footer: 0.5 },
+  narrow: { left: 0.25, right: 0.25, top: 0.75, bottom: 0.75, header: 0.3, footer: 0.3 },
+}
+const A4 = 9
+
+export function pageNow(book: Book, sheet: Sheet): PageNow {
+  const inFile = book.fileSheet(sheet)
+  const stored: Partial<PageSetupRecord> = inFile?.pageSetup ?? {}
+  const changed = book.feature(sheet, 'page')
+  const follower = followerOf(book.workbook.steps, sheet.id)
+  const {
+    orientation,
+    paperSize = A4,
+    scale = 100,
+    fitToPage,
+    fitToWidth = 1,
+    fitToHeight = 1,
+    printGridlines,
+    printHeadings,
+  } = { ...stored, ...changed }
+  const areasOf = (formula: string | null | undefined): readonly CellArea[] => (formula ? (readAreas(book, sheet.id, formula) ?? []) : [])
+  const inRecord = (name: 'printArea' | 'printTitles'): readonly CellArea[] => {
+    const formula = inFile?.record[name]
+    return areasOf(formula && follower.formula(formula))
+  }
+  const areas = changed.printArea === undefined ? inRecord('printArea') : areasOf(changed.printArea)
+  const titles = inRecord('printTitles')
+  const rows = changed.printTitles === undefined ? titles.find(isWholeRows) : areasOf(changed.printTitles)[0]
+  const columns = titles.find(area => !isWholeRows(area))
+  return {
+    isLandscape: orientation === 'landscape',
+    paperSize,
+    scale,
+    fit: fitToPage ? { width: fitToWidth, height: fitToHeight } : undefined,
+    margins: changed.margins ? MARGINS[changed.margins] : (stored.margins ?? MARGINS.normal),
+    hasGridlines: printGridlines ?? false,
+    hasHeadings: printHeadings ?? false,
+    areas: areas.length > 0 ? areas : undefined,
+    titleRows: rows && [rows.startRow, rows.endRow],
+    titleColumns: columns && [columns.startColumn, columns.endColumn],
+    header: changed.header === undefined ? readSections(stored.oddHeader) : (changed.header ?? {}),
+    footer: changed.footer === undefined ? readSections(stored.oddFooter) : (changed.footer ?? {}),
+    rowBreaks: changed.rowBreaks ?? (inFile?.rowBreaks ?? []).flatMap(row => follower.place({ row, column: 0 })?.row ?? []),
+    columnBreaks: changed.colBreaks ?? (inFile?.colBreaks ?? []).flatMap(column => follower.place({ row: 0, column })?.column ?? []),
+  }
+}

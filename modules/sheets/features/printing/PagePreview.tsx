@@ -1,0 +1,71 @@
+// The printed pages in the place of the cells. They are drawn when they come near the screen.
+
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useStrings } from '../../../../page/strings'
+import { useStore } from '../../../shared'
+import { SHEETS_STRINGS } from '../../strings'
+import type { Desk } from '../../view/desk'
+import { printSurface } from './print-sheet'
+import type { PrintSurface } from './print-surface'
+import './page-preview.css'
+
+const MARGIN_PX = 48
+/** Pages are never shown larger than on paper. */
+const MOST_ZOOM = 1
+
+export function PagePreview({ desk }: { desk: Desk }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const { editor } = desk
+  const root = useRef<HTMLDivElement>(null)
+  const [room, setRoom] = useState(0)
+  const { sheet, lines } = useStore(editor, () => ({ sheet: editor.sheet, lines: desk.place?.grid.linesOf(editor.sheet) }))
+  const surface = useMemo(() => lines && printSurface(desk, sheet, lines), [desk, sheet, lines])
+  useEffect(() => {
+    const observer = new ResizeObserver(([entry]) => setRoom(entry!.contentRect.width))
+    observer.observe(root.current!)
+    root.current!.focus()
+    return () => observer.disconnect()
+  }, [])
+  const zoom = surface ? Math.min(MOST_ZOOM, Math.max(0.1, (room - MARGIN_PX) / surface.width)) : 1
+  return (
+    <div ref={root} className="page-preview" tabIndex={0} role="region" aria-label={t('pagePreview')}>
+      {surface?.count === 0 && <p>{t('nothingToPrint')}</p>}
+      {surface &&
+        room > 0 &&
+        Array.from({ length: surface.count }, (_, index) => <PreviewPage key={index} surface={surface} index={index} zoom={zoom} />)}
+    </div>
+  )
+}
+
+function PreviewPage({ surface, index, zoom }: { surface: PrintSurface; index: number; zoom: number }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const page = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const element = page.current!
+    let isGone = false
+    const observer = new IntersectionObserver(
+      ([entry]) => {
+        if (!entry!.isIntersecting) return
+        observer.disconnect()
+        void surface.draw(index).then(({ width, height, svg }) => {
+          if (isGone) return
+          const markup = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" aria-hidden="true">${svg}</svg>`
+          element.replaceChildren(document.importNode(new DOMParser().parseFromString(markup, 'image/svg+xml').documentElement, true))
+        })
+      },
+      { rootMargin: '800px' },
+    )
+    observer.observe(element)
+    return () => {
+      isGone = true
+      observer.disconnect()
+    }
+  }, [surface, index])
+  const label = t('pageOf', { page: index + 1, pages: surface.count })
+  return (
+    <figure>
+      <div ref={page} role="img" aria-label={label} style={{ width: surface.width * zoom, height: surface.height * zoom }} />
+      <figcaption aria-hidden>{label}</figcaption>
+    </figure>
+  )
+}

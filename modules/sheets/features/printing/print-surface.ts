@@ -1,0 +1,287 @@
+// The printed pages of a sheet, drawn by the code that draws the screen.
+
+import type { CellArea } from '../../../../main/xlsx/contract'
+import { columnToLetters } from '../../../../main/xlsx/package'
+import { fontStack } from '../../../shared'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import { Layout, type Pane } from '../../grid/layout'
+import { paintCells } from '../../grid/paint-cells'
+import type { Palette } from '../../grid/palette'
+import type { Scene } from '../../grid/scene'
+import type { SheetLines } from '../../grid/sheet-lines'
+import type { TextMeasure } from '../../grid/text-measure'
+import type { Sheet } from '../../model/workbook'
+import { ConditionalLooks } from '../conditional-formats/looks'
+import { DrawingPainter } from '../drawings/painter'
+import { boxOfAnchor } from '../drawings/place'
+import { headerLines, type HeaderPiece, type PageWords } from '../page-setup/header-text'
+import { pageNow, type PageNow } from '../page-setup/page-now'
+import { paperOf } from '../page-setup/papers'
+import { sparklineLooks } from '../sparklines/looks'
+import { pivotLooks, tableLooks } from '../tables/looks'
+import { paginate, type SheetPages } from './paginate'
+import { SvgContext } from './svg-context'
+
+const PX_PER_INCH = 96
+const PX_PER_POINT = 96 / 72
+const HEADING = { width: 40, height: 20 }
+/** Paper is white, whatever the page looks like. */
+const PAPER: Palette = {
+  isDark: false,
+  surface: '#ffffff',
+  heading: '#f0f0f0',
+  text: '#000000',
+  muted: '#444444',
+  gridline: '#b0b0b0',
+  accent: '#000000',
+  selected: '#ffffff',
+  tint: 'transparent',
+  references: ['#000000'],
+  danger: '#b3261e',
+}
+/** How long drawings may wait for data that does not come. */
+const PATIENCE_MS = 20_000
+const LOOK_AGAIN_MS = 30
+
+export interface PrintedPage {
+  /** In pixels of paper. */
+  width: number
+  height: number
+  svg: string
+}
+
+export interface PrintSurfaceOptions {
+  editor: SheetsEditor
+  sheet: Sheet
+  lines: SheetLines
+  measure: TextMeasure
+  words: Omit<PageWords, 'page' | 'pages'>
+}
+
+export class PrintSurface {
+  readonly page: PageNow
+  readonly width: number
+  readonly height: number
+  readonly #options: PrintSurfaceOptions
+  readonly #pages: SheetPages
+  readonly #conditions: ConditionalLooks
+  readonly #painter: DrawingPainter
+  /** Counts what has come since something was drawn without it. */
+  #arrivals = 0
+
+  constructor(options: PrintSurfaceOptions) {
+    const { editor, sheet, lines } = options
+    this.#options = options
+    const page = pageNow(editor.book, sheet)
+    this.page = page
+    const paper = paperOf(page.paperSize)
+    const [width, height] = page.isLandscape ? [paper.height, paper.width] : [paper.width, paper.height]
+    this.width = width * PX_PER_INCH
+    this.height = height * PX_PER_INCH
+    const { left, right, top, bottom } = page.margins
+    const zoom = page.fit ? 1 : page.scale / 100
+    const heading = page.hasHeadings ? HEADING : { width: 0, height: 0 }
+    const room = {
+      width: (width - left - right) * PX_PER_INCH - heading.width * zoom,
+      height: (height - top - bottom) * PX_PER_INCH - heading.height * zoom,
+    }
+    this.#pages = paginate(page.areas ?? usedAreas(editor, sheet), lines.rows, lines.columns, page, room)
+    const arrived = (): void => {
+      this.#arrivals++
+    }
+    this.#conditions = new ConditionalLooks(editor, arrived)
+    this.#painter = new DrawingPainter(editor, arrived)
+  }
+
+  get count(): number {
+    return this.#pages.pages.length
+  }
+
+  /** With everything that it shows, however long that takes to come. */
+  async draw(index: number): Promise<PrintedPage> {
+    const { editor, sheet } = this.#options
+    await editor.calculation.settle([{ sheetId: sheet.id, area: this.#pages.pages[index]! }])
+    const end = Date.now() + PATIENCE_MS
+    for (;;) {
+      const arrivals = this.#arrivals + editor.snapshot.arrivals
+      const svg = this.#paint(index)
+      this.#conditions.request()
+      editor.file.cells.request()
+      while (this.#isWaiting && Date.now() < end) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
+      if (this.#arrivals + editor.snapshot.arrivals === arrivals || Date.now() >= end)
+        return { width: this.width, height: this.height, svg }
+    }
+  }
+
+  get #isWaiting(): boolean {
+    const { editor } = this.#options
+    return editor.file.cells.isReading || editor.snapshot.isCalculating || this.#conditions.isWaiting || this.#painter.isWaiting
+  }
+
+  #paint(index: number): string {
+    const svg = new SvgContext()
+    const { margins, hasHeadings } = this.page
+    const { zoom, pages } = this.#pages
+    svg.save()
+    svg.translate(margins.left * PX_PER_INCH, margins.top * PX_PER_INCH)
+    const { rows, columns } = this.#options.lines
+    const spans = (titles: [number, number] | undefined, from: number, to: number): [number, number][] =>
+      titles && from > titles[1] ? [titles, [from, to]] : [[from, to]]
+    const { startRow, endRow, startColumn, endColumn } = pages[index]!
+    const isMirrored = this.#options.editor.book.fileSheet(this.#options.sheet)?.record.rightToLeft ?? false
+    const roomWidth = this.width - (margins.left + margins.right) * PX_PER_INCH
+    let y = hasHeadings ? HEADING.height * zoom : 0
+    for (const [firstRow, lastRow] of spans(this.page.titleRows, startRow, endRow)) {
+      const height = Math.round(rows.startOf(lastRow + 1) * zoom) - Math.round(rows.startOf(firstRow) * zoom)
+      let x = hasHeadings ? HEADING.width * zoom : 0
+      for (const [firstColumn, lastColumn] of spans(this.page.titleColumns, startColumn, endColumn)) {
+        const width = Math.round(columns.startOf(lastColumn + 1) * zoom) - Math.round(columns.startOf(firstColumn) * zoom)
+        svg.save()
+        svg.translate(isMirrored ? roomWidth - x - width : x, y)
+        this.#paintBlock(
+          svg,
+          { startRow: firstRow, endRow: lastRow, startColumn: firstColumn, endColumn: lastColumn },
+          { width, height, isMirrored },
+        )
+        svg.restore()
+        x += width
+      }
+      y += height
+    }
+    svg.restore()
+    this.#paintHeaders(svg, index)
+    return svg.markup()
+  }
+
+  #paintBlock(
+    svg: SvgContext,
+    cells: CellArea,
+    { width, height, isMirrored }: { width: number; height: number; isMirrored: boolean },
+  ): void {
+    const { editor, sheet, lines, measure } = this.#options
+    const { book, format } = editor
+    const { zoom } = this.#pages
+    const layout = new Layout({
+      ...lines,
+      rowGroups: [],
+      columnGroups: [],
+      frozenRows: 0,
+      frozenColumns: 0,
+      width,
+      height,
+      scrollX: Math.round(lines.columns.startOf(cells.startColumn) * zoom),
+      scrollY: Math.round(lines.rows.startOf(cells.startRow) * zoom),
+      zoom,
+      hasHeadings: false,
+      isMirrored,
+    })
+    const scene: Scene = {
+      context: svg.context,
+      layout,
+      book,
+      sheet,
+      palette: PAPER,
+      measure,
+      format,
+      hasGridlines: this.page.hasGridlines,
+      looks: [
+        tableLooks(book.feature(sheet, 'tables')),
+        pivotLooks(book.feature(sheet, 'pivotTables').flatMap(({ record }) => record ?? [])),
+        this.#conditions.looks(sheet),
+        sparklineLooks(book, sheet),
+      ],
+    }
+    const pane: Pane = { cells, clip: { x: 0, y: 0, width, height } }
+    paintCells(scene, pane)
+    if (this.page.hasHeadings) paintHeadings(scene, cells, { width: HEADING.width * zoom, height: HEADING.height * zoom })
+    svg.save()
+    svg.beginPath()
+    svg.rect(0, 0, width, height)
+    svg.clip()
+    for (const drawing of book.feature(sheet, 'drawings')) {
+      const box = boxOfAnchor(drawing.anchor, layout)
+      const isSeen = box.x < width && box.y < height && box.x + box.width > 0 && box.y + box.height > 0
+      if (isSeen) this.#painter.paint(scene, drawing, box)
+    }
+    svg.restore()
+  }
+
+  #paintHeaders(svg: SvgContext, index: number): void {
+    const { header, footer, margins } = this.page
+    const words = { ...this.#options.words, page: index + 1, pages: this.count }
+    const [left, right] = [margins.left * PX_PER_INCH, this.width - margins.right * PX_PER_INCH]
+    const places = { left: [left, 'start'], center: [(left + right) / 2, 'center'], right: [right, 'end'] } as const
+    for (const [section, [x, align]] of Object.entries(places) as [keyof typeof places, (typeof places)[keyof typeof places]][]) {
+      const top = headerLines(header[section] ?? '', words)
+      writeLines(svg, top, x, align, margins.header * PX_PER_INCH)
+      const bottom = headerLines(footer[section] ?? '', words)
+      const height = bottom.reduce((sum, line) => sum + heightOf(line), 0)
+      writeLines(svg, bottom, x, align, this.height - margins.footer * PX_PER_INCH - height)
+    }
+  }
+}
+
+function writeLines(svg: SvgContext, lines: readonly HeaderPiece[][], x: number, align: 'start' | 'center' | 'end', top: number): void {
+  let y = top
+  for (const line of lines) {
+    const pieces = line.map(({ text, size, isBold, isItalic, family = 'Calibri' }) => {
+      const font = `${isItalic ? 'italic ' : ''}${isBold ? '700 ' : ''}${size * PX_PER_POINT}px ${fontStack([family])!}`
+      svg.font = font
+      return { text, font, width: svg.measureText(text).width }
+    })
+    const width = pieces.reduce((sum, piece) => sum + piece.width, 0)
+    let at = align === 'start' ? x : align === 'end' ? x - width : x - width / 2
+    svg.textAlign = 'start'
+    svg.textBaseline = 'alphabetic'
+    svg.fillStyle = PAPER.text
+    for (const piece of pieces) {
+      svg.font = piece.font
+      svg.fillText(piece.text, at, y + heightOf(line) * 0.8)
+      at += piece.width
+    }
+    y += heightOf(line)
+  }
+}
+
+function heightOf(line: readonly HeaderPiece[]): number {
+  return Math.max(10, ...line.map(({ size }) => size)) * PX_PER_POINT * 1.22
+}
+
+/** Beside the cells, not over them. */
+function paintHeadings({ context, layout, palette }: Scene, cells: CellArea, { width, height }: { width: number; height: number }): void {
+  const { isMirrored, width: room } = layout.options
+  const cell = (text: string, x: number, y: number, boxWidth: number, boxHeight: number): void => {
+    if (boxWidth <= 0 || boxHeight <= 0) return
+    context.fillStyle = palette.heading
+    context.fillRect(x, y, boxWidth, boxHeight)
+    context.strokeStyle = palette.gridline
+    context.lineWidth = 1
+    context.strokeRect(x + 0.5, y + 0.5, boxWidth, boxHeight)
+    context.fillStyle = palette.muted
+    context.font = `${Math.min(12, height * 0.6)}px sans-serif`
+    context.textAlign = 'center'
+    context.textBaseline = 'middle'
+    context.fillText(text, x + boxWidth / 2, y + boxHeight / 2)
+    context.textAlign = 'start'
+    context.textBaseline = 'alphabetic'
+  }
+  for (let column = cells.startColumn; column <= cells.endColumn; column++) {
+    const box = layout.columnBox(column)
+    cell(columnToLetters(column), box.x, -height, box.width, height)
+  }
+  for (let row = cells.startRow; row <= cells.endRow; row++) {
+    const box = layout.rowBox(row)
+    cell(String(row + 1), isMirrored ? room : -width, box.y, width, box.height)
+  }
+}
+
+/** All that holds something, with the charts and pictures beside it. */
+function usedAreas({ book }: SheetsEditor, sheet: Sheet): CellArea[] {
+  const used = book.usedArea(sheet)
+  const area = { ...used }
+  for (const { anchor } of book.feature(sheet, 'drawings')) {
+    area.endRow = Math.max(area.endRow, anchor.toRow)
+    area.endColumn = Math.max(area.endColumn, anchor.toColumn)
+  }
+  return [area]
+}
