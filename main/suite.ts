@@ -97,17 +97,21 @@ function editors(userData: string): EditorEntries {
     slides: {
       createsNew: true,
       load: async shell => {
-        const { temporary, resources } = shell.runtime.program.folders
         const installed = await installedFonts()
         // They are found while the page loads.
         void installed.prepare()
-        const [{ createSlidesHost }, { SlideFonts }, { fontFolders }] = await Promise.all([
+        const [{ createSlidesHost }, { FontStore, SlideFonts, fontCdnBaseUrl }, { fontFolders }] = await Promise.all([
           import('./slides/host'),
           import('./fonts'),
           import('./fonts/system'),
         ])
-        const { installed: _, ...folders } = fontFolders(homedir())
-        return createSlidesHost(shell, new SlideFonts({ installed, folders, temporary, resources, userData }))
+        const {
+          isPackaged,
+          folders: { temporary, resources },
+        } = shell.runtime.program
+        const fonts = new SlideFonts({ installed, folders: fontFolders(homedir()), temporary, resources, userData })
+        const fontStore = new FontStore(fonts, { baseUrl: () => fontCdnBaseUrl(isPackaged) })
+        return createSlidesHost(shell, { fonts, fontStore, fetchRemoteImage: url => fetchRemoteImage(url) })
       },
     },
     markdown: {

@@ -186,6 +186,8 @@ export interface AppWindow {
   addView(options: PageOptions): View
   views(): readonly View[]
   setTitle(title: string): void
+  /** In the coordinates of the desktop, where it may lie on another screen. */
+  setBounds(bounds: Rectangle): void
   setFullScreen(on: boolean): void
   /** Restores it when minimised, and gives it the keyboard. */
   reveal(): void

@@ -6,7 +6,7 @@ import type { FrameStart } from '../frame/frame'
 import type { WindowState } from '../frame/window'
 import { type Session, ignoreGone } from '../protocol'
 import { emitter } from '../signal'
-import type { PageOptions, Size, WindowOptions } from '../types'
+import type { PageOptions, Rectangle, Size, WindowOptions } from '../types'
 import { type OpenFrameLink, linkFrame } from './frame-link'
 import type { KeyPress, LivePage, PageWindow } from './page'
 
@@ -120,12 +120,16 @@ export class LiveWindow implements PageWindow {
   }
 
   setSize({ width, height }: Size): void {
-    this.#setBounds({ width, height })
+    this.#tellBounds({ width, height })
   }
 
   setTitle(title: string): void {
     this.#title = title
     this.tellFrame('setTitle', title)
+  }
+
+  setBounds({ x, y, width, height }: Rectangle): void {
+    this.#tellBounds({ left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) })
   }
 
   setFullScreen(on: boolean): void {
@@ -250,7 +254,7 @@ export class LiveWindow implements PageWindow {
   #keepMinimum(outer: Size): void {
     const { minWidth, minHeight } = this.#options
     if (this.#state !== 'normal' || (outer.width >= minWidth && outer.height >= minHeight)) return
-    this.#setBounds({ width: Math.max(outer.width, minWidth), height: Math.max(outer.height, minHeight) })
+    this.#tellBounds({ width: Math.max(outer.width, minWidth), height: Math.max(outer.height, minHeight) })
   }
 
   #setFullScreenPage(id: number | undefined): void {
@@ -289,13 +293,13 @@ export class LiveWindow implements PageWindow {
 
   #setState(state: BrowserState): void {
     // The browser goes from one special state to another only by way of the normal one.
-    if (state !== 'normal' && this.#state !== 'normal') this.#setBounds({ windowState: 'normal' })
+    if (state !== 'normal' && this.#state !== 'normal') this.#tellBounds({ windowState: 'normal' })
     this.#state = state
     this.#stateChanges++
-    this.#setBounds({ windowState: state })
+    this.#tellBounds({ windowState: state })
   }
 
-  #setBounds(bounds: Protocol.Browser.Bounds): void {
+  #tellBounds(bounds: Protocol.Browser.Bounds): void {
     this.#browserWindow.then(windowId => this.#browser.send('Browser.setWindowBounds', { windowId, bounds })).catch(ignoreGone)
   }
 }

@@ -102,6 +102,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
       },
       views: () => views,
       setTitle: () => undefined,
+      setBounds: () => undefined,
       setFullScreen: () => undefined,
       reveal: () => undefined,
       minimize: () => undefined,

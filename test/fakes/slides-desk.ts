@@ -1,7 +1,7 @@
 // The shell with the real host of the presentation editor. Tests speak for the pages.
 
 import { join } from 'node:path'
-import { SlideFonts } from '../../main/fonts'
+import { FontStore, SlideFonts } from '../../main/fonts'
 import { SystemFonts } from '../../main/fonts/system'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
 import { createSlidesHost } from '../../main/slides/host'
@@ -25,14 +25,15 @@ export interface SlidesTab {
 
 export type SlidesDesk = Desk<SlidesTab>
 
-export function openSlidesDesk(): Promise<SlidesDesk> {
+export function openSlidesDesk(fetchRemoteImage = async (_url: string): Promise<Response | undefined> => undefined): Promise<SlidesDesk> {
   return openDesk({
     kind: 'slides',
     createHost(shell) {
       const { temporary, userData } = shell.runtime.program.folders
       const folders = { hidden: [], cloudCaches: [] }
       const installed = new SystemFonts({ folders: [] })
-      return createSlidesHost(shell, new SlideFonts({ installed, folders, temporary, resources: join(ROOT, 'resources'), userData }))
+      const fonts = new SlideFonts({ installed, folders, temporary, resources: join(ROOT, 'resources'), userData })
+      return createSlidesHost(shell, { fonts, fontStore: new FontStore(fonts, { baseUrl: () => undefined }), fetchRemoteImage })
     },
     createTab(page, runtime, shell) {
       const ask: SlidesTab['ask'] = (name, ...args) => runtime.ask(page, SLIDES.requests[name], ...args) as never

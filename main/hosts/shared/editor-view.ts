@@ -2,7 +2,7 @@
 
 import type { EditorModule } from '../../../common'
 import { channelsOf, type TableParts } from '../../../runtime/channel-table'
-import type { AppWindow, View } from '../../../runtime/types'
+import type { AppWindow, PageOptions, View } from '../../../runtime/types'
 import { ASSISTANT } from '../../ai/channels'
 import { CHAT } from '../../projects/channels'
 import { DROP_OPEN_CHANNEL, PAGE_CHANNELS, TABS_CHANNELS } from '../../shell/channels'
@@ -22,6 +22,10 @@ const SHARED_CHANNELS: readonly string[] = [
 
 /** `table` holds what the page may ask of its own host. */
 export function addEditorView(window: AppWindow, kind: EditorModule, table: TableParts): View {
-  const channels = [...channelsOf(table), ...SHARED_CHANNELS]
-  return window.addView({ kind, folder: `pages/${kind}`, bridge: `bridge/${kind}.js`, channels })
+  return window.addView(editorPage(kind, table))
+}
+
+/** For a window of its own. */
+export function editorPage(kind: EditorModule, table: TableParts): PageOptions {
+  return { kind, folder: `pages/${kind}`, bridge: `bridge/${kind}.js`, channels: [...channelsOf(table), ...SHARED_CHANNELS] }
 }

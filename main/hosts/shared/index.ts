@@ -1,5 +1,5 @@
 export { answerAssistantFileRequests } from './assistant-files'
-export { addEditorView } from './editor-view'
+export { addEditorView, editorPage } from './editor-view'
 export { tFiles } from './file-texts'
 export { openGeneratedFile, writeGeneratedFile } from './generated-file'
 export { mayClose } from './may-close'

@@ -26,3 +26,8 @@ export function analyzePdf(
   })
   return inWorker('analyze', pdf, options)
 }
+
+/** Each page as a PNG. `scale` is the number of pixels for a point. */
+export function drawPdfPages(pdf: Uint8Array, scale: number): Promise<Uint8Array[]> {
+  return workerCaller<PdfAnalysisJobs>(import.meta.url, 'pdf-analysis')('draw', pdf, scale)
+}

@@ -1,2 +1,2 @@
-export { analyzePdf } from './analyze-pdf'
+export { analyzePdf, drawPdfPages } from './analyze-pdf'
 export type { AnalysisOptions } from './pdf-analysis.worker'

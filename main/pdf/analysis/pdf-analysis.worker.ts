@@ -2,7 +2,7 @@
 
 import { answerWorkerCall, reportProgress } from '../../files'
 import { startInstalledPdfium } from '../installed-pdfium'
-import { extractIrDocument, type ExtractDocumentOptions, type IrDocument } from '../layout'
+import { drawPages, extractIrDocument, type ExtractDocumentOptions, type IrDocument } from '../layout'
 
 export type AnalysisOptions = Omit<ExtractDocumentOptions, 'pdfium' | 'ocr' | 'onProgress'>
 export type AnalysisProgress = [pagesDone: number, pagesTotal: number]
@@ -11,6 +11,9 @@ const jobs = {
   async analyze(pdf: Uint8Array, options: AnalysisOptions): Promise<IrDocument> {
     const onProgress = (done: number, total: number) => reportProgress([done, total] satisfies AnalysisProgress)
     return extractIrDocument(pdf, { ...options, pdfium: await startInstalledPdfium(), onProgress })
+  },
+  async draw(pdf: Uint8Array, scale: number): Promise<Uint8Array[]> {
+    return drawPages(await startInstalledPdfium(), pdf, scale)
   },
 }
 

@@ -26,6 +26,7 @@ export type {
   ShapeFill,
   ShapeStroke,
 } from './records'
+export { drawPages } from './reading'
 export type { Rect } from './measures'
 export { rowBoundaries } from './panels'
 export { stripTrailingStyleWords } from './reading'

@@ -13,7 +13,7 @@ export {
 } from './bundles/slide-bundles'
 export type { ChartEditPatch } from './charts/chart-edits'
 export type { ChartSpec, ChartSpecSeries } from './charts/chart-space'
-export { addChart, editChartElement, getChartElementData, markChartEditable, type ChartElementData } from './charts/charts'
+export { addChart, editChartElement, getChartElementData, isChartEditable, markChartEditable, type ChartElementData } from './charts/charts'
 export { cleanupSupersededSlideResources, removePartWithOwnedResources, type CleanupStats } from './cleanup'
 export {
   addSlideComment,

@@ -4,13 +4,27 @@
 // and reads again the slides that it shows and whose `version` is new to it.
 
 import { channelTable, form } from '../../../runtime/channel-table'
+import type { Rectangle } from '../../../runtime/types'
 import type { TextToMeasure } from '../../fonts/page-measuring'
-import type { EditOp, ElementClipboardItem, TxnResult } from '../../pptx/edit'
-import type { SlideSize, TextParagraph } from '../../pptx/model'
+import type { EditOp, ElementClipboardItem } from '../../pptx/edit'
+import type { SlideSize, TextParagraph, Theme } from '../../pptx/model'
+import type { LayoutInfo, MasterPartEntry } from '../../pptx/reader'
+import type {
+  AnimationItem,
+  ChartElementData,
+  HeaderFooterState,
+  RunLinkEntry,
+  SlideBundle,
+  SlideComment,
+  SlideLinkEntry,
+  TransitionKind,
+} from '../../pptx/writer'
 import type { RenderSlide } from '../render/channels'
 
-export type { EditOp, ElementClipboardItem, TxnResult } from '../../pptx/edit'
+export type { EditOp, ElementClipboardItem } from '../../pptx/edit'
 export type { TextParagraph, TextRun } from '../../pptx/model'
+export type { LayoutInfo as LayoutEntry } from '../../pptx/reader'
+export type { ChartElementData, SlideBundle } from '../../pptx/writer'
 
 export interface DeckState {
   /** Missing until the first save of a deck that no file could be made for. */
@@ -55,10 +69,48 @@ export interface EditRequest {
   step?: string
 }
 
-export interface ShownSlide {
-  id: string
-  version: number
-  slide: RenderSlide
+export interface EditResult {
+  /** Whether anything was changed. */
+  applied: boolean
+  /** For each operation that was carried out. */
+  records?: { created?: string[]; after?: unknown }[]
+  /** `index` is that of the operation. */
+  failures?: { index: number; error: string }[]
+  /** A line for each operation that a dry run found in order. */
+  plan?: string[]
+}
+
+export type TxnResult = EditResult
+
+/** What panels show of a slide, beside the drawn slide. Elements are named by their `sourceId`. */
+export interface SlideDetails {
+  layoutPath?: string
+  comments: SlideComment[]
+  links: SlideLinkEntry[]
+  /** Of words. */
+  textLinks: RunLinkEntry[]
+  transition: TransitionKind
+  /** Null when the slide waits for a click. */
+  advanceMs: number | null
+  animations: SlideAnimation[]
+  headerFooter: HeaderFooterState
+}
+
+export type SlideAnimation = Omit<AnimationItem, 'spid'> & { sourceId: string }
+
+export interface DeckDetails {
+  /** Each master before its layouts. */
+  masters: MasterPartEntry[]
+  /** Of the first slide. */
+  theme?: Pick<Theme, 'colors' | 'majorFont' | 'minorFont'>
+  chartPalettes: ChartPalette[]
+}
+
+export interface ChartPalette {
+  /** "default", "colorful", "colorful2", or "mono-accent" with the accent's number. */
+  key: string
+  /** None: those of the theme. */
+  colors: string[]
 }
 
 /** An element by its `durableId`, or a child of `group`. */
@@ -70,9 +122,55 @@ export interface TextTarget {
   cell?: { row: number; col: number }
 }
 
-export interface LayoutEntry {
-  path: string
+export interface PickedPicture {
   name: string
+  /** In lower case, without the point. */
+  ext: string
+  bytes: Uint8Array
+}
+
+export interface FontCatalogItem {
+  family: string
+  script: string
+  installed: boolean
+  downloading: boolean
+}
+
+/** A page as a language model has described it, on a canvas of 1280 by 720. */
+export interface GeneratedPage {
+  spec: string
+  /** The new slide's place; the end when not given. */
+  at?: number
+  /** The slide that was there goes. */
+  replaces?: boolean
+  step?: string
+}
+
+export type GeneratedPageResult = { ok: true; slideId: string; imageFailures: string[] } | { ok: false; error: string }
+
+export interface StyleTemplate {
+  name: string
+  topic: string
+  createdAt: string
+  styleSkill: string
+}
+
+export const PRINT_LAYOUTS = ['full', 'notes', 'handout2', 'handout3', 'handout6'] as const
+
+export interface PrintOptions {
+  layout: (typeof PRINT_LAYOUTS)[number]
+  /** Not for whole slides, whose pages have their shape. */
+  isLandscape?: boolean
+  hasFrame?: boolean
+}
+
+/** What a show's windows tell each other is their own matter: the host hands it on. */
+export type ShowMessage = unknown
+
+export interface ShownSlide {
+  id: string
+  version: number
+  slide: RenderSlide
 }
 
 export type SaveResult = { ok: true; path: string } | { ok: false; error?: string }
@@ -102,34 +200,94 @@ export const SLIDES = channelTable('slides', {
      * one costs the least when it is asked for by itself.
      */
     readSlides: form<(ids: string[], widthPx: number) => ShownSlide[]>(),
-    /** The paragraphs of an element as the deck has them; a `RenderSlide` tells only what is seen. Nothing for what has no text. */
-    readText: form<(target: TextTarget) => TextParagraph[] | null>(),
-    /** Elements as `pasteElements` takes them, in any deck. */
-    copyElements: form<(slideId: string, names: string[]) => ElementClipboardItem[]>(),
-    readNotes: form<(slideId: string) => string>(),
-    readLayouts: form<() => LayoutEntry[]>(),
     /** What is refused is told in the answer, in words for whoever made the operations. */
-    edit: form<(request: EditRequest) => TxnResult>(),
+    edit: form<(request: EditRequest) => EditResult>(),
     /** False when there is nothing to undo. */
     undo: form<() => boolean>(),
     redo: form<() => boolean>(),
     /** Brings the deck back to what it was before that step, later work included, as an edit of its own. False when it is forgotten. */
     undoStep: form<(step: string) => boolean>(),
 
+    /** The paragraphs of an element as the deck has them; a `RenderSlide` tells only what is seen. Nothing for what has no text. */
+    readText: form<(target: TextTarget) => TextParagraph[] | null>(),
+    readNotes: form<(slideId: string) => string>(),
+    /** Also some that every deck can have, and that are made when a slide first takes them. */
+    readLayouts: form<() => LayoutInfo[]>(),
+    /** Nothing for a slide that is gone. */
+    readSlideDetails: form<(slideId: string) => SlideDetails | null>(),
+    readDeckDetails: form<() => DeckDetails>(),
+    readChart: form<(slideId: string, elementId: string) => ChartElementData | null>(),
+    /** An address for a player; nothing for elements that are no recordings. */
+    mediaAddress: form<(slideId: string, elementId: string) => string | null>(),
+
+    /** Elements as `pasteElements` takes them, in any deck. */
+    copyElements: form<(slideId: string, names: string[]) => ElementClipboardItem[]>(),
+    /** Slides as `pasteSlide` takes them, in any deck. */
+    copySlides: form<(slideIds: string[]) => SlideBundle[]>(),
+    /** As if the user had pressed its keys: for the page's own menu, since no page reads the clipboard by itself. */
+    pressPaste: form<() => void>(),
+
+    /** For operations that take `bytes` and `ext`. Nothing when the user cancelled. */
+    pickPicture: form<() => PickedPicture | null>(),
+    /** Nothing when there is no picture at the address. */
+    fetchPicture: form<(url: string) => PickedPicture | null>(),
+    /** From a file that the user picks, in the middle of the slide. Not applied, without failures, when he cancelled. */
+    insertMedia: form<(slideId: string, kind: 'video' | 'audio' | 'model') => EditResult>(),
+
+    /** Faces that pages do not find by their names, and their files. */
+    listPrivateFonts: form<() => { id: string; family: string; bold: boolean; italic: boolean }[]>(),
+    readPrivateFont: form<(id: string) => Uint8Array | null>(),
+    listFontCatalog: form<() => FontCatalogItem[]>(),
+    /** Fails with a message for the user. */
+    downloadFont: form<(family: string) => void>(),
+    /** From files that the user picks. Answers the families. */
+    installFonts: form<() => string[]>(),
+    /** Families that the deck uses, the machine lacks and the catalog has. */
+    listMissingFonts: form<() => string[]>(),
+
+    addGeneratedPage: form<(page: GeneratedPage) => GeneratedPageResult>(),
+    /** The style of generated pages, for other decks. Fails with a message for the user. */
+    saveStyleTemplate: form<(template: StyleTemplate) => void>(),
+    listStyleTemplates: form<() => StyleTemplate[]>(),
+
     save: form<() => SaveResult>(),
     /** `ok` is false without an error when the user cancelled. */
     saveAs: form<() => SaveResult>(),
+    /** Answers the path; nothing when the user cancelled. The PDF is shown in a tab. */
+    exportPdf: form<() => string | null>(),
+    /** A PNG for each slide, in a folder that the user picks. Answers their paths; nothing when he cancelled. */
+    exportImages: form<() => string[] | null>(),
+    /** On paper. False when the user cancelled. */
+    print: form<(options: PrintOptions) => boolean>(),
+
+    /**
+     * Opens a window for the audience, which shows the same deck; its page has "mode=audience" in its address. `screen` is where it goes,
+     * as `getScreenDetails` tells.
+     */
+    openAudience: form<(screen?: Rectangle) => void>(),
+    closeAudience: form<() => void>(),
+    /** What the presenter told last, for an audience's page that has just loaded. */
+    readShow: form<() => ShowMessage>(),
   },
   messages: {
     /** Whether the page saves without being asked. A page that has just loaded does not. */
     reportAutosave: form<(isOn: boolean) => void>(),
+    /** From the presenter to the audience's window, and back. `isKept`: `readShow` answers it. */
+    tellShow: form<(message: ShowMessage, isKept: boolean) => void>(),
   },
   events: {
     command: form<SlidesCommand>(),
     deckChanged: form<DeckState>(),
+    /** Private fonts may be others by now. */
+    fontsChanged: form<undefined>(),
+    showTold: form<ShowMessage>(),
+    /** The user has closed the audience's window, or it could not stay. */
+    audienceClosed: form<undefined>(),
   },
   questions: {
     /** Widths at 100 px by key; null for what the page cannot measure yet. */
     measureTexts: form<(texts: readonly TextToMeasure[]) => Record<string, number | null>>(),
+    /** Metafiles as PNG, for PDFs; an empty one where that fails. */
+    drawMetafiles: form<(files: readonly Uint8Array[]) => Uint8Array[]>(),
   },
 })

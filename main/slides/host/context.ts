@@ -1,16 +1,25 @@
 // What the parts of the host share.
 
-import type { View } from '../../../runtime/types'
-import type { SlideFonts } from '../../fonts'
+import type { Page } from '../../../runtime/types'
+import type { FontStore, SlideFonts } from '../../fonts'
 import type { Turns } from '../../files'
 import type { PageRecords, RecoveryCopies } from '../../hosts/shared'
 import type { EditorShell } from '../../shell'
+import type { ShowMessage } from './channels'
 import type { DeckSession } from './sessions/deck-session'
+import type { StyleTemplates } from './style-templates'
 
-export interface SlidesContext {
-  readonly shell: EditorShell
-  /** One for all decks. */
+/** What other parts of the program give. */
+export interface SlidesHostParts {
   readonly fonts: SlideFonts
+  readonly fontStore: FontStore
+  /** Nothing when the address cannot be reached, or must not. */
+  readonly fetchRemoteImage: (url: string) => Promise<Response | undefined>
+}
+
+export interface SlidesContext extends SlidesHostParts {
+  readonly shell: EditorShell
+  readonly templates: StyleTemplates
   readonly recovery: RecoveryCopies
   /** Saves of one file follow each other. */
   readonly saves: Turns
@@ -24,12 +33,16 @@ export interface SlidesContext {
 
 /** What is kept for each page of the editor. */
 export interface SlidesView {
-  readonly page: View
+  readonly page: Page
   /** The file that its tab was opened for. Afterwards the session tells. */
   readonly startPath?: string
   session?: DeckSession
   /** The user wants it to save without being asked, as the page told last. */
   savesItself?: boolean
+  /** While the page presents to one: the audience's page, and what it was told last. */
+  audience?: { page: Page; last?: ShowMessage }
+  /** The page is an audience's. */
+  presenter?: SlidesView
   /** It has been told that it may close, so it keeps no unsaved work. */
   mayGo?: boolean
 }

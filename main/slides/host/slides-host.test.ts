@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
@@ -53,7 +53,140 @@ test('two pages on one file share its deck: what one does the other sees, undoes
   expect(await saved(path)).toBe('Settled, Offer')
 })
 
-test('a page reads the text that a slide does not show, and copies elements into another deck', async () => {
+test('only slides that look different have another version, and are drawn again', async () => {
+  const tab = await openDeck(await deckFile('pitch.pptx', 3))
+  const versions = (): number[] => tab.deck()!.slides.map(({ version }) => version)
+  await tab.edit(write('One'))
+  await vi.waitFor(() => expect(tab.deck()?.canUndo).toBe(true))
+  const before = versions()
+  await tab.edit(write('Two', 's_2'), { op: 'setNotes', target: { slide: 's_3' }, text: 'Slowly' })
+  await vi.waitFor(() => expect(versions()).not.toEqual(before))
+  expect(versions().map((version, index) => version === before[index])).toEqual([true, false, true])
+  expect([await shown(tab), await shown(tab, 's_2')]).toEqual(['One', 'Two'])
+  expect(await tab.ask('readNotes', 's_3')).toBe('Slowly')
+})
+
+test('edits of one step are undone together, and a step can be taken back after others', async () => {
+  const tab = await openDeck(await deckFile())
+  for (const text of ['O', 'Of', 'Off']) await tab.ask('edit', { ops: [write(text)], step: 'typing' })
+  await tab.edit(write('Terms', 's_2'))
+  expect(await tab.ask('undoStep', 'typing')).toBe(true)
+  expect([await shown(tab), await shown(tab, 's_2')]).toEqual(['Offer', 'Offer'])
+  const texts: string[] = []
+  while (await tab.ask('undo')) texts.push(`${await shown(tab)} ${await shown(tab, 's_2')}`)
+  expect(texts).toEqual(['Off Terms', 'Off Offer', 'Offer Offer'])
+})
+
+test('an edit that fails changes nothing, and says why', async () => {
+  const tab = await openDeck(await deckFile())
+  const { applied, failures } = await tab.ask('edit', { ops: [write('New'), write('None', 's_9')] })
+  expect([applied, failures?.map(({ index }) => index)]).toEqual([false, [1]])
+  expect([await shown(tab), await tab.ask('undo')]).toEqual(['Offer', false])
+})
+
+test('unsaved is what the file does not say: undoing past a save counts, undoing back to it does not', async () => {
+  const path = await deckFile()
+  const tab = await openDeck(path)
+  const isUnsaved = async (): Promise<boolean> => {
+    await new Promise(setImmediate)
+    return tab.deck()!.isUnsaved
+  }
+  await tab.edit({ op: 'deleteSlide', target: { slide: 's_2' } })
+  expect(await isUnsaved()).toBe(true)
+  await tab.ask('save')
+  expect([await isUnsaved(), await saved(path)]).toEqual([false, 'Offer'])
+  await tab.ask('undo')
+  expect(await isUnsaved()).toBe(true)
+  await tab.ask('redo')
+  expect(await isUnsaved()).toBe(false)
+})
+
+test('of two pages on a deck that close together, one asks', async () => {
+  const path = await deckFile()
+  const [one, other] = [await openDeck(path), await openDeck(path)]
+  await one.edit(write('Mine'))
+  await desk.shell.closeTab(one.id)
+  expect(desk.runtime.shown.message).toEqual([])
+  const third = await openDeck(path)
+  const [save, cancel] = [0, 2]
+  desk.runtime.answers.message.push(cancel)
+  expect(await desk.shell.askBeforeClosing()).toBe(false)
+  desk.runtime.answers.message.push(save)
+  expect(await desk.shell.askBeforeClosing()).toBe(true)
+  expect([await saved(path), desk.runtime.shown.message.length]).toEqual(['Mine, Offer', 2])
+  expect(other.page.isDestroyed || third.page.isDestroyed).toBe(false)
+})
+
+test('after a crash unsaved work is offered, and only the button that says so discards it', async () => {
+  const path = await deckFile()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const copies = join(desk.runtime.program.folders.userData, 'slides-autosave')
+  const tab = await openDeck(path)
+  await tab.edit(write('Kept'))
+  vi.advanceTimersByTime(30_000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(readdirSync(copies).filter(name => name.endsWith('.pptx'))).toHaveLength(1))
+  const [restore, discard, closed] = [0, 1, 2]
+  for (const [answer, text, isUnsaved] of [
+    [closed, 'Offer', false],
+    [restore, 'Kept', true],
+    [discard, 'Offer', false],
+  ] as const) {
+    await desk.restart()
+    desk.runtime.answers.message.push(answer)
+    const again = await desk.openTab(path)
+    expect(await again.ask('openDeck'), String(answer)).toMatchObject({ isUnsaved })
+    expect(await shown(again)).toBe(text)
+  }
+  expect(readdirSync(copies)).toEqual([])
+})
+
+test('a save that fails leaves the file and the unsaved deck', async () => {
+  const path = await deckFile()
+  const tab = await openDeck(path)
+  await tab.edit(write('New'))
+  rmSync(path)
+  rmSync(dirname(path), { recursive: true })
+  expect(await tab.ask('save')).toEqual({ ok: false, error: expect.stringContaining('folder') as string })
+  await tab.edit(write('Newer'))
+  await vi.waitFor(() => expect(tab.deck()?.isUnsaved).toBe(true))
+  expect(existsSync(path)).toBe(false)
+})
+
+test('a blank deck is named after its first words, once', async () => {
+  await desk.shell.newDocument('slides')
+  const [blank] = desk.shell.window!.views()
+  const tab = desk.tabOf(blank!)
+  const { path, slides } = (await tab.ask('openDeck'))!
+  await tab.edit({
+    op: 'addElement',
+    target: { slide: slides[0]!.id },
+    kind: 'textbox',
+    offset: { x: 0, y: 0, cx: 5e6, cy: 1e6 },
+    paragraphs: [{ runs: [{ text: 'Three ways/to settle' }] }],
+  })
+  const named = await tab.ask('save')
+  expect(named).toEqual({ ok: true, path: join(dirname(path!), 'Three ways to settle.pptx') })
+  expect(existsSync(path!)).toBe(false)
+  await tab.edit({ op: 'deleteSlide', target: { slide: slides[0]!.id } }).catch(() => undefined)
+  expect(await tab.ask('save')).toEqual(named)
+})
+
+test('files of old programs, with a password or damaged ones are refused in words', async () => {
+  const compound = Buffer.from('d0cf11e0a1b11ae1', 'hex')
+  for (const [bytes, message] of [
+    [compound, 'Cannot open legacy .ppt'],
+    [Buffer.concat([compound, Buffer.from('EncryptedPackage', 'utf16le')]), 'Cannot open password-protected file'],
+    [Buffer.from('no deck'), '“a.pptx” is damaged and cannot be opened'],
+  ] as const) {
+    writeFileSync(desk.path('a.pptx'), bytes)
+    desk.runtime.answers.message.push(0)
+    expect(await (await desk.openTab(desk.path('a.pptx'))).ask('openDeck')).toBe(null)
+    expect(desk.runtime.shown.message.at(-1)?.message).toBe(message)
+  }
+})
+
+test('a page reads the text that a slide does not show, and copies elements and slides into another deck', async () => {
   const [one, other] = [await openDeck(await deckFile()), await openDeck(await deckFile('other.pptx', 1))]
   await one.edit(write('Offer  '))
   expect(await one.ask('readText', { slide: 's_1', el: 'e_2' })).toMatchObject([{ runs: [{ text: 'Offer  ' }] }])
@@ -61,6 +194,7 @@ test('a page reads the text that a slide does not show, and copies elements into
   await other.edit({ op: 'pasteElements', target: { slide: 's_1' }, items, dx: 0, dy: 0 })
   const [drawn] = await other.ask('readSlides', ['s_1'], 1280)
   expect(drawn!.slide.nodes).toHaveLength(2)
-  await one.edit({ op: 'setNotes', target: { slide: 's_2' }, text: 'Begin with cost' })
-  expect([await one.ask('readNotes', 's_2'), await one.ask('readNotes', 's_1')]).toEqual(['Begin with cost', ''])
+  const [bundle] = await one.ask('copySlides', ['s_1'])
+  await other.edit({ op: 'pasteSlide', afterIndex: 0, bundle, mode: 'source' })
+  expect(await shown(other, 's_2')).toBe('Offer')
 })

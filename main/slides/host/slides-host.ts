@@ -1,24 +1,25 @@
 // The host of the presentation editor, as the shell sees it.
 
 import { join } from 'node:path'
-import type { SlideFonts } from '../../fonts'
 import { Turns, writeFileAtomic } from '../../files'
 import { PageRecords, RecoveryCopies, addEditorView, mayClose } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import { createBlankPptx } from '../../pptx/writer'
 import type { EditorHost, EditorShell } from '../../shell'
 import { MEDIA_SCHEME, SLIDES } from './channels'
-import type { SlidesContext, SlidesView } from './context'
+import type { SlidesContext, SlidesHostParts, SlidesView } from './context'
 import { answerSlidesRequests } from './requests'
 import { forgetRecoveryCopy } from './saving/recovery-copies'
 import { answerMedia } from './sessions/media'
 import { leaveDeck } from './sessions/open-deck'
 import { buildSlidesMenu } from './slides-menu'
+import { StyleTemplates } from './style-templates'
 
-export function createSlidesHost(shell: EditorShell, fonts: SlideFonts): EditorHost {
+export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): EditorHost {
   const context: SlidesContext = {
+    ...parts,
     shell,
-    fonts,
+    templates: new StyleTemplates(join(shell.runtime.program.folders.userData, 'style-templates')),
     recovery: new RecoveryCopies(join(shell.runtime.program.folders.userData, 'slides-autosave'), 'pptx'),
     saves: new Turns(),
     views: new PageRecords(),
@@ -88,5 +89,8 @@ export function createSlidesHost(shell: EditorShell, fonts: SlideFonts): EditorH
 
 /** Pages that have been told that they may close keep nothing: else two of them would both go, each counting on the other. */
 function isKeptByOthers({ views }: SlidesContext, { page, session }: SlidesView): boolean {
-  return [...session!.pages].some(other => other !== page && !views.of(other).mayGo)
+  return [...session!.pages].some(other => {
+    const { mayGo, presenter } = views.of(other)
+    return other !== page && !mayGo && !presenter
+  })
 }

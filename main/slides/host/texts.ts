@@ -19,6 +19,13 @@ const EN = {
   filterVideo: 'Video',
   filterAudio: 'Audio',
   filter3d: '3D Models',
+  mediaUnsupportedTitle: 'This video may not play inside the app',
+  mediaNoAudioBody:
+    'The video’s audio codec ({codec}) is not supported by the built-in player, so in-app playback will have no sound. The file is embedded as-is and plays normally in PowerPoint after export.',
+  mediaAviBody:
+    'The AVI format is not supported by the built-in player, so it cannot be played inside the app. The file is embedded as-is and still plays in PowerPoint after export.',
+  filterFonts: 'Fonts',
+  errTplNameInvalid: 'Invalid template name',
   chartSimplifyTitle: 'Editing will simplify this chart',
   chartSimplifyBody:
     'This chart comes from an external file. Editing rebuilds it with this app’s model; fine-grained formatting such as number formats, trendlines, error bars and per-point styles will be lost.',
@@ -45,6 +52,12 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: '视频',
     filterAudio: '音频',
     filter3d: '3D 模型',
+    mediaUnsupportedTitle: '此视频可能无法在应用内播放',
+    mediaNoAudioBody:
+      '内置播放器不支持该视频的音频编码（{codec}），因此在应用内播放时没有声音。文件会原样嵌入，导出后可在 PowerPoint 中正常播放。',
+    mediaAviBody: '内置播放器不支持 AVI 格式，因此无法在应用内播放。文件会原样嵌入，导出后仍可在 PowerPoint 中播放。',
+    filterFonts: '字体',
+    errTplNameInvalid: '模板名称无效',
     chartSimplifyTitle: '编辑会简化此图表',
     chartSimplifyBody: '此图表来自外部文件。编辑时会用本应用的模型重建图表，数字格式、趋势线、误差线和单点样式等细节格式将丢失。',
     chartSimplifyOk: '仍要编辑',
@@ -66,6 +79,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'ビデオ',
     filterAudio: 'オーディオ',
     filter3d: '3D モデル',
+    mediaUnsupportedTitle: 'このビデオはアプリ内で再生できない場合があります',
+    mediaNoAudioBody:
+      'ビデオの音声コーデック ({codec}) は内蔵プレーヤーが対応していないため、アプリ内では音が出ません。ファイルはそのまま埋め込まれ、書き出した後は PowerPoint で通常どおり再生できます。',
+    mediaAviBody:
+      '内蔵プレーヤーは AVI 形式に対応していないため、アプリ内では再生できません。ファイルはそのまま埋め込まれ、書き出した後は PowerPoint で再生できます。',
+    filterFonts: 'フォント',
+    errTplNameInvalid: 'テンプレート名が無効です',
     chartSimplifyTitle: '編集するとこのグラフは簡略化されます',
     chartSimplifyBody:
       'このグラフは外部ファイルのものです。編集するとこのアプリのモデルで作り直され、表示形式、近似曲線、誤差範囲、個別の点のスタイルなどの細かい書式は失われます。',
@@ -88,6 +108,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: '비디오',
     filterAudio: '오디오',
     filter3d: '3D 모델',
+    mediaUnsupportedTitle: '이 비디오는 앱에서 재생되지 않을 수 있습니다',
+    mediaNoAudioBody:
+      '비디오의 오디오 코덱({codec})을 내장 플레이어가 지원하지 않아 앱에서는 소리가 나지 않습니다. 파일은 그대로 포함되며 내보낸 뒤 PowerPoint에서 정상적으로 재생됩니다.',
+    mediaAviBody:
+      '내장 플레이어가 AVI 형식을 지원하지 않아 앱에서 재생할 수 없습니다. 파일은 그대로 포함되며 내보낸 뒤 PowerPoint에서 재생됩니다.',
+    filterFonts: '글꼴',
+    errTplNameInvalid: '잘못된 템플릿 이름입니다',
     chartSimplifyTitle: '편집하면 이 차트가 단순해집니다',
     chartSimplifyBody:
       '외부 파일에서 온 차트입니다. 편집하면 이 앱의 모델로 다시 만들어지며 숫자 형식, 추세선, 오차 막대, 개별 요소 스타일 같은 세부 서식이 사라집니다.',
@@ -110,6 +137,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Vidéo',
     filterAudio: 'Audio',
     filter3d: 'Modèles 3D',
+    mediaUnsupportedTitle: 'Cette vidéo risque de ne pas être lue dans l’application',
+    mediaNoAudioBody:
+      'Le codec audio de la vidéo ({codec}) n’est pas pris en charge par le lecteur intégré ; la lecture dans l’application sera muette. Le fichier est intégré tel quel et se lit normalement dans PowerPoint après l’exportation.',
+    mediaAviBody:
+      'Le format AVI n’est pas pris en charge par le lecteur intégré et ne peut pas être lu dans l’application. Le fichier est intégré tel quel et se lit dans PowerPoint après l’exportation.',
+    filterFonts: 'Polices',
+    errTplNameInvalid: 'Nom de modèle non valide',
     chartSimplifyTitle: 'La modification va simplifier ce graphique',
     chartSimplifyBody:
       'Ce graphique provient d’un fichier externe. Sa modification le recrée avec le modèle de cette application ; la mise en forme fine (formats de nombre, courbes de tendance, barres d’erreur, styles de points) sera perdue.',
@@ -132,6 +166,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Video',
     filterAudio: 'Audio',
     filter3d: '3D-Modelle',
+    mediaUnsupportedTitle: 'Dieses Video lässt sich in der App möglicherweise nicht abspielen',
+    mediaNoAudioBody:
+      'Der eingebaute Player unterstützt den Audiocodec des Videos ({codec}) nicht, daher bleibt die Wiedergabe in der App stumm. Die Datei wird unverändert eingebettet und nach dem Export in PowerPoint normal abgespielt.',
+    mediaAviBody:
+      'Der eingebaute Player unterstützt das AVI-Format nicht, daher ist keine Wiedergabe in der App möglich. Die Datei wird unverändert eingebettet und nach dem Export in PowerPoint abgespielt.',
+    filterFonts: 'Schriftarten',
+    errTplNameInvalid: 'Ungültiger Vorlagenname',
     chartSimplifyTitle: 'Die Bearbeitung vereinfacht dieses Diagramm',
     chartSimplifyBody:
       'Dieses Diagramm stammt aus einer fremden Datei. Bei der Bearbeitung wird es mit dem Modell dieser App neu aufgebaut; feine Formatierungen wie Zahlenformate, Trendlinien, Fehlerindikatoren und Stile einzelner Punkte gehen verloren.',
@@ -154,6 +195,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Vídeo',
     filterAudio: 'Audio',
     filter3d: 'Modelos 3D',
+    mediaUnsupportedTitle: 'Es posible que este vídeo no se reproduzca en la aplicación',
+    mediaNoAudioBody:
+      'El reproductor integrado no admite el códec de audio del vídeo ({codec}), por lo que se reproducirá sin sonido en la aplicación. El archivo se inserta tal cual y se reproduce con normalidad en PowerPoint tras exportarlo.',
+    mediaAviBody:
+      'El reproductor integrado no admite el formato AVI, por lo que no se puede reproducir en la aplicación. El archivo se inserta tal cual y se reproduce en PowerPoint tras exportarlo.',
+    filterFonts: 'Fuentes',
+    errTplNameInvalid: 'Nombre de plantilla no válido',
     chartSimplifyTitle: 'La edición simplificará este gráfico',
     chartSimplifyBody:
       'Este gráfico procede de un archivo externo. Al editarlo se reconstruye con el modelo de esta aplicación; se perderá el formato detallado, como formatos de número, líneas de tendencia, barras de error y estilos de puntos.',
@@ -176,6 +224,12 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'วิดีโอ',
     filterAudio: 'เสียง',
     filter3d: 'โมเดล 3 มิติ',
+    mediaUnsupportedTitle: 'วิดีโอนี้อาจเล่นในแอปไม่ได้',
+    mediaNoAudioBody:
+      'เครื่องเล่นในตัวไม่รองรับตัวแปลงสัญญาณเสียงของวิดีโอ ({codec}) จึงไม่มีเสียงเมื่อเล่นในแอป ไฟล์จะถูกฝังตามเดิมและเล่นใน PowerPoint ได้ตามปกติหลังส่งออก',
+    mediaAviBody: 'เครื่องเล่นในตัวไม่รองรับรูปแบบ AVI จึงเล่นในแอปไม่ได้ ไฟล์จะถูกฝังตามเดิมและยังเล่นใน PowerPoint ได้หลังส่งออก',
+    filterFonts: 'แบบอักษร',
+    errTplNameInvalid: 'ชื่อแม่แบบไม่ถูกต้อง',
     chartSimplifyTitle: 'การแก้ไขจะทำให้แผนภูมินี้เรียบง่ายลง',
     chartSimplifyBody:
       'แผนภูมินี้มาจากไฟล์ภายนอก การแก้ไขจะสร้างใหม่ด้วยรูปแบบของแอปนี้ และรูปแบบละเอียด เช่น รูปแบบตัวเลข เส้นแนวโน้ม แถบค่าคลาดเคลื่อน และสไตล์รายจุดจะหายไป',
@@ -198,6 +252,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Video',
     filterAudio: 'Audio',
     filter3d: 'Model 3D',
+    mediaUnsupportedTitle: 'Video ini mungkin tidak dapat diputar di aplikasi',
+    mediaNoAudioBody:
+      'Codec audio video ({codec}) tidak didukung pemutar bawaan, sehingga pemutaran di aplikasi tanpa suara. File disematkan apa adanya dan diputar normal di PowerPoint setelah diekspor.',
+    mediaAviBody:
+      'Format AVI tidak didukung pemutar bawaan, sehingga tidak dapat diputar di aplikasi. File disematkan apa adanya dan tetap dapat diputar di PowerPoint setelah diekspor.',
+    filterFonts: 'Font',
+    errTplNameInvalid: 'Nama templat tidak valid',
     chartSimplifyTitle: 'Pengeditan akan menyederhanakan bagan ini',
     chartSimplifyBody:
       'Bagan ini berasal dari file luar. Pengeditan membuatnya ulang dengan model aplikasi ini; format rinci seperti format angka, garis tren, bilah galat, dan gaya tiap titik akan hilang.',
@@ -220,6 +281,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Видео',
     filterAudio: 'Звук',
     filter3d: '3D-модели',
+    mediaUnsupportedTitle: 'Это видео может не воспроизводиться в приложении',
+    mediaNoAudioBody:
+      'Встроенный проигрыватель не поддерживает аудиокодек видео ({codec}), поэтому в приложении звука не будет. Файл внедряется без изменений и после экспорта нормально воспроизводится в PowerPoint.',
+    mediaAviBody:
+      'Встроенный проигрыватель не поддерживает формат AVI, поэтому воспроизвести видео в приложении нельзя. Файл внедряется без изменений и после экспорта воспроизводится в PowerPoint.',
+    filterFonts: 'Шрифты',
+    errTplNameInvalid: 'Недопустимое имя шаблона',
     chartSimplifyTitle: 'При изменении диаграмма упростится',
     chartSimplifyBody:
       'Эта диаграмма взята из внешнего файла. При изменении она строится заново по модели этого приложения; тонкое оформление — числовые форматы, линии тренда, планки погрешностей и стили отдельных точек — будет потеряно.',
@@ -242,6 +310,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'فيديو',
     filterAudio: 'صوت',
     filter3d: 'نماذج ثلاثية الأبعاد',
+    mediaUnsupportedTitle: 'قد لا يعمل هذا الفيديو داخل التطبيق',
+    mediaNoAudioBody:
+      'ترميز الصوت في الفيديو ({codec}) غير مدعوم في المشغّل المضمّن، لذا سيعمل داخل التطبيق بلا صوت. يُضمَّن الملف كما هو ويعمل عاديًا في PowerPoint بعد التصدير.',
+    mediaAviBody:
+      'صيغة AVI غير مدعومة في المشغّل المضمّن، لذا لا يمكن تشغيلها داخل التطبيق. يُضمَّن الملف كما هو ويعمل في PowerPoint بعد التصدير.',
+    filterFonts: 'الخطوط',
+    errTplNameInvalid: 'اسم القالب غير صالح',
     chartSimplifyTitle: 'سيؤدي التحرير إلى تبسيط هذا المخطط',
     chartSimplifyBody:
       'هذا المخطط من ملف خارجي. يعيد التحرير بناءه بنموذج هذا التطبيق، وستُفقد التنسيقات الدقيقة مثل تنسيقات الأرقام وخطوط الاتجاه وأشرطة الخطأ وأنماط النقاط.',
@@ -264,6 +339,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Vídeo',
     filterAudio: 'Áudio',
     filter3d: 'Modelos 3D',
+    mediaUnsupportedTitle: 'Este vídeo pode não ser reproduzido no aplicativo',
+    mediaNoAudioBody:
+      'O player integrado não é compatível com o codec de áudio do vídeo ({codec}); por isso, a reprodução no aplicativo não terá som. O arquivo é incorporado sem alterações e funciona normalmente no PowerPoint após a exportação.',
+    mediaAviBody:
+      'O player integrado não é compatível com o formato AVI; por isso, ele não pode ser reproduzido no aplicativo. O arquivo é incorporado sem alterações e funciona no PowerPoint após a exportação.',
+    filterFonts: 'Fontes',
+    errTplNameInvalid: 'Nome de modelo inválido',
     chartSimplifyTitle: 'A edição simplificará este gráfico',
     chartSimplifyBody:
       'Este gráfico vem de um arquivo externo. A edição o reconstrói com o modelo deste aplicativo; a formatação detalhada, como formatos de número, linhas de tendência, barras de erro e estilos de pontos, será perdida.',
@@ -286,6 +368,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Video',
     filterAudio: 'Audio',
     filter3d: 'Modelli 3D',
+    mediaUnsupportedTitle: 'Questo video potrebbe non essere riprodotto nell’app',
+    mediaNoAudioBody:
+      'Il lettore integrato non supporta il codec audio del video ({codec}), quindi nell’app la riproduzione sarà senza suono. Il file viene incorporato così com’è e si riproduce normalmente in PowerPoint dopo l’esportazione.',
+    mediaAviBody:
+      'Il lettore integrato non supporta il formato AVI, quindi il video non può essere riprodotto nell’app. Il file viene incorporato così com’è e si riproduce in PowerPoint dopo l’esportazione.',
+    filterFonts: 'Caratteri',
+    errTplNameInvalid: 'Nome del modello non valido',
     chartSimplifyTitle: 'La modifica semplificherà questo grafico',
     chartSimplifyBody:
       'Questo grafico proviene da un file esterno. La modifica lo ricostruisce con il modello di questa app; la formattazione dettagliata, come formati numerici, linee di tendenza, barre di errore e stili dei punti, andrà persa.',
@@ -308,6 +397,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Wideo',
     filterAudio: 'Dźwięk',
     filter3d: 'Modele 3D',
+    mediaUnsupportedTitle: 'Tego wideo może nie dać się odtworzyć w aplikacji',
+    mediaNoAudioBody:
+      'Wbudowany odtwarzacz nie obsługuje kodeka dźwięku tego wideo ({codec}), więc w aplikacji nie będzie dźwięku. Plik jest osadzany bez zmian i po eksporcie działa normalnie w programie PowerPoint.',
+    mediaAviBody:
+      'Wbudowany odtwarzacz nie obsługuje formatu AVI, więc nie można odtworzyć go w aplikacji. Plik jest osadzany bez zmian i po eksporcie działa w programie PowerPoint.',
+    filterFonts: 'Czcionki',
+    errTplNameInvalid: 'Nieprawidłowa nazwa szablonu',
     chartSimplifyTitle: 'Edycja uprości ten wykres',
     chartSimplifyBody:
       'Ten wykres pochodzi z zewnętrznego pliku. Edycja odbuduje go według modelu tej aplikacji; szczegółowe formatowanie, takie jak formaty liczb, linie trendu, słupki błędów i style punktów, zostanie utracone.',
@@ -330,6 +426,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Video',
     filterAudio: 'Audio',
     filter3d: '3D-modellen',
+    mediaUnsupportedTitle: 'Deze video kan mogelijk niet in de app worden afgespeeld',
+    mediaNoAudioBody:
+      'De ingebouwde speler ondersteunt de audiocodec van de video ({codec}) niet, dus in de app is er geen geluid. Het bestand wordt ongewijzigd ingesloten en speelt na het exporteren normaal af in PowerPoint.',
+    mediaAviBody:
+      'De ingebouwde speler ondersteunt het AVI-formaat niet, dus afspelen in de app kan niet. Het bestand wordt ongewijzigd ingesloten en speelt na het exporteren af in PowerPoint.',
+    filterFonts: 'Lettertypen',
+    errTplNameInvalid: 'Ongeldige sjabloonnaam',
     chartSimplifyTitle: 'Bewerken vereenvoudigt deze grafiek',
     chartSimplifyBody:
       'Deze grafiek komt uit een extern bestand. Bij het bewerken wordt hij opnieuw opgebouwd met het model van deze app; fijne opmaak zoals getalnotaties, trendlijnen, foutbalken en stijlen van punten gaat verloren.',
@@ -352,6 +455,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Video',
     filterAudio: 'Audio',
     filter3d: 'Model 3D',
+    mediaUnsupportedTitle: 'Video ini mungkin tidak dapat dimainkan dalam aplikasi',
+    mediaNoAudioBody:
+      'Codec audio video ({codec}) tidak disokong oleh pemain terbina dalam, jadi main balik dalam aplikasi tiada bunyi. Fail dibenamkan seadanya dan dimainkan seperti biasa dalam PowerPoint selepas dieksport.',
+    mediaAviBody:
+      'Format AVI tidak disokong oleh pemain terbina dalam, jadi ia tidak dapat dimainkan dalam aplikasi. Fail dibenamkan seadanya dan masih dimainkan dalam PowerPoint selepas dieksport.',
+    filterFonts: 'Fon',
+    errTplNameInvalid: 'Nama templat tidak sah',
     chartSimplifyTitle: 'Penyuntingan akan meringkaskan carta ini',
     chartSimplifyBody:
       'Carta ini datang daripada fail luar. Penyuntingan membinanya semula dengan model aplikasi ini; pemformatan terperinci seperti format nombor, garis trend, bar ralat dan gaya setiap titik akan hilang.',
@@ -374,6 +484,12 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'וידאו',
     filterAudio: 'שמע',
     filter3d: 'מודלים תלת-ממדיים',
+    mediaUnsupportedTitle: 'ייתכן שהסרטון לא יתנגן בתוך היישום',
+    mediaNoAudioBody:
+      'הנגן המובנה אינו תומך בקידוד השמע של הסרטון ({codec}), ולכן הוא יתנגן ביישום בלי קול. הקובץ מוטמע כמות שהוא ומתנגן כרגיל ב-PowerPoint לאחר הייצוא.',
+    mediaAviBody: 'הנגן המובנה אינו תומך בתבנית AVI, ולכן אי אפשר לנגן אותה ביישום. הקובץ מוטמע כמות שהוא ומתנגן ב-PowerPoint לאחר הייצוא.',
+    filterFonts: 'גופנים',
+    errTplNameInvalid: 'שם התבנית אינו תקין',
     chartSimplifyTitle: 'העריכה תפשט את התרשים',
     chartSimplifyBody:
       'התרשים הגיע מקובץ חיצוני. העריכה בונה אותו מחדש במודל של היישום הזה, ועיצוב מפורט כמו תבניות מספרים, קווי מגמה, קווי שגיאה וסגנונות של נקודות יאבד.',
@@ -396,6 +512,13 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'वीडियो',
     filterAudio: 'ऑडियो',
     filter3d: '3D मॉडल',
+    mediaUnsupportedTitle: 'हो सकता है यह वीडियो ऐप में न चले',
+    mediaNoAudioBody:
+      'अंतर्निहित प्लेयर वीडियो के ऑडियो कोडेक ({codec}) का समर्थन नहीं करता, इसलिए ऐप में आवाज़ नहीं आएगी। फ़ाइल ज्यों की त्यों जोड़ी जाती है और निर्यात के बाद PowerPoint में सामान्य रूप से चलती है।',
+    mediaAviBody:
+      'अंतर्निहित प्लेयर AVI प्रारूप का समर्थन नहीं करता, इसलिए यह ऐप में नहीं चल सकता। फ़ाइल ज्यों की त्यों जोड़ी जाती है और निर्यात के बाद PowerPoint में चलती है।',
+    filterFonts: 'फ़ॉन्ट',
+    errTplNameInvalid: 'टेम्पलेट का नाम अमान्य है',
     chartSimplifyTitle: 'संपादन से यह चार्ट सरल हो जाएगा',
     chartSimplifyBody:
       'यह चार्ट किसी बाहरी फ़ाइल से है। संपादन इसे इस ऐप के मॉडल से फिर बनाता है; संख्या प्रारूप, ट्रेंडलाइन, त्रुटि पट्टियाँ और अलग-अलग बिंदुओं की शैली जैसी बारीक फ़ॉर्मैटिंग खो जाएगी।',
@@ -418,6 +541,12 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: '影片',
     filterAudio: '音訊',
     filter3d: '3D 模型',
+    mediaUnsupportedTitle: '此影片可能無法在應用程式內播放',
+    mediaNoAudioBody:
+      '內建播放器不支援該影片的音訊編碼（{codec}），因此在應用程式內播放時沒有聲音。檔案會原樣嵌入，匯出後可在 PowerPoint 中正常播放。',
+    mediaAviBody: '內建播放器不支援 AVI 格式，因此無法在應用程式內播放。檔案會原樣嵌入，匯出後仍可在 PowerPoint 中播放。',
+    filterFonts: '字型',
+    errTplNameInvalid: '範本名稱無效',
     chartSimplifyTitle: '編輯會簡化此圖表',
     chartSimplifyBody:
       '此圖表來自外部檔案。編輯時會以本應用程式的模型重建圖表，數字格式、趨勢線、誤差線和個別資料點樣式等細部格式將會遺失。',

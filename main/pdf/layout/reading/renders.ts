@@ -1,6 +1,6 @@
 // Pages as pictures.
 
-import { bitmapToRgba, type Pdfium, type RgbaImage } from '../../pdfium'
+import { bitmapToRgba, withPdfDocument, type Pdfium, type RgbaImage } from '../../pdfium'
 import { encodeRgbaPng } from '../../png'
 import { rectHeight, rectWidth, type Rect } from '../measures'
 import type { PageRender } from '../records'
@@ -76,4 +76,14 @@ export function keepObjects(pdfium: Pdfium, page: number, stays: (index: number)
 
 export function renderPageByIndex(pdfium: Pdfium, doc: number, pageIndex: number, scale?: number): PageRender | undefined {
   return withPageCopy(pdfium, doc, pageIndex, page => renderPagePng(pdfium, page, scale))
+}
+
+/** Each page as a PNG; an empty one where PDFium cannot draw it. */
+export function drawPages(pdfium: Pdfium, pdf: Uint8Array, scale: number): Uint8Array[] {
+  return withPdfDocument(pdfium, pdf, doc =>
+    Array.from(
+      { length: pdfium.FPDF_GetPageCount(doc) },
+      (_, index) => renderPageByIndex(pdfium, doc, index, scale)?.data ?? new Uint8Array(),
+    ),
+  )
 }

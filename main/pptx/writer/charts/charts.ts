@@ -59,6 +59,11 @@ export function editChartElement(opened: OpenedDeck, slideIndex: number, element
   return true
 }
 
+/** This program has made it, or the user has agreed. */
+export function isChartEditable({ descr }: Pick<ChartElement, 'descr'>): boolean {
+  return descr === EDITABLE_MARK
+}
+
 /** Gives up what only the file knows of a chart, so the user has to agree before. */
 export function markChartEditable(slide: Slide, elementId: string): boolean {
   const chart = rewritableChart(slide, elementId)

@@ -34,11 +34,14 @@ export class DeckHistory {
     return this.#redo.length > 0
   }
 
-  /** Runs an edit, and keeps what was before it if it changed something, which its answer tells. */
+  /** An edit tells what it has touched. If that is nothing, whatever it did half-way is undone. */
   run(edit: () => Touched | undefined, name?: string): Touched | undefined {
     const before = takeSnapshot(this.opened)
     const touched = edit()
-    if (!touched) return undefined
+    if (!touched) {
+      restoreSnapshot(this.opened, before)
+      return undefined
+    }
     const last = this.#undo.at(-1)
     if (last && name !== undefined && last.name === name && !this.canRedo) last.touched = union(last.touched, touched)
     else this.#undo.push({ name, before, state: this.state, touched })

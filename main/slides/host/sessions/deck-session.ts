@@ -2,23 +2,13 @@
 
 import type { TextMetrics } from '../../../fonts/text-metrics'
 import { firstTag, rawAttr } from '../../../office-graphics/markup'
-import { OP_DOCS, isOpName, runTxn, type OpRecord } from '../../../pptx/edit'
 import type { OpenedDeck, Slide } from '../../../pptx/model'
 import { getSections, getSlideComments, slideDurableId } from '../../../pptx/writer'
-import type { View } from '../../../../runtime/types'
-import { SLIDES, type DeckState, type EditRequest, type ShownSlide, type SlideEntry, type TxnResult } from '../channels'
+import type { Page } from '../../../../runtime/types'
+import { SLIDES, type DeckState, type ShownSlide, type SlideEntry } from '../channels'
 import { DeckDrawings } from './deck-drawings'
 import { DeckHistory, type Touched } from './deck-history'
 import { mediaAddresses } from './media'
-
-/** The operations of these groups change nothing but the slide that they name. */
-const OF_ONE_SLIDE: readonly string[] = ['text', 'element', 'insert', 'table']
-/** These change nothing that a slide shows. */
-const UNSEEN = new Set(
-  'setNotes addComment deleteComment setTransition setAdvanceTime setAnimations setSections addSection renameSection removeSection'.split(
-    ' ',
-  ),
-)
 
 let lastId = 0
 
@@ -37,7 +27,7 @@ export interface DeckSource {
 
 export class DeckSession {
   readonly id: number
-  readonly pages = new Set<View>()
+  readonly pages = new Set<Page>()
   path: string | undefined
   /** Called after every change of the deck. */
   onEdited?: () => void
@@ -74,16 +64,9 @@ export class DeckSession {
     this.announce()
   }
 
-  edit({ step, ...request }: EditRequest): TxnResult {
-    let result: TxnResult | undefined
-    const run = (): Touched | undefined => {
-      result = runTxn(this.opened, { ...request, now: new Date() })
-      return result.applied ? touchedBy(result.records ?? []) : undefined
-    }
-    if (request.dryRun) run()
-    else this.#changed(this.#history.run(run, step))
-    for (const { cause } of result!.failures ?? []) if (cause) console.error('[slides] an operation failed:', cause)
-    return result!
+  /** `edit` tells what it has touched; nothing when all stays as it was. Changes of one step are undone together. */
+  change(edit: () => Touched | undefined, step?: string): boolean {
+    return this.#changed(this.#history.run(edit, step))
   }
 
   undo(): boolean {
@@ -158,11 +141,4 @@ export class DeckSession {
       ...(commentCount > 0 && { commentCount }),
     }
   }
-}
-
-function touchedBy(records: readonly OpRecord[]): Touched {
-  const seen = records.filter(({ op }) => !UNSEEN.has(op.op))
-  const isOfOneSlide = ({ op, slideId }: OpRecord): boolean =>
-    slideId !== undefined && isOpName(op.op) && OF_ONE_SLIDE.includes(OP_DOCS[op.op].group)
-  return seen.every(isOfOneSlide) ? new Set(seen.map(({ slideId }) => slideId!)) : 'all'
 }

@@ -1,0 +1,67 @@
+// The size of a picture, read from the head of its file.
+
+export interface PictureSize {
+  width: number
+  height: number
+}
+
+type Reader = (view: DataView) => PictureSize | undefined
+
+/** By what the files begin with. */
+const READERS: readonly (readonly [start: RegExp, read: Reader])[] = [
+  [/^\x89PNG/, view => ({ width: view.getUint32(16), height: view.getUint32(20) })],
+  [/^GIF8/, view => ({ width: view.getUint16(6, true), height: view.getUint16(8, true) })],
+  // Rows that are stored from the top down have a height below 0.
+  [/^BM/, view => ({ width: view.getInt32(18, true), height: Math.abs(view.getInt32(22, true)) })],
+  [/^\xff\xd8\xff/, jpegSize],
+  [/^RIFF[^]{4}WEBP/, webpSize],
+]
+const START_LENGTH = 16
+
+/** In pixels. Nothing for files that are damaged or of other kinds. */
+export function pictureSize(bytes: Uint8Array): PictureSize | undefined {
+  const start = String.fromCharCode(...bytes.subarray(0, START_LENGTH))
+  const read = READERS.find(([pattern]) => pattern.test(start))?.[1]
+  try {
+    const size = read?.(new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength))
+    return size && size.width > 0 && size.height > 0 ? size : undefined
+  } catch (error) {
+    // The file ends before its size.
+    if (error instanceof RangeError) return undefined
+    throw error
+  }
+}
+
+function jpegSize(view: DataView): PictureSize | undefined {
+  for (let at = 2; view.getUint8(at) === 0xff;) {
+    const marker = view.getUint8(at + 1)
+    // Start of frame: all but the tables of codes, and one that is reserved.
+    const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
+    if (isFrame) return { width: view.getUint16(at + 7), height: view.getUint16(at + 5) }
+    // A byte of 255 may be repeated before a marker.
+    at += marker === 0xff ? 1 : 2 + view.getUint16(at + 2)
+  }
+  return undefined
+}
+
+function webpSize(view: DataView): PictureSize | undefined {
+  switch (view.getUint32(12)) {
+    // "VP8X"
+    case 0x56503858:
+      return { width: 1 + uint24(view, 24), height: 1 + uint24(view, 27) }
+    // "VP8L"
+    case 0x5650384c: {
+      const bits = view.getUint32(21, true)
+      return { width: 1 + (bits & 0x3fff), height: 1 + ((bits >>> 14) & 0x3fff) }
+    }
+    // "VP8 "
+    case 0x56503820:
+      return { width: view.getUint16(26, true) & 0x3fff, height: view.getUint16(28, true) & 0x3fff }
+    default:
+      return undefined
+  }
+}
+
+function uint24(view: DataView, at: number): number {
+  return view.getUint16(at, true) + (view.getUint8(at + 2) << 16)
+}

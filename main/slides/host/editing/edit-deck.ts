@@ -1,0 +1,71 @@
+// A page's operations on their way to the deck: what only the program knows is added, and texts are fitted afterwards.
+
+import { userInfo } from 'node:os'
+import type { TextMetrics } from '../../../fonts/text-metrics'
+import { OP_DOCS, isOpName, runTxn, type OpRecord, type TxnResult } from '../../../pptx/edit'
+import type { OpenedDeck } from '../../../pptx/model'
+import { BUILTIN_LAYOUT_PREFIX, ensureBuiltinLayout } from '../../../pptx/writer'
+import type { EditOp, EditRequest, EditResult } from '../channels'
+import type { Touched } from '../sessions/deck-history'
+import type { DeckSession } from '../sessions/deck-session'
+import { fitTexts } from './fit-texts'
+
+/** The operations of these groups change nothing but the slide that they name. */
+const OF_ONE_SLIDE: readonly string[] = ['text', 'element', 'insert', 'table']
+/** These change nothing that a slide shows. */
+const UNSEEN = new Set(
+  'setNotes addComment deleteComment setTransition setAdvanceTime setAnimations setSections addSection renameSection removeSection'.split(
+    ' ',
+  ),
+)
+
+export function editDeck(session: DeckSession, { step, ...request }: EditRequest, metrics: TextMetrics): EditResult {
+  const { opened } = session
+  const run = (): TxnResult =>
+    runTxn(opened, { ...request, ops: request.ops.map(op => completed(opened, op, request.dryRun)), now: new Date() })
+  if (request.dryRun) return resultOf(run())
+  let result: TxnResult = { applied: false }
+  session.change(() => {
+    result = run()
+    if (!result.applied) return undefined
+    fitTexts(opened, result.records ?? [], metrics)
+    return touchedBy(result.records ?? [])
+  }, step)
+  return resultOf(result)
+}
+
+/** Comments bear the name of the user's account, and a layout that every presentation can have is made when it is first used. */
+function completed({ archive, deck }: OpenedDeck, op: EditOp, isDryRun = false): EditOp {
+  if (op?.op === 'addComment') return { ...op, author: accountName() }
+  const { layoutPath } = op ?? {}
+  if (isDryRun || typeof layoutPath !== 'string' || !layoutPath.startsWith(BUILTIN_LAYOUT_PREFIX)) return op
+  return { ...op, layoutPath: ensureBuiltinLayout(archive, deck.size, layoutPath.slice(BUILTIN_LAYOUT_PREFIX.length)) ?? layoutPath }
+}
+
+function accountName(): string {
+  try {
+    return userInfo().username || 'User'
+  } catch {
+    return 'User'
+  }
+}
+
+function touchedBy(records: readonly OpRecord[]): Touched {
+  const seen = records.filter(({ op }) => !UNSEEN.has(op.op))
+  const isOfOneSlide = ({ op, slideId }: OpRecord): boolean =>
+    slideId !== undefined && isOpName(op.op) && OF_ONE_SLIDE.includes(OP_DOCS[op.op].group)
+  return seen.every(isOfOneSlide) ? new Set(seen.map(({ slideId }) => slideId!)) : 'all'
+}
+
+/** The operations themselves, which may hold whole films, are known to who sent them. */
+function resultOf({ applied, records, failures, plan }: TxnResult): EditResult {
+  for (const { cause } of failures ?? []) if (cause) console.error('[slides] an operation failed:', cause)
+  return {
+    applied,
+    ...(records && {
+      records: records.map(({ created, after }) => ({ ...(created && { created }), ...(after !== undefined && { after }) })),
+    }),
+    ...(failures && { failures: failures.map(({ index, error }) => ({ index, error })) }),
+    ...(plan && { plan }),
+  }
+}

@@ -1,0 +1,91 @@
+// Pictures, recordings and models that come from files or addresses.
+
+import { readFile } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { extensionOf } from '../../../files'
+import { tFiles } from '../../../hosts/shared'
+import type { SlideSize } from '../../../pptx/model'
+import { sniffImageMime } from '../../render'
+import type { EditResult, PickedPicture } from '../channels'
+import { sessionOf, type SlidesContext, type SlidesView } from '../context'
+import { tSlides } from '../texts'
+import { editDeck } from './edit-deck'
+import { unplayableAudioCodec } from './unplayable-audio'
+
+const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'bmp', 'webp', 'tif', 'tiff']
+const EXTENSIONS = new Map([
+  ['image/png', 'png'],
+  ['image/jpeg', 'jpg'],
+  ['image/gif', 'gif'],
+  ['image/bmp', 'bmp'],
+  ['image/webp', 'webp'],
+  ['image/tiff', 'tiff'],
+])
+const MAX_FETCHED_BYTES = 50 << 20
+
+const KINDS = {
+  video: { title: 'dlgInsertVideo', filter: 'filterVideo', extensions: ['mp4', 'm4v', 'mov', 'webm', 'avi'] },
+  audio: { title: 'dlgInsertAudio', filter: 'filterAudio', extensions: ['mp3', 'wav', 'm4a', 'aac', 'ogg'] },
+  model: { title: 'dlgInsert3d', filter: 'filter3d', extensions: ['glb', 'gltf'] },
+} as const
+
+export type MediaKind = keyof typeof KINDS
+
+export async function pickPicture({ shell }: SlidesContext): Promise<PickedPicture | null> {
+  const filters = [{ name: tFiles('filterImages'), extensions: PICTURES }]
+  const [path] = await shell.openDialog({ title: tSlides('dlgInsertImage'), filters })
+  return path === undefined ? null : { name: basename(path), ext: extensionOf(path), bytes: await readFile(path) }
+}
+
+/** What the bytes are counts, not what the server says: some answer a page where they have no picture. */
+export async function fetchPicture({ fetchRemoteImage }: SlidesContext, url: string): Promise<PickedPicture | null> {
+  const response = await fetchRemoteImage(url)
+  if (!response?.ok) {
+    await response?.body?.cancel()
+    return null
+  }
+  const bytes = await readBounded(response)
+  const ext = bytes && EXTENSIONS.get(sniffImageMime(bytes) ?? '')
+  return bytes && ext ? { name: basename(new URL(url).pathname), ext, bytes } : null
+}
+
+export async function insertMedia(context: SlidesContext, view: SlidesView, slideId: string, kind: MediaKind): Promise<EditResult> {
+  const { shell, fonts } = context
+  const { title, filter, extensions } = KINDS[kind]
+  const [path] = await shell.openDialog({ title: tSlides(title), filters: [{ name: tSlides(filter), extensions }] })
+  if (path === undefined) return { applied: false }
+  const bytes = await readFile(path)
+  const ext = extensionOf(path)
+  if (kind === 'video') await warnOfSilence(context, view, bytes, ext)
+  const session = sessionOf(view)
+  const element = { target: { slide: slideId }, bytes, ext, name: basename(path), offset: centred(session.opened.deck.size, kind) }
+  const op = kind === 'model' ? { op: 'addModel3d', ...element } : { op: 'addMedia', kind, ...element }
+  return editDeck(session, { ops: [op] }, fonts.getFontMetrics())
+}
+
+/** The film is inserted all the same: other programs play it. */
+async function warnOfSilence({ shell }: SlidesContext, { page }: SlidesView, bytes: Uint8Array, ext: string): Promise<void> {
+  const codec = ['mp4', 'm4v', 'mov'].includes(ext) ? unplayableAudioCodec(bytes) : undefined
+  const detail = ext === 'avi' ? tSlides('mediaAviBody') : codec && tSlides('mediaNoAudioBody', { codec })
+  if (detail) await shell.runtime.dialogs.message(page.window, { type: 'warning', message: tSlides('mediaUnsupportedTitle'), detail })
+}
+
+function centred({ cx: width, cy: height }: SlideSize, kind: MediaKind): { x: number; y: number; cx: number; cy: number } {
+  const [cx, cy] = {
+    video: [width * 0.6, (width * 0.6 * 9) / 16],
+    audio: [width * 0.24, height * 0.09],
+    model: [height * 0.5, height * 0.5],
+  }[kind].map(Math.round) as [number, number]
+  return { x: Math.round((width - cx) / 2), y: Math.round((height - cy) / 2), cx, cy }
+}
+
+async function readBounded(response: Response): Promise<Uint8Array | undefined> {
+  const chunks: Uint8Array[] = []
+  let length = 0
+  for await (const chunk of response.body ?? []) {
+    length += chunk.length
+    if (length > MAX_FETCHED_BYTES) return undefined
+    chunks.push(chunk)
+  }
+  return Buffer.concat(chunks)
+}

@@ -1,0 +1,39 @@
+// Slides that a language model has described.
+
+import { errorText } from '../../../../common'
+import { pictureSize } from '../../../office-graphics/pictures'
+import { extractMergeSlideSource } from '../../../pptx/edit'
+import { buildPagePptx, parsePageSpec } from '../../render'
+import type { GeneratedPage, GeneratedPageResult } from '../channels'
+import { sessionOf, type SlidesContext, type SlidesView } from '../context'
+import { editDeck } from './edit-deck'
+import { fetchPicture } from './files'
+
+/** The deck changes when everything is there, in one go; edits go on until then. */
+export async function addGeneratedPage(
+  context: SlidesContext,
+  view: SlidesView,
+  { spec, at, replaces, step }: GeneratedPage,
+): Promise<GeneratedPageResult> {
+  const parsed = parsePageSpec(spec)
+  if (!parsed.ok) return parsed
+  const metrics = context.fonts.getFontMetrics()
+  try {
+    const page = await buildPagePptx(parsed.spec, {
+      fetchImage: async url => (await fetchPicture(context, url)) ?? undefined,
+      imageDims: pictureSize,
+      fontMetrics: metrics,
+    })
+    const source = await extractMergeSlideSource(page.bytes)
+    const { records, failures } = editDeck(
+      sessionOf(view),
+      { ops: [{ op: 'insertSlidePptx', source, at, replace: replaces }], step },
+      metrics,
+    )
+    const slideId = records?.[0]?.created?.[0]
+    return slideId === undefined ? { ok: false, error: failures![0]!.error } : { ok: true, slideId, imageFailures: page.imageFailures }
+  } catch (error) {
+    console.error('[slides] a page could not be made:', error)
+    return { ok: false, error: errorText(error) }
+  }
+}

@@ -1,0 +1,67 @@
+// Slides as a document for the printer: each is drawn by the same code as on the screen, with everything in it that it shows.
+
+import { slideSvg } from '../../../../modules/slides/painting'
+import { bytes, list } from '../../../../common'
+import type { PackageArchive } from '../../../pptx/model'
+import { getSlideNotes, slideDurableId } from '../../../pptx/writer'
+import { buildRenderSlide } from '../../render'
+import { SLIDES, type PrintOptions } from '../channels'
+import { sessionOf, type SlidesContext, type SlidesView } from '../context'
+import { METAFILES, mediaDataUrl } from '../sessions/media'
+import { printDocument, type SlidePages } from './print-document'
+
+/** Wide enough for effects, which are painted dot by dot. */
+const WIDTH_PX = 1280
+const DRAWING_MS = 60_000
+
+/** Slides that are left out of the show are left out here too. */
+export async function slidePages(context: SlidesContext, view: SlidesView, options: PrintOptions): Promise<SlidePages> {
+  const { deck, archive } = sessionOf(view).opened
+  const drawn = deck.slides.flatMap((slide, index) => {
+    const media = (path: string): string | undefined => mediaDataUrl(archive, path)
+    const rendered = buildRenderSlide(slide, deck.size, {
+      fitWidthPx: WIDTH_PX,
+      metrics: context.fonts.getFontMetrics(),
+      media,
+      slideNo: index + 1,
+    })
+    if (rendered.hidden) return []
+    return { svg: slideSvg(rendered, slideDurableId(slide)), notes: getSlideNotes(archive, slide.path) }
+  })
+  const pictures = await drawMetafiles(view, archive, drawn.map(({ svg }) => svg).join(''))
+  const slides = drawn.map(({ svg, notes }) => ({ notes, svg: [...pictures].reduce((text, [url, png]) => text.replaceAll(url, png), svg) }))
+  return printDocument(slides, deck.size.cx / deck.size.cy, options, fontFaces(context))
+}
+
+/** No browser shows them, and only pages have the canvas that they are drawn on. */
+async function drawMetafiles({ page }: SlidesView, archive: PackageArchive, markup: string): Promise<Map<string, string>> {
+  const found = [...archive.entries].flatMap(([path, content]) => {
+    const url = path.startsWith('ppt/media/') && METAFILES.test(path) ? mediaDataUrl(archive, path) : undefined
+    return url !== undefined && markup.includes(url) ? [{ url, content }] : []
+  })
+  if (found.length === 0) return new Map()
+  const question = { check: list(bytes), patienceMs: DRAWING_MS }
+  const drawn = await page.ask(
+    SLIDES.questions.drawMetafiles,
+    question,
+    found.map(({ content }) => content),
+  )
+  return new Map(
+    found.flatMap(({ url }, index) => {
+      const png = drawn?.[index]
+      return png && png.length > 0 ? [[url, `data:image/png;base64,${Buffer.from(png).toString('base64')}`] as const] : []
+    }),
+  )
+}
+
+/** The faces that pages do not find by their names. */
+function fontFaces({ fonts }: SlidesContext): string {
+  return fonts
+    .listPrivateFontFaces()
+    .map(({ id, family, bold, italic }) => {
+      const data = Buffer.from(fonts.getPrivateFontData(id) ?? []).toString('base64')
+      const style = `font-weight: ${bold ? 'bold' : 'normal'}; font-style: ${italic ? 'italic' : 'normal'}`
+      return `@font-face { font-family: '${family}'; ${style}; src: url(data:font/sfnt;base64,${data}) }`
+    })
+    .join('\n')
+}

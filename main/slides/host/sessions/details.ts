@@ -1,0 +1,98 @@
+// What panels show of a deck, beside its drawn slides.
+
+import { resolveGroupChildId } from '../../../pptx/edit'
+import type { OpenedDeck, Slide, SlideElement, TextParagraph, Theme } from '../../../pptx/model'
+import { listMasterParts, listSlideLayouts, parseTheme, type LayoutInfo } from '../../../pptx/reader'
+import {
+  builtinLayoutInfos,
+  elementSpid,
+  getChartElementData,
+  getRunLinks,
+  getSlideAnimations,
+  getSlideComments,
+  getSlideLinks,
+  getSlideNotes,
+  getSlideTransition,
+  matchesElementRef,
+  readHeaderFooter,
+  readSlideAdvanceTimeXml,
+  shouldOfferBuiltinLayouts,
+  slideDurableId,
+  type ChartElementData,
+} from '../../../pptx/writer'
+import type { DeckDetails, SlideAnimation, SlideDetails, TextTarget } from '../channels'
+import { chartPalettes } from './chart-palettes'
+import { findElement, findSlide } from './find-element'
+
+/** The paragraphs as the file has them: a layout leaves out blanks, and shows small letters as capitals. Nothing for what has no text. */
+export function readText({ deck }: OpenedDeck, { slide: slideId, el: name, group: groupName, cell }: TextTarget): TextParagraph[] | null {
+  const slide = findSlide(deck.slides, slideId)
+  const group = groupName === undefined ? undefined : slide?.elements.find(element => matchesElementRef(element, groupName))
+  const element = group ? childOf(slide!, group, name) : slide?.elements.find(candidate => matchesElementRef(candidate, name))
+  if (element?.type === 'text' || element?.type === 'shape') return element.text?.paragraphs ?? []
+  if (element?.type !== 'table' || !cell) return null
+  const found = element.rows[cell.row]?.[cell.col]
+  return found ? (found.text?.paragraphs ?? []) : null
+}
+
+export function readNotes({ deck, archive }: OpenedDeck, slideId: string): string {
+  const slide = findSlide(deck.slides, slideId)
+  return slide ? getSlideNotes(archive, slide.path) : ''
+}
+
+export function readLayouts({ deck, archive }: OpenedDeck): LayoutInfo[] {
+  const layouts = listSlideLayouts(archive)
+  const names = layouts.map(({ name }) => name)
+  return shouldOfferBuiltinLayouts(layouts) ? [...layouts, ...builtinLayoutInfos(deck.size, names)] : layouts
+}
+
+export function readSlideDetails(opened: OpenedDeck, id: string): SlideDetails | null {
+  const { deck, archive } = opened
+  const index = deck.slides.findIndex(slide => slideDurableId(slide) === id)
+  const slide = deck.slides[index]
+  if (!slide) return null
+  return {
+    ...(slide.layoutPath !== undefined && { layoutPath: slide.layoutPath }),
+    comments: getSlideComments(archive, slide.path),
+    links: getSlideLinks(opened, index),
+    textLinks: getRunLinks(opened, index),
+    transition: getSlideTransition(slide),
+    advanceMs: readSlideAdvanceTimeXml(slide.bodySuffix),
+    animations: animationsOf(slide),
+    headerFooter: readHeaderFooter(slide),
+  }
+}
+
+export function readDeckDetails({ deck, archive }: OpenedDeck): DeckDetails {
+  const theme = themeOf({ deck, archive })
+  return {
+    masters: listMasterParts(archive),
+    ...(theme && { theme: { colors: theme.colors, majorFont: theme.majorFont, minorFont: theme.minorFont } }),
+    chartPalettes: chartPalettes(theme),
+  }
+}
+
+export function readChart({ deck }: OpenedDeck, slideId: string, elementId: string): ChartElementData | null {
+  const { slide, element } = findElement(deck.slides, slideId, elementId)
+  return getChartElementData(slide, element.id)
+}
+
+/** Those of shapes that are gone are passed over. */
+function animationsOf(slide: Slide): SlideAnimation[] {
+  const elements = new Map(slide.elements.toReversed().map(element => [elementSpid(element), element.id]))
+  return getSlideAnimations(slide).flatMap(({ spid, ...animation }) => {
+    const sourceId = elements.get(spid)
+    return sourceId === undefined ? [] : { sourceId, ...animation }
+  })
+}
+
+/** That of the first slide. */
+function themeOf({ deck, archive }: OpenedDeck): Theme | undefined {
+  const path = deck.slides[0] && archive.resolveSlideChain(deck.slides[0].path).themePath
+  return path === undefined ? undefined : archive.derive(path, parseTheme)
+}
+
+function childOf(slide: Slide, group: SlideElement, name: string): SlideElement | undefined {
+  const id = resolveGroupChildId(slide, group.id, name)
+  return group.type === 'group' ? group.children.find(child => child.id === id) : undefined
+}

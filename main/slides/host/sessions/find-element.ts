@@ -1,0 +1,16 @@
+// Elements as pages name them.
+
+import { CodedError } from '../../../../common'
+import type { Slide, SlideElement } from '../../../pptx/model'
+import { matchesElementRef, slideDurableId } from '../../../pptx/writer'
+
+export function findSlide(slides: readonly Slide[], id: string): Slide | undefined {
+  return slides.find(slide => slideDurableId(slide) === id)
+}
+
+export function findElement(slides: readonly Slide[], slideId: string, elementId: string): { slide: Slide; element: SlideElement } {
+  const slide = findSlide(slides, slideId)
+  const element = slide?.elements.find(candidate => matchesElementRef(candidate, elementId))
+  if (!slide || !element) throw new CodedError('no-element', `no element ${elementId} on slide ${slideId}`)
+  return { slide, element }
+}

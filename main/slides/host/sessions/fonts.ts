@@ -1,0 +1,28 @@
+// Fonts that the user adds while presentations are open.
+
+import type { SlidesContext } from '../context'
+import { tSlides } from '../texts'
+import { SLIDES } from '../channels'
+
+const FONT_FILES = ['ttf', 'otf', 'ttc', 'otc']
+
+export async function downloadFont(context: SlidesContext, family: string): Promise<void> {
+  await context.fontStore.downloadFontFamily(family)
+  useNewFonts(context)
+}
+
+export async function installFonts(context: SlidesContext): Promise<string[]> {
+  const filters = [{ name: tSlides('filterFonts'), extensions: FONT_FILES }]
+  const families = await context.fontStore.installLocalFontFiles(await context.shell.openDialog({ filters, isMultiple: true }))
+  if (families.length > 0) useNewFonts(context)
+  return families
+}
+
+/** Every deck is laid out anew. */
+export function useNewFonts({ fonts, sessions }: SlidesContext): void {
+  fonts.resetFontMetrics()
+  for (const session of sessions) {
+    session.redraw()
+    for (const page of session.pages) page.push(SLIDES.events.fontsChanged)
+  }
+}

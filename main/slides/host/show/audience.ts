@@ -1,0 +1,53 @@
+// The audience's window of a slide show. It shows the presenter's deck, and what the presenter's page tells it.
+
+import { activeBrand, getUiLang, moduleTitle } from '../../../../common'
+import type { Page, Rectangle } from '../../../../runtime/types'
+import { editorPage } from '../../../hosts/shared'
+import { SLIDES, type ShowMessage } from '../channels'
+import { sessionOf, type SlidesContext, type SlidesView } from '../context'
+
+const KIND = 'slides-audience'
+const SIZE = { width: 1280, height: 720, minWidth: 320, minHeight: 180 }
+
+/** `screen` is where it goes, in the coordinates of the desktop; the user moves it when that is not known. */
+export async function openAudience({ shell, views }: SlidesContext, presenter: SlidesView, screen?: Rectangle): Promise<void> {
+  if (presenter.audience) return
+  const session = sessionOf(presenter)
+  const { windows } = shell.runtime
+  // The page may ask before its window is ready.
+  const stopListening = windows.pageCreated.listen(page => {
+    if (page.kind !== KIND || presenter.audience) return
+    presenter.audience = { page }
+    views.add(page, { page, session, presenter })
+    session.pages.add(page)
+    page.destroyed.listen(() => {
+      session.pages.delete(page)
+      presenter.audience = undefined
+      if (!presenter.page.isDestroyed) presenter.page.push(SLIDES.events.audienceClosed)
+    })
+    presenter.page.destroyed.listen(() => page.window.destroy())
+  })
+  try {
+    const page = { ...editorPage('slides', SLIDES), kind: KIND, query: { mode: 'audience' } }
+    const window = await windows.open({ title: moduleTitle(activeBrand(), 'slides', getUiLang()), ...SIZE, page })
+    if (screen) window.setBounds(screen)
+    window.setFullScreen(true)
+  } finally {
+    stopListening()
+  }
+}
+
+export function closeAudience({ audience }: SlidesView): void {
+  audience?.page.window.destroy()
+}
+
+/** To the other side. What is kept is there for an audience's page that loads later. */
+export function tellShow({ audience, presenter }: SlidesView, message: ShowMessage, isKept: boolean): void {
+  if (audience && isKept) audience.last = message
+  const other: Page | undefined = audience?.page ?? presenter?.page
+  if (other && !other.isDestroyed) other.push(SLIDES.events.showTold, message)
+}
+
+export function readShow({ presenter }: SlidesView): ShowMessage {
+  return presenter?.audience?.last ?? null
+}
