@@ -47,7 +47,9 @@ window.addEventListener('focus', event => event.target === window && wire.send({
 window.addEventListener('blur', event => event.target === window && wire.send({ kind: 'focus', hasFocus: false }), true)
 
 navigation.addEventListener('navigate', event => {
-  const { url } = event.destination
+  const { url, sameDocument } = event.destination
+  // A link without an address leads here: the page would be loaded anew, without what the user has not saved.
+  if (!sameDocument && url.startsWith(`${location.origin}/`)) return event.preventDefault()
   // Left to the browser, it would put an error in the page's place.
   if (/^(?:https?|about|blob|data|javascript):/.test(url)) return
   event.preventDefault()

@@ -196,7 +196,13 @@ test('a page that wants to go elsewhere stays, and the program hears where', asy
       [window.page.id, 'mailto:somebody@outside.example', false],
     ])
   stop()
-  expect(await frame.locator('h1').count()).toBe(1)
+  await frame.evaluate(() => {
+    document.querySelector('h1')!.textContent = 'not saved'
+    for (const address of ['', '?', 'page.js']) document.querySelector('h1')!.append(Object.assign(document.createElement('a'), { href: address }))
+  })
+  for (const link of await frame.locator('h1 a').all()) await link.dispatchEvent('click')
+  await frame.evaluate(() => new Promise(resolve => setTimeout(resolve, 100)))
+  expect(await frame.locator('h1').innerText()).toBe('not saved')
   expect(around.context().pages()).toHaveLength(1)
 })
 
