@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -43,6 +44,13 @@ test('the extension decides how a file is read, and every failure is an answer',
   ] as const) {
     expect(await parseFileToText(path), path).toEqual(expected)
   }
+})
+
+test.skipIf(process.platform === 'win32')('a pipe that nobody writes to holds up nothing', async () => {
+  const pipes = ['1.txt', '2.txt', '3.txt', '4.txt', '5.txt'].map(name => join(folder, name))
+  execFileSync('mkfifo', pipes)
+  const answers = await Promise.all(pipes.map(parseFileToText))
+  expect(answers.map(({ code }) => code)).toEqual(Array(5).fill('not-a-file'))
 })
 
 test('slides come in the order of their numbers, with one line for each paragraph that says something', async () => {

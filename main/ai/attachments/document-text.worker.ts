@@ -1,9 +1,8 @@
 // Reads the text of office documents and PDF files, in a thread that may be ended at any time.
 
-import { readFile } from 'node:fs/promises'
 import { CodedError, errorCode, errorText } from '../../../common'
 import { docxToText } from '../../docx'
-import { answerWorkerCall } from '../../files'
+import { answerWorkerCall, readPlainFile } from '../../files'
 import { CompoundFile } from '../../files/compound'
 import { docToText } from './doc-text'
 import { pdfToText } from './pdf-text'
@@ -26,7 +25,7 @@ const ZIP_SIGNATURE = 'PK'
 const jobs = {
   /** Fails with "encrypted", "too-large", "damaged" or the file system's code. */
   async read(path: string, ext: string): Promise<string> {
-    const bytes = await readFile(path)
+    const bytes = await readPlainFile(path)
     const isModern = ext.endsWith('x') || ext.endsWith('m')
     // A modern document with a password lies in a container of the old kind.
     if (isModern && CompoundFile.isOne(bytes)) throw new CodedError('encrypted', 'The file has a password')

@@ -1,8 +1,8 @@
 // A file that the user attached, as the assistant gets it: text with light marks of its structure, or a picture.
 
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { CodedError, errorCode, errorText, imageTypeOf } from '../../../common'
-import { extensionOf, processCaller } from '../../files'
+import { extensionOf, processCaller, readPlainFile } from '../../files'
 import { tAi } from '../texts'
 import type { DocumentTextJobs } from './document-text.worker'
 
@@ -48,7 +48,8 @@ export async function parseFileToText(filePath: string): Promise<FileTextResult>
   try {
     const { size } = await stat(filePath)
     if (size > MOST_BYTES) throw new CodedError('too-large', `The file has ${size} bytes`)
-    return { ok: true, kind: 'text', text: TEXT_EXTS.has(ext) ? await readFile(filePath, 'utf8') : await apart('read', filePath, ext) }
+    const text = TEXT_EXTS.has(ext) ? (await readPlainFile(filePath)).toString() : await apart('read', filePath, ext)
+    return { ok: true, kind: 'text', text }
   } catch (error) {
     const code = errorCode(error) ?? 'damaged'
     const words = REFUSALS.get(code)

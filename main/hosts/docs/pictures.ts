@@ -1,10 +1,9 @@
 // Pictures that come into a document or a chat, and those that go out to the clipboard.
 
-import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { imageTypeOf } from '../../../common'
 import type { Clipboard } from '../../../runtime/types'
-import { extensionOf } from '../../files'
+import { extensionOf, readPlainFile } from '../../files'
 import { escapeXmlAttr } from '../../office-graphics/xml'
 import { WORD_PICTURE_EXTS } from '../shared'
 import type { PickedImage } from './channels'
@@ -14,7 +13,7 @@ const PNG_SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex')
 
 export async function readPickedImage(path: string): Promise<PickedImage | null> {
   const mime = imageTypeOf(extensionOf(path), WORD_PICTURE_EXTS)
-  return mime ? { base64: await readFile(path, 'base64'), mime, name: basename(path) } : null
+  return mime ? { base64: (await readPlainFile(path)).toString('base64'), mime, name: basename(path) } : null
 }
 
 /** For other programs as a picture, for this one as HTML that keeps its size and what else the document knows of it. */

@@ -1,7 +1,7 @@
 // From the file to the text that the page shows.
 
-import { readFile } from 'node:fs/promises'
 import { decodeWindows1252, errorCode } from '../../../common'
+import { readPlainFile } from '../../files'
 import { readFileStatus, stateOf } from '../shared'
 import type { MarkdownDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
@@ -15,7 +15,7 @@ export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownV
   const withoutFile = kept ? { text: '', unsavedText: kept.text } : null
   if (path === undefined) return withoutFile
   const status = await readFileStatus(path)
-  const bytes = await readFile(path).catch((error: unknown) => {
+  const bytes = await readPlainFile(path).catch((error: unknown) => {
     if (errorCode(error) !== 'ENOENT') throw error
     return undefined
   })

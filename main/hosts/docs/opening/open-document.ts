@@ -1,9 +1,8 @@
 // From a path to the bytes that the page gets: decrypted, with a copy of the original kept, or with the user's unsaved changes.
 
-import { readFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { CodedError, errorText } from '../../../../common'
-import { removeInterruptedWrites } from '../../../files'
+import { readPlainFile, removeInterruptedWrites } from '../../../files'
 import { OfficeDecryptError, decryptOfficeFile, isEncryptedOfficeFile } from '../../../files/office-encryption'
 import { tm } from '../../../shell'
 import { readFileStatus, stateOf, tFiles } from '../../shared'
@@ -24,7 +23,7 @@ export async function loadDocx(context: DocsContext, view: DocsView, path: strin
   if (!/\.docx$/i.test(path)) return null
   const status = await readFileStatus(path)
   if (!status) return null
-  const bytes = await readFile(path).catch((cause: unknown) => {
+  const bytes = await readPlainFile(path).catch((cause: unknown) => {
     throw new DocsOpenError('unreadable', `${basename(path)}: ${tFiles('errUnreadable')}`, { cause })
   })
 

@@ -1,8 +1,9 @@
 // Files that the user gives to the assistant: which are taken, and what text they hold.
 
-import { readFile, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { errorText, imageTypeOf } from '../../../../common'
+import { readPlainFile } from '../../../files'
 import { tm } from '../../../shell'
 import type { AttachmentBatch, AttachmentMeta, AttachmentTextReply, ImageReply } from './channels'
 import { tFiles } from '../file-texts'
@@ -52,7 +53,7 @@ export async function readAttachedImage(path: string): Promise<ImageReply> {
   if (!mime) return refused(tFiles('errNotImage'))
   try {
     if ((await stat(path)).size > ATTACHMENT_IMAGE_MAX_BYTES) return refused(tFiles('errImageTooLarge'))
-    return { ok: true, base64: await readFile(path, 'base64'), mime }
+    return { ok: true, base64: (await readPlainFile(path)).toString('base64'), mime }
   } catch {
     return refused(tFiles('errUnreadable'))
   }

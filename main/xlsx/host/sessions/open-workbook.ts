@@ -3,7 +3,7 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { errorCode, errorText, getUiLang, oneOf, type Lang } from '../../../../common'
-import { extensionOf, removeInterruptedWrites } from '../../../files'
+import { extensionOf, readPlainFile, removeInterruptedWrites } from '../../../files'
 import { offerCopy, readFileStatus, sha256Hex, stateOf, tFiles } from '../../../hosts/shared'
 import { tm } from '../../../shell'
 import type { WorkbookFile, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
@@ -98,7 +98,7 @@ async function readSource(context: SheetsContext, view: SheetsView): Promise<Sou
 
   const status = await readFileStatus(path)
   if (!status) throw new Error(tm('errMissing'))
-  const bytes = await readFile(path)
+  const bytes = await readPlainFile(path)
   const state = stateOf(path, status, bytes)
   const fileHash = state.then(diskState => {
     view.file = { diskState }
