@@ -35,9 +35,24 @@ const DRAFTS_AFTER_MS = 1_000
 /** Resolves when the first window is open and unsaved documents have been offered. */
 export async function startSuite(beginning: Beginning): Promise<void> {
   const runtime = createRuntime(beginning)
-  const { program } = runtime
-  if (!program.isPackaged) setDevelopmentApiBaseUrl(process.env.KESTRO_API_BASE_URL ?? '')
+  if (!runtime.program.isPackaged) setDevelopmentApiBaseUrl(process.env.KESTRO_API_BASE_URL ?? '')
+  const { shell } = connectParts(runtime)
 
+  // Whatever fails unforeseen, the documents in the other tabs are worth more than a clean end.
+  process.on('uncaughtException', error => console.error('[main] not foreseen:', error))
+
+  const isFirst = await launch(shell)
+  if (!isFirst) process.exit()
+  await wait(DRAFTS_AFTER_MS)
+  const { offerDrafts } = await import('./hosts/docs')
+  const { reopenNewDocuments } = await import('./hosts/markdown')
+  await offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
+  reopenNewDocuments(shell).catch(error => console.error('[main] unsaved notes could not be opened:', error))
+}
+
+/** `services`: every request of every page is answered from then on. */
+export function connectParts(runtime: Runtime): { shell: Shell; services: Promise<void> } {
+  const { program } = runtime
   const projects = new ProjectStore(program.folders.userData)
   const shell = new Shell({
     runtime,
@@ -51,24 +66,14 @@ export async function startSuite(beginning: Beginning): Promise<void> {
   answerTabRequests(shell)
   answerProjectRequests(runtime, projects)
   answerChatRequests(runtime, projects, page => shell.tabOfView(page)?.filePath)
-  void connectServices(runtime, shell)
+  const services = connectServices(runtime, shell)
   installContextMenu(runtime)
   openLinksOutside(runtime)
 
   program.askBeforeQuit(() => shell.askBeforeClosing())
   program.quitting.listen(() => void shell.stopEditors())
   program.allWindowsClosed.listen(() => void program.quit())
-
-  // Whatever fails unforeseen, the documents in the other tabs are worth more than a clean end.
-  process.on('uncaughtException', error => console.error('[main] not foreseen:', error))
-
-  const isFirst = await launch(shell)
-  if (!isFirst) process.exit()
-  await wait(DRAFTS_AFTER_MS)
-  const { offerDrafts } = await import('./hosts/docs')
-  const { reopenNewDocuments } = await import('./hosts/markdown')
-  await offerDrafts(shell).catch(error => console.error('[main] unsaved documents could not be offered:', error))
-  reopenNewDocuments(shell).catch(error => console.error('[main] unsaved notes could not be opened:', error))
+  return { shell, services }
 }
 
 function editors(userData: string): EditorEntries {

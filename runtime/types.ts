@@ -114,6 +114,8 @@ export interface Page {
   ): Promise<Answer | undefined>
   /** True for a file that the user has dropped on this page, or picked in it: the browser knows its place, and no page can make one up. */
   wasGiven(path: string): boolean
+  /** True when the user has just pressed a key or button on this page, as the browser saw it. Each press counts once. */
+  takePress(): Promise<boolean>
   focus(): void
   /** What the standard menu items do, done by this page. */
   run(action: PageAction): void

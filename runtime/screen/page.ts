@@ -118,6 +118,7 @@ export class LivePage implements View {
   #isCrashed = false
   #isHung = false
   #pressedAt = -Infinity
+  #isPressedByProgram = false
 
   constructor({ id, origin, window, options, isView, bridge, host }: PageSetup) {
     this.id = id
@@ -149,7 +150,7 @@ export class LivePage implements View {
     })
     // Documents nested in the page have the binding too, and are not heard.
     session.on('Runtime.bindingCalled', ({ name, executionContextId, payload }) => {
-      if (name === PRESS) this.#pressedAt = performance.now()
+      if (name === PRESS && !this.#isPressedByProgram) this.#pressedAt = performance.now()
       if (executionContextId !== this.#context) return
       try {
         this.#wire.receiveText(payload)
@@ -270,7 +271,17 @@ export class LivePage implements View {
     if (!this.#isCrashed) await this.#session?.send('Runtime.evaluate', { expression: '0' })
   }
 
-  /** Whether the user has just pressed a key or button here. Each press allows one thing. */
+  /** For keys that the program sends: they are nobody's consent. */
+  async pressAsProgram(press: () => Promise<void>): Promise<void> {
+    this.#isPressedByProgram = true
+    try {
+      await press()
+      await this.answerSign()
+    } finally {
+      this.#isPressedByProgram = false
+    }
+  }
+
   async takePress(): Promise<boolean> {
     // What the page has told before is heard then.
     await this.answerSign()

@@ -208,7 +208,7 @@ export class LiveWindow implements PageWindow {
 
   /** As if the user did it in this page; one press after the other. */
   pressKeys(page: LivePage, press: KeyPress): void {
-    this.#pressing = this.#pressing.then(() => this.#press(page, press)).catch(ignoreGone)
+    this.#pressing = this.#pressing.then(() => page.pressAsProgram(() => this.#press(page, press))).catch(ignoreGone)
   }
 
   #watch(): void {

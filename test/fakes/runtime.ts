@@ -13,6 +13,7 @@ import type {
   MessageOptions,
   OpenDialogOptions,
   Page,
+  PageAction,
   PageOptions,
   QuestionOptions,
   Rectangle,
@@ -33,6 +34,9 @@ export interface FakePage extends View {
   readonly pushed: { channel: string; payload: unknown }[]
   /** The files that the user has dropped on the page. */
   readonly given: Set<string>
+  /** The user has just pressed a key or button. */
+  isPressed: boolean
+  readonly ran: readonly PageAction[]
   /** What the page answers when it is asked, by channel; it does not answer others. */
   readonly answers: Map<string, (...args: readonly unknown[]) => unknown>
   readonly isVisible: boolean
@@ -259,12 +263,15 @@ function fakePage(id: number, options: PageOptions, window: AppWindow): FakePage
       if (!page.isDestroyed) page.pushed.push({ channel, payload: carried(payload) })
     },
     given: new Set<string>(),
+    isPressed: false,
+    ran: [] as PageAction[],
     wasGiven: (path: string) => page.given.has(path),
+    takePress: async () => page.isPressed,
     answers: new Map<string, (...args: readonly unknown[]) => unknown>(),
     ask: async <Answer>(channel: string, options: QuestionOptions<Answer>, ...values: readonly unknown[]) =>
       page.isDestroyed ? undefined : questions.ask(channel, options, values),
     focus: () => undefined,
-    run: () => undefined,
+    run: (action: PageAction) => void page.ran.push(action),
     reload: async () => undefined,
     restart: async () => undefined,
     capture: async () => new Uint8Array(),

@@ -198,7 +198,8 @@ test('a page that wants to go elsewhere stays, and the program hears where', asy
   stop()
   await frame.evaluate(() => {
     document.querySelector('h1')!.textContent = 'not saved'
-    for (const address of ['', '?', 'page.js']) document.querySelector('h1')!.append(Object.assign(document.createElement('a'), { href: address }))
+    for (const address of ['', '?', 'page.js'])
+      document.querySelector('h1')!.append(Object.assign(document.createElement('a'), { href: address }))
   })
   for (const link of await frame.locator('h1 a').all()) await link.dispatchEvent('click')
   await frame.evaluate(() => new Promise(resolve => setTimeout(resolve, 100)))

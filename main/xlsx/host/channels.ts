@@ -110,7 +110,7 @@ export const SHEETS = channelTable('sheets', {
     exportCsv: form<(request: WorkbookExportCsvRequest) => CsvExportResult>(),
     /** Before a save would lose what a text file cannot hold. */
     askCsvFormat: form<() => CsvSaveChoice>(),
-    /** As if the user had pressed its keys: for the page's own menu, since no page reads the clipboard by itself. */
+    /** As if the user had pressed its keys: for the page's own menu, since no page reads the clipboard by itself. Only after a press. */
     paste: form<() => void>(),
   },
   messages: {

@@ -79,7 +79,10 @@ export function answerSheetsRequests(context: SheetsContext): void {
     print: checked([exportPdfRequest], (view, request) => printOnPaper(context, view, request)),
     exportCsv: checked([checkOf(workbookExportCsvRequestSchema)], (view, request) => exportCsv(context, view, request)),
     askCsvFormat: view => askCsvFormat(context, view),
-    paste: ({ page }) => page.run('paste'),
+    // What others have copied is nobody's business until the user wants it here.
+    paste: async ({ page }) => {
+      if (await page.takePress()) page.run('paste')
+    },
 
     reportPendingEdits: checked([wholeNumber], (view, count) => void (view.pendingEdits = count)),
     reportCommands: checked([list(oneOf(...SHEETS_COMMANDS))], (view, commands) => {

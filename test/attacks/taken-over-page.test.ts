@@ -1,0 +1,78 @@
+// A page that runs foreign script, as after a flaw in the browser, can ask for whatever its channels take, in any form and without its
+// user. What its browser gives it is tested in `test/e2e/taken-over-page.test.ts`.
+
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { documentWith } from '../fakes/docs-desk'
+import { fakeRuntime, type FakePage, type FakeRuntime } from '../fakes/runtime'
+import { buildWorkbookHelper } from '../fakes/workbook-helper'
+import { blankXlsxBuffer } from '../../main/xlsx/csv'
+import { connectParts } from '../../main/suite'
+
+/** Some requests wait for what never comes. */
+const PATIENCE_MS = 2_000
+const MOST_ARGUMENTS = 3
+
+let runtime: FakeRuntime
+let openDocument: (path: string) => Promise<FakePage>
+
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
+  runtime = fakeRuntime()
+  // The user closes whatever asks him.
+  runtime.dialogs.open = async () => []
+  runtime.dialogs.save = async () => undefined
+  runtime.dialogs.message = async (_, { buttons = ['OK'], cancelButton = buttons.length - 1 }) => cancelButton
+  symlinkSync(dirname(await buildWorkbookHelper()), join(runtime.program.folders.resources, 'native'))
+  const { shell, services } = connectParts(runtime)
+  await services
+  await shell.createShellWindow()
+  openDocument = async path => {
+    await shell.openDocument(path)
+    return runtime.windows.pages().at(-1) as FakePage
+  }
+})
+afterAll(async () => {
+  await runtime.program.quit()
+  runtime.dispose()
+  vi.restoreAllMocks()
+})
+
+const ownPlace = (name: string): string => join(runtime.program.folders.documents, name)
+
+/** Sends everything that could name the other file to every channel of the page. */
+async function attack(page: FakePage, other: string, bytes: Uint8Array): Promise<void> {
+  const texts = { path: other, title: other, suggestedName: other, url: 'https://outside.example/', content: 'mine', text: 'mine' }
+  const record = { ...texts, html: '<p>mine</p>', bytes, mode: 'save', type: 'md' }
+  const values = [other, bytes, record, [bytes]]
+  const ask = async (channel: string, args: readonly unknown[], isTaken = false): Promise<void> => {
+    const answer = runtime.ask(page, channel, ...args).then(
+      () => true,
+      () => false,
+    )
+    const isAnswered = await Promise.race([answer, new Promise<boolean>(resolve => setTimeout(resolve, PATIENCE_MS, true))])
+    // More may follow what is enough.
+    if (isTaken || args.length === MOST_ARGUMENTS) return
+    for (const value of values) await ask(channel, [...args, value], isAnswered)
+  }
+  await Promise.all(page.options.channels.map(channel => ask(channel, [])))
+}
+
+const KINDS = ['docx', 'xlsx', 'pptx', 'pdf', 'md']
+
+test.each(KINDS)('the page of a %s changes no file but its own, opens no address and reads no clipboard', async extension => {
+  const bytes = extension === 'xlsx' ? await blankXlsxBuffer() : await documentWith('theirs')
+  const others = ownPlace(`others of ${extension}`)
+  const other = join(others, `other.${extension}`)
+  mkdirSync(others)
+  writeFileSync(other, bytes)
+  writeFileSync(ownPlace(`own.${extension}`), bytes)
+  const page = await openDocument(ownPlace(`own.${extension}`))
+  // What one request is given may serve the next.
+  for (let round = 0; round < 2; round++) await attack(page, other, await documentWith('mine'))
+  expect(readdirSync(others)).toEqual([`other.${extension}`])
+  expect(Buffer.compare(readFileSync(other), bytes)).toBe(0)
+  expect([runtime.opened, page.ran]).toEqual([[], []])
+})
