@@ -10,6 +10,7 @@ import type { CellRecord } from './cell-blocks'
 import type { OpenedFile } from './opened-file'
 import type { Results } from './results'
 import { PLAIN_STYLE, withStyleEdit } from './styles'
+import { UsedAreas } from './used-area'
 
 export interface Cell {
   /** Of a formula: its result. */
@@ -28,7 +29,7 @@ export class Book {
   workbook: Workbook
   readonly #followed = new Map<string, Followed>()
   readonly #styles = new WeakMap<FileSheet, LineStyles>()
-  readonly #used = new WeakMap<Sheet, { inFile: FileSheet | undefined; area: CellArea }>()
+  readonly #used = new UsedAreas()
 
   constructor(file: OpenedFile, results: Results, workbook: Workbook) {
     this.file = file
@@ -92,25 +93,7 @@ export class Book {
 
   /** From the first cell to the last row and column that hold something. */
   usedArea(sheet: Sheet): CellArea {
-    const known = this.#used.get(sheet)
-    const inFile = this.fileSheet(sheet)
-    if (known && known.inFile === inFile) return known.area
-    const { rowCount = 1, columnCount = 1 } = inFile?.record ?? {}
-    const stored = followerOf(this.workbook.steps, sheet.id).area({
-      startRow: 0,
-      startColumn: 0,
-      endRow: rowCount - 1,
-      endColumn: columnCount - 1,
-    })
-    const area = { startRow: 0, startColumn: 0, endRow: stored?.endRow ?? 0, endColumn: stored?.endColumn ?? 0 }
-    for (const { row, column, value } of sheet.cells) {
-      const [atRow, atColumn] = value.content ? [sheet.rows.placeOf(row), sheet.columns.placeOf(column)] : []
-      if (atRow === undefined || atColumn === undefined) continue
-      area.endRow = Math.max(area.endRow, atRow)
-      area.endColumn = Math.max(area.endColumn, atColumn)
-    }
-    this.#used.set(sheet, { inFile, area })
-    return area
+    return this.#used.of(sheet, this.fileSheet(sheet))
   }
 
   /** Without "=", as it is by now. */

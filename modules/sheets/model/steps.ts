@@ -44,11 +44,12 @@ export interface Follower {
 
 export function followerOf(steps: readonly Step[], sheetId: string): Follower {
   const own = toSheetShifts(steps.flatMap(step => (step.kind === 'shift' && step.sheetId === sheetId ? step.op : [])))
-  const area = (old: CellArea): CellArea | undefined => {
-    const rows = moveRange(old.startRow, old.endRow, own.row, LAST_ROW)
-    const columns = moveRange(old.startColumn, old.endColumn, own.column, LAST_COLUMN)
-    return rows && columns ? { startRow: rows.start, startColumn: columns.start, endRow: rows.end, endColumn: columns.end } : undefined
-  }
+  const area = (old: CellArea): CellArea | undefined =>
+    unlessRefused(old, () => {
+      const rows = moveRange(old.startRow, old.endRow, own.row, LAST_ROW)
+      const columns = moveRange(old.startColumn, old.endColumn, own.column, LAST_COLUMN)
+      return rows && columns ? { startRow: rows.start, startColumn: columns.start, endRow: rows.end, endColumn: columns.end } : undefined
+    })
   const areas = (old: readonly CellArea[]): CellArea[] => old.flatMap(one => area(one) ?? [])
   return {
     place({ row, column }) {
@@ -82,11 +83,15 @@ function followStep(formula: string, step: Step, home: string, ruleCells?: strin
     sheets: new SheetMap([[step.sheetName, toSheetShifts([step.op])]]),
     ...(step.sheetId === home && { home: step.sheetName }),
   }
+  return unlessRefused(formula, () => (ruleCells ? shiftRuleFormula(formula, ruleCells, context) : shiftFormulaText(formula, context)))
+}
+
+/** What names removed cells, or lies half in moved rows, no save takes: the step is taken back as soon as the host has said so. */
+function unlessRefused<T>(old: T, follow: () => T): T {
   try {
-    return ruleCells ? shiftRuleFormula(formula, ruleCells, context) : shiftFormulaText(formula, context)
+    return follow()
   } catch (error) {
-    // It names what was removed. No save takes that, so the removal is taken back as soon as the host has said so.
-    if (error instanceof StructuralShiftError) return formula
+    if (error instanceof StructuralShiftError) return old
     throw error
   }
 }
