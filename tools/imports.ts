@@ -130,7 +130,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/xlsx/package',
     'main/slides/render/geometry',
   ],
-  'modules/slides': [...MODULE, 'main/office-graphics'],
+  'modules/slides': [...MODULE, 'main/fonts/page-measuring', 'main/office-graphics'],
   // Draws slides outside of pages too.
   'modules/slides/painting': ['main/office-graphics'],
 

@@ -1,11 +1,9 @@
 import type { SlidesApi } from '../../bridge'
-import { fileNameOf } from '../../common'
-import { PlainDocument, startEditorPage } from '../shared'
+import { startEditorPage } from '../shared'
+import { SlidesPage } from './view/SlidesPage'
 
 declare global {
   var slidesApi: SlidesApi
 }
 
-const documentName = async (): Promise<string> => fileNameOf((await slidesApi.openDeck())?.path ?? '')
-
-void startEditorPage(slidesApi, () => <PlainDocument kind="slides" api={{ ...slidesApi, documentName }} />)
+void startEditorPage(slidesApi, () => <SlidesPage api={slidesApi} />)

@@ -4,12 +4,11 @@ import { Table } from 'lucide-react'
 import { deleteRow, deleteTable, mergeCells, splitCell } from 'prosemirror-tables'
 import { useStrings } from '../../../page/strings'
 import { MenuButton, MenuItem, MenuLine, MenuSwitch, PopoverButton, Submenu, ToolbarButton } from '../../../page/ui'
-import { useStore } from '../../shared'
+import { TableSizePanel, useStore } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { addRow, addTableColumn, deleteTableColumn, setCellFill, tableAt, toggleHeaderRow } from '../editing/tables'
 import { DOCS_STRINGS } from '../strings'
 import type { DocsActions } from './actions'
-import { TableSizePanel } from './TableSizePanel'
 
 const CELL_COLOURS = ['F2F2F2', 'D9D9D9', 'DDEBF7', 'E2EFDA', 'FFF2CC', 'FCE4D6']
 
@@ -22,7 +21,9 @@ export function TableButton({ editor, actions: { run, insertTable } }: { editor:
   if (!isInTable) {
     return (
       <PopoverButton label={t('table')} button={<ToolbarButton icon={<Table />} label={t('table')} />}>
-        {close => <TableSizePanel onPick={(rows, columns) => (close(), run(insertTable(rows, columns)))} />}
+        {close => (
+          <TableSizePanel labelOf={size => t('tableSize', size)} onPick={(rows, columns) => (close(), run(insertTable(rows, columns)))} />
+        )}
       </PopoverButton>
     )
   }

@@ -1,13 +1,21 @@
 // How many rows and columns a new table gets: pointed at in a small grid, or chosen with the arrow keys.
 
 import { useState, type KeyboardEvent } from 'react'
-import { useStrings } from '../../../page/strings'
-import { DOCS_STRINGS } from '../strings'
+import './table-size.css'
 
 const MOST = 8
 
-export function TableSizePanel({ onPick }: { onPick: (rows: number, columns: number) => void }) {
-  const t = useStrings(DOCS_STRINGS)
+interface TableSize {
+  rows: number
+  columns: number
+}
+
+interface TableSizePanelProps {
+  labelOf: (size: TableSize & Record<string, number>) => string
+  onPick: (rows: number, columns: number) => void
+}
+
+export function TableSizePanel({ labelOf, onPick }: TableSizePanelProps) {
   const [size, setSize] = useState({ rows: 3, columns: 3 })
   const move = (rows: number, columns: number): void => {
     const within = (count: number): number => Math.min(MOST, Math.max(1, count))
@@ -25,7 +33,7 @@ export function TableSizePanel({ onPick }: { onPick: (rows: number, columns: num
     event.preventDefault()
     answer()
   }
-  const label = t('tableSize', size)
+  const label = labelOf({ ...size })
   return (
     <button type="button" className="table-size" aria-label={label} onKeyDown={onKeyDown} onClick={() => onPick(size.rows, size.columns)}>
       <span className="table-size-grid" aria-hidden>

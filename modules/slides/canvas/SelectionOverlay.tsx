@@ -1,0 +1,119 @@
+// Frames, handles and guides over the slide, in the slide's own units.
+
+import type { RenderNode, ShapeNode } from '../../../main/slides/render/channels'
+import type { ShownSlide } from '../../../main/slides/host/channels'
+import { useStrings } from '../../../page/strings'
+import { useStore } from '../../shared'
+import { boxOnSlide, findNode, hasText, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
+import { SLIDES_STRINGS } from '../strings'
+import type { DraggedBox, SlidesDesk } from '../view/desk'
+import { groupTransform, isEmpty } from './frames'
+import { HANDLES } from './handles'
+import { lineEnds } from './press'
+
+const HANDLE_PX = 5
+const TURN_PX = 24
+/** Smaller elements keep their corners only. */
+const ROOMY_PX = 40
+
+export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: ShownSlide }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { slide } = shown
+  const selected = useStore(desk.editor.store, snapshot => snapshot.selected)
+  const { dragged, guides, area, shownZoom } = useStore(desk.canvas, snapshot => snapshot)
+  const openName = useStore(desk.text.store, ({ text }) => text?.name)
+  /** A pixel of the screen. */
+  const px = slide.scale / shownZoom
+  const found = selected.flatMap(name => findNode(slide, name) ?? [])
+  return (
+    <svg className="slide-overlay" viewBox={`0 0 ${slide.widthPx} ${slide.heightPx}`} aria-hidden>
+      {ownNodes(slide).map(
+        node => isPlaceholder(node) && nameOf(node) !== openName && <Hint key={node.id} node={node} text={t('addText')} />,
+      )}
+      {found.map(one => (
+        <Frame
+          key={nameOf(one.node)}
+          found={one}
+          now={dragged?.get(nameOf(one.node))}
+          px={px}
+          hasHandles={found.length === 1 && openName === undefined}
+        />
+      ))}
+      {guides.map(({ from, to }, index) => (
+        <line key={index} x1={from.x} y1={from.y} x2={to.x} y2={to.y} />
+      ))}
+      {area && <rect className="slide-area" x={area.x} y={area.y} width={area.w} height={area.h} />}
+    </svg>
+  )
+}
+
+function Frame({ found, now, px, hasHandles }: { found: FoundNode; now: DraggedBox | undefined; px: number; hasHandles: boolean }) {
+  const { node } = found
+  const { x, y, w, h } = now?.box ?? boxOnSlide(found)
+  const rotation = now?.rotationDeg ?? node.box.rotationDeg
+  const radius = HANDLE_PX * px
+  if ('line' in node && node.line) {
+    const ends = lineEnds(node as ShapeNode)
+    const shift = now ? { x: x - node.box.x, y: y - node.box.y } : { x: 0, y: 0 }
+    return (
+      <g transform={groupTransform(found)}>
+        {ends.map((end, index) => (
+          <circle
+            key={index}
+            data-handle={hasHandles ? ['start', 'end'][index] : undefined}
+            cx={end.x + shift.x}
+            cy={end.y + shift.y}
+            r={radius}
+            style={{ cursor: 'crosshair' }}
+          />
+        ))}
+      </g>
+    )
+  }
+  const isRoomy = { x: w > ROOMY_PX * px, y: h > ROOMY_PX * px }
+  return (
+    <g transform={groupTransform(found)}>
+      <g transform={`translate(${x} ${y}) rotate(${rotation} ${w / 2} ${h / 2})`}>
+        <rect width={w} height={h} />
+        {hasHandles && (
+          <>
+            {HANDLES.filter(handle => (handle.x !== 0 || isRoomy.x) && (handle.y !== 0 || isRoomy.y)).map(handle => (
+              <circle
+                key={`${handle.x} ${handle.y}`}
+                data-handle={`${handle.x} ${handle.y}`}
+                cx={((handle.x + 1) / 2) * w}
+                cy={((handle.y + 1) / 2) * h}
+                r={radius}
+                style={{ cursor: cursorOf(handle, rotation) }}
+              />
+            ))}
+            {node.type !== 'table' && node.type !== 'chart' && <circle data-handle="turn" cx={w / 2} cy={-TURN_PX * px} r={radius} />}
+          </>
+        )}
+      </g>
+    </g>
+  )
+}
+
+function Hint({ node, text }: { node: RenderNode; text: string }) {
+  const { x, y, w, h, rotationDeg } = node.box
+  return (
+    <g transform={`translate(${x} ${y}) rotate(${rotationDeg} ${w / 2} ${h / 2})`}>
+      <rect className="slide-hint" width={w} height={h} />
+      <text x={w / 2} y={h / 2} fontSize={Math.min(24, h / 2)} textAnchor="middle" dominantBaseline="central">
+        {text}
+      </text>
+    </g>
+  )
+}
+
+/** Places of the layout that nobody has filled. The show leaves them out. */
+function isPlaceholder(node: RenderNode): boolean {
+  return hasText(node) && node.placeholder !== undefined && isEmpty(node)
+}
+
+function cursorOf({ x, y }: { x: number; y: number }, rotationDeg: number): string {
+  const steps = Math.round((Math.atan2(y, x) * 180) / Math.PI / 45 + rotationDeg / 45)
+  // Counted from the right: across, down to the right, down, down to the left.
+  return ['ew-resize', 'nwse-resize', 'ns-resize', 'nesw-resize'][((steps % 4) + 4) % 4]!
+}

@@ -1,0 +1,134 @@
+// The slide that is worked on. A field without a look of its own always has the keys, so input methods and copying work.
+
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type FormEvent, type KeyboardEvent } from 'react'
+import { useStrings } from '../../../page/strings'
+import { Menu } from '../../../page/ui'
+import { useStore } from '../../shared'
+import { SLIDES_STRINGS } from '../strings'
+import { composing, typing } from '../text/text-keys'
+import type { SlidesDesk } from '../view/desk'
+import type { SlidesCommands } from '../view/commands'
+import { ElementMenu } from '../view/ElementMenu'
+import { selectionLabel } from '../view/labels'
+import { listenToClipboard } from './clipboard'
+import { pressKey, writeInSelected } from './keys'
+import { nodeAt } from './frames'
+import { nameOf } from '../deck/nodes'
+import { PaintedSlide } from './PaintedSlide'
+import { pressCanvas } from './press'
+import { SelectionOverlay } from './SelectionOverlay'
+import { TextOverlay } from './TextOverlay'
+import './slide-canvas.css'
+
+const MARGIN_PX = 32
+
+export function SlideCanvas({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { editor, canvas, text } = desk
+  const scroller = useRef<HTMLDivElement>(null)
+  const sheet = useRef<HTMLDivElement>(null)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const shown = useStore(editor.store, ({ drawings, slideId }) => drawings.get(slideId ?? ''))
+  const selected = useStore(editor.store, snapshot => snapshot.selected)
+  const { zoom, tool } = useStore(canvas, snapshot => ({ zoom: snapshot.zoom, tool: snapshot.tool }))
+  const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
+  const [room, setRoom] = useState({ width: 0, height: 0 })
+  const [menu, setMenu] = useState<{ anchor: Element; at: { x: number; y: number } }>()
+  const [paints, setPaints] = useState(0)
+  // Input methods open their lists where the field is.
+  const moveField = useCallback((x: number, y: number) => {
+    field.current!.style.translate = `${x}px ${y}px`
+  }, [])
+  const onPainted = useCallback(() => setPaints(count => count + 1), [])
+
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(([entry]) => setRoom({ width: entry!.contentRect.width, height: entry!.contentRect.height }))
+    observer.observe(scroller.current!)
+    return () => observer.disconnect()
+  }, [])
+  useEffect(() => listenToClipboard(desk, field.current!), [desk])
+
+  const [width, height] = [cx / 9525, cy / 9525]
+  const fitting = Math.max(0.05, Math.min((room.width - 2 * MARGIN_PX) / width, (room.height - 2 * MARGIN_PX) / height))
+  const scale = zoom ?? fitting
+  useEffect(() => canvas.change({ shownZoom: scale }), [canvas, scale])
+
+  const onWheel = useEffectEvent((event: WheelEvent) => {
+    if (!event.ctrlKey && !event.metaKey) return
+    event.preventDefault()
+    canvas.change({ zoom: Math.min(4, Math.max(0.1, scale * Math.exp(-event.deltaY / 400))) })
+  })
+  useEffect(() => {
+    const element = scroller.current!
+    const listener = (event: WheelEvent): void => onWheel(event)
+    element.addEventListener('wheel', listener, { passive: false })
+    return () => element.removeEventListener('wheel', listener)
+  }, [])
+
+  const onInput = (event: FormEvent<HTMLTextAreaElement>): void => {
+    const input = event.nativeEvent as InputEvent
+    if (input.isComposing) return
+    const { value } = event.currentTarget
+    event.currentTarget.value = ''
+    if (value !== '') void writeInSelected(desk, typing(value))
+  }
+  const onKeyDown = (event: KeyboardEvent): void => {
+    if (!event.nativeEvent.isComposing && pressKey(desk, event)) event.preventDefault()
+  }
+
+  return (
+    <div
+      ref={scroller}
+      className="slide-canvas"
+      data-tool={tool ? '' : undefined}
+      onPointerDown={event => {
+        event.preventDefault()
+        field.current!.focus({ preventScroll: true })
+        pressCanvas(desk, sheet.current!, event.nativeEvent)
+      }}
+      onContextMenu={event => {
+        event.preventDefault()
+        if (!shown) return
+        const rect = sheet.current!.getBoundingClientRect()
+        const perPx = shown.slide.widthPx / rect.width
+        const point = { x: (event.clientX - rect.left) * perPx, y: (event.clientY - rect.top) * perPx }
+        const painted = document.elementsFromPoint(event.clientX, event.clientY).filter(element => element.closest('.painted-slide'))
+        const node = nodeAt(shown.slide, painted, point, 6 * perPx)
+        if (!text.text && !(node && selected.includes(nameOf(node)))) editor.select(node ? [nameOf(node)] : [])
+        setMenu({ anchor: field.current!, at: { x: event.clientX, y: event.clientY } })
+      }}
+    >
+      <div className="slide-canvas-room" style={{ minWidth: width * scale + 2 * MARGIN_PX, minHeight: height * scale + 2 * MARGIN_PX }}>
+        <div ref={sheet} className="slide-sheet" style={{ width: width * scale, height: height * scale }}>
+          {shown && (
+            <>
+              <PaintedSlide slide={shown.slide} prefix="canvas-" onPainted={onPainted} />
+              <SelectionOverlay desk={desk} shown={shown} />
+              <TextOverlay desk={desk} slide={shown.slide} sheet={sheet} onCaret={moveField} paints={paints} />
+            </>
+          )}
+          <textarea
+            ref={field}
+            className="slide-keys"
+            aria-label={selectionLabel(editor, t)}
+            autoCapitalize="off"
+            autoComplete="off"
+            spellCheck={false}
+            onInput={onInput}
+            onKeyDown={onKeyDown}
+            onCompositionUpdate={event => void writeInSelected(desk, composing(event.data))}
+            onCompositionEnd={event => {
+              event.currentTarget.value = ''
+              void writeInSelected(desk, typing(event.data))
+            }}
+          />
+        </div>
+      </div>
+      {menu && (
+        <Menu {...menu} onClose={() => setMenu(undefined)}>
+          <ElementMenu desk={desk} commands={commands} />
+        </Menu>
+      )}
+    </div>
+  )
+}

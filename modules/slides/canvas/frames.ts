@@ -1,0 +1,78 @@
+// Where elements stand for the pointer. Children of a group turn and are mirrored with it.
+
+import type { RenderNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
+import { boxOnSlide, findNode, hasText, nameOf, outerRect, ownNodes, type FoundNode, type Rect } from '../deck/nodes'
+import type { Cell } from '../text/text-editing'
+import { turned, type Point } from './handles'
+
+/** A movement on the slide as the element's group sees it. */
+export function inGroup(by: Point, { group }: FoundNode): Point {
+  if (!group) return by
+  const { rotationDeg, flipH, flipV } = group.box
+  const local = turned(by, -rotationDeg)
+  return { x: flipH ? -local.x : local.x, y: flipV ? -local.y : local.y }
+}
+
+/** For what is drawn over the element, in the same units as its box on the slide. */
+export function groupTransform({ group }: FoundNode): string | undefined {
+  if (!group) return undefined
+  const { x, y, w, h, rotationDeg, flipH, flipV } = group.box
+  const centre = `${x + w / 2} ${y + h / 2}`
+  return `translate(${centre}) rotate(${rotationDeg}) scale(${flipH ? -1 : 1} ${flipV ? -1 : 1}) translate(${-x - w / 2} ${-y - h / 2})`
+}
+
+export function isInside(found: FoundNode, point: Point, reachPx = 0): boolean {
+  const { x, y, w, h } = boxOnSlide(found)
+  const { rotationDeg } = found.node.box
+  const centre = { x: x + w / 2, y: y + h / 2 }
+  const local = turned({ x: point.x - centre.x, y: point.y - centre.y }, -rotationDeg)
+  return Math.abs(local.x) <= w / 2 + reachPx && Math.abs(local.y) <= h / 2 + reachPx
+}
+
+/** What was painted there, or else the uppermost box around the point. */
+export function nodeAt(slide: RenderSlide, painted: readonly Element[], point: Point, reachPx: number): RenderNode | undefined {
+  const nodes = ownNodes(slide)
+  for (const element of painted) {
+    const ids = idsAround(element)
+    const node = nodes.find(({ id }) => ids.includes(id))
+    if (node) return node
+  }
+  const isNear = (node: RenderNode): boolean => isInside({ node }, point, Math.min(node.box.w, node.box.h) < 2 * reachPx ? reachPx : 0)
+  // Empty boxes can be found anywhere in them; others would hide what lies behind them.
+  return (
+    nodes.findLast(node => isNear(node) && !(hasText(node) && node.fill.kind === 'none' && !isEmpty(node) && node.box.w > 2 * reachPx)) ??
+    nodes.findLast(isNear)
+  )
+}
+
+export function childAt(slide: RenderSlide, group: RenderNode, painted: readonly Element[]): FoundNode | undefined {
+  if (group.type !== 'group') return undefined
+  for (const element of painted) {
+    const ids = idsAround(element)
+    const child = group.children.find(({ id }) => ids.includes(id))
+    if (child) return findNode(slide, nameOf(child))
+  }
+  return undefined
+}
+
+export function cellAt({ cells, box }: TableNode, point: Point): Cell | undefined {
+  const [x, y] = [point.x - box.x, point.y - box.y]
+  const cell = cells.find(one => x >= one.x && x < one.x + one.w && y >= one.y && y < one.y + one.h)
+  return cell && { row: cell.row, col: cell.col }
+}
+
+export function isEmpty(node: RenderNode): boolean {
+  return hasText(node) && !node.text?.lines.some(({ runs }) => runs.some(({ text, isBullet }) => text !== '' && !isBullet))
+}
+
+/** What a frame must cover. */
+export function outerBox(node: RenderNode): Rect {
+  return outerRect(node.box, node.box)
+}
+
+function idsAround(element: Element): string[] {
+  const ids: string[] = []
+  for (let at = element.closest('[data-node]'); at; at = at.parentElement?.closest('[data-node]') ?? null)
+    ids.push(at.getAttribute('data-node')!)
+  return ids
+}

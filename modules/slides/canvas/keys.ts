@@ -1,0 +1,136 @@
+// Keys on the canvas. While a text is open they belong to it.
+
+import type { KeyboardEvent } from 'react'
+import { boxOnSlide, findNode, nameOf, ownNodes, toPx, transformOp } from '../deck/nodes'
+import type { TextEdit } from '../text/text-editing'
+import { editOfKey, selectAll } from '../text/text-keys'
+import { layoutOf } from '../text/text-editing'
+import type { SlidesDesk } from '../view/desk'
+
+const ARROWS: Record<string, { x: number; y: number }> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+}
+const MM_EMU = 36_000
+const REST_MS = 1_000
+
+/** True when the key had a use here. */
+export function pressKey(desk: SlidesDesk, event: KeyboardEvent): boolean {
+  const { editor, text, canvas } = desk
+  const { key, shiftKey } = event
+  const isCommand = event.ctrlKey || event.metaKey
+  if (text.text) {
+    if (key === 'Escape') text.close()
+    else if (isCommand && key.toLowerCase() === 'a') text.edit(selectAll)
+    else if (key === 'Tab' && text.text.cell) void toNextCell(desk, shiftKey ? -1 : 1)
+    else {
+      const edit = editOfKey(event)
+      if (!edit) return false
+      text.edit(edit)
+    }
+    return true
+  }
+  const { shown, selection } = editor
+  if (!shown) return false
+  if (isCommand && key.toLowerCase() === 'a') {
+    editor.select(ownNodes(shown.slide).map(nameOf))
+    return true
+  }
+  if (isCommand || event.altKey) return false
+  const names = ownNodes(shown.slide).map(nameOf)
+  switch (key) {
+    case 'Escape': {
+      if (canvas.snapshot.tool) canvas.change({ tool: undefined })
+      else editor.select(selection.flatMap(({ group }) => (group ? nameOf(group) : [])))
+      return true
+    }
+    case 'Delete':
+    case 'Backspace':
+      void deleteSelected(desk)
+      return true
+    case 'Enter':
+    case 'F2':
+      if (selection.length > 0) void openSelected(desk)
+      return true
+    case 'Tab': {
+      const at = names.indexOf(editor.snapshot.selected.at(-1) ?? '')
+      const next = at < 0 && shiftKey ? names.at(-1) : names[at + (shiftKey ? -1 : 1)]
+      // At the ends the focus goes on through the page.
+      if (next === undefined) return false
+      editor.select([next])
+      return true
+    }
+    case 'PageUp':
+    case 'PageDown':
+      showNeighbour(desk, key === 'PageDown' ? 1 : -1)
+      return true
+    default: {
+      const direction = ARROWS[key]
+      if (!direction) return false
+      if (selection.length > 0) nudge(desk, direction, shiftKey ? 10 * MM_EMU : MM_EMU)
+      else showNeighbour(desk, key === 'ArrowDown' || key === 'ArrowRight' ? 1 : -1)
+      return true
+    }
+  }
+}
+
+export function showNeighbour({ editor }: SlidesDesk, direction: 1 | -1): void {
+  const { deck, slideId } = editor.snapshot
+  const next = deck.slides[deck.slides.findIndex(({ id }) => id === slideId) + direction]
+  if (next) editor.showSlide(next.id)
+}
+
+export async function deleteSelected({ editor }: SlidesDesk): Promise<void> {
+  const { shown, selection } = editor
+  const deleted = selection.filter(({ group }) => !group)
+  if (!shown || deleted.length === 0) return
+  await editor.edit(deleted.map(({ node }) => ({ op: 'deleteElement', target: { slide: shown.id, el: nameOf(node) } })))
+  editor.select([])
+}
+
+let opening: Promise<boolean> = Promise.resolve(false)
+
+/** With the cursor behind the last letter. */
+export function openSelected({ editor, text }: SlidesDesk): Promise<boolean> {
+  const [found] = editor.selection
+  if (!found) return Promise.resolve(false)
+  const { node } = found
+  const cell = node.type === 'table' ? { row: 0, col: 0 } : undefined
+  const canOpen = node.type === 'table' || node.type === 'text' || (node.type === 'shape' && !node.line)
+  if (!canOpen || layoutOf(node, cell)?.vert) return Promise.resolve(false)
+  opening = text.open(nameOf(node), cell)
+  return opening
+}
+
+/** Typing on an element that is selected goes to the end of its text. */
+export async function writeInSelected(desk: SlidesDesk, edit: TextEdit): Promise<void> {
+  const { text, editor } = desk
+  await opening
+  if (text.text || (editor.selection.length === 1 && (await openSelected(desk)))) text.edit(edit)
+}
+
+async function toNextCell({ editor, text }: SlidesDesk, step: 1 | -1): Promise<void> {
+  const open = text.text
+  const node = open && editor.shown && findNode(editor.shown.slide, open.name)?.node
+  if (!open || node?.type !== 'table') return
+  const at = node.cells.findIndex(({ row, col }) => row === open.cell!.row && col === open.cell!.col)
+  const next = node.cells[at + step]
+  if (next) await text.open(open.name, { row: next.row, col: next.col })
+}
+
+let nudging = { step: '', at: 0 }
+
+/** Presses that follow each other are one step. */
+function nudge({ editor }: SlidesDesk, { x, y }: { x: number; y: number }, emu: number): void {
+  const now = performance.now()
+  nudging = { step: now - nudging.at > REST_MS ? editor.newStep() : nudging.step, at: now }
+  void editor.editShown(({ id, slide }) => {
+    const by = toPx(emu, slide)
+    return editor.selection.map(found => {
+      const box = boxOnSlide(found)
+      return transformOp(id, slide, found, { ...box, x: box.x + x * by, y: box.y + y * by })
+    })
+  }, nudging.step)
+}

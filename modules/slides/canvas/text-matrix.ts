@@ -1,0 +1,15 @@
+// Where a text was painted, whatever turns and mirrors it.
+
+import type { ShapeNode, TableNode } from '../../../main/slides/render/channels'
+import type { Cell } from '../text/text-editing'
+
+/** From the units of the text's layout to those of the slide. Nothing where no text has been painted. */
+export function textMatrix(sheet: Element, node: ShapeNode | TableNode, cell: Cell | undefined): DOMMatrix | undefined {
+  const root = sheet.querySelector<SVGSVGElement>('.painted-slide > svg')
+  const texts = root?.querySelectorAll<SVGGElement>(`[data-node="${CSS.escape(node.id)}"] [data-text]`) ?? []
+  const index =
+    node.type === 'table' ? node.cells.filter(({ text }) => text).findIndex(({ row, col }) => row === cell?.row && col === cell.col) : 0
+  const slide = root?.getScreenCTM()
+  const text = texts[index]?.getScreenCTM()
+  return slide && text ? DOMMatrix.fromMatrix(slide).inverse().multiply(DOMMatrix.fromMatrix(text)) : undefined
+}

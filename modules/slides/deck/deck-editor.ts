@@ -1,0 +1,224 @@
+// The deck as this page shows it. The host has the deck itself; whatever changes it goes there, one after the other.
+
+import type { SlidesApi } from '../../../bridge'
+import type { DeckState, EditOp, ShownSlide, TxnResult } from '../../../main/slides/host/channels'
+import { Store } from '../../shared'
+import { SLIDE_WIDTH_PX, findNode, nameOf, renamedNodes, type FoundNode } from './nodes'
+
+export interface DeckView {
+  deck: DeckState
+  /** The slide on the canvas; missing in a deck without slides. */
+  slideId: string | undefined
+  /** Those that are selected in the list. */
+  slideIds: readonly string[]
+  /** As they were painted last. */
+  drawings: ReadonlyMap<string, ShownSlide>
+  /** Elements by the names that outlive edits. */
+  selected: readonly string[]
+  /** Why the host has refused the last change. */
+  refusal: string | undefined
+}
+
+const NOTHING: readonly string[] = []
+
+export class DeckEditor {
+  readonly store: Store<DeckView>
+  readonly #ends: (() => void)[]
+  readonly #wanted = new Set<string>()
+  readonly #renamed = new Map<string, string>()
+  readonly #drafts = new Set<() => void>()
+  #isReading = false
+  #turn: Promise<unknown> = Promise.resolve()
+  #steps = 0
+
+  constructor(
+    readonly api: SlidesApi,
+    deck: DeckState,
+  ) {
+    const slideId = deck.slides[0]?.id
+    this.store = new Store<DeckView>({
+      deck,
+      slideId,
+      slideIds: slideId === undefined ? [] : [slideId],
+      drawings: new Map(),
+      selected: NOTHING,
+      refusal: undefined,
+    })
+    this.#ends = [api.onDeckChanged(next => this.#adopt(next))]
+    if (slideId !== undefined) this.want(slideId)
+  }
+
+  get snapshot(): DeckView {
+    return this.store.snapshot
+  }
+
+  /** The slide on the canvas. */
+  get shown(): ShownSlide | undefined {
+    const { drawings, slideId } = this.snapshot
+    return slideId === undefined ? undefined : drawings.get(slideId)
+  }
+
+  get selection(): FoundNode[] {
+    const { shown } = this
+    return shown ? this.snapshot.selected.flatMap(name => findNode(shown.slide, name) ?? []) : []
+  }
+
+  /** An element gets its name for good when it is first edited. What it was called before leads there. */
+  nameNow(name: string): string {
+    const next = this.#renamed.get(name)
+    return next === undefined ? name : this.nameNow(next)
+  }
+
+  /** A name for edits that are undone together. */
+  newStep(): string {
+    return `page-${performance.timeOrigin}-${++this.#steps}`
+  }
+
+  showSlide(slideId: string, slideIds: readonly string[] = [slideId]): void {
+    const isOther = slideId !== this.snapshot.slideId
+    this.store.change({ slideId, slideIds, ...(isOther && { selected: NOTHING }) })
+    this.want(slideId)
+  }
+
+  select(names: readonly string[]): void {
+    const { selected } = this.snapshot
+    if (names.length !== selected.length || names.some((name, at) => name !== selected[at])) this.store.change({ selected: names })
+  }
+
+  /** What an edit has made. */
+  selectCreated({ records = [] }: TxnResult): void {
+    const created = records.flatMap(record => record.created ?? [])
+    const nodes = this.shown?.slide.nodes ?? []
+    const made = nodes.filter(
+      ({ sourceId, durableId }) => created.includes(sourceId) || (durableId !== undefined && created.includes(durableId)),
+    )
+    if (made.length > 0) this.select(made.map(nameOf))
+  }
+
+  /** By the time this resolves the page knows the new deck, and the slide is painted anew. What was refused stands in the status bar. */
+  edit(ops: EditOp[], step?: string): Promise<TxnResult> {
+    return this.#inTurn(() => this.#send(ops, step))
+  }
+
+  /** For operations that are made of what the slide shows once all earlier edits are there. */
+  editShown(make: (shown: ShownSlide) => EditOp[], step?: string): Promise<TxnResult> {
+    return this.#inTurn(async () => {
+      const ops = this.shown ? make(this.shown) : []
+      return ops.length > 0 ? this.#send(ops, step) : { applied: false }
+    })
+  }
+
+  async undo(): Promise<void> {
+    await this.#inTurn(() => this.api.undo())
+    await this.readShown()
+  }
+
+  async redo(): Promise<void> {
+    await this.#inTurn(() => this.api.redo())
+    await this.readShown()
+  }
+
+  /** Resolves when the host has all that was changed so far. */
+  settle(): Promise<unknown> {
+    for (const send of this.#drafts) send()
+    return this.#turn
+  }
+
+  /** `send` hands in what a field still has for itself. Answers what ends it. */
+  beforeSettling(send: () => void): () => void {
+    this.#drafts.add(send)
+    return () => void this.#drafts.delete(send)
+  }
+
+  /** The slide is read when nothing more urgent is. */
+  want(slideId: string): void {
+    this.#wanted.add(slideId)
+    void this.#readWanted()
+  }
+
+  async readShown(): Promise<void> {
+    const { slideId } = this.snapshot
+    if (slideId !== undefined) this.#keep(await this.api.readSlides([slideId], SLIDE_WIDTH_PX))
+  }
+
+  /** Every slide as it is now, in the order of the deck. */
+  async readAll(): Promise<ShownSlide[]> {
+    await this.settle()
+    for (const { id, version } of this.snapshot.deck.slides) {
+      if (this.snapshot.drawings.get(id)?.version !== version) this.#keep(await this.api.readSlides([id], SLIDE_WIDTH_PX))
+    }
+    const { deck, drawings } = this.snapshot
+    return deck.slides.flatMap(({ id }) => drawings.get(id) ?? [])
+  }
+
+  close(): void {
+    for (const end of this.#ends) end()
+  }
+
+  async #send(ops: EditOp[], step: string | undefined): Promise<TxnResult> {
+    const result = await this.api.edit({ ops, step })
+    this.store.change({ refusal: result.failures?.[0]?.error.split('\n')[0] })
+    await this.readShown()
+    return result
+  }
+
+  #inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
+    const done = this.#turn.then(run)
+    this.#turn = done.catch(() => undefined)
+    return done
+  }
+
+  /** Slides one by one, that on the canvas first, so that none waits for all. */
+  async #readWanted(): Promise<void> {
+    if (this.#isReading) return
+    this.#isReading = true
+    try {
+      while (this.#wanted.size > 0) {
+        const { slideId, deck, drawings } = this.snapshot
+        const next = slideId !== undefined && this.#wanted.has(slideId) ? slideId : [...this.#wanted][0]!
+        this.#wanted.delete(next)
+        const version = deck.slides.find(({ id }) => id === next)?.version
+        if (version !== undefined && drawings.get(next)?.version !== version) this.#keep(await this.api.readSlides([next], SLIDE_WIDTH_PX))
+      }
+    } finally {
+      this.#isReading = false
+    }
+  }
+
+  #keep(read: readonly ShownSlide[]): void {
+    const { drawings, selected } = this.snapshot
+    const fresh = read.filter(({ id, version }) => (drawings.get(id)?.version ?? 0) < version)
+    if (fresh.length === 0) return
+    for (const { id, slide } of fresh) {
+      const old = drawings.get(id)
+      for (const [before, now] of old ? renamedNodes(old.slide, slide) : []) {
+        this.#renamed.delete(now)
+        this.#renamed.set(before, now)
+      }
+    }
+    const names = selected.map(name => this.nameNow(name))
+    const isSame = names.every((name, index) => name === selected[index])
+    this.store.change({
+      drawings: new Map([...drawings, ...fresh.map(shown => [shown.id, shown] as const)]),
+      ...(!isSame && { selected: names }),
+    })
+  }
+
+  #adopt(deck: DeckState): void {
+    const { slideId, slideIds, deck: before } = this.snapshot
+    const ids = new Set(deck.slides.map(({ id }) => id))
+    const left = slideIds.filter(id => ids.has(id))
+    this.store.change({ deck })
+    if (slideId === undefined || !ids.has(slideId)) {
+      // The slide that stands in its place now.
+      const at = Math.max(
+        0,
+        before.slides.findIndex(({ id }) => id === slideId),
+      )
+      const next = deck.slides[Math.min(at, deck.slides.length - 1)]?.id
+      if (next === undefined) this.store.change({ slideId: undefined, slideIds: [], selected: NOTHING })
+      else this.showSlide(next)
+    } else if (left.length < slideIds.length) this.store.change({ slideIds: left })
+    if (this.snapshot.slideId !== undefined) this.want(this.snapshot.slideId)
+  }
+}

@@ -1,0 +1,109 @@
+// New elements. Each is selected when it is there, and a text box is ready to be written in.
+
+import type { EditOp, ShownSlide, TxnResult } from '../../../main/slides/host/channels'
+import type { Texts } from '../../../page/strings'
+import { dataUrlOf, keptPicture } from '../../shared'
+import type { Point } from '../canvas/handles'
+import type { SlidesKey } from '../strings'
+import type { InsertTool, SlidesDesk } from '../view/desk'
+import { emuRect, nameOf, toEmu, type Rect } from './nodes'
+
+/** On a slide that is 1280 pixels wide. */
+const TEXT_BOX = { w: 400, h: 44 }
+const SHAPE = { w: 240, h: 150 }
+const LINE_PX = 240
+const TABLE = { w: 960, rowPx: 46 }
+const CHART = { w: 800, h: 440 }
+const PICTURE_SHARE = 0.6
+
+const NEW_FILL = '#D9E2EF'
+const NEW_TEXT = '#17212C'
+const TEXT_BOX_PT = 18
+
+/** Between two points, or in a usual size at the first one. */
+export async function insertDrawn({ editor, text }: SlidesDesk, tool: InsertTool, from: Point, to: Point | undefined): Promise<void> {
+  const { shown } = editor
+  if (!shown) return
+  const { slide, id } = shown
+  if (tool.kind === 'line') {
+    const end = to ?? { x: from.x + LINE_PX, y: from.y }
+    const box = { x: Math.min(from.x, end.x), y: Math.min(from.y, end.y), w: Math.abs(end.x - from.x), h: Math.abs(end.y - from.y) }
+    const step = editor.newStep()
+    const stroke = { color: NEW_TEXT, widthEmu: 19_050 }
+    const made = await editor.edit(
+      [{ op: 'addElement', target: { slide: id }, kind: tool.line, offset: emuRect(box, slide), stroke }],
+      step,
+    )
+    editor.selectCreated(made)
+    const [line] = editor.selection
+    if (!line || (end.x >= from.x && end.y >= from.y)) return
+    const emu = ({ x, y }: Point): Point => ({ x: toEmu(x, slide), y: toEmu(y, slide) })
+    await editor.edit([{ op: 'setConnectorEndpoints', target: { slide: id, el: nameOf(line.node) }, p1: emu(from), p2: emu(end) }], step)
+    return
+  }
+  const isTextBox = tool.shape === 'textbox'
+  const usual = isTextBox ? TEXT_BOX : SHAPE
+  const box = to
+    ? {
+        x: Math.min(from.x, to.x),
+        y: Math.min(from.y, to.y),
+        w: Math.max(8, Math.abs(to.x - from.x)),
+        h: Math.max(8, Math.abs(to.y - from.y)),
+      }
+    : { x: Math.min(from.x, slide.widthPx - usual.w), y: from.y - (isTextBox ? usual.h / 2 : 0), ...usual }
+  const look = isTextBox
+    ? { paragraphs: [{ runs: [{ text: '', fontSize: TEXT_BOX_PT }] }] }
+    : {
+        fill: NEW_FILL,
+        paragraphs: [{ align: 'center', runs: [{ text: '', fontSize: TEXT_BOX_PT, color: NEW_TEXT }] }],
+        bodyPr: { anchor: 'ctr' },
+      }
+  const op = { op: 'addElement', target: { slide: id }, kind: tool.shape, offset: emuRect(box, slide), ...look }
+  editor.selectCreated(await editor.edit([op]))
+  const [made] = editor.selection
+  if (isTextBox && made) await text.open(nameOf(made.node), undefined)
+}
+
+export async function insertTable(desk: SlidesDesk, rows: number, cols: number): Promise<void> {
+  await insertInMiddle(desk, { w: TABLE.w, h: rows * TABLE.rowPx }, offset => ({ op: 'addTable', rows, cols, offset }))
+}
+
+export async function insertChart(desk: SlidesDesk, kind: string, t: Texts<SlidesKey>): Promise<void> {
+  const categories = [1, 2, 3, 4].map(number => t('categoryName', { number }))
+  const series = [
+    { name: t('seriesName', { number: 1 }), values: [4.3, 2.5, 3.5, 4.5] },
+    { name: t('seriesName', { number: 2 }), values: [2.4, 4.4, 1.8, 2.8] },
+  ]
+  const isRound = kind === 'pie' || kind === 'doughnut'
+  await insertInMiddle(desk, CHART, offset => ({ op: 'addChart', kind, categories, series: isRound ? series.slice(0, 1) : series, offset }))
+}
+
+/** As large as it is, unless that is too much for the slide. */
+export async function insertPicture(desk: SlidesDesk, file: Blob): Promise<void> {
+  const { shown } = desk.editor
+  if (!shown) return
+  const picture = await keptPicture(file)
+  const { width, height } = await createImageBitmap(picture)
+  const bytes = await dataUrlOf(picture)
+  const { widthPx, heightPx, scale } = shown.slide
+  const factor = Math.min(scale, (widthPx * PICTURE_SHARE) / width, (heightPx * PICTURE_SHARE) / height)
+  const ext = picture.type.split('/')[1]!.replace('jpeg', 'jpg')
+  await insertInMiddle(desk, { w: width * factor, h: height * factor }, offset => ({ op: 'addPicture', bytes, ext, offset }))
+}
+
+async function insertInMiddle(
+  { editor, text }: SlidesDesk,
+  size: Pick<Rect, 'w' | 'h'>,
+  op: (offset: object) => EditOp,
+): Promise<TxnResult | undefined> {
+  const { shown } = editor
+  if (!shown) return undefined
+  text.close()
+  const result = await editor.edit([{ ...op(emuRect(middleOf(shown, size), shown.slide)), target: { slide: shown.id } }])
+  editor.selectCreated(result)
+  return result
+}
+
+function middleOf({ slide: { widthPx, heightPx } }: ShownSlide, { w, h }: Pick<Rect, 'w' | 'h'>): Rect {
+  return { x: (widthPx - w) / 2, y: Math.max(0, (heightPx - h) / 2), w, h }
+}

@@ -1,0 +1,123 @@
+// Finds elements in a painted slide, and tells places in the units of files.
+
+import type { RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/render/channels'
+import type { RenderBox } from '../../../main/slides/render/placing/channels'
+import type { EditOp } from '../../../main/slides/host/channels'
+
+/** An element of a slide, or one inside of a group. */
+export interface FoundNode {
+  node: RenderNode
+  /** The group that holds it. */
+  group?: RenderNode
+}
+
+export interface Rect {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+export interface EmuRect {
+  x: number
+  y: number
+  cx: number
+  cy: number
+}
+
+const EMU_PER_PX = 9525
+
+/** Slides are asked for in this width by every page, and each scales them itself. */
+export const SLIDE_WIDTH_PX = 1280
+
+export function nameOf({ durableId, sourceId }: RenderNode): string {
+  return durableId ?? sourceId
+}
+
+/** What belongs to the slide itself, from back to front. */
+export function ownNodes({ nodes }: RenderSlide): RenderNode[] {
+  return nodes.filter(node => !node.decoration)
+}
+
+export function findNode(slide: RenderSlide, name: string): FoundNode | undefined {
+  for (const node of ownNodes(slide)) {
+    if (nameOf(node) === name) return { node }
+    const child = node.type === 'group' ? node.children.find(candidate => nameOf(candidate) === name) : undefined
+    if (child) return { node: child, group: node }
+  }
+  return undefined
+}
+
+/** Where an operation finds the element. */
+export function targetOf(slideId: string, { node, group }: FoundNode): Pick<EditOp, 'target' | 'group'> {
+  return { target: { slide: slideId, el: nameOf(node) }, ...(group && { group: nameOf(group) }) }
+}
+
+/** The box on the slide, before anything turns it. */
+export function boxOnSlide({ node: { box }, group }: FoundNode): Rect {
+  return { x: box.x + (group?.box.x ?? 0), y: box.y + (group?.box.y ?? 0), w: box.w, h: box.h }
+}
+
+export function toEmu(px: number, { scale }: RenderSlide): number {
+  return Math.round((px / scale) * EMU_PER_PX)
+}
+
+export function toPx(emu: number, { scale }: RenderSlide): number {
+  return (emu / EMU_PER_PX) * scale
+}
+
+export function emuRect({ x, y, w, h }: Rect, slide: RenderSlide): EmuRect {
+  return { x: toEmu(x, slide), y: toEmu(y, slide), cx: toEmu(w, slide), cy: toEmu(h, slide) }
+}
+
+/** Puts an element into another box. */
+export function transformOp(slideId: string, slide: RenderSlide, found: FoundNode, box: Rect, rotDeg = found.node.box.rotationDeg): EditOp {
+  const rect = emuRect(box, slide)
+  return {
+    op: 'setTransform',
+    ...targetOf(slideId, found),
+    ...(found.group ? { absBox: rect } : { box: rect }),
+    rotDeg,
+    ...(found.node.type === 'table' && { resizeTableGrid: true }),
+  }
+}
+
+/** The corners of what the box covers on the slide, turned. */
+export function outerRect({ rotationDeg }: Pick<RenderBox, 'rotationDeg'>, { x, y, w, h }: Rect): Rect {
+  const angle = (rotationDeg * Math.PI) / 180
+  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
+  const [width, height] = [w * cos + h * sin, w * sin + h * cos]
+  return { x: x + (w - width) / 2, y: y + (h - height) / 2, w: width, h: height }
+}
+
+export function hasText(node: RenderNode): node is ShapeNode {
+  return (node.type === 'shape' || node.type === 'text') && !node.line
+}
+
+/** What the slide is about, for those who hear it: its title, or the first text. */
+export function titleOf({ nodes }: RenderSlide): string {
+  const texts = nodes.filter(node => hasText(node) && node.text && !node.decoration) as ShapeNode[]
+  const title = texts.find(({ placeholder }) => /title/i.test(placeholder ?? '')) ?? texts[0]
+  return title ? plainText(title) : ''
+}
+
+export function plainText({ text }: ShapeNode): string {
+  const lines = text?.lines.map(({ runs }) => runs.map(run => (run.isBullet ? '' : run.text)).join('')) ?? []
+  return lines.join(' ').trim()
+}
+
+/** Elements that are the same as before, but go by another name. */
+export function renamedNodes(old: Pick<RenderSlide, 'nodes'>, next: Pick<RenderSlide, 'nodes'>): [before: string, now: string][] {
+  const [before, after] = [childrenOf(old.nodes), childrenOf(next.nodes)]
+  const known = new Set(after.map(nameOf))
+  const oldNames = new Set(before.map(nameOf))
+  return before.flatMap((node, index) => {
+    if (known.has(nameOf(node))) return []
+    const same = after.find(({ sourceId }) => sourceId === node.sourceId) ?? (before.length === after.length ? after[index] : undefined)
+    return same && !oldNames.has(nameOf(same)) ? [[nameOf(node), nameOf(same)]] : []
+  })
+}
+
+function childrenOf(nodes: readonly RenderNode[]): RenderNode[] {
+  return nodes.flatMap(node => (node.type === 'group' ? [node, ...node.children] : [node]))
+}

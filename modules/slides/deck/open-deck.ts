@@ -1,0 +1,37 @@
+// Opens the deck of the page, and keeps its work safe. The host has the deck, so what counts as a version is whether it is unsaved.
+
+import type { SlidesApi } from '../../../bridge'
+import { DocumentWork } from '../../shared'
+import { TextEditing } from '../text/text-editing'
+import { createCanvasState, createViewState, type SlidesDesk } from '../view/desk'
+import { DeckEditor } from './deck-editor'
+import { answerMeasuring } from './measure-texts'
+
+/** Nothing when there is no deck to show; the user has been told why. */
+export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> {
+  answerMeasuring(api)
+  const deck = await api.openDeck()
+  if (!deck) return undefined
+  const editor = new DeckEditor(api, deck)
+  const text = new TextEditing(editor)
+  const work = new DocumentWork<boolean, null>({
+    api,
+    async read() {
+      await text.settle()
+      await editor.settle()
+      return { version: false, content: null }
+    },
+    save: (_, { isSaveAs }) => (isSaveAs ? api.saveAs() : api.save()),
+  })
+  work.setPath(deck.path ?? null)
+  work.opened(false, { isUnsaved: deck.isUnsaved })
+  if (deck.isUnsaved) work.changed(true)
+  editor.store.watch(
+    snapshot => snapshot.deck,
+    ({ isUnsaved, path }) => {
+      work.setPath(path ?? null)
+      work.changed(isUnsaved)
+    },
+  )
+  return { api, editor, text, work, canvas: createCanvasState(), view: createViewState() }
+}

@@ -1,0 +1,53 @@
+// New, copied, moved and deleted slides.
+
+import type { EditOp } from '../../../main/slides/host/channels'
+import type { DeckEditor } from './deck-editor'
+
+/** Behind the slide that is shown, which gives way to the new one. */
+export async function addSlide(editor: DeckEditor, layoutPath?: string): Promise<void> {
+  const { slideId } = editor.snapshot
+  if (slideId === undefined) return
+  const op = layoutPath === undefined ? { op: 'addBlankSlide' } : { op: 'addSlideWithLayout', layoutPath }
+  await editAndShow(editor, slideId, { ...op, target: { slide: slideId } })
+}
+
+export async function duplicateSlides(editor: DeckEditor): Promise<void> {
+  const { slideIds } = editor.snapshot
+  const last = slideIds.at(-1)
+  if (last === undefined) return
+  if (slideIds.length === 1) return editAndShow(editor, last, { op: 'duplicateSlide', target: { slide: last } })
+  await editor.edit(slideIds.map(slide => ({ op: 'duplicateSlide', target: { slide } })))
+}
+
+export async function deleteSlides(editor: DeckEditor): Promise<void> {
+  await editor.edit(editor.snapshot.slideIds.map(slide => ({ op: 'deleteSlide', target: { slide } })))
+}
+
+/** `before` is missing at the end. */
+export async function moveSlides(editor: DeckEditor, moved: readonly string[], before: string | undefined): Promise<void> {
+  const order = editor.snapshot.deck.slides.map(({ id }) => id)
+  const ops: EditOp[] = []
+  for (const slide of moved) {
+    const from = order.indexOf(slide)
+    order.splice(from, 1)
+    const to = before === undefined ? order.length : order.indexOf(before)
+    order.splice(to, 0, slide)
+    if (from !== to) ops.push({ op: 'moveSlide', target: { slide }, to })
+  }
+  if (ops.length > 0) await editor.edit(ops)
+}
+
+export async function toggleHidden(editor: DeckEditor): Promise<void> {
+  const { slideIds, deck } = editor.snapshot
+  const hidden = !deck.slides.some(({ id, isHidden }) => slideIds.includes(id) && isHidden)
+  await editor.edit(slideIds.map(slide => ({ op: 'setHidden', target: { slide }, hidden })))
+}
+
+/** The new slide stands behind `id`. */
+async function editAndShow(editor: DeckEditor, id: string, op: EditOp): Promise<void> {
+  const { applied } = await editor.edit([op])
+  if (!applied) return
+  const { slides } = editor.snapshot.deck
+  const next = slides[slides.findIndex(slide => slide.id === id) + 1]
+  if (next) editor.showSlide(next.id)
+}

@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest'
+import type { TextLayout, TextLine, TextRun } from '../../../main/slides/render/text/channels'
+import type { TextParagraph } from '../../../main/slides/host/channels'
+import { caretAt, placeAt, placeLines, rangeRects } from './caret-places'
+import { editedText, formatText, paragraphFields, replaceText, selectedText, textOf, type TextPlace } from './edited-text'
+
+const at = (para: number, offset: number): TextPlace => ({ para, offset })
+const range = (anchor: TextPlace, head = anchor) => ({ anchor, head })
+const paragraphs: TextParagraph[] = [{ runs: [{ text: 'Offer ' }, { text: 'now', bold: true }] }, { runs: [{ text: 'Wait' }] }]
+
+test('typing, pasting and deleting keep for every letter where its look comes from', () => {
+  for (const [from, to, typed, expected, caret] of [
+    [at(0, 8), at(0, 8), 'X', ['0: 0"Offer " 1"noXw"', '1: 0"Wait"'], at(0, 9)],
+    [at(0, 6), at(0, 6), 'X', ['0: 0"Offer X" 1"now"', '1: 0"Wait"'], at(0, 7)],
+    [at(0, 2), at(0, 7), '', ['0: 0"Of" 1"ow"', '1: 0"Wait"'], at(0, 2)],
+    // The end of a paragraph that joins another has no run there to go on with.
+    [at(0, 9), at(1, 0), '', ['0: 0"Offer " 1"now" ?"Wait"'], at(0, 9)],
+    [at(0, 3), at(0, 3), '\n', ['0: 0"Off"', '0: 0"er " 1"now"', '1: 0"Wait"'], at(1, 0)],
+    [at(1, 4), at(1, 4), ' a\vb', ['0: 0"Offer " 1"now"', '1: 0"Wait a" 0"\n" 0"b"'], at(1, 8)],
+    [at(1, 0), at(1, 4), '', ['0: 0"Offer " 1"now"', '1: 0""'], at(1, 0)],
+  ] as const) {
+    const changed = replaceText(editedText(paragraphs), range(from, to), typed)
+    const told = changed.paragraphs.map(
+      ({ srcPara, runs }) => `${srcPara}: ${runs.map(run => `${run.srcRun ?? '?'}"${run.text}"`).join(' ')}`,
+    )
+    expect([told, changed.caret]).toEqual([expected, caret])
+  }
+})
+
+test('a format reaches the selected letters and no others', () => {
+  const changed = formatText(editedText(paragraphs), range(at(1, 2), at(0, 7)), { italic: true })
+  expect(paragraphFields(changed)).toEqual([
+    {
+      srcPara: 0,
+      level: 0,
+      runs: [
+        { text: 'Offer ', srcRun: 0 },
+        { text: 'n', srcRun: 1 },
+        { text: 'ow', srcRun: 1, italic: true },
+      ],
+    },
+    {
+      srcPara: 1,
+      level: 0,
+      runs: [
+        { text: 'Wa', srcRun: 0, italic: true },
+        { text: 'it', srcRun: 0 },
+      ],
+    },
+  ])
+  expect(selectedText(paragraphs, range(at(0, 7), at(1, 2)))).toBe('ow\nWa')
+})
+
+/** Ten pixels for each letter. */
+const run = (text: string, x: number, more: Partial<TextRun> = {}): TextRun => ({
+  text,
+  x,
+  baselineY: 0,
+  fontFamily: 'Arial',
+  fontSizePx: 20,
+  color: '#000000',
+  bold: false,
+  italic: false,
+  underline: false,
+  widthPx: 10 * text.length,
+  ascentPx: 16,
+  ...more,
+})
+const line = (top: number, runs: TextRun[], more: Partial<TextLine> = {}): TextLine => ({
+  runs,
+  top,
+  height: 24,
+  paraStart: false,
+  ...more,
+})
+const measure = (_: TextRun, count: number): number => 10 * count
+
+test('letters are found where they were painted, also beside blanks that no line shows', () => {
+  const layout = {
+    lines: [
+      line(0, [run('•', 0, { isBullet: true }), run('one', 20), run('two', 60)], { paraStart: true, trailingSpace: true }),
+      line(24, [run('six', 20)], { softBreakAfter: 1 }),
+      line(48, [run('end', 20)], { trailingSpace: true }),
+      line(72, [run('', 20)], { paraStart: true }),
+      line(96, [run('שלום', 20, { rtl: true })], { paraStart: true }),
+    ],
+  } as TextLayout
+  // A piece may stand for a blank too.
+  layout.lines[0]!.runs.splice(2, 0, run(' ', 50))
+  for (const [index, one] of layout.lines[0]!.runs.entries()) one.logicalOrder = index
+  const lines = placeLines(layout, ['one two six\nend  ', '', 'שלום'])
+  expect(lines.map(({ para, from, to }) => [para, from, to])).toEqual([
+    [0, 0, 8],
+    [0, 8, 11],
+    [0, 12, 17],
+    [1, 0, 0],
+    [2, 0, 4],
+  ])
+  for (const [place, x, top] of [
+    [at(0, 0), 20, 0],
+    [at(0, 5), 70, 0],
+    [at(0, 8), 20, 24],
+    [at(0, 12), 20, 48],
+    [at(0, 17), 60, 48],
+    [at(1, 0), 20, 72],
+    [at(2, 0), 60, 96],
+    [at(2, 4), 20, 96],
+  ] as const) {
+    expect(caretAt(lines, place, measure)).toMatchObject({ x, top })
+    expect(placeAt(lines, x, top + 5, measure)).toEqual(place)
+  }
+  expect(rangeRects(lines, range(at(0, 4), at(0, 10)), measure)).toEqual([
+    { x: 60, y: 0, w: 35, h: 24 },
+    { x: 20, y: 24, w: 20, h: 24 },
+  ])
+  expect(textOf({ runs: [] })).toBe('')
+})

@@ -1,0 +1,110 @@
+// All slides as small pictures, with the names of their sections.
+
+import { MessageSquare } from 'lucide-react'
+import { useDeferredValue, useEffect, useMemo, useState, type KeyboardEvent } from 'react'
+import type { SlideEntry } from '../../../main/slides/host/channels'
+import { useStrings } from '../../../page/strings'
+import { Menu, ThumbnailList } from '../../../page/ui'
+import { CommandItem, useStore } from '../../shared'
+import { PaintedSlide } from '../canvas/PaintedSlide'
+import { titleOf } from '../deck/nodes'
+import { addSlide, moveSlides } from '../deck/slide-edits'
+import { SLIDES_STRINGS } from '../strings'
+import type { SlidesCommands } from './commands'
+import type { SlidesDesk } from './desk'
+import './slide-list.css'
+
+export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { editor } = desk
+  const { deck, slideId, slideIds } = useStore(editor.store, ({ deck: now, slideId: id, slideIds: ids }) => ({
+    deck: now,
+    slideId: id,
+    slideIds: ids,
+  }))
+  const [menu, setMenu] = useState<{ at: { x: number; y: number }; anchor: Element }>()
+  const sections = useMemo(() => new Map(deck.sections.map(({ slideIds: [first], name }) => [first, name])), [deck.sections])
+  const onKeyDown = (event: KeyboardEvent): void => {
+    const isCommand = event.ctrlKey || event.metaKey
+    const command =
+      event.key === 'Delete' ? commands['delete-slide'] : isCommand && event.key === 'd' ? commands['duplicate-slide'] : undefined
+    if (!command) return
+    event.preventDefault()
+    event.stopPropagation()
+    command.run()
+  }
+  return (
+    <nav className="slide-list" data-region="slides" onKeyDownCapture={event => event.ctrlKey && event.key === 'd' && onKeyDown(event)}>
+      <ThumbnailList
+        label={t('slides')}
+        items={deck.slides}
+        keyOf={({ id }) => id}
+        nameOf={({ id }, index) => {
+          const drawing = editor.snapshot.drawings.get(id)
+          return t('slideName', { number: index + 1, title: drawing ? titleOf(drawing.slide) : '' })
+        }}
+        selected={slideIds}
+        current={slideId}
+        onSelect={(ids, current) => {
+          desk.text.close()
+          editor.showSlide(current, ids)
+        }}
+        onOpen={() => void addSlide(editor)}
+        onMove={(ids, before) => void moveSlides(editor, ids, before)}
+        onMenu={(at, anchor) => setMenu({ at, anchor })}
+        onKeyDown={onKeyDown}
+        headingOf={({ id }) => sections.has(id) && <h3>{sections.get(id)}</h3>}
+      >
+        {(entry, { index, isNear }) => <Thumbnail desk={desk} entry={entry} number={index + 1} isNear={isNear} />}
+      </ThumbnailList>
+      {menu && (
+        <Menu anchor={menu.anchor} at={menu.at} onClose={() => setMenu(undefined)}>
+          <CommandItem command={commands['new-slide']} />
+          <CommandItem command={commands['duplicate-slide']} />
+          <CommandItem command={commands['hide-slide']} />
+          <CommandItem command={commands['delete-slide']} />
+        </Menu>
+      )}
+    </nav>
+  )
+}
+
+interface ThumbnailProps {
+  desk: SlidesDesk
+  entry: SlideEntry
+  number: number
+  isNear: boolean
+}
+
+function Thumbnail({ desk: { editor }, entry: { id, version, isHidden, commentCount }, number, isNear }: ThumbnailProps) {
+  const drawing = useStore(editor.store, ({ drawings }) => drawings.get(id))
+  const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
+  // The canvas comes first: while somebody types, this waits.
+  const shown = useDeferredValue(useSettled(drawing))
+  useEffect(() => {
+    if (isNear) editor.want(id)
+  }, [editor, id, isNear, version])
+  return (
+    <div className="slide-thumbnail" data-hidden={isHidden ? '' : undefined}>
+      <span>
+        {number}
+        {commentCount !== undefined && <MessageSquare aria-hidden />}
+      </span>
+      <div className="ui-thumbnail" style={{ aspectRatio: `${cx} / ${cy}` }}>
+        {isNear && shown && <PaintedSlide slide={shown.slide} prefix={`list-${id}-`} />}
+      </div>
+    </div>
+  )
+}
+
+const SETTLED_MS = 300
+
+/** The first value at once, later ones when no other has come for a while. */
+function useSettled<Value>(value: Value): Value {
+  const [settled, setSettled] = useState(value)
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(value), SETTLED_MS)
+    return () => clearTimeout(timer)
+  }, [value])
+  return settled ?? value
+}

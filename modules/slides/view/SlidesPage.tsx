@@ -1,0 +1,110 @@
+// The page of one presentation: the list of slides, the slide that is worked on, and what opens beside and over it.
+
+import { useEffect, useMemo, useState } from 'react'
+import type { SlidesApi } from '../../../bridge'
+import type { SlidesCommand } from '../../../main/slides/host/channels'
+import { useStrings } from '../../../page/strings'
+import { Spinner } from '../../../page/ui'
+import { AssistantSide } from '../../assistant'
+import { EditorFrame, Notice, ShortcutsDialog, WorkLine, focusWhenActive, runFromMenu, useStore } from '../../shared'
+import { SlideCanvas } from '../canvas/SlideCanvas'
+import { openDeck } from '../deck/open-deck'
+import { FormatPanel } from '../panel/FormatPanel'
+import { SlideShow } from '../show/SlideShow'
+import { SLIDES_STRINGS } from '../strings'
+import { slidesCommands, type SlidesCommands } from './commands'
+import { deckText } from './deck-text'
+import type { SlidesDesk } from './desk'
+import { FindBar } from './FindBar'
+import { formatHere } from './format-here'
+import { NotesField } from './NotesField'
+import { SlideList } from './SlideList'
+import { SlidesStatus } from './SlidesStatus'
+import { SlidesToolbar } from './SlidesToolbar'
+import './slides-page.css'
+
+export function SlidesPage({ api }: { api: SlidesApi }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const [desk, setDesk] = useState<SlidesDesk | null>()
+  useEffect(() => void openDeck(api).then(opened => setDesk(opened ?? null)), [api])
+  const commands = useMemo(() => desk && slidesCommands(desk), [desk])
+  if (desk && commands) return <OpenedDeck desk={desk} commands={commands} />
+  return (
+    <EditorFrame>
+      {desk === null ? (
+        <Notice isFailure>
+          <h1>{t('cannotOpen')}</h1>
+        </Notice>
+      ) : (
+        <Notice>
+          <Spinner />
+          <p>{t('opening')}</p>
+        </Notice>
+      )}
+    </EditorFrame>
+  )
+}
+
+function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { api, editor, text, view, work } = desk
+  const { panel, dialog, hasNotes, finding, showFrom } = useStore(view, snapshot => snapshot)
+  const hasSlides = useStore(editor.store, ({ slideId }) => slideId !== undefined)
+  const format = useMemo(() => formatHere(editor, text), [editor, text])
+  useEffect(() => focusWhenActive(focusCanvas), [])
+  useEffect(() => {
+    const answers: Partial<Record<SlidesCommand, () => void>> = {
+      undo: () => runFromMenu('undo', commands.undo),
+      redo: () => runFromMenu('redo', commands.redo),
+      save: () => commands.save.run(),
+      'save-as': () => void work.saveAs(),
+      'zoom-in': () => commands['zoom-in'].run(),
+      'zoom-out': () => commands['zoom-out'].run(),
+      'zoom-reset': () => commands['zoom-100'].run(),
+    }
+    return api.onCommand(command => answers[command]?.())
+  }, [api, commands, work])
+  const closePanel = (): void => view.change({ panel: undefined })
+  return (
+    <>
+      <EditorFrame
+        toolbar={<SlidesToolbar desk={desk} commands={commands} format={format} />}
+        message={<WorkLine work={work} />}
+        side={
+          panel === 'format' ? (
+            <FormatPanel desk={desk} commands={commands} format={format} onClose={closePanel} />
+          ) : (
+            panel === 'assistant' && (
+              <AssistantSide api={api} document={{ name: work.state.path ?? '', readText: () => deckText(editor) }} onClose={closePanel} />
+            )
+          )
+        }
+        status={<SlidesStatus desk={desk} commands={commands} />}
+        commands={commands}
+        focusContent={focusCanvas}
+      >
+        <SlideList desk={desk} commands={commands} />
+        <div className="slide-desk">
+          {hasSlides ? <SlideCanvas desk={desk} commands={commands} /> : <Notice>{t('noSlides')}</Notice>}
+          {hasNotes && hasSlides && <NotesField desk={desk} />}
+        </div>
+        {finding > 0 && (
+          <FindBar
+            key={finding}
+            desk={desk}
+            onClose={() => {
+              view.change({ finding: 0 })
+              focusCanvas()
+            }}
+          />
+        )}
+        {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={() => view.change({ dialog: undefined })} />}
+      </EditorFrame>
+      {showFrom !== undefined && <SlideShow desk={desk} first={showFrom} />}
+    </>
+  )
+}
+
+function focusCanvas(): void {
+  document.querySelector<HTMLElement>('.slide-keys')?.focus({ preventScroll: true })
+}

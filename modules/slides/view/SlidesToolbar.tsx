@@ -1,0 +1,251 @@
+// The row of tools above the slide.
+
+import { Baseline, ChartColumn, ChevronDown, Shapes, Table } from 'lucide-react'
+import { useState } from 'react'
+import type { LayoutEntry } from '../../../main/slides/host/channels'
+import { useStrings } from '../../../page/strings'
+import {
+  ColourPalette,
+  MenuButton,
+  MenuItem,
+  MenuLine,
+  PopoverButton,
+  Submenu,
+  ToolbarButton,
+  ToolbarDropdown,
+  ToolbarGroup,
+  ToolbarRoom,
+  type DropdownOption,
+} from '../../../page/ui'
+import { CommandButton, CommandItem, HistoryButtons, TableSizePanel, useStore, type Observed } from '../../shared'
+import { insertChart, insertTable } from '../deck/inserting'
+import { addSlide } from '../deck/slide-edits'
+import { setLook } from '../deck/text-formats'
+import { SLIDES_STRINGS, type SlidesKey } from '../strings'
+import type { SlidesCommands } from './commands'
+import type { InsertTool, SlidesDesk } from './desk'
+import type { FormatHere } from './format-here'
+import { slidePalette } from './palette'
+
+const SIZES = [8, 10, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 54, 60, 72, 96]
+const FONTS = ['Aptos', 'Arial', 'Calibri', 'Cambria', 'Courier New', 'Georgia', 'Segoe UI', 'Tahoma', 'Times New Roman', 'Verdana']
+const SHAPES: [string, SlidesKey][] = [
+  ['rect', 'rectangle'],
+  ['roundRect', 'roundedRectangle'],
+  ['ellipse', 'ellipse'],
+  ['triangle', 'triangle'],
+  ['diamond', 'diamond'],
+  ['homePlate', 'pentagon'],
+  ['chevron', 'chevron'],
+  ['rightArrow', 'arrowRight'],
+  ['wedgeRoundRectCallout', 'callout'],
+  ['star5', 'star'],
+]
+const LINES: [string, SlidesKey][] = [
+  ['line', 'straightLine'],
+  ['lineArrow', 'arrow'],
+  ['lineArrowDouble', 'arrowBoth'],
+  ['lineBent', 'elbow'],
+  ['lineCurved', 'curve'],
+]
+const CHARTS: [string, SlidesKey][] = [
+  ['bar', 'columns'],
+  ['barStacked', 'bars'],
+  ['line', 'lines'],
+  ['area', 'areas'],
+  ['pie', 'pie'],
+  ['doughnut', 'doughnut'],
+]
+
+interface ToolbarProps {
+  desk: SlidesDesk
+  commands: SlidesCommands
+  format: Observed<FormatHere>
+}
+
+export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { editor, canvas, text } = desk
+  const hasSlide = useStore(editor.store, ({ slideId }) => slideId !== undefined)
+  const tool = useStore(canvas, snapshot => snapshot.tool)
+  const use = (next: InsertTool) => () => {
+    text.close()
+    canvas.change({ tool: next })
+  }
+  return (
+    <>
+      <HistoryButtons undo={commands.undo} redo={commands.redo} />
+      <ToolbarGroup label={t('slide')}>
+        <CommandButton command={commands['new-slide']} hasWord />
+        <LayoutsButton desk={desk} />
+      </ToolbarGroup>
+      <ToolbarGroup label={t('insert')}>
+        <CommandButton command={commands['text-box']} />
+        <MenuButton
+          label={t('shape')}
+          button={
+            <ToolbarButton
+              icon={<Shapes />}
+              label={t('shape')}
+              disabled={!hasSlide}
+              isPressed={tool !== undefined && !(tool.kind === 'shape' && tool.shape === 'textbox')}
+            />
+          }
+        >
+          {SHAPES.map(([shape, key]) => (
+            <MenuItem key={shape} onPick={use({ kind: 'shape', shape })}>
+              {t(key)}
+            </MenuItem>
+          ))}
+          <MenuLine />
+          <Submenu label={t('line')}>
+            {LINES.map(([line, key]) => (
+              <MenuItem key={line} onPick={use({ kind: 'line', line })}>
+                {t(key)}
+              </MenuItem>
+            ))}
+          </Submenu>
+        </MenuButton>
+        <CommandButton command={commands.picture} />
+        <PopoverButton label={t('table')} button={<ToolbarButton icon={<Table />} label={t('table')} disabled={!hasSlide} />}>
+          {close => (
+            <TableSizePanel
+              labelOf={size => t('tableSize', size)}
+              onPick={(rows, columns) => {
+                close()
+                void insertTable(desk, rows, columns)
+              }}
+            />
+          )}
+        </PopoverButton>
+        <MenuButton label={t('chart')} button={<ToolbarButton icon={<ChartColumn />} label={t('chart')} disabled={!hasSlide} />}>
+          {CHARTS.map(([kind, key]) => (
+            <MenuItem key={kind} onPick={() => void insertChart(desk, kind, t)}>
+              {t(key)}
+            </MenuItem>
+          ))}
+        </MenuButton>
+      </ToolbarGroup>
+      <FontTools desk={desk} format={format} />
+      <ToolbarGroup label={t('formatting')} isJoined>
+        <CommandButton command={commands.bold} />
+        <CommandButton command={commands.italic} />
+        <CommandButton command={commands.underline} />
+        <TextColour desk={desk} format={format} />
+      </ToolbarGroup>
+      <ToolbarGroup label={t('alignment')} folds={1}>
+        <CommandButton command={commands['align-left']} />
+        <CommandButton command={commands['align-center']} />
+        <CommandButton command={commands['align-right']} />
+        <CommandButton command={commands.bullets} />
+        <CommandButton command={commands.numbers} />
+      </ToolbarGroup>
+      <ToolbarRoom />
+      <ToolbarGroup label={t('slideShow')}>
+        <MenuButton label={t('slideShow')} button={<ToolbarButton label={t('slideShow')} disabled={!hasSlide} />}>
+          <CommandItem command={commands.show} />
+          <CommandItem command={commands['show-here']} />
+        </MenuButton>
+      </ToolbarGroup>
+      <ToolbarGroup label={t('more')}>
+        <CommandButton command={commands.find} />
+        <CommandButton command={commands.format} />
+        <CommandButton command={commands.assistant} />
+      </ToolbarGroup>
+    </>
+  )
+}
+
+function LayoutsButton({ desk }: { desk: SlidesDesk }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { editor, api } = desk
+  const hasSlide = useStore(editor.store, ({ slideId }) => slideId !== undefined)
+  const [layouts, setLayouts] = useState<readonly LayoutEntry[]>([])
+  return (
+    <MenuButton
+      label={t('withLayout')}
+      button={
+        <ToolbarButton
+          icon={<ChevronDown />}
+          label={t('withLayout')}
+          disabled={!hasSlide}
+          onPointerDown={() => void api.readLayouts().then(setLayouts)}
+          onFocus={() => void api.readLayouts().then(setLayouts)}
+        />
+      }
+    >
+      <MenuItem onPick={() => void addSlide(editor)}>{t('blankSlide')}</MenuItem>
+      {layouts.map(({ path, name }) => (
+        <MenuItem key={path} onPick={() => void addSlide(editor, path)}>
+          {name}
+        </MenuItem>
+      ))}
+    </MenuButton>
+  )
+}
+
+function FontTools({ desk, format }: Pick<ToolbarProps, 'desk' | 'format'>) {
+  const t = useStrings(SLIDES_STRINGS)
+  const {
+    hasText,
+    fontFamily = '',
+    fontSize,
+  } = useStore(format, ({ hasText: usable, look }) => ({
+    hasText: usable,
+    fontFamily: look.fontFamily,
+    fontSize: look.fontSize,
+  }))
+  const size = fontSize === undefined ? '' : String(fontSize)
+  return (
+    <ToolbarGroup label={t('font')}>
+      <ToolbarDropdown
+        className="slides-font"
+        ariaLabel={t('font')}
+        value={fontFamily}
+        disabled={!hasText}
+        options={withOption(
+          FONTS.map(name => ({ value: name, label: name, render: <span style={{ fontFamily: `'${name}'` }}>{name}</span> })),
+          fontFamily,
+        )}
+        onPick={family => setLook(desk, { fontFamily: family })}
+      />
+      <ToolbarDropdown
+        className="slides-size"
+        ariaLabel={t('fontSize')}
+        value={size}
+        disabled={!hasText}
+        options={withOption(
+          SIZES.map(one => ({ value: String(one), label: String(one) })),
+          size,
+        ).toSorted((a, b) => Number(a.value) - Number(b.value))}
+        onPick={picked => setLook(desk, { fontSize: Number(picked) })}
+      />
+    </ToolbarGroup>
+  )
+}
+
+function TextColour({ desk, format }: Pick<ToolbarProps, 'desk' | 'format'>) {
+  const t = useStrings(SLIDES_STRINGS)
+  const { hasText, color } = useStore(format, ({ hasText: usable, look }) => ({ hasText: usable, color: look.color }))
+  const pick = (close: () => void) => (hex: string) => {
+    close()
+    setLook(desk, { color: hex.startsWith('#') ? hex : `#${hex}` })
+  }
+  return (
+    <PopoverButton label={t('textColour')} button={<ToolbarButton icon={<Baseline />} label={t('textColour')} disabled={!hasText} />}>
+      {close => (
+        <ColourPalette
+          groups={slidePalette(desk.editor, t)}
+          current={color?.toUpperCase()}
+          onPick={pick(close)}
+          onPickOther={pick(close)}
+        />
+      )}
+    </PopoverButton>
+  )
+}
+
+/** What is there must be shown, also when nobody would choose it. */
+function withOption(options: readonly DropdownOption[], value: string): DropdownOption[] {
+  return value === '' || options.some(option => option.value === value) ? [...options] : [{ value, label: value }, ...options]
+}

@@ -1,0 +1,265 @@
+// What the presentation editor can do. Toolbar, menus, keys and the list of shortcuts draw from this table.
+
+import {
+  AlignCenter,
+  AlignCenterHorizontal,
+  AlignCenterVertical,
+  AlignEndHorizontal,
+  AlignEndVertical,
+  AlignHorizontalDistributeCenter,
+  AlignLeft,
+  AlignRight,
+  AlignStartHorizontal,
+  AlignStartVertical,
+  AlignVerticalDistributeCenter,
+  Bold,
+  FlipHorizontal2,
+  FlipVertical2,
+  Group,
+  Image,
+  Italic,
+  List,
+  ListOrdered,
+  Minus,
+  NotebookText,
+  Play,
+  Plus,
+  Redo2,
+  Search,
+  SlidersHorizontal,
+  Sparkles,
+  Strikethrough,
+  Trash2,
+  Type,
+  Underline,
+  Undo2,
+  Ungroup,
+} from 'lucide-react'
+import { imageTypeOf } from '../../../common'
+import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
+import { duplicateSelected } from '../canvas/clipboard'
+import { deleteSelected } from '../canvas/keys'
+import { align, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../deck/arranging'
+import { insertPicture } from '../deck/inserting'
+import { addSlide, deleteSlides, duplicateSlides, toggleHidden } from '../deck/slide-edits'
+import { setLook, setParagraphs } from '../deck/text-formats'
+import { SLIDES_STRINGS, type SlidesKey } from '../strings'
+import type { SlidesDesk } from './desk'
+import { formatHere, type FormatHere } from './format-here'
+
+export type SlidesCommands = ReturnType<typeof slidesCommands>
+
+type Row = CommandRow<SlidesKey, FormatHere>
+type Toggled = 'bold' | 'italic' | 'underline' | 'strike'
+
+const ZOOM_BOUNDS = [0.1, 4] as const
+
+export function slidesCommands(desk: SlidesDesk) {
+  const { editor, text, canvas, view, work, api } = desk
+  const here = formatHere(editor, text)
+  /** Panels and tools count too. */
+  const now: Observed<FormatHere> = {
+    get snapshot() {
+      return here.snapshot
+    },
+    subscribe(listener) {
+      const ends = [here.subscribe(listener), view.subscribe(listener), canvas.subscribe(listener)]
+      return () => ends.forEach(end => end())
+    },
+  }
+  /** Undoing takes in what was typed, and leaves the cursor in its text. */
+  const history = async (name: 'undo' | 'redo'): Promise<void> => {
+    await text.settle()
+    await editor[name]()
+    await text.refresh()
+  }
+  const toggle = (key: SlidesKey, name: Toggled, more: Partial<Row>): Row => ({
+    text: key,
+    isUsable: ({ hasText }) => hasText,
+    isOn: ({ look }) => look[name] === true,
+    run: () => setLook(desk, { [name]: here.snapshot.look[name] !== true }),
+    ...more,
+  })
+  const list = (key: SlidesKey, bullet: 'char' | 'number', icon: Row['icon']): Row => ({
+    text: key,
+    icon,
+    isUsable: ({ hasText }) => hasText,
+    isOn: snapshot => snapshot.bullet === bullet,
+    run: () => setParagraphs(desk, { bullet: here.snapshot.bullet === bullet ? 'none' : bullet }),
+  })
+  const alignText = (key: SlidesKey, value: 'left' | 'center' | 'right', icon: Row['icon']): Row => ({
+    text: key,
+    icon,
+    isUsable: ({ hasText }) => hasText,
+    isOn: snapshot => snapshot.align === value,
+    run: () => setParagraphs(desk, { align: value }),
+  })
+  const arrange = (key: SlidesKey, edge: Edge, icon: Row['icon']): Row => ({
+    text: key,
+    icon,
+    isUsable: ({ selection }) => selection.length > 0,
+    run: () => void align(editor, edge),
+  })
+  const distribute = (key: SlidesKey, axis: 'x' | 'y', icon: Row['icon']): Row => ({
+    text: key,
+    icon,
+    isUsable: ({ selection }) => selection.length > 2,
+    run: () => void spread(editor, axis),
+  })
+  const order = (key: SlidesKey, direction: Direction): Row => ({
+    text: key,
+    isUsable: ({ selection }) => selection.length > 0 && selection.every(found => !found.group),
+    run: () => void reorder(editor, direction),
+  })
+  const panel = (key: SlidesKey, name: 'format' | 'assistant', icon: Row['icon']): Row => ({
+    text: key,
+    icon,
+    isOn: () => view.snapshot.panel === name,
+    run: () => view.change({ panel: view.snapshot.panel === name ? undefined : name }),
+  })
+  const zoom = (step: 1 | -1): void => canvas.change({ zoom: nextZoom(canvas.snapshot.shownZoom, step, ZOOM_BOUNDS) })
+  const hasSlide = ({ view: { slideId } }: FormatHere): boolean => slideId !== undefined
+  const show = (slideId: string | undefined): void => {
+    text.close()
+    view.change({ showFrom: slideId })
+  }
+
+  return commandsOf(SLIDES_STRINGS, now, {
+    undo: {
+      text: 'undo',
+      icon: <Undo2 />,
+      shortcut: 'Control+Z',
+      isUsable: ({ view: { deck } }) => deck.canUndo,
+      run: () => void history('undo'),
+    },
+    redo: {
+      text: 'redo',
+      icon: <Redo2 />,
+      shortcut: ['Control+Y', 'Control+Shift+Z'],
+      isUsable: ({ view: { deck } }) => deck.canRedo,
+      run: () => void history('redo'),
+    },
+    save: { text: 'save', shortcut: 'Control+S', run: () => void work.save() },
+    'new-slide': { text: 'newSlide', icon: <Plus />, shortcut: 'Control+M', isUsable: hasSlide, run: () => void addSlide(editor) },
+    'duplicate-slide': { text: 'duplicate', isUsable: hasSlide, run: () => void duplicateSlides(editor) },
+    'delete-slide': {
+      text: 'deleteWord',
+      icon: <Trash2 />,
+      isUsable: ({ view: { deck, slideIds } }) => slideIds.length > 0 && slideIds.length < deck.slides.length,
+      run: () => void deleteSlides(editor),
+    },
+    'hide-slide': {
+      text: 'leaveOut',
+      isOn: ({ view: { deck, slideIds } }) => deck.slides.some(({ id, isHidden }) => slideIds.includes(id) && isHidden === true),
+      isUsable: hasSlide,
+      run: () => void toggleHidden(editor),
+    },
+    'text-box': {
+      text: 'textBox',
+      icon: <Type />,
+      isUsable: hasSlide,
+      isOn: () => canvas.snapshot.tool?.kind === 'shape' && canvas.snapshot.tool.shape === 'textbox',
+      run: () => {
+        text.close()
+        canvas.change({ tool: canvas.snapshot.tool ? undefined : { kind: 'shape', shape: 'textbox' } })
+      },
+    },
+    picture: {
+      text: 'picture',
+      icon: <Image />,
+      asksMore: true,
+      isUsable: hasSlide,
+      run: async () => {
+        const picked = await api.pickPicture()
+        if (picked) await insertPicture(desk, new Blob([new Uint8Array(picked.bytes)], { type: imageTypeOf(picked.ext) }))
+      },
+    },
+    bold: toggle('bold', 'bold', { icon: <Bold />, shortcut: 'Control+B' }),
+    italic: toggle('italic', 'italic', { icon: <Italic />, shortcut: 'Control+I' }),
+    underline: toggle('underline', 'underline', { icon: <Underline />, shortcut: 'Control+U' }),
+    strike: toggle('strike', 'strike', { icon: <Strikethrough /> }),
+    'align-left': alignText('alignLeft', 'left', <AlignLeft />),
+    'align-center': alignText('alignCentre', 'center', <AlignCenter />),
+    'align-right': alignText('alignRight', 'right', <AlignRight />),
+    bullets: list('bulletList', 'char', <List />),
+    numbers: list('numberedList', 'number', <ListOrdered />),
+    duplicate: {
+      text: 'duplicate',
+      shortcut: 'Control+D',
+      isUsable: ({ selection, isWriting }) => selection.length > 0 && !isWriting,
+      run: () => void duplicateSelected(desk),
+    },
+    delete: {
+      text: 'deleteWord',
+      icon: <Trash2 />,
+      isUsable: ({ selection, isWriting }) => !isWriting && selection.some(found => !found.group),
+      run: () => void deleteSelected(desk),
+    },
+    group: {
+      text: 'groupThem',
+      icon: <Group />,
+      shortcut: 'Control+G',
+      isUsable: ({ selection }) => selection.length > 1 && selection.every(found => !found.group),
+      run: () => void group(editor),
+    },
+    ungroup: {
+      text: 'ungroup',
+      icon: <Ungroup />,
+      shortcut: 'Control+Shift+G',
+      isUsable: ({ selection }) => selection.some(({ node }) => node.type === 'group'),
+      run: () => void ungroup(editor),
+    },
+    'to-front': order('toFront', 'front'),
+    forward: order('forward', 'forward'),
+    backward: order('backward', 'backward'),
+    'to-back': order('toBack', 'back'),
+    'left-edges': arrange('alignLeftEdges', 'left', <AlignStartVertical />),
+    middles: arrange('alignMiddles', 'middle', <AlignCenterVertical />),
+    'right-edges': arrange('alignRightEdges', 'right', <AlignEndVertical />),
+    tops: arrange('alignTops', 'top', <AlignStartHorizontal />),
+    centres: arrange('alignCentres', 'centre', <AlignCenterHorizontal />),
+    bottoms: arrange('alignBottoms', 'bottom', <AlignEndHorizontal />),
+    'spread-across': distribute('spreadAcross', 'x', <AlignHorizontalDistributeCenter />),
+    'spread-down': distribute('spreadDown', 'y', <AlignVerticalDistributeCenter />),
+    'flip-across': {
+      text: 'flipAcross',
+      icon: <FlipHorizontal2 />,
+      isUsable: ({ selection }) => selection.length > 0,
+      run: () => void flip(editor, 'h'),
+    },
+    'flip-down': {
+      text: 'flipDown',
+      icon: <FlipVertical2 />,
+      isUsable: ({ selection }) => selection.length > 0,
+      run: () => void flip(editor, 'v'),
+    },
+    find: {
+      text: 'findAndReplace',
+      icon: <Search />,
+      shortcut: 'Control+F',
+      isUsable: hasSlide,
+      run: () => view.change({ finding: view.snapshot.finding + 1 }),
+    },
+    format: panel('format', 'format', <SlidersHorizontal />),
+    assistant: panel('assistant', 'assistant', <Sparkles />),
+    notes: {
+      text: 'notes',
+      icon: <NotebookText />,
+      isOn: () => view.snapshot.hasNotes,
+      run: () => view.change({ hasNotes: !view.snapshot.hasNotes }),
+    },
+    show: {
+      text: 'fromStart',
+      icon: <Play />,
+      shortcut: 'F5',
+      isUsable: hasSlide,
+      run: () => show(editor.snapshot.deck.slides.find(({ isHidden }) => !isHidden)?.id ?? editor.snapshot.slideId),
+    },
+    'show-here': { text: 'fromHere', shortcut: 'Shift+F5', isUsable: hasSlide, run: () => show(editor.snapshot.slideId) },
+    'zoom-in': { text: 'zoomIn', icon: <Plus />, shortcut: ['Control+=', 'Control++'], run: () => zoom(1) },
+    'zoom-out': { text: 'zoomOut', icon: <Minus />, shortcut: 'Control+-', run: () => zoom(-1) },
+    'zoom-fit': { text: 'fitWindow', shortcut: 'Control+0', run: () => canvas.change({ zoom: undefined }) },
+    'zoom-100': { text: 'actualSize', run: () => canvas.change({ zoom: 1 }) },
+    shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },
+  })
+}

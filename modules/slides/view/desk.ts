@@ -1,0 +1,58 @@
+// What the parts of the page share while a deck is open.
+
+import type { SlidesApi } from '../../../bridge'
+import { Store, type DocumentWork } from '../../shared'
+import type { Guide } from '../canvas/snapping'
+import type { DeckEditor } from '../deck/deck-editor'
+import type { Rect } from '../deck/nodes'
+import type { TextEditing } from '../text/text-editing'
+
+export interface SlidesDesk {
+  readonly api: SlidesApi
+  readonly editor: DeckEditor
+  readonly text: TextEditing
+  readonly canvas: Store<CanvasState>
+  readonly view: Store<ViewState>
+  readonly work: DocumentWork<boolean, null>
+}
+
+export interface CanvasState {
+  /** Missing while the slide fits the window. */
+  zoom: number | undefined
+  /** What the slide is shown at now; 1 is its true size. */
+  shownZoom: number
+  /** What the next press draws. */
+  tool: InsertTool | undefined
+  /** Elements that are being dragged, where they are by now. */
+  dragged: ReadonlyMap<string, DraggedBox> | undefined
+  guides: readonly Guide[]
+  /** A frame that selects, or in which something is drawn. */
+  area: Rect | undefined
+}
+
+export interface DraggedBox {
+  box: Rect
+  rotationDeg: number
+}
+
+export type InsertTool = { kind: 'shape'; shape: string } | { kind: 'line'; line: string }
+
+export type PanelName = 'format' | 'assistant'
+
+export interface ViewState {
+  panel: PanelName | undefined
+  dialog: 'shortcuts' | undefined
+  hasNotes: boolean
+  /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
+  finding: number
+  /** The slide with which the show has begun. */
+  showFrom: string | undefined
+}
+
+export function createCanvasState(): Store<CanvasState> {
+  return new Store<CanvasState>({ zoom: undefined, shownZoom: 1, tool: undefined, dragged: undefined, guides: [], area: undefined })
+}
+
+export function createViewState(): Store<ViewState> {
+  return new Store<ViewState>({ panel: 'format', dialog: undefined, hasNotes: true, finding: 0, showFrom: undefined })
+}

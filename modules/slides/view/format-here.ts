@@ -1,0 +1,77 @@
+// What is selected, as toolbar and panel show it.
+
+import type { RenderNode, RenderSlide } from '../../../main/slides/render/channels'
+import type { TextLayout, TextRun } from '../../../main/slides/render/text/channels'
+import type { Observed } from '../../shared'
+import type { DeckEditor, DeckView } from '../deck/deck-editor'
+import type { FoundNode } from '../deck/nodes'
+import { inOrder, lookOf, type TextLook } from '../text/edited-text'
+import { layoutOf, type OpenText, type TextEditing } from '../text/text-editing'
+
+export interface FormatHere {
+  view: DeckView
+  selection: readonly FoundNode[]
+  isWriting: boolean
+  hasText: boolean
+  look: TextLook
+  align: string | undefined
+  bullet: 'none' | 'char' | 'number' | undefined
+}
+
+const PT_PER_PX = 0.75
+
+export function formatHere(editor: DeckEditor, text: TextEditing): Observed<FormatHere> {
+  let last: { view: DeckView; open: OpenText | undefined; value: FormatHere } | undefined
+  return {
+    get snapshot() {
+      const view = editor.snapshot
+      const open = text.text
+      if (last?.view !== view || last.open !== open) last = { view, open, value: readFormat(editor, open) }
+      return last.value
+    },
+    subscribe(listener) {
+      const ends = [editor.store.subscribe(listener), text.store.subscribe(listener)]
+      return () => ends.forEach(end => end())
+    },
+  }
+}
+
+function readFormat(editor: DeckEditor, open: OpenText | undefined): FormatHere {
+  const { shown, selection, snapshot: view } = editor
+  const base = { view, selection, isWriting: open !== undefined }
+  if (open) {
+    const [{ para, offset }] = inOrder(open.range)
+    const paragraph = open.paragraphs[para]
+    let at = 0
+    const run = paragraph?.runs.find(({ text }) => (at += text.length) >= Math.max(1, offset)) ?? paragraph?.runs.at(-1)
+    return {
+      ...base,
+      hasText: true,
+      look: { ...(run && lookOf(run)), ...open.look },
+      align: paragraph?.align ?? 'left',
+      bullet: paragraph?.bullet?.type ?? 'none',
+    }
+  }
+  const layout = selection.map(({ node }) => firstText(node)).find(text => text !== undefined)
+  const line = layout?.lines[0]
+  const run = line?.runs.find(({ isBullet }) => !isBullet)
+  return {
+    ...base,
+    hasText: layout !== undefined,
+    look: run && shown ? paintedLook(run, layout!, shown.slide) : {},
+    align: line && (line.align ?? 'left'),
+    bullet: line && (line.runs.some(({ isBullet }) => isBullet) ? 'char' : 'none'),
+  }
+}
+
+function firstText(node: RenderNode): TextLayout | undefined {
+  if (node.type === 'table') return layoutOf(node, node.cells[0])
+  if (node.type === 'text' || node.type === 'shape') return node.text
+  return node.type === 'group' ? node.children.map(firstText).find(text => text !== undefined) : undefined
+}
+
+function paintedLook(run: TextRun, { fontScale }: TextLayout, { scale }: RenderSlide): TextLook {
+  const { bold, italic, underline, strike = false, srcFontFamily, fontFamily, fontSizePx, color } = run
+  const fontSize = Math.round((fontSizePx / scale / fontScale) * PT_PER_PX * 10) / 10
+  return { bold, italic, underline, strike, fontFamily: srcFontFamily ?? fontFamily, fontSize, color: color.slice(0, 7) }
+}
