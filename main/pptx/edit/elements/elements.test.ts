@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { editDeck, type EditedDeck } from '../../../../test/fakes/edited-deck'
-import { shapeXml } from '../../../../test/fakes/pptx'
+import { THEME, shapeXml } from '../../../../test/fakes/pptx'
 import { copyElementData } from '..'
+import type { ShapeElement } from '../../model'
 
 const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4z8AAAAMBAQDJ/pLvAAAAAElFTkSuQmCC'
 
@@ -38,7 +39,6 @@ test('the look of an element changes in what an op names, and in nothing else', 
   const place = xfrm([0, 0, 10, 10])
   const rect = '<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>'
   const blue = '<a:solidFill><a:srgbClr val="0000FF"><a:alpha val="50000"/></a:srgbClr></a:solidFill>'
-  const styled = '<a:lnRef idx="0"/><a:fillRef idx="0"/><a:effectRef idx="2"/><a:fontRef idx="minor"/>'
   for (const [spPr, op, fields, after] of [
     [place + rect + blue, 'setFill', { fill: '#ff0000' }, place + rect + blue.replace('0000FF', 'FF0000')],
     [place + rect, 'setFill', { fill: 'red' }, 'op "setFill": "fill" must be a hex color "#RRGGBB" (or "#RRGGBBAA"), got "red".'],
@@ -80,12 +80,16 @@ test('the look of an element changes in what an op names, and in nothing else', 
     const { shapes, refusal } = await editDeck({ slides: [shapeXml({ spPr })] }, { op, ...to('e_2', fields) })
     expect(refusal ?? /(?<=<p:spPr>).*(?=<\/p:spPr>)/.exec(shapes())![0]).toBe(after)
   }
-  // Without a list of its own the shape would go on showing the shadow of its theme.
-  const { shapes } = await editDeck(
-    { slides: [shapeXml({ spPr: place + rect, style: styled })] },
-    { op: 'setEffects', ...to('e_2', { effects: { shadow: null } }) },
-  )
-  expect(shapes()).toContain(`${rect}<a:effectLst/></p:spPr>`)
+})
+
+test('a shadow of the theme goes when it is taken away', async () => {
+  const style = '<a:lnRef idx="0"/><a:fillRef idx="0"/><a:effectRef idx="2"/><a:fontRef idx="minor"/>'
+  const shadow = '<a:effectLst><a:outerShdw dist="9"><a:srgbClr val="000000"/></a:outerShdw></a:effectLst>'
+  const deck = { slides: [shapeXml({ spPr: xfrm([0, 0, 9, 9]), style })], theme: THEME.replaceAll('<a:effectLst/>', shadow) }
+  const shadowOf = ({ opened }: EditedDeck): unknown => (opened.deck.slides[0]!.elements[0] as ShapeElement).shadow
+  const styled = await editDeck(deck, { op: 'setHidden', target: { slide: 0 } })
+  expect(shadowOf(styled)).toMatchObject({ dist: 9 })
+  expect(shadowOf(await editDeck(styled.opened, { op: 'setEffects', ...to('e_2', { effects: { shadow: null } }) }))).toBeUndefined()
 })
 
 test('the children of groups are edited like elements', async () => {
