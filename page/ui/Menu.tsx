@@ -84,15 +84,22 @@ export function MenuItem({ icon, shortcut, tone, isDisabled, onPick, children }:
 }
 
 export interface MenuChoiceProps<Value extends string> {
+  /** Says above the items what is chosen. */
+  title?: string
   value: Value
   options: readonly { value: Value; label: ReactNode }[]
   onPick: (value: Value) => void
 }
 
 /** Items of which exactly one is ticked. */
-export function MenuChoice<Value extends string>({ value, options, onPick }: MenuChoiceProps<Value>) {
+export function MenuChoice<Value extends string>({ title, value, options, onPick }: MenuChoiceProps<Value>) {
   return (
-    <Parts.RadioGroup value={value} onValueChange={picked => onPick(picked as Value)}>
+    <Parts.RadioGroup aria-label={title} value={value} onValueChange={picked => onPick(picked as Value)}>
+      {title && (
+        <p className="ui-menu-title" aria-hidden>
+          {title}
+        </p>
+      )}
       {options.map(option => (
         <Parts.RadioItem key={option.value} value={option.value} className="ui-menu-item" closeOnClick>
           <Check className="ui-menu-tick" data-on={option.value === value ? '' : undefined} aria-hidden />

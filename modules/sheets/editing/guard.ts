@@ -3,7 +3,6 @@
 import type { CellArea } from '../../../main/xlsx/contract'
 import { parseA1Area } from '../../../main/xlsx/package'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { followerOf } from '../model/steps'
 import { contains } from '../selection/selection'
 
 export type Refusal = 'locked' | 'pivot' | 'sheet-protected'
@@ -11,8 +10,7 @@ export type Refusal = 'locked' | 'pivot' | 'sheet-protected'
 /** Why the contents of these areas cannot be changed. Undefined when they can. */
 export function refusalOf(editor: SheetsEditor, areas: readonly CellArea[]): Refusal | undefined {
   const { book, sheet } = editor
-  const { steps } = book.workbook
-  const pivots = followerOf(steps, sheet.id).areas(book.fileSheet(sheet)?.record.pivotRanges ?? [])
+  const pivots = book.feature(sheet, 'pivotTables').flatMap(({ record }) => parseA1Area(record.outputRef) ?? [])
   if (areas.some(area => pivots.some(pivot => overlaps(area, pivot)))) return 'pivot'
   if (!book.feature(sheet, 'isProtected')) return undefined
   const editable = book.feature(sheet, 'editableRanges').flatMap(({ sqref }) => sqref.split(' ').flatMap(one => parseA1Area(one) ?? []))

@@ -10,6 +10,7 @@ import {
   Printer,
   Shapes,
   SlidersHorizontal,
+  TableProperties,
   Tags,
   Trash2,
 } from 'lucide-react'
@@ -29,6 +30,8 @@ import { ObjectPanel } from './drawings/ObjectPanel'
 import type { Drawing } from './drawings/state'
 import { NamesPanel } from './names/NamesPanel'
 import { PagePanel } from './page-setup/PagePanel'
+import { PivotPanel, usePivotHere } from './pivot-tables/PivotPanel'
+import type { SheetPivot } from './pivot-tables/state'
 import { ProtectionPanel } from './protection/ProtectionPanel'
 import { SortPanel } from './sorting/SortPanel'
 import { ValidationPanel } from './validation/ValidationPanel'
@@ -45,8 +48,9 @@ interface Panel {
 export function FeaturePanel({ desk, name }: { desk: Desk; name: PanelName }) {
   const t = useStrings(SHEETS_STRINGS)
   const drawing = useStore(desk.editor, () => selectedDrawing(desk.editor))
+  const pivot = usePivotHere(desk)
   const sheetId = useStore(desk.editor, snapshot => snapshot.sheetId)
-  const { title, icon, content, onRemove } = name === 'format' ? formatPanel(desk, drawing) : panelOf(desk, name)
+  const { title, icon, content, onRemove } = name === 'format' ? formatPanel(desk, drawing, pivot) : panelOf(desk, name)
   return (
     <SidePanel
       label={t(title)}
@@ -87,7 +91,9 @@ function panelOf(desk: Desk, name: Exclude<PanelName, 'format'>): Panel {
 }
 
 /** "Format" shows what is selected. */
-function formatPanel(desk: Desk, drawing: Drawing | undefined): Panel {
+function formatPanel(desk: Desk, drawing: Drawing | undefined, pivot: SheetPivot | undefined): Panel {
+  if (pivot)
+    return { title: 'pivotTable', icon: <TableProperties />, content: <PivotPanel key={pivot.record.path} desk={desk} pivot={pivot} /> }
   if (!drawing) return { title: 'cells', icon: <SlidersHorizontal />, content: <CellFormatPanel desk={desk} /> }
   const { chart, id } = drawing
   const onRemove = (): void => {

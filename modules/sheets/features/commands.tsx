@@ -10,10 +10,12 @@ import {
   Lock,
   PaintbrushVertical,
   Printer,
+  RefreshCw,
   Shapes,
   SlidersHorizontal,
   StickyNote,
   Table,
+  TableProperties,
   Tags,
   Type,
 } from 'lucide-react'
@@ -24,6 +26,8 @@ import type { Desk } from '../view/desk'
 import type { DialogName, PanelName } from '../view/view-state'
 import { mayChange } from './change'
 import { insertChart, insertPicture, insertTextBox } from './drawings/insert'
+import { insertPivot } from './pivot-tables/insert-pivot'
+import { refreshPivots } from './pivot-tables/open-pivot'
 import { setNote } from './notes/NoteEditor'
 
 type Row = CommandRow<SheetsKey, FormatHere>
@@ -55,6 +59,14 @@ export function featureCommands(desk: Desk) {
     protection: panel('protection', 'protection', { icon: <Lock /> }),
 
     'insert-chart': { text: 'chart', icon: <ChartColumn />, shortcut: 'Alt+F1', run: () => void insertChart(desk, 'column') },
+    'insert-pivot': { text: 'pivotTable', icon: <TableProperties />, run: () => void insertPivot(desk) },
+    'refresh-pivots': {
+      text: 'refreshPivots',
+      icon: <RefreshCw />,
+      shortcut: 'Alt+F5',
+      isUsable: () => editor.book.feature(editor.sheet, 'pivotTables').length > 0,
+      run: () => void refreshPivots(desk),
+    },
     'insert-table': dialog('table', 'table', { icon: <Table />, shortcut: 'Control+T' }),
     'insert-sparklines': dialog('sparklines', 'sparklines', { icon: <ChartNoAxesColumn /> }),
     'insert-picture': { text: 'picture', icon: <Image />, asksMore: true, run: () => void insertPicture(desk) },

@@ -24,7 +24,7 @@ export function addFeatureLayers(grid: Grid, editor: SheetsEditor, openList: (li
     grid.add({
       looks: sheet => [
         tableLooks(book.feature(sheet, 'tables')),
-        pivotLooks(book.feature(sheet, 'pivotTables').flatMap(({ record }) => record ?? [])),
+        pivotLooks(book.feature(sheet, 'pivotTables').map(({ record }) => record)),
         conditions.looks(sheet),
         sparklineLooks(book, sheet),
         noteLooks(book.feature(sheet, 'notes')),

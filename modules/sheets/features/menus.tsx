@@ -26,6 +26,7 @@ export function InsertItems({ desk, commands }: ItemsProps & { desk: Desk }) {
           </MenuItem>
         ))}
       </Submenu>
+      <CommandItem command={commands['insert-pivot']} />
       <CommandItem command={commands['insert-table']} />
       <CommandItem command={commands['insert-sparklines']} />
       <MenuLine />
@@ -46,6 +47,7 @@ export function DataItems({ commands }: ItemsProps) {
       <CommandItem command={commands.rules} />
       <CommandItem command={commands.validation} />
       <CommandItem command={commands.names} />
+      <CommandItem command={commands['refresh-pivots']} />
       <MenuLine />
       <CommandItem command={commands.group} />
       <CommandItem command={commands.ungroup} />

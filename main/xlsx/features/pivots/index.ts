@@ -4,4 +4,5 @@ export { PivotFormulaError, formatPivotFormula, parsePivotFormula, type PivotFor
 export { groupLabel, type SourceValue } from './grouping'
 export { PivotParseError, parsePivotDefinition } from './read-definition'
 export { setPivotRefreshOnLoad } from './refresh'
+export { valueCaptions } from './table-part'
 export { PivotExpandError, applyPivotLayoutExpansions } from './update-pivots'

@@ -52,8 +52,11 @@ export function pivotTableXml(layout: PivotLayout, cacheId: number, members: Piv
     element('location', {
       ref: toRef(location),
       firstHeaderRow: 1,
-      firstDataRow: Math.max(1, columns.fields.length),
+      // The names of the fields stand above their members.
+      firstDataRow: columns.fields.length + 1,
       firstDataCol: rows.fields.length,
+      rowPageCount: pageFields.length || undefined,
+      colPageCount: pageFields.length > 0 ? 1 : undefined,
     }),
     listXml('pivotFields', fields),
     fieldsXml('rowFields', rows.fields),
@@ -122,22 +125,30 @@ function columnsXml({ columns, values }: PivotLayout): string {
   return fieldsXml('colFields', [VALUES_FIELD]) + listXml('colItems', items)
 }
 
-function dataFields({ fieldNames, values }: PivotLayout, shortDate: string): string[] {
-  const taken = new Set(fieldNames.map(name => name.toLowerCase()))
+function dataFields(layout: PivotLayout, shortDate: string): string[] {
+  const { fieldNames, values } = layout
   const calculated = values.filter(isCalculated)
-  return values.map(value => {
-    const { agg, fieldIndex, calcName = '', showDataAs, formula } = value
-    const fld = formula === undefined ? fieldIndex : fieldNames.length + calculated.indexOf(value)
-    const caption = `${agg.charAt(0).toUpperCase()}${agg.slice(1)} of ${formula === undefined ? fieldNames[fieldIndex] : calcName}`
+  const captions = valueCaptions(layout)
+  return values.map((value, at) => {
+    const { agg, fieldIndex, showDataAs, formula } = value
     return element('dataField', {
-      name: freeCaption(caption, taken),
-      fld,
+      name: captions[at],
+      fld: formula === undefined ? fieldIndex : fieldNames.length + calculated.indexOf(value),
       subtotal: formula !== undefined || agg === 'sum' ? undefined : agg,
       showDataAs,
       baseField: 0,
       baseItem: 0,
       numFmtId: numberFormatOf(value, shortDate),
     })
+  })
+}
+
+/** What stands above the values, such as "Sum of Fees". */
+export function valueCaptions({ fieldNames, values }: Pick<PivotLayout, 'fieldNames' | 'values'>): string[] {
+  const taken = new Set(fieldNames.map(name => name.toLowerCase()))
+  return values.map(({ agg, fieldIndex, calcName = '', formula }) => {
+    const field = formula === undefined ? fieldNames[fieldIndex] : calcName
+    return freeCaption(`${agg.charAt(0).toUpperCase()}${agg.slice(1)} of ${field}`, taken)
   })
 }
 

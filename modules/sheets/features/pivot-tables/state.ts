@@ -1,25 +1,91 @@
-import type { WorkbookPivotAdd, WorkbookSaveRequest, WorksheetPivotTable } from '../../../../main/xlsx/contract'
+import type { CellArea, WorkbookPivotAdd, WorksheetPivotTable } from '../../../../main/xlsx/contract'
+import { parseA1Area } from '../../../../main/xlsx/package'
 import type { Feature } from '../../model/feature'
+import type { PivotAxisResult } from './compute'
+import type { PivotDesign } from './design'
 
 export interface SheetPivot {
-  /** The pivot table of the file; missing for a new one. */
-  record?: WorksheetPivotTable
-  /** Of a new pivot table. */
-  added?: Omit<WorkbookPivotAdd, 'sheetId'>
-  /** Of one whose output was computed anew. */
-  update?: Omit<WorkbookSaveRequest['pivotRefreshUpdates'][number], 'sheetId'>
+  /** Where it lies by now, and how it looks. A new one has no path yet. */
+  record: WorksheetPivotTable
+  /** Missing while it is as in the file. */
+  made?: MadePivot
+}
+
+/** What the user has made of a pivot table, or of nothing. */
+export interface MadePivot {
+  design: PivotDesign
+  rows: PivotAxisResult
+  columns: PivotAxisResult
+  source: PivotSource
+  /** Of a new one. A save knows the others by their cells in the file. */
+  name?: string
+  /** The file's, in the size that it has by now. */
+  fileRef?: string
+  /** Only its values are new: what other programs say of its looks stays. */
+  isOnlyFilled?: true
+}
+
+export interface PivotSource {
+  sheetId: string
+  /** By now, with the sheet's name. */
+  reference: string
+  /** In the file, by which changes of old pivot tables are saved. */
+  fileArea: CellArea
 }
 
 export const PIVOT_TABLES: Feature<readonly SheetPivot[]> = {
   inFile: ({ record }) => record.pivotTables.map(pivot => ({ record: pivot })),
   follow: (pivots, follower) =>
-    pivots.map(pivot =>
-      pivot.record ? { ...pivot, record: { ...pivot.record, outputRef: follower.formula(pivot.record.outputRef) } } : pivot,
-    ),
-  save(pivots, _, sheetId, { pivotAdditions, pivotRefreshUpdates }) {
-    for (const { added, update } of pivots) {
-      if (added) pivotAdditions.push({ sheetId, ...added })
-      if (update) pivotRefreshUpdates.push({ sheetId, ...update })
+    pivots.map(({ record, made }) => ({
+      record: { ...record, outputRef: follower.formula(record.outputRef) },
+      ...(made && { made: { ...made, source: { ...made.source, reference: follower.formula(made.source.reference) } } }),
+    })),
+  save(pivots, _, sheetId, { pivotAdditions, pivotRefreshUpdates, pivotCacheRefreshPaths }) {
+    for (const { record, made } of pivots) {
+      if (!made) continue
+      const { name, fileRef, isOnlyFilled, source } = made
+      if (name !== undefined) {
+        pivotAdditions.push({ sheetId, ...savedLayout(made, sourceArea(source)), name, location: parseA1Area(record.outputRef)! })
+      } else if (fileRef !== undefined && record.cachePath !== null) {
+        const relayout = { sheetId, ...savedLayout(made, source.fileArea), name: '-', location: parseA1Area(fileRef)! }
+        pivotRefreshUpdates.push({ sheetId, cachePath: record.cachePath, newOutputRef: fileRef, ...(!isOnlyFilled && { relayout }) })
+        if (isOnlyFilled) pivotCacheRefreshPaths.push(record.cachePath)
+      }
     }
   },
+}
+
+export function sourceArea({ reference }: PivotSource): CellArea {
+  return parseA1Area(reference.slice(reference.lastIndexOf('!') + 1).replaceAll('$', ''))!
+}
+
+function savedLayout(
+  { design, rows, columns, source }: MadePivot,
+  area: CellArea,
+): Omit<WorkbookPivotAdd, 'sheetId' | 'location' | 'name'> {
+  const { fieldNames, pages, values } = design
+  const axes = [...design.rows, ...design.columns]
+  const columnFields = design.columns.map(({ field }) => field)
+  return {
+    sourceSheetId: source.sheetId,
+    sourceArea: area,
+    fieldNames: [...fieldNames],
+    rowFieldIndices: design.rows.map(({ field }) => field),
+    rowItems: [...rows.labels[0]!],
+    rowLevelItems: rows.labels.map(labels => [...labels]),
+    rowLines: [...rows.lines],
+    rowHiddenItems: rows.hidden.map(members => [...members]),
+    ...(columnFields.length > 0 && {
+      columnFieldIndex: columnFields[0]!,
+      columnFieldIndices: columnFields,
+      columnItems: [...columns.labels[0]!],
+      colLevelItems: columns.labels.map(labels => [...labels]),
+      colLines: [...columns.lines],
+      colHiddenItems: columns.hidden.map(members => [...members]),
+    }),
+    pageFieldIndices: [...pages],
+    filters: axes.flatMap(({ field, filter }) => (filter ? [{ ...filter, field }] : [])),
+    groupings: axes.flatMap(({ field, grouping }) => (grouping ? [{ ...grouping, fieldIndex: field }] : [])),
+    values: [...values],
+  }
 }

@@ -186,7 +186,7 @@ export class PrintSurface {
       hasGridlines: this.page.hasGridlines,
       looks: [
         tableLooks(book.feature(sheet, 'tables')),
-        pivotLooks(book.feature(sheet, 'pivotTables').flatMap(({ record }) => record ?? [])),
+        pivotLooks(book.feature(sheet, 'pivotTables').map(({ record }) => record)),
         this.#conditions.looks(sheet),
         sparklineLooks(book, sheet),
       ],

@@ -1,0 +1,53 @@
+// A pivot table with everything that is needed to compute it: its design, and what its source holds by now.
+
+import { errorText } from '../../../../common'
+import { showMessage } from '../../../../page/ui'
+import type { Desk } from '../../view/desk'
+import { mayChange } from '../change'
+import { TooManyMembers } from './compute'
+import type { PivotDesign } from './design'
+import { pivotTexts } from './pivot-texts'
+import { changePivot, type PivotChange } from './place-pivot'
+import { readDesign } from './read-design'
+import { readSource, type SourceTable } from './source'
+import { sourceArea, type PivotSource, type SheetPivot } from './state'
+
+export interface OpenPivot {
+  design: PivotDesign
+  source: PivotSource
+  table: SourceTable
+  /** Nothing but its values may differ from the file. */
+  isOurs: boolean
+}
+
+/** A text says why it cannot be changed, if anything does. */
+export async function openPivot({ editor, t }: Desk, { record, made }: SheetPivot): Promise<OpenPivot | string> {
+  const found = made ? { ...made, isOurs: made.isOnlyFilled ?? false } : await readDesign(editor, record)
+  if (typeof found === 'string') return found
+  const { design, source, isOurs } = found
+  return { design, source, isOurs, table: await readSource(editor, source.sheetId, sourceArea(source), t('column')) }
+}
+
+/** Says why nothing has changed, if so. */
+export async function showPivot(desk: Desk, pivot: SheetPivot, change: PivotChange): Promise<void> {
+  const { editor, t } = desk
+  if (!mayChange(desk)) return
+  try {
+    const taken = await changePivot(editor, pivot, change, pivotTexts(t))
+    if (!taken) return
+    showMessage(t('pivotNoRoom'))
+    editor.select({ active: { row: taken.startRow, column: taken.startColumn }, ranges: [taken] })
+  } catch (error) {
+    showMessage(error instanceof TooManyMembers ? t('pivotTooLarge') : errorText(error))
+  }
+}
+
+/** All of the shown sheet that can be computed. */
+export async function refreshPivots(desk: Desk): Promise<void> {
+  const { book, sheet } = desk.editor
+  for (const { record } of book.feature(sheet, 'pivotTables')) {
+    const pivot = book.feature(desk.editor.sheet, 'pivotTables').find(one => one.record.path === record.path)
+    const open = pivot && (await openPivot(desk, pivot))
+    if (pivot && open && typeof open !== 'string') await showPivot(desk, pivot, { ...open, was: open.design, isOnlyFilled: open.isOurs })
+  }
+}

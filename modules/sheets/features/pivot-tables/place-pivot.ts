@@ -1,0 +1,226 @@
+// Puts a pivot table on its sheet: its cells, and what a save must know of them, in one step.
+
+import type { CellArea, WorkbookStyleEdit } from '../../../../main/xlsx/contract'
+import { builtInLook, parseA1Area, toRef } from '../../../../main/xlsx/package'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import { editCells, type CellEdit } from '../../model/edits/cells'
+import { withFeature } from '../../model/edits/features'
+import { setLineLook } from '../../model/edits/lines'
+import { addSheet, blankSheet } from '../../model/edits/sheets'
+import type { Place } from '../../model/steps'
+import type { Sheet, Workbook } from '../../model/workbook'
+import { cellSelection, contains } from '../../selection/selection'
+import { themeColorAt } from '../theme/theme-colors'
+import { computePivot, type PivotCell, type PivotResult, type PivotWords } from './compute'
+import type { PivotDesign } from './design'
+import type { SourceTable } from './source'
+import type { MadePivot, PivotSource, SheetPivot } from './state'
+
+export interface PivotTexts extends PivotWords {
+  all: string
+}
+
+/** As a save writes new ones. */
+const STYLE = 'PivotStyleLight16'
+const PERCENT = '0.00%'
+/** Where a new one begins on its sheet; fields to filter by find room above it. */
+const FIRST_ROW = 2
+const USUAL_CHARACTERS = 9
+const MOST_CHARACTERS = 40
+
+/** On a sheet of its own, after the one that is shown. */
+export function addPivot(
+  editor: SheetsEditor,
+  {
+    design,
+    source,
+    table,
+    sheetName,
+    name,
+  }: { design: PivotDesign; source: PivotSource; table: SourceTable; sheetName: string; name: string },
+  texts: PivotTexts,
+): void {
+  const result = computePivot(design, table.rows, texts)
+  const sheet = blankSheet(crypto.randomUUID(), sheetName)
+  const start = { row: FIRST_ROW, column: 0 }
+  const { snapshot, book } = editor
+  const at = snapshot.workbook.sheets.findIndex(({ id }) => id === snapshot.sheetId) + 1
+  const look = builtInLook(STYLE, themeColorAt(book)) ?? {}
+  const { headerFill, headerFontColor } = look
+  const pivot: SheetPivot = {
+    record: {
+      path: sheet.id,
+      cachePath: null,
+      outputRef: toRef(areaOf(result, start)),
+      styled: true,
+      rowGrandTotals: true,
+      firstDataRow: design.columns.length + 1,
+      ...(headerFill && { headerFill }),
+      ...(headerFontColor && { headerFontColor }),
+    },
+    made: { design, source, name, rows: result.rows, columns: result.columns },
+  }
+  const edits = cellsOf(result, start, design, table, texts)
+  editor.edit(workbook => withFeature(editCells(addSheet(workbook, sheet, at), sheet.id, edits), sheet.id, 'pivotTables', [pivot]), {
+    sheetId: sheet.id,
+    selection: cellSelection(start),
+  })
+}
+
+export interface PivotChange {
+  was: PivotDesign
+  design: PivotDesign
+  source: PivotSource
+  table: SourceTable
+  /** The file's layout holds, and only the values are new. */
+  isOnlyFilled: boolean
+}
+
+/** Cells that stand in the way; nothing is changed then. */
+export async function changePivot(
+  editor: SheetsEditor,
+  pivot: SheetPivot,
+  change: PivotChange,
+  texts: PivotTexts,
+): Promise<CellArea | undefined> {
+  const { was, design, source, table, isOnlyFilled } = change
+  const { book, sheet } = editor
+  const old = parseA1Area(pivot.record.outputRef)!
+  const result = computePivot(design, table.rows, texts)
+  const oldPages = was.pages.length
+  // Above a new pivot table there may be too little room for its filters.
+  const shift = pivot.made?.name === undefined ? 0 : Math.max(0, design.pages.length + 1 - old.startRow)
+  const start = { row: old.startRow + shift, column: old.startColumn }
+  const area = areaOf(result, start)
+  const taken = await takenCell(editor, pivot, old, area)
+  if (taken) return { startRow: taken.row, endRow: taken.row, startColumn: taken.column, endColumn: taken.column }
+
+  const cleared: CellEdit[] = []
+  for (let row = Math.max(0, old.startRow - oldPages - 1); row <= old.endRow; row++) {
+    for (let column = old.startColumn; column <= old.endColumn; column++) {
+      const isOutput = row >= old.startRow
+      const isPage = !isOutput && row < old.startRow - 1 && column < old.startColumn + 2
+      if ((isOutput || isPage) && !(isOnlyFilled && contains(area, { row, column }))) {
+        cleared.push({ row, column, content: { value: null }, isStyleReset: true })
+      }
+    }
+  }
+  const { name, fileRef } = pivot.made ?? {}
+  const inFile = fileRef ?? book.fileSheet(sheet)?.record.pivotTables.find(({ path }) => path === pivot.record.path)?.outputRef
+  const made: MadePivot = {
+    design,
+    source,
+    rows: result.rows,
+    columns: result.columns,
+    ...(name !== undefined ? { name } : { fileRef: resized(inFile!, area) }),
+    ...(isOnlyFilled && { isOnlyFilled }),
+  }
+  const next: SheetPivot = { record: { ...pivot.record, outputRef: toRef(area), firstDataRow: design.columns.length + 1 }, made }
+  const pivots = book.feature(sheet, 'pivotTables').map(one => (one === pivot ? next : one))
+  const isSameSize = area.endRow === old.endRow && area.endColumn === old.endColumn
+  const edits = cellsOf(result, start, design, table, texts).map((edit): CellEdit => {
+    if (!isOnlyFilled || !contains(old, edit)) return edit
+    // What the user has made of their looks stays, but totals may stand in other rows by now.
+    const { row, column, content, style } = edit
+    return { row, column, ...(content && { content }), ...(!isSameSize && { style: { bold: style?.bold ?? false } }) }
+  })
+  editor.edit(workbook => {
+    const filled = editCells(editCells(workbook, sheet.id, cleared), sheet.id, edits)
+    // Beside a table of the file may be others, whose columns are as they should be.
+    const fitting = name === undefined ? filled : withRoom(filled, sheet.id, result, start.column)
+    return withFeature(fitting, sheet.id, 'pivotTables', pivots)
+  })
+  return undefined
+}
+
+export function pivotAt({ book, sheet }: SheetsEditor, place: Place): SheetPivot | undefined {
+  return book.feature(sheet, 'pivotTables').find(({ record, made }) => {
+    const area = parseA1Area(record.outputRef)
+    const pages = made?.design.pages.length ?? 0
+    return area && contains({ ...area, startRow: Math.max(0, area.startRow - (pages > 0 ? pages + 1 : 0)) }, place)
+  })
+}
+
+function areaOf({ cells }: PivotResult, { row, column }: Place): CellArea {
+  return { startRow: row, startColumn: column, endRow: row + cells.length - 1, endColumn: column + cells[0]!.length - 1 }
+}
+
+/** Columns as wide as their longest text, roughly: digits and letters are no more than one character wide. */
+function withRoom(workbook: Workbook, sheetId: string, { cells }: PivotResult, startColumn: number): Workbook {
+  return cells[0]!.reduce((now, _, across) => {
+    const longest = Math.max(...cells.map(row => String(row[across]!.value ?? '').length))
+    const size = Math.min(MOST_CHARACTERS, longest + 2)
+    return size > USUAL_CHARACTERS ? setLineLook(now, sheetId, 'columns', startColumn + across, startColumn + across, { size }) : now
+  }, workbook)
+}
+
+/** The first cell of the file's place stays. */
+function resized(fileRef: string, { startRow, startColumn, endRow, endColumn }: CellArea): string {
+  const old = parseA1Area(fileRef)!
+  return toRef({ ...old, endRow: old.startRow + endRow - startRow, endColumn: old.startColumn + endColumn - startColumn })
+}
+
+/** A save looks at the cells of the file, so both must be free. */
+async function takenCell(
+  { book, sheet, file }: SheetsEditor,
+  { made }: SheetPivot,
+  old: CellArea,
+  area: CellArea,
+): Promise<Place | undefined> {
+  for (let row = area.startRow; row <= area.endRow; row++) {
+    for (let column = area.startColumn; column <= area.endColumn; column++) {
+      if (!contains(old, { row, column }) && book.cell(sheet, { row, column }).value !== null) return { row, column }
+    }
+  }
+  if (made?.name !== undefined || sheet.source === undefined || (area.endRow <= old.endRow && area.endColumn <= old.endColumn))
+    return undefined
+  for await (const { row, column, value } of file.cells.readArea(sheet.source, inFile(sheet, area))) {
+    const [nowRow, nowColumn] = [sheet.rows.placeOf(row), sheet.columns.placeOf(column)]
+    if (value === null || nowRow === undefined || nowColumn === undefined || contains(old, { row: nowRow, column: nowColumn })) continue
+    return { row: nowRow, column: nowColumn }
+  }
+  return undefined
+}
+
+/** Where an area was before rows and columns moved. New ones count as those after them. */
+export function inFile({ rows, columns }: Sheet, { startRow, endRow, startColumn, endColumn }: CellArea): CellArea {
+  const first = (axis: Sheet['rows'], from: number, to: number): number => {
+    const span = axis.spans(from, to).find(({ id }) => id < axis.length)
+    return span?.id ?? from
+  }
+  const [row, column] = [first(rows, startRow, endRow), first(columns, startColumn, endColumn)]
+  return { startRow: row, endRow: row + endRow - startRow, startColumn: column, endColumn: column + endColumn - startColumn }
+}
+
+function cellsOf(result: PivotResult, start: Place, design: PivotDesign, table: SourceTable, { all }: PivotTexts): CellEdit[] {
+  const pages = design.pages.flatMap((field, at): CellEdit[] => {
+    const row = start.row - 1 - design.pages.length + at
+    return [
+      { row, column: start.column, content: { value: design.fieldNames[field]! } },
+      { row, column: start.column + 1, content: { value: all } },
+    ]
+  })
+  const output = result.cells.flatMap((cells, down) =>
+    cells.map((cell, across): CellEdit => {
+      const style = styleOf(cell, design, table)
+      const place = { row: start.row + down, column: start.column + across, content: { value: cell.value } }
+      return Object.keys(style).length > 0 ? { ...place, style } : place
+    }),
+  )
+  return [...pages, ...output]
+}
+
+function styleOf(
+  { measure, field, isTotal, isHead }: PivotCell,
+  { values }: PivotDesign,
+  { numberFormats }: SourceTable,
+): WorkbookStyleEdit {
+  const shown = measure === undefined ? undefined : values[measure]!
+  const own = shown?.numFmt ?? (shown?.showDataAs ? PERCENT : undefined)
+  const numberFormat = own ?? (shown?.agg === 'count' ? undefined : numberFormats[shown?.fieldIndex ?? field ?? -1])
+  return {
+    ...(numberFormat && numberFormat !== 'General' && { numberFormat }),
+    ...(isTotal && { bold: true }),
+    ...(isHead && { horizontalAlignment: 'right' }),
+  }
+}

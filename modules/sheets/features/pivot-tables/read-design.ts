@@ -1,0 +1,71 @@
+// The design of a pivot table of the file, as far as the page can compute it.
+
+import type { CellArea, WorkbookPivotDefinition, WorksheetPivotTable } from '../../../../main/xlsx/contract'
+import { parseA1Area } from '../../../../main/xlsx/package'
+import type { SheetsEditor } from '../../editor/sheets-editor'
+import { referenceText } from '../../formula/references'
+import { followerOf } from '../../model/steps'
+import type { AxisField, Measure, PivotDesign } from './design'
+import type { PivotSource } from './state'
+
+export interface ReadDesign {
+  design: PivotDesign
+  source: PivotSource
+  /** Its lines are those that the page would write, so that filling them again changes nothing of the layout. */
+  isOurs: boolean
+}
+
+const AGGREGATIONS = ['sum', 'count', 'average', 'max', 'min'] as const
+/** Stands for the values among the fields of the columns. */
+const VALUES = -2
+
+/** A text says why it cannot be edited. */
+export async function readDesign(editor: SheetsEditor, { path, cachePath }: WorksheetPivotTable): Promise<ReadDesign | string> {
+  const { api, file, book } = editor
+  if (cachePath === null) return ''
+  const definition = await api.readPivotDefinition({ sessionId: file.sessionId, path, cachePath })
+  if (definition.unsupported.length > 0) return definition.unsupported.join('. ')
+  const { fields, rowFields, colFields, dataFields, pageFields, sourceSheet, sourceRef, firstDataCol, rowLines, filters } = definition
+  const fileArea = parseA1Area(sourceRef)
+  const inFile = file.sheets.find(({ name }) => name.toLowerCase() === sourceSheet.toLowerCase())
+  const sheet = inFile && book.workbook.sheets.find(({ id }) => id === inFile.id)
+  const area: CellArea | undefined = fileArea && sheet && followerOf(book.workbook.steps, sheet.id).area(fileArea)
+  const measures = dataFields.map((data): Measure | undefined => {
+    const agg = AGGREGATIONS.find(one => one === data.subtotal)
+    const { formula, showDataAs } = data
+    if (!agg) return undefined
+    const calculated = formula !== undefined && { fieldIndex: -1, formula, calcName: fields[data.field]!.name }
+    return { fieldIndex: data.field, agg, ...(showDataAs && { showDataAs }), ...calculated }
+  })
+  const isReadable = area && sheet && !rowFields.includes(VALUES) && measures.every(measure => measure !== undefined)
+  const columns = colFields.filter(field => field !== VALUES)
+  if (!isReadable || (columns.length > 0 && measures.length > 1) || pageFields.some(({ item }) => item !== null)) return ''
+  const axisField = (field: number): AxisField => {
+    const { grouping, sharedItems } = fields[field]!
+    const hidden = definition.fieldItems[field]!.flatMap(({ x, hidden: isOut }) =>
+      isOut && x !== null ? String(sharedItems[x] ?? '') : [],
+    )
+    const found = filters.find(one => one.field === field)
+    const { field: _, ...filter } = found ?? { field }
+    return { field, ...(grouping && { grouping }), ...(hidden.length > 0 && !found && { hidden }), ...('kind' in filter && { filter }) }
+  }
+  return {
+    design: {
+      fieldNames: fields.filter(({ formula }) => formula === undefined).map(({ name }) => name),
+      rows: rowFields.map(axisField),
+      columns: columns.map(axisField),
+      pages: pageFields.map(({ field }) => field),
+      values: measures as Measure[],
+    },
+    source: { sheetId: sheet.id, reference: referenceText(area, sheet.name), fileArea: fileArea! },
+    isOurs:
+      firstDataCol === rowFields.length && hasOurLines(rowLines, rowFields.length) && hasOurLines(definition.colLines, columns.length),
+  }
+}
+
+/** A subtotal below each group, and the grand total at the end. */
+function hasOurLines(lines: WorkbookPivotDefinition['rowLines'], levels: number): boolean {
+  if (levels === 0) return true
+  const hasTotals = levels === 1 || lines.some(({ t }) => t === 'default')
+  return hasTotals && lines.at(-1)?.t === 'grand' && lines.every(({ t, depth }) => t !== 'data' || depth === levels)
+}
