@@ -1,0 +1,125 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { userInfo } from 'node:os'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { shapeXml, pptxBytes } from '../../../../test/fakes/pptx'
+import { openSlidesDesk, type SlidesDesk, type SlidesTab } from '../../../../test/fakes/slides-desk'
+import { openPptx } from '../../../pptx'
+import type { PictureNode, RenderNode, ShapeNode } from '../../render/channels'
+
+/** One pixel. */
+const PNG = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR4nGNgYGBgAAAABQABh6FO1AAAAABJRU5ErkJggg==', 'base64')
+const PLACE = '<a:xfrm><a:off x="952500" y="952500"/><a:ext cx="2857500" cy="476250"/></a:xfrm><a:prstGeom prst="rect"/>'
+
+let desk: SlidesDesk
+/** What the web answers, by address. */
+let web: Record<string, Response>
+beforeEach(async () => {
+  web = {}
+  desk = await openSlidesDesk(async url => web[url])
+})
+afterEach(() => desk.dispose())
+
+async function openDeck(shapes = '', parts: Parameters<typeof pptxBytes>[0] = {}): Promise<SlidesTab> {
+  const tab = await desk.openTab(desk.file('pitch.pptx', await pptxBytes({ slides: [shapes], ...parts })))
+  await tab.ask('openDeck')
+  return tab
+}
+
+async function nodes(tab: SlidesTab, slide = 's_1'): Promise<RenderNode[]> {
+  return (await tab.ask('readSlides', [slide], 1280))[0]!.slide.nodes
+}
+
+const text = (fit: string) => shapeXml({ id: 2, spPr: PLACE, text: `<a:bodyPr>${fit}</a:bodyPr><a:p><a:r><a:t>Short</a:t></a:r></a:p>` })
+const longText = {
+  op: 'setText',
+  target: { slide: 's_1', el: 'e_2' },
+  paragraphs: [{ runs: [{ text: 'the seller delivers '.repeat(30) }] }],
+}
+
+test('a box that follows its text grows with it, a text that shrinks gets smaller, and one undo takes back both', async () => {
+  const grown = await openDeck(text('<a:spAutoFit/>'))
+  const heightOf = async (): Promise<number> => (await nodes(grown))[0]!.box.h
+  const before = await heightOf()
+  await grown.edit(longText)
+  const [node] = (await nodes(grown)) as [ShapeNode]
+  expect(node.box.h).toBeGreaterThan(before * 3)
+  expect(node.box.h).toBeCloseTo(node.text!.contentHeight + node.text!.insets.t + node.text!.insets.b, 0)
+  await grown.ask('undo')
+  expect([await heightOf(), await grown.ask('undo')]).toEqual([before, false])
+
+  await desk.shell.closeTab(grown.id)
+  const shrunk = await openDeck(text('<a:normAutofit/>'))
+  await shrunk.edit(longText)
+  expect(((await nodes(shrunk))[0] as ShapeNode).text!.fontScale).toBeLessThan(0.7)
+})
+
+test('what only the program knows is added: who comments, and layouts that every deck can have', async () => {
+  const tab = await openDeck()
+  await tab.edit({ op: 'addComment', target: { slide: 's_1' }, text: 'Too long', author: 'Somebody else' })
+  expect((await tab.ask('readSlideDetails', 's_1'))!.comments).toMatchObject([{ author: userInfo().username, text: 'Too long' }])
+  const layout = (await tab.ask('readLayouts')).find(({ name }) => name === 'Two Content')!
+  await tab.edit({ op: 'addSlideWithLayout', target: { slide: 's_1' }, layoutPath: layout.path })
+  expect(await nodes(tab, 's_2')).toHaveLength(3)
+  // It is one of the deck's own by now.
+  expect((await tab.ask('readSlideDetails', 's_2'))!.layoutPath).toMatch(/^ppt\/slideLayouts\//)
+  const { failures } = await tab.ask('edit', { ops: [{ op: 'setSlideLayout', target: { slide: 's_9' }, layoutPath: 'builtin:blank' }] })
+  expect(failures).toHaveLength(1)
+  expect((await tab.ask('readLayouts')).map(({ path }) => path)).toContain('builtin:blank')
+})
+
+test('a chart of another program changes with the consent of the user, who is asked once', async () => {
+  const made = await openDeck()
+  const chart = { kind: 'bar', categories: ['2025', '2026'], series: [{ name: 'Fees', values: [1, 2] }] }
+  await made.edit({ op: 'addChart', target: { slide: 's_1' }, offset: { x: 0, y: 0, cx: 5e6, cy: 3e6 }, ...chart })
+  await made.ask('save')
+  const { archive } = await openPptx(readFileSync(desk.path('pitch.pptx')))
+  const slide = archive.readText('ppt/slides/slide1.xml')!
+  archive.writeText('ppt/slides/slide1.xml', slide.replace(/ descr="[^"]*"/, ''))
+  const tab = await desk.openTab(desk.file('foreign.pptx', await archive.write()))
+  await tab.ask('openDeck')
+
+  const [{ durableId }] = (await nodes(tab)) as [RenderNode]
+  const titled = (title: string) => ({ ops: [{ op: 'setChart', target: { slide: 's_1', el: durableId }, patch: { title } }] })
+  const [consent, cancel] = [0, 1]
+  desk.runtime.answers.message.push(cancel, consent)
+  const applied: boolean[] = []
+  for (const title of ['No', 'Fees', 'Costs']) applied.push((await tab.ask('edit', titled(title))).applied)
+  expect([applied, desk.runtime.shown.message.length]).toEqual([[false, true, true], 2])
+  expect(await tab.ask('readChart', 's_1', durableId!)).toMatchObject({ title: 'Costs', categories: chart.categories })
+})
+
+test('pictures from addresses are what their bytes say, and pages of a language model are slides with them', async () => {
+  web = { 'https://a.example/sign-in.png': new Response('<html>'), 'https://a.example/logo': new Response(PNG) }
+  const tab = await openDeck()
+  expect(await tab.ask('fetchPicture', 'https://a.example/sign-in.png')).toBe(null)
+  expect(await tab.ask('fetchPicture', 'https://a.example/gone.png')).toBe(null)
+  const picture = { type: 'image', x: 0, y: 0, w: 200, h: 100 }
+  const spec = {
+    elements: [
+      { type: 'text', x: 100, y: 100, w: 500, h: 80, paragraphs: [{ runs: [{ text: 'Three ways to settle' }] }] },
+      { ...picture, url: 'https://a.example/logo' },
+      { ...picture, url: 'https://a.example/gone.png' },
+    ],
+  }
+  const added = await tab.ask('addGeneratedPage', { spec: JSON.stringify(spec), at: 0, replaces: true })
+  expect(added).toEqual({ ok: true, slideId: 's_2', imageFailures: ['https://a.example/gone.png'] })
+  expect(await nodes(tab, 's_2')).toHaveLength(2)
+  const [image] = (await nodes(tab, 's_2')).filter(node => node.type === 'picture') as [PictureNode]
+  // A square picture covers a frame that is twice as wide as it is high.
+  expect(image.srcRect).toEqual({ l: 0, t: 0.25, r: 0, b: 0.25 })
+  expect(await tab.ask('addGeneratedPage', { spec: 'Sorry, I cannot do that.' })).toMatchObject({ ok: false })
+})
+
+test('films go into the middle of the slide, and their bytes only to pages that show the deck', async () => {
+  const tab = await openDeck()
+  const film = desk.path('hearing.mp4')
+  writeFileSync(film, 'a film')
+  desk.runtime.answers.open.push([film])
+  const { records } = await tab.ask('insertMedia', 's_1', 'video')
+  const address = await tab.ask('mediaAddress', 's_1', records![0]!.created![0]!)
+  const answer = await desk.runtime.schemeAnswer(address!, tab.page)
+  expect([answer.headers!['Content-Type'], Buffer.from(answer.body as Uint8Array).toString()]).toEqual(['video/mp4', 'a film'])
+  const stranger = await desk.openTab(desk.file('other.pptx', await pptxBytes({ slides: [''] })))
+  await stranger.ask('openDeck')
+  expect(await desk.runtime.schemeAnswer(address!, stranger.page)).toEqual({ status: 403 })
+})
