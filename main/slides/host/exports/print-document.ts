@@ -21,9 +21,9 @@ figure { margin: 0; border: 1px solid #bbb }
 .notes.landscape figure { height: 55%; align-self: center }
 .notes p { margin: 0; font-size: 11pt; line-height: 1.5; white-space: pre-wrap }
 .handout { display: grid; gap: 0.24in; padding: 0.4in; grid-auto-rows: minmax(0, 1fr) }
-.handout div { display: flex; align-items: center; gap: 0.2in; min-height: 0 }
-.handout figure { width: 100%; max-height: 100% }
-.handout3 figure { width: 55%; flex: none }
+.handout div { display: flex; align-items: center; justify-content: center; gap: 0.2in; min-height: 0; container-type: size }
+.handout figure { flex: none; width: min(100cqw, 100cqh * var(--ratio)) }
+.handout3 figure { width: min(55cqw, 100cqh * var(--ratio)) }
 .handout2.landscape { grid-template-columns: 1fr 1fr }
 .handout6 { grid-template-columns: 1fr 1fr }
 .handout6.landscape { grid-template-columns: 1fr 1fr 1fr }
@@ -63,7 +63,7 @@ export function printDocument(
 }
 
 function cellOf({ svg, notes }: PrintedSlide, ratio: number, layout: PrintOptions['layout']): string {
-  const picture = `<figure style="aspect-ratio: ${ratio}">${svg}</figure>`
+  const picture = `<figure style="--ratio: ${ratio}; aspect-ratio: ${ratio}">${svg}</figure>`
   if (layout === 'full') return picture
   if (layout === 'notes') return `${picture}<p>${escapeXmlText(notes)}</p>`
   return `<div>${picture}${layout === 'handout3' ? '<span class="lines"></span>' : ''}</div>`
