@@ -128,7 +128,7 @@ export async function fitLines(editor: SheetsEditor, grid: Grid, lines: Lines, f
     let next = workbook
     for (const [place, px] of sizes) {
       const size = lines === 'rows' ? pxToPoints(Math.ceil(px)) : pxToCharacters(Math.ceil(px), grid.widthUnit)
-      next = setLineLook(next, snapshot.sheetId, lines, place, place, { size, isHidden: false })
+      next = setLineLook(next, snapshot.sheetId, lines, place, place, { size, isHidden: false, isFitted: true })
     }
     return next
   })

@@ -51,6 +51,8 @@ export class SheetsEditor implements Observed<EditorState> {
   readonly #selections = new Map<string, Selection>()
   /** Brings a place into sight; set by the grid. */
   reveal: (place: Place) => void = () => undefined
+  /** What follows from a change and belongs to the same step; set by the grid, which can measure texts. */
+  complete: (before: Workbook, after: Workbook) => Workbook = (_, after) => after
 
   constructor(options: EditorOptions) {
     const { api, record, showError } = options
@@ -114,7 +116,7 @@ export class SheetsEditor implements Observed<EditorState> {
     const before = { workbook, sheetId, selection }
     const changed = change(workbook)
     if (changed === workbook) return
-    const after = { ...before, ...view, workbook: changed }
+    const after = { ...before, ...view, workbook: this.complete(workbook, changed) }
     this.#history.add(before, after)
     this.#show(after)
   }

@@ -25,7 +25,7 @@ export interface EntryState {
   caret: number
   fault: { fault: FormulaFault; at: number } | undefined
   /** Why the cell does not take the entry. */
-  refusal: string | undefined
+  refusal: EntryRefusal | undefined
   /** The part of the text that a click or an arrow writes anew. */
   pointing: Pointing | undefined
 }
@@ -39,8 +39,14 @@ interface Pointing {
   area: CellArea
 }
 
+export interface EntryRefusal {
+  text: string
+  /** What makes it possible: the entry goes on afterwards. */
+  remedy?: { words: string; run: () => void }
+}
+
 /** What may be said against an entry before it counts. */
-export type EntryCheck = (place: Place, edit: CellEdit) => string | undefined
+export type EntryCheck = (edits: readonly CellEdit[]) => EntryRefusal | undefined
 
 const CLOSED: EntryState = {
   isOpen: false,
@@ -138,12 +144,14 @@ export class CellEntry implements Observed<EntryState> {
       this.#active?.focus()
       return false
     }
+    // What is said against it is said of the sheet that is shown.
+    if (sheetId !== this.#editor.snapshot.sheetId) this.#editor.showSheet(sheetId, selection)
     const next = move?.(selection) ?? selection
     if (isUnchanged) this.#end(sheetId, next)
     else {
       const edits = this.#edits(formula ?? text, isForAll)
-      const refusal = this.#check(selection.active, edits[0]!)
-      if (refusal !== undefined) {
+      const refusal = this.#check(edits)
+      if (refusal) {
         this.store.change({ refusal })
         this.#active?.focus()
         return false

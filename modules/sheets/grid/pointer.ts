@@ -242,7 +242,7 @@ export class GridPointer {
   #resized(workbook: Workbook, kind: 'column' | 'row', spans: readonly [number, number][], sizePx: number): Workbook {
     const { editor, grid } = this.#options
     const size = kind === 'column' ? pxToCharacters(sizePx, grid.widthUnit) : pxToPoints(sizePx)
-    const look = sizePx === 0 ? { isHidden: true } : { size, isHidden: false }
+    const look = sizePx === 0 ? { isHidden: true } : { size, isHidden: false, isFitted: false }
     const lines = kind === 'column' ? 'columns' : 'rows'
     return spans.reduce((now, [from, to]) => setLineLook(now, editor.snapshot.sheetId, lines, from, to, look), workbook)
   }

@@ -67,6 +67,8 @@ export interface CellContent {
 export interface LineLook {
   /** In points for rows, in characters for columns. Null: the sheet's default. */
   size?: number | null
+  /** The size is that of the texts, and may change with them. */
+  isFitted?: boolean
   isHidden?: boolean
   /** Of its group; 0 for none. */
   level?: number

@@ -100,6 +100,7 @@ export const EN = {
   loadingRows: 'Loading…',
 
   locked: 'This cell is locked.',
+  unprotect: 'Unprotect the sheet',
   pivotResult: 'A pivot table has computed these cells.',
   sheetProtected: 'This sheet is protected.',
   searchWorkbook: 'In all sheets',

@@ -2,6 +2,7 @@
 
 import { useEffect, useRef } from 'react'
 import { useStrings } from '../../../page/strings'
+import { Button } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { argumentsOf } from '../formula/functions'
 import { callAt } from '../formula/tokens'
@@ -37,11 +38,24 @@ export function EntryHelp({ desk, place }: { desk: Desk; place: 'cell' | 'bar' }
     list.current?.children[marked]?.scrollIntoView({ block: 'nearest' })
   }, [marked, suggestions])
   if (!isHere) return null
-  if (fault || refusal !== undefined) {
+  if (fault || refusal) {
+    const remedy = refusal?.remedy
     return (
-      <p className="entry-help entry-fault" role="alert">
-        {fault ? t(`fault-${fault}`) : refusal}
-      </p>
+      <div className="entry-help entry-fault" role="alert">
+        {fault ? t(`fault-${fault}`) : refusal?.text}
+        {remedy && (
+          <Button
+            size="small"
+            onMouseDown={event => event.preventDefault()}
+            onClick={() => {
+              remedy.run()
+              entry.commit()
+            }}
+          >
+            {remedy.words}
+          </Button>
+        )}
+      </div>
     )
   }
   if (suggestions.length === 0) return <CallHelp text={text} caret={caret} />

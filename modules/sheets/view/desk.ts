@@ -6,7 +6,8 @@ import { showMessage } from '../../../page/ui'
 import type { Refusal } from '../editing/guard'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { formatHere, type FormatHere } from '../editor/format-here'
-import { entryCheck } from '../features/validation/entry-check'
+import { entryCheck } from '../features/protection/entry-check'
+import { REFUSAL_WORDS } from '../features/protection/refusal-words'
 import { CellEntry } from '../entry/cell-entry'
 import { Completion } from '../entry/completion'
 import type { TypingRules } from '../entry/typed-value'
@@ -45,8 +46,6 @@ export interface Desk {
   t: Texts<SheetsKey>
 }
 
-const REFUSALS: Record<Refusal, SheetsKey> = { locked: 'locked', pivot: 'pivotResult', 'sheet-protected': 'sheetProtected' }
-
 export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Texts<SheetsKey>): Desk {
   const rules = (): TypingRules => typingRules(editor)
   const entry = new CellEntry(editor, rules)
@@ -63,7 +62,7 @@ export function createDesk(session: SheetsSession, editor: SheetsEditor, t: Text
     pointing: createPointing(),
     printing: createPrinting(),
     rules,
-    refuse: refusal => showMessage(t(REFUSALS[refusal])),
+    refuse: refusal => showMessage(t(REFUSAL_WORDS[refusal])),
     t,
     get place() {
       return place

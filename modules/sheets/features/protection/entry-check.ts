@@ -1,23 +1,33 @@
-// Entries are held against the rules of their cells.
+// Entries are held against protection and the rules of their cells.
 
 import type { CellScalar, DataValidationRecord } from '../../../../main/xlsx/contract'
 import type { Texts } from '../../../../page/strings'
 import { showMessage } from '../../../../page/ui'
 import type { SheetsEditor } from '../../editor/sheets-editor'
-import type { EntryCheck } from '../../entry/cell-entry'
+import { refusalOf } from '../../editing/guard'
+import type { EntryCheck, EntryRefusal } from '../../entry/cell-entry'
+import { withFeature } from '../../model/edits/features'
 import type { Place } from '../../model/steps'
+import { areaOf } from '../../selection/selection'
 import type { SheetsKey } from '../../strings'
-import { formulaAt, isAllowed, validationAt } from './allowed'
+import { REFUSAL_WORDS } from './refusal-words'
+import { formulaAt, isAllowed, validationAt } from '../validation/allowed'
 
 export function entryCheck(editor: SheetsEditor, t: Texts<SheetsKey>): EntryCheck {
   const told = (rule: DataValidationRecord): string => [rule.errorTitle, rule.error].filter(Boolean).join('\n') || t('notAllowed')
-  const judge = (rule: DataValidationRecord, isRight: boolean): string | undefined => {
+  const judge = (rule: DataValidationRecord, isRight: boolean): EntryRefusal | undefined => {
     if (isRight || !rule.showErrorMessage) return undefined
-    if ((rule.errorStyle ?? 'stop') === 'stop') return told(rule)
+    if ((rule.errorStyle ?? 'stop') === 'stop') return { text: told(rule) }
     showMessage(told(rule))
     return undefined
   }
-  return (place, { content }) => {
+  return ([first, ...more]) => {
+    const { content, ...place } = first!
+    const refusal = refusalOf(
+      editor,
+      [first!, ...more].map(one => areaOf(one, one)),
+    )
+    if (refusal) return { text: t(REFUSAL_WORDS[refusal]), ...(refusal === 'locked' && remedyFor(editor, t)) }
     const rule = validationAt(editor, place)
     // What a formula gives is no entry.
     if (!rule || !content || content.formula) return undefined
@@ -34,8 +44,16 @@ export function entryCheck(editor: SheetsEditor, t: Texts<SheetsKey>): EntryChec
     const { workbook, sheetId } = editor.snapshot
     const answer = await editor.calculation.ask({ sheetId, row: place.row, formula: formulaAt(rule, formula, place) })
     const refusal = judge(rule, answer !== false && answer !== 0)
-    if (refusal === undefined) return
+    if (!refusal) return
     if (editor.snapshot.workbook === workbook) editor.undo()
-    showMessage(refusal)
+    showMessage(refusal.text)
   }
+}
+
+function remedyFor(editor: SheetsEditor, t: Texts<SheetsKey>): Pick<EntryRefusal, 'remedy'> {
+  const { book, sheet } = editor
+  // A password guards it.
+  if (book.fileSheet(sheet)?.sheetProtection?.hasPassword) return {}
+  const run = (): void => editor.edit(workbook => withFeature(workbook, sheet.id, 'isProtected', false))
+  return { remedy: { words: t('unprotect'), run } }
 }

@@ -1,0 +1,4 @@
+import type { Refusal } from '../../editing/guard'
+import type { SheetsKey } from '../../strings'
+
+export const REFUSAL_WORDS: Record<Refusal, SheetsKey> = { locked: 'locked', pivot: 'pivotResult', 'sheet-protected': 'sheetProtected' }
