@@ -1,8 +1,9 @@
 // The docs editor's pages in a real browser.
 
 import { expect, test } from 'vitest'
-import { inDocsPage } from '../fakes/browser-page'
+import { inBrowserPage, inDocsPage } from '../fakes/browser-page'
 import { docxBytes } from '../fakes/docx'
+import { linesOfPdf, testPdfium } from '../fakes/pdfium'
 import { corpusFiles, readCorpusFile } from './files'
 
 const DOCUMENTS =
@@ -21,6 +22,79 @@ test('pages after any edits are those of a document that was just opened', { tim
     }
   })
 })
+
+test('lines end alike on the screen, in print and in the PDF', { timeout: 120_000 }, async () => {
+  const names = corpusFiles('docx', /^(?!encrypted|broken|table-huge).*\.docx$/)
+  const shown = await inDocsPage(async page => {
+    const documents: { screen: string[]; html: string }[] = []
+    for (const name of names) {
+      const html = await page.evaluate(printed, Buffer.from(readCorpusFile('docx', name)).toString('base64'))
+      documents.push({ html, screen: await page.evaluate(linesOnPage) })
+    }
+    return documents
+  })
+  await inBrowserPage(undefined, async page => {
+    for (const [index, { screen, html }] of shown.entries()) {
+      await page.setContent(html)
+      const paper = await page.evaluate(linesOnPage)
+      expect(paper, names[index]).toEqual(screen)
+      // Letters from the right stand in another order in the file.
+      if (names[index]!.startsWith('right-to-left')) continue
+      const inFile = linesOfPdf(await testPdfium(), await page.pdf({ preferCSSPageSize: true }))
+      const others = paper.filter(line => /^[\u0020-\u024f]+$/.test(line) && !inFile.some(drawn => isWithin(line, drawn)))
+      expect(others, names[index]).toEqual([])
+    }
+  })
+})
+
+/** Numbers of notes and the like may stand between. */
+function isWithin(line: string, drawn: string): boolean {
+  let at = 0
+  for (const letter of drawn) if (letter === line[at]) at++
+  return at === line.length
+}
+
+/** Runs in the page: shows all pages of a document at once, and answers what goes to the printer. */
+async function printed(base64: string): Promise<string> {
+  const { editor } = await globalThis.showDocument(base64)
+  await editor.paged.whole()
+  editor.canvas.style.height = `${editor.canvas.scrollHeight}px`
+  editor.setZoom(1)
+  return globalThis.printedPages(editor)
+}
+
+/** Runs in the page: the letters of each line of its paragraphs, without boxes, which may hide a part of their text. Sorted, because a page draws its cells one after the other. */
+function linesOnPage(): string[] {
+  const lines: string[] = []
+  const range = document.createRange()
+  for (const paragraph of document.querySelectorAll('.text p, .printed > .sheet p')) {
+    if (paragraph.closest('[data-repeated], tr[contenteditable="false"], .text-box')) continue
+    let line = ''
+    let bottom = -Infinity
+    const texts = document.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT)
+    while (texts.nextNode()) {
+      const text = texts.currentNode as Text
+      if (text.parentElement!.closest('.later, .piece, .note-mark, .page-gap')) continue
+      for (const word of text.data.matchAll(/[^\s\u200b]+/g)) {
+        for (let at = 0; at < word[0].length; at++) {
+          range.setStart(text, word.index + at)
+          range.setEnd(text, word.index + at + 1)
+          const rect = [...range.getClientRects()].at(-1)
+          if (!rect) continue
+          // A new line begins below the last one.
+          if (rect.top >= bottom - 1) {
+            if (line) lines.push(line)
+            line = ''
+          }
+          bottom = line ? Math.max(bottom, rect.bottom) : rect.bottom
+          line += word[0][at]
+        }
+      }
+    }
+    if (line) lines.push(line)
+  }
+  return lines.toSorted()
+}
 
 /** Runs in the page. */
 async function editAtRandom({ base64, seed }: { base64: string; seed: number }): Promise<[string[], string[]]> {

@@ -1,10 +1,38 @@
 // One PDFium for all tests of a worker: a document is closed again by whoever opens it.
 
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
-import type { Pdfium } from '../../main/pdf/pdfium'
+import { withAlloc, withPdfDocument, type Pdfium } from '../../main/pdf/pdfium'
+
+/** Raised letters belong to the line below them. */
+const RAISED_PT = 5
 
 let starting: Promise<Pdfium> | undefined
 
 export function testPdfium(): Promise<Pdfium> {
   return (starting ??= startInstalledPdfium())
+}
+
+/** The letters on each line of each page, from left to right. */
+export function linesOfPdf(pdfium: Pdfium, bytes: Uint8Array): string[] {
+  return withPdfDocument(pdfium, bytes, doc =>
+    Array.from({ length: pdfium.FPDF_GetPageCount(doc) }, (_, index) => {
+      const page = pdfium.FPDF_LoadPage(doc, index)
+      const text = pdfium.FPDFText_LoadPage(page)
+      const lines = new Map<number, { x: number; letter: string }[]>()
+      withAlloc(pdfium, 16, place => {
+        for (let at = 0; at < pdfium.FPDFText_CountChars(text); at++) {
+          const code = pdfium.FPDFText_GetUnicode(text, at) >>> 0
+          // PDFium's mark for a hyphen at the end of a line.
+          const letter = code === 2 ? '-' : String.fromCodePoint(code)
+          if (!letter.trim() || !pdfium.FPDFText_GetCharOrigin(text, at, place, place + 8)) continue
+          const [x, y] = [pdfium.memory.HEAPF64[place / 8]!, pdfium.memory.HEAPF64[place / 8 + 1]!]
+          const known = [...lines.keys()].find(other => Math.abs(other - y) < RAISED_PT)
+          lines.set(known ?? y, [...(lines.get(known ?? y) ?? []), { x, letter }])
+        }
+      })
+      pdfium.FPDFText_ClosePage(text)
+      pdfium.FPDF_ClosePage(page)
+      return [...lines.values()].map(line => line.toSorted((a, b) => a.x - b.x).reduce((all, { letter }) => all + letter, ''))
+    }).flat(),
+  )
 }
