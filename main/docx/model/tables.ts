@@ -55,6 +55,9 @@ export interface TableCellModel {
   nestedTableAnchors?: number[]
   bold?: boolean
   color?: string
+  /** Of text that names none, as the table's style has it. */
+  italic?: boolean
+  sizeHalfPoints?: number
   /** The cell's `w:tcPr` as the file has it. */
   rawTcPr?: string
   /** Stands for columns that the row skips before or after its cells. */

@@ -1,5 +1,7 @@
 // Styles written as text, for elements that carry them themselves. Lengths of documents are twips; 20 of them make a point.
 
+const DARK = 60
+
 export type Css = Record<string, string | number | false | undefined>
 
 export function cssText(declarations: Css): string {
@@ -19,6 +21,14 @@ export function pixels(twips: number): number {
 
 export function round(value: number): number {
   return Math.round(value * 100) / 100
+}
+
+/** Text without a colour is white where its ground is too dark for black. */
+export function colourOn(fill: string | undefined): string | undefined {
+  const ground = colour(fill)
+  if (!ground) return undefined
+  const [red, green, blue] = [1, 3, 5].map(at => parseInt(ground.slice(at, at + 2), 16)) as [number, number, number]
+  return 0.299 * red + 0.587 * green + 0.114 * blue < DARK ? '#ffffff' : undefined
 }
 
 /** Colours of documents have no "#"; "auto" and what is no colour count for nothing. */

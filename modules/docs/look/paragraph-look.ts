@@ -2,7 +2,7 @@
 
 import type { ParagraphFormat, SectionSettings, StyleDisplay, TabStop } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
-import { colour, cssText, points, type Css } from './css'
+import { colour, colourOn, cssText, points, type Css } from './css'
 import { isSymbolFont } from '../../../main/office-graphics/symbols'
 import { fontStack } from '../../shared'
 import { textDeclarations, type TextFormat } from './text-css'
@@ -91,6 +91,7 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
     const isOnGrid = grid !== undefined && format.snapToGrid !== false
     const lines: ParagraphLook['lines'] =
       line?.lineRule === 'exact' ? 'exact' : line?.lineRule === 'atLeast' ? 'least' : isOnGrid ? 'grid' : undefined
+    const ground = format.shadingDisplay ?? format.shadingFill ?? style.shadingFill
     const isRightToLeft = format.bidi ?? (style.bidi === true && !format.leftToRight)
     const look = {
       align: shownAlign(format, style, isRightToLeft),
@@ -127,6 +128,8 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       // For runs of complex scripts, which have a size and a weight of their own.
       '--cs-size': style.sizeCsHalfPoints && `${style.sizeCsHalfPoints / 2}pt`,
       '--cs-weight': style.boldCs && 'bold',
+      // The size of the document's defaults gives way to that of a table's style, that of a paragraph's does not.
+      ...(style.sizeHalfPoints === undefined && { 'font-size': `var(--table-size, ${text.sizeHalfPoints! / 2}pt)` }),
       ...(lines === 'exact' && { 'line-height': points(line?.lineRawTwips ?? 240) }),
       '--least': lines === 'least' && points(line?.lineRawTwips ?? 0),
       '--grid': lines === 'grid' && points(grid!),
@@ -146,7 +149,8 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       'break-after': (format.keepNext ?? style.keepNext) && 'avoid',
       'break-inside': (format.keepLines ?? style.keepLines) && 'avoid',
       ...((format.widowControl ?? style.widowControl) === false && { orphans: 1, widows: 1 }),
-      'background-color': colour(format.shadingDisplay ?? format.shadingFill ?? style.shadingFill),
+      'background-color': colour(ground),
+      ...(text.color === undefined && ground && { color: colourOn(ground) }),
       ...borders,
     }
     return { ...look, ...(box && { box }), css: cssText(css) + look.markerCss }
@@ -164,8 +168,10 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
     text: ({ styleId, ...format }) =>
       cssText(textDeclarations({ ...(styleId ? characterDisplay(styles.get(styleId)?.display) : {}), ...format }, ratioOf)),
     table(styleId) {
-      const { beforeTwips, afterTwips, lineSpacing } = styles.get(styleId ?? '')?.tableDisplay?.paraSpacing ?? {}
+      const { paraSpacing, paraJc } = styles.get(styleId ?? '')?.tableDisplay ?? {}
+      const { beforeTwips, afterTwips, lineSpacing } = paraSpacing ?? {}
       return cssText({
+        'text-align': paraJc === 'both' ? 'justify' : paraJc,
         '--table-before': points(beforeTwips ?? docDefaults.spaceBeforeTwips ?? 0),
         '--table-after': points(afterTwips ?? docDefaults.spaceAfterTwips ?? 0),
         '--table-line': lineSpacing,

@@ -3,13 +3,13 @@
 
 import type { Node } from 'prosemirror-model'
 import type { BorderLine, TableCellModel, TableModel } from '../../../main/docx'
-import { colour, cssText, points, type Css } from './css'
+import { colour, colourOn, cssText, points, type Css } from './css'
 
 /** The rest of a table's record, without rows and columns. */
 export type TableFields = Partial<Omit<TableModel, 'rows' | 'colWidthsTwips' | 'colWidthsPct'>>
 export type CellFields = Pick<
   Partial<TableCellModel>,
-  'vAlign' | 'borders' | 'cellMarTwips' | 'textDirection' | 'bold' | 'color' | 'cellRevision'
+  'vAlign' | 'borders' | 'cellMarTwips' | 'textDirection' | 'bold' | 'italic' | 'color' | 'sizeHalfPoints' | 'cellRevision'
 >
 
 const LINES: Record<string, string> = { double: 'double', dotted: 'dotted', dashed: 'dashed', dashSmallGap: 'dashed', dotDash: 'dashed' }
@@ -57,6 +57,11 @@ export function cellCss({ attrs }: Node): string | null {
   if (isGap) return 'border:0;'
   const css: Css = {
     'background-color': colour(fill ?? undefined),
+    // For text that says nothing of its own.
+    color: colour(model.color) ?? colourOn(fill ?? undefined),
+    'font-weight': model.bold && 'bold',
+    'font-style': model.italic && 'italic',
+    '--table-size': model.sizeHalfPoints && `${model.sizeHalfPoints / 2}pt`,
     'vertical-align': model.vAlign === 'center' ? 'middle' : model.vAlign,
     'writing-mode': model.textDirection && 'vertical-rl',
     rotate: model.textDirection === 'btLr' && '180deg',

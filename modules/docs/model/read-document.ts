@@ -103,8 +103,10 @@ class BlockReader {
 
   #cell(cell: TableCellModel, source: Source | null, covered: Source[]): Node {
     const { colSpan: colspan = 1, fill = null, gridGap: isGap = false } = cell
-    const { vAlign, borders, cellMarTwips, textDirection, bold, color, cellRevision } = cell
-    const model: CellFields = JSON.parse(JSON.stringify({ vAlign, borders, cellMarTwips, textDirection, bold, color, cellRevision }))
+    const { vAlign, borders, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints, cellRevision } = cell
+    const model: CellFields = JSON.parse(
+      JSON.stringify({ vAlign, borders, cellMarTwips, textDirection, bold, italic, color, sizeHalfPoints, cellRevision }),
+    )
     const content = source === null ? [this.#schema.node('paragraph')] : this.#cellContent(cell, source)
     const node = this.#schema.node('table_cell', { source, colspan, rowspan: covered.length + 1, covered, isGap, fill, model }, content)
     return source === null ? node : this.#keep(node)

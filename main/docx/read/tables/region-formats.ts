@@ -31,6 +31,9 @@ export function applyTableStyleDisplay(rows: readonly TableCellModel[][], proper
       if (fill) cell.fill = fill
       if (color) cell.color = color
       if (cell.bold === undefined && [...regions, display.wholeTable].some(region => region?.bold)) cell.bold = true
+      const size = regions.find(region => region.sizeHalfPoints)?.sizeHalfPoints ?? display.wholeTable?.sizeHalfPoints
+      if (size) cell.sizeHalfPoints = size
+      if (display.wholeTable?.italic) cell.italic = true
       column = end
     }
   })
