@@ -82,6 +82,10 @@ const FACTS: Record<string, Facts> = {
   'broken/several-body-elements.docx': { text: ['END BODY 1.\nSTART BODY 2', 'END BODY 3.'] },
 }
 
+test.each(corpusFiles('hostile', /^bomb.*\.docx$/))('%s, which unpacks to a huge one, is refused before that', async name => {
+  await expect(parseDocx(readCorpusFile('hostile', name))).rejects.toMatchObject({ code: 'part-too-large' })
+})
+
 /** Whoever has the password unpacks such files first. */
 const REFUSED: Record<string, string> = {
   'encrypted-agile-sha1.docx': 'not-a-zip',

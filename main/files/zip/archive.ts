@@ -35,6 +35,8 @@ interface Stored extends ZipEntry {
   content?: Uint8Array
 }
 
+const PACKED_AT_ONCE = 32
+
 const LOCAL_HEADER = 0x04034b50
 const DIRECTORY_HEADER = 0x02014b50
 const DIRECTORY_END = 0x06054b50
@@ -113,7 +115,12 @@ export class ZipArchive {
 
   /** Level 0 stores, 6 is the usual choice. Entries that were not replaced keep their stored bytes whatever the level. */
   async write(level = 6): Promise<Uint8Array> {
-    const packed = await Promise.all(Array.from(this.#entries.values(), entry => pack(entry, level)))
+    const entries = [...this.#entries.values()]
+    const packed: Awaited<ReturnType<typeof pack>>[] = []
+    // Each entry that is being packed takes memory for its dictionary, however small it is.
+    for (let at = 0; at < entries.length; at += PACKED_AT_ONCE) {
+      packed.push(...(await Promise.all(entries.slice(at, at + PACKED_AT_ONCE).map(entry => pack(entry, level)))))
+    }
     return writeArchive(packed)
   }
 }

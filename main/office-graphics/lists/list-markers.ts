@@ -42,6 +42,8 @@ export interface ListMarkerInfo {
 const LAST_LEVEL = 8
 /** More than any application lets a user type; the rest of a longer text is left out of every marker. */
 const MAX_LEVEL_TEXT = 255
+/** Of a marker, one for each level. Repeated ones would make every item of a long list a page of text. */
+const MAX_NUMBERS = 9
 
 const DEFAULT_BULLETS = ['•', '◦', '▪'] as const
 
@@ -92,7 +94,9 @@ export function computeListMarkerInfos(
       if (depth < (definition.levels.get(below)?.restartsBelow ?? below)) counters[below] = undefined
     }
 
+    let numbers = 0
     const text = level.lvlText.slice(0, MAX_LEVEL_TEXT).replace(/%(\d)/g, (_, digit: string) => {
+      if (++numbers > MAX_NUMBERS) return ''
       const named = definition.levels.get(Number(digit) - 1)
       const number = counters[Number(digit) - 1] ?? named?.start ?? 1
       return level.isLegal ? String(number) : formatNumber(number, named?.numFmt ?? 'decimal', named?.customFormat)

@@ -39,6 +39,7 @@ test('numbers count on, restart below a shallower item, and are shared by the in
     ['1.1 1.1 1.0 1.1', [definition({ 0: { lvlText: '%1' }, 1: { lvlText: '%2' } }, { 1: 5 })], ['5', '6', '2', '1']],
     ['1.0 2.0 1.3 1.0', [definition({ 0: { lvlText: '%1' }, 3: {} })], ['1', undefined, undefined, '2']],
     ['1.0', [definition({ 0: { lvlText: '%1', numFmt: 'none' } })], ['']],
+    ['1.0', [definition({ 0: { lvlText: '%1'.repeat(127), start: 7 } })], ['777777777']],
     ['1.4000000000', [definition({ 4_000_000_000: { lvlText: '%1' } })], [undefined]],
   ] as const)
     expect(markers(text, ...definitions), text).toEqual(expected)

@@ -162,11 +162,10 @@ function formatOf(
 
 function withPositionalStops(stops: ParagraphFormat['tabStops'], paragraph: XNode, runs: readonly DocRun[]): ParagraphFormat['tabStops'] {
   if (!runs.some(run => run.text.includes('\t'))) return stops
-  const all = [...(stops ?? [])]
-  for (const stop of ptabDisplayStops(paragraph)) {
-    if (!all.some(other => other.rel === 'margin' && other.pos === stop.pos)) all.push(stop)
-  }
-  return someOf(all)
+  // The middle and the end of the line, each once.
+  const positions = new Set<number>()
+  const positional = ptabDisplayStops(paragraph).filter(({ pos }) => !positions.has(pos) && positions.add(pos))
+  return someOf([...(stops ?? []), ...positional])
 }
 
 function markChangesOf(pPr: XNode | undefined, context: BuildContext): Pick<ParagraphBlock, 'pPrChangeInfo' | 'paraMarkDel'> {
