@@ -18,6 +18,8 @@ export interface RunLink {
   href: string
   rId?: string
   tooltip?: string
+  /** Read from a file, to a place of the same document: it keeps the look that it has there. */
+  isInside?: true
 }
 
 /** A content control in a line: what a form or a template fills in. */

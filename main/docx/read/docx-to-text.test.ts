@@ -60,3 +60,10 @@ test('the text of a document, with marks of its structure', async () => {
     expect(await docxToText(await docxBytes(body)), body).toBe(expected)
   }
 })
+
+test('the first and the last paragraph of a content control are there, also with a field', async () => {
+  const field = (result: string): string =>
+    `<w:p><w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>SEQ a</w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>${result}</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r></w:p>`
+  const body = `<w:sdt><w:sdtPr/><w:sdtContent>${field('first')}<w:p><w:r><w:t>middle</w:t></w:r></w:p>${field('last')}</w:sdtContent></w:sdt>`
+  expect(await docxToText(await docxBytes(body))).toBe('first\nmiddle\nlast')
+})

@@ -78,7 +78,8 @@ function cellText({ richParas = [], anchoredBoxes = [] }: TableCellModel): strin
 
 /** The text of the paragraph itself, then what its drawing is about, then the text of its boxes. */
 function carriedLines(block: ImageBlock | PassthroughBlock, styles: StyleMap): string[] {
-  const { originalXml, previewText, label = '' } = block
+  const { previewText, label = '' } = block
+  const originalXml = withoutShell(block)
   const lines = (xml: string): string[] => linesIn(xml, styles, label !== 'Equation')
   const own = lines(stripTextboxes(originalXml))
   const preview = previewText && PREVIEWED.includes(label) ? [previewText] : []
@@ -87,6 +88,11 @@ function carriedLines(block: ImageBlock | PassthroughBlock, styles: StyleMap): s
   // Beside an embedded object, a chart or a field, boxes are carried over unread.
   const unread = inBoxes ? [] : elementContents(withoutElements(originalXml, 'mc:Fallback'), 'w:txbxContent')
   return [...own, ...preview, ...(inBoxes ?? []), ...unread.flatMap(lines)]
+}
+
+/** The first and the last paragraph of a content control hold its tags, which do not fit together there. */
+function withoutShell({ originalXml, sdtShell }: DocBlock): string {
+  return sdtShell ? originalXml.slice(sdtShell.openXml.length, originalXml.length - sdtShell.closeXml.length) : originalXml
 }
 
 function linesIn(xml: string, styles: StyleMap, withFragments: boolean): string[] {

@@ -28,7 +28,7 @@ export function createDrawings(look: () => DocumentLook): Drawings {
   }
 }
 
-function drawnPiece({ text, image, noteRef, math, ruby, xeTerm }: PieceFields): HTMLElement {
+function drawnPiece({ text, image, noteRef, math, ruby, xeTerm, rangeMarkXml }: PieceFields): HTMLElement {
   const span = document.createElement('span')
   span.className = 'piece'
   if (image) {
@@ -40,8 +40,11 @@ function drawnPiece({ text, image, noteRef, math, ruby, xeTerm }: PieceFields): 
     span.textContent = text
   } else if (math) span.append(drawnEquation(ommlToMathML(math.omml), 'inline') ?? text)
   else if (ruby) span.append(drawnRuby(text, ruby.rt))
-  else if (xeTerm !== undefined && text === '') span.classList.add('unseen')
-  else {
+  else if (text === '' && (xeTerm ?? rangeMarkXml) !== undefined) span.classList.add('unseen')
+  else if (text === '\t') {
+    span.classList.add('tab')
+    span.textContent = text
+  } else {
     span.classList.add('field')
     span.textContent = text
   }

@@ -151,7 +151,7 @@ function formatOf(
   { styles }: BuildContext,
 ): ParagraphFormat | undefined {
   const format = (pPr && extractParaFormat(pPr)) ?? {}
-  const isEmpty = runs.length === 0
+  const isEmpty = runs.every(run => run.rangeMarkXml !== undefined)
   return presentOrNone<ParagraphFormat>(format, {
     autoSpace: format.autoSpace ?? (styles.get(styleId ?? '')?.display?.autoSpace === false ? false : undefined),
     emptyRunSizeHalfPoints: isEmpty ? emptyParaSizeHalfPoints(paragraph, pPr) : undefined,

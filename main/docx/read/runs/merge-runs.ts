@@ -3,7 +3,7 @@
 import type { DocRun, RevisionInfo } from '../../model'
 
 /** What is no plain text stays by itself. */
-const LONE_FIELDS = ['noteRef', 'xeTerm', 'refField', 'instrField', 'fieldXml', 'math', 'ruby', 'image'] as const
+const LONE_FIELDS = ['noteRef', 'xeTerm', 'refField', 'instrField', 'fieldXml', 'math', 'ruby', 'image', 'rangeMarkXml'] as const
 
 /** The other character fields follow from `rawRPr`. */
 const COMPARED_FIELDS = ['color', 'sizeHalfPoints', 'font', 'fontAscii', 'csFont', 'highlight', 'vertAlign', 'styleId'] as const

@@ -1,7 +1,7 @@
 // Fields that are shown and edited as text, and the tests by which a paragraph with fields is read as text at all.
 
 import { attrsOf, decodeXmlEntities, findChild, serializeXNode, type XNode } from '../../../office-graphics/xml'
-import type { DocRun, RunLink } from '../../model'
+import type { CharacterFormat, DocRun, RunLink } from '../../model'
 import { elementContents } from '../text/element-text'
 
 /** A complex field with everything that stood between its marks. */
@@ -27,10 +27,11 @@ export function fieldRuns({ instruction, results, begin }: ReadField): DocRun[] 
   if (entry) return [{ text: '', xeTerm: (entry[1] ?? entry[2])! }]
   const live = results.filter(run => !run.del)
   const shown = (live.length > 0 ? live : results).map(run => run.text).join('')
+  const format = formatOf(live[0] ?? results[0])
   const reference = CROSS_REFERENCE.exec(instruction)
   if (reference) {
     const refField = (reference[1] ?? reference[2])!
-    return [{ text: shown || refField, refField, refInstr: instruction }]
+    return [{ ...format, text: shown || refField, refField, refInstr: instruction }]
   }
   const link = convertibleHyperlink(instruction)
   if (link) return results.length > 0 ? results.map(run => ({ ...run, link })) : [{ text: link.href, link }]
@@ -39,8 +40,14 @@ export function fieldRuns({ instruction, results, begin }: ReadField): DocRun[] 
     if (!state) return []
     return [{ text: state.checked ? CHECKED : UNCHECKED, instrField: CHECKBOX, fldBeginXml: serializeXNode(begin) }]
   }
-  if (SIMPLE_INLINE_FIELD.test(instruction)) return [{ text: shown || ' ', instrField: instruction.trim() }]
+  if (SIMPLE_INLINE_FIELD.test(instruction)) return [{ ...format, text: shown || ' ', instrField: instruction.trim() }]
   return results
+}
+
+/** Of the first run of a result: the whole result is one run. */
+function formatOf(run: DocRun | undefined): CharacterFormat {
+  const { text: _, image: _1, link: _2, noteRef: _3, ins: _4, del: _5, controls: _6, commentIds: _7, ...format } = run ?? { text: '' }
+  return format
 }
 
 /** Every field embeds or links an object. */

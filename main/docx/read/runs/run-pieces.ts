@@ -29,7 +29,17 @@ export function piecesOf(run: XNode, withPictures: boolean): XNode[] {
 
 /** A note with a mark of its own is one with the text of that mark. */
 function isLone(child: XNode): boolean {
-  return LONE_CHILDREN.includes(nameOf(child)!) && !hasOwnMark(child)
+  return (LONE_CHILDREN.includes(nameOf(child)!) && !hasOwnMark(child)) || isMoreThanCharacter(child)
+}
+
+/** The run stands for one character with properties that no text has. */
+export function isMoreThanText(run: XNode): boolean {
+  return childrenOf(run).some(isMoreThanCharacter)
+}
+
+function isMoreThanCharacter(child: XNode): boolean {
+  const name = nameOf(child)
+  return name === 'w:ptab' || (name === 'w:br' && attrsOf(child)['w:clear'] !== undefined)
 }
 
 export function hasOwnMark(reference: XNode): boolean {

@@ -98,7 +98,7 @@ test('links, changes and comments reach the runs they enclose, and only like run
       [{ text: 'ab', link: { href: 'http://a.example/', rId: 'rId1' } }],
     ],
     [`<w:hyperlink r:id="rId1" w:anchor="x">${text('a')}</w:hyperlink>`, [{ text: 'a', link: { href: 'http://a.example/#x' } }]],
-    [`<w:hyperlink w:anchor="x">${text('a')}</w:hyperlink>`, [{ text: 'a', link: { href: '#x' } }]],
+    [`<w:hyperlink w:anchor="x">${text('a')}</w:hyperlink>`, [{ text: 'a', link: { href: '#x', isInside: true } }]],
     [
       text('a') + wrap('ins', text('b') + wrap('del', text('c'))),
       [{ text: 'a' }, { text: 'b', ins: author }, { text: 'c', ins: author, del: author }],

@@ -13,7 +13,7 @@ import {
   type XNode,
 } from '../../../office-graphics/xml'
 import { present, type DocRun, type InlineControl, type RevisionInfo, type RunContext, type RunLink } from '../../model'
-import type { ParagraphDefaults } from '../formats/character-format'
+import { characterFormatOf, type ParagraphDefaults } from '../formats/character-format'
 import { defaultParaVanish } from '../formats/hidden-style'
 import { valOf } from '../formats/property-values'
 import { revisionInfoOf } from '../formats/revision-marks'
@@ -22,7 +22,7 @@ import { breakCharacterOf, buildRun, type RunScope } from './build-run'
 import { keptFieldLength } from './kept-fields'
 import { mergeRuns } from './merge-runs'
 import { fieldRuns, type ReadField } from './run-fields'
-import { hasOwnMark, piecesOf } from './run-pieces'
+import { hasOwnMark, isMoreThanText, piecesOf } from './run-pieces'
 
 export interface RunOptions {
   /** Pictures become runs too, when the context has their media. */
@@ -127,10 +127,18 @@ function readNodes(nodes: readonly XNode[], enclosing: Enclosing, reading: Readi
       case 'w:smartTag':
       case 'w:sdtContent':
       case 'w:customXml':
-      case 'w:dir':
-      case 'w:bdo':
       case 'm:oMathPara':
         readNodes(childrenOf(node), enclosing, reading)
+        break
+      case 'w:dir':
+      case 'w:bdo':
+        // Runs say nothing of a direction that is forced on them.
+        if (reading.options.withFragments) addKeptField([node], enclosing, reading)
+        else readNodes(childrenOf(node), enclosing, reading)
+        break
+      case 'w:permStart':
+      case 'w:permEnd':
+        if (reading.options.withFragments) addRun({ text: '', rangeMarkXml: serializeXNode(node) }, enclosing, reading)
         break
       case 'w:fldSimple':
         if (!reading.field || showsResult(reading.field)) readNodes(childrenOf(node), enclosing, reading)
@@ -186,7 +194,10 @@ function isPlainRun(run: XNode): boolean {
 function addBuiltRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
   if (reading.field && !showsResult(reading.field)) return
   const built = buildRun(run, enclosing.link, reading)
-  if (built) addRun(built, enclosing, reading)
+  if (!built) return
+  // A tab to the end of the line, and a break that goes below a picture, are more than their characters.
+  if (reading.options.withFragments && isMoreThanText(run)) built.fieldXml = serializeXNode(run)
+  addRun(built, enclosing, reading)
 }
 
 function readRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
@@ -210,7 +221,8 @@ function readRun(run: XNode, enclosing: Enclosing, reading: Reading): void {
   if (noteRef) {
     const number = context.noteNumbers.get(`${noteRef.kind}:${noteRef.id}`) ?? '*'
     const mark = noteRef.hasOwnMark ? buildRun(run, undefined, reading)?.text : undefined
-    addRun({ text: mark ?? String(number), noteRef }, enclosing, reading)
+    const format = characterFormatOf(findChild(run, 'w:rPr'), context, reading.paragraph)
+    addRun({ ...format, text: mark ?? String(number), noteRef }, enclosing, reading)
     return
   }
   const commentId = attrsOf(findChild(run, 'w:commentReference') ?? {})['w:id']
@@ -279,6 +291,7 @@ function linkOf(hyperlink: XNode, { rels }: RunContext): RunLink {
     href: hasPlace ? `${target}#${anchor}` : target,
     rId: hasPlace ? undefined : rId,
     tooltip: tooltip || undefined,
+    isInside: (target === '' && Boolean(anchor)) || undefined,
   })
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { node, runContext } from '../../../../test/fakes/docx'
+import { docxBytes, node, runContext } from '../../../../test/fakes/docx'
 import type { DocRun, ParagraphBlock, ParagraphFormat } from '../../model'
+import { parseDocx } from '../../read/parse-docx'
 import { extractRuns } from '../../read/runs/runs'
 import { editParagraphProperties, type ParagraphEdit } from './edit-properties'
 import { mergePPrFormat } from './merge-format'
@@ -291,5 +292,29 @@ test('what a style switches on can be switched off for a run', () => {
   ]
   for (const [run, expected] of rows) {
     expect(write({ runs: [withExplicitOff({ text: 'x', ...run })] })).toBe(`<w:p><w:r>${expected}${t('x')}</w:r></w:p>`)
+  }
+})
+
+test('what stands between the words of a file comes back when one of them is changed', async () => {
+  const bold = '<w:rPr><w:b/><w:sz w:val="30"/></w:rPr>'
+  const field = (instruction: string): string =>
+    '<w:r><w:fldChar w:fldCharType="begin"/></w:r>' +
+    `<w:r><w:instrText xml:space="preserve"> ${instruction} </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>` +
+    `<w:r>${bold}<w:t xml:space="preserve">7</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`
+  for (const piece of [
+    field('REF clause \\h'),
+    field('PAGE'),
+    `<w:r><w:rPr><w:rStyle w:val="Mark"/></w:rPr><w:footnoteReference w:id="2"/></w:r>`,
+    '<w:r><w:ptab w:relativeTo="margin" w:alignment="right" w:leader="none"/></w:r>',
+    '<w:r><w:br w:type="textWrapping" w:clear="all"/></w:r>',
+    '<w:permStart w:id="1" w:edGrp="everyone"/>',
+    '<w:bdo w:val="rtl"><w:r><w:t>abc</w:t></w:r></w:bdo>',
+    '<w:hyperlink w:anchor="clause"><w:r><w:t xml:space="preserve">clause</w:t></w:r></w:hyperlink>',
+  ]) {
+    const { blocks } = await parseDocx(await docxBytes(`<w:p><w:r><w:t>old</w:t></w:r>${piece}<w:r><w:t>end</w:t></w:r></w:p>`))
+    const read = blocks[0]!
+    const block = (read.type === 'passthrough' ? read.asText : read) as ParagraphBlock
+    const runs = block.runs.map(run => (run.text === 'old' ? { ...run, text: 'new' } : run))
+    expect(generateParagraphXml({ ...block, runs }, CONTEXT)).toContain(piece)
   }
 })

@@ -136,7 +136,7 @@ function linkXml(runs: readonly DocRun[], link: NonNullable<DocRun['link']>, all
   if (!isInside && !rId) return runs.map(run => runFragmentXml(run)).join('')
   const attributes = { 'r:id': rId, 'w:anchor': isInside ? link.href.slice(1) : undefined, 'w:tooltip': link.tooltip || undefined }
   // A link that the file had keeps the look it had there.
-  return element('w:hyperlink', attributes, runs.map(run => runFragmentXml(run, !run.link?.rId)).join(''))
+  return element('w:hyperlink', attributes, runs.map(run => runFragmentXml(run, !run.link?.rId && !run.link?.isInside)).join(''))
 }
 
 /** One run: one or more `w:r`, or what stands in a run's place. */
@@ -175,7 +175,8 @@ function instructionXml(instruction: string): string {
 /** The number is not written: whoever shows the document counts. A mark of the note's own follows its reference. */
 function noteReferenceXml(run: DocRun, { kind, id, hasOwnMark }: NonNullable<DocRun['noteRef']>): string {
   const reference = element(`w:${kind}Reference`, { 'w:customMarkFollows': hasOwnMark && '1', 'w:id': id })
-  return `<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr>${reference}${hasOwnMark ? textXml(textName(run), run.text) : ''}</w:r>`
+  const format = run.rawRPr === undefined ? '<w:rPr><w:vertAlign w:val="superscript"/></w:rPr>' : mergeRPrModel(run, false)
+  return `<w:r>${format}${reference}${hasOwnMark ? textXml(textName(run), run.text) : ''}</w:r>`
 }
 
 /** Each box is a field of its own, made from the run that began the one in the file. */
