@@ -11,6 +11,7 @@ import { channelsOf } from '../runtime/channel-table'
 import type { Runtime } from '../runtime/types'
 import { AI_SETTINGS } from './ai/channels'
 import type { SystemFonts } from './fonts/system'
+import { KnownFiles } from './files'
 import { ProjectStore, answerChatRequests, answerProjectRequests } from './projects'
 import { PROJECT_CHANNELS } from './projects/channels'
 import { KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS } from './service/channels'
@@ -53,9 +54,11 @@ export async function startSuite(beginning: Beginning): Promise<void> {
 /** `services`: every request of every page is answered from then on. */
 export function connectParts(runtime: Runtime): { shell: Shell; services: Promise<void> } {
   const { program } = runtime
-  const projects = new ProjectStore(program.folders.userData)
-  const shell = new Shell({
+  const files = new KnownFiles(() => shell.filesExamined())
+  const projects = new ProjectStore(program.folders.userData, files)
+  const shell: Shell = new Shell({
     runtime,
+    files,
     editors: editors(program.folders.userData),
     projects,
     channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS, KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS]

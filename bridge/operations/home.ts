@@ -69,6 +69,8 @@ export function homeOperations(link: PageLink) {
     onSettingsWanted: (handler: (section: SettingsSection) => void) =>
       link.listen(HOME.settingsWanted, section => handler(section as SettingsSection)),
 
+    onFilesExamined: (handler: () => void) => link.listen(HOME.filesExamined, () => handler()),
+
     ...operationsOf(link, AI_SETTINGS),
     /** What the user may choose from: a brand that hides the cloud offers its own service alone. */
     getAiProviders: () => AI_PROVIDERS.filter(({ id }) => id === 'kestro' || !BUILD_BRAND.hideOstrivanFeatures),

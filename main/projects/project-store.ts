@@ -4,7 +4,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { isStateFileDamaged, readStateFile, writeStateFile } from '../files'
+import { KnownFiles, isStateFileDamaged, readStateFile, writeStateFile } from '../files'
 import type { ChatRef, LoadedChat, ProjectData, ProjectEntry, ProjectSummary, TimelineEntry } from './channels'
 import { ChatFiles, type ChatMessage } from './chat-files'
 import { ProjectError, isStoreId } from './errors'
@@ -35,7 +35,10 @@ export class ProjectStore {
   private readonly run = randomBytes(4).toString('hex')
   private isStarted = false
 
-  constructor(userDataFolder: string) {
+  constructor(
+    userDataFolder: string,
+    private readonly files = new KnownFiles(),
+  ) {
     this.baseDir = join(userDataFolder, 'projects')
     this.indexPath = join(this.baseDir, 'index.json')
   }
@@ -64,23 +67,27 @@ export class ProjectStore {
     return entry && { ...entry, files: Object.keys(fileMap).filter(path => fileMap[path] === id) }
   }
 
-  listProjectsSummary(): ProjectSummary[] {
+  listProjectsSummary(): Promise<ProjectSummary[]> {
     this.ensureDefaultProject()
-    return this.readIndex().projects.map(entry => ({
-      ...entry,
-      fileCount: this.listProjectFiles(entry.id).length,
-      lastActiveAt: [entry.updatedAt, ...this.chats.list(entry.id).map(chat => chat.updatedAt)].sort().at(-1)!,
-      isDefault: entry.id === DEFAULT_ID,
-    }))
+    return Promise.all(
+      this.readIndex().projects.map(async entry => ({
+        ...entry,
+        fileCount: (await this.listProjectFiles(entry.id)).length,
+        lastActiveAt: [entry.updatedAt, ...this.chats.list(entry.id).map(chat => chat.updatedAt)].sort().at(-1)!,
+        isDefault: entry.id === DEFAULT_ID,
+      })),
+    )
   }
 
   /** Those that exist now, in order of joining; the project remembers the others too. */
-  listProjectFiles(id: string): string[] {
+  async listProjectFiles(id: string): Promise<string[]> {
     const known = this.getProject(id)?.files ?? []
     const { fileMap } = this.readIndex()
     const members = Object.keys(fileMap).filter(path => fileMap[path] === id)
     const inOrder = known.filter(path => valueOf(fileMap, path) === id)
-    return [...new Set([...inOrder, ...members])].filter(path => existsSync(path))
+    const paths = [...new Set([...inOrder, ...members])]
+    const found = await this.files.examine(paths)
+    return paths.filter((_, index) => found[index])
   }
 
   createProject(rawName: string): ProjectData {

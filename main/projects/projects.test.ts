@@ -130,13 +130,13 @@ test('long texts are cut, with a mark where the user would miss the end', () => 
   expect(record!.tools).toEqual([{ name: 'read', input: 'y'.repeat(16_000) }])
 })
 
-test('a deleted project gives its files back and keeps its chats in the trash', () => {
+test('a deleted project gives its files back and keeps its chats in the trash', async () => {
   const path = file('a.docx')
   const { id } = store.createProject('Case')
   store.moveFileToProject(path, id)
   say(store.resolveChatForFile(path), 'One.')
   store.deleteProject(id)
-  expect(store.listProjectsSummary().map(project => [project.name, project.fileCount])).toEqual([['Default Project', 1]])
+  expect((await store.listProjectsSummary()).map(project => [project.name, project.fileCount])).toEqual([['Default Project', 1]])
   expect(heard(store.resolveChatForFile(path))).toEqual([])
   const [trashed] = readdirSync(join(folder, 'projects/.trash'))
   expect(readdirSync(join(folder, 'projects/.trash', trashed!, 'chats'))).toHaveLength(1)
@@ -170,16 +170,16 @@ test('a file that was renamed when the program ended keeps its project and its c
   expect(heard(store.resolveChatForFile(renamed))).toEqual(['0 One.'])
 })
 
-test('projects outlive a lost or damaged index, and the damaged file is kept', () => {
+test('projects outlive a lost or damaged index, and the damaged file is kept', async () => {
   const path = file('a.docx')
   const { id } = store.createProject('Case')
   store.moveFileToProject(path, id)
   rmSync(join(folder, 'projects/index.json'))
-  expect(store.listProjectsSummary().map(project => project.name)).toEqual(['Default Project', 'Case'])
+  expect((await store.listProjectsSummary()).map(project => project.name)).toEqual(['Default Project', 'Case'])
   writeFileSync(join(folder, 'projects/index.json'), '{"projects": [')
   expect(store.resolveProjectForFile(path)).toBe(id)
   store.createProject('Another')
-  expect(store.listProjectsSummary().map(project => [project.name, project.fileCount])).toEqual([
+  expect((await store.listProjectsSummary()).map(project => [project.name, project.fileCount])).toEqual([
     ['Default Project', 0],
     ['Case', 1],
     ['Another', 0],

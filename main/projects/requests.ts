@@ -27,9 +27,9 @@ export function answerProjectRequests({ channels }: Runtime, store: ProjectStore
   channels.answer<ProjectRequests>({
     [PROJECT_CHANNELS.listProjects]: () => store.listProjectsSummary(),
     [PROJECT_CHANNELS.listFiles]: (_, request) => store.listProjectFiles(needed(textFieldsOf(request).projectId)),
-    [PROJECT_CHANNELS.createProject]: (_, request) => {
+    [PROJECT_CHANNELS.createProject]: async (_, request) => {
       const { id } = store.createProject(needed(textFieldsOf(request).name))
-      return store.listProjectsSummary().find(project => project.id === id)!
+      return (await store.listProjectsSummary()).find(project => project.id === id)!
     },
     [PROJECT_CHANNELS.renameProject]: (_, request) => {
       const { id, name } = textFieldsOf(request)

@@ -89,6 +89,7 @@ export const HOME_CHANNELS = {
   openBrandSite: 'home:open-brand-site',
   openSupportMail: 'home:open-support-mail',
   settingsWanted: 'home:settings-wanted',
+  filesExamined: 'home:files-examined',
 } as const
 
 export interface HomeRequests {
@@ -178,6 +179,8 @@ export interface ShellEvents {
   [TABS_CHANNELS.changed]: TabInfo[]
   /** To the shell's page alone. */
   [HOME_CHANNELS.settingsWanted]: SettingsSection
+  /** To the shell's page alone: lists of files may tell more now. */
+  [HOME_CHANNELS.filesExamined]: undefined
   /** To every page but the pressed one; to all when the window is moved. */
   [TABS_CHANNELS.chromePressed]: undefined
   [PAGE_CHANNELS.languageChanged]: Lang

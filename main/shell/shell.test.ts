@@ -1,4 +1,5 @@
 import { existsSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { KnownFiles } from '../files'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getUiLang, setUiLang } from '../../common'
@@ -28,6 +29,7 @@ beforeEach(async () => {
   const entry = (editor: FakeEditor, createsNew = true) => ({ createsNew, load: async () => editor })
   shell = new Shell({
     runtime,
+    files: new KnownFiles(),
     editors: { docs: entry(docs), sheets: entry(sheets), slides: entry(docs, false), markdown: entry(docs, false), pdf: entry(pdf, false) },
     projects,
     channels: [],

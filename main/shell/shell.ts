@@ -4,8 +4,8 @@ import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
 import type { AppWindow, MenuItem, OpenDialogOptions, Page, Runtime, SaveDialogOptions, View } from '../../runtime/types'
-import { extensionOf, withNewFile } from '../files'
-import { DOCUMENT_KINDS, TABS_CHANNELS, type ShellEvents, type ShellPageQuery, type TabInfo } from './channels'
+import { extensionOf, withNewFile, type KnownFiles } from '../files'
+import { DOCUMENT_KINDS, HOME_CHANNELS, TABS_CHANNELS, type ShellEvents, type ShellPageQuery, type TabInfo } from './channels'
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems } from './editor-host'
 import { Editors, type EditorEntries } from './editors'
 import { FileDialogs, openFilters } from './documents/file-dialogs'
@@ -22,6 +22,7 @@ export interface ShellParts {
   runtime: Runtime
   editors: EditorEntries
   projects: ProjectFiles
+  files: KnownFiles
   /** On which the shell's page is heard. */
   channels: readonly string[]
 }
@@ -59,7 +60,7 @@ export class Shell implements EditorShell, MenuActions {
     const { userData, documents } = parts.runtime.program.folders
     this.runtime = parts.runtime
     this.settings = new UserSettings(userData, documents)
-    this.recent = new RecentFiles(userData, () => this.menuChanged())
+    this.recent = new RecentFiles(userData, parts.files, () => this.menuChanged())
     this.messages = new Messages(parts.runtime, () => this.window)
     this.menuItems = shellMenuItems(this)
     this.dialogs = new FileDialogs(parts.runtime.dialogs)
@@ -150,6 +151,11 @@ export class Shell implements EditorShell, MenuActions {
     this.window?.setTitle(brandProductName(getUiLang()))
     this.menuChanged()
     this.pushTabs()
+  }
+
+  /** The home screen's lists showed what was known of files on a slow drive. */
+  filesExamined(): void {
+    this.window?.page.push(HOME_CHANNELS.filesExamined, undefined)
   }
 
   private pushTabs(): void {

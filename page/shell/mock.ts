@@ -117,6 +117,7 @@ const home: Partial<HomeApi> = {
   openBrandSite: async () => undefined,
   openSupportMail: async () => undefined,
   onSettingsWanted: () => () => undefined,
+  onFilesExamined: () => () => undefined,
   getAiSettings: async () => ({ provider: 'kestro', providers: {} }),
   setAiSettings: async () => undefined,
   getAiProviders: () => AI_PROVIDERS.slice(0, 1),

@@ -1,6 +1,7 @@
 // The shell with the real host of one editor, over a desktop in memory. Tests speak for the pages.
 
 import { writeFileSync } from 'node:fs'
+import { KnownFiles } from '../../main/files'
 import { join } from 'node:path'
 import { getUiLang, setUiLang, type EditorModule, type Lang } from '../../common'
 import { Shell, type EditorHost, type EditorShell } from '../../main/shell'
@@ -37,7 +38,7 @@ export async function openDesk<Tab>({ kind, createHost, createTab, lang = 'en' }
     const other = { createsNew: false, load: async () => fakeEditor('pdf') }
     const editor = { createsNew: true, load: async (editorShell: EditorShell) => createHost(editorShell) }
     const editors = { docs: other, sheets: other, slides: other, markdown: other, pdf: other, [kind]: editor }
-    const started = new Shell({ runtime, editors, projects: fakeProjects(), channels: [] })
+    const started = new Shell({ runtime, files: new KnownFiles(), editors, projects: fakeProjects(), channels: [] })
     await started.createShellWindow()
     return started
   }

@@ -1,6 +1,7 @@
 // The shell with the real host of the docs editor, over a desktop in memory. Tests speak for the pages.
 
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { KnownFiles } from '../../main/files'
 import { join } from 'node:path'
 import { getUiLang, setUiLang } from '../../common'
 import type { OperationsOf } from '../../runtime/channel-table'
@@ -95,6 +96,7 @@ async function startShell(runtime: FakeRuntime, parts: DocsHostParts | undefined
   const docs = { createsNew: true, load: async (shell: EditorShell) => createDocsHost(shell, parts) }
   const shell = new Shell({
     runtime,
+    files: new KnownFiles(),
     editors: { docs, sheets: other, slides: other, markdown: other, pdf: other },
     projects: fakeProjects(),
     channels: [],

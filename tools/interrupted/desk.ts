@@ -1,6 +1,7 @@
 // The program without its pages: the real shell, hosts and projects over a desktop in memory.
 
 import { readdirSync, readFileSync } from 'node:fs'
+import { KnownFiles } from '../../main/files'
 import { join, relative } from 'node:path'
 import { setUiLang } from '../../common'
 import { docxToText } from '../../main/docx'
@@ -33,6 +34,7 @@ export async function openDesk(folder: string): Promise<Desk> {
   const plain = (kind: 'slides' | 'pdf') => ({ createsNew: false, load: async () => fakeEditor(kind) })
   const shell = new Shell({
     runtime,
+    files: new KnownFiles(),
     editors: {
       docs: { createsNew: true, load: async (own: EditorShell) => createDocsHost(own) },
       markdown: { createsNew: true, load: async (own: EditorShell) => createMarkdownHost(own) },

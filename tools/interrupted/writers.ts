@@ -325,7 +325,8 @@ async function findProjects(desk: Desk): Promise<unknown> {
       const { records } = projects.loadChat(projects.resolveChatForFile(desk.path(name)))
       return [name, ...records.map(({ text }) => text)]
     })
-  return { files, projects: projects.listProjectsSummary().map(({ id, name }) => [name, ...projects.listProjectFiles(id)]), chats }
+  const listed = (await projects.listProjectsSummary()).map(async ({ id, name }) => [name, ...(await projects.listProjectFiles(id))])
+  return { files, projects: await Promise.all(listed), chats }
 }
 
 async function openTable(desk: Desk, name: string) {

@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { KnownFiles } from '../../files'
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -27,6 +28,7 @@ beforeEach(async () => {
   const markdown = { createsNew: true, load: async (editors: EditorShell) => createMarkdownHost(editors) }
   shell = new Shell({
     runtime,
+    files: new KnownFiles(),
     editors: { docs: other, sheets: other, slides: other, markdown, pdf: other },
     projects: fakeProjects(),
     channels: [],

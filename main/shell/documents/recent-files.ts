@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import { textsOf } from '../../../common'
-import { pathExists, readStateFile, writeStateFile } from '../../files'
+import { readStateFile, writeStateFile, type KnownFiles } from '../../files'
 
 const RECENT_LIMIT = 100
 
@@ -13,6 +13,7 @@ export class RecentFiles {
 
   constructor(
     userDataFolder: string,
+    readonly known: KnownFiles,
     private readonly recentChanged: () => void = () => undefined,
   ) {
     this.recentPath = join(userDataFolder, 'recent.json')
@@ -39,8 +40,10 @@ export class RecentFiles {
     return readPaths(this.recentPath).includes(path) || readPaths(this.starredPath).includes(path)
   }
 
-  readRecentFiles(): Promise<string[]> {
-    return existing(readPaths(this.recentPath))
+  async readRecentFiles(): Promise<string[]> {
+    const paths = readPaths(this.recentPath)
+    const known = await this.known.examine(paths)
+    return paths.filter((_, index) => known[index])
   }
 
   removeRecentFiles(paths: readonly string[]): void {
@@ -73,11 +76,6 @@ export class RecentFiles {
 
 function readPaths(file: string): string[] {
   return textsOf(readStateFile(file))
-}
-
-async function existing(paths: readonly string[]): Promise<string[]> {
-  const found = await Promise.all(paths.map(pathExists))
-  return paths.filter((_, index) => found[index])
 }
 
 function unique(paths: readonly string[]): string[] {

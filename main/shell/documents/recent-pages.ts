@@ -1,6 +1,5 @@
 // The recent and the starred list as the home screen shows them: filtered, and one page at a time.
 
-import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { recordOf } from '../../../common'
 import { extensionOf } from '../../files'
@@ -48,17 +47,11 @@ export async function readStarredPage(files: RecentFiles, query: unknown): Promi
 /** In the order of the paths; one that cannot be examined gives no entry. */
 export async function readEntries(paths: readonly string[], files: RecentFiles): Promise<RecentEntry[]> {
   const starred = new Set(files.starredPaths())
-  const entries = await Promise.all(paths.map(path => toRecentEntry(path, starred)))
-  return entries.filter(entry => entry !== undefined)
-}
-
-async function toRecentEntry(path: string, starred: ReadonlySet<string>): Promise<RecentEntry | undefined> {
-  try {
-    const { mtimeMs, size } = await stat(path)
-    return { path, name: basename(path), ext: extensionOf(path), mtimeMs, sizeBytes: size, starred: starred.has(path) }
-  } catch {
-    return undefined
-  }
+  const known = await files.known.examine(paths)
+  return paths.flatMap((path, index) => {
+    const file = known[index]
+    return file ? [{ path, name: basename(path), ext: extensionOf(path), ...file, starred: starred.has(path) }] : []
+  })
 }
 
 function pageOf(entries: RecentEntry[], extensions: readonly string[] | undefined, range: { offset: number; limit: number }): RecentPage {

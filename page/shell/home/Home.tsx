@@ -46,7 +46,11 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
   const refresh = useCallback(() => setVersion(known => known + 1), [])
   useEffect(() => {
     window.addEventListener('focus', refresh)
-    return () => window.removeEventListener('focus', refresh)
+    const stopListening = ruVadaze.onFilesExamined(refresh)
+    return () => {
+      window.removeEventListener('focus', refresh)
+      stopListening()
+    }
   }, [refresh])
 
   const isStarred = sectionId === 'starred'

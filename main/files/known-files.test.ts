@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { KnownFiles, type KnownFile } from './known-files'
+
+test('a slow drive is asked for two files at a time, and a list does not wait for it', async () => {
+  const answers = new Map<string, (file: KnownFile | undefined) => void>()
+  let latest = 0
+  const files = new KnownFiles(
+    () => latest++,
+    path => new Promise(resolve => void answers.set(path, resolve)),
+    20,
+  )
+  const answer = async (path: string, size?: number): Promise<void> => {
+    answers.get(path)!(size === undefined ? undefined : { mtimeMs: 1, sizeBytes: size })
+    answers.delete(path)
+    await new Promise(resolve => setTimeout(resolve))
+  }
+
+  const first = files.examine(['a', 'b', 'c'])
+  expect([...answers.keys()]).toEqual(['a', 'b'])
+  await answer('a', 7)
+  expect([...answers.keys()]).toEqual(['b', 'c'])
+  expect(await first).toEqual([{ mtimeMs: 1, sizeBytes: 7 }, undefined, undefined])
+
+  const second = files.examine(['c', 'a'])
+  expect([...answers.keys()]).toEqual(['b', 'c'])
+  expect(await second).toEqual([undefined, { mtimeMs: 1, sizeBytes: 7 }])
+  expect(latest).toBe(0)
+  await answer('b')
+  await answer('c', 8)
+  expect(latest).toBe(1)
+  await answer('a')
+  expect(latest).toBe(2)
+})
