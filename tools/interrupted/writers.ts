@@ -252,7 +252,7 @@ async function findDocs(desk: Desk): Promise<unknown> {
   }
   const questions = runtime.shown.message.length
   const before = new Set(runtime.windows.pages())
-  await offerDrafts(shell, Infinity)
+  await offerDrafts(shell, () => true)
   for (const page of runtime.windows.pages().filter(page => !before.has(page))) {
     const work = (await runtime.ask(page, DOCS.requests.keptWork)) as Uint8Array | null
     shown.push(`new: ${work && (await docxToText(work)).trim()}`)
@@ -298,7 +298,7 @@ async function findNotes(desk: Desk): Promise<unknown> {
   })
   const notes = await Promise.all(found)
   const before = new Set(desk.runtime.windows.pages())
-  await reopenNewDocuments(desk.shell, Infinity)
+  await reopenNewDocuments(desk.shell, () => true)
   const reopened = desk.runtime.windows.pages().filter(page => !before.has(page))
   return { notes, reopened: await Promise.all(reopened.map(page => desk.runtime.ask(page, MARKDOWN.requests.getDocument))) }
 }

@@ -102,9 +102,9 @@ test('what was not saved when the program was killed is there again, and does no
   await save(later, 'changed')
   expect(await ask(later, 'getDocument')).toEqual({ path, text: 'changed' })
 
-  await reopenNewDocuments(shell, 0)
+  await reopenNewDocuments(shell)
   expect(runtime.windows.pages().at(-1)).toBe(later)
-  await reopenNewDocuments(shell, Infinity)
+  await reopenNewDocuments(shell, () => true)
   expect(shell.tabs().find(({ active }) => active)?.title).toBe('notes.md')
   const reopened = runtime.windows.pages().at(-1) as FakePage
   expect(await ask(reopened, 'getDocument')).toEqual({ text: '', unsavedText: 'new' })

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { EditorHost, EditorShell } from '../../shell'
-import { PageRecords, addEditorView } from '../shared'
+import { PageRecords, addEditorView, isOfEarlierRun } from '../shared'
 import { DOCUMENT } from '../shared/channels'
 import { DiscardedImages, renameOwnedAssetDocument } from './assets'
 import { IMAGE_SCHEME, MARKDOWN } from './channels'
@@ -60,8 +60,8 @@ export function createMarkdownHost(shell: EditorShell): EditorHost {
 }
 
 /** New documents of an earlier session, which was killed, have no file by which they could be opened again. */
-export async function reopenNewDocuments(shell: EditorShell, startedAt = performance.timeOrigin): Promise<void> {
-  const documents = await unsavedTextsOf(shell).newDocuments(startedAt)
+export async function reopenNewDocuments(shell: EditorShell, isWanted = isOfEarlierRun): Promise<void> {
+  const documents = (await unsavedTextsOf(shell).newDocuments()).filter(isWanted)
   const shown = shell.tabs().find(({ active, closable }) => active && closable)
   for (const keptAs of documents) {
     const content: NewDocument = { keptAs }

@@ -39,9 +39,9 @@ export class UnsavedTexts {
     return this.#copies.clearRecoveryCopy(document)
   }
 
-  /** The names of those without a file that were kept last before this time. */
-  newDocuments(before: number): Promise<string[]> {
-    return this.#copies.drafts(before)
+  /** The names of those without a file. */
+  newDocuments(): Promise<string[]> {
+    return this.#copies.drafts()
   }
 
   /** Resolves when everything that was asked for is on disk. */

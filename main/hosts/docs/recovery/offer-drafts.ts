@@ -2,13 +2,13 @@
 // program starts.
 
 import type { EditorShell } from '../../../shell'
-import { askToRestore } from '../../shared'
+import { askToRestore, isOfEarlierRun } from '../../shared'
 import type { NewDocument } from '../docs-view'
 import { recoveryCopiesOf } from './unsaved-work'
 
-export async function offerDrafts(shell: EditorShell, startedAt = performance.timeOrigin): Promise<void> {
+export async function offerDrafts(shell: EditorShell, isWanted = isOfEarlierRun): Promise<void> {
   const recovery = recoveryCopiesOf(shell)
-  const draftNames = await recovery.drafts(startedAt)
+  const draftNames = (await recovery.drafts()).filter(isWanted)
   if (draftNames.length === 0) return
   const answer = await askToRestore(shell.runtime.dialogs, undefined)
   for (const draftName of draftNames) {

@@ -67,7 +67,7 @@ test('a question that is closed without an answer destroys nothing, and comes ag
   await desk.restart()
 
   desk.runtime.answers.message.push(DISMISSED, DISMISSED)
-  await offerDrafts(desk.shell, Infinity)
+  await offerDrafts(desk.shell, () => true)
   const again = await desk.openTab(path)
   expect(await again.ask('pendingOpen')).not.toHaveProperty('recovered')
   // What the user does now is kept beside it, saved and forgotten.
@@ -105,7 +105,7 @@ test('a new document that was never saved comes back when the program starts', a
 
   await desk.restart()
   desk.runtime.answers.message.push(0)
-  await offerDrafts(desk.shell, Infinity)
+  await offerDrafts(desk.shell, () => true)
   const again = desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage)
   expect([await again.ask('pendingOpen'), await again.ask('newBlank')]).toEqual([null, true])
   expect(await again.ask('keptWork')).toEqual(new Uint8Array(first!))
@@ -116,7 +116,7 @@ test('a new document that was never saved comes back when the program starts', a
   const reply = await saving
   expect(reply).toMatchObject(SAVED)
   await desk.restart()
-  await offerDrafts(desk.shell, Infinity)
+  await offerDrafts(desk.shell, () => true)
   desk.runtime.answers.message.push(0)
   const saved = await desk.openTab(reply.ok ? reply.path : undefined)
   expect(await saved.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(second!), recovered: true })
@@ -151,7 +151,7 @@ test('two tabs of one file each keep their own work', async () => {
 
   await desk.restart()
   desk.runtime.answers.message.push(0, 0)
-  await offerDrafts(desk.shell, Infinity)
+  await offerDrafts(desk.shell, () => true)
   expect(await desk.tabOf(desk.runtime.windows.pages().at(-1) as FakePage).ask('keptWork')).toEqual(new Uint8Array(other!))
   const again = await desk.openTab(path)
   expect(await again.ask('pendingOpen')).toMatchObject({ data: new Uint8Array(one!), recovered: true })

@@ -4,8 +4,17 @@ import { randomUUID } from 'node:crypto'
 
 const DRAFT_NAME = /^new-[\da-f-]{36}$/
 
+const ofThisRun = new Set<string>()
+
 export function newDraftName(): string {
-  return `new-${randomUUID()}`
+  const name = `new-${randomUUID()}`
+  ofThisRun.add(name)
+  return name
+}
+
+/** The clock, which may have been set back since, does not tell. */
+export function isOfEarlierRun(draftName: string): boolean {
+  return !ofThisRun.has(draftName)
 }
 
 /** Other documents are known by their paths. */

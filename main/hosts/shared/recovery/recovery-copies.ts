@@ -38,12 +38,10 @@ export class RecoveryCopies {
     return join(this.folder, `${name}.${this.extension}`)
   }
 
-  /** The names of the documents without a file, of which work was kept last before this time. */
-  async drafts(before: number): Promise<string[]> {
+  /** The names of the documents without a file of which work is kept. */
+  async drafts(): Promise<string[]> {
     const files = await readdir(this.folder).catch(() => [])
-    const names = files.map(file => parse(file).name).filter(isDraftName)
-    const times = await Promise.all(names.map(async name => (await stat(this.recoveryPathFor(name))).mtimeMs))
-    return names.filter((_, index) => times[index]! < before)
+    return files.map(file => parse(file).name).filter(isDraftName)
   }
 
   /**
