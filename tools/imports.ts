@@ -32,7 +32,9 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/office-graphics': ['main/files/zip'],
   'main/fonts/text-metrics': [],
   'main/fonts/page-measuring': [],
-  'main/hosts/markdown/sources': [],
+  // What the preview shows, and what the host looks for in it.
+  'main/hosts/markdown/language': [],
+  'main/hosts/markdown/sources': ['main/hosts/markdown/language'],
   'main/docx': ['main/files/zip', 'main/office-graphics'],
   'main/pptx': ['main/files/zip', 'main/office-graphics'],
   'main/pptx/model': ['main/files/zip', 'main/office-graphics'],
@@ -118,7 +120,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'modules/shared': ['bridge', 'runtime/shortcuts', 'page/ui', 'page/strings', 'main/office-graphics'],
   'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics'],
   'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics'],
-  'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/sources'],
+  'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/language', 'main/hosts/markdown/sources'],
   'modules/pdf': MODULE,
   'modules/sheets': [
     ...MODULE,

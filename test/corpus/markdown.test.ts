@@ -1,7 +1,7 @@
 // The specification's own examples, and texts that were made to keep a renderer busy.
 
 import { describe, expect, test } from 'vitest'
-import { createMarkdown } from '../../modules/markdown/rendering/markdown'
+import { createMarkdown } from '../../main/hosts/markdown/language'
 import { corpusFiles, readCorpusFile } from './files'
 
 const markdown = createMarkdown()

@@ -13,8 +13,6 @@ export interface MarkdownDocument {
 
 export interface MarkdownSaveRequest {
   text: string
-  /** Sources of pictures that the page knows, as written in the text. */
-  imageSources?: string[]
   mode: 'save' | 'saveAs'
   /** For a document that has no file yet: it is then saved without a question. */
   suggestedName?: string

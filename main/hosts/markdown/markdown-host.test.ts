@@ -191,7 +191,7 @@ test('pictures follow a document that is renamed and then saved elsewhere', asyn
   runtime.answers.save.push(at('case/brief.md'))
   mkdirSync(at('case'))
   file('case/assets/image.png', 'other')
-  const reply = await save(page, `![](${source})`, { mode: 'saveAs', imageSources: [source] })
+  const reply = await save(page, `![](${source})`, { mode: 'saveAs' })
   expect(reply).toEqual({ ok: true, path: at('case/brief.md'), imageRewrites: [{ from: source, to: 'assets/image-1.png' }] })
   expect(read('case/brief.md')).toBe('![](assets/image-1.png)')
   expect(existsSync(at('assets/image.png'))).toBe(true)

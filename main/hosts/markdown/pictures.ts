@@ -59,6 +59,6 @@ export async function answerImageAddress(context: MarkdownContext, address: URL,
 
 /** The user has undone what took the picture out of the text. */
 async function broughtBack({ discarded }: MarkdownContext, documentPath: string, source: string): Promise<string | undefined> {
-  await discarded.restore(documentPath, [source])
+  await discarded.restore(documentPath, source)
   return resolveSafeRelativeImagePath(documentPath, source)
 }

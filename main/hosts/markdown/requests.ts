@@ -1,6 +1,6 @@
 // Answers the pages of the editor.
 
-import { bytes, flag, list, oneOf, optional, record, text } from '../../../common'
+import { bytes, flag, oneOf, optional, record, text } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { MARKDOWN, type MarkdownDocxExportRequest, type MarkdownSaveRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
@@ -11,7 +11,6 @@ import { saveMarkdown } from './save-document'
 
 const saveRequest = record<MarkdownSaveRequest>({
   text,
-  imageSources: optional(list(text)),
   mode: oneOf('save', 'saveAs'),
   suggestedName: optional(text),
 })

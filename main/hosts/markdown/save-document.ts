@@ -13,7 +13,6 @@ import {
 } from './assets'
 import type { MarkdownSaveRequest, MarkdownSaveResult } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
-import { extractMarkdownImageSources } from './sources'
 import { tMarkdown } from './texts'
 
 export async function saveMarkdown(
@@ -21,13 +20,12 @@ export async function saveMarkdown(
   view: MarkdownView,
   request: MarkdownSaveRequest,
 ): Promise<MarkdownSaveResult> {
-  const { text, imageSources = [], mode, suggestedName = '' } = request
+  const { text, mode, suggestedName = '' } = request
   const { shell } = context
   try {
     // What is inserted from now on belongs to the next save.
     const pendingNames = view.path === undefined ? [] : await pendingOwnedAssetsForDocument(view.path)
-    const sources = [...new Set([...imageSources, ...extractMarkdownImageSources(text)])]
-    const writeAt = (path: string) => writeTo(context, view, { path, text, sources, pendingNames, isSaveAs: mode === 'saveAs' })
+    const writeAt = (path: string) => writeTo(context, view, { path, text, pendingNames, isSaveAs: mode === 'saveAs' })
     if (mode === 'save') {
       if (view.path !== undefined) return await writeAt(view.path)
       const name = nameFromTitle(suggestedName)
@@ -52,16 +50,15 @@ class FileRenamed extends Error {}
 interface SavedDocument {
   path: string
   text: string
-  sources: readonly string[]
   pendingNames: readonly string[]
   isSaveAs: boolean
 }
 
 async function writeTo(context: MarkdownContext, view: MarkdownView, saved: SavedDocument): Promise<MarkdownSaveResult> {
-  const { path, sources, pendingNames } = saved
+  const { path, pendingNames } = saved
   const oldPath = view.path
   const isMoving = oldPath !== undefined && dirname(resolve(oldPath)) !== dirname(resolve(path))
-  const plan = isMoving ? await prepareAssetsForSaveAs(oldPath, path, saved.text, sources) : undefined
+  const plan = isMoving ? await prepareAssetsForSaveAs(oldPath, path, saved.text) : undefined
   const text = plan?.text ?? saved.text
   // In place, a file that the page has never read holds the work of others. Elsewhere the user has chosen what goes.
   const file: KnownFile = path === oldPath ? { diskState: view.diskState ?? NO_FILE } : {}
@@ -71,6 +68,8 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
       whenChanged: () => askToOverwrite(context.shell.runtime.dialogs, view.page),
       async beforeReplace() {
         if (path === oldPath && view.path !== path) throw new FileRenamed()
+        // Should the program end before the copy is gone, the next start finds that it is not needed.
+        if (oldPath === undefined) await context.unsaved.keep(view.keptAs, { text, savedAs: path }).catch(() => undefined)
       },
       keepSafe: () => context.unsaved.keep(path, { text }),
     })
@@ -87,9 +86,10 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
   view.diskState = file.diskState
 
   const isSameFile = oldPath !== undefined && resolve(oldPath) === resolve(path)
-  await settleImages(context, { path: savedPath, text, sources: plan?.imageSources ?? sources, pendingNames: namesToSettle() })
+  await settleImages(context, { path: savedPath, text, pendingNames: namesToSettle() })
   if (saved.isSaveAs && oldPath !== undefined && !isSameFile) {
-    const { errors } = await resolvePendingOwnedAssets(oldPath, context.discarded, pendingNames)
+    const settled = pendingNames.filter(name => !plan?.left.includes(name))
+    const { errors } = await resolvePendingOwnedAssets(oldPath, context, settled)
     if (errors.length > 0) console.warn('[markdown] source asset reconciliation incomplete:', errors)
   }
   context.shell.documentSaved(view.page, path)
@@ -102,11 +102,8 @@ async function writeTo(context: MarkdownContext, view: MarkdownView, saved: Save
 }
 
 /** The document is saved, so what fails here is only told to the log. */
-async function settleImages(
-  { discarded }: MarkdownContext,
-  { path, text, sources, pendingNames }: Omit<SavedDocument, 'isSaveAs'>,
-): Promise<void> {
-  await discarded.restore(path, sources).catch(error => console.warn('[markdown] a picture could not be brought back:', error))
-  const { errors } = await reconcileOwnedAssets(path, { text, imageSources: sources, pendingNames }, discarded)
+async function settleImages(context: MarkdownContext, { path, text, pendingNames }: Omit<SavedDocument, 'isSaveAs'>): Promise<void> {
+  await context.discarded.restore(path, text).catch(error => console.warn('[markdown] a picture could not be brought back:', error))
+  const { errors } = await reconcileOwnedAssets(path, { text, pendingNames }, context)
   if (errors.length > 0) console.warn('[markdown] asset reconciliation incomplete:', errors)
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildBlankDocx, parseDocx, saveDocx, type DocBlock, type SaveImage } from '../../../main/docx'
-import { createMarkdown } from '../rendering/markdown'
+import { createMarkdown } from '../../../main/hosts/markdown/language'
 import { convertText, picturesOf } from './docx-blocks'
 
 const markdown = createMarkdown()

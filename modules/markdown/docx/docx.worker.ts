@@ -2,7 +2,7 @@
 
 import { buildBlankDocx, parseDocx, saveDocx, type SaveImage } from '../../../main/docx'
 import { toBase64 } from '../../../main/office-graphics/base64'
-import { createMarkdown } from '../rendering/markdown'
+import { createMarkdown } from '../../../main/hosts/markdown/language'
 import { convertText, picturesOf } from './docx-blocks'
 
 export type DocxRequest = { kind: 'pictures'; text: string } | { kind: 'convert'; text: string; pictures: Map<string, PictureBytes> }

@@ -1,7 +1,7 @@
 // Renders the text beside the page, which goes on answering the user meanwhile.
 
 import { ChangeSet, Text } from '@codemirror/state'
-import { createMarkdown } from './markdown'
+import { createMarkdown } from '../../../main/hosts/markdown/language'
 import type { RendererAnswer, RendererRequest } from './messages'
 import { RenderedDocument, type BlockChange } from './rendered-document'
 

@@ -1,7 +1,7 @@
 import { ChangeSet, Text } from '@codemirror/state'
 import { describe, expect, test } from 'vitest'
 import { countWords } from './blocks'
-import { createMarkdown } from './markdown'
+import { createMarkdown } from '../../../main/hosts/markdown/language'
 import { RenderedDocument, type BlockChange } from './rendered-document'
 
 const markdown = createMarkdown()

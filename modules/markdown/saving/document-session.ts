@@ -4,7 +4,6 @@ import { ChangeSet, type Text } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import type { MarkdownApi } from '../../../bridge'
 import type { ImageRewrite } from '../../../main/hosts/markdown/channels'
-import { imageSourceChanges } from '../../../main/hosts/markdown/sources'
 import { DocumentWork, type Reading, type SaveReply, type SaveTarget } from '../../shared'
 import { NOT_UNDONE } from '../source/source-editor'
 
@@ -74,11 +73,12 @@ export class DocumentSession {
     const reply = await this.#api.save({ text: content, mode: isSaveAs ? 'saveAs' : 'save', suggestedName })
     if (!reply.ok) return reply
     if (!('path' in reply)) return { ok: false }
-    return { ok: true, path: reply.path, ...(reply.imageRewrites && { version: this.#rewritten(version, reply.imageRewrites) }) }
+    return { ok: true, path: reply.path, ...(reply.imageRewrites && { version: await this.#rewritten(version, reply.imageRewrites) }) }
   }
 
   /** The file has the new names of its pictures already; so has the text from now on. Answers what was saved. */
-  #rewritten(saved: Text, rewrites: readonly ImageRewrite[]): Text {
+  async #rewritten(saved: Text, rewrites: readonly ImageRewrite[]): Promise<Text> {
+    const { imageSourceChanges } = await import('../../../main/hosts/markdown/sources')
     const sources = new Map(rewrites.map(({ from, to }) => [from, to]))
     const changesOf = (doc: Text): ChangeSet => ChangeSet.of(imageSourceChanges(doc.toString(), sources), doc.length)
     this.#view.dispatch({ changes: changesOf(this.#view.state.doc), annotations: NOT_UNDONE })

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import {
   DiscardedImages,
+  copyImageIntoOwnedAssets,
   pendingOwnedAssetsForDocument,
   prepareAssetsForSaveAs,
   reconcileOwnedAssets,
@@ -13,15 +14,18 @@ import {
   rollbackPreparedSaveAsAssets,
   writeImageIntoOwnedAssets,
 } from '.'
-import { extractMarkdownImageSources } from '../sources'
 import { sanitizeAssetName } from './names'
 
 let root: string
-let bin: DiscardedImages
+let discarded: DiscardedImages
+/** Of other documents. */
+let unsavedTexts: string[]
+const around = () => ({ discarded, unsaved: { texts: async () => unsavedTexts } })
 
 beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'assets-test-'))
-  bin = new DiscardedImages(join(root, 'bin'))
+  discarded = new DiscardedImages(join(root, 'bin'))
+  unsavedTexts = []
 })
 afterEach(() => rmSync(root, { recursive: true, force: true }))
 
@@ -39,7 +43,7 @@ const insert = (document: string, name: string, bytes = name): Promise<string> =
 /** As the host does it: the text is on disk before its pictures are settled. */
 async function save(document: string, text: string): Promise<string[]> {
   file(document, text)
-  const result = await reconcileOwnedAssets(at(document), { text, imageSources: extractMarkdownImageSources(text) }, bin)
+  const result = await reconcileOwnedAssets(at(document), { text }, around())
   expect(result.errors).toEqual([])
   return result.deleted
 }
@@ -93,6 +97,30 @@ test('no picture is deleted that any Markdown file of the folder still shows, ho
   }
 })
 
+test('notes in other folders, and those that no file holds yet, keep their pictures too', async () => {
+  for (const [place, text] of [
+    ['case/below/minutes.md', '![](../../assets/a.png)'],
+    ['around.md', '![](case/assets/a.png)'],
+    ['case/unsaved', '![](assets/a.png)'],
+  ] as const) {
+    await insert('case/notes.md', 'a.png')
+    await save('case/notes.md', '![](assets/a.png)')
+    if (place === 'case/unsaved') unsavedTexts = [text]
+    else file(place, text)
+    expect(await save('case/notes.md', ''), place).toEqual([])
+    unsavedTexts = []
+    rmSync(at(place), { force: true })
+    expect(await save('case/notes.md', ''), place).toEqual(['a.png'])
+  }
+})
+
+test('a picture that cannot be copied leaves nothing behind', async () => {
+  file('notes.md', '')
+  mkdirSync(at('assets'))
+  await expect(copyImageIntoOwnedAssets(at('notes.md'), at('gone.png'))).rejects.toThrow('ENOENT')
+  expect(readdirSync(at('assets'))).toEqual([])
+})
+
 test('what the user has changed belongs to the user', async () => {
   await insert('notes.md', 'drawn.png')
   await insert('notes.md', 'gone.png')
@@ -108,7 +136,7 @@ test('a picture comes back when the text that showed it does', async () => {
   await save('notes.md', '![](assets/a.png)')
   await save('notes.md', '')
   expect(assets()).toEqual([])
-  await bin.restore(at('notes.md'), ['assets/a.png', 'assets/never.png'])
+  await discarded.restore(at('notes.md'), '![](assets/a.png) ![](assets/never.png)')
   expect(readFileSync(at('assets/a.png'), 'utf8')).toBe('a.png')
   await save('notes.md', '![](assets/a.png)')
   expect(await save('notes.md', '')).toEqual(['a.png'])
@@ -119,7 +147,7 @@ test('changes that are given up take their new pictures with them', async () => 
   await insert('notes.md', 'a.png')
   await insert('notes.md', 'b.png')
   await insert('other.md', 'c.png')
-  const result = await resolvePendingOwnedAssets(at('notes.md'), bin)
+  const result = await resolvePendingOwnedAssets(at('notes.md'), around())
   expect(result).toEqual({ deleted: ['b.png'], preserved: ['a.png'], errors: [] })
   expect(assets()).toEqual(['a.png', 'c.png'])
 })
@@ -130,8 +158,7 @@ test('a document that moves to another folder takes its pictures along', async (
   file('new/assets/a.png', 'somebody else')
   await insert('old/notes.md', 'a.png')
   const text = '![](assets/a.png) ![][1] <img src="pics/b.png"> ![](../c.png)\n\n[1]: ./assets/a.png'
-  const sources = extractMarkdownImageSources(text)
-  const plan = await prepareAssetsForSaveAs(at('old/notes.md'), at('new/notes.md'), text, sources)
+  const plan = await prepareAssetsForSaveAs(at('old/notes.md'), at('new/notes.md'), text)
   expect(plan.text).toBe('![](assets/a-1.png) ![][1] <img src="assets/b.png"> ![](../c.png)\n\n[1]: assets/a-1.png')
   expect(plan.rewrites).toEqual([
     { from: 'assets/a.png', to: 'assets/a-1.png' },
@@ -144,10 +171,16 @@ test('a document that moves to another folder takes its pictures along', async (
   await rollbackPreparedSaveAsAssets(plan)
   expect(assets('new')).toEqual(['a.png'])
   expect(manifest('new')).toMatchObject({ files: [], pending: {} })
+})
 
-  const lost = prepareAssetsForSaveAs(at('old/notes.md'), at('new/notes.md'), 'no picture', ['assets/a.png'])
-  await expect(lost).rejects.toThrow('could not safely rewrite')
-  expect(assets('new')).toEqual(['a.png'])
+test('pictures of which the text speaks in other ways go along under their names, or stay where they are', async () => {
+  for (const name of ['a.png', 'b.png', 'c.png', 'd.png']) await insert('old/notes.md', name)
+  file('new/assets/b.png', 'somebody else')
+  const text = 'x[^1]\n\n[^1]: ![](assets/d.png)\n\n<object data="assets/a.png"></object> <embed src="assets/b.png">'
+  const plan = await prepareAssetsForSaveAs(at('old/notes.md'), at('new/notes.md'), text)
+  expect([plan.text, plan.left]).toEqual([text, ['b.png']])
+  expect(assets('new')).toEqual(['a.png', 'b.png', 'd.png'])
+  expect(readFileSync(at('new/assets/b.png'), 'utf8')).toBe('somebody else')
 })
 
 test('a new name in the folder keeps the pictures', async () => {
@@ -170,7 +203,7 @@ test('a manifest that somebody else has written is read with care', async () => 
     ['{"version":1,"files":[],"pending":{"a.md":["a/b"]}}', 'asset manifest has unsafe pending references'],
   ] as const) {
     file('assets/.assets-manifest.json', content)
-    const { errors } = await reconcileOwnedAssets(at('notes.md'), { text: '', imageSources: [] }, bin)
+    const { errors } = await reconcileOwnedAssets(at('notes.md'), { text: '' }, around())
     expect(errors, content).toEqual([failure])
     await expect(insert('notes.md', 'new.png')).rejects.toThrow(failure)
     expect(assets(), content).toEqual([])

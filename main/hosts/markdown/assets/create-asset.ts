@@ -1,9 +1,8 @@
 // A picture that comes into a document becomes a file of its own in the assets folder beside it.
 
-import { constants } from 'node:fs'
-import { copyFile, rm, writeFile } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { createFirstFree } from '../../../files'
+import { copyToFreeName, withNewFile, writeFileAtomic } from '../../../files'
 import {
   addNames,
   documentKey,
@@ -14,15 +13,15 @@ import {
   writeManifestUnlocked,
   type OwnedAssetRecord,
 } from './manifest'
-import { nameWithSuffix, sanitizeAssetName } from './names'
+import { sanitizeAssetName } from './names'
 
 /** Answers the source by which the document shows the picture. */
 export function copyImageIntoOwnedAssets(documentPath: string, imagePath: string): Promise<string> {
-  return createOwnedAsset(documentPath, basename(imagePath), path => copyFile(imagePath, path, constants.COPYFILE_EXCL))
+  return createOwnedAsset(documentPath, basename(imagePath), path => copyToFreeName(imagePath, path))
 }
 
 export function writeImageIntoOwnedAssets(documentPath: string, preferredName: string, bytes: Uint8Array): Promise<string> {
-  return createOwnedAsset(documentPath, preferredName, path => writeFile(path, bytes, { flag: 'wx' }))
+  return createOwnedAsset(documentPath, preferredName, path => writeFileAtomic(path, bytes))
 }
 
 /** The record joins the manifest as pending for the document. */
@@ -39,13 +38,11 @@ export function addOwnedRecord(documentPath: string, record: OwnedAssetRecord): 
 
 async function createOwnedAsset(documentPath: string, preferredName: string, create: (path: string) => Promise<void>): Promise<string> {
   const folder = await ensureAssetsDir(documentPath)
-  const base = sanitizeAssetName(preferredName)
-  const name = await createFirstFree(async number => {
-    const candidate = nameWithSuffix(base, number)
-    await create(join(folder, candidate))
-    return candidate
-  })
-  if (name === undefined) throw new Error('markdown asset name space exhausted')
+  const make = async (path: string): Promise<string> => {
+    await create(path)
+    return basename(path)
+  }
+  const name = await withNewFile(folder, sanitizeAssetName(preferredName), make, 1)
   const path = join(folder, name)
   try {
     await addOwnedRecord(documentPath, { name, sha256: await sha256File(path) })

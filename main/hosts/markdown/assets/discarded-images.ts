@@ -1,13 +1,13 @@
 // Pictures that nobody shows any more go here instead of into nothing: the user may undo what took them out of a text, or paste the
 // text into another document. They come back when something shows them again, until the program ends.
 
-import { constants } from 'node:fs'
 import { copyFile, mkdir, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { errorCode } from '../../../../common'
+import { copyToFreeName } from '../../../files'
 import { addOwnedRecord } from './create-asset'
-import { ownedNameForSource } from './local-source'
 import { assetsDirFor, sha256File } from './manifest'
+import { namesIn } from './references'
 
 export class DiscardedImages {
   /** Where each file is now, by the path that it had. */
@@ -28,16 +28,15 @@ export class DiscardedImages {
     this.places.set(path, place)
   }
 
-  /** Brings back those that the document shows again. */
-  async restore(documentPath: string, imageSources: readonly string[]): Promise<void> {
-    for (const source of imageSources) {
-      const name = ownedNameForSource(source)
-      if (name === undefined) continue
-      const path = join(assetsDirFor(documentPath), name)
-      const place = this.places.get(path)
-      if (place === undefined) continue
+  /** Brings back those of which the document's text speaks again. */
+  async restore(documentPath: string, text: string): Promise<void> {
+    const folder = assetsDirFor(documentPath)
+    const names = [...this.places.keys()].filter(path => dirname(path) === folder).map(path => basename(path))
+    for (const name of namesIn(text, new Set(names))) {
+      const path = join(folder, name)
+      const place = this.places.get(path)!
       try {
-        await copyFile(place, path, constants.COPYFILE_EXCL)
+        await copyToFreeName(place, path)
       } catch (error) {
         // Another picture has the name by now.
         if (errorCode(error) === 'EEXIST') continue

@@ -3,7 +3,6 @@
 import { realpath, stat } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { isPathInside } from '../inside'
-import { isSafeAssetName } from './names'
 
 const NOT_LOCAL = /[\0?#]|^[/\\]|^[a-z]:[/\\]|^[a-z][a-z\d+.-]*:/i
 
@@ -31,13 +30,4 @@ export async function resolveSafeRelativeImagePath(documentPath: string, source:
   } catch {
     return undefined
   }
-}
-
-/** The file's name when the source names one directly in the assets folder. */
-export function ownedNameForSource(source: string): string | undefined {
-  const segments = decodeLocalSource(source)
-    ?.split(/[/\\]/)
-    .filter(segment => segment !== '' && segment !== '.')
-  const [folder, name] = segments ?? []
-  return segments?.length === 2 && folder!.toLowerCase() === 'assets' && isSafeAssetName(name) ? name : undefined
 }

@@ -1,15 +1,15 @@
 // A document that is saved into another folder takes its pictures along: all local ones are copied, and its text names the copies.
 
-import { constants } from 'node:fs'
-import { copyFile, rm } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
-import { CodedError } from '../../../../common'
-import { createFirstFree } from '../../../files'
+import { rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { CodedError, errorCode } from '../../../../common'
+import { copyToFreeName, createFirstFree, workerCaller } from '../../../files'
 import type { ImageRewrite } from '../channels'
-import { extractMarkdownImageSources, rewriteMarkdownImageSources } from '../sources'
+import { applyChanges, sourceChanges, type ShownImage } from '../sources'
 import { resolveSafeRelativeImagePath } from './local-source'
 import {
   addNames,
+  assetsDirFor,
   documentKey,
   ensureAssetsDir,
   forgetNames,
@@ -22,47 +22,54 @@ import {
   type OwnedAssetRecord,
 } from './manifest'
 import { nameWithSuffix, sanitizeAssetName } from './names'
+import { namesIn } from './references'
 import { stateOf } from './settle'
+import type { ShownImagesJobs } from './shown-images.worker'
 
 export interface SaveAsAssetPlan {
   targetDocumentPath: string
   text: string
-  imageSources: string[]
   rewrites: ImageRewrite[]
   created: OwnedAssetRecord[]
+  /** The text speaks of them in a way that cannot be changed, and another picture has the name there. */
+  left: string[]
 }
 
-/** Each source must occur in the text. The copies are pending for the new document; a failure leaves none. */
+/** A text that keeps its reader busy longer is made for that. Its pictures are found by their names alone. */
+const inWorker = workerCaller<ShownImagesJobs>(import.meta.url, 'shown-images', { timeoutMs: 15_000, heapMegabytes: 1024 })
+
+/** The copies are pending for the new document; a failure leaves none. */
 export async function prepareAssetsForSaveAs(
   sourceDocumentPath: string,
   targetDocumentPath: string,
   text: string,
-  imageSources: readonly string[],
 ): Promise<SaveAsAssetPlan> {
-  if (dirname(resolve(sourceDocumentPath)) === dirname(resolve(targetDocumentPath))) {
-    return { targetDocumentPath, text, imageSources: [...imageSources], rewrites: [], created: [] }
-  }
+  const images = await inWorker('findImages', text).catch(error => {
+    console.warn('[markdown] the pictures of a text could not be found:', error)
+    return []
+  })
   const folder = await ensureAssetsDir(targetDocumentPath)
   return withManifestLock(targetDocumentPath, async () => {
     const created: OwnedAssetRecord[] = []
     try {
       const manifest = await readManifestUnlocked(targetDocumentPath)
-      const references = await copyImages({ sourceDocumentPath, folder, imageSources, owned: manifest.files, created })
-      const rewritten = rewriteMarkdownImageSources(text, references)
-      const written = new Set(extractMarkdownImageSources(rewritten))
-      if ([...references.values()].some(reference => !written.has(reference))) {
-        throw new Error('could not safely rewrite a Markdown image during Save As')
-      }
+      const copying = { folder, reserved: new Set(manifest.files.map(({ name }) => name)), created }
+      const { references, files } = await copyShown(sourceDocumentPath, images, copying)
+      const mentioned = namesIn(text, await ownedBesides(files, sourceDocumentPath))
+      const left = await copyNamed(assetsDirFor(sourceDocumentPath), mentioned, copying)
       manifest.files.push(...created)
-      const names = created.map(({ name }) => name)
-      addNames(manifest.pending, documentKey(targetDocumentPath), names)
+      addNames(
+        manifest.pending,
+        documentKey(targetDocumentPath),
+        created.map(({ name }) => name),
+      )
       await writeManifestUnlocked(targetDocumentPath, manifest)
       return {
         targetDocumentPath,
-        text: rewritten,
-        imageSources: imageSources.map(source => references.get(source) ?? source),
+        text: applyChanges(text, sourceChanges(images, references)),
         rewrites: Array.from(references, ([from, to]) => ({ from, to })),
         created,
+        left,
       }
     } catch (error) {
       await Promise.all(created.map(({ name }) => rm(join(folder, name), { force: true }).catch(() => undefined)))
@@ -97,36 +104,60 @@ export async function rollbackPreparedSaveAsAssets({ targetDocumentPath, created
 }
 
 interface Copying {
-  sourceDocumentPath: string
   folder: string
-  imageSources: readonly string[]
-  owned: readonly OwnedAssetRecord[]
+  /** A name whose file is gone still belongs to another picture. */
+  reserved: Set<string>
   /** Receives each copy as soon as it is there. */
   created: OwnedAssetRecord[]
 }
 
-/** Answers the new references by the sources that they replace. */
-async function copyImages({ sourceDocumentPath, folder, imageSources, owned, created }: Copying): Promise<Map<string, string>> {
+/** Answers the new references by the sources that they replace, and the files that were copied. */
+async function copyShown(documentPath: string, images: readonly ShownImage[], copying: Copying) {
   const references = new Map<string, string>()
-  const copies = new Map<string, string>()
-  // A name whose file is gone still belongs to another picture.
-  const reserved = new Set(owned.map(({ name }) => name))
-  for (const source of new Set(imageSources)) {
-    const file = await resolveSafeRelativeImagePath(sourceDocumentPath, source)
+  const files = new Map<string, string>()
+  for (const source of new Set(images.map(image => image.source))) {
+    const file = await resolveSafeRelativeImagePath(documentPath, source)
     if (file === undefined) continue
-    const reference = copies.get(file) ?? `assets/${await copyInto(folder, file, reserved, created)}`
-    copies.set(file, reference)
+    const reference = files.get(file) ?? `assets/${await copyInto(file, copying)}`
+    files.set(file, reference)
     references.set(source, reference)
   }
-  return references
+  return { references, files }
 }
 
-async function copyInto(folder: string, file: string, reserved: Set<string>, created: OwnedAssetRecord[]): Promise<string> {
+/** Of the program's own pictures, those that were not copied. */
+async function ownedBesides(copied: ReadonlyMap<string, string>, documentPath: string): Promise<Set<string>> {
+  const { files } = await withManifestLock(documentPath, () => readManifestUnlocked(documentPath))
+  const names = new Set<string>()
+  for (const { name } of files) {
+    const file = await resolveSafeRelativeImagePath(documentPath, `assets/${encodeURIComponent(name)}`)
+    if (file !== undefined && !copied.has(file)) names.add(name)
+  }
+  return names
+}
+
+/** Pictures that the text only mentions, in whatever way, keep their names. Answers those for which that is impossible. */
+async function copyNamed(from: string, names: ReadonlySet<string>, { folder, reserved, created }: Copying): Promise<string[]> {
+  const left: string[] = []
+  for (const name of names) {
+    try {
+      if (reserved.has(name)) throw new CodedError('EEXIST', 'the name belongs to another picture')
+      await copyToFreeName(join(from, name), join(folder, name))
+      created.push({ name, sha256: await sha256File(join(folder, name)) })
+    } catch (error) {
+      if (errorCode(error) !== 'EEXIST' && errorCode(error) !== 'ENOENT') throw error
+      left.push(name)
+    }
+  }
+  return left
+}
+
+async function copyInto(file: string, { folder, reserved, created }: Copying): Promise<string> {
   const base = sanitizeAssetName(basename(file))
   const name = await createFirstFree(async number => {
     const candidate = nameWithSuffix(base, number)
     if (reserved.has(candidate)) throw new CodedError('EEXIST', 'the name belongs to another picture')
-    await copyFile(file, join(folder, candidate), constants.COPYFILE_EXCL)
+    await copyToFreeName(file, join(folder, candidate))
     return candidate
   })
   if (name === undefined) throw new Error('markdown asset name space exhausted')

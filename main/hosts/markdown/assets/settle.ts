@@ -4,7 +4,6 @@
 import { lstat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorCode, errorText } from '../../../../common'
-import { ownedNameForSource } from './local-source'
 import {
   documentKey,
   existingAssetsDir,
@@ -19,7 +18,7 @@ import {
   type AssetManifest,
   type OwnedAssetRecord,
 } from './manifest'
-import { namesIn, siblingMarkdownReferences } from './references'
+import { namesIn, namesInFiles } from './references'
 
 export interface AssetSettleResult {
   deleted: string[]
@@ -28,34 +27,33 @@ export interface AssetSettleResult {
   errors: string[]
 }
 
-/** Takes files away. */
-export interface ImageBin {
-  discard(path: string): Promise<void>
+export interface Surroundings {
+  /** Takes files away. */
+  readonly discarded: { discard(path: string): Promise<void> }
+  /** What no file holds yet may show a picture too. */
+  readonly unsaved: { texts(): Promise<string[]> }
 }
 
 export interface SavedText {
   text: string
-  imageSources: readonly string[]
   /** Made for the document before the save began; all that are pending when not given. */
   pendingNames?: readonly string[]
 }
 
 /** After a save. Every owned file of the folder is looked at, whichever document it came with. Never fails. */
-export function reconcileOwnedAssets(documentPath: string, saved: SavedText, bin: ImageBin): Promise<AssetSettleResult> {
+export function reconcileOwnedAssets(documentPath: string, saved: SavedText, around: Surroundings): Promise<AssetSettleResult> {
   return settling(documentPath, async (manifest, folder, result) => {
     const valid = await keepValidRecords(manifest, folder, result)
     forgetNames(manifest, name => !valid.has(name))
     const key = documentKey(documentPath)
-    const shown = saved.imageSources.map(ownedNameForSource).filter(name => name !== undefined && valid.has(name))
-    setNames(manifest.documents, key, shown as string[])
+    setNames(manifest.documents, key, namesIn(saved.text, valid))
     removeNames(manifest.pending, key, name => saved.pendingNames?.includes(name) ?? true)
 
     const unlisted = without(valid, listedNames(manifest))
-    const unread = without(unlisted, namesIn(saved.text, unlisted))
-    const unshown = without(unread, await siblingMarkdownReferences(documentPath, unread))
+    const unshown = without(unlisted, await namesElsewhere(documentPath, unlisted, around))
     const gone = new Set<string>()
     for (const record of manifest.files.filter(({ name }) => unshown.has(name))) {
-      const outcome = await tryToDiscard(folder, record, bin, result)
+      const outcome = await tryToDiscard(folder, record, around, result)
       if (outcome === 'gone') gone.add(record.name)
     }
     relinquish(manifest, gone)
@@ -64,25 +62,40 @@ export function reconcileOwnedAssets(documentPath: string, saved: SavedText, bin
 }
 
 /** What was made for the document and not saved with it: of all that is pending, or of these names. Never fails. */
-export function resolvePendingOwnedAssets(documentPath: string, bin: ImageBin, names?: readonly string[]): Promise<AssetSettleResult> {
+export function resolvePendingOwnedAssets(
+  documentPath: string,
+  around: Surroundings,
+  names?: readonly string[],
+): Promise<AssetSettleResult> {
   return settling(documentPath, async (manifest, folder, result) => {
     const key = documentKey(documentPath)
     const settled = (manifest.pending[key] ?? []).filter(name => names?.includes(name) ?? true)
     if (settled.length === 0) return false
     removeNames(manifest.pending, key, name => settled.includes(name))
-    const owned = new Set(manifest.files.map(({ name }) => name))
-    const inFiles = await siblingMarkdownReferences(documentPath, owned, { withOwnFile: true })
+    const shown = await namesElsewhere(documentPath, new Set(settled), around, true)
     const listed = listedNames(manifest)
     const gone = new Set<string>()
     for (const name of settled) {
       const record = manifest.files.find(file => file.name === name)
       if (!record) continue
-      const isShown = listed.has(name) || inFiles.has(name)
-      if ((await tryToDiscard(folder, record, bin, result, isShown)) !== 'stays') gone.add(name)
+      const isShown = listed.has(name) || shown.has(name)
+      if ((await tryToDiscard(folder, record, around, result, isShown)) !== 'stays') gone.add(name)
     }
     relinquish(manifest, gone)
     return true
   })
+}
+
+async function namesElsewhere(
+  documentPath: string,
+  names: ReadonlySet<string>,
+  { unsaved }: Surroundings,
+  withOwnFile = false,
+): Promise<Set<string>> {
+  if (names.size === 0) return new Set()
+  const found = await namesInFiles(documentPath, names, withOwnFile)
+  for (const text of await unsaved.texts()) for (const name of namesIn(text, names)) found.add(name)
+  return found
 }
 
 /** Nothing is pending when the manifest cannot be read. */
@@ -130,7 +143,7 @@ async function keepValidRecords(manifest: AssetManifest, folder: string, result:
 async function tryToDiscard(
   folder: string,
   record: OwnedAssetRecord,
-  bin: ImageBin,
+  { discarded }: Surroundings,
   result: AssetSettleResult,
   isShown = false,
 ): Promise<'gone' | 'foreign' | 'stays'> {
@@ -141,7 +154,7 @@ async function tryToDiscard(
       result.preserved.push(record.name)
       return state === 'foreign' ? state : 'stays'
     }
-    await bin.discard(join(folder, record.name))
+    await discarded.discard(join(folder, record.name))
     result.deleted.push(record.name)
     return 'gone'
   } catch (error) {

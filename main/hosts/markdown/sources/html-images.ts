@@ -1,16 +1,14 @@
 // Pictures written as HTML. Where a tag cannot be read with certainty, the answer says so.
 
-import { positionInRanges, type TextRange } from './ranges'
+/** Around the value of an attribute; null for one without. */
+export type HtmlQuote = '"' | "'" | null
 
-export interface HtmlImageSource extends TextRange {
+export interface HtmlImage {
   source: string
-  /** Null for a value without quotes. */
-  htmlQuote: '"' | "'" | null
-}
-
-export interface HtmlImages {
-  ranges: HtmlImageSource[]
-  isAmbiguous: boolean
+  /** Where its value stands. */
+  from: number
+  to: number
+  quote: HtmlQuote
 }
 
 const COMMENT = '<!--'
@@ -20,31 +18,38 @@ const NAMES: Readonly<Record<string, string>> = { amp: '&', apos: "'", gt: '>', 
 const REFERENCE = /&([^&;\s]+);/g
 const NUMBER = /^#(?:x([\da-f]+)|(\d+))$/i
 
-export function htmlImageSourceRanges(text: string, code: readonly TextRange[]): HtmlImages {
-  const ranges: HtmlImageSource[] = []
-  let isAmbiguous = false
+/** Those that can be read with certainty. */
+export function imagesInHtml(html: string): HtmlImage[] {
+  return readImages(html).images
+}
+
+/** A text that holds tags which cannot be, or which nobody has closed, may show any picture. */
+export function hasUnclearImages(text: string): boolean {
+  return readImages(text).isUnclear
+}
+
+function readImages(html: string): { images: HtmlImage[]; isUnclear: boolean } {
+  const images: HtmlImage[] = []
+  let isUnclear = false
   TAG_OR_COMMENT.lastIndex = 0
-  for (let found = TAG_OR_COMMENT.exec(text); found; found = TAG_OR_COMMENT.exec(text)) {
-    const block = positionInRanges(code, found.index)
-    if (block) {
-      TAG_OR_COMMENT.lastIndex = block.end
-    } else if (found[0] === COMMENT) {
+  for (let found = TAG_OR_COMMENT.exec(html); found; found = TAG_OR_COMMENT.exec(html)) {
+    if (found[0] === COMMENT) {
       const inside = found.index + COMMENT.length
-      const end = text.indexOf('-->', inside)
-      if (end < 0) return { ranges, isAmbiguous: isAmbiguous || IMAGE_TAG.test(text.slice(inside)) }
+      const end = html.indexOf('-->', inside)
+      if (end < 0) return { images, isUnclear: isUnclear || IMAGE_TAG.test(html.slice(inside)) }
       TAG_OR_COMMENT.lastIndex = end + 3
     } else {
-      const tag = parseHtmlImageTag(text, TAG_OR_COMMENT.lastIndex)
-      isAmbiguous ||= tag.isAmbiguous
-      if (!tag.isAmbiguous && tag.source) ranges.push(tag.source)
+      const tag = readImageTag(html, TAG_OR_COMMENT.lastIndex)
+      isUnclear ||= tag.isUnclear
+      if (!tag.isUnclear && tag.image) images.push(tag.image)
       TAG_OR_COMMENT.lastIndex = tag.end
     }
   }
-  return { ranges, isAmbiguous }
+  return { images, isUnclear }
 }
 
 /** For a value that replaces another between the same quotes. */
-export function encodeHtmlAttributeReplacement(text: string, quote: HtmlImageSource['htmlQuote']): string {
+export function encodeHtmlAttributeReplacement(text: string, quote: HtmlQuote): string {
   const escaped = text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
   if (quote === '"') return escaped.replaceAll('"', '&quot;')
   if (quote === "'") return escaped.replaceAll("'", '&#39;')
@@ -71,20 +76,20 @@ function numbered(body: string): string | undefined {
 }
 
 interface ImageTag {
-  source?: HtmlImageSource
-  isAmbiguous: boolean
+  image?: HtmlImage
+  isUnclear: boolean
   end: number
 }
 
 interface Attribute {
   isSource: boolean
-  value?: TextRange & { quote: HtmlImageSource['htmlQuote'] }
+  value?: Pick<HtmlImage, 'from' | 'to' | 'quote'>
 }
 
 /** Reads from after "<img" to the end of the tag. */
-function parseHtmlImageTag(text: string, from: number): ImageTag {
-  const tag: ImageTag = { isAmbiguous: false, end: text.length }
-  let at = from
+function readImageTag(text: string, start: number): ImageTag {
+  const tag: ImageTag = { isUnclear: false, end: text.length }
+  let at = start
   const pass = (pattern: RegExp): string => {
     pattern.lastIndex = at
     const [passed = ''] = pattern.exec(text) ?? []
@@ -98,7 +103,7 @@ function parseHtmlImageTag(text: string, from: number): ImageTag {
     const name = pass(/[^\s=/>]+/y)
     if (!name) {
       // A slash or an equals sign where a name should begin.
-      tag.isAmbiguous = true
+      tag.isUnclear = true
       at++
       continue
     }
@@ -107,29 +112,28 @@ function parseHtmlImageTag(text: string, from: number): ImageTag {
     if (pass(/=\s*/y)) {
       const [quote] = pass(/["']/y)
       if (quote === '"' || quote === "'") {
-        const end = text.indexOf(quote, at)
-        if (end < 0) break
-        attribute.value = { start: at, end, quote }
-        at = end + 1
+        const to = text.indexOf(quote, at)
+        if (to < 0) break
+        attribute.value = { from: at, to, quote }
+        at = to + 1
       } else {
-        const start = at
+        const from = at
         const value = pass(/(?:(?!\/>)[^\s>])+/y)
-        if (/["'`<=]/.test(value)) tag.isAmbiguous = true
-        if (value) attribute.value = { start, end: at, quote: null }
+        if (/["'`<=]/.test(value)) tag.isUnclear = true
+        if (value) attribute.value = { from, to: at, quote: null }
       }
     }
     if (attribute.isSource) takeSource(text, tag, attribute.value)
   }
-  return { isAmbiguous: true, end: text.length }
+  return { isUnclear: true, end: text.length }
 }
 
 function takeSource(text: string, tag: ImageTag, value: Attribute['value']): void {
-  if (!value || tag.source) {
-    tag.isAmbiguous = true
+  if (!value || tag.image) {
+    tag.isUnclear = true
     return
   }
-  const { start, end, quote } = value
-  const decoded = decodeCharacterReferences(text.slice(start, end))
-  if (!decoded.isCertain) tag.isAmbiguous = true
-  tag.source = { start, end, source: decoded.text, htmlQuote: quote }
+  const decoded = decodeCharacterReferences(text.slice(value.from, value.to))
+  if (!decoded.isCertain) tag.isUnclear = true
+  tag.image = { ...value, source: decoded.text }
 }

@@ -1,1 +1,2 @@
-export { extractMarkdownImageSources, imageSourceChanges, rewriteMarkdownImageSources, scanImageSources } from './image-sources'
+export { hasUnclearImages } from './html-images'
+export { applyChanges, findImages, imageSourceChanges, sourceChanges, type ShownImage } from './shown-images'

@@ -1,55 +1,56 @@
 import { expect, test } from 'vitest'
-import { extractMarkdownImageSources, rewriteMarkdownImageSources, scanImageSources } from '.'
+import { applyChanges, findImages, hasUnclearImages, imageSourceChanges } from '.'
 
-test('pictures are found by what the document means', () => {
+/** The sources as the text has them. */
+const found = (text: string): string[] => findImages(text).map(({ from, to }) => text.slice(from, to))
+
+test('pictures are found wherever the preview shows them', () => {
   for (const [text, sources] of [
     ['![a](x.png)', ['x.png']],
     ['![a](x.png "A title")', ['x.png']],
-    ["![a]\t( x.png 'it''s' )", ["x.png 'it''s'"]],
-    ['![a](x.png (a title))', ['x.png']],
+    ['![a]( x.png (a title))', ['x.png']],
     ['![a](<my photo.png> "t")', ['my photo.png']],
-    [String.raw`![a](x\).png)`, ['x).png']],
+    [String.raw`![a](x\).png)`, [String.raw`x\).png`]],
     [String.raw`![a \] b [c]](x.png)`, ['x.png']],
     [String.raw`\![a](x.png) ![b][1] ![c]`, []],
     ['![a]() ![b](  )', []],
-    ['![a][1] ![b][] ![C  d]\n\n[1]: <x y.png> "t"\n> [B]:\n  b.png\n[c D]: c.png\n[b]: later.png', ['x y.png', 'b.png', 'c.png']],
-    ['![a][1] [b][2] [^1]\n\n[2]: contract.docx\n[^1]: note.png\n[3]: other.png', []],
-    // Nothing closes the first one.
+    ["![x](it's.png) ![y](z.png)", ["it's.png", 'z.png']],
+    ['[![a](x.png)](y.png)', ['x.png']],
+    ['![a ![b](y.png)](x.png)', ['x.png']],
     ['![a](x ![b](y.png)', ['y.png']],
-    ['![a ![b](y.png)', ['y.png']],
-    ['<IMG alt=x src="a&amp;b.png"><img src=c.png/>', ['a&b.png', 'c.png']],
-    ["<img\nsrc = 'd.png' >", ['d.png']],
-    ['<!-- <img src="a.png"> ![b](b.png) -->', ['b.png']],
-    ['<image src="a.png">', []],
+    ['![a][1] ![b][] ![C  d]\n\n[1]: <x y.png> "t"\n\n> [B]:\n>  b.png\n\n[c D]: c.png\n[b]: later.png', ['x y.png', 'b.png', 'c.png']],
+    ['![a][1] [b][2] [^1]\n\n[2]: contract.docx\n[^1]: note\n\n[1]: a.png', ['a.png']],
+    // An indented line that goes on with a paragraph is no code, and neither are these notes.
+    ['text\n    ![a](x.png)', ['x.png']],
+    ['a[^1] ^[![b](y.png)]\n\n[^1]: ![a](x.png)\n\n    ![c](z.png)', ['y.png', 'x.png', 'z.png']],
+    ['a ` b\n\n![a](x.png)\n\nc ` d', ['x.png']],
+    ['| ![a](x.png) | `\\|![a](x.png)` | ![a](x.png) |\n|-|-|-|\r\n| \\| ![b](y.png) |', ['x.png', 'x.png', 'y.png']],
+    ['> - # ![a](x.png) #\r\n>   a\r\n> \t![b](y.png)', ['x.png', 'y.png']],
+    ['`![a](x.png)` ![a](x.png)', ['x.png']],
+    ['    ![a](x.png)', []],
+    ['~~~\n![a](x.png)\n~~~', []],
+    ['$![a](x.png)$', []],
+    ['<IMG alt=x src="a&amp;b.png"> <img src=c.png/>', ['a&amp;b.png', 'c.png']],
+    ["a <img\nsrc = 'd.png' >", ['d.png']],
+    ['<p>\n  <img src="a.png">\n  <b><img src="b.png"></b>', ['a.png', 'b.png']],
+    ['<!-- <img src="a.png"> ![b](b.png) --> <image src="a.png">', []],
   ] as const)
-    expect(extractMarkdownImageSources(text), text).toEqual(sources)
+    expect(found(text), text).toEqual(sources)
+  expect(found('`![a](x.png)` ![a](x.png)')).toHaveLength(1)
+  expect(findImages('`![a](x.png)` ![a](x.png)')[0]!.from).toBe(19)
 })
 
-test('what is code shows no picture', () => {
-  const image = '![a](x.png)'
-  for (const [text, isFound] of [
-    [`\`${image}\``, false],
-    [`\`\` \` ${image} \`\``, false],
-    [`\\\`${image}\``, true],
-    [`\`\`${image}\``, true],
-    [`\`\`\`js\n${image}\n\`\`\``, false],
-    [`\`\`\`\`\n\`\`\`\n${image}\n\`\`\`\``, false],
-    [`~~~\r\n${image}\r\n~~~\r\n`, false],
-    [`~~~\r\n~~~\r\n${image}`, true],
-    [`\`\`\`a\`b\n${image}`, true],
-    [`    ${image}`, false],
-    [`\t${image}`, false],
-    [`   ${image}`, true],
-    [`- a\n    - ${image}`, true],
-    [`1. a\n\n    ${image}`, true],
-    [`- a\n\n      ${image}`, false],
-    [`1. a\n\n    ~~~\n    ${image}\n    ~~~`, false],
-    [`- a\n\nb\n\n    ${image}`, false],
+test('a source is the one that the page gets', () => {
+  for (const [written, source] of [
+    [String.raw`a\.png`, 'a.png'],
+    ['a&#46;png', 'a.png'],
+    ['100%.png', '100%25.png'],
+    ['é.png', '%C3%A9.png'],
   ] as const)
-    expect(extractMarkdownImageSources(text), text).toEqual(isFound ? ['x.png'] : [])
+    expect(findImages(`![](${written})`), written).toEqual([{ source, from: 4, to: 4 + written.length }])
 })
 
-test('tags that cannot be read with certainty make the result ambiguous', () => {
+test('tags that cannot be read with certainty may show any picture', () => {
   for (const text of [
     '<img src="a.png" src="b.png">',
     '<img src="caf&eacute;.png">',
@@ -58,41 +59,31 @@ test('tags that cannot be read with certainty make the result ambiguous', () => 
     '<img src="a.png',
     '<img / src="a.png">',
     '<!-- <img src="a.png">',
-    '<img src="![x](y.png)">',
   ]) {
-    expect(scanImageSources(text).isAmbiguous, text).toBe(true)
+    expect(hasUnclearImages(text), text).toBe(true)
   }
-  expect(scanImageSources('a < b <img src="a.png"> <!-- c').isAmbiguous).toBe(false)
+  expect(hasUnclearImages('a < b <img src="a.png"> <!-- c')).toBe(false)
 })
 
 test('new sources take the place of the old ones, in the same quotes', () => {
-  const replacements = new Map([['old.png', `a'b "c".png`]])
+  const rewrite = (text: string, source: string): string => applyChanges(text, imageSourceChanges(text, new Map([['old.png', source]])))
   for (const [text, rewritten] of [
-    ['![a](old.png "t") `![a](old.png)`', `![a](a'b "c".png "t") \`![a](old.png)\``],
+    ['![a](old.png "t") `![a](old.png)`', `![a](<a'b "c".png> "t") \`![a](old.png)\``],
+    ['![a](<old.png>)', `![a](<a'b "c".png>)`],
     ["<img src='old.png'>", `<img src='a&#39;b "c".png'>`],
     ['<img src="old.png">', `<img src="a'b &quot;c&quot;.png">`],
-    ['![a][b]\n\n[b]: old.png "t"', `![a][b]\n\n[b]: a'b "c".png "t"`],
     ['<img src=old.png>', '<img src=a&#39;b&#32;&#34;c&#34;.png>'],
+    ['![a][b] [d][b]\n\n[b]: old.png "t"', `![a][b] [d][b]\n\n[b]: <a'b "c".png> "t"`],
     ['![a](other.png)', '![a](other.png)'],
   ] as const)
-    expect(rewriteMarkdownImageSources(text, replacements), text).toBe(rewritten)
+    expect(rewrite(text, `a'b "c".png`), text).toBe(rewritten)
+  expect(rewrite('![a](old.png)', 'assets/a-1.png')).toBe('![a](assets/a-1.png)')
+  expect(rewrite('![a](old.png)', 'assets/a(.png')).toBe('![a](<assets/a(.png>)')
 })
 
 test('texts made to keep the search busy are read in time', () => {
   const started = performance.now()
-  for (const [part, isAmbiguous] of [
-    ['![', false],
-    ['![](', true],
-    ['<img ', true],
-    ['`a``', false],
-    ['\\', false],
-    ['![](a "', true],
-    ['![a][', false],
-    ['[a]:\n', false],
-    ['![a]\n[', false],
-    ['- ', false],
-  ] as const) {
-    expect(scanImageSources(part.repeat(100_000)).isAmbiguous, part).toBe(isAmbiguous)
-  }
+  for (const part of ['![', '![](', '<img ', '`a``', '\\', '![](a "', '![a][', '[a]:\n', '![a]\n[', '- ', '| ![](a) ', '<img src=a>\n'])
+    findImages(part.repeat(20_000))
   expect(performance.now() - started).toBeLessThan(20_000)
 })

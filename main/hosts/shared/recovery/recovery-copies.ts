@@ -44,6 +44,13 @@ export class RecoveryCopies {
     return files.map(file => parse(file).name).filter(isDraftName)
   }
 
+  /** Of every document, open or not. */
+  async readAll(): Promise<Uint8Array[]> {
+    const files = await readdir(this.folder).catch(() => [])
+    const copies = files.filter(file => parse(file).ext === `.${this.extension}`).map(file => readFile(join(this.folder, file)))
+    return (await Promise.allSettled(copies)).flatMap(copy => (copy.status === 'fulfilled' ? [copy.value] : []))
+  }
+
   /**
    * Of two states the later asked for stays, however long each takes to make. False when `makeBytes` gives nothing, since the work
    * may not be kept any more.
