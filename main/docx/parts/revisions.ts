@@ -25,7 +25,7 @@ function sameChange(one: RevisionRecord | undefined, other: RevisionRecord | und
 
 /**
  * A `w:ins` or `w:del` around whole paragraphs or tables. The schema has no such thing, but some writers do it; it is read as
- * blocks with that change and never written again.
+ * blocks with that change, and written as records of these blocks.
  */
 export function legacyWrapper(xml: string): { record: RevisionRecord; inner: string } | undefined {
   if (!/^<w:(?:ins|del)[\s>]/.test(xml)) return undefined

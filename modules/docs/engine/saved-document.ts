@@ -46,8 +46,7 @@ export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Pr
     document,
     blocks.map(block => finalBlock(block, elements)),
   )
-  const keepsRevisions = settled === undefined && isChanged(document, blocks)
-  return saveDocx(document, keepsRevisions ? final.map(block => withRevision(block, document)) : final, {
+  return saveDocx(document, final, {
     styleUpserts: styles,
     numbering,
     comments,
@@ -101,16 +100,6 @@ class SourceElements {
     if (text === undefined) throw new RangeError(`the document has no element ${source}`)
     return text
   }
-}
-
-function isChanged(document: ParsedDocx, blocks: readonly SavedBlock[]): boolean {
-  const visible = document.blocks.filter(block => !block.hidden)
-  return (
-    blocks.length !== visible.length ||
-    blocks.some(
-      (block, index) => block.kind !== 'kept' || block.revision !== undefined || Number(block.source) !== visible[index]!.docxIndex,
-    )
-  )
 }
 
 function finalBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
@@ -285,14 +274,6 @@ function withoutControl({ originalXml, sdtShell }: DocBlock, block: FinalBlock):
   const inner = (xml: string): string => xml.slice(sdtShell!.openXml.length, xml.length - sdtShell!.closeXml.length)
   if (block.kind === 'generated') return { ...block, block: { ...block.block, sdtShell: undefined } }
   return block.kind === 'xml' ? { ...block, xml: inner(block.xml) } : { kind: 'xml', xml: inner(originalXml) }
-}
-
-/** Some writers wrap whole paragraphs into the record of a tracked change, which a changing save takes off unless it is told. */
-function withRevision(block: FinalBlock, document: ParsedDocx): FinalBlock {
-  const old = document.blocks[indexOf(block)]
-  return old?.blockRevision && /^<w:(?:ins|del|moveFrom|moveTo)[\s>]/.test(old.originalXml)
-    ? { ...block, revision: old.blockRevision }
-    : block
 }
 
 function indexOf(block: FinalBlock): number {

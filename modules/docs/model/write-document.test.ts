@@ -87,6 +87,17 @@ test('an edited paragraph keeps what the editor does not know', async () => {
       [type('a')],
       `<w:p>${t('a@')}${field('MERGEFIELD x', t('«x»'))}${t('b')}</w:p>`,
     ],
+    // Changes stand inside links and simple fields, and stay there.
+    [
+      `<w:p>${t('@')}<w:fldSimple w:instr="PAGE"><w:ins w:id="1" w:author="A">${t('1')}</w:ins></w:fldSimple></w:p>`,
+      [type('a')],
+      `<w:p>${t('a@')}<w:fldSimple w:instr="PAGE"><w:ins w:id="1" w:author="A">${t('1')}</w:ins></w:fldSimple></w:p>`,
+    ],
+    [
+      `<w:p>${t('@')}<w:hyperlink w:anchor="m"><w:ins w:id="1" w:author="A">${t('1')}</w:ins>${t('2')}</w:hyperlink></w:p>`,
+      [type('a')],
+      `<w:p>${t('a@')}<w:hyperlink w:anchor="m"><w:ins w:id="1" w:author="A">${t('1')}</w:ins>${t('2')}</w:hyperlink></w:p>`,
+    ],
     // What was inserted under change tracking stays so.
     [
       `<w:p><w:pPr><w:rPr><w:ins w:id="1" w:author="A"/></w:rPr></w:pPr><w:ins w:id="2" w:author="A">${t('a @')}</w:ins></w:p>`,

@@ -1,6 +1,8 @@
 // Fields that the system does not know, kept as they stand between the text around them.
 
 import { attrsOf, childrenOf, findChild, nameOf, serializeXNode, type XNode } from '../../../office-graphics/xml'
+import type { RevisionInfo } from '../../model'
+import { revisionInfoOf } from '../formats/revision-marks'
 import { parseFragment } from '../text/parse-fragment'
 import { onlyXeFields } from './run-fields'
 
@@ -39,6 +41,27 @@ export function keptFieldLength(nodes: readonly XNode[], at: number): number {
     }
   }
   return 0
+}
+
+/** A change of a whole simple field stands inside it. It is read as one around the field, as that of any text. */
+export function liftChange(nodes: readonly XNode[], names: readonly string[]): { change: RevisionInfo; nodes: XNode[] } | undefined {
+  const changes: RevisionInfo[] = []
+  let isWhole = true
+  const lift = (inner: readonly XNode[]): XNode[] =>
+    inner.flatMap<XNode>(node => {
+      const name = nameOf(node)
+      if (name === undefined || name === 'w:r') {
+        if (name) isWhole = false
+        return node
+      }
+      if (!names.includes(name)) return childrenOf(node).length > 0 ? { ...node, [name]: lift(childrenOf(node)) } : node
+      changes.push(revisionInfoOf(node))
+      return childrenOf(node)
+    })
+  const lifted = lift(nodes)
+  const [change] = changes
+  const isOne = changes.every(({ author, date }) => author === change!.author && date === change!.date)
+  return change && isWhole && isOne ? { change, nodes: lifted } : undefined
 }
 
 function isBalanced(nodes: readonly XNode[]): boolean {

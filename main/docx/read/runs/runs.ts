@@ -19,7 +19,7 @@ import { valOf } from '../formats/property-values'
 import { revisionInfoOf } from '../formats/revision-marks'
 import { elementContents } from '../text/element-text'
 import { breakCharacterOf, buildRun, type RunScope } from './build-run'
-import { keptFieldLength } from './kept-fields'
+import { keptFieldLength, liftChange } from './kept-fields'
 import { mergeRuns } from './merge-runs'
 import { fieldRuns, type ReadField } from './run-fields'
 import { hasOwnMark, isMoreThanText, piecesOf } from './run-pieces'
@@ -169,13 +169,17 @@ function addKeptField(nodes: readonly XNode[], enclosing: Enclosing, reading: Re
   const isMark = (node: XNode): boolean => /^w:(?:bookmark|commentRange)(?:Start|End)$/.test(nameOf(node) ?? '')
   const isStart = (node: XNode): boolean => nameOf(node)!.endsWith('Start')
   const marks = nodes.filter(isMark)
-  const fieldXml = nodes
-    .filter(node => !isMark(node))
-    .map(serializeXNode)
-    .join('')
+  const field = nodes.filter(node => !isMark(node))
+  const inserted = liftChange(field, ['w:ins', 'w:moveTo'])
+  const deleted = liftChange(inserted?.nodes ?? field, ['w:del', 'w:moveFrom'])
+  const kept = (deleted ?? inserted)?.nodes ?? field
   readNodes(marks.filter(isStart), enclosing, reading)
   const shown = collectNodes([...nodes], 'w:r').flatMap(run => buildRun(run, enclosing.link, reading) ?? [])
-  addRun({ ...shown[0], text: shown.map(run => run.text).join(''), fieldXml }, enclosing, reading)
+  addRun(
+    { ...shown[0], text: shown.map(run => run.text).join(''), fieldXml: kept.map(serializeXNode).join('') },
+    { ...enclosing, ...(inserted && { ins: inserted.change }), ...(deleted && { del: deleted.change }) },
+    reading,
+  )
   readNodes(
     marks.filter(mark => !isStart(mark)),
     enclosing,

@@ -184,8 +184,11 @@ test('text, breaks, links, comments, changes and fields', () => {
         { text: 'a', link: { href: '#m', tooltip: 'T' }, ins: { author: 'A' } },
         { text: 'b', link: { href: '#m' } },
       ],
-      `<w:ins w:id="9001" w:author="A"><w:hyperlink w:anchor="m" w:tooltip="T">${r('a', LINK)}</w:hyperlink></w:ins>` +
-        `<w:hyperlink w:anchor="m">${r('b', LINK)}</w:hyperlink>`,
+      `<w:hyperlink w:anchor="m" w:tooltip="T"><w:ins w:id="9001" w:author="A">${r('a', LINK)}</w:ins>${r('b', LINK)}</w:hyperlink>`,
+    ],
+    [
+      [{ text: 'x', fieldXml: `<w:fldSimple w:instr="A">${r('x')}</w:fldSimple>`, ins: { author: 'A' } }],
+      `<w:fldSimple w:instr="A"><w:ins w:id="0" w:author="A">${r('x')}</w:ins></w:fldSimple>`,
     ],
     [[{ text: 'a', link: { href: '' } }], r('a')],
     [[{ text: 'a', rawRPr: '', link: { href: 'u', rId: 'rId5' } }], `<w:hyperlink r:id="rId5">${r('a')}</w:hyperlink>`],

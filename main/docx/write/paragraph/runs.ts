@@ -5,6 +5,7 @@ import { tableOf, type DocRun, type InlineControl, type RevisionInfo } from '../
 import { element, openTag } from '../../../office-graphics/markup'
 import { changeAttributes } from '../../parts/paragraph-mark'
 import { withoutElements } from '../../read/text/element-text'
+import { recordInline } from '../revisions/record-block'
 import { mergeRPrModel } from './run-properties'
 
 /** Gives the id of a relationship to an outside address. */
@@ -27,6 +28,9 @@ const OVERRULES_TEXT = ['w:dataBinding', 'w15:dataBinding', 'w:showingPlcHdr']
 
 const CHECKBOXES = tableOf<number>({ '\u2610': 0, '\u2612': 1 })
 
+/** Of a kept field, what the format allows around a tracked change only. */
+const STANDS_OUTSIDE = /<w:(?:fldSimple|hyperlink)[\s>]/
+
 /** Ids of new changes begin here in every paragraph; duplicates are renumbered when the package is finished. */
 const FIRST_CHANGE_ID = 9001
 
@@ -36,21 +40,31 @@ export function runsXml(runs: readonly DocRun[], allocateHyperlinkRel?: Hyperlin
   let nextChangeId = FIRST_CHANGE_ID
   const openChange = (name: string, change: RevisionInfo): string =>
     openTag(element(name, changeAttributes(change, change.id ?? nextChangeId++)))
-  const changesXml = (from: number, to: number): string =>
+  const changesXml = (from: number, to: number, xmlOf: (run: DocRun, index: number) => string): string =>
     stretches(runs, from, to, changeKey)
       .map(([start, end]) => {
         const { ins, del } = runs[start]!
-        const insTag = ins ? openChange('w:ins', ins) : ''
-        const delTag = del ? openChange('w:del', del) : ''
-        const content = linkedRunsXml(runs, start, end, ranges, allocateHyperlinkRel)
-        return insTag + delTag + content + (del ? '</w:del>' : '') + (ins ? '</w:ins>' : '')
+        const content = runs.slice(start, end).map((run, index) => xmlOf(run, start + index))
+        if (STANDS_OUTSIDE.test(content.join(''))) return recordInline(content.join(''), { ins, del })
+        const tags = (ins ? openChange('w:ins', ins) : '') + (del ? openChange('w:del', del) : '')
+        return tags + content.join('') + (del ? '</w:del>' : '') + (ins ? '</w:ins>' : '')
+      })
+      .join('')
+  const linksXml = (from: number, to: number): string =>
+    stretches(runs, from, to, ({ link }) => (link ? `#${link.href}` : ''))
+      .map(([start, end]) => {
+        const { link } = runs[start]!
+        const { starts, ends } = ranges
+        if (!link) return changesXml(start, end, (run, index) => (starts[index] ?? '') + runFragmentXml(run) + (ends[index] ?? ''))
+        const content = linkXml(runs.slice(start, end), link, allocateHyperlinkRel, xmlOf => changesXml(start, end, xmlOf))
+        return starts.slice(start, end).join('') + content + ends.slice(start, end).join('')
       })
       .join('')
   const controlsXml = (from: number, to: number, depth: number): string =>
     stretches(runs, from, to, ({ controls }) => JSON.stringify(controls?.[depth] ?? null))
       .map(([start, end]) => {
         const control = runs[start]!.controls?.[depth]
-        if (!control) return changesXml(start, end)
+        if (!control) return linksXml(start, end)
         const text = runs.slice(start, end).map(run => run.text)
         return `<w:sdt>${controlPropertiesXml(control, text.join(''))}<w:sdtContent>${controlsXml(start, end, depth + 1)}</w:sdtContent></w:sdt>`
       })
@@ -111,32 +125,20 @@ function changeKey({ ins, del }: DocRun): string {
   return ins || del ? JSON.stringify([ins, del].map(change => change && [change.author, change.date, change.id])) : ''
 }
 
-function linkedRunsXml(
+/** A tracked change stands inside a link: the format has no links in changes. */
+function linkXml(
   runs: readonly DocRun[],
-  from: number,
-  to: number,
-  { starts, ends }: CommentRanges,
+  link: NonNullable<DocRun['link']>,
   allocate: HyperlinkAllocator | undefined,
+  contentXml: (xmlOf: (run: DocRun) => string) => string,
 ): string {
-  const linkKey = ({ link }: DocRun): string => (link ? `#${link.href}` : '')
-  return stretches(runs, from, to, linkKey)
-    .map(([start, end]) => {
-      const group = runs.slice(start, end)
-      const { link } = group[0]!
-      if (!link)
-        return group.map((run, index) => (starts[start + index] ?? '') + runFragmentXml(run) + (ends[start + index] ?? '')).join('')
-      return starts.slice(start, end).join('') + linkXml(group, link, allocate) + ends.slice(start, end).join('')
-    })
-    .join('')
-}
-
-function linkXml(runs: readonly DocRun[], link: NonNullable<DocRun['link']>, allocate: HyperlinkAllocator | undefined): string {
   const isInside = link.href.startsWith('#')
   const rId = isInside ? undefined : (runs.find(run => run.link?.rId)?.link?.rId ?? (link.href && allocate?.(link.href)))
-  if (!isInside && !rId) return runs.map(run => runFragmentXml(run)).join('')
+  if (!isInside && !rId) return contentXml(run => runFragmentXml(run))
   const attributes = { 'r:id': rId, 'w:anchor': isInside ? link.href.slice(1) : undefined, 'w:tooltip': link.tooltip || undefined }
   // A link that the file had keeps the look it had there.
-  return element('w:hyperlink', attributes, runs.map(run => runFragmentXml(run, !run.link?.rId && !run.link?.isInside)).join(''))
+  const content = contentXml(run => runFragmentXml(run, !run.link?.rId && !run.link?.isInside))
+  return element('w:hyperlink', attributes, content)
 }
 
 /** One run: one or more `w:r`, or what stands in a run's place. */

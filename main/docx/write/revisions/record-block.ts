@@ -1,7 +1,7 @@
 // A whole block recorded as one tracked insertion or deletion: on its paragraph marks, its runs and its table rows.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import type { RevisionRecord } from '../../model'
+import type { DocRun, RevisionRecord } from '../../model'
 import { childEntries, element, listElements, openTag, type ElementEntry } from '../../../office-graphics/markup'
 import { changeAttributes, withParagraphMarkRevision } from '../../parts/paragraph-mark'
 import { legacyWrapper, outsideParagraphs, propertiesOf, renameElement, type ScannedXml } from '../../parts/revisions'
@@ -15,10 +15,22 @@ const INLINE_CONTAINERS = ['w:hyperlink', 'w:smartTag', 'w:fldSimple', 'w:custom
 const ENCLOSED_BY: Record<RevisionRecord['kind'], string[]> = { ins: ['w:del', 'w:moveFrom'], del: [] }
 const REACHED_INTO_BY: Record<RevisionRecord['kind'], string[]> = { ins: [], del: ['w:ins', 'w:moveTo'] }
 
-/** A wrapper around whole paragraphs, as some writers leave it, goes in any case: what it said comes in `revision`. */
+/** A wrapper around whole paragraphs, as some writers leave it, becomes records where the format wants them. */
 export function blockRevisionXml(xml: string, revision: RevisionRecord | undefined): string {
-  const inner = legacyWrapper(xml)?.inner ?? xml
+  const wrapper = legacyWrapper(xml)
+  const inner = wrapper && wrapper.record.kind !== revision?.kind ? recordBlock(wrapper.inner, wrapper.record) : (wrapper?.inner ?? xml)
   return revision ? recordBlock(inner, revision) : inner
+}
+
+/** Content of a paragraph recorded: links and simple fields stand outside the change, their content inside. */
+export function recordInline(xml: string, { ins, del }: Pick<DocRun, 'ins' | 'del'>): string {
+  const record = (content: string, revision: RevisionRecord): string => {
+    const entries = listElements(content, true)
+    const outer = entries.filter(entry => entry.parent < 0)
+    return applySplices(content, recordContent(entries, outer, revision))
+  }
+  const deleted = del ? record(xml, { kind: 'del', ...del }) : xml
+  return ins ? record(deleted, { kind: 'ins', ...ins }) : deleted
 }
 
 function recordBlock(xml: string, revision: RevisionRecord): string {

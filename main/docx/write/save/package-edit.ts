@@ -100,10 +100,9 @@ export class PackageEdit {
    * of all files with its extension.
    */
   put(path: string, content: PartContent, contentType?: string): void {
-    if (!this.#editor.has(path)) {
-      if (contentType) this.#partTypes[path] = contentType.includes('/') ? contentType : `${WORD_TYPE}${contentType}+xml`
-      else this.#extensions[extensionOf(path)] = DEFAULT_TYPES[extensionOf(path)]!
-    }
+    // An old part may lack its type, too; one that the package declares stays.
+    if (contentType) this.#partTypes[path] = contentType.includes('/') ? contentType : `${WORD_TYPE}${contentType}+xml`
+    else if (!this.#editor.has(path)) this.#extensions[extensionOf(path)] = DEFAULT_TYPES[extensionOf(path)]!
     this.#editor.write(path, content)
   }
 
@@ -121,6 +120,11 @@ export class PackageEdit {
   /** Parts that the document had relationships of these types to. */
   relatedParts(...types: string[]): string[] {
     return this.#stored.flatMap(({ id, type }) => (types.some(name => type === `${R_NS}/${name}`) ? (this.relatedPart(id) ?? []) : []))
+  }
+
+  /** Whether the document had a relationship to the part. */
+  isRelated(path: string): boolean {
+    return this.#stored.some(({ id }) => this.relatedPart(id) === path)
   }
 
   /** Answers the id of a new relationship from the document to a part. */

@@ -340,6 +340,35 @@ test('lists, styles, notes, sources, theme and settings get parts where the pack
   for (const path of newPaths.slice(1, 6)) expect(await text('[Content_Types].xml')).toContain(`PartName="/${path}"`)
 })
 
+test('a part that the document was not related to is, once it is used', async () => {
+  const parts = {
+    '[Content_Types].xml': '<Types><Default Extension="xml" ContentType="application/xml"/></Types>',
+    'word/comments.xml': '<w:comments xmlns:w="W"/>',
+    'word/numbering.xml': '<w:numbering xmlns:w="W"></w:numbering>',
+    'word/_rels/document.xml.rels': rels(rel('rId1', 'numbering', '/word/numbering.xml')),
+  }
+  const { relationships, text } = await save(p('a'), parts, {
+    comments: [{ id: '0', author: 'A', text: 'one' }],
+    numbering: { newDefs: [{ numId: '1', kind: 'bullet' }] },
+  })
+  expect(relationships).toEqual(['rId1 numbering /word/numbering.xml', 'rId2 comments comments.xml'])
+  expect(await text('[Content_Types].xml')).toContain('PartName="/word/comments.xml"')
+})
+
+test('paragraphs with a tracked change around them keep it, whatever else is saved', async () => {
+  const body = `<w:ins w:author="A">${p('new')}${p('more')}</w:ins><w:del w:author="A">${p('old')}</w:del>${p('a')}`
+  const { main } = await save(body, {}, { sectionStartType: 'continuous' })
+  expect(main.match(/<w:(?:ins|del) [^<>]*[^/]>|<w:t>\w+|<w:delText>\w+/g)?.map(tag => tag.replace(/ .*/, ''))).toEqual([
+    '<w:ins',
+    '<w:t>new',
+    '<w:ins',
+    '<w:t>more',
+    '<w:del',
+    '<w:delText>old',
+    '<w:t>a',
+  ])
+})
+
 test('what nothing refers to any more goes with the parts that only it needed', async () => {
   const parts = {
     '[Content_Types].xml': '<Types><Override PartName="/word/charts/chart1.xml"/><Override PartName="/word/media/a.png"/></Types>',

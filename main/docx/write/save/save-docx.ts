@@ -63,7 +63,7 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   return zip.write()
 }
 
-/** Rewrites a part that the document is related to; a new one begins with undefined and gets its relationship. */
+/** Rewrites a part that the document is related to. A new one begins with undefined; what has no relationship yet gets one. */
 async function editPart(
   edit: PackageEdit,
   path: string,
@@ -72,7 +72,7 @@ async function editPart(
   contentType = type,
 ): Promise<void> {
   const stored = await edit.text(path)
-  if (stored === undefined) edit.relate(type, path)
+  if (stored === undefined || !edit.isRelated(path)) edit.relate(type, path)
   edit.put(path, write(stored), contentType)
 }
 
