@@ -116,8 +116,11 @@ function PaperGroup({ page, change }: PartProps) {
           <Dropdown
             ariaLabel={t('margins')}
             value={preset ?? ''}
-            options={(['normal', 'wide', 'narrow'] as const).map(value => ({ value, label: t(`margins-${value}`) }))}
-            onPick={picked => change({ margins: picked as keyof typeof MARGINS })}
+            options={[
+              ...(preset ? [] : [{ value: '', label: t('otherFormat') }]),
+              ...(['normal', 'wide', 'narrow'] as const).map(value => ({ value, label: t(`margins-${value}`) })),
+            ]}
+            onPick={picked => picked && change({ margins: picked as keyof typeof MARGINS })}
           />
         </Field>
       </PanelRow>

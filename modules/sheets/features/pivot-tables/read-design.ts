@@ -22,7 +22,8 @@ const VALUES = -2
 /** A text says why it cannot be edited. */
 export async function readDesign(editor: SheetsEditor, { path, cachePath }: WorksheetPivotTable): Promise<ReadDesign | string> {
   const { api, file, book } = editor
-  if (cachePath === null) return ''
+  // Some programs keep it where no save would change it.
+  if (!cachePath?.startsWith('xl/')) return ''
   const definition = await api.readPivotDefinition({ sessionId: file.sessionId, path, cachePath })
   if (definition.unsupported.length > 0) return definition.unsupported.join('. ')
   const { fields, rowFields, colFields, dataFields, pageFields, sourceSheet, sourceRef, firstDataCol, rowLines, filters } = definition
