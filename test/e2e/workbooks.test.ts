@@ -58,8 +58,10 @@ test('a new workbook is calculated, saved under its first words, and has what wa
   await program.window.keyboard.press('Control+s')
   await expect.poll(sheet, { timeout: 10_000 }).toContain('unsaved')
 
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   await type('one', 'two', 'three')
   await program.window.keyboard.press('Control+z')
+  await page.getByLabel(/A3, formula$/).waitFor()
   await program.window.keyboard.press('Control+w')
   await program.window.getByText('2 unsaved change(s)').waitFor()
 })
