@@ -1,0 +1,112 @@
+// The presentation editor in the real program: write, move, add a slide, undo, save; lose the program, and find the work again.
+
+import { existsSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Frame } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BUILD_BRAND } from '../../common'
+import { openPptx } from '../../main/pptx'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { pptxBytes, shapeXml } from '../fakes/pptx'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+
+const userData = mkdtempSync(join(tmpdir(), 'slides-editor-test-'))
+const path = join(userData, 'pitch.pptx')
+const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+let program: StartedProgram
+
+const PLACE = '<a:xfrm><a:off x="952500" y="952500"/><a:ext cx="4762500" cy="952500"/></a:xfrm><a:prstGeom prst="rect"/>'
+const box = shapeXml({ id: 2, spPr: PLACE, text: '<a:p><a:r><a:rPr sz="2400"/><a:t>Our offer</a:t></a:r></a:p>' })
+
+beforeAll(async () => {
+  buildIfStale()
+  writeFileSync(path, await pptxBytes({ slides: [box] }))
+  program = await start()
+})
+
+afterAll(async () => {
+  await program?.stop()
+  await removeFolder(userData)
+})
+
+async function open(): Promise<Frame> {
+  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
+  const page = await program.page('slides')
+  await page.locator('.slide-canvas [data-text] text').first().waitFor()
+  return page
+}
+
+const press = async (...keys: string[]): Promise<void> => {
+  for (const key of keys) await program.window.keyboard.press(key)
+}
+/** The words on the canvas, from one painted piece to the next. */
+const shownWords = async (page: Frame): Promise<string> =>
+  (await page.locator('.slide-canvas [data-text] text').allTextContents()).join(' ')
+const saved = async (): Promise<{ texts: string[]; left: number }> => {
+  const { deck } = await openPptx(readFileSync(path))
+  const texts = deck.slides.map(({ elements }) =>
+    elements.map(el => ('text' in el && el.text?.paragraphs[0]?.runs[0]?.text) || '').join('|'),
+  )
+  return { texts, left: deck.slides[0]!.elements[0]!.transform.offset.x }
+}
+/** The copies that a crash would leave. */
+const keptCopies = (): string[] => {
+  const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'slides-autosave')
+  return existsSync(folder) ? readdirSync(folder) : []
+}
+
+test('a text is written where it stands, its box is moved, and slides come and go', async () => {
+  const page = await open()
+  const words = page.locator('.slide-canvas [data-text] text').last()
+  const { x, y, width, height } = (await words.boundingBox())!
+  const { mouse, keyboard } = program.window
+  await mouse.click(x + width, y + height / 2)
+  await page.locator('.slide-caret').waitFor({ state: 'attached' })
+  await keyboard.type(' to settle')
+  await expect.poll(() => shownWords(page)).toBe('Our offer to settle')
+  // Entering and leaving moves no letter.
+  expect((await page.locator('.slide-canvas [data-text] text').first().boundingBox())!.y).toBe(y)
+  await press('Escape')
+
+  await mouse.move(x, y + height / 2)
+  await mouse.down()
+  await mouse.move(x + 60, y + height / 2, { steps: 4 })
+  await mouse.up()
+  await expect.poll(async () => (await words.boundingBox())!.x).toBeGreaterThan(x + 100)
+
+  await press('Control+m')
+  await page.getByText('Slide 2 of 2').waitFor()
+  await press('Control+m')
+  await page.getByText('Slide 3 of 3').waitFor()
+  await press('Control+z')
+  await page.getByText('Slide 2 of 2').waitFor()
+  await press('Control+s')
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  const { texts, left } = await saved()
+  expect(texts).toEqual(['Our offer to settle', ''])
+  expect(left).toBeGreaterThan(952_500 + 300_000)
+})
+
+test('a program that ends without a word leaves the file as it was, and the work is there again', async () => {
+  const before = readFileSync(path)
+  const page = await program.page('slides')
+  await press('PageUp', 'Tab', 'Enter')
+  await page.locator('.slide-caret').waitFor({ state: 'attached' })
+  await program.window.keyboard.type(' now')
+  await expect.poll(() => shownWords(page)).toBe('Our offer to settle now')
+  await expect.poll(keptCopies, { timeout: 30_000 }).toHaveLength(1)
+  process.kill(program.pid, 'SIGKILL')
+  await program.stop()
+  expect(readFileSync(path).equals(before)).toBe(true)
+
+  program = await start()
+  void (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
+  await program.window.getByRole('button', { name: 'Restore' }).click()
+  const restored = await program.page('slides')
+  await expect.poll(() => shownWords(restored)).toBe('Our offer to settle now')
+  await restored.getByRole('status').getByText('Unsaved changes', { exact: true }).waitFor()
+  await press('Control+s')
+  await restored.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  expect((await saved()).texts).toEqual(['Our offer to settle now', ''])
+})
