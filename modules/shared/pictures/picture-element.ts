@@ -21,16 +21,21 @@ const STILL_EMPTY = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAAL
 const SCREEN_SCALE = 2
 const PAPER_SCALE = 4
 
-const artist = new PictureArtist()
+export const artist = new PictureArtist()
 const drawn = new WeakMap<Element, PictureOptions>()
 let nearby: IntersectionObserver | undefined
+
+/** No browser reads it. */
+export function isToDraw(url: string): boolean {
+  return TO_DRAW.test(url)
+}
 
 export function pictureElement(options: PictureOptions): HTMLElement {
   const { url } = options
   const image = document.createElement('img')
   image.alt = ''
   image.draggable = false
-  if (!TO_DRAW.test(url)) {
+  if (!isToDraw(url)) {
     image.src = url
     return image
   }
@@ -62,7 +67,7 @@ async function draw(image: HTMLImageElement, scale: number): Promise<void> {
 }
 
 /** A picture without a size of its own would be shown as large as it is drawn. */
-function requestOf({ url, width, height }: PictureOptions, scale: number) {
+export function requestOf({ url, width, height }: Pick<PictureOptions, 'url' | 'width' | 'height'>, scale: number) {
   return width && height ? { url, width, height, scale } : { url, scale: 1 }
 }
 

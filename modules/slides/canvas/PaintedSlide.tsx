@@ -2,6 +2,7 @@
 
 import { useLayoutEffect, useRef } from 'react'
 import type { RenderSlide } from '../../../main/slides/render/channels'
+import { drawnPicture } from '../../shared'
 import { slideSvg } from '../painting'
 import './painted-slide.css'
 
@@ -15,11 +16,25 @@ export function PaintedSlide({ slide, prefix, onPainted }: { slide: RenderSlide;
   return <div ref={place} className="painted-slide" aria-hidden />
 }
 
+/** Metafiles: what browsers do not read is drawn, and put in when it is there. */
+function drawPicture(image: SVGImageElement, place: HTMLElement): void {
+  const url = image.getAttribute('href')
+  if (!url?.startsWith('data:')) return
+  const [width, height] = ['width', 'height'].map(name => Number(image.getAttribute(name)))
+  const drawn = drawnPicture(url, width, height)
+  if (drawn.url === url) return
+  image.setAttribute('href', drawn.url ?? '')
+  void drawn.drawing?.then(later => {
+    if (later !== null && place.contains(image)) image.setAttribute('href', later)
+  })
+}
+
 function paint(place: HTMLElement, markup: string): void {
   const old = place.firstElementChild
   const template = document.createElement('template')
   template.innerHTML = markup
   const next = template.content.firstElementChild!
+  for (const image of next.querySelectorAll('image')) drawPicture(image, place)
   if (!old || old.children.length !== next.children.length) return place.replaceChildren(next)
   for (const { name, value } of next.attributes) if (old.getAttribute(name) !== value) old.setAttribute(name, value)
   const fresh = [...next.children]

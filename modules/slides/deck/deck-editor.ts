@@ -15,6 +15,8 @@ export interface DeckView {
   drawings: ReadonlyMap<string, ShownSlide>
   /** Elements by the names that outlive edits. */
   selected: readonly string[]
+  /** Of the theme, as "#RRGGBB". */
+  themeColours: readonly string[]
   /** Why the host has refused the last change. */
   refusal: string | undefined
 }
@@ -42,8 +44,10 @@ export class DeckEditor {
       slideIds: slideId === undefined ? [] : [slideId],
       drawings: new Map(),
       selected: NOTHING,
+      themeColours: NOTHING,
       refusal: undefined,
     })
+    void this.readTheme()
     this.#ends = [api.onDeckChanged(next => this.#adopt(next))]
     if (slideId !== undefined) this.want(slideId)
   }
@@ -67,6 +71,14 @@ export class DeckEditor {
   nameNow(name: string): string {
     const next = this.#renamed.get(name)
     return next === undefined ? name : this.nameNow(next)
+  }
+
+  /** What the host tells when it is asked: nobody else changes the theme while the deck is shown. */
+  async readTheme(): Promise<void> {
+    const { theme } = await this.api.readDeckDetails()
+    const { lt1, dk1, lt2, dk2, accent1, accent2, accent3, accent4, accent5, accent6 } = theme?.colors ?? {}
+    const colours = [lt1, dk1, lt2, dk2, accent1, accent2, accent3, accent4, accent5, accent6]
+    this.store.change({ themeColours: colours.filter(colour => colour !== undefined) })
   }
 
   /** A name for edits that are undone together. */

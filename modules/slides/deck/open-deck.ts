@@ -5,11 +5,11 @@ import { DocumentWork } from '../../shared'
 import { TextEditing } from '../text/text-editing'
 import { createCanvasState, createViewState, type SlidesDesk } from '../view/desk'
 import { DeckEditor } from './deck-editor'
-import { answerMeasuring } from './measure-texts'
+import { answerHost } from './answer-host'
 
 /** Nothing when there is no deck to show; the user has been told why. */
 export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> {
-  answerMeasuring(api)
+  answerHost(api)
   const deck = await api.openDeck()
   if (!deck) return undefined
   const editor = new DeckEditor(api, deck)
@@ -17,8 +17,7 @@ export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> 
   const work = new DocumentWork<boolean, null>({
     api,
     async read() {
-      await text.settle()
-      await editor.settle()
+      await finishWork({ editor, text })
       return { version: false, content: null }
     },
     save: (_, { isSaveAs }) => (isSaveAs ? api.saveAs() : api.save()),
@@ -34,4 +33,10 @@ export async function openDeck(api: SlidesApi): Promise<SlidesDesk | undefined> 
     },
   )
   return { api, editor, text, work, canvas: createCanvasState(), view: createViewState() }
+}
+
+/** Resolves when the host has everything that was typed on this page. */
+export async function finishWork({ editor, text }: Pick<SlidesDesk, 'editor' | 'text'>): Promise<void> {
+  await text.settle()
+  await editor.settle()
 }

@@ -7,8 +7,17 @@ import type { DeckEditor } from './deck-editor'
 export async function addSlide(editor: DeckEditor, layoutPath?: string): Promise<void> {
   const { slideId } = editor.snapshot
   if (slideId === undefined) return
-  const op = layoutPath === undefined ? { op: 'addBlankSlide' } : { op: 'addSlideWithLayout', layoutPath }
+  const path = layoutPath ?? (await nextLayout(editor, slideId))
+  const op = path === undefined ? { op: 'addBlankSlide' } : { op: 'addSlideWithLayout', layoutPath: path }
   await editAndShow(editor, slideId, { ...op, target: { slide: slideId } })
+}
+
+/** The same again. But nobody wants two title slides in a row. */
+async function nextLayout({ api }: DeckEditor, slideId: string): Promise<string | undefined> {
+  const [layouts, details] = await Promise.all([api.readLayouts(), api.readSlideDetails(slideId)])
+  const layout = layouts.find(({ path }) => path === details?.layoutPath)
+  const next = layout?.layoutType === 'title' ? layouts.find(({ layoutType }) => layoutType === 'obj') : undefined
+  return (next ?? layout)?.path
 }
 
 export async function duplicateSlides(editor: DeckEditor): Promise<void> {

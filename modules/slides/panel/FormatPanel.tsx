@@ -5,7 +5,7 @@ import type { RenderNode, RenderSlide, ShapeNode } from '../../../main/slides/re
 import { useStrings } from '../../../page/strings'
 import { ColourField, Field, FieldGroup, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { CommandIcon, SidePanel, useStore, type Observed } from '../../shared'
-import { boxOnSlide, hasText, transformOp, type FoundNode, type Rect } from '../deck/nodes'
+import { boxOnSlide, hasText, nameOf, transformOp, type FoundNode, type Rect } from '../deck/nodes'
 import { editSelected } from '../deck/text-formats'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from '../view/commands'
@@ -13,6 +13,7 @@ import type { SlidesDesk } from '../view/desk'
 import type { FormatHere } from '../view/format-here'
 import { kindOf } from '../view/labels'
 import { slidePalette } from '../view/palette'
+import { ChartGroups } from './ChartGroups'
 import { common } from './common'
 import { SlideGroups } from './SlideGroups'
 import { TableGroup } from './TableGroup'
@@ -55,6 +56,7 @@ export function FormatPanel({ desk, commands, format, onClose }: FormatPanelProp
               <CommandIcon key={name} command={commands[name]} />
             ))}
           </div>
+          {first.node.type === 'chart' && !first.group && <ChartGroups desk={desk} name={nameOf(first.node)} />}
           {first.node.type === 'table' && <TableGroup desk={desk} />}
           {selection.some(({ node }) => hasText(node)) && <FillGroup desk={desk} selection={selection} />}
           {selection.some(({ node }) => isOutlined(node)) && <OutlineGroup desk={desk} selection={selection} slide={slide} />}

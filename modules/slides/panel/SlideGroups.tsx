@@ -1,45 +1,66 @@
-// What belongs to the slide itself.
+// What belongs to the slide itself, and to all of them.
 
 import { useEffect, useState } from 'react'
-import type { EditOp, LayoutEntry } from '../../../main/slides/host/channels'
+import type { EditOp, LayoutEntry, SlideDetails } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
-import { Button, Checkbox, ColourField, Dropdown, Option, PanelGroup, PanelRow } from '../../../page/ui'
+import { AppliedText, Button, Checkbox, ColourField, Dropdown, Field, NumberField, Option, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { toggleHidden } from '../deck/slide-edits'
+import { useSlideDetails } from '../deck/use-details'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
 import { slidePalette } from '../view/palette'
 
-const TRANSITIONS: [string, SlidesKey][] = [
-  ['none', 'transitionNone'],
-  ['fade', 'transitionFade'],
-  ['push', 'transitionPush'],
-  ['wipe', 'transitionWipe'],
-]
+const TRANSITIONS: Record<SlideDetails['transition'], SlidesKey> = {
+  none: 'none',
+  morph: 'transitionMorph',
+  fade: 'transitionFade',
+  push: 'transitionPush',
+  wipe: 'transitionWipe',
+  split: 'transitionSplit',
+  circle: 'transitionCircle',
+  cover: 'transitionCover',
+  pull: 'transitionPull',
+  dissolve: 'transitionDissolve',
+  zoom: 'transitionZoom',
+  random: 'transitionRandom',
+}
 
 export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const [layouts, setLayouts] = useState<readonly LayoutEntry[]>([])
+  const details = useSlideDetails(editor)
   const { shown, isHidden } = useStore(editor.store, ({ drawings, slideId, deck }) => ({
     shown: drawings.get(slideId ?? ''),
     isHidden: deck.slides.find(({ id }) => id === slideId)?.isHidden === true,
   }))
   useEffect(() => void api.readLayouts().then(setLayouts), [api])
-  if (!shown) return null
+  if (!shown || !details) return null
   const { background, bgOwn } = shown.slide
-  const edit = (op: EditOp): void => void editor.edit(editor.snapshot.slideIds.map(slide => ({ ...op, target: { slide } })))
+  const edit = (...ops: EditOp[]): void =>
+    void editor.edit(editor.snapshot.slideIds.flatMap(slide => ops.map(op => ({ ...op, target: { slide } }))))
   const setColour = (color: string): void => edit({ op: 'setBackground', kind: 'solid', color })
-  // The host does not tell which ones the slide has now.
-  const choose = { value: '', label: t('choose'), disabled: true }
+  const { transition, advanceMs, headerFooter, layoutPath = '' } = details
+  const forAll = (): void => {
+    const slides = editor.snapshot.deck.slides.map(({ id }) => ({ slide: id }))
+    void editor.edit(
+      slides.flatMap(target => [
+        { op: 'setTransition', target, kind: transition },
+        { op: 'setAdvanceTime', target, ms: advanceMs },
+      ]),
+    )
+  }
+  const setFooter = (change: Partial<typeof headerFooter>): void =>
+    void editor.edit([{ op: 'applyHeaderFooter', settings: { ...headerFooter, ...change } }])
   return (
     <>
       <PanelGroup title={t('layout')}>
         <PanelRow>
           <Dropdown
             ariaLabel={t('layout')}
-            value=""
-            options={[choose, ...layouts.map(({ path, name }) => ({ value: path, label: name }))]}
-            onPick={layoutPath => edit({ op: 'setSlideLayout', layoutPath })}
+            value={layoutPath}
+            options={layouts.map(({ path, name }) => ({ value: path, label: name }))}
+            onPick={path => edit({ op: 'setSlideLayout', layoutPath: path })}
           />
           <Button onClick={() => edit({ op: 'setSlideLayout' })}>{t('reset')}</Button>
         </PanelRow>
@@ -57,15 +78,38 @@ export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
       <PanelGroup title={t('transition')}>
         <Dropdown
           ariaLabel={t('transition')}
-          value=""
-          options={[choose, ...TRANSITIONS.map(([value, key]) => ({ value, label: t(key) }))]}
+          value={transition}
+          options={Object.entries(TRANSITIONS).map(([value, key]) => ({ value, label: t(key) }))}
           onPick={kind => edit({ op: 'setTransition', kind })}
         />
+        <Field label={t('goOnAfter')}>
+          <NumberField
+            value={advanceMs === null ? undefined : advanceMs / 1000}
+            unit="s"
+            least={0}
+            most={3600}
+            placeholder={t('onClick')}
+            onApply={seconds => edit({ op: 'setAdvanceTime', ms: Math.round(seconds * 1000) })}
+            onClear={() => edit({ op: 'setAdvanceTime', ms: null })}
+          />
+        </Field>
+        <Button size="small" onClick={forAll}>
+          {t('forAllSlides')}
+        </Button>
       </PanelGroup>
       <PanelGroup title={t('slideShow')}>
         <Option>
           <Checkbox checked={isHidden} onChange={() => void toggleHidden(editor)} />
           {t('leaveOut')}
+        </Option>
+      </PanelGroup>
+      <PanelGroup title={t('allSlides')}>
+        <Field label={t('footer')}>
+          <AppliedText value={headerFooter.footer ?? ''} placeholder={t('none')} onApply={text => setFooter({ footer: text || null })} />
+        </Field>
+        <Option>
+          <Checkbox checked={headerFooter.slideNum} onChange={() => setFooter({ slideNum: !headerFooter.slideNum })} />
+          {t('slideNumbers')}
         </Option>
       </PanelGroup>
     </>

@@ -2,22 +2,26 @@
 
 import { useEffect, useMemo, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
+import { fileNameOf } from '../../../common'
 import type { SlidesCommand } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { Spinner } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { EditorFrame, Notice, ShortcutsDialog, WorkLine, focusWhenActive, runFromMenu, useStore } from '../../shared'
+import { EditorFrame, Notice, ShortcutsDialog, WorkLine, focusWhenActive, runFromMenu, useStore, type Observed } from '../../shared'
 import { SlideCanvas } from '../canvas/SlideCanvas'
-import { openDeck } from '../deck/open-deck'
+import { finishWork, openDeck } from '../deck/open-deck'
+import { AnimationPanel } from '../panel/AnimationPanel'
+import { CommentsPanel } from '../panel/CommentsPanel'
 import { FormatPanel } from '../panel/FormatPanel'
 import { SlideShow } from '../show/SlideShow'
 import { SLIDES_STRINGS } from '../strings'
 import { slidesCommands, type SlidesCommands } from './commands'
 import { deckText } from './deck-text'
-import type { SlidesDesk } from './desk'
+import type { PanelName, SlidesDesk } from './desk'
 import { FindBar } from './FindBar'
-import { formatHere } from './format-here'
+import { formatHere, type FormatHere } from './format-here'
 import { NotesField } from './NotesField'
+import { PrintDialog } from './PrintDialog'
 import { SlideList } from './SlideList'
 import { SlidesStatus } from './SlidesStatus'
 import { SlidesToolbar } from './SlidesToolbar'
@@ -58,27 +62,22 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
       redo: () => runFromMenu('redo', commands.redo),
       save: () => commands.save.run(),
       'save-as': () => void work.saveAs(),
+      'export-pdf': () => commands['export-pdf'].run(),
+      'export-images': () => commands['export-images'].run(),
+      print: () => commands.print.run(),
       'zoom-in': () => commands['zoom-in'].run(),
       'zoom-out': () => commands['zoom-out'].run(),
       'zoom-reset': () => commands['zoom-100'].run(),
     }
     return api.onCommand(command => answers[command]?.())
   }, [api, commands, work])
-  const closePanel = (): void => view.change({ panel: undefined })
+  const closeDialog = (): void => view.change({ dialog: undefined })
   return (
     <>
       <EditorFrame
         toolbar={<SlidesToolbar desk={desk} commands={commands} format={format} />}
         message={<WorkLine work={work} />}
-        side={
-          panel === 'format' ? (
-            <FormatPanel desk={desk} commands={commands} format={format} onClose={closePanel} />
-          ) : (
-            panel === 'assistant' && (
-              <AssistantSide api={api} document={{ name: work.state.path ?? '', readText: () => deckText(editor) }} onClose={closePanel} />
-            )
-          )
-        }
+        side={panel && <Side desk={desk} commands={commands} format={format} name={panel} />}
         status={<SlidesStatus desk={desk} commands={commands} />}
         commands={commands}
         focusContent={focusCanvas}
@@ -98,11 +97,44 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
             }}
           />
         )}
-        {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={() => view.change({ dialog: undefined })} />}
+        {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={closeDialog} />}
+        {dialog === 'print' && (
+          <PrintDialog
+            onClose={closeDialog}
+            onPrint={options => {
+              closeDialog()
+              void finishWork(desk).then(() => api.print(options))
+            }}
+          />
+        )}
       </EditorFrame>
       {showFrom !== undefined && <SlideShow desk={desk} first={showFrom} />}
     </>
   )
+}
+
+interface SideProps {
+  desk: SlidesDesk
+  commands: SlidesCommands
+  format: Observed<FormatHere>
+  name: PanelName
+}
+
+function Side({ desk, commands, format, name }: SideProps) {
+  const { api, editor, view, work } = desk
+  const close = (): void => view.change({ panel: undefined })
+  switch (name) {
+    case 'format':
+      return <FormatPanel desk={desk} commands={commands} format={format} onClose={close} />
+    case 'animation':
+      return <AnimationPanel desk={desk} onClose={close} />
+    case 'comments':
+      return <CommentsPanel desk={desk} onClose={close} />
+    case 'assistant': {
+      const title = fileNameOf(work.state.path ?? '')
+      return <AssistantSide api={api} document={{ name: title, readText: () => deckText(editor) }} onClose={close} />
+    }
+  }
 }
 
 function focusCanvas(): void {

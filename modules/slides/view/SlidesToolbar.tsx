@@ -149,6 +149,8 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
       </ToolbarGroup>
       <ToolbarGroup label={t('more')}>
         <CommandButton command={commands.find} />
+        <CommandButton command={commands.comments} />
+        <CommandButton command={commands.animation} />
         <CommandButton command={commands.format} />
         <CommandButton command={commands.assistant} />
       </ToolbarGroup>

@@ -20,6 +20,8 @@ import {
   Italic,
   List,
   ListOrdered,
+  ListVideo,
+  MessageSquare,
   Minus,
   NotebookText,
   Play,
@@ -35,16 +37,17 @@ import {
   Undo2,
   Ungroup,
 } from 'lucide-react'
-import { imageTypeOf } from '../../../common'
+import { errorText, imageTypeOf } from '../../../common'
 import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
 import { duplicateSelected } from '../canvas/clipboard'
 import { deleteSelected } from '../canvas/keys'
 import { align, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../deck/arranging'
 import { insertPicture } from '../deck/inserting'
+import { finishWork } from '../deck/open-deck'
 import { addSlide, deleteSlides, duplicateSlides, toggleHidden } from '../deck/slide-edits'
 import { setLook, setParagraphs } from '../deck/text-formats'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
-import type { SlidesDesk } from './desk'
+import type { PanelName, SlidesDesk } from './desk'
 import { formatHere, type FormatHere } from './format-here'
 
 export type SlidesCommands = ReturnType<typeof slidesCommands>
@@ -111,7 +114,7 @@ export function slidesCommands(desk: SlidesDesk) {
     isUsable: ({ selection }) => selection.length > 0 && selection.every(found => !found.group),
     run: () => void reorder(editor, direction),
   })
-  const panel = (key: SlidesKey, name: 'format' | 'assistant', icon: Row['icon']): Row => ({
+  const panel = (key: SlidesKey, name: PanelName, icon: Row['icon']): Row => ({
     text: key,
     icon,
     isOn: () => view.snapshot.panel === name,
@@ -119,6 +122,11 @@ export function slidesCommands(desk: SlidesDesk) {
   })
   const zoom = (step: 1 | -1): void => canvas.change({ zoom: nextZoom(canvas.snapshot.shownZoom, step, ZOOM_BOUNDS) })
   const hasSlide = ({ view: { slideId } }: FormatHere): boolean => slideId !== undefined
+  /** What is typed comes along. */
+  const output = (write: () => Promise<unknown>): void =>
+    void finishWork(desk)
+      .then(write)
+      .catch(error => editor.store.change({ refusal: errorText(error) }))
   const show = (slideId: string | undefined): void => {
     text.close()
     view.change({ showFrom: slideId })
@@ -241,6 +249,8 @@ export function slidesCommands(desk: SlidesDesk) {
       run: () => view.change({ finding: view.snapshot.finding + 1 }),
     },
     format: panel('format', 'format', <SlidersHorizontal />),
+    animation: panel('animation', 'animation', <ListVideo />),
+    comments: panel('comments', 'comments', <MessageSquare />),
     assistant: panel('assistant', 'assistant', <Sparkles />),
     notes: {
       text: 'notes',
@@ -260,6 +270,9 @@ export function slidesCommands(desk: SlidesDesk) {
     'zoom-out': { text: 'zoomOut', icon: <Minus />, shortcut: 'Control+-', run: () => zoom(-1) },
     'zoom-fit': { text: 'fitWindow', shortcut: 'Control+0', run: () => canvas.change({ zoom: undefined }) },
     'zoom-100': { text: 'actualSize', run: () => canvas.change({ zoom: 1 }) },
+    'export-pdf': { text: 'exportPdf', isUsable: hasSlide, run: () => output(() => api.exportPdf()) },
+    'export-images': { text: 'exportImages', isUsable: hasSlide, run: () => output(() => api.exportImages()) },
+    print: { text: 'print', asksMore: true, isUsable: hasSlide, run: () => view.change({ dialog: 'print' }) },
     shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },
   })
 }

@@ -37,11 +37,11 @@ export interface DraggedBox {
 
 export type InsertTool = { kind: 'shape'; shape: string } | { kind: 'line'; line: string }
 
-export type PanelName = 'format' | 'assistant'
+export type PanelName = 'format' | 'animation' | 'comments' | 'assistant'
 
 export interface ViewState {
   panel: PanelName | undefined
-  dialog: 'shortcuts' | undefined
+  dialog: 'shortcuts' | 'print' | undefined
   hasNotes: boolean
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
   finding: number

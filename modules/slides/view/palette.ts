@@ -9,7 +9,7 @@ import type { SlidesKey } from '../strings'
 const STANDARD = '#FFFFFF #E7E6E6 #A5A5A5 #5A6673 #000000 #C00000 #ED7D31 #FFC000 #70AD47 #4472C4'.split(' ')
 const MOST = 20
 
-export function slidePalette({ shown }: DeckEditor, t: Texts<SlidesKey>): PaletteGroup[] {
+export function slidePalette({ shown, snapshot: { themeColours } }: DeckEditor, t: Texts<SlidesKey>): PaletteGroup[] {
   const counts = new Map<string, number>()
   const add = (colour: string | undefined): void => {
     const value = colour?.slice(0, 7).toUpperCase()
@@ -23,9 +23,14 @@ export function slidePalette({ shown }: DeckEditor, t: Texts<SlidesKey>): Palett
     for (const { runs } of node.text?.lines ?? []) for (const { color } of runs) add(color)
   }
   shown?.slide.nodes.forEach(visit)
-  const own = [...counts].toSorted(([, a], [, b]) => b - a).map(([colour]) => colour)
+  const own = [...counts]
+    .toSorted(([, a], [, b]) => b - a)
+    .map(([colour]) => colour)
+    .filter(colour => !themeColours.some(known => known.toUpperCase() === colour))
   const swatch = (value: string) => ({ value, css: value })
+  const theme = themeColours.map(colour => colour.toUpperCase())
   return [
+    ...(theme.length > 0 ? [{ label: t('themeColours'), columns: 10, colours: theme.map(swatch) }] : []),
     ...(own.length > 0 ? [{ label: t('slideColours'), columns: 10, colours: own.slice(0, MOST).map(swatch) }] : []),
     { label: t('standardColours'), columns: 10, colours: STANDARD.filter(colour => !own.includes(colour)).map(swatch) },
   ]

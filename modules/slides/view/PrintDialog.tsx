@@ -1,0 +1,51 @@
+// How the slides go to paper.
+
+import { useState } from 'react'
+import type { PrintOptions } from '../../../main/slides/host/channels'
+import { useStrings } from '../../../page/strings'
+import { Checkbox, Dropdown, Field, FormDialog, Option } from '../../../page/ui'
+import { SLIDES_STRINGS } from '../strings'
+
+type Layout = PrintOptions['layout']
+
+export function PrintDialog({ onPrint, onClose }: { onPrint: (options: PrintOptions) => void; onClose: () => void }) {
+  const t = useStrings(SLIDES_STRINGS)
+  const [layout, setLayout] = useState<Layout>('full')
+  const [isLandscape, setLandscape] = useState(false)
+  const [hasFrame, setFrame] = useState(true)
+  const layouts: [Layout, string][] = [
+    ['full', t('printSlides')],
+    ['notes', t('printNotes')],
+    ['handout2', t('printHandout', { count: 2 })],
+    ['handout3', t('printHandout', { count: 3 })],
+    ['handout6', t('printHandout', { count: 6 })],
+  ]
+  return (
+    <FormDialog
+      title={t('print')}
+      submitLabel={t('print')}
+      cancelLabel={t('cancel')}
+      onCancel={onClose}
+      onSubmit={() => onPrint({ layout, ...(layout !== 'full' && { isLandscape }), hasFrame })}
+    >
+      <Field label={t('printWhat')}>
+        <Dropdown
+          ariaLabel={t('printWhat')}
+          value={layout}
+          options={layouts.map(([value, label]) => ({ value, label }))}
+          onPick={value => setLayout(value as Layout)}
+        />
+      </Field>
+      {layout !== 'full' && (
+        <Option>
+          <Checkbox checked={isLandscape} onChange={event => setLandscape(event.target.checked)} />
+          {t('landscape')}
+        </Option>
+      )}
+      <Option>
+        <Checkbox checked={hasFrame} onChange={event => setFrame(event.target.checked)} />
+        {t('framed')}
+      </Option>
+    </FormDialog>
+  )
+}
