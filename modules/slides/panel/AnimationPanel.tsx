@@ -56,7 +56,6 @@ export function AnimationPanel({ desk: { editor }, onClose }: { desk: SlidesDesk
   const change = (at: number, part: Partial<SlideAnimation>): void => set(animations.with(at, { ...animations[at]!, ...part }))
   const swap = (at: number, other: number): void => set(animations.with(at, animations[other]!).with(other, animations[at]!))
   const chosen = nodes.find(node => nameOf(node) === selected[0])
-  let clicks = 0
   return (
     <SidePanel
       label={t('animation')}
@@ -72,7 +71,7 @@ export function AnimationPanel({ desk: { editor }, onClose }: { desk: SlidesDesk
         {animations.length === 0 && !chosen && <p>{t('noAnimations')}</p>}
         {animations.map((animation, at) => {
           const { sourceId, effect, trigger, durationMs, delayMs } = animation
-          if (trigger === 'onClick') clicks++
+          const clicks = animations.slice(0, at + 1).filter(one => one.trigger === 'onClick').length
           return (
             <li key={at} data-selected={chosen?.sourceId === sourceId ? '' : undefined}>
               <header>
