@@ -1,6 +1,7 @@
 // What the word before the caret may become: functions, names and tables.
 
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { namesOfCells } from '../features/names/defined-names'
 import { functionsBeginningWith } from '../formula/functions'
 import { wordBefore } from '../formula/tokens'
 import { Store, type Observed } from '../../shared'
@@ -80,13 +81,8 @@ export class Completion implements Observed<CompletionState> {
   }
 
   #names(start: string): Suggestion[] {
-    const { book } = this.#editor
-    const defined = (book.workbook.names ?? book.file.record.definedNames).map(({ name }) => name)
-    const tables = book.workbook.sheets.flatMap(sheet => book.feature(sheet, 'tables').flatMap(({ name }) => name ?? []))
-    const isMeant = (name: string): boolean => name.toLowerCase().startsWith(start.toLowerCase()) && !name.startsWith('_xl')
-    return [...new Set([...defined, ...tables])]
-      .filter(isMeant)
-      .toSorted((a, b) => a.localeCompare(b))
+    return namesOfCells(this.#editor.book)
+      .filter(name => name.toLowerCase().startsWith(start.toLowerCase()))
       .map(name => ({ kind: 'name', name }))
   }
 }

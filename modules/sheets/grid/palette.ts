@@ -30,6 +30,8 @@ const TOKENS = {
 }
 
 const READABLE = 4.5
+const GREY = 0.1
+const PLAIN_ON_DARK = 0.92
 
 /** `light-dark` in a token is settled only where it is used as a colour. */
 export function readPalette(element: HTMLElement): Palette {
@@ -68,6 +70,10 @@ export function readableOn(background: string, color: string): string {
 function shiftUntilReadable(background: Rgb, color: Rgb): string {
   const isOnDark = luminance(background) < 0.18
   const { hue, saturation, lightness } = toHsl(color)
+  // Black is the colour of plain text: on dark paper that is nearly white.
+  if (isOnDark && saturation < GREY && contrast(background, color) < READABLE) {
+    return `#${rgbHex(fromHsl({ hue, saturation, lightness: PLAIN_ON_DARK - lightness / 2 }))}`
+  }
   let shifted = color
   for (let step = 1; step <= 20 && contrast(background, shifted) < READABLE; step++) {
     const shiftedLightness = isOnDark ? lightness + ((1 - lightness) * step) / 20 : lightness * (1 - step / 20)

@@ -120,6 +120,7 @@ export const EN = {
   searchValues: 'Search',
   emptyCells: '(empty)',
   allValues: 'All of these',
+  rowsShown: '{shown} of {count} rows',
   showAllRows: 'Show all rows',
   apply: 'Apply',
   joinedBy: 'Joined by',

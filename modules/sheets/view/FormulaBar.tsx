@@ -1,19 +1,22 @@
 // The line above the cells: where the user is, and what the active cell holds.
 
 import type { EditorView } from '@codemirror/view'
-import { Check, SquareFunction, X } from 'lucide-react'
-import { useEffect, useRef, useState, type FormEvent } from 'react'
+import { Check, ChevronDown, SquareFunction, X } from 'lucide-react'
+import { useEffect, useRef, useState, type FormEvent, type PointerEvent } from 'react'
 import { useStrings } from '../../../page/strings'
-import { IconButton } from '../../../page/ui'
+import { IconButton, MenuButton, MenuItem, MenuLine } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { createEntryView, refreshAttributes } from '../entry/entry-view'
 import { pressEntryKey } from '../entry/entry-keys'
+import { namesOfCells } from '../features/names/defined-names'
 import { areaText, lastRange } from '../selection/selection'
 import { SHEETS_STRINGS } from '../strings'
 import type { Desk } from './desk'
 import { EntryHelp, comboboxOf } from './EntryHelp'
 import { goToName } from './go-to'
 import './formula-bar.css'
+
+const LEAST_HEIGHT = 32
 
 export function FormulaBar({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
@@ -63,14 +66,25 @@ export function FormulaBar({ desk }: { desk: Desk }) {
         <div ref={text} className="formula-text" />
         <EntryHelp desk={desk} place="bar" />
       </div>
+      <div className="formula-edge" onPointerDown={dragEdge} />
     </div>
   )
+}
+
+/** Long formulas want more room. */
+function dragEdge({ currentTarget: edge, pointerId, clientY: from }: PointerEvent<HTMLElement>): void {
+  const bar = edge.parentElement!
+  const height = bar.clientHeight
+  edge.setPointerCapture(pointerId)
+  edge.onpointermove = ({ clientY }) => bar.style.setProperty('--formula-height', `${Math.max(LEAST_HEIGHT, height + clientY - from)}px`)
+  edge.onpointerup = () => (edge.onpointermove = null)
 }
 
 /** Names the selection, and leads to what is typed into it. */
 function NameBox({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
   const selection = useStore(desk.editor, snapshot => snapshot.selection)
+  const hasNames = useStore(desk.editor, () => namesOfCells(desk.editor.book).length + namedDrawings(desk).length > 0)
   const [typed, setTyped] = useState<string>()
   const submit = (event: FormEvent): void => {
     event.preventDefault()
@@ -88,8 +102,41 @@ function NameBox({ desk }: { desk: Desk }) {
         onBlur={() => setTyped(undefined)}
         onKeyDown={event => event.key === 'Escape' && setTyped(undefined)}
       />
+      <MenuButton
+        label={t('names')}
+        align="end"
+        button={<IconButton type="button" size="small" icon={<ChevronDown />} label={t('names')} disabled={!hasNames} />}
+      >
+        <NameItems desk={desk} />
+      </MenuButton>
     </form>
   )
+}
+
+/** Where the workbook's names lead, and the charts and pictures of the sheet, which the keyboard reaches so. */
+function NameItems({ desk }: { desk: Desk }) {
+  const { editor, entry } = desk
+  const drawings = namedDrawings(desk)
+  const names = namesOfCells(editor.book)
+  return (
+    <>
+      {names.map(name => (
+        <MenuItem key={name} onPick={() => (goToName(desk, name), entry.focus())}>
+          {name}
+        </MenuItem>
+      ))}
+      {names.length > 0 && drawings.length > 0 && <MenuLine />}
+      {drawings.map(({ id, name }) => (
+        <MenuItem key={id} onPick={() => (editor.selectDrawing(id), entry.focus())}>
+          {name}
+        </MenuItem>
+      ))}
+    </>
+  )
+}
+
+function namedDrawings({ editor: { book, sheet } }: Desk) {
+  return book.feature(sheet, 'drawings').filter(({ name }) => name)
 }
 
 function keepFocus(event: { preventDefault: () => void }): void {

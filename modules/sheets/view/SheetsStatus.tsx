@@ -22,6 +22,7 @@ export function SheetsStatus({ desk, commands }: { desk: Desk; commands: SheetsC
     <>
       <SheetTabs desk={desk} commands={commands} />
       <StatusRoom />
+      <FilteredRows desk={desk} />
       <SelectionFigures desk={desk} />
       {isSlow ? (
         <span role="status">
@@ -36,6 +37,15 @@ export function SheetsStatus({ desk, commands }: { desk: Desk; commands: SheetsC
       <ZoomControl zoom={zoom} smaller={commands['zoom-out']} larger={commands['zoom-in']} fits={[commands['zoom-100']]} />
     </>
   )
+}
+
+function FilteredRows({ desk: { editor } }: { desk: Desk }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const filter = useStore(editor, () => editor.book.feature(editor.sheet, 'filter'))
+  if (!filter?.conditions?.columns.length) return null
+  const count = filter.range.endRow - filter.range.startRow
+  const shown = (value: number): string => formatValue(value, '#,##0', editor.format)
+  return <span role="status">{t('rowsShown', { shown: shown(count - filter.conditions.hiddenRows.size), count: shown(count) })}</span>
 }
 
 function SelectionFigures({ desk: { editor } }: { desk: Desk }) {

@@ -18,3 +18,10 @@ export function nameNow(book: Book, name: string, sheetId: string): DefinedName 
   const same = definedNames(book).filter(one => one.name.toLowerCase() === name.toLowerCase())
   return same.find(one => one.sheetId === sheetId) ?? same.find(one => one.sheetId === undefined)
 }
+
+/** Of cells and tables, each once, in the order of the alphabet. Those that programs keep for themselves are left out. */
+export function namesOfCells(book: Book): string[] {
+  const defined = definedNames(book).map(({ name }) => name)
+  const tables = book.workbook.sheets.flatMap(sheet => book.feature(sheet, 'tables').flatMap(({ name }) => name ?? []))
+  return [...new Set([...defined, ...tables])].filter(name => !name.startsWith('_xl')).toSorted((a, b) => a.localeCompare(b))
+}

@@ -7,6 +7,7 @@ import { readRanges } from '../../formula/cell-ranges'
 import { movedFormula } from '../../formula/references'
 import type { Place } from '../../model/steps'
 import { contains } from '../../selection/selection'
+import { nameNow } from '../names/defined-names'
 import { compares, constantOf } from '../conditional-formats/conditions'
 import { firstCell } from '../rule-ranges'
 
@@ -23,7 +24,7 @@ export function allowedValues(editor: SheetsEditor, rule: DataValidationRecord, 
   const constant = constantOf(formula)
   if (typeof constant === 'string') return constant.split(',').map(text => text.trim())
   const { book, sheet, format } = editor
-  const named = (book.workbook.names ?? book.file.record.definedNames).find(({ name }) => name.toLowerCase() === formula.toLowerCase())
+  const named = nameNow(book, formula, sheet.id)
   const cells = readRanges(book, sheet.id, named?.formula ?? formulaAt(rule, formula, place))
   if (!cells) return undefined
   const texts: string[] = []
