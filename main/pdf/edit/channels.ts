@@ -1,0 +1,240 @@
+// What a save of a PDF changes. The page sends this list and never a finished file; `main/pdf/edit` applies it to the file's bytes.
+//
+// Page indices begin with 0 and count the pages of the file as it was read. Lengths are points of the page's own space: the origin at the
+// lower left, upwards, before the page is turned. Pictures are PNG or JPEG files.
+
+/** Red, green and blue from 0 to 1. */
+export type PdfColor = [number, number, number]
+/** Two opposite corners in any order; those that a reader of the file tells are left, bottom, right, top. */
+export type PdfRect = [number, number, number, number]
+export type PdfPoint = [number, number]
+
+export interface PdfSaveRequest {
+  /** The file that the page shows. */
+  path: string
+  /** The same file when not given. */
+  targetPath?: string
+  annotDeletes?: PdfAnnotDelete[]
+  textEdits?: PdfTextEdit[]
+  textInserts?: PdfTextInsert[]
+  imageEdits?: PdfImageEdit[]
+  formValues: PdfFormValue[]
+  rotations?: PdfPageRotation[]
+  markups: PdfMarkup[]
+  drawings?: PdfDrawing[]
+  noteEdits?: PdfNoteEdit[]
+  stamps?: PdfStamp[]
+  metadata?: PdfMetadata
+  deletedPages?: number[]
+  /** Every page that is left, in its new order. */
+  pageOrder?: number[]
+  /** The whole list to keep in the file; the one that is there stays when not given. */
+  staticFormFills?: PdfStaticFormFill[]
+}
+
+export interface PdfAnnotDelete {
+  pageIndex: number
+  subtype: 'highlight' | 'underline' | 'strikeout' | 'note'
+  rect: PdfRect
+  /** Compared exactly when given. */
+  contents?: string
+  objNum?: number
+}
+
+export interface PdfTextEdit {
+  pageIndex: number
+  /** As the page showed it. */
+  oldText: string
+  /** Lines end with "\n"; blank text deletes the old one. */
+  newText: string
+  /** Of the old text. */
+  rect: PdfRect
+  fontSize: number
+  newFontSize?: number
+  /** From 0 to 255. */
+  newColor?: [number, number, number]
+  /** One of the fonts for edits. */
+  newFont?: string
+  newBold?: boolean
+  newItalic?: boolean
+  styleRuns?: PdfTextStyleRun[]
+  /** Counts only without `styleRuns`. */
+  colorRuns?: PdfTextStyleRun[]
+  lineXOffsets?: number[]
+  /** From one baseline to the next. */
+  lineLeading?: number
+  /** Where the first baseline begins. */
+  origin?: PdfPoint
+  /** Moves the text instead of changing it. */
+  translate?: PdfPoint
+}
+
+/** The style of the characters from `start` up to `end` of the new text. */
+export interface PdfTextStyleRun {
+  start: number
+  end: number
+  /** From 0 to 255. */
+  color?: [number, number, number]
+  font?: string
+  fontSize?: number
+  bold?: boolean
+  italic?: boolean
+}
+
+export interface PdfTextInsert {
+  pageIndex: number
+  text: string
+  /** Where the first baseline begins. */
+  origin: PdfPoint
+  fontSize: number
+  /** From 0 to 255. */
+  color: [number, number, number]
+  font?: string
+  bold?: boolean
+  italic?: boolean
+  lineLeading?: number
+  lineXOffsets?: number[]
+  /** How the page is turned when it is shown, in degrees. */
+  rotate?: number
+}
+
+/** Where an existing picture changes, `oldRect` is its place as the file has it. */
+export type PdfImageEdit =
+  | { kind: 'insertImage'; pageIndex: number; rect: PdfRect; image: Uint8Array; rotate?: number; layer?: PdfImageLayer }
+  | {
+      kind: 'replaceImage'
+      pageIndex: number
+      rect: PdfRect
+      oldRect: PdfRect
+      image: Uint8Array
+      quarterTurns?: number
+      layer?: PdfImageLayer
+    }
+  | { kind: 'transformImage'; pageIndex: number; rect: PdfRect; oldRect: PdfRect; quarterTurns?: number; layer?: PdfImageLayer }
+  | { kind: 'deleteImage'; pageIndex: number; oldRect: PdfRect }
+
+export type PdfImageLayer = 'aboveText' | 'belowText'
+
+/** `name` is the field's full name. */
+export type PdfFormValue =
+  | { kind: 'text' | 'radio' | 'choice'; name: string; value?: string }
+  | { kind: 'checkbox'; name: string; checked: boolean }
+
+export interface PdfPageRotation {
+  pageIndex: number
+  /** In degrees, clockwise. */
+  delta: number
+}
+
+export interface PdfMarkup {
+  type: 'highlight' | 'underline' | 'strikeout'
+  pageIndex: number
+  /** Four corners for each marked piece of a line: top left, top right, bottom left, bottom right. */
+  quads: number[][]
+  color: PdfColor
+}
+
+export type PdfDrawing = PdfStroke | PdfBox | PdfLine | PdfNote | PdfPicture
+
+interface Drawn {
+  pageIndex: number
+  color: PdfColor
+  /** Of the line. */
+  width: number
+}
+
+export interface PdfStroke extends Drawn {
+  kind: 'ink'
+  /** Each stroke is x, y, x, y and so on. */
+  paths: number[][]
+  /** Of the signature field that this stands in. */
+  formFieldName?: string
+}
+
+export interface PdfBox extends Drawn {
+  kind: 'rect' | 'ellipse'
+  rect: PdfRect
+}
+
+export interface PdfLine extends Drawn {
+  kind: 'line' | 'arrow'
+  from: PdfPoint
+  to: PdfPoint
+}
+
+export interface PdfNote {
+  kind: 'note'
+  pageIndex: number
+  color: PdfColor
+  /** The icon's top left corner. */
+  at: PdfPoint
+  contents: string
+  author?: string
+  createdMs?: number
+  /** The page's name for it, by which a later reply finds it. */
+  localId?: string
+  replyToLocalId?: string
+  replyToSaved?: { objNum: number; rect: PdfRect; contents: string }
+}
+
+/** A signature, or a stamp that stays an annotation. */
+export interface PdfPicture {
+  kind: 'image'
+  pageIndex: number
+  image: Uint8Array
+  rect: PdfRect
+  formFieldName?: string
+}
+
+export interface PdfNoteEdit {
+  pageIndex: number
+  objNum: number
+  rect: PdfRect
+  oldContents: string
+  contents: string
+}
+
+/** A picture that becomes part of the page. */
+export interface PdfStamp {
+  pageIndex: number
+  image: Uint8Array
+  rect: PdfRect
+  /** From 0 to 1. */
+  opacity?: number
+}
+
+export interface PdfMetadata {
+  title?: string
+  author?: string
+  subject?: string
+  keywords?: string
+}
+
+/** An entry on a form that has no fields. Further fields are the page's own and are kept. */
+export interface PdfStaticFormFill {
+  id: string
+  kind: 'text' | 'check' | 'cross'
+  pageIndex: number
+  rect: PdfRect
+  [more: string]: unknown
+}
+
+/** What could not be changed is left as it was; the rest is saved. Lists are there only when they hold something. */
+export interface PdfSkips {
+  skippedTextEdits?: PdfTextEditSkip[]
+  skippedTextInserts?: PdfEditSkip[]
+  skippedImageEdits?: PdfEditSkip[]
+}
+
+export interface PdfTextEditSkip {
+  pageIndex: number
+  oldText: string
+  reason: string
+}
+
+export interface PdfEditSkip {
+  /** Its place in the request's list. */
+  editIndex: number
+  pageIndex: number
+  reason: string
+}
