@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { FontStore, SlideFonts } from '../../main/fonts'
 import { SystemFonts } from '../../main/fonts/system'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
+import type { EditorHost, EditorShell } from '../../main/shell'
 import { createSlidesHost } from '../../main/slides/host'
 import { SLIDES, type DeckState, type EditOp } from '../../main/slides/host/channels'
 import type { OperationsOf } from '../../runtime/channel-table'
@@ -25,16 +26,10 @@ export interface SlidesTab {
 
 export type SlidesDesk = Desk<SlidesTab>
 
-export function openSlidesDesk(fetchRemoteImage = async (_url: string): Promise<Response | undefined> => undefined): Promise<SlidesDesk> {
+export function openSlidesDesk(fetchRemoteImage?: (url: string) => Promise<Response | undefined>): Promise<SlidesDesk> {
   return openDesk({
     kind: 'slides',
-    createHost(shell) {
-      const { temporary, userData } = shell.runtime.program.folders
-      const folders = { hidden: [], cloudCaches: [] }
-      const installed = new SystemFonts({ folders: [] })
-      const fonts = new SlideFonts({ installed, folders, temporary, resources: join(ROOT, 'resources'), userData })
-      return createSlidesHost(shell, { fonts, fontStore: new FontStore(fonts, { baseUrl: () => undefined }), fetchRemoteImage })
-    },
+    createHost: shell => slidesHostWithoutFonts(shell, fetchRemoteImage),
     createTab(page, runtime, shell) {
       const ask: SlidesTab['ask'] = (name, ...args) => runtime.ask(page, SLIDES.requests[name], ...args) as never
       page.answers.set(DOCUMENT.questions.saveToClose, async () => (await ask('save')).ok)
@@ -50,4 +45,16 @@ export function openSlidesDesk(fetchRemoteImage = async (_url: string): Promise<
       }
     },
   })
+}
+
+/** It measures with the fonts that are shipped, so that every machine finds the same. */
+export function slidesHostWithoutFonts(
+  shell: EditorShell,
+  fetchRemoteImage = async (_url: string): Promise<Response | undefined> => undefined,
+): EditorHost {
+  const { temporary, userData } = shell.runtime.program.folders
+  const folders = { hidden: [], cloudCaches: [] }
+  const installed = new SystemFonts({ folders: [] })
+  const fonts = new SlideFonts({ installed, folders, temporary, resources: join(ROOT, 'resources'), userData })
+  return createSlidesHost(shell, { fonts, fontStore: new FontStore(fonts, { baseUrl: () => undefined }), fetchRemoteImage })
 }

@@ -11,6 +11,7 @@ import { ProjectStore } from '../../main/projects'
 import { Shell, answerHomeRequests, type EditorShell } from '../../main/shell'
 import { createSheetsHost } from '../../main/xlsx/host'
 import { fakeEditor } from '../../test/fakes/editor'
+import { slidesHostWithoutFonts } from '../../test/fakes/slides-desk'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 
 export interface Desk {
@@ -19,7 +20,7 @@ export interface Desk {
   readonly projects: ProjectStore
   /** In the user's folder for documents. */
   readonly path: (name: string) => string
-  readonly open: (kind: 'docs' | 'markdown' | 'sheets', path?: string) => Promise<FakePage>
+  readonly open: (kind: 'docs' | 'markdown' | 'sheets' | 'slides', path?: string) => Promise<FakePage>
 }
 
 /** Every question is answered with the first button, such as "Restore". */
@@ -31,7 +32,6 @@ export async function openDesk(folder: string): Promise<Desk> {
     return 0
   }
   const projects = new ProjectStore(runtime.program.folders.userData)
-  const plain = (kind: 'slides' | 'pdf') => ({ createsNew: false, load: async () => fakeEditor(kind) })
   const shell = new Shell({
     runtime,
     files: new KnownFiles(),
@@ -40,8 +40,8 @@ export async function openDesk(folder: string): Promise<Desk> {
       markdown: { createsNew: true, load: async (own: EditorShell) => createMarkdownHost(own) },
       // The check has built the workbook helper before.
       sheets: { createsNew: true, load: async (own: EditorShell) => createSheetsHost(own, process.env.WORKBOOK_HELPER) },
-      slides: plain('slides'),
-      pdf: plain('pdf'),
+      slides: { createsNew: true, load: async (own: EditorShell) => slidesHostWithoutFonts(own) },
+      pdf: { createsNew: false, load: async () => fakeEditor('pdf') },
     },
     projects,
     channels: [],

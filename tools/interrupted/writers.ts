@@ -10,9 +10,11 @@ import { DOCS } from '../../main/hosts/docs/channels'
 import { reopenNewDocuments } from '../../main/hosts/markdown'
 import { MARKDOWN } from '../../main/hosts/markdown/channels'
 import { HOME_CHANNELS } from '../../main/shell/channels'
+import { SLIDES, type DeckState, type ShownSlide } from '../../main/slides/host/channels'
 import { SHEETS } from '../../main/xlsx/host/channels'
 import type { WorkbookFile, WorkbookRangeResult } from '../../main/xlsx/contract'
 import { documentWith } from '../../test/fakes/docs-desk'
+import { pptxBytes, shapeXml } from '../../test/fakes/pptx'
 import type { FakePage } from '../../test/fakes/runtime'
 import { saveOf } from '../../test/fakes/save-request'
 import { buildXlsx } from '../../test/fakes/xlsx'
@@ -173,6 +175,41 @@ export const WRITERS: readonly Writer[] = [
     find: findTables,
   },
   {
+    name: 'a presentation',
+    async begin(desk) {
+      const { ask, write } = await openDeck(desk, 'pitch.pptx')
+      await write(NEW)
+      return () => succeeds(ask('save'))
+    },
+    find: findDecks,
+  },
+  {
+    name: 'a presentation under the name of another',
+    async begin(desk) {
+      writeFileSync(desk.path('other.pptx'), await deckWith('another'))
+      const { ask, write } = await openDeck(desk, 'pitch.pptx')
+      await write(NEW)
+      desk.runtime.answers.save.push(desk.path('other.pptx'))
+      return () => succeeds(ask('saveAs'))
+    },
+    find: findDecks,
+  },
+  {
+    name: 'a presentation that gets its first words as its name',
+    async begin(desk) {
+      await desk.shell.newDocument('slides')
+      const [page] = desk.shell.window!.views() as FakePage[]
+      const ask = askerOf(desk, page!)
+      await ask('openDeck')
+      const offset = { x: 0, y: 0, cx: 5_000_000, cy: 1_000_000 }
+      const words = { kind: 'textbox', offset, paragraphs: [{ runs: [{ text: NEW }] }] }
+      await ask('edit', { ops: [{ op: 'addElement', target: { slide: 0 }, ...words }] })
+      return () => succeeds(ask('save'))
+    },
+    // For a moment the file bears both names.
+    find: async desk => [...new Set(((await findDecks(desk)) as string[][]).map(([, text]) => text))],
+  },
+  {
     name: 'a chat',
     async begin(desk) {
       return begunChat(desk, chat => {
@@ -301,6 +338,36 @@ async function findNotes(desk: Desk): Promise<unknown> {
   await reopenNewDocuments(desk.shell, () => true)
   const reopened = desk.runtime.windows.pages().filter(page => !before.has(page))
   return { notes, reopened: await Promise.all(reopened.map(page => desk.runtime.ask(page, MARKDOWN.requests.getDocument))) }
+}
+
+function askerOf({ runtime }: Desk, page: FakePage) {
+  return (name: keyof typeof SLIDES.requests, ...args: unknown[]) => runtime.ask(page, SLIDES.requests[name], ...args)
+}
+
+function deckWith(text: string): Promise<Uint8Array> {
+  const place = '<a:xfrm><a:off x="0" y="0"/><a:ext cx="5000000" cy="1000000"/></a:xfrm><a:prstGeom prst="rect"/>'
+  return pptxBytes({ slides: [shapeXml({ id: 2, spPr: place, text: `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>` })] })
+}
+
+async function openDeck(desk: Desk, name: string) {
+  writeFileSync(desk.path(name), await deckWith(OLD))
+  const ask = askerOf(desk, await desk.open('slides', desk.path(name)))
+  await ask('openDeck')
+  const write = (text: string) =>
+    ask('edit', { ops: [{ op: 'setText', target: { slide: 's_1', el: 'e_2' }, paragraphs: [{ runs: [{ text }] }] }] })
+  return { ask, write }
+}
+
+/** By the file's name, what its first slide says when it is opened. */
+async function findDecks(desk: Desk): Promise<unknown> {
+  const found = Object.keys(await documentsOf(desk)).map(async name => {
+    const ask = askerOf(desk, await desk.open('slides', desk.path(name)))
+    const deck = (await ask('openDeck')) as DeckState | null
+    const [shown] = deck ? ((await ask('readSlides', [deck.slides[0]!.id], 1280)) as ShownSlide[]) : []
+    const texts = shown?.slide.nodes.flatMap(node => ('text' in node ? (node.text?.lines ?? []) : []))
+    return [name, texts?.flatMap(({ runs }) => runs.map(({ text }) => text)).join('') ?? 'damaged']
+  })
+  return Promise.all(found)
 }
 
 type ChatPlace = ReturnType<Desk['projects']['resolveChatForFile']>
