@@ -1,1 +1,2 @@
+export { withoutOrientation } from './jpeg-orientation'
 export { pictureSize } from './picture-size'

@@ -1,5 +1,6 @@
 // What the parts of the host share.
 
+import { resolve } from 'node:path'
 import type { Page } from '../../../runtime/types'
 import type { FontStore, SlideFonts } from '../../fonts'
 import type { Turns } from '../../files'
@@ -45,6 +46,11 @@ export interface SlidesView {
   presenter?: SlidesView
   /** It has been told that it may close, so it keeps no unsaved work. */
   mayGo?: boolean
+}
+
+/** However the path is written. */
+export function findSession({ sessions }: SlidesContext, path: string): DeckSession | undefined {
+  return [...sessions].find(session => session.path !== undefined && resolve(session.path) === resolve(path))
 }
 
 export function sessionOf({ session }: SlidesView): DeckSession {

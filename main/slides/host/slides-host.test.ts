@@ -10,6 +10,7 @@ let desk: SlidesDesk
 beforeEach(async () => void (desk = await openSlidesDesk()))
 afterEach(async () => {
   vi.useRealTimers()
+  vi.restoreAllMocks()
   await desk.dispose()
 })
 
@@ -142,6 +143,7 @@ test('after a crash unsaved work is offered, and only the button that says so di
 })
 
 test('a save that fails leaves the file and the unsaved deck', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
   const path = await deckFile()
   const tab = await openDeck(path)
   await tab.edit(write('New'))
@@ -173,6 +175,7 @@ test('a blank deck is named after its first words, once', async () => {
 })
 
 test('files of old programs, with a password or damaged ones are refused in words', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
   const compound = Buffer.from('d0cf11e0a1b11ae1', 'hex')
   for (const [bytes, message] of [
     [compound, 'Cannot open legacy .ppt'],
@@ -197,4 +200,30 @@ test('a page reads the text that a slide does not show, and copies elements and 
   const [bundle] = await one.ask('copySlides', ['s_1'])
   await other.edit({ op: 'pasteSlide', afterIndex: 0, bundle, mode: 'source' })
   expect(await shown(other, 's_2')).toBe('Offer')
+})
+
+test('masters are edited like slides, at any time: all that follow them change, and undo takes it back', async () => {
+  const name = shapeXml({ id: 7, spPr: PLACE, text: '<a:p><a:r><a:t>Tarvon</a:t></a:r></a:p>' })
+  const tab = await openDeck(desk.file('pitch.pptx', await pptxBytes({ slides: [box, box], master: { shapes: name } })))
+  const { partPath: part } = (await tab.ask('readDeckDetails')).masters[0]!
+  const texts = (): Promise<string[]> => Promise.all([part, 's_1', 's_2'].map(id => shown(tab, id)))
+  expect(await texts()).toEqual(['Tarvon', 'Tarvon', 'Tarvon'])
+  await tab.edit({ op: 'setText', target: { part, el: 'e_7' }, paragraphs: [{ runs: [{ text: 'Ostberg' }] }] })
+  expect(await texts()).toEqual(['Ostberg', 'Ostberg', 'Ostberg'])
+  await tab.ask('undo')
+  expect(await texts()).toEqual(['Tarvon', 'Tarvon', 'Tarvon'])
+})
+
+test('a deck moves with "Save As", with all its pages, but never into the file of another open deck', async () => {
+  const [path, taken] = [await deckFile(), await deckFile('taken.pptx')]
+  const [one, other] = [await openDeck(path), await openDeck(path)]
+  await openDeck(taken)
+  await one.edit(write('New'))
+  desk.runtime.answers.save.push(taken, undefined, desk.path('copy.pptx'))
+  expect(await one.ask('saveAs')).toEqual({ ok: false, error: '“taken.pptx” is open in another tab. Choose another name' })
+  expect(await one.ask('saveAs')).toEqual({ ok: false })
+  expect(await one.ask('saveAs')).toEqual({ ok: true, path: desk.path('copy.pptx') })
+  await vi.waitFor(() => expect(other.deck()).toMatchObject({ path: desk.path('copy.pptx'), isUnsaved: false }))
+  expect(await Promise.all([path, taken, desk.path('copy.pptx')].map(saved))).toEqual(['Offer, Offer', 'Offer, Offer', 'New, Offer'])
+  expect(desk.shell.tabs().map(({ title }) => title)).toContain('copy.pptx')
 })

@@ -9,6 +9,7 @@ const EN = {
   encryptedPptxTitle: 'Cannot open password-protected file',
   encryptedPptxBody:
     'This file is an encrypted Office document. Password-protected files are not supported yet. Open it in PowerPoint, remove the password (File → Info → Protect Presentation), save, and try again.',
+  errOpenElsewhere: '“{name}” is open in another tab. Choose another name',
   menuExportImages: 'Export as Images…',
   dlgPickExportDir: 'Choose Export Folder',
   btnExport: 'Export',
@@ -42,6 +43,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: '无法打开受密码保护的文件',
     encryptedPptxBody:
       '此文件是加密的 Office 文档，暂不支持受密码保护的文件。请在 PowerPoint 中打开，移除密码（文件 → 信息 → 保护演示文稿），保存后重试。',
+    errOpenElsewhere: '“{name}”已在另一个标签页中打开，请换一个名称',
     menuExportImages: '导出为图片…',
     dlgPickExportDir: '选择导出文件夹',
     btnExport: '导出',
@@ -69,6 +71,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'パスワードで保護されたファイルは開けません',
     encryptedPptxBody:
       'このファイルは暗号化された Office 文書です。パスワード付きのファイルにはまだ対応していません。PowerPoint で開いてパスワードを解除し (ファイル → 情報 → プレゼンテーションの保護)、保存してからもう一度お試しください。',
+    errOpenElsewhere: '「{name}」は別のタブで開いています。別の名前を選んでください',
     menuExportImages: '画像としてエクスポート…',
     dlgPickExportDir: 'エクスポート先フォルダーを選択',
     btnExport: 'エクスポート',
@@ -98,6 +101,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: '암호로 보호된 파일을 열 수 없습니다',
     encryptedPptxBody:
       '암호화된 Office 문서입니다. 암호로 보호된 파일은 아직 지원하지 않습니다. PowerPoint에서 열어 암호를 제거하고(파일 → 정보 → 프레젠테이션 보호) 저장한 다음 다시 시도하세요.',
+    errOpenElsewhere: '‘{name}’이(가) 다른 탭에 열려 있습니다. 다른 이름을 선택하세요',
     menuExportImages: '이미지로 내보내기…',
     dlgPickExportDir: '내보낼 폴더 선택',
     btnExport: '내보내기',
@@ -127,6 +131,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'Impossible d’ouvrir un fichier protégé par mot de passe',
     encryptedPptxBody:
       'Ce fichier est un document Office chiffré. Les fichiers protégés par mot de passe ne sont pas encore pris en charge. Ouvrez-le dans PowerPoint, supprimez le mot de passe (Fichier → Informations → Protéger la présentation), enregistrez, puis réessayez.',
+    errOpenElsewhere: '« {name} » est ouvert dans un autre onglet. Choisissez un autre nom',
     menuExportImages: 'Exporter en images…',
     dlgPickExportDir: 'Choisir le dossier d’exportation',
     btnExport: 'Exporter',
@@ -156,6 +161,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'Kennwortgeschützte Datei kann nicht geöffnet werden',
     encryptedPptxBody:
       'Diese Datei ist ein verschlüsseltes Office-Dokument. Kennwortgeschützte Dateien werden noch nicht unterstützt. Öffnen Sie sie in PowerPoint, entfernen Sie das Kennwort (Datei → Informationen → Präsentation schützen), speichern Sie und versuchen Sie es erneut.',
+    errOpenElsewhere: '„{name}“ ist in einem anderen Tab geöffnet. Wählen Sie einen anderen Namen',
     menuExportImages: 'Als Bilder exportieren…',
     dlgPickExportDir: 'Exportordner auswählen',
     btnExport: 'Exportieren',
@@ -185,6 +191,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'No se puede abrir un archivo protegido con contraseña',
     encryptedPptxBody:
       'Este archivo es un documento de Office cifrado. Todavía no se admiten archivos protegidos con contraseña. Ábralo en PowerPoint, quite la contraseña (Archivo → Información → Proteger presentación), guárdelo e inténtelo de nuevo.',
+    errOpenElsewhere: '«{name}» está abierto en otra pestaña. Elija otro nombre',
     menuExportImages: 'Exportar como imágenes…',
     dlgPickExportDir: 'Elegir carpeta de exportación',
     btnExport: 'Exportar',
@@ -214,6 +221,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'เปิดไฟล์ที่มีรหัสผ่านป้องกันไม่ได้',
     encryptedPptxBody:
       'ไฟล์นี้เป็นเอกสาร Office ที่เข้ารหัส ยังไม่รองรับไฟล์ที่มีรหัสผ่าน โปรดเปิดใน PowerPoint ลบรหัสผ่าน (ไฟล์ → ข้อมูล → ป้องกันงานนำเสนอ) บันทึก แล้วลองอีกครั้ง',
+    errOpenElsewhere: '“{name}” เปิดอยู่ในแท็บอื่น โปรดเลือกชื่ออื่น',
     menuExportImages: 'ส่งออกเป็นรูปภาพ…',
     dlgPickExportDir: 'เลือกโฟลเดอร์ส่งออก',
     btnExport: 'ส่งออก',
@@ -242,6 +250,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'Tidak dapat membuka file yang dilindungi kata sandi',
     encryptedPptxBody:
       'File ini adalah dokumen Office terenkripsi. File yang dilindungi kata sandi belum didukung. Buka di PowerPoint, hapus kata sandinya (File → Info → Proteksi Presentasi), simpan, lalu coba lagi.',
+    errOpenElsewhere: '“{name}” terbuka di tab lain. Pilih nama lain',
     menuExportImages: 'Ekspor sebagai Gambar…',
     dlgPickExportDir: 'Pilih Folder Ekspor',
     btnExport: 'Ekspor',
@@ -271,6 +280,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'Не удаётся открыть файл, защищённый паролем',
     encryptedPptxBody:
       'Это зашифрованный документ Office. Файлы с паролем пока не поддерживаются. Откройте его в PowerPoint, снимите пароль (Файл → Сведения → Защита презентации), сохраните и повторите попытку.',
+    errOpenElsewhere: '«{name}» открыт на другой вкладке. Выберите другое имя',
     menuExportImages: 'Экспорт в изображения…',
     dlgPickExportDir: 'Выберите папку для экспорта',
     btnExport: 'Экспорт',
@@ -300,6 +310,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'تعذّر فتح ملف محمي بكلمة مرور',
     encryptedPptxBody:
       'هذا مستند Office مشفّر. الملفات المحمية بكلمة مرور غير مدعومة بعد. افتحه في PowerPoint وأزل كلمة المرور (ملف ← معلومات ← حماية العرض التقديمي) واحفظه ثم أعد المحاولة.',
+    errOpenElsewhere: '«{name}» مفتوح في علامة تبويب أخرى. اختر اسمًا آخر',
     menuExportImages: 'تصدير كصور…',
     dlgPickExportDir: 'اختيار مجلد التصدير',
     btnExport: 'تصدير',
@@ -329,6 +340,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'Não é possível abrir um arquivo protegido por senha',
     encryptedPptxBody:
       'Este arquivo é um documento do Office criptografado. Arquivos protegidos por senha ainda não são compatíveis. Abra-o no PowerPoint, remova a senha (Arquivo → Informações → Proteger Apresentação), salve e tente novamente.',
+    errOpenElsewhere: '“{name}” está aberto em outra guia. Escolha outro nome',
     menuExportImages: 'Exportar como imagens…',
     dlgPickExportDir: 'Escolher pasta de exportação',
     btnExport: 'Exportar',
@@ -358,6 +370,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'Impossibile aprire un file protetto da password',
     encryptedPptxBody:
       'Questo file è un documento Office crittografato. I file protetti da password non sono ancora supportati. Aprilo in PowerPoint, rimuovi la password (File → Informazioni → Proteggi presentazione), salva e riprova.',
+    errOpenElsewhere: '“{name}” è aperto in un’altra scheda. Scegli un altro nome',
     menuExportImages: 'Esporta come immagini…',
     dlgPickExportDir: 'Scegli la cartella di esportazione',
     btnExport: 'Esporta',
@@ -387,6 +400,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'Nie można otworzyć pliku chronionego hasłem',
     encryptedPptxBody:
       'Ten plik jest zaszyfrowanym dokumentem pakietu Office. Pliki chronione hasłem nie są jeszcze obsługiwane. Otwórz go w programie PowerPoint, usuń hasło (Plik → Informacje → Chroń prezentację), zapisz i spróbuj ponownie.',
+    errOpenElsewhere: '„{name}” jest otwarty na innej karcie. Wybierz inną nazwę',
     menuExportImages: 'Eksportuj jako obrazy…',
     dlgPickExportDir: 'Wybierz folder eksportu',
     btnExport: 'Eksportuj',
@@ -416,6 +430,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'Kan bestand met wachtwoord niet openen',
     encryptedPptxBody:
       'Dit bestand is een versleuteld Office-document. Bestanden met een wachtwoord worden nog niet ondersteund. Open het in PowerPoint, verwijder het wachtwoord (Bestand → Info → Presentatie beveiligen), sla het op en probeer het opnieuw.',
+    errOpenElsewhere: '‘{name}’ is geopend in een ander tabblad. Kies een andere naam',
     menuExportImages: 'Exporteren als afbeeldingen…',
     dlgPickExportDir: 'Exportmap kiezen',
     btnExport: 'Exporteren',
@@ -445,6 +460,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'Tidak dapat membuka fail yang dilindungi kata laluan',
     encryptedPptxBody:
       'Fail ini ialah dokumen Office yang disulitkan. Fail yang dilindungi kata laluan belum disokong. Buka dalam PowerPoint, buang kata laluan (Fail → Maklumat → Lindungi Persembahan), simpan, kemudian cuba lagi.',
+    errOpenElsewhere: '“{name}” dibuka dalam tab lain. Pilih nama lain',
     menuExportImages: 'Eksport sebagai Imej…',
     dlgPickExportDir: 'Pilih Folder Eksport',
     btnExport: 'Eksport',
@@ -474,6 +490,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'אי אפשר לפתוח קובץ שמוגן בסיסמה',
     encryptedPptxBody:
       'זהו מסמך Office מוצפן. קבצים המוגנים בסיסמה עדיין אינם נתמכים. פתחו אותו ב-PowerPoint, הסירו את הסיסמה (קובץ ← מידע ← הגנה על מצגת), שמרו ונסו שוב.',
+    errOpenElsewhere: '״{name}״ פתוח בכרטיסייה אחרת. בחרו שם אחר',
     menuExportImages: 'ייצוא כתמונות…',
     dlgPickExportDir: 'בחירת תיקיית ייצוא',
     btnExport: 'ייצוא',
@@ -502,6 +519,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: 'पासवर्ड से सुरक्षित फ़ाइल नहीं खुल सकती',
     encryptedPptxBody:
       'यह एन्क्रिप्टेड Office दस्तावेज़ है। पासवर्ड से सुरक्षित फ़ाइलें अभी समर्थित नहीं हैं। इसे PowerPoint में खोलें, पासवर्ड हटाएँ (फ़ाइल → जानकारी → प्रस्तुति सुरक्षित करें), सहेजें और फिर कोशिश करें।',
+    errOpenElsewhere: '“{name}” किसी दूसरे टैब में खुली है। दूसरा नाम चुनें',
     menuExportImages: 'चित्रों के रूप में निर्यात करें…',
     dlgPickExportDir: 'निर्यात फ़ोल्डर चुनें',
     btnExport: 'निर्यात करें',
@@ -531,6 +549,7 @@ const TEXTS: StringTables<SlidesTextKey> = {
     encryptedPptxTitle: '無法開啟受密碼保護的檔案',
     encryptedPptxBody:
       '此檔案是加密的 Office 文件，尚不支援受密碼保護的檔案。請在 PowerPoint 中開啟，移除密碼（檔案 → 資訊 → 保護簡報），儲存後再試一次。',
+    errOpenElsewhere: '「{name}」已在另一個分頁中開啟，請換一個名稱',
     menuExportImages: '匯出為圖片…',
     dlgPickExportDir: '選擇匯出資料夾',
     btnExport: '匯出',

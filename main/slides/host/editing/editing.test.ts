@@ -123,3 +123,27 @@ test('films go into the middle of the slide, and their bytes only to pages that 
   await stranger.ask('openDeck')
   expect(await desk.runtime.schemeAnswer(address!, stranger.page)).toEqual({ status: 403 })
 })
+
+test('icons have the colours of the theme, also of one that they get later', async () => {
+  const svg = '<svg><style>.MsftOfcThm_Accent1_Fill_v2 { fill : #123456; opacity: 1 } .own { fill: red }</style></svg>'
+  const picture =
+    '<p:pic><p:nvPicPr><p:cNvPr id="2" name=""/><p:cNvPicPr/><p:nvPr/></p:nvPicPr>' +
+    `<p:blipFill><a:blip r:embed="rId2"/><a:stretch/></p:blipFill><p:spPr>${PLACE}</p:spPr></p:pic>`
+  const slide = { shapes: picture, rels: [{ kind: 'image', target: '../media/icon.svg' }] }
+  const tab = await openDeck('', {
+    slides: [slide],
+    parts: { 'ppt/media/icon.svg': svg },
+    types: { 'ppt/media/icon.svg': 'image/svg+xml' },
+  })
+  const icon = async (): Promise<string> => {
+    const [{ dataUrl }] = (await nodes(tab)) as [PictureNode]
+    const { body } = await desk.runtime.schemeAnswer(dataUrl!, tab.page)
+    return `${dataUrl} ${Buffer.from(body as Uint8Array).toString()}`
+  }
+  const before = await icon()
+  expect(before).toContain('{ fill:#4472C4; opacity: 1 } .own { fill: red }')
+  await tab.edit({ op: 'applyTheme', name: 'Green', colors: { accent1: '#00AA00' } })
+  const after = await icon()
+  expect(after).toContain('{ fill:#00AA00; opacity: 1 }')
+  expect(after.split(' ')[0]).not.toBe(before.split(' ')[0])
+})

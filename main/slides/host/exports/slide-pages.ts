@@ -7,7 +7,7 @@ import { getSlideNotes, slideDurableId } from '../../../pptx/writer'
 import { buildRenderSlide } from '../../render'
 import { SLIDES, type PrintOptions } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
-import { METAFILES, mediaDataUrl } from '../sessions/media'
+import { dataUrl, isDrawnByPages } from '../sessions/media'
 import { printDocument, type SlidePages } from './print-document'
 
 /** Wide enough for effects, which are painted dot by dot. */
@@ -18,7 +18,7 @@ const DRAWING_MS = 60_000
 export async function slidePages(context: SlidesContext, view: SlidesView, options: PrintOptions): Promise<SlidePages> {
   const { deck, archive } = sessionOf(view).opened
   const drawn = deck.slides.flatMap((slide, index) => {
-    const media = (path: string): string | undefined => mediaDataUrl(archive, path)
+    const media = (path: string): string | undefined => dataUrl(archive, path, slide.path)
     const rendered = buildRenderSlide(slide, deck.size, {
       fitWidthPx: WIDTH_PX,
       metrics: context.fonts.getFontMetrics(),
@@ -36,7 +36,7 @@ export async function slidePages(context: SlidesContext, view: SlidesView, optio
 /** No browser shows them, and only pages have the canvas that they are drawn on. */
 async function drawMetafiles({ page }: SlidesView, archive: PackageArchive, markup: string): Promise<Map<string, string>> {
   const found = [...archive.entries].flatMap(([path, content]) => {
-    const url = path.startsWith('ppt/media/') && METAFILES.test(path) ? mediaDataUrl(archive, path) : undefined
+    const url = path.startsWith('ppt/media/') && isDrawnByPages(path, content) ? dataUrl(archive, path, '') : undefined
     return url !== undefined && markup.includes(url) ? [{ url, content }] : []
   })
   if (found.length === 0) return new Map()

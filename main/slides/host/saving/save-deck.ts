@@ -1,6 +1,6 @@
 // Writes a deck to the user's file. Edits go on meanwhile, and stay unsaved.
 
-import { extname } from 'node:path'
+import { basename, extname } from 'node:path'
 import { nameUntitled } from '../../../files'
 import { replaceFile, writeFailureText } from '../../../hosts/shared'
 import { DOCUMENT } from '../../../hosts/shared/channels'
@@ -8,8 +8,9 @@ import { savePptx } from '../../../pptx'
 import type { TextBody } from '../../../pptx/model'
 import { tm } from '../../../shell'
 import type { SaveResult } from '../channels'
-import { sessionOf, type SlidesContext, type SlidesView } from '../context'
+import { findSession, sessionOf, type SlidesContext, type SlidesView } from '../context'
 import type { DeckSession } from '../sessions/deck-session'
+import { tSlides } from '../texts'
 import { makeFile } from './new-file'
 
 /** The file got another name while the deck was on its way: a second one of the old name must not appear. */
@@ -27,6 +28,9 @@ export async function saveDeck(context: SlidesContext, view: SlidesView): Promis
 export async function saveDeckAs(context: SlidesContext, view: SlidesView): Promise<SaveResult> {
   const session = sessionOf(view)
   const path = await askForPlace(context, session)
+  // Two decks in one file would go on to replace each other.
+  const isTaken = path !== undefined && findSession(context, path) && findSession(context, path) !== session
+  if (isTaken) return { ok: false, error: tSlides('errOpenElsewhere', { name: basename(path) }) }
   return path === undefined ? { ok: false } : answerSave(session, () => context.saves.take(path, () => write(context, session, path)))
 }
 

@@ -4,7 +4,7 @@ import type { TextMetrics } from '../../../fonts/text-metrics'
 import { parseSlideFromArchive } from '../../../pptx'
 import { LAYOUTS_FOLDER, MASTERS_FOLDER, type OpenedDeck, type Slide, type SlideElement } from '../../../pptx/model'
 import { patchedElementXml, slideDurableId } from '../../../pptx/writer'
-import { buildRenderSlide, type MediaResolver } from '../../render'
+import { buildRenderSlide } from '../../render'
 import type { RenderSlide } from '../../render/channels'
 import type { ShownSlide } from '../channels'
 import type { Touched } from './deck-history'
@@ -30,7 +30,8 @@ export class DeckDrawings {
 
   constructor(
     private readonly opened: OpenedDeck,
-    private readonly media: MediaResolver,
+    /** The address of a part that the slide of that path shows. */
+    private readonly addressOf: (path: string, slidePath: string) => string | undefined,
   ) {}
 
   touch(slides: Touched): void {
@@ -61,7 +62,7 @@ export class DeckDrawings {
     const slide = buildRenderSlide(source, deck.size, {
       fitWidthPx: widthPx,
       metrics,
-      media: this.media,
+      media: path => this.addressOf(path, source.path),
       ...(index >= 0 && { slideNo: index + 1 }),
       ...(old?.widthPx === widthPx && { previous: { slide: old.slide, changed: changedSince(old, elements) } }),
     })

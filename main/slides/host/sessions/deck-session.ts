@@ -8,7 +8,7 @@ import type { Page } from '../../../../runtime/types'
 import { SLIDES, type DeckState, type ShownSlide, type SlideEntry } from '../channels'
 import { DeckDrawings } from './deck-drawings'
 import { DeckHistory, type Touched } from './deck-history'
-import { mediaAddresses } from './media'
+import { pictureAddress } from './media'
 
 let lastId = 0
 
@@ -45,7 +45,7 @@ export class DeckSession {
     this.id = id
     this.path = path
     this.#history = new DeckHistory(opened)
-    this.#drawings = new DeckDrawings(opened, mediaAddresses(id, opened.archive))
+    this.#drawings = new DeckDrawings(opened, (part, slidePath) => pictureAddress(id, opened.archive, part, slidePath))
     if (!isRestored) this.#savedState = this.#history.state
   }
 

@@ -3,12 +3,13 @@
 import type { SchemeResponse } from '../../../../runtime/types'
 import { extensionOf } from '../../../files'
 import type { OpenedDeck, PackageArchive } from '../../../pptx/model'
-import { displayMime, type MediaResolver } from '../../render'
+import { displayMime } from '../../render'
 import { MEDIA_SCHEME } from '../channels'
 import { findElement } from './find-element'
+import { shownPicture } from './shown-picture'
 
-/** Pages draw these themselves, and need their bytes for it. */
-export const METAFILES = /\.(?:emf|wmf)$/i
+/** No browser shows these. Pages draw them themselves, and need their bytes for it. */
+const DRAWN_BY_PAGES = /^image\/(?:x-[ew]mf|tiff)$/
 
 /** The browser refuses the type of its own of "mov" files, and plays them as these. */
 const RECORDINGS = new Map([
@@ -22,33 +23,38 @@ const RECORDINGS = new Map([
   ['ogg', 'audio/ogg'],
 ])
 
-/** What each part's bytes are known by: a part that is replaced gets another address. */
+/** What the bytes of parts are known by: a part that is replaced gets another address. */
 const numbers = new WeakMap<Uint8Array, number>()
 let lastNumber = 0
 
-export function mediaAddresses(sessionId: number, archive: PackageArchive): MediaResolver {
-  return path => (METAFILES.test(path) ? mediaDataUrl(archive, path) : addressOf(sessionId, archive, path))
+export function isDrawnByPages(path: string, bytes: Uint8Array): boolean {
+  return DRAWN_BY_PAGES.test(displayMime(path, bytes))
 }
 
-function addressOf(sessionId: number, archive: PackageArchive, path: string): string | undefined {
+/** For a picture on the slide, layout or master of that path. */
+export function pictureAddress(sessionId: number, archive: PackageArchive, path: string, slidePath: string): string | undefined {
   const bytes = archive.readBytes(path)
   if (!bytes) return undefined
-  if (!numbers.has(bytes)) numbers.set(bytes, ++lastNumber)
-  return `${MEDIA_SCHEME}://deck/${sessionId}/${numbers.get(bytes)}/${path.split('/').map(encodeURIComponent).join('/')}`
+  if (isDrawnByPages(path, bytes)) return dataUrl(archive, path, slidePath)
+  // Icons follow the theme, which their own bytes do not tell.
+  const { themePath } = extensionOf(path) === 'svg' ? archive.resolveSlideChain(slidePath) : {}
+  const theme = themePath === undefined ? undefined : archive.readBytes(themePath)
+  return `${addressOf(sessionId, path, bytes)}${theme ? `?slide=${encodeURIComponent(slidePath)}&theme=${numberOf(theme)}` : ''}`
 }
 
 /** Of a recording: that of its part, or the link to it. */
 export function mediaAddress({ id, opened }: { id: number; opened: OpenedDeck }, slideId: string, elementId: string): string | null {
   const { element } = findElement(opened.deck.slides, slideId, elementId)
   const { target, external } = (element.type === 'picture' && element.media) || {}
-  if (target === undefined) return null
-  return external ? target : (addressOf(id, opened.archive, target) ?? null)
+  if (target === undefined || external) return target ?? null
+  const bytes = opened.archive.readBytes(target)
+  return bytes && addressOf(id, target, bytes)
 }
 
-/** With the bytes in it. */
-export function mediaDataUrl(archive: PackageArchive, path: string): string | undefined {
-  const bytes = archive.readBytes(path)
-  return bytes ? `data:${displayMime(path, bytes)};base64,${Buffer.from(bytes).toString('base64')}` : undefined
+/** With the bytes in it, for where no page asks for them. */
+export function dataUrl(archive: PackageArchive, path: string, slidePath: string): string | undefined {
+  const shown = shownPicture(archive, path, slidePath)
+  return shown && `data:${shown.type};base64,${Buffer.from(shown.bytes).toString('base64')}`
 }
 
 /** `session` is that of the page that asks: it gets the media of its own deck only. */
@@ -56,7 +62,17 @@ export async function answerMedia(session: { id: number; archive: PackageArchive
   const [, sessionId, , ...path] = address.pathname.split('/').map(decodeURIComponent)
   if (!session || sessionId !== String(session.id)) return { status: 403 }
   const part = path.join('/')
-  const bytes = part.startsWith('ppt/media/') ? session.archive.readBytes(part) : null
-  if (!bytes) return { status: 404 }
-  return { status: 200, headers: { 'Content-Type': RECORDINGS.get(extensionOf(part)) ?? displayMime(part, bytes) }, body: bytes }
+  const shown = part.startsWith('ppt/media/') ? shownPicture(session.archive, part, address.searchParams.get('slide') ?? '') : undefined
+  if (!shown) return { status: 404 }
+  return { status: 200, headers: { 'Content-Type': RECORDINGS.get(extensionOf(part)) ?? shown.type }, body: shown.bytes }
+}
+
+function addressOf(sessionId: number, path: string, bytes: Uint8Array): string {
+  return `${MEDIA_SCHEME}://deck/${sessionId}/${numberOf(bytes)}/${path.split('/').map(encodeURIComponent).join('/')}`
+}
+
+function numberOf(bytes: Uint8Array): number {
+  const known = numbers.get(bytes) ?? ++lastNumber
+  numbers.set(bytes, known)
+  return known
 }

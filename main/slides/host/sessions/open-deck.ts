@@ -9,7 +9,7 @@ import type { PackageArchive } from '../../../pptx/model'
 import { listEmbeddedFonts } from '../../../pptx/reader'
 import { createBlankPptx } from '../../../pptx/writer'
 import type { DeckState } from '../channels'
-import type { SlidesContext, SlidesView } from '../context'
+import { findSession, type SlidesContext, type SlidesView } from '../context'
 import { scheduleRecoveryCopy } from '../saving/recovery-copies'
 import { tSlides } from '../texts'
 import { DeckSession, newSessionId, type DeckSource } from './deck-session'
@@ -19,7 +19,9 @@ const COMPOUND_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
 const ENCRYPTED_PACKAGE = Buffer.from('EncryptedPackage', 'utf16le')
 
 export async function openDeck(context: SlidesContext, view: SlidesView): Promise<DeckState | null> {
-  // A page that loads again goes on with its deck, unsaved work included.
+  // A page that loads again goes on with its deck, unsaved work included. What it told before counts no more.
+  view.savesItself = false
+  view.mayGo = false
   view.session ??= await findDeck(context, view)
   const { session, page } = view
   if (!session || page.isDestroyed) return null
@@ -41,7 +43,7 @@ export function leaveDeck({ sessions }: SlidesContext, { page, session }: Slides
 async function findDeck(context: SlidesContext, view: SlidesView): Promise<DeckSession | undefined> {
   if (view.startPath === undefined) return startSession(context, await createBlankPptx(), { id: newSessionId() })
   const path = resolve(view.startPath)
-  const shown = [...context.sessions].find(session => session.path !== undefined && resolve(session.path) === path)
+  const shown = findSession(context, path)
   if (shown) return shown
   const opening = context.opening.get(path) ?? readDeck(context, view, path).finally(() => context.opening.delete(path))
   context.opening.set(path, opening)
