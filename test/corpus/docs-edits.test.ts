@@ -12,6 +12,7 @@ import { setParagraphFormat, setStyle } from '../../modules/docs/editing/paragra
 import { recorded, settleChanges } from '../../modules/docs/editing/tracked-changes'
 import { toggleText } from '../../modules/docs/editing/text-format'
 import { CHANGE, after } from '../fakes/docs-document'
+import { numbersFrom } from '../fakes/random-numbers'
 import { openInEditor, paragraphsOf, savedFrom, type EditedFile } from './docs-editor-files'
 import { corpusFiles, readCorpusFile } from './files'
 
@@ -50,12 +51,6 @@ function commandsFor({ look, shown }: EditedFile): Command[] {
     deleteTableColumn,
     splitCell,
   ]
-}
-
-/** Numbers that look random and are the same in every run. */
-function numbersFrom(seed: number): (below: number) => number {
-  let last = seed * 7919
-  return below => (last = (last * 1_103_515_245 + 12_345) & 0x7fffffff) % below
 }
 
 /** Selects up to five characters somewhere, or over several paragraphs. */

@@ -1,7 +1,11 @@
-import { joinBackward, splitBlock } from 'prosemirror-commands'
-import type { Command, EditorState } from 'prosemirror-state'
+import { deleteSelection, joinBackward, splitBlock } from 'prosemirror-commands'
+import { Fragment, Slice, type Node } from 'prosemirror-model'
+import { Selection, TextSelection, type Command, type EditorState } from 'prosemirror-state'
+import { Mapping, type Mappable } from 'prosemirror-transform'
 import { expect, test } from 'vitest'
-import { CHANGE, shownText, testDocument } from '../../../test/fakes/docs-document'
+import { CHANGE, after, shownText, testDocument } from '../../../test/fakes/docs-document'
+import { numbersFrom } from '../../../test/fakes/random-numbers'
+import { insertInline, insertPageBreak, newParagraph } from './keys'
 import { recorded, settleChanges } from './tracked-changes'
 
 const { state } = await testDocument()
@@ -58,6 +62,76 @@ test('recorded changes are accepted or rejected, alone or together', () => {
     expect(shownText({ doc: next.doc }), before).toBe(expected)
   }
 })
+
+test('one change is accepted without its neighbours', () => {
+  const rows: [before: string, isAccepted: boolean, expected: string][] = [
+    ['the [-l|ast-]¶-\nclause', true, 'the ¶-\nclause'],
+    ['the |last¶-\nclause', true, 'the last¶-\nclause'],
+    ['the last|¶-\nclause', true, 'the lastclause'],
+    ['[+a n|ew one+]¶+\nclause', false, 'clause'],
+    ['a [-b-] |c|[+d+]', true, 'a [-b-] c[+d+]'],
+  ]
+  for (const [before, isAccepted, expected] of rows) {
+    const start = state(before)
+    let next = start
+    settleChanges(isAccepted)(start, tr => (next = start.apply(tr)))
+    expect(shownText({ doc: next.doc }), before).toBe(expected)
+  }
+})
+
+test('after any edits, rejecting all gives the old document, and accepting all the one that was typed without tracking', () => {
+  for (let seed = 1; seed <= 300; seed++) {
+    const random = numbersFrom(seed)
+    const start = withSources(state('The lessee pays.\n\nEach month\nthe rent\nis due.'))
+    let [tracked, plain] = [start, start]
+    const script: string[] = []
+    for (let count = 0; count < 12; count++) {
+      const [name, command] = EDITS[random(EDITS.length)]!
+      const places = [random(tracked.doc.content.size + 1), random(tracked.doc.content.size + 1)]
+      const selection = TextSelection.between(tracked.doc.resolve(places[0]!), tracked.doc.resolve(random(3) > 0 ? places[0]! : places[1]!))
+      tracked = tracked.apply(tracked.tr.setSelection(selection))
+      const [accepted, way] = settled(tracked, true)
+      expect(shownText({ doc: accepted }), script.join('\n')).toBe(shownText({ doc: plain.doc }))
+      // A paragraph whose end was deleted goes on in the next one.
+      const [anchor, head] = [selection.anchor, selection.head].map(place => Selection.near(plain.doc.resolve(way.map(place))).head)
+      plain = plain.apply(plain.tr.setSelection(TextSelection.create(plain.doc, anchor!, head)))
+      script.push(`${seed}: ${name} ${shownText(tracked)} <> ${shownText(plain)}`.replaceAll('\n', '/'))
+      tracked = recording(tracked, command)
+      plain = after(plain, command)
+    }
+    expect(shownText({ doc: settled(tracked, true)[0] }), script.join('\n')).toBe(shownText({ doc: plain.doc }))
+    expect(settled(tracked, false)[0].content.toJSON(), script.join('\n')).toEqual(start.doc.content.toJSON())
+  }
+})
+
+const EDITS: [name: string, command: Command][] = [
+  ['type', type('new')],
+  ['erase', deleteSelection],
+  ['enter', newParagraph],
+  ['tab', insertInline('tab')],
+  ['page break', insertPageBreak],
+  [
+    'paste',
+    ({ tr, schema }, dispatch) => {
+      const paragraphs = ['x', 'y', 'z'].map(text => schema.node('paragraph', { styleId: 'Quote' }, schema.text(text)))
+      dispatch!(tr.replaceSelection(new Slice(Fragment.from(paragraphs), 1, 1)))
+      return true
+    },
+  ],
+]
+
+function settled(start: EditorState, isAccepted: boolean): [doc: Node, way: Mappable] {
+  let result: [Node, Mappable] = [start.doc, new Mapping()]
+  settleChanges(isAccepted, true)(start, tr => (result = [tr.doc, tr.mapping]))
+  return result
+}
+
+/** Paragraphs of a file, each with a look of its own. */
+function withSources(start: EditorState): EditorState {
+  const { tr } = start
+  start.doc.forEach((node, at, index) => tr.setNodeMarkup(at, undefined, { ...node.attrs, source: `${index}`, styleId: `S${index}` }))
+  return start.apply(tr)
+}
 
 /** Where two pieces of the same kind meet does not matter, nor on which side of a mark's edge the cursor stands. */
 function normal(text: string): string {

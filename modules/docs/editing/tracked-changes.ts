@@ -1,9 +1,9 @@
 // Change tracking: edits recorded instead of made, and recorded changes accepted or rejected. Inserted and deleted text carries a mark;
 // a paragraph that was begun or joined carries it as its `change`.
 
-import { Slice, type Fragment, type Mark, type Node } from 'prosemirror-model'
+import { Fragment, Mark, Slice, type Attrs, type Node, type ResolvedPos } from 'prosemirror-model'
 import { TextSelection, type Command, type EditorState, type Transaction } from 'prosemirror-state'
-import { Mapping, ReplaceStep } from 'prosemirror-transform'
+import { Mapping, ReplaceStep, type StepMap } from 'prosemirror-transform'
 import type { RevisionInfo, RevisionRecord } from '../../../main/docx'
 import { blockChange, withBlockChange } from '../model/block-change'
 import { formatOf } from './text-format'
@@ -17,22 +17,26 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
   const isOwn = tr.getMeta(SETTLING) || tr.getMeta(HISTORY)
   if (!tr.docChanged || isOwn || !tr.steps.some(step => step instanceof ReplaceStep)) return tr
   const next = state.tr
+  /** For each step the place among the new ones of that which inserts the same. */
+  const twins: number[] = []
   let cursor: number | undefined
   tr.steps.forEach((step, index) => {
-    // Back to the state before, then forward over what is recorded so far.
-    const way = new Mapping([...tr.mapping.slice(0, index).invert().maps, ...next.mapping.maps])
+    const way = wayToRecorded(tr.mapping.maps.slice(0, index), next.mapping.maps, twins)
     if (!(step instanceof ReplaceStep)) {
       const moved = step.map(way)
+      twins.push(next.steps.length)
       if (moved) next.maybeStep(moved)
       return
     }
-    const [from, to] = [way.map(step.from, -1), way.map(step.to, 1)]
+    const edit = levelEdit(step)
+    const [from, to] = [way.map(edit.from, -1), way.map(edit.to, 1)]
     const kept = next.steps.length
-    deleteRecorded(next, from, to, change)
+    if (edit.from < edit.to) deleteRecorded(next, from, to, change)
     const at = next.mapping.slice(kept).map(to, 1)
+    twins.push(next.steps.length)
     cursor =
-      step.slice.size > 0
-        ? insertRecorded(next, at, step.slice, change)
+      edit.slice.size > 0
+        ? insertRecorded(next, at, edit.slice, change)
         : state.selection.head <= from
           ? at
           : next.mapping.slice(kept).map(from, -1)
@@ -41,6 +45,26 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
   if (tr.storedMarks) next.setStoredMarks(tr.storedMarks)
   for (const key of ['uiEvent', 'composition', 'paste']) if (tr.getMeta(key) !== undefined) next.setMeta(key, tr.getMeta(key))
   return tr.scrolledIntoView ? next.scrollIntoView() : next
+}
+
+/** An edit may take the start or the end of a paragraph away and bring it back. Here it stays. */
+function levelEdit({ from, to, slice }: ReplaceStep): { from: number; to: number; slice: Slice } {
+  const { openStart, openEnd } = slice
+  let { content } = slice
+  let open = Math.max(openStart, openEnd)
+  for (; open > 0 && content.childCount === 1; open--) content = content.firstChild!.content
+  return { from: from + Math.max(0, openEnd - openStart), to: to - Math.max(0, openStart - openEnd), slice: new Slice(content, open, open) }
+}
+
+/** Back to the state before, then forward over what is recorded so far. Places in inserted text find it again by its twin. */
+function wayToRecorded(done: readonly StepMap[], now: readonly StepMap[], twins: readonly number[]): Mapping {
+  const way = new Mapping()
+  for (const map of done.toReversed()) way.appendMap(map.invert())
+  now.forEach((map, index) => {
+    const twin = twins.indexOf(index)
+    way.appendMap(map, twin < 0 ? undefined : done.length - 1 - twin)
+  })
+  return way
 }
 
 /**
@@ -56,7 +80,10 @@ export function settleChanges(isAccepted: boolean, all = false): Command {
     const places: { node: Node; at: number }[] = []
     doc.nodesBetween(from, to, (node, at) => {
       if (node.attrs.isLocked && !(all && node.isTextblock)) return false
-      if (node.isInline ? hasChange(node) : changeOf(node)) places.push({ node, at })
+      const end = at + node.nodeSize - 1
+      // The mark at the end of a paragraph is a change of its own.
+      const isReached = all || !node.isTextblock || (from <= end && to > end)
+      if (node.isInline ? hasChange(node) : isReached && changeOf(node)) places.push({ node, at })
       return true
     })
     for (const { node, at } of places.toReversed()) {
@@ -89,13 +116,20 @@ function settleText(tr: Transaction, node: Node, from: number, to: number, isAcc
 }
 
 function settleParagraph(tr: Transaction, at: number, isGone: boolean): void {
-  const now = tr.doc.nodeAt(at)!
-  const after = at + now.nodeSize
-  const next = tr.doc.resolve(after).nodeAfter
   tr.setNodeAttribute(at, 'change', null)
-  if (!isGone || !next) return
-  if (now.content.size === 0) tr.delete(at, after)
-  else if (next.isTextblock) joinNext(tr, at, after, next)
+  if (isGone) removeMark(tr, at)
+}
+
+/** The paragraph goes on with the next one, whose mark is then that of both. */
+function removeMark(tr: Transaction, at: number): void {
+  const now = tr.doc.nodeAt(at)!
+  const end = at + now.nodeSize
+  const { parent, nodeAfter: next } = tr.doc.resolve(end)
+  // An empty paragraph gives way, unless the other one is new or was split off from it.
+  const isOlder = next?.isTextblock && now.attrs.source !== null && [null, now.attrs.source].includes(next.attrs.source)
+  const givesWay = now.content.size === 0 && !isOlder
+  if (givesWay && parent.childCount > 1) tr.delete(at, end)
+  else if (next?.isTextblock) tr.join(end).setNodeAttribute(at, 'change', next.attrs.change)
 }
 
 /** A row, or a block that is one piece. A table goes with its last row, and the document keeps a paragraph. */
@@ -113,23 +147,29 @@ function changeOf(node: Node): RevisionRecord['kind'] | undefined {
 }
 
 /** The whole stretch that was inserted or deleted at once, when only the cursor stands in it. */
-function reachOf({ selection, doc }: EditorState): [from: number, to: number] {
+function reachOf({ selection }: EditorState): [from: number, to: number] {
   const { from, to, $from } = selection
-  if (from < to) return [from, to]
-  const range: [number, number] = [from, to]
-  $from.parent.forEach((node, offset) => {
-    const at = $from.start() + offset
-    if (node.isInline && hasChange(node) && at <= from && at + node.nodeSize >= from) {
-      range[0] = Math.min(range[0], at)
-      range[1] = Math.max(range[1], at + node.nodeSize)
-    }
-  })
-  return range[0] === range[1] ? [from, Math.min(doc.content.size, to + 1)] : range
+  if (from < to || !$from.parent.isTextblock) return [from, to]
+  const [start, end] = [$from.start(), $from.end()]
+  const pieces = $from.parent.children.map(node => ({ node, from: 0, to: 0 }))
+  $from.parent.forEach((node, offset, index) => Object.assign(pieces[index]!, { from: start + offset, to: start + offset + node.nodeSize }))
+  const touched = pieces.filter(piece => hasChange(piece.node) && piece.from <= from && piece.to >= from)
+  if (touched.length === 0) return from === end ? [from, from + 1] : [from, from]
+  const range: [number, number] = [touched[0]!.from, touched.at(-1)!.to]
+  for (const piece of pieces) if (piece.from === range[1] && isSameChange(piece.node, touched.at(-1)!.node)) range[1] = piece.to
+  for (const piece of pieces.toReversed()) if (piece.to === range[0] && isSameChange(piece.node, touched[0]!.node)) range[0] = piece.from
+  const isWhole = range[0] === start && range[1] === end && touched.every(({ node }) => changeOf($from.parent) === kindOf(node))
+  return isWhole ? [start, end + 1] : range
 }
 
-/** The mark at the end of both is that of the second. */
-function joinNext(tr: Transaction, at: number, end: number, next: Node): void {
-  tr.join(end).setNodeAttribute(at, 'change', next.attrs.change)
+function kindOf({ marks }: Node): RevisionRecord['kind'] | undefined {
+  const names = marks.map(({ type }) => type.name)
+  return names.includes('deleted') ? 'del' : names.includes('inserted') ? 'ins' : undefined
+}
+
+function isSameChange(one: Node, other: Node): boolean {
+  const changesOf = ({ marks }: Node): readonly Mark[] => marks.filter(({ type }) => type.name === 'inserted' || type.name === 'deleted')
+  return changesOf(one).length > 0 && Mark.sameSet(changesOf(one), changesOf(other))
 }
 
 function hasChange({ marks }: Node): boolean {
@@ -138,11 +178,10 @@ function hasChange({ marks }: Node): boolean {
 
 /** What the same author has just inserted really goes. */
 function deleteRecorded(tr: Transaction, from: number, to: number, change: RevisionInfo): void {
-  if (from >= to) return
   const { schema } = tr.doc.type
   const isOwn = (mark: Mark): boolean => mark.type.name === 'inserted' && mark.attrs.change.author === change.author
   const own: [number, number][] = []
-  const joined: { at: number; node: Node }[] = []
+  const ended: number[] = []
   tr.doc.nodesBetween(from, to, (node, at) => {
     const [start, end] = [Math.max(from, at), Math.min(to, at + node.nodeSize)]
     if (node.isInline) {
@@ -153,45 +192,58 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
     if (node.isAtom) {
       const old = blockChange(node)
       if (old?.kind === 'ins' && old.author === change.author) own.push([start, end])
-      else tr.setNodeMarkup(at, undefined, withBlockChange(node, { kind: 'del', ...change }).attrs)
+      else if (old?.kind !== 'del') tr.setNodeMarkup(at, undefined, withBlockChange(node, { kind: 'del', ...change }).attrs)
     }
-    if (node.isTextblock && at + node.nodeSize <= to) joined.push({ at, node })
+    if (node.isTextblock && at + node.nodeSize <= to) ended.push(at)
     return true
   })
   const before = tr.steps.length
-  for (const { at, node } of joined.toReversed()) {
-    const { kind, author } = (node.attrs.change ?? {}) as Partial<RevisionRecord>
-    const end = at + node.nodeSize
-    const next = tr.doc.resolve(end).nodeAfter
-    if (kind === 'ins' && author === change.author && next?.isTextblock) joinNext(tr, at, end, next)
-    else tr.setNodeAttribute(at, 'change', { kind: 'del', ...change })
-  }
+  for (const [start, end] of own.toReversed()) tr.delete(start, end)
   const moved = tr.mapping.slice(before)
-  for (const [start, end] of own.toReversed()) tr.delete(moved.map(start, 1), moved.map(end, -1))
+  for (const old of ended.toReversed()) {
+    const at = moved.map(old)
+    const { kind, author } = (tr.doc.nodeAt(at)!.attrs.change ?? {}) as Partial<RevisionRecord>
+    if (kind === 'ins' && author === change.author) removeMark(tr, at)
+    else if (kind !== 'del') tr.setNodeAttribute(at, 'change', { kind: 'del', ...change })
+  }
 }
 
+/** Answers where the insertion ends. */
 function insertRecorded(tr: Transaction, at: number, slice: Slice, change: RevisionInfo): number {
-  const size = tr.doc.content.size
-  const marked = new Slice(insertedFragment(slice.content, change), slice.openStart, slice.openEnd)
-  tr.replace(at, at, marked)
+  const { size } = tr.doc.content
+  const $at = tr.doc.resolve(at)
+  // A paragraph that is split in two ends where it did not end before, and its old end is that of the last piece.
+  const isSplit = $at.parent.isTextblock && slice.openStart > 0 && slice.content.childCount > 1
+  const marked = new Slice(insertedFragment(slice.content, change, slice.openEnd, $at), slice.openStart, slice.openEnd)
+  if (tr.maybeStep(new ReplaceStep(at, at, marked)).failed) tr.replace(at, at, marked)
   const end = at + tr.doc.content.size - size
-  // A paragraph that was split in two ends where it did not end before.
-  if (slice.openStart > 0 && slice.content.childCount > 1) {
-    const $at = tr.doc.resolve(at)
-    if ($at.parent.isTextblock) tr.setNodeAttribute($at.before(), 'change', { kind: 'ins', ...change })
-  }
+  if (isSplit) tr.setNodeAttribute($at.before(), 'change', { kind: 'ins', ...change })
   return end
 }
 
-function insertedFragment(content: Fragment, change: RevisionInfo): Fragment {
-  let marked = content
-  content.forEach((node, _, index) => {
-    const { schema } = node.type
-    if (node.isInline) {
-      const marks = schema.mark('inserted', { change }).addToSet(node.marks.filter(mark => mark.type.name !== 'deleted'))
-      marked = marked.replaceChild(index, node.mark(marks))
-    } else if (node.isAtom) marked = marked.replaceChild(index, withBlockChange(node, { kind: 'ins', ...change }))
-    else marked = marked.replaceChild(index, node.copy(insertedFragment(node.content, change)))
-  })
-  return marked
+/** `openEnd` counts the nodes that end behind the fragment, which is put in at `$at`. */
+function insertedFragment(content: Fragment, change: RevisionInfo, openEnd: number, $at: ResolvedPos): Fragment {
+  return Fragment.fromArray(
+    content.content.map((node, index) => {
+      const { schema } = node.type
+      if (node.isInline) {
+        const marks = node.marks.filter(mark => mark.type.name !== 'deleted')
+        return node.mark(schema.mark('inserted', { change }).addToSet(marks))
+      }
+      if (node.isAtom) return withBlockChange(node, { kind: 'ins', ...change })
+      const isOpen = openEnd > 0 && index === content.childCount - 1
+      const inner = insertedFragment(node.content, change, isOpen ? openEnd - 1 : 0, $at)
+      if (!node.isTextblock) return node.copy(inner)
+      const attrs = isOpen ? attrsOfRest(node, $at) : { ...node.attrs, change: { kind: 'ins', ...change } }
+      return node.type.create(attrs, inner, node.marks)
+    }),
+  )
+}
+
+/** What stood behind the cursor keeps its paragraph's look, or rejecting the change could not bring that back. */
+function attrsOfRest(last: Node, { parent, parentOffset }: ResolvedPos): Attrs {
+  if (!parent.isTextblock) return last.attrs
+  const isNewLine = parentOffset === parent.content.size && last.attrs.source === null
+  const isOther = !isNewLine && last.attrs.source !== parent.attrs.source
+  return isOther ? parent.attrs : { ...last.attrs, change: parent.attrs.change }
 }
