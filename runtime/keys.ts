@@ -48,7 +48,7 @@ export function watchKeys(page: Window, report: (chord: string) => void): (short
 
 const IS_MAC = /^mac/i.test(navigator.platform)
 
-const REPEATABLE = /^Control\+[-=]$/
+const REPEATABLE = /^Control\+(?:[-=]|(?:Shift\+)?Tab)$/
 
 function keepFromBrowser(event: KeyboardEvent): void {
   const chords = chordsOf(event, IS_MAC)

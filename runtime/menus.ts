@@ -41,6 +41,7 @@ const ROLE_SHORTCUTS: Partial<Record<MenuRole, string>> = {
   zoomIn: 'Control+=',
   zoomOut: 'Control+-',
   reload: 'Control+R',
+  forceReload: 'Control+Shift+R',
   fullScreen: IS_MAC ? 'Control+Shift+F' : 'F11',
   close: 'Control+W',
   quit: 'Control+Q',
@@ -82,6 +83,7 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     else if (role === 'minimize') window.minimize()
     else if (role === 'fullScreen') window.setFullScreen(!window.isFullScreen)
     else if (role === 'reload') void screen.pageWithKeyboard(window).reload()
+    else if (role === 'forceReload') void screen.pageWithKeyboard(window).restart()
     else screen.pageWithKeyboard(window).run(role satisfies PageAction)
   }
 
@@ -144,16 +146,16 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
 
 /** What the frame document shows; what can be chosen is added to `commands`. */
 function entriesOf(items: readonly MenuItem[], pictureOf: (icon: string) => string, commands: Commands, path = ''): MenuEntry[] {
-  const entries = items
-    .filter(item => !item.isHidden)
-    .map((item): MenuEntry => {
-      if (item.label === undefined) return {}
-      if (item.isHeading) return { label: item.label, isHeading: true }
-      let key = `${path}/${item.label}`
-      while (commands.has(key)) key += "'"
-      const shortcut = item.shortcut ?? usualShortcut(item.role, commands)
-      commands.set(key, { item, chord: shortcut && !item.isDisabled ? chordOf(shortcut) : undefined })
-      return {
+  const entries = items.flatMap((item): MenuEntry[] => {
+    if (item.label === undefined) return item.isHidden ? [] : [{}]
+    if (item.isHeading) return item.isHidden ? [] : [{ label: item.label, isHeading: true }]
+    let key = `${path}/${item.label}`
+    while (commands.has(key)) key += "'"
+    const shortcut = item.shortcut ?? usualShortcut(item.role, commands)
+    commands.set(key, { item, chord: shortcut && !item.isDisabled ? chordOf(shortcut) : undefined })
+    if (item.isHidden) return []
+    return [
+      {
         key,
         label: item.label,
         tip: item.tip,
@@ -162,8 +164,9 @@ function entriesOf(items: readonly MenuItem[], pictureOf: (icon: string) => stri
         isChecked: item.isChecked,
         isDisabled: item.isDisabled,
         items: item.items && entriesOf(item.items, pictureOf, commands, key),
-      }
-    })
+      },
+    ]
+  })
   // Hidden items leave separators behind that part nothing.
   const isLine = (entry: MenuEntry | undefined): boolean => entry === undefined || entry.label === undefined
   return entries.filter((entry, at) => !isLine(entry) || (!isLine(entries[at - 1]) && entries.slice(at).some(later => !isLine(later))))

@@ -261,6 +261,7 @@ export interface MenuItem {
   icon?: string
   isChecked?: boolean
   isDisabled?: boolean
+  /** Its shortcut works all the same. */
   isHidden?: boolean
   /** A line of text that names what follows. */
   isHeading?: boolean
@@ -270,7 +271,7 @@ export interface MenuItem {
 }
 
 /** Standard actions on the focused page or window; the caller gives the label. */
-export type MenuRole = PageAction | 'reload' | 'fullScreen' | 'minimize' | 'close' | 'quit'
+export type MenuRole = PageAction | 'reload' | 'forceReload' | 'fullScreen' | 'minimize' | 'close' | 'quit'
 
 export interface Menus {
   /** The menu bar of every window, replaced whole. */

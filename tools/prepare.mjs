@@ -15,6 +15,7 @@ export function installPackages() {
   const lock = readFileSync(join(ROOT, 'package-lock.json'), 'utf8')
   const stamp = join(ROOT, 'node_modules', '.installed-lock')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
+  console.info('Installing the packages that the program stands on. This happens once and may take a minute…')
   run('npm', ['ci', '--no-audit', '--no-fund'])
   writeFileSync(stamp, lock)
 }
@@ -31,6 +32,7 @@ export function installBrowser() {
 export function installSystemPackages(packages, isThere) {
   if (isThere()) return true
   if (process.getuid?.() !== 0 || !isOnPath('apt-get')) return false
+  console.info(`Installing ${packages.join(', ')} from the system's packages…`)
   const quiet = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
   spawnSync('apt-get', ['update'], quiet)
   spawnSync('apt-get', ['install', '-y', '--no-install-recommends', ...packages], quiet)
@@ -46,7 +48,10 @@ export function arePackagesInstalled(packages) {
 /** Builds the program when a source file has changed since the last build. */
 export function buildIfStale() {
   const stamp = join(ROOT, 'build', 'stamp')
-  if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== sourceStamp()) run('npx', ['tsx', 'tools/build.ts'])
+  if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== sourceStamp()) {
+    console.info('Building the program…')
+    run('npx', ['tsx', 'tools/build.ts'])
+  }
 }
 
 /** Called by the build when it has succeeded. */

@@ -93,7 +93,8 @@ export function answerHomeRequests(shell: Shell): void {
 }
 
 async function pickDefaultSaveDir(shell: Shell): Promise<string | null> {
-  const startPath = await shell.defaultSaveDir()
+  // The present one may lie on a drive that is gone.
+  const startPath = await shell.defaultSaveDir().catch(() => undefined)
   const [folder] = await shell.openDialog({ title: tm('dlgPickSaveDir'), startPath, picksFolder: true })
   if (!folder) return null
   if (!(await isUsableSaveDir(folder))) {

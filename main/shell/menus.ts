@@ -12,6 +12,8 @@ export interface MenuActions {
   newDocument(kind: EditorModule): void
   openFileViaDialog(): void
   activateTab(id: string): void
+  /** The tab after the active one, or before it; the last is followed by the first. */
+  activateNeighbour(step: 1 | -1): void
   closeActiveTab(): void
   openHomeTab(): void
 }
@@ -37,7 +39,14 @@ const ICONS: Record<TabKind, string> = {
 export function homeMenu(actions: MenuActions): MenuItem[] {
   const newDocuments = newDocumentItems(actions, kind => ({ shortcut: kind === 'docs' ? 'Control+N' : undefined }))
   const close: MenuItem = { label: tm('menuClose'), role: 'close' }
-  return [{ label: tm('menuFile'), items: [...newDocuments, openItem(actions), SEPARATOR, close] }, editMenu(), windowMenu()]
+  return [
+    {
+      label: tm('menuFile'),
+      items: [...newDocuments, openItem(actions), SEPARATOR, close, ...zoomItems().map(item => ({ ...item, isHidden: true }))],
+    },
+    editMenu(),
+    windowMenu(actions),
+  ]
 }
 
 export function shellMenuItems(actions: MenuActions): ShellMenuItems {
@@ -48,7 +57,7 @@ export function shellMenuItems(actions: MenuActions): ShellMenuItems {
     edit: editMenu,
     view: viewMenu,
     developerTools: developerToolsItem,
-    window: windowMenu,
+    window: () => windowMenu(actions),
   }
 }
 
@@ -101,16 +110,25 @@ function viewMenu({ canReload } = { canReload: false }): MenuItem {
   return {
     label: labels.view,
     items: [
-      { label: labels.reload, role: 'reload', isHidden: !canReload },
+      ...(canReload
+        ? [{ label: labels.reload, role: 'reload' } as const, { label: labels.forceReload, role: 'forceReload' } as const]
+        : []),
       developerToolsItem(),
       SEPARATOR,
-      { label: labels.actualSize, role: 'zoomReset' },
-      { label: labels.zoomIn, role: 'zoomIn' },
-      { label: labels.zoomOut, role: 'zoomOut' },
+      ...zoomItems(),
       SEPARATOR,
       { label: labels.fullscreen, role: 'fullScreen' },
     ],
   }
+}
+
+function zoomItems(): MenuItem[] {
+  const labels = appMenuLabels(getUiLang())
+  return [
+    { label: labels.actualSize, role: 'zoomReset' },
+    { label: labels.zoomIn, role: 'zoomIn' },
+    { label: labels.zoomOut, role: 'zoomOut' },
+  ]
 }
 
 function developerToolsItem(): MenuItem {
@@ -118,10 +136,17 @@ function developerToolsItem(): MenuItem {
   return { label: toggleDevTools, role: 'developerTools', shortcut: PLATFORM === 'mac' ? 'Control+Alt+I' : 'Control+Shift+I' }
 }
 
-function windowMenu(): MenuItem {
+function windowMenu(actions: MenuActions): MenuItem {
   const labels = appMenuLabels(getUiLang())
   return {
     label: labels.window,
-    items: [{ label: labels.minimize, role: 'minimize' }, SEPARATOR, { label: labels.closeWindow, role: 'close' }],
+    items: [
+      { label: labels.minimize, role: 'minimize' },
+      SEPARATOR,
+      { label: labels.nextTab, shortcut: 'Control+Tab', run: () => actions.activateNeighbour(1) },
+      { label: labels.previousTab, shortcut: 'Control+Shift+Tab', run: () => actions.activateNeighbour(-1) },
+      SEPARATOR,
+      { label: labels.closeWindow, role: 'close' },
+    ],
   }
 }

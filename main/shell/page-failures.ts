@@ -1,4 +1,5 @@
-// A page that hangs or dies takes nothing else with it: the user may wait, load it again, or close its tab.
+// A page that hangs or dies takes nothing else with it: the user may wait, load it again, or close its tab. On a busy machine pages
+// out of sight get little time, so only the one in sight is asked about for not answering.
 
 import type { MessageOptions, Page, Runtime } from '../../runtime/types'
 import { tm } from './texts'
@@ -7,18 +8,20 @@ export interface WatchedPage {
   page: Page
   /** What the user knows it as. */
   name: () => string
+  isInSight: () => boolean
   /** Missing for the shell's own page, which cannot go. */
   close?: () => void
 }
 
 type Failure = 'hung' | 'crashed'
 
-export function watchForFailures({ dialogs }: Runtime, { page, name, close }: WatchedPage): void {
+/** The answered function is to be called when the page comes into sight. */
+export function watchForFailures({ dialogs }: Runtime, { page, name, isInSight, close }: WatchedPage): () => void {
   let failure: Failure | undefined
   let isAsking = false
 
   const ask = async (): Promise<void> => {
-    if (isAsking) return
+    if (isAsking || !failure || (failure === 'hung' && !isInSight())) return
     isAsking = true
     try {
       // A page that hangs may die while the user thinks about it; then there is nothing to wait for.
@@ -47,6 +50,7 @@ export function watchForFailures({ dialogs }: Runtime, { page, name, close }: Wa
     failure = 'crashed'
     void ask()
   })
+  return () => void ask()
 }
 
 function questionAbout(failure: Failure, name: string, canClose: boolean): MessageOptions {

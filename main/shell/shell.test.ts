@@ -62,7 +62,7 @@ const tabs = () =>
 const recent = async (query?: unknown) => ((await ask('recents', query)) as RecentPage).entries.map(entry => entry.name)
 const warnings = () => runtime.shown.message.splice(0).map(({ message }) => message)
 const soon = (check: () => void) => vi.waitFor(check, { interval: 1 })
-const labels = (items: readonly MenuItem[] = []) => items.map(item => item.label ?? '-')
+const labels = (items: readonly MenuItem[] = []) => items.filter(item => !item.isHidden).map(item => item.label ?? '-')
 
 test('a document opens in a tab of its kind, once, and what cannot open is told', async () => {
   runtime.answers.message.push(0, 0, 0, 0, 0)
@@ -252,6 +252,13 @@ test('a page that hangs or dies is loaded again when the user wants it', async (
     expect(warnings()).toEqual(questions)
     hang(false)
   }
+  shell.openHomeTab()
+  hang(true)
+  expect(warnings()).toEqual([])
+  runtime.answers.message.push(1)
+  shell.activateNeighbour(1)
+  await soon(() => expect(warnings()).toEqual(['“a.docx” is not responding']))
+  hang(false)
   runtime.answers.message.push(1)
   crash()
   await soon(() => expect(tabs()).toEqual([]))

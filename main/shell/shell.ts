@@ -55,6 +55,8 @@ export class Shell implements EditorShell, MenuActions {
   private readonly editors: Editors
   private current?: { window: AppWindow; tabs: TabManager }
   private menuTurn = 0
+  /** To be called when a tab comes into sight. */
+  private readonly failureChecks = new WeakMap<EditorTab, () => void>()
 
   constructor(private readonly parts: ShellParts) {
     const { userData, documents } = parts.runtime.program.folders
@@ -93,13 +95,16 @@ export class Shell implements EditorShell, MenuActions {
         channels: this.parts.channels,
       },
     })
-    this.current = { window, tabs: new TabManager(window, { listChanged: () => this.pushTabs(), activeChanged: () => this.menuChanged() }) }
+    this.current = {
+      window,
+      tabs: new TabManager(window, { listChanged: () => this.pushTabs(), activeChanged: () => this.activeTabChanged() }),
+    }
     window.moving.listen(() => this.tellPages(TABS_CHANNELS.chromePressed, undefined))
     window.askBeforeClose(() => this.askBeforeClosing())
     window.closed.listen(() => {
       if (this.window === window) this.current = undefined
     })
-    watchForFailures(this.runtime, { page: window.page, name: () => brandProductName(getUiLang()) })
+    watchForFailures(this.runtime, { page: window.page, name: () => brandProductName(getUiLang()), isInSight: () => true })
     // The page may have asked for the tabs before they were there.
     this.pushTabs()
   }
@@ -131,6 +136,12 @@ export class Shell implements EditorShell, MenuActions {
 
   tellPages<Channel extends keyof ShellEvents>(channel: Channel, payload: ShellEvents[Channel], except?: Page): void {
     for (const page of this.runtime.windows.pages()) if (page.id !== except?.id) page.push(channel, payload)
+  }
+
+  private activeTabChanged(): void {
+    this.menuChanged()
+    const tab = this.current?.tabs.activeTab
+    if (tab) this.failureChecks.get(tab)?.()
   }
 
   menuChanged(): void {
@@ -176,6 +187,12 @@ export class Shell implements EditorShell, MenuActions {
     this.current?.tabs.activateTab(id)
   }
 
+  activateNeighbour(step: 1 | -1): void {
+    const tabs = this.tabs()
+    const at = tabs.findIndex(tab => tab.active)
+    this.activateTab(tabs.at((at + step) % tabs.length)!.id)
+  }
+
   openHomeTab(): void {
     this.activateTab(HOME_ID)
   }
@@ -208,7 +225,10 @@ export class Shell implements EditorShell, MenuActions {
 
   private addTab(host: EditorHost, document: DocumentStart): EditorTab | undefined {
     const tab = this.current?.tabs.openTab(host, document, document.title ?? tm(UNTITLED[host.kind].title))
-    if (tab) watchForFailures(this.runtime, { page: tab.view, name: () => tab.title, close: () => void this.closeTab(tab.id) })
+    if (!tab) return undefined
+    const isInSight = (): boolean => this.current?.tabs.activeTab === tab
+    const watched = { page: tab.view, name: () => tab.title, isInSight, close: () => void this.closeTab(tab.id) }
+    this.failureChecks.set(tab, watchForFailures(this.runtime, watched))
     return tab
   }
 

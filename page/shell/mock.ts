@@ -1,7 +1,7 @@
 // A main process in the page itself: mock.html shows the page with it in a plain browser, and tests run against it. No build
 // contains it.
 
-import { AI_PROVIDERS } from '../../common'
+import { AI_PROVIDERS, type Lang } from '../../common'
 import type { ProjectSummary } from '../../main/projects/channels'
 import type { KestroLoginEvent, KestroUser } from '../../main/service/channels'
 import type { RecentEntry, RecentPage, RecentQuery, TabInfo, Theme } from '../../main/shell/channels'
@@ -35,6 +35,7 @@ let files: RecentEntry[] = []
 let projects: (ProjectSummary & { files: string[] })[] = []
 let tabs: TabInfo[] = []
 let theme: Theme = 'system'
+let language: Lang = 'en'
 let isSignedIn = false
 
 /** Puts the bridge's objects on the global scope, with everything as at a first start. */
@@ -52,6 +53,7 @@ export function mockMain(fileCount: number): void {
   }))
   tabs = [{ id: 'home', kind: 'home', title: 'Home', closable: false, active: true }]
   theme = 'system'
+  language = 'en'
   isSignedIn = false
   Object.assign(globalThis, objects())
 }
@@ -104,7 +106,10 @@ const home: Partial<HomeApi> = {
     change(path, file => ({ ...file, name }))
     return { ok: true, path }
   },
-  setLanguage: async () => undefined,
+  getLanguage: async () => language,
+  setLanguage: async picked => {
+    language = picked
+  },
   getTheme: async () => theme,
   setTheme: async picked => {
     theme = picked

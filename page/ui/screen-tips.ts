@@ -47,8 +47,8 @@ export function installScreenTips(page: Document): () => void {
 
   const onOver = (event: Event): void => {
     const tipped = event.target instanceof view.Element ? event.target.closest('[data-tip]') : null
-    if (tipped === anchor) return
     if (suppressed !== tipped) suppressed = null
+    if (tipped === anchor) return
     hide()
     if (!tipped || tipped === suppressed) return
     anchor = tipped

@@ -47,7 +47,7 @@ export interface MenuListOptions {
 }
 
 export interface MenuList {
-  /** On no item yet. */
+  /** On no item yet, but for a list where one is ticked: that is where the user is. */
   focus(): void
   focusFirst(): void
   focusLast(): void
@@ -196,6 +196,10 @@ export function openMenuList(options: MenuListOptions): MenuList {
   })
 
   const usable = (): HTMLElement[] => [...rows.keys()].filter(row => !rows.get(row)!.isDisabled)
+  const soleTicked = (): HTMLElement | undefined => {
+    const ticked = usable().filter(row => rows.get(row)!.isChecked)
+    return ticked.length === 1 && usable().every(row => rows.get(row)!.isChecked !== undefined) ? ticked[0] : undefined
+  }
   const focusFirst = (): void => (usable()[0] ?? menu).focus()
   const focusLast = (): void => (usable().at(-1) ?? menu).focus()
 
@@ -215,7 +219,7 @@ export function openMenuList(options: MenuListOptions): MenuList {
   layer.append(menu)
   place(menu, options.anchor, options.side)
   return {
-    focus: () => menu.focus(),
+    focus: () => (soleTicked() ?? menu).focus(),
     focusFirst,
     focusLast,
     close: () => {
@@ -244,6 +248,8 @@ function inGroups(entries: readonly MenuEntry[]): Group[] {
 /** Inside the window at all sides; what is longer than the window scrolls. */
 function place(menu: HTMLElement, anchor: Anchor, side: 'below' | 'beside'): void {
   const { innerWidth, innerHeight } = window
+  // The menu bar lies over the lists.
+  const ceiling = document.querySelector('.menu-bar')?.getBoundingClientRect().bottom ?? 0
   const { width } = menu.getBoundingClientRect()
   const isRtl = isRightToLeft()
   const [start, end] = side === 'below' ? [anchor.left, anchor.right - width] : [anchor.right - EDGE, anchor.left + EDGE - width]
@@ -254,8 +260,8 @@ function place(menu: HTMLElement, anchor: Anchor, side: 'below' | 'beside'): voi
 
   const top = side === 'below' ? anchor.bottom : anchor.top - EDGE
   const isDropDown = side === 'below' && anchor.bottom > anchor.top
-  menu.style.maxHeight = `${innerHeight - EDGE - (isDropDown ? top : EDGE)}px`
-  menu.style.top = `${clamp(top, EDGE, innerHeight - menu.getBoundingClientRect().height - EDGE)}px`
+  menu.style.maxHeight = `${innerHeight - EDGE - (isDropDown ? top : ceiling + EDGE)}px`
+  menu.style.top = `${clamp(top, ceiling + EDGE, innerHeight - menu.getBoundingClientRect().height - EDGE)}px`
 }
 
 function clamp(value: number, least: number, most: number): number {

@@ -2,7 +2,7 @@
 
 import { rename } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
-import { errorText } from '../../../common'
+import { errorCode, errorText } from '../../../common'
 import { copyToFreeName, createFirstFree, pathExists } from '../../files'
 import type { RenameResult } from '../channels'
 import type { Shell } from '../shell'
@@ -20,7 +20,8 @@ export async function renameFile(shell: Shell, path: string, rawName: string): P
     shell.fileWillBeRenamed(path, target)
     await rename(path, target)
   } catch (error) {
-    return { ok: false, error: errorText(error) || tm('errRenameFailed') }
+    const isTooLong = errorCode(error) === 'ENAMETOOLONG'
+    return { ok: false, error: isTooLong ? tm('errNameTooLong') : errorText(error) || tm('errRenameFailed') }
   }
   shell.fileRenamed(path, target)
   return { ok: true, path: target }

@@ -1,7 +1,7 @@
-// One file of a list. Pressing it opens the file; its controls do the rest.
+// One file of a list. Pressing it opens the file; its controls do the rest. The table gives it its keys.
 
 import { Ellipsis, Star } from 'lucide-react'
-import { memo, type KeyboardEvent, type MouseEvent } from 'react'
+import { memo, type MouseEvent } from 'react'
 import type { RecentEntry } from '../../../main/shell/channels'
 import { useI18n } from '../../strings'
 import { Checkbox, FileBadge, IconButton } from '../../ui'
@@ -14,7 +14,10 @@ export interface RowHandlers {
   select: (path: string, isSelected: boolean) => void
   /** With a point of the page after a right click. */
   openMenu: (entry: RecentEntry, button: Element, at?: { x: number; y: number }) => void
+  startRename: (path: string) => void
   endRename: (entry: RecentEntry, base: string | undefined) => void
+  /** Asks first. */
+  remove: (path: string) => void
 }
 
 export interface FileRowProps {
@@ -22,16 +25,14 @@ export interface FileRowProps {
   isSelected: boolean
   isRenaming: boolean
   isMenuOpen: boolean
+  /** Of all rows only this one is reached by Tab; arrow keys lead to the others. */
+  isTabStop: boolean
   handlers: RowHandlers
 }
 
-export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, isMenuOpen, handlers }: FileRowProps) {
+export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, isMenuOpen, isTabStop, handlers }: FileRowProps) {
   const { t, dateLocale } = useI18n()
   const { path, name, ext, starred } = entry
-  const open = (event: MouseEvent | KeyboardEvent): void => {
-    const isOwn = event.type === 'click' || (event.target === event.currentTarget && (event as KeyboardEvent).key === 'Enter')
-    if (isOwn && !isRenaming) handlers.open(path)
-  }
   const openMenuHere = (event: MouseEvent): void => {
     // The field for the name has a menu of its own.
     if (isRenaming) return
@@ -42,16 +43,17 @@ export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, is
     <div
       className="file-row"
       role="row"
-      tabIndex={0}
+      tabIndex={isTabStop ? 0 : -1}
+      data-path={path}
       aria-selected={isSelected}
       data-menu-open={isMenuOpen ? '' : undefined}
-      onClick={open}
-      onKeyDown={open}
+      onClick={() => !isRenaming && handlers.open(path)}
       onContextMenu={openMenuHere}
     >
       <label role="gridcell" className="file-check" onClick={keepFromRow}>
         <Checkbox
           checked={isSelected}
+          tabIndex={-1}
           aria-label={t('selectFile', { name })}
           onChange={event => handlers.select(path, event.currentTarget.checked)}
         />
@@ -78,6 +80,7 @@ export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, is
       <div role="gridcell" className="file-controls" onClick={keepFromRow}>
         <IconButton
           className="file-star"
+          tabIndex={-1}
           size="small"
           data-on={starred ? '' : undefined}
           icon={<Star />}
@@ -86,6 +89,7 @@ export const FileRow = memo(function FileRow({ entry, isSelected, isRenaming, is
         />
         <IconButton
           className="file-more"
+          tabIndex={-1}
           size="small"
           icon={<Ellipsis />}
           label={t('moreActions')}

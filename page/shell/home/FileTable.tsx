@@ -1,7 +1,8 @@
-// A list of files with its column titles. Arrow keys go from row to row.
+// A list of files with its column titles. Tab reaches it once; arrow keys go from row to row and through a row's controls, and the
+// other keys do what people expect of a list of files.
 
 import { ArrowDown } from 'lucide-react'
-import { useEffect, useRef, type KeyboardEvent } from 'react'
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import type { RecentEntry } from '../../../main/shell/channels'
 import { useI18n } from '../../strings'
 import { Checkbox, MenuButton, MenuChoice, Spinner } from '../../ui'
@@ -28,9 +29,33 @@ export function FileTable(props: FileTableProps) {
   const { t } = useI18n()
   const selectedCount = entries.filter(entry => selected.has(entry.path)).length
   const isAllSelected = selectedCount === entries.length
+  const [focusedPath, setFocusedPath] = useState<string>()
+  const tabStop = entries.find(({ path }) => path === focusedPath)?.path ?? entries[0]?.path
+
+  const onKeyDown = (event: KeyboardEvent<HTMLDivElement>): void => {
+    const row = (event.target as HTMLElement).closest<HTMLElement>('.file-row')
+    const path = row?.dataset.path
+    if (!row || path === undefined || event.ctrlKey || event.metaKey || event.altKey) return
+    const isForward = event.key === (getComputedStyle(row).direction === 'rtl' ? 'ArrowLeft' : 'ArrowRight')
+    if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') moveThrough(row, isForward ? 1 : -1)
+    else if (event.target !== row) return
+    else if (event.key === 'Enter') handlers.open(path)
+    else if (event.key === 'F2') handlers.startRename(path)
+    else if (event.key === 'Delete') handlers.remove(path)
+    else if (event.key === ' ') handlers.select(path, !selected.has(path))
+    else if (!moveToRow(event.currentTarget, row, event.key)) return
+    event.preventDefault()
+  }
   return (
     <>
-      <div className="file-table" role="grid" aria-label={label} data-selecting={selectedCount > 0 ? '' : undefined} onKeyDown={moveToRow}>
+      <div
+        className="file-table"
+        role="grid"
+        aria-label={label}
+        data-selecting={selectedCount > 0 ? '' : undefined}
+        onKeyDown={onKeyDown}
+        onFocus={event => setFocusedPath(event.target.closest<HTMLElement>('.file-row')?.dataset.path)}
+      >
         <div className="file-head" role="row">
           <label role="columnheader" className="file-check">
             <Checkbox
@@ -75,6 +100,7 @@ export function FileTable(props: FileTableProps) {
             isSelected={selected.has(entry.path)}
             isRenaming={entry.path === renamingPath}
             isMenuOpen={entry.path === menuPath}
+            isTabStop={entry.path === tabStop}
             handlers={handlers}
           />
         ))}
@@ -102,11 +128,17 @@ function LoadingMarker({ onNear }: { onNear: () => void }) {
   )
 }
 
-function moveToRow(event: KeyboardEvent<HTMLDivElement>): void {
-  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('.file-row')]
-  const at = rows.indexOf(event.target as HTMLElement)
-  const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: rows.length - 1 }[event.key]
-  if (at < 0 || next === undefined) return
-  event.preventDefault()
+function moveToRow(table: HTMLElement, row: HTMLElement, key: string): boolean {
+  const rows = [...table.querySelectorAll<HTMLElement>('.file-row')]
+  const at = rows.indexOf(row)
+  const next = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: rows.length - 1 }[key]
+  if (next === undefined) return false
   rows[next]?.focus()
+  return true
+}
+
+/** The row itself stands before its controls. */
+function moveThrough(row: HTMLElement, step: 1 | -1): void {
+  const places = [row, ...row.querySelectorAll<HTMLElement>('input, button')]
+  places[places.indexOf(document.activeElement as HTMLElement) + step]?.focus()
 }

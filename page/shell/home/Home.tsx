@@ -8,7 +8,6 @@ import type { RecentEntry } from '../../../main/shell/channels'
 import { useI18n, type ShellKey } from '../../strings'
 import { TabList } from '../../ui'
 import { DeleteDialog } from './DeleteDialog'
-import { DropOverlay } from './DropOverlay'
 import { FileArea } from './FileArea'
 import { fileCommands } from './file-commands'
 import { FileMenu } from './FileMenu'
@@ -73,6 +72,8 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
       select: (path, isSelected) =>
         setSelected(known => new Set(isSelected ? [...known, path] : [...known].filter(other => other !== path))),
       openMenu: (entry, anchor, at) => setMenu(known => (known?.entry.path === entry.path && !at ? undefined : { entry, anchor, at })),
+      startRename: setRenamingPath,
+      remove: path => setDeleting([path]),
       endRename: (entry, base) => {
         setRenamingPath(undefined)
         if (base !== undefined) commands.rename(entry, base)
@@ -160,7 +161,7 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
                 title={t('ktFolderFiles')}
                 total={entries?.length ?? 0}
                 tools={selectionBar}
-                empty={{ icon: <FolderOpen />, text: t('projEmptyHint') }}
+                empty={{ icon: <FolderOpen />, text: t('projEmptyHint', { command: t('ktFolderMoveTo') }) }}
               />
             </>
           )}
@@ -192,7 +193,6 @@ export function Home({ creates }: { creates: readonly EditorModule[] }) {
           }}
         />
       )}
-      <DropOverlay />
     </div>
   )
 }

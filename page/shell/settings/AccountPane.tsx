@@ -3,14 +3,17 @@ import { errorText } from '../../../common'
 import { useI18n } from '../../strings'
 import { Button, showMessage } from '../../ui'
 import { useAccount } from '../account/account'
-import { ServerSetting } from './ServerSetting'
+import { ServerSetting, useServerAddress } from './ServerSetting'
 import { SettingsRow } from './SettingsRow'
 
 export function AccountPane({ onClose }: { onClose: () => void }) {
   const { t } = useI18n()
   const { status, isWaiting, requestSignIn } = useAccount()
   const [isSigningOut, setSigningOut] = useState(false)
-  const signIn = (): void => {
+  const server = useServerAddress()
+  const signIn = async (): Promise<void> => {
+    // Whoever has typed another address means to sign in there.
+    if (server.isChanged && !(await server.save())) return
     onClose()
     requestSignIn()
   }
@@ -28,14 +31,14 @@ export function AccountPane({ onClose }: { onClose: () => void }) {
       <SettingsRow label={t('setEmail')} hint={t(status.loggedIn ? 'ktDevicesHint' : 'ktSignInPrompt')}>
         {status.loggedIn ? status.user?.email : t('setNotLoggedIn')}
       </SettingsRow>
-      <ServerSetting />
+      <ServerSetting server={server} />
       <div className="settings-foot">
         {status.loggedIn || isSigningOut ? (
           <Button look="quiet" tone="danger" disabled={isSigningOut} onClick={() => void signOut()}>
             {t(isSigningOut ? 'ktSigningOut' : 'ktSignOut')}
           </Button>
         ) : (
-          <Button look="primary" onClick={signIn}>
+          <Button look="primary" disabled={server.isSaving} onClick={() => void signIn()}>
             {t(isWaiting ? 'waitingShort' : 'ktSignIn')}
           </Button>
         )}

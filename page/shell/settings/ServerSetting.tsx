@@ -12,9 +12,22 @@ interface Check {
   result?: 'ok' | 'bad'
 }
 
-export function ServerSetting() {
+export interface ServerAddress {
+  /** What is typed, without blanks around it. */
+  address: string
+  typed: string
+  type: (text: string) => void
+  isChanged: boolean
+  isSaving: boolean
+  isChecking: boolean
+  result?: 'ok' | 'bad'
+  test: () => Promise<boolean>
+  /** False when the service does not answer there, or the address could not be kept. */
+  save: () => Promise<boolean>
+}
+
+export function useServerAddress(): ServerAddress {
   const { t } = useI18n()
-  const id = useId()
   const [saved, setSaved] = useAnswer('', () => kestroServer.get())
   const [typed, setTyped] = useState<string>()
   const [check, setCheck] = useState<Check>()
@@ -29,21 +42,31 @@ export function ServerSetting() {
     setCheck(known => (known?.address === address ? { address, result: isGood ? 'ok' : 'bad' } : known))
     return isGood
   }
-  const save = async (): Promise<void> => {
+  const save = async (): Promise<boolean> => {
     setSaving(true)
     try {
       // Without an address the brand's own server counts again.
-      if (address && !(await test())) return
+      if (address && !(await test())) return false
       setSaved(await kestroServer.set(address))
       setTyped(undefined)
       setCheck(undefined)
+      return true
     } catch (error) {
       console.error('The address could not be saved.', error)
       showMessage(t('ktDocSaveFailed'))
+      return false
     } finally {
       setSaving(false)
     }
   }
+  const isChanged = comparable(address) !== comparable(saved)
+  return { address, typed: typed ?? saved, type: setTyped, isChanged, isSaving, isChecking, result: shown?.result, test, save }
+}
+
+export function ServerSetting({ server }: { server: ServerAddress }) {
+  const { t } = useI18n()
+  const id = useId()
+  const { address, typed, type, isChanged, isSaving, isChecking, result, test, save } = server
   const onSubmit = (event: FormEvent): void => {
     event.preventDefault()
     void save()
@@ -57,21 +80,21 @@ export function ServerSetting() {
       <div className="settings-field">
         <TextField
           id={id}
-          value={typed ?? saved}
+          value={typed}
           placeholder={BUILD_BRAND.apiBaseUrl.replace(/^https?:\/\//, '')}
           spellCheck={false}
           readOnly={isSaving}
-          onChange={event => setTyped(event.currentTarget.value)}
+          onChange={event => type(event.currentTarget.value)}
         />
         <Button disabled={isSaving || isChecking || !address} onClick={() => void test()}>
           {t(isChecking ? 'ktServerChecking' : 'ktServerCheck')}
         </Button>
-        <Button type="submit" disabled={isSaving || comparable(address) === comparable(saved)}>
+        <Button type="submit" disabled={isSaving || !isChanged}>
           {t('ktServerSave')}
         </Button>
       </div>
-      <p role="status" className="settings-result" data-result={shown?.result}>
-        {shown?.result && t(shown.result === 'ok' ? 'ktServerOk' : 'ktServerBad')}
+      <p role="status" className="settings-result" data-result={result}>
+        {result && t(result === 'ok' ? 'ktServerOk' : 'ktServerBad')}
       </p>
     </form>
   )

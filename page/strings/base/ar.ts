@@ -67,7 +67,7 @@ export const AR: BaseStrings = {
 
   projectName: 'اسم المشروع',
   projMoreActions: 'إجراءات أخرى لـ {name}',
-  projEmptyHint: 'أنشئ ملفًا، أو انقر بزر الفأرة الأيمن على ملف أخير واختر "نقل إلى مشروع".',
+  projEmptyHint: 'أنشئ ملفًا، أو انقر بزر الفأرة الأيمن على ملف أخير واختر "{command}".',
 
   settings: 'الإعدادات',
   setSecAccount: 'الحساب',

@@ -68,7 +68,7 @@ export const DE: BaseStrings = {
   projectName: 'Projektname',
   projMoreActions: 'Weitere Aktionen für {name}',
   projEmptyHint:
-    'Erstellen Sie eine Datei, oder klicken Sie mit der rechten Maustaste auf eine zuletzt verwendete Datei und wählen Sie „In Projekt verschieben“.',
+    'Erstellen Sie eine Datei, oder klicken Sie mit der rechten Maustaste auf eine zuletzt verwendete Datei und wählen Sie „{command}“.',
 
   settings: 'Einstellungen',
   setSecAccount: 'Konto',

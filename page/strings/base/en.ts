@@ -74,7 +74,7 @@ export const EN = {
   // Local projects
   projectName: 'Project name',
   projMoreActions: 'More actions for {name}',
-  projEmptyHint: 'Create a file, or right-click a recent file and choose "Move to project".',
+  projEmptyHint: 'Create a file, or right-click a recent file and choose "{command}".',
 
   // Settings
   settings: 'Settings',

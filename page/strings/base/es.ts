@@ -67,7 +67,7 @@ export const ES: BaseStrings = {
 
   projectName: 'Nombre del proyecto',
   projMoreActions: 'Más acciones para {name}',
-  projEmptyHint: 'Cree un archivo, o haga clic con el botón derecho en un archivo reciente y elija «Mover a un proyecto».',
+  projEmptyHint: 'Cree un archivo, o haga clic con el botón derecho en un archivo reciente y elija «{command}».',
 
   settings: 'Configuración',
   setSecAccount: 'Cuenta',

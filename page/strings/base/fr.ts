@@ -67,7 +67,7 @@ export const FR: BaseStrings = {
 
   projectName: 'Nom du projet',
   projMoreActions: 'Autres actions pour {name}',
-  projEmptyHint: 'Créez un fichier, ou faites un clic droit sur un fichier récent et choisissez « Déplacer vers un projet ».',
+  projEmptyHint: 'Créez un fichier, ou faites un clic droit sur un fichier récent et choisissez « {command}».',
 
   settings: 'Paramètres',
   setSecAccount: 'Compte',

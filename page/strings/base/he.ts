@@ -67,7 +67,7 @@ export const HE: BaseStrings = {
 
   projectName: 'שם הפרויקט',
   projMoreActions: 'פעולות נוספות עבור {name}',
-  projEmptyHint: 'צרו קובץ, או לחצו לחיצה ימנית על קובץ אחרון ובחרו "העברה לפרויקט".',
+  projEmptyHint: 'צרו קובץ, או לחצו לחיצה ימנית על קובץ אחרון ובחרו "{command}".',
 
   settings: 'הגדרות',
   setSecAccount: 'חשבון',

@@ -67,7 +67,7 @@ export const HI: BaseStrings = {
 
   projectName: 'प्रोजेक्ट का नाम',
   projMoreActions: '{name} के लिए अन्य कार्रवाइयाँ',
-  projEmptyHint: 'फ़ाइल बनाएँ, या हाल की किसी फ़ाइल पर राइट-क्लिक करके "प्रोजेक्ट में ले जाएँ" चुनें।',
+  projEmptyHint: 'फ़ाइल बनाएँ, या हाल की किसी फ़ाइल पर राइट-क्लिक करके "{command}" चुनें।',
 
   settings: 'सेटिंग',
   setSecAccount: 'खाता',

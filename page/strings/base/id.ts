@@ -67,7 +67,7 @@ export const ID: BaseStrings = {
 
   projectName: 'Nama proyek',
   projMoreActions: 'Tindakan lainnya untuk {name}',
-  projEmptyHint: 'Buat file, atau klik kanan file terbaru lalu pilih "Pindahkan ke proyek".',
+  projEmptyHint: 'Buat file, atau klik kanan file terbaru lalu pilih "{command}".',
 
   settings: 'Pengaturan',
   setSecAccount: 'Akun',

@@ -67,7 +67,7 @@ export const IT: BaseStrings = {
 
   projectName: 'Nome del progetto',
   projMoreActions: 'Altre azioni per {name}',
-  projEmptyHint: 'Crei un file, oppure faccia clic con il tasto destro su un file recente e scelga «Sposta nel progetto».',
+  projEmptyHint: 'Crei un file, oppure faccia clic con il tasto destro su un file recente e scelga «{command}».',
 
   settings: 'Impostazioni',
   setSecAccount: 'Account',

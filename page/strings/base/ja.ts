@@ -67,7 +67,7 @@ export const JA: BaseStrings = {
 
   projectName: 'プロジェクト名',
   projMoreActions: '{name} のその他の操作',
-  projEmptyHint: 'ファイルを作成するか、最近使用したファイルを右クリックして「プロジェクトに移動」を選択してください。',
+  projEmptyHint: 'ファイルを作成するか、最近使用したファイルを右クリックして「{command}」を選択してください。',
 
   settings: '設定',
   setSecAccount: 'アカウント',

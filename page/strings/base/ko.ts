@@ -67,7 +67,7 @@ export const KO: BaseStrings = {
 
   projectName: '프로젝트 이름',
   projMoreActions: '{name} 추가 작업',
-  projEmptyHint: '파일을 만들거나 최근 파일을 마우스 오른쪽 버튼으로 클릭하고 "프로젝트로 이동"을 선택하세요.',
+  projEmptyHint: '파일을 만들거나 최근 파일을 마우스 오른쪽 버튼으로 클릭하고 "{command}"을 선택하세요.',
 
   settings: '설정',
   setSecAccount: '계정',

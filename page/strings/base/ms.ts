@@ -67,7 +67,7 @@ export const MS: BaseStrings = {
 
   projectName: 'Nama projek',
   projMoreActions: 'Lagi tindakan untuk {name}',
-  projEmptyHint: 'Cipta fail, atau klik kanan fail terkini dan pilih "Alihkan ke projek".',
+  projEmptyHint: 'Cipta fail, atau klik kanan fail terkini dan pilih "{command}".',
 
   settings: 'Tetapan',
   setSecAccount: 'Akaun',

@@ -67,7 +67,7 @@ export const NL: BaseStrings = {
 
   projectName: 'Projectnaam',
   projMoreActions: 'Meer acties voor {name}',
-  projEmptyHint: 'Maak een bestand, of klik met de rechtermuisknop op een recent bestand en kies "Naar project verplaatsen".',
+  projEmptyHint: 'Maak een bestand, of klik met de rechtermuisknop op een recent bestand en kies "{command}".',
 
   settings: 'Instellingen',
   setSecAccount: 'Account',

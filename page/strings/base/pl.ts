@@ -67,7 +67,7 @@ export const PL: BaseStrings = {
 
   projectName: 'Nazwa projektu',
   projMoreActions: 'Więcej czynności: {name}',
-  projEmptyHint: 'Utwórz plik albo kliknij ostatni plik prawym przyciskiem myszy i wybierz „Przenieś do projektu”.',
+  projEmptyHint: 'Utwórz plik albo kliknij ostatni plik prawym przyciskiem myszy i wybierz „{command}”.',
 
   settings: 'Ustawienia',
   setSecAccount: 'Konto',

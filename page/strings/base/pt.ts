@@ -68,7 +68,7 @@ export const PT: BaseStrings = {
 
   projectName: 'Nome do projeto',
   projMoreActions: 'Mais ações para {name}',
-  projEmptyHint: 'Crie um arquivo ou clique com o botão direito em um arquivo recente e escolha "Mover para a pasta".',
+  projEmptyHint: 'Crie um arquivo ou clique com o botão direito em um arquivo recente e escolha "{command}".',
 
   settings: 'Configurações',
   setSecAccount: 'Conta',

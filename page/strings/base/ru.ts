@@ -68,7 +68,7 @@ export const RU: BaseStrings = {
 
   projectName: 'Название проекта',
   projMoreActions: 'Другие действия: {name}',
-  projEmptyHint: 'Создайте файл или нажмите правой кнопкой на недавний файл и выберите «Переместить в папку».',
+  projEmptyHint: 'Создайте файл или нажмите правой кнопкой на недавний файл и выберите «{command}».',
 
   settings: 'Настройки',
   setSecAccount: 'Учётная запись',

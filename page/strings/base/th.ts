@@ -67,7 +67,7 @@ export const TH: BaseStrings = {
 
   projectName: 'ชื่อโปรเจกต์',
   projMoreActions: 'การดำเนินการเพิ่มเติมสำหรับ {name}',
-  projEmptyHint: 'สร้างไฟล์ หรือคลิกขวาที่ไฟล์ล่าสุดแล้วเลือก "ย้ายไปที่โปรเจกต์"',
+  projEmptyHint: 'สร้างไฟล์ หรือคลิกขวาที่ไฟล์ล่าสุดแล้วเลือก "{command}"',
 
   settings: 'การตั้งค่า',
   setSecAccount: 'บัญชี',

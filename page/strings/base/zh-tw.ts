@@ -67,7 +67,7 @@ export const ZH_TW: BaseStrings = {
 
   projectName: '專案名稱',
   projMoreActions: '{name} 的更多動作',
-  projEmptyHint: '建立檔案，或在最近的檔案上按右鍵並選擇「移到專案」。',
+  projEmptyHint: '建立檔案，或在最近的檔案上按右鍵並選擇「{command}」。',
 
   settings: '設定',
   setSecAccount: '帳戶',

@@ -67,7 +67,7 @@ export const ZH: BaseStrings = {
 
   projectName: '项目名称',
   projMoreActions: '{name} 的更多操作',
-  projEmptyHint: '新建文件，或右键单击最近的文件并选择“移到项目”。',
+  projEmptyHint: '新建文件，或右键单击最近的文件并选择“{command}”。',
 
   settings: '设置',
   setSecAccount: '账户',
