@@ -33,7 +33,9 @@ export function styleScore(have: readonly string[], want: readonly string[]): nu
   const hits = want.filter(word => have.includes(word)).length
   const extras = have.filter(word => !wanted.includes(word)).length
   const bonus = want.length === 0 && have.some(word => REGULARISH.includes(word)) ? 1 : 0
-  return 4 * hits - extras + bonus
+  // A page can make a face bold, but not upright.
+  const slant = have.includes('italic') && !want.includes('italic') ? 4 : 0
+  return 4 * hits - extras - slant + bonus
 }
 
 /**

@@ -8,12 +8,15 @@ type PairFunction = (left: number, right: number) => number
 
 /** Plain Carlito has less height than the family it stands in for, and its other numbers have the right one. */
 const CARLITO = /^carlito/i
+const MARK = /^\p{Mn}$/u
 
 /** `shaping` is the same face for the shaping engine, in the wanted weight. It tells kerning, and widths where a face has many weights. */
 export function measuredFont(face: ParsedFace, family: string, shaping: () => ShapingFont | undefined): ResolvedFont {
   const { unitsPerEm, ascender, descender, lineGap, winAscent, winDescent } = face
   const varied = (codePoint: number): number => shaping()?.unitsOf(String.fromCodePoint(codePoint), true) ?? face.advance(codePoint)
-  const advance = remembered(face.hasWeights ? varied : face.advance)
+  const own = face.hasWeights ? varied : face.advance
+  // Marks stand over the letter before them, though those of a font with one width claim a place of their own.
+  const advance = remembered(codePoint => (MARK.test(String.fromCodePoint(codePoint)) ? 0 : own(codePoint)))
   const kerning = face.hasKerning ? kerningOf(shaping, advance) : () => 0
   const glyphIndex = remembered(face.glyphIndex)
   const font: ResolvedFont = {

@@ -165,10 +165,18 @@ test('fonts embedded in a presentation serve it, behind installed ones of the sa
 test('added fonts are seen after a reset', () => {
   const fonts = slideFonts()
   expect(found(fonts, 'New')[0]).toBe(520)
-  slideFonts({ 'userData/fonts/New.ttf': face('New', 401) })
+  slideFonts({ 'userData/fonts/New.ttf': face('New', 401), 'system/Installed.ttf': face('Installed', 402) })
   expect(found(fonts, 'New')[0]).toBe(520)
   fonts.resetFontMetrics()
-  expect(found(fonts, 'New')).toEqual([401, 'New'])
+  expect(['New', 'Installed'].map(family => found(fonts, family))).toEqual([
+    [401, 'New'],
+    [402, 'Installed'],
+  ])
+})
+
+test('marks over letters take no room, also in fonts where all characters are alike', () => {
+  const fonts = slideFonts({ 'system/mono.ttf': { family: 'Mono', widths: { e: 600, '\u0301': 600 } } })
+  expect(fonts.getFontMetrics().measure('e\u0301e', styleOf('Mono'))).toBe(1200)
 })
 
 test('damaged fonts cost nothing but themselves', async () => {

@@ -42,6 +42,7 @@ export class SlideFonts {
 
   /** After fonts have been added. */
   resetFontMetrics(): void {
+    this.options.installed.lookAgain()
     this.registry = undefined
     this.metrics = undefined
   }

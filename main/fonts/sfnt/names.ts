@@ -10,13 +10,22 @@ export interface FaceNames {
 }
 
 const MAX_NAME_TABLE = 2 ** 20
+const MAX_OS2_TABLE = 2 ** 10
+const BOLD_FROM = 600
+const HEAVY_NAMES = /bold|black|heavy|w[6-9]\b/i
 const KINDS: Record<number, keyof FaceNames> = { 6: 'ps', 1: 'families', 16: 'families', 2: 'subfamilies', 17: 'subfamilies' }
 
 /** Nothing when the face cannot be used; throws when the file ends before it. */
 export function readFaceNames(readAt: ReadAt, faceOffset: number): FaceNames | undefined {
   const tables = readTableDir(readAt, faceOffset)
   const table = tables && readTable(readAt, tables, 'name', MAX_NAME_TABLE)
-  return table && table.length >= 6 ? parseNames(table) : undefined
+  if (!tables || !table || table.length < 6) return undefined
+  const names = parseNames(table)
+  // Some name their weight in words that nobody else uses, such as "Demi".
+  const weight = readTable(readAt, tables, 'OS/2', MAX_OS2_TABLE)?.subarray(4, 6)
+  const isNamed = HEAVY_NAMES.test([...names.families, ...names.subfamilies].join(' '))
+  if (weight?.length === 2 && weight.readUInt16BE() >= BOLD_FROM && !isNamed) names.subfamilies.push('Bold')
+  return names
 }
 
 function parseNames(table: Buffer): FaceNames {

@@ -22,8 +22,8 @@ export interface ScanRequest {
 
 /** Files two levels below a folder are found; that is as deep as the systems put them. */
 const DEPTH = 2
-/** Of the form of the list. */
-const VERSION = 1
+/** Of the form of the list, and of what its names mean. */
+const VERSION = 2
 
 export function scanFonts({ folders, listFile }: ScanRequest): ScannedFile[] {
   const known = new Map(listFile === undefined ? [] : readList(listFile).map(file => [file.path, file]))

@@ -51,8 +51,22 @@ test('a face is found by its PostScript name, else by its family and the style w
     faces.push(bytes)
     install(`upright-${at}.ttf`, bytes)
   }
+  // Pages make the upright one bold, and "Demi" is what some call it.
+  for (const [family, subfamily, weight] of [
+    ['Halfway', 'Regular', 400],
+    ['Halfway', 'Bold Italic', 700],
+    ['Franklin', 'Book', 400],
+    ['Franklin', 'Demi', 600],
+  ] as const) {
+    const bytes = fakeFont({ family, subfamily, weight, ps: family + subfamily })
+    faces.push(bytes)
+    install(`${family}-${subfamily}.ttf`, bytes)
+  }
   const fonts = systemFonts()
   for (const [psName, family, face] of [
+    ['Halfway-Bold', 'Halfway', 9],
+    ['Franklin-Bold', 'Franklin', 12],
+    ['', 'Franklin', 11],
     ['Upright-Italic', 'Upright', 7],
     ['Upright-Bold', 'Upright', 8],
     ['', 'Upright', 7],

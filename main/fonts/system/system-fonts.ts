@@ -45,6 +45,13 @@ export class SystemFonts {
     return this.scanning
   }
 
+  /** After fonts were installed: the next question looks for them. */
+  lookAgain(): void {
+    this.index = undefined
+    this.scanning = undefined
+    this.missing.clear()
+  }
+
   getFontIndex(): FontIndex {
     this.index ??= indexFonts(scanFonts(this.scan))
     return this.index

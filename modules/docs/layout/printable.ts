@@ -5,6 +5,7 @@ import type { EditorView } from 'prosemirror-view'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 import { sharpenPictures } from '../../shared'
 import type { DocumentLook } from '../look/paragraph-look'
+import { shippedFontsCss } from '../look/shipped-fonts'
 import documentCss from '../document.css?inline'
 import type { BlockDom } from './block-dom'
 import { textWidth, type PageBox } from './geometry'
@@ -77,7 +78,7 @@ export async function printablePages({ view, paged, blocks, look, room }: PrintS
   }
   room.replaceChildren()
   const rules = [...sizes].map(([name, size]) => `@page ${name} { size: ${size}; margin: 0 } .${name} { page: ${name} }`).join('\n')
-  return `${DOCTYPE}<html><head><meta charset="utf-8"><title>${escapeXmlText(title)}</title><style>${documentCss}${PRINT_CSS}${rules}</style></head><body>${pages.join('')}</body></html>`
+  return `${DOCTYPE}<html><head><meta charset="utf-8"><title>${escapeXmlText(title)}</title><style>${await shippedFontsCss()}${documentCss}${PRINT_CSS}${rules}</style></head><body>${pages.join('')}</body></html>`
 }
 
 /** The last block may go on; it is there as a whole. */

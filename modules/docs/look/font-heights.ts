@@ -4,6 +4,8 @@
 import type { VerticalMetrics } from '../../../main/fonts/channels'
 import type { Engine, OpenedDocument } from '../engine/engine'
 
+import { loadShippedFonts } from './shipped-fonts'
+
 type AskFontMetrics = (family: string) => Promise<VerticalMetrics | null>
 
 /** What comes later serves the next document; this one goes by what the browser measures. */
@@ -19,6 +21,7 @@ export function withFontHeights(engine: Engine, ask: AskFontMetrics): Engine {
   const ready = async (opening: Promise<OpenedDocument>): Promise<OpenedDocument> => {
     const file = await opening
     const families = (file.shown.fontTable ?? []).map(({ name }) => name)
+    await loadShippedFonts(families, async family => (await ask(family).catch(() => null)) !== null)
     const late = new Promise(resolve => void setTimeout(resolve, PATIENCE_MS))
     await Promise.race([Promise.all(families.map(family => learn(family, ask))), late])
     return file
