@@ -114,6 +114,8 @@ export interface PassthroughBlock extends BlockBase, ImageMeta {
   /** Text of the paragraph outside its boxes, or the deleted text of one that has no other. */
   strayRuns?: DocRun[]
   strayStyleId?: string
+  /** Of the paragraph that boxes are anchored to. */
+  strayFormat?: ParagraphFormat
   chartDisplay?: ChartModel
   diagramDisplay?: DiagramDisplay
   /** A rule across the page, with what could be read of it. */

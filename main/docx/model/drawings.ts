@@ -2,12 +2,13 @@
 
 import type { CustGeomPaths } from '../../office-graphics/geometry'
 import type { ImageCrop } from './images'
-import type { ParagraphFormat } from './paragraphs'
+import type { ListReference, ParagraphFormat } from './paragraphs'
 import type { DocRun } from './text'
 
 export interface TextboxParagraph extends ParagraphFormat {
   runs: DocRun[]
   styleId?: string
+  list?: ListReference
 }
 
 export interface DocTextbox {

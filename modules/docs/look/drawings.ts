@@ -106,7 +106,8 @@ function drawnKeptBlock(block: PassthroughBlock, look: DocumentLook): HTMLElemen
   if (textboxes) frame.append(...textboxes.map(box => drawnTextbox(box, look)))
   // The paragraph that the boxes are anchored to has a line of its own, also without words.
   const isAnchor = textboxes?.every(box => box.floating) ?? false
-  if (strayRuns || isAnchor) frame.append(drawnParagraph({ runs: strayRuns ?? [], styleId: block.strayStyleId }, look))
+  if (strayRuns || isAnchor)
+    frame.append(drawnParagraph({ ...block.strayFormat, runs: strayRuns ?? [], styleId: block.strayStyleId }, look))
   return frame
 }
 

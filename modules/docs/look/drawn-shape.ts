@@ -50,7 +50,7 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
     border: outline || isLine ? undefined : line,
     'border-radius': ROUNDED[box.prst ?? ''],
     color: colour(box.textColor),
-    'justify-content': box.vAlign === 'center' ? 'center' : box.vAlign === 'bottom' ? 'flex-end' : undefined,
+    'align-content': box.vAlign === 'center' ? 'center' : box.vAlign === 'bottom' ? 'end' : undefined,
     rotate: box.rotDeg ? `${box.rotDeg}deg` : undefined,
     'white-space': box.nowrap && 'pre',
     ...placeOf(box),
@@ -65,8 +65,10 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
   }
   // Space that the paragraphs leave to the program stands between them, not at the edges of the box.
   const last = box.paras.length - 1
+  const markers = look.markers(box.paras.flatMap(({ list }) => list ?? [])).values()
   const paragraphs = box.paras.map((paragraph, index) => ({
     ...paragraph,
+    ...(paragraph.list && { marker: markers.next().value }),
     ...(index === 0 && paragraph.spaceBeforeAuto && { spaceBeforeAuto: false, spaceBefore: 0 }),
     ...(index === last && paragraph.spaceAfterAuto && { spaceAfterAuto: false, spaceAfter: 0 }),
   }))

@@ -1,13 +1,16 @@
 // Text that is shown and not edited: in text boxes, headers, footers and notes.
 
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
-import type { DocRun, ParagraphFormat } from '../../../main/docx'
+import type { DocRun, ListReference, ParagraphFormat } from '../../../main/docx'
 import { drawnPicture } from './drawn-picture'
 import type { DocumentLook } from './paragraph-look'
 
 export interface DrawnParagraph extends ParagraphFormat {
   runs: readonly DocRun[]
   styleId?: string
+  list?: ListReference
+  /** Of a list: its number or bullet. */
+  marker?: string
 }
 
 export interface PageNumbers {
@@ -15,10 +18,15 @@ export interface PageNumbers {
   pages: string
 }
 
-export function drawnParagraph({ runs, styleId, ...format }: DrawnParagraph, look: DocumentLook, numbers?: PageNumbers): HTMLElement {
-  const { css, before, after, lines } = look.paragraph({ styleId: styleId ?? null, list: null, format })
+export function drawnParagraph(
+  { runs, styleId, list, marker, ...format }: DrawnParagraph,
+  look: DocumentLook,
+  numbers?: PageNumbers,
+): HTMLElement {
+  const { css, before, after, lines } = look.paragraph({ styleId: styleId ?? null, list: list ?? null, format })
   const paragraph = document.createElement('p')
   paragraph.style.cssText = `${css}margin-top:${before / 20}pt;margin-bottom:${after / 20}pt;`
+  if (marker !== undefined) paragraph.dataset.marker = marker
   if (lines) paragraph.className = `${lines}-lines`
   paragraph.append(...runs.map(run => drawnRun(run, look, numbers)))
   if (runs.length === 0) paragraph.append(document.createElement('br'))

@@ -1,8 +1,9 @@
 // How a paragraph looks: its own format over its list, over its style, over the defaults of the document.
 
-import type { ParagraphFormat, SectionSettings, StyleDisplay, TabStop } from '../../../main/docx'
+import type { ListReference, ParagraphFormat, SectionSettings, StyleDisplay, TabStop } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { colour, colourOn, cssText, points, type Css } from './css'
+import { computeListMarkers } from '../../../main/office-graphics/lists'
 import { isSymbolFont } from '../../../main/office-graphics/symbols'
 import { fontStack } from '../../shared'
 import { textDeclarations, type TextFormat } from './text-css'
@@ -47,6 +48,8 @@ export interface DocumentLook {
   table(styleId: string | undefined): string
   /** The text format that a paragraph of this style begins with. */
   styleText(styleId: string | null): TextFormat
+  /** The numbers of lists that have nothing to do with those of the body. */
+  markers(items: readonly ListReference[]): readonly (string | undefined)[]
   readonly defaultTabTwips: number
   /** The spaces of neighbours are added. */
   readonly addsSpaces: boolean
@@ -178,6 +181,7 @@ export function documentLook(document: ShownDocument, lineRatio: (family: string
       })
     },
     styleText,
+    markers: items => computeListMarkers(items, numbering),
     defaultTabTwips: document.defaultTabStopTwips ?? DEFAULT_TAB,
     addsSpaces: document.addsParagraphSpaces === true,
   }

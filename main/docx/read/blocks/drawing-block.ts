@@ -1,17 +1,30 @@
 // A paragraph with a drawing as a block: chart, diagram, picture, text boxes, or a shape that says nothing.
 
 import { firstElement, firstTag, hasTag, intAttr, readAttr, startTags } from '../../../office-graphics/markup'
-import { present, type BlockBase, type DocBlock, type DocTextbox, type PassthroughBlock } from '../../model'
+import {
+  present,
+  presentOrNone,
+  type BlockBase,
+  type DocBlock,
+  type DocTextbox,
+  type ParagraphFormat,
+  type PassthroughBlock,
+} from '../../model'
 import { strayParaRuns } from '../drawings/box-paragraphs'
 import { extractChart } from '../drawings/charts'
 import { extractDiagramDrawing, extractDiagramText, extractLockedCanvas } from '../drawings/diagrams'
 import { hostPageBreak, isAnchored, topLevelDrawings } from '../drawings/drawing-text'
 import { isInvisibleEmptyShape } from '../drawings/invisible-shapes'
 import { extractTextboxes } from '../drawings/text-boxes'
+import { emptyParaMarkFont, emptyParaSizeHalfPoints } from '../formats/empty-paragraph'
+import { extractParaFormat } from '../formats/paragraph-format'
+import { valOf } from '../formats/property-values'
 import { drawingAnchorMeta } from '../pictures/anchors'
 import { extractImage, resolveBlipMedia } from '../pictures/media'
 import { imageMeta } from '../pictures/picture-meta'
 import { emuToPx } from '../pictures/units'
+import { parseFragment } from '../text/parse-fragment'
+import { rawPPrOf } from '../text/raw-properties'
 import { isBlank } from '../text/visible-text'
 import { imageBlock, passthroughBlock, textWithPictures, type ParagraphReading } from './paragraph-reading'
 
@@ -92,8 +105,20 @@ function textboxBlock({ base, shownXml, ownText, context }: ParagraphReading, te
     textboxes,
     fieldDisplay: hostPageBreak(shownXml) ? { kind: 'pageBreak' } : undefined,
     strayRuns: stray?.runs,
-    strayStyleId: stray?.styleId,
+    ...anchorFormat(shownXml),
   })
+}
+
+/** Such a paragraph is also there, and as high as its mark, when it has no text of its own. */
+function anchorFormat(xml: string): Pick<PassthroughBlock, 'strayStyleId' | 'strayFormat'> {
+  const properties = parseFragment(rawPPrOf(xml) ?? '').find(node => 'w:pPr' in node)
+  if (!properties) return {}
+  const format = presentOrNone<ParagraphFormat>({
+    ...extractParaFormat(properties),
+    emptyRunSizeHalfPoints: emptyParaSizeHalfPoints({}, properties),
+    emptyRunFontFamily: emptyParaMarkFont({}, properties),
+  })
+  return present({ strayStyleId: valOf(properties, 'w:pStyle'), strayFormat: format })
 }
 
 /** What is left: a picture that cannot be read, or a shape without text and fill. */

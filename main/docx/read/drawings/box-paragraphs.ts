@@ -3,6 +3,7 @@
 import { childrenOf, childrenThroughSdt, findChild, nameOf, type XNode } from '../../../office-graphics/xml'
 import { present, type DocRun, type RunContext, type TextboxParagraph } from '../../model'
 import { extractParaFormat } from '../formats/paragraph-format'
+import { listRefOf } from '../formats/paragraph-kind'
 import { valOf } from '../formats/property-values'
 import { extractRuns } from '../runs/runs'
 import { withoutElements } from '../text/element-text'
@@ -50,10 +51,12 @@ export function strayParaRuns(
 
 function boxParagraph(paragraph: XNode, context: RunContext): TextboxParagraph {
   const properties = findChild(paragraph, 'w:pPr')
+  const styleId = styleIdOf(paragraph)
   return present<TextboxParagraph>({
     ...(properties && extractParaFormat(properties)),
-    runs: extractRuns(paragraph, context, { withFragments: true }),
-    styleId: styleIdOf(paragraph),
+    runs: extractRuns(paragraph, context, { withFragments: true, withPictures: true }),
+    styleId,
+    list: listRefOf(context, properties, styleId),
   })
 }
 

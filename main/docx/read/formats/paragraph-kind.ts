@@ -8,7 +8,11 @@ import { intValOf, valOf } from './property-values'
 export type KindContext = Pick<BuildContext, 'styles' | 'numbering' | 'numFormats'>
 
 /** The paragraph's own numbering, else that of its style. The number "0" says: in no list, whatever the style says. */
-export function listRefOf({ styles }: KindContext, pPr: XNode | undefined, styleId: string | undefined): ListReference | undefined {
+export function listRefOf(
+  { styles }: Pick<KindContext, 'styles'>,
+  pPr: XNode | undefined,
+  styleId: string | undefined,
+): ListReference | undefined {
   const numPr = findChild(pPr ?? {}, 'w:numPr') ?? {}
   const ownNumId = valOf(numPr, 'w:numId')
   if (ownNumId === '0') return undefined
