@@ -17,6 +17,7 @@ export type {
   ParagraphBlock,
   ParagraphFormat,
   HfImage,
+  InkRecord,
   ParsedDocx,
   StoryKey,
   PassthroughBlock,

@@ -47,6 +47,28 @@ test('lines end alike on the screen, in print and in the PDF', { timeout: 120_00
   })
 })
 
+test('tables look as their style says, and those in cells stay inside', async () => {
+  const p = (text: string): string => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`
+  const table = (width: number, style: string, ...cells: string[]): string =>
+    `<w:tbl><w:tblPr>${style}</w:tblPr><w:tblGrid><w:gridCol w:w="${width}"/></w:tblGrid>` +
+    cells.map(cell => `<w:tr><w:tc><w:tcPr><w:tcW w:w="${width}" w:type="dxa"/></w:tcPr>${cell}</w:tc></w:tr>`).join('') +
+    '</w:tbl>'
+  const dark = '<w:tcPr><w:shd w:val="clear" w:fill="1F3864"/></w:tcPr>'
+  const head = `<w:tblStylePr w:type="firstRow"><w:rPr><w:b/><w:sz w:val="32"/></w:rPr>${dark}</w:tblStylePr>`
+  const style = `<w:style w:type="table" w:styleId="T"><w:name w:val="T"/><w:pPr><w:jc w:val="center"/></w:pPr>${head}</w:style>`
+  const body = table(3000, '<w:tblStyle w:val="T"/><w:tblLook w:firstRow="1"/>', p('Head'), table(9000, '', p('Inner')) + p('x'))
+  const bytes = await docxBytes(body, { 'word/styles.xml': `<w:styles>${style}</w:styles>` })
+  const looks = await inDocsPage(page =>
+    page.evaluate(async text => {
+      const { editor } = await globalThis.showDocument(text)
+      const [outer, inner] = editor.view.dom.querySelectorAll('table')
+      const { color, fontWeight, fontSize, textAlign } = getComputedStyle(outer!.querySelector('p')!)
+      return { color, fontWeight, fontSize, textAlign, isInside: inner!.offsetWidth <= outer!.offsetWidth }
+    }, Buffer.from(bytes).toString('base64')),
+  )
+  expect(looks).toEqual({ color: 'rgb(255, 255, 255)', fontWeight: '700', fontSize: '21.3333px', textAlign: 'center', isInside: true })
+})
+
 /** Numbers of notes and the like may stand between. */
 function isWithin(line: string, drawn: string): boolean {
   let at = 0

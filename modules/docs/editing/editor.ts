@@ -78,7 +78,7 @@ export class DocsEditor {
     const drawings = createDrawings(() => this.look)
     this.schema = documentSchema(this.look, drawings)
     const numbers = new ListNumbers(this.shown.numbering)
-    this.blocks = new BlockDom(this.look, numbers)
+    this.blocks = new BlockDom(this.look, numbers, this.shown.inks)
     const sections = new Sections(this.shown)
     const { doc, originals } = readDocument(this.shown, this.schema)
     this.#originals = originals

@@ -2,8 +2,9 @@
 // decorations, the page layout and the printer as elements.
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
-import type { CharacterFormat, ParagraphFormat, PassthroughBlock } from '../../../main/docx'
+import type { CharacterFormat, InkRecord, ParagraphFormat, PassthroughBlock } from '../../../main/docx'
 import { spaceBetween, type DocumentLook, type Neighbour, type ParagraphAttrs } from '../look/paragraph-look'
+import { drawnPicture } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
 import { paragraphAttrs } from '../model/schema'
 import type { ListNumbers } from './list-numbers'
@@ -15,9 +16,11 @@ const NO_FORMAT: ParagraphFormat = {}
 export class BlockDom {
   readonly #look: DocumentLook
   readonly #numbers: ListNumbers
+  readonly #inks: readonly InkRecord[]
 
-  constructor(look: DocumentLook, numbers: ListNumbers) {
+  constructor(look: DocumentLook, numbers: ListNumbers, inks: readonly InkRecord[] = []) {
     this.#look = look
+    this.#inks = inks
     this.#numbers = numbers
   }
 
@@ -39,6 +42,13 @@ export class BlockDom {
   /** Of the last block, in points. */
   spaceBelow(doc: Node): number {
     return (this.#neighbour(doc.lastChild!)?.look.after ?? 0) / 20
+  }
+
+  /** Drawn by hand; it stands where its paragraph begins, and moves along. */
+  inks(doc: Node, index: number): HTMLElement[] {
+    const { source } = doc.child(index).attrs
+    const isRest = index > 0 && doc.child(index - 1).attrs.source === source
+    return isRest ? [] : this.#inks.filter(ink => String(ink.anchorIndex) === source).map(drawnInk)
   }
 
   /** In points. */
@@ -73,6 +83,7 @@ export class BlockDom {
     const part = isPart ? tablePart(block, from, to, cells) : { table: block, repeated: 0 }
     const element = DOMSerializer.fromSchema(block.type.schema).serializeNode(part.table) as HTMLElement
     element.style.cssText += `;${this.placeCss(doc, index)}`
+    if (from === 0 && !cells && element.matches('p, div')) element.prepend(...this.inks(doc, index))
     if (element instanceof HTMLTableElement) {
       for (const [at, row] of [...element.rows].entries()) {
         if (at < part.repeated) row.dataset.repeated = ''
@@ -113,6 +124,14 @@ function drawingAttrs({ type, attrs }: Node): ParagraphAttrs | undefined {
   if (type.name === 'picture') return { styleId: null, list: null, format: (attrs.fields as Partial<PictureFields>).format ?? NO_FORMAT }
   const { formulaDisplay, chartDisplay, diagramDisplay, imageDataUrl, styleId = null } = (attrs.block ?? {}) as Partial<PassthroughBlock>
   return formulaDisplay || chartDisplay || diagramDisplay || imageDataUrl ? { styleId, list: null, format: NO_FORMAT } : undefined
+}
+
+function drawnInk({ dataUrl, widthPx, heightPx, offsetXPx, offsetYPx }: InkRecord): HTMLElement {
+  const picture = drawnPicture({ url: dataUrl ?? '', widthPx, heightPx })
+  picture.classList.add('ink')
+  picture.style.marginLeft = `${offsetXPx}px`
+  picture.style.marginTop = `${offsetYPx}px`
+  return picture
 }
 
 function listItemsIn(row: Node): number {

@@ -161,6 +161,12 @@ function decorateBlock(
   const style = blocks.placeCss(doc, index, isPageStart) + shift
   const own = block.attrs.list ? { 'data-marker': markers[0]! } : {}
   decorations.push(Decoration.node(at, at + block.nodeSize, { style, ...own }, { isNear: true }))
+  const inkAt = block.isTextblock ? at + 1 : at
+  for (const [ink, element] of blocks.inks(doc, index).entries()) {
+    decorations.push(
+      Decoration.widget(inkAt, element, { side: -1, key: `ink-${block.attrs.source}-${ink}`, ignoreSelection: true, marks: [] }),
+    )
+  }
   if (block.isTextblock || markers.length === 0) return
   let item = 0
   block.descendants((node, offset) => {

@@ -27,6 +27,8 @@ export function tableCss({ attrs }: Node): string {
     width: model.widthPct ? `${model.widthPct}%` : total > 0 && points(total),
     'background-color': colour(model.fill),
     direction: model.bidiVisual && 'rtl',
+    // Each cell has the distance on its own side.
+    ...(model.cellSpacingTwips && { 'border-collapse': 'separate', 'border-spacing': points(2 * model.cellSpacingTwips) }),
     // In the order of the shorthand.
     '--cell-margin': (['top', 'right', 'bottom', 'left'] as const)
       .map(side => points(cellMarTwips[side] ?? (side === 'left' || side === 'right' ? CELL_MARGIN : 0)))
