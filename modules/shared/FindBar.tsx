@@ -34,15 +34,19 @@ export interface FindBarProps {
   options?: readonly { label: string; isOn: boolean; onChange: (isOn: boolean) => void }[]
 }
 
+/** Of the page's one document. A bar that is opened again with an empty field would delete what it is to replace. */
+let lastReplacement = ''
+
 export function FindBar(props: FindBarProps) {
   const { initialText, matches, onQuery, onNext, onPrevious, onReplace, onReplaceAll, onClose, options = [] } = props
   const t = useStrings(EDITOR_STRINGS)
   const field = useRef<HTMLInputElement>(null)
   const [query, setQuery] = useState<FindQuery>({ text: initialText, matchCase: false, wholeWords: false })
-  const [replacement, setReplacement] = useState('')
+  const [replacement, setReplacement] = useState(lastReplacement)
   const hasNone = matches?.total === 0
 
   useEffect(() => field.current!.select(), [])
+  useEffect(() => void (lastReplacement = replacement), [replacement])
   useEffect(() => onQuery(query), [onQuery, query])
 
   /** Once nothing is left to replace, the buttons take no more keys. */

@@ -111,6 +111,13 @@ test('words are found across formats, and all replaced at once', () => {
   expect(shownText({ doc: after(found, replaceAllFound('$&')).doc })).toBe('$& b $&\n$&')
 })
 
+test('deleted words are neither found nor replaced', () => {
+  const start = state('|the [-CLIENT-][+CUSTOMER+] and CL[-AI-]IENT', [findPlugin()])
+  const found = after(start, find({ text: 'client', matchCase: false, wholeWords: false }))
+  expect(findState(found).matches).toHaveLength(1)
+  expect(shownText({ doc: after(found, replaceAllFound('tenant')).doc })).toBe('the [-CLIENT-][+CUSTOMER+] and tenant')
+})
+
 test('links take addresses as people write them', () => {
   const rows: [string, string | undefined][] = [
     ['example.org/a?b', 'https://example.org/a?b'],

@@ -5,6 +5,7 @@ import { Plugin, PluginKey, TextSelection, type Command, type EditorState } from
 import { Decoration, DecorationSet } from 'prosemirror-view'
 import type { FindQuery } from '../../shared'
 import { pagesOf } from '../layout/pages'
+import { isDeleted } from './tracked-changes'
 
 export interface FindState {
   query: FindQuery | undefined
@@ -117,11 +118,23 @@ export function matchesIn(doc: Node, { text, matchCase, wholeWords }: FindQuery)
   doc.descendants((node, at) => {
     if (!node.isTextblock) return !node.attrs.isLocked
     if (node.attrs.isLocked) return false
-    const content = node.textBetween(0, node.content.size, undefined, PIECE)
+    const { content, placeOf } = liveText(node)
     for (const { index, 0: found } of content.matchAll(pattern)) {
-      if (found) matches.push({ from: at + 1 + index, to: at + 1 + index + found.length })
+      if (found) matches.push({ from: at + 1 + placeOf(index), to: at + 2 + placeOf(index + found.length - 1) })
     }
     return false
   })
   return matches
+}
+
+/** Without what was deleted under change tracking: nobody looks for that, and replacing it would bring it back. */
+function liveText(paragraph: Node): { content: string; placeOf: (index: number) => number } {
+  const content = paragraph.textBetween(0, paragraph.content.size, undefined, PIECE)
+  const live: [from: number, to: number][] = []
+  paragraph.forEach((node, offset) => {
+    if (!isDeleted(node)) live.push([offset, offset + node.nodeSize])
+  })
+  if (live.length === paragraph.childCount) return { content, placeOf: index => index }
+  const places = live.flatMap(([from, to]) => Array.from({ length: to - from }, (_, index) => from + index))
+  return { content: places.map(place => content[place]).join(''), placeOf: index => places[index]! }
 }

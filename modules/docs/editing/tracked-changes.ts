@@ -162,6 +162,10 @@ function reachOf({ selection }: EditorState): [from: number, to: number] {
   return isWhole ? [start, end + 1] : range
 }
 
+export function isDeleted({ marks }: Node): boolean {
+  return marks.some(({ type }) => type.name === 'deleted')
+}
+
 function kindOf({ marks }: Node): RevisionRecord['kind'] | undefined {
   const names = marks.map(({ type }) => type.name)
   return names.includes('deleted') ? 'del' : names.includes('inserted') ? 'ins' : undefined
