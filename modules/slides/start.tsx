@@ -1,9 +1,12 @@
 import type { SlidesApi } from '../../bridge'
 import { startEditorPage } from '../shared'
+import { AudiencePage } from './show/AudiencePage'
 import { SlidesPage } from './view/SlidesPage'
 
 declare global {
   var slidesApi: SlidesApi
 }
 
-void startEditorPage(slidesApi, () => <SlidesPage api={slidesApi} />)
+const isAudience = new URLSearchParams(location.search).get('mode') === 'audience'
+
+void startEditorPage(slidesApi, () => (isAudience ? <AudiencePage api={slidesApi} /> : <SlidesPage api={slidesApi} />))

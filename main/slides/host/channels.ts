@@ -205,6 +205,8 @@ export const SLIDES = channelTable('slides', {
     /** False when there is nothing to undo. */
     undo: form<() => boolean>(),
     redo: form<() => boolean>(),
+    /** For a language model: a line for each operation that it can use, with its fields. */
+    listOperations: form<() => string[]>(),
     /** Brings the deck back to what it was before that step, later work included, as an edit of its own. False when it is forgotten. */
     undoStep: form<(step: string) => boolean>(),
 

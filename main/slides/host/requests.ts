@@ -14,7 +14,7 @@ import {
   type TextTarget,
 } from './channels'
 import { sessionOf, type SlidesContext } from './context'
-import { answerEdit } from './editing/answer-edit'
+import { answerEdit, listOperations } from './editing/answer-edit'
 import { fetchPicture, insertMedia, pickPicture } from './editing/files'
 import { addGeneratedPage } from './editing/generated-pages'
 import { exportImages, exportPdf, print } from './exports/exports'
@@ -51,6 +51,7 @@ export function answerSlidesRequests(context: SlidesContext): void {
     openDeck: view => openDeck(context, view),
     readSlides: checked([list(text), wholeNumber], (view, ids, widthPx) => readSlides(context, view, ids, widthPx)),
     edit: checked([editRequest], (view, request) => answerEdit(context, view, request)),
+    listOperations,
     undo: view => sessionOf(view).undo(),
     redo: view => sessionOf(view).redo(),
     undoStep: checked([text], (view, step) => sessionOf(view).undoStep(step)),

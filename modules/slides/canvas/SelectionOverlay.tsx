@@ -28,7 +28,10 @@ export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: Sho
   return (
     <svg className="slide-overlay" viewBox={`0 0 ${slide.widthPx} ${slide.heightPx}`} aria-hidden>
       {ownNodes(slide).map(
-        node => isPlaceholder(node) && nameOf(node) !== openName && <Hint key={node.id} node={node} text={t('addText')} />,
+        (node, index, nodes) =>
+          isPlaceholder(node) &&
+          nameOf(node) !== openName &&
+          !nodes.slice(index + 1).some(other => coversMiddle(other, node)) && <Hint key={node.id} node={node} text={t('addText')} />,
       )}
       {found.map(one => (
         <Frame
@@ -110,6 +113,12 @@ function Hint({ node, text }: { node: RenderNode; text: string }) {
 /** Places of the layout that nobody has filled. The show leaves them out. */
 function isPlaceholder(node: RenderNode): boolean {
   return hasText(node) && node.placeholder !== undefined && isEmpty(node)
+}
+
+/** The hint would be read as part of what lies over it. */
+function coversMiddle({ box }: RenderNode, under: RenderNode): boolean {
+  const { centerX, centerY } = under.box
+  return centerX > box.x && centerX < box.x + box.w && centerY > box.y && centerY < box.y + box.h
 }
 
 function cursorOf({ x, y }: { x: number; y: number }, rotationDeg: number): string {

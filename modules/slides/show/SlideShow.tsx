@@ -1,51 +1,35 @@
-// The show: one slide fills the screen, and the keys of the presenter move on.
+// The show on one screen: the slide fills it, and nothing else is there.
 
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
-import { PaintedSlide } from '../canvas/PaintedSlide'
 import { titleOf } from '../deck/nodes'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from '../view/desk'
-import './slide-show.css'
-
-const NEXT = ['ArrowRight', 'ArrowDown', 'PageDown', ' ', 'n']
-const BACK = ['ArrowLeft', 'ArrowUp', 'PageUp', 'Backspace', 'p']
+import { Show } from './show'
+import { ShownStep } from './ShownStep'
 
 export function SlideShow({ desk: { editor, view }, first }: { desk: SlidesDesk; first: string }) {
   const t = useStrings(SLIDES_STRINGS)
   const root = useRef<HTMLDivElement>(null)
-  const slides = useStore(editor.store, ({ deck }) => deck.slides)
-  const shownSlides = slides.filter(({ id, isHidden }) => !isHidden || id === first)
-  const [at, setAt] = useState(() =>
-    Math.max(
-      0,
-      shownSlides.findIndex(({ id }) => id === first),
-    ),
-  )
-  const [isBlack, setBlack] = useState(false)
-  const typed = useRef('')
-  const current = shownSlides[at]
-  const drawing = useStore(editor.store, ({ drawings }) => drawings.get(current?.id ?? ''))
-  const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
-
-  const end = useEffectEvent((): void => {
+  const show = useMemo(() => new Show(editor, first), [editor, first])
+  const { slideId, step, isBlack } = useStore(show.store, snapshot => snapshot)
+  const { slides, drawings } = useStore(editor.store, ({ deck, drawings: known }) => ({ slides: deck.slides, drawings: known }))
+  const drawing = drawings.get(slideId ?? '')
+  const leave = (): void => {
     view.change({ showFrom: undefined })
-    const last = current ?? shownSlides.at(-1)
-    if (last) editor.showSlide(last.id)
-  })
-  useEffect(() => {
-    // The next one is there when it is wanted.
-    for (const slide of shownSlides.slice(at, at + 2)) editor.want(slide.id)
-  }, [editor, shownSlides, at])
+    if (slideId !== undefined) editor.showSlide(slideId)
+  }
+  const onLeft = useEffectEvent(leave)
   useEffect(() => {
     const element = root.current!
     element.focus()
     let isFull = false
+    // Where the system refuses, the show fills the window.
     void element.requestFullscreen().catch(() => undefined)
     const onChange = (): void => {
       if (document.fullscreenElement === element) isFull = true
-      else if (isFull) end()
+      else if (isFull) onLeft()
     }
     document.addEventListener('fullscreenchange', onChange)
     return () => {
@@ -53,35 +37,9 @@ export function SlideShow({ desk: { editor, view }, first }: { desk: SlidesDesk;
       if (document.fullscreenElement) void document.exitFullscreen()
     }
   }, [])
-
-  const go = (to: number): void => {
-    setBlack(false)
-    if (to > shownSlides.length) end()
-    else setAt(Math.max(0, to))
-  }
-  const onKeyDown = (event: React.KeyboardEvent): void => {
-    event.preventDefault()
-    event.stopPropagation()
-    const { key } = event
-    if (/^\d$/.test(key)) {
-      typed.current += key
-      return
-    }
-    const number = Number(typed.current)
-    typed.current = ''
-    if (key === 'Escape') end()
-    else if (key === 'Enter' && number > 0)
-      go(
-        Math.max(
-          0,
-          shownSlides.findIndex(({ id }) => id === slides[number - 1]?.id),
-        ),
-      )
-    else if (key === 'Enter' || NEXT.includes(key)) go(at + 1)
-    else if (BACK.includes(key)) go(at - 1)
-    else if (key === 'Home') go(0)
-    else if (key === 'End') go(shownSlides.length - 1)
-    else if (key.toLowerCase() === 'b' || key === '.') setBlack(!isBlack)
+  useAdvancing(show)
+  const press = (key: string): void => {
+    if (!show.press(key)) leave()
   }
   return (
     <div
@@ -90,18 +48,31 @@ export function SlideShow({ desk: { editor, view }, first }: { desk: SlidesDesk;
       role="dialog"
       aria-label={t('slideShow')}
       tabIndex={-1}
-      onKeyDown={onKeyDown}
-      onClick={() => go(at + 1)}
+      onKeyDown={event => {
+        event.preventDefault()
+        event.stopPropagation()
+        press(event.key)
+      }}
+      onClick={() => press(' ')}
     >
-      {current && drawing && !isBlack && (
-        <div className="slide-show-slide" style={{ aspectRatio: `${cx} / ${cy}`, maxWidth: `calc(100vh * ${cx / cy})` }}>
-          <PaintedSlide slide={drawing.slide} prefix="show-" />
-        </div>
+      {slideId !== undefined && !isBlack && (
+        <ShownStep room="100vh" editor={editor} slideId={slideId} step={step} script={show.scriptOf(slideId)} prefix="show-" />
       )}
-      {!current && <p>{t('endOfShow')}</p>}
+      {slideId === undefined && <p>{t('endOfShow')}</p>}
       <span role="status">
-        {current && drawing && t('slideName', { number: slides.indexOf(current) + 1, title: titleOf(drawing.slide) })}
+        {drawing && t('slideName', { number: slides.findIndex(({ id }) => id === slideId) + 1, title: titleOf(drawing.slide) })}
       </span>
     </div>
   )
+}
+
+/** Slides that go on by themselves. */
+export function useAdvancing(show: Show): void {
+  const { slideId, step, isBlack } = useStore(show.store, snapshot => snapshot)
+  useEffect(() => {
+    const script = slideId === undefined ? undefined : show.scriptOf(slideId)
+    if (!script || script.advanceMs === null || isBlack || step + 1 < script.steps.length) return undefined
+    const timer = setTimeout(() => show.next(), script.advanceMs)
+    return () => clearTimeout(timer)
+  }, [show, slideId, step, isBlack])
 }

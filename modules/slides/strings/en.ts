@@ -195,6 +195,9 @@ export const EN = {
   black: 'Black',
   restartClock: 'Start the clock anew',
 
+  readingSlides: 'Reading the slides…',
+  changingSlides: 'Changing the slides…',
+
   notes: 'Notes',
   addNotes: 'Add notes',
   fitWindow: 'Fit the window',

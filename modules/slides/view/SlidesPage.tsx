@@ -13,8 +13,10 @@ import { finishWork, openDeck } from '../deck/open-deck'
 import { AnimationPanel } from '../panel/AnimationPanel'
 import { CommentsPanel } from '../panel/CommentsPanel'
 import { FormatPanel } from '../panel/FormatPanel'
+import { PresenterView } from '../show/PresenterView'
 import { SlideShow } from '../show/SlideShow'
 import { SLIDES_STRINGS } from '../strings'
+import { useAssistantTools } from './assistant-tools'
 import { slidesCommands, type SlidesCommands } from './commands'
 import { deckText } from './deck-text'
 import type { PanelName, SlidesDesk } from './desk'
@@ -52,7 +54,7 @@ export function SlidesPage({ api }: { api: SlidesApi }) {
 function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
   const t = useStrings(SLIDES_STRINGS)
   const { api, editor, text, view, work } = desk
-  const { panel, dialog, hasNotes, finding, showFrom } = useStore(view, snapshot => snapshot)
+  const { panel, dialog, hasNotes, finding, showFrom, hasPresenterView } = useStore(view, snapshot => snapshot)
   const hasSlides = useStore(editor.store, ({ slideId }) => slideId !== undefined)
   const format = useMemo(() => formatHere(editor, text), [editor, text])
   useEffect(() => focusWhenActive(focusCanvas), [])
@@ -108,7 +110,8 @@ function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesComm
           />
         )}
       </EditorFrame>
-      {showFrom !== undefined && <SlideShow desk={desk} first={showFrom} />}
+      {showFrom !== undefined &&
+        (hasPresenterView ? <PresenterView desk={desk} first={showFrom} /> : <SlideShow desk={desk} first={showFrom} />)}
     </>
   )
 }
@@ -121,6 +124,8 @@ interface SideProps {
 }
 
 function Side({ desk, commands, format, name }: SideProps) {
+  const t = useStrings(SLIDES_STRINGS)
+  const tools = useAssistantTools(desk, t)
   const { api, editor, view, work } = desk
   const close = (): void => view.change({ panel: undefined })
   switch (name) {
@@ -132,7 +137,7 @@ function Side({ desk, commands, format, name }: SideProps) {
       return <CommentsPanel desk={desk} onClose={close} />
     case 'assistant': {
       const title = fileNameOf(work.state.path ?? '')
-      return <AssistantSide api={api} document={{ name: title, readText: () => deckText(editor) }} onClose={close} />
+      return <AssistantSide api={api} document={{ name: title, readText: () => deckText(editor), tools }} onClose={close} />
     }
   }
 }

@@ -145,6 +145,8 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
         <MenuButton label={t('slideShow')} button={<ToolbarButton label={t('slideShow')} disabled={!hasSlide} />}>
           <CommandItem command={commands.show} />
           <CommandItem command={commands['show-here']} />
+          <MenuLine />
+          <CommandItem command={commands['presenter-view']} />
         </MenuButton>
       </ToolbarGroup>
       <ToolbarGroup label={t('more')}>

@@ -109,6 +109,8 @@ export function slidesCommands(desk: SlidesDesk) {
     isUsable: ({ selection }) => selection.length > 2,
     run: () => void spread(editor, axis),
   })
+  const canFlip = ({ selection }: FormatHere): boolean =>
+    selection.length > 0 && selection.every(({ node }) => node.type !== 'table' && node.type !== 'chart')
   const order = (key: SlidesKey, direction: Direction): Row => ({
     text: key,
     isUsable: ({ selection }) => selection.length > 0 && selection.every(found => !found.group),
@@ -231,14 +233,14 @@ export function slidesCommands(desk: SlidesDesk) {
     'spread-down': distribute('spreadDown', 'y', <AlignVerticalDistributeCenter />),
     'flip-across': {
       text: 'flipAcross',
-      icon: <FlipHorizontal2 />,
-      isUsable: ({ selection }) => selection.length > 0,
+      icon: <FlipVertical2 />,
+      isUsable: canFlip,
       run: () => void flip(editor, 'h'),
     },
     'flip-down': {
       text: 'flipDown',
-      icon: <FlipVertical2 />,
-      isUsable: ({ selection }) => selection.length > 0,
+      icon: <FlipHorizontal2 />,
+      isUsable: canFlip,
       run: () => void flip(editor, 'v'),
     },
     find: {
@@ -264,6 +266,11 @@ export function slidesCommands(desk: SlidesDesk) {
       shortcut: 'F5',
       isUsable: hasSlide,
       run: () => show(editor.snapshot.deck.slides.find(({ isHidden }) => !isHidden)?.id ?? editor.snapshot.slideId),
+    },
+    'presenter-view': {
+      text: 'presenterView',
+      isOn: () => view.snapshot.hasPresenterView,
+      run: () => view.change({ hasPresenterView: !view.snapshot.hasPresenterView }),
     },
     'show-here': { text: 'fromHere', shortcut: 'Shift+F5', isUsable: hasSlide, run: () => show(editor.snapshot.slideId) },
     'zoom-in': { text: 'zoomIn', icon: <Plus />, shortcut: ['Control+=', 'Control++'], run: () => zoom(1) },

@@ -47,6 +47,8 @@ export interface ViewState {
   finding: number
   /** The slide with which the show has begun. */
   showFrom: string | undefined
+  /** The audience has a window of its own. */
+  hasPresenterView: boolean
 }
 
 export function createCanvasState(): Store<CanvasState> {
@@ -54,5 +56,12 @@ export function createCanvasState(): Store<CanvasState> {
 }
 
 export function createViewState(): Store<ViewState> {
-  return new Store<ViewState>({ panel: 'format', dialog: undefined, hasNotes: true, finding: 0, showFrom: undefined })
+  return new Store<ViewState>({
+    panel: 'format',
+    dialog: undefined,
+    hasNotes: true,
+    finding: 0,
+    showFrom: undefined,
+    hasPresenterView: false,
+  })
 }

@@ -1,5 +1,6 @@
 // Edits that a page asks for. Some need the user's consent.
 
+import { OP_DOCS, opUsage } from '../../../pptx/edit'
 import type { OpenedDeck } from '../../../pptx/model'
 import { isChartEditable, matchesElementRef, slideDurableId } from '../../../pptx/writer'
 import { tm } from '../../../shell'
@@ -12,6 +13,10 @@ export async function answerEdit(context: SlidesContext, view: SlidesView, reque
   const session = sessionOf(view)
   if (!request.dryRun && losesChartDetails(session.opened, request.ops) && !(await askToSimplify(context, view))) return { applied: false }
   return editDeck(session, request, context.fonts.getFontMetrics())
+}
+
+export function listOperations(): string[] {
+  return Object.entries(OP_DOCS).flatMap(([name, { aiCallable }]) => (aiCallable === false ? [] : (opUsage(name) ?? [])))
 }
 
 /** Charts of other programs are written anew when their data changes, with what is known here of their look. */

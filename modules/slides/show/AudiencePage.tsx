@@ -1,0 +1,47 @@
+// The window that the audience sees. The presenter's page says what is on.
+
+import { useEffect, useState } from 'react'
+import type { SlidesApi } from '../../../bridge'
+import { DeckEditor } from '../deck/deck-editor'
+import { stepsOf } from './steps'
+import { ShownStep } from './ShownStep'
+import type { ShowState, SlideScript } from './show'
+
+export function AudiencePage({ api }: { api: SlidesApi }) {
+  const [editor, setEditor] = useState<DeckEditor>()
+  const [state, setState] = useState<ShowState>()
+  const [scripts, setScripts] = useState<ReadonlyMap<string, SlideScript>>(new Map())
+  useEffect(() => {
+    void api.openDeck().then(deck => deck && setEditor(new DeckEditor(api, deck)))
+    void api.readShow().then(told => told && setState(told as ShowState))
+    return api.onShowTold(told => setState(told as ShowState))
+  }, [api])
+  const slideId = state?.slideId
+  useEffect(() => {
+    if (slideId === undefined) return
+    void api.readSlideDetails(slideId).then(details => {
+      if (!details) return
+      const { animations, transition, advanceMs } = details
+      setScripts(known => new Map([...known, [slideId, { steps: stepsOf(animations), transition, advanceMs }]]))
+    })
+  }, [api, slideId])
+  const script = slideId === undefined ? undefined : scripts.get(slideId)
+  /** Keys and clicks are the presenter's, in whatever window he is. */
+  const tell = (key: string): void => api.tellShow({ key }, false)
+  return (
+    <div
+      className="slide-show"
+      tabIndex={-1}
+      ref={element => element?.focus()}
+      onKeyDown={event => {
+        event.preventDefault()
+        tell(event.key)
+      }}
+      onClick={() => tell(' ')}
+    >
+      {editor && state && script && slideId !== undefined && !state.isBlack && (
+        <ShownStep room="100vh" editor={editor} slideId={slideId} step={state.step} script={script} prefix="audience-" />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,111 @@
+// Where a show is. Whoever presents moves it on; the windows of presenter and audience follow it.
+
+import type { SlideDetails } from '../../../main/slides/host/channels'
+import { Store } from '../../shared'
+import type { DeckEditor } from '../deck/deck-editor'
+import { stepsOf, type TimedAnimation } from './steps'
+
+export interface ShowState {
+  /** Missing at the end. */
+  slideId: string | undefined
+  /** Clicks since the slide has come. */
+  step: number
+  isBlack: boolean
+}
+
+export interface SlideScript {
+  steps: TimedAnimation[][]
+  transition: SlideDetails['transition']
+  advanceMs: number | null
+}
+
+const NEXT = ['ArrowRight', 'ArrowDown', 'PageDown', ' ', 'n', 'Enter']
+const BACK = ['ArrowLeft', 'ArrowUp', 'PageUp', 'Backspace', 'p']
+
+const PLAIN: SlideScript = { steps: [[]], transition: 'none', advanceMs: null }
+
+export class Show {
+  readonly store: Store<ShowState>
+  readonly #scripts = new Map<string, SlideScript>()
+  /** A number and Enter go to that slide. */
+  #typed = ''
+
+  constructor(
+    readonly editor: DeckEditor,
+    readonly first: string,
+  ) {
+    this.store = new Store<ShowState>({ slideId: undefined, step: 0, isBlack: false })
+    void this.showSlide(first)
+  }
+
+  /** Those that are not left out. */
+  get slideIds(): string[] {
+    return this.editor.snapshot.deck.slides.filter(({ id, isHidden }) => !isHidden || id === this.first).map(({ id }) => id)
+  }
+
+  scriptOf(slideId: string): SlideScript {
+    return this.#scripts.get(slideId) ?? PLAIN
+  }
+
+  /** The keys of whoever presents are the same in every window. False when the show is to end. */
+  press(key: string): boolean {
+    if (/^\d$/.test(key)) {
+      this.#typed += key
+      return true
+    }
+    const wanted = this.editor.snapshot.deck.slides[Number(this.#typed) - 1]
+    this.#typed = ''
+    if (key === 'Escape') return false
+    if (key === 'Enter' && wanted) void this.showSlide(wanted.id)
+    else if (NEXT.includes(key)) return this.next()
+    else if (BACK.includes(key)) this.back()
+    else if (key === 'Home') void this.showSlide(this.slideIds[0]!)
+    else if (key === 'End') void this.showSlide(this.slideIds.at(-1)!)
+    else if (key.toLowerCase() === 'b' || key === '.') this.toggleBlack()
+    return true
+  }
+
+  /** False when it was at its end already. */
+  next(): boolean {
+    const { slideId, step } = this.store.snapshot
+    if (slideId === undefined) return false
+    if (step + 1 < this.scriptOf(slideId).steps.length) this.store.change({ step: step + 1, isBlack: false })
+    else {
+      const next = this.slideIds[this.slideIds.indexOf(slideId) + 1]
+      if (next === undefined) this.store.change({ slideId: undefined, isBlack: false })
+      else void this.showSlide(next)
+    }
+    return true
+  }
+
+  back(): void {
+    const { slideId, step } = this.store.snapshot
+    const ids = this.slideIds
+    if (slideId === undefined) return void this.showSlide(ids.at(-1)!, 'end')
+    if (step > 0) return this.store.change({ step: step - 1, isBlack: false })
+    const before = ids[ids.indexOf(slideId) - 1]
+    if (before !== undefined) void this.showSlide(before, 'end')
+  }
+
+  toggleBlack(): void {
+    this.store.change({ isBlack: !this.store.snapshot.isBlack })
+  }
+
+  async showSlide(slideId: string, at: 'start' | 'end' = 'start'): Promise<void> {
+    await this.#read(slideId)
+    const step = at === 'end' ? this.scriptOf(slideId).steps.length - 1 : 0
+    this.store.change({ slideId, step, isBlack: false })
+    // It is there when it is wanted.
+    const next = this.slideIds[this.slideIds.indexOf(slideId) + 1]
+    if (next !== undefined) void this.#read(next)
+  }
+
+  async #read(slideId: string): Promise<void> {
+    this.editor.want(slideId)
+    if (this.#scripts.has(slideId)) return
+    const details = await this.editor.api.readSlideDetails(slideId)
+    if (!details) return
+    const { animations, transition, advanceMs } = details
+    this.#scripts.set(slideId, { steps: stepsOf(animations), transition, advanceMs })
+  }
+}
