@@ -32,6 +32,8 @@ export class DeckEditor {
   #isReading = false
   #turn: Promise<unknown> = Promise.resolve()
   #steps = 0
+  /** The slide is read with the answer. */
+  #isEditing = false
 
   constructor(
     readonly api: SlidesApi,
@@ -168,10 +170,17 @@ export class DeckEditor {
   }
 
   async #send(ops: EditOp[], step: string | undefined): Promise<TxnResult> {
-    const result = await this.api.edit({ ops, step })
-    this.store.change({ refusal: result.failures?.[0]?.error.split('\n')[0] })
-    await this.readShown()
-    return result
+    this.#isEditing = true
+    try {
+      const result = await this.api.edit({ ops, step })
+      this.store.change({ refusal: result.failures?.[0]?.error.split('\n')[0] })
+      await this.readShown()
+      return result
+    } finally {
+      this.#isEditing = false
+      // Another window may have changed it meanwhile.
+      if (this.snapshot.slideId !== undefined) this.want(this.snapshot.slideId)
+    }
   }
 
   #inTurn<Result>(run: () => Promise<Result>): Promise<Result> {
@@ -231,6 +240,6 @@ export class DeckEditor {
       if (next === undefined) this.store.change({ slideId: undefined, slideIds: [], selected: NOTHING })
       else this.showSlide(next)
     } else if (left.length < slideIds.length) this.store.change({ slideIds: left })
-    if (this.snapshot.slideId !== undefined) this.want(this.snapshot.slideId)
+    if (this.snapshot.slideId !== undefined && !this.#isEditing) this.want(this.snapshot.slideId)
   }
 }

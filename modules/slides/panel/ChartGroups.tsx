@@ -6,6 +6,7 @@ import type { ChartElementData } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, Dropdown, Field, NumberField, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../shared'
+import { useSettled } from '../deck/use-settled'
 import { editSelected } from '../deck/text-formats'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
@@ -30,6 +31,7 @@ const LEGENDS: [string, SlidesKey][] = [
 export function ChartGroups({ desk: { api, editor }, name }: { desk: SlidesDesk; name: string }) {
   const t = useStrings(SLIDES_STRINGS)
   const { slideId, deck } = useStore(editor.store, snapshot => ({ slideId: snapshot.slideId, deck: snapshot.deck }))
+  const settled = useSettled(deck)
   const [chart, setChart] = useState<ChartElementData | null>(null)
   useEffect(() => {
     let isOutdated = false
@@ -37,7 +39,7 @@ export function ChartGroups({ desk: { api, editor }, name }: { desk: SlidesDesk;
     return () => {
       isOutdated = true
     }
-  }, [api, slideId, name, deck])
+  }, [api, slideId, name, settled])
   if (!chart) return null
   const { kind, title, categories, series } = chart
   const edit = (patch: object): void => void editSelected(editor, { op: 'setChart', patch })

@@ -7,6 +7,8 @@ import { stepsOf } from './steps'
 import { ShownStep } from './ShownStep'
 import type { ShowState, SlideScript } from './show'
 
+const AHEAD = 4
+
 export function AudiencePage({ api }: { api: SlidesApi }) {
   const [editor, setEditor] = useState<DeckEditor>()
   const [state, setState] = useState<ShowState>()
@@ -25,6 +27,12 @@ export function AudiencePage({ api }: { api: SlidesApi }) {
       setScripts(known => new Map([...known, [slideId, { steps: stepsOf(animations), transition, advanceMs }]]))
     })
   }, [api, slideId])
+  // The next ones are there when they are wanted.
+  useEffect(() => {
+    const slides = editor?.snapshot.deck.slides ?? []
+    const at = slides.findIndex(({ id }) => id === slideId)
+    for (const { id } of slides.slice(at, at + AHEAD)) editor!.want(id)
+  }, [editor, slideId])
   const script = slideId === undefined ? undefined : scripts.get(slideId)
   /** Keys and clicks are the presenter's, in whatever window he is. */
   const tell = (key: string): void => api.tellShow({ key }, false)

@@ -3,6 +3,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
+import { useSettled } from '../deck/use-settled'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesDesk } from './desk'
 
@@ -11,6 +12,7 @@ const REST_MS = 1_000
 export function NotesField({ desk: { api, editor } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const { slideId, deck } = useStore(editor.store, snapshot => ({ slideId: snapshot.slideId, deck: snapshot.deck }))
+  const settled = useSettled(deck)
   const [notes, setNotes] = useState({ slideId: '', text: '' })
   const draft = useRef<{ slideId: string; text: string; step: string; timer?: ReturnType<typeof setTimeout> }>(undefined)
 
@@ -24,7 +26,7 @@ export function NotesField({ desk: { api, editor } }: { desk: SlidesDesk }) {
     return () => {
       isOutdated = true
     }
-  }, [api, slideId, deck])
+  }, [api, slideId, settled])
 
   const send = (): void => {
     const { current } = draft

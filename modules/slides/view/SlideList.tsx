@@ -8,6 +8,7 @@ import { Menu, ThumbnailList } from '../../../page/ui'
 import { CommandItem, useStore } from '../../shared'
 import { PaintedSlide } from '../canvas/PaintedSlide'
 import { titleOf } from '../deck/nodes'
+import { useSettled } from '../deck/use-settled'
 import { addSlide, moveSlides } from '../deck/slide-edits'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from './commands'
@@ -80,7 +81,7 @@ function Thumbnail({ desk: { editor }, entry: { id, version, isHidden, commentCo
   const drawing = useStore(editor.store, ({ drawings }) => drawings.get(id))
   const { cx, cy } = useStore(editor.store, ({ deck }) => deck.size)
   // The canvas comes first: while somebody types, this waits.
-  const shown = useDeferredValue(useSettled(drawing))
+  const shown = useDeferredValue(useSettled(drawing) ?? drawing)
   useEffect(() => {
     if (isNear) editor.want(id)
   }, [editor, id, isNear, version])
@@ -95,16 +96,4 @@ function Thumbnail({ desk: { editor }, entry: { id, version, isHidden, commentCo
       </div>
     </div>
   )
-}
-
-const SETTLED_MS = 300
-
-/** The first value at once, later ones when no other has come for a while. */
-function useSettled<Value>(value: Value): Value {
-  const [settled, setSettled] = useState(value)
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(value), SETTLED_MS)
-    return () => clearTimeout(timer)
-  }, [value])
-  return settled ?? value
 }
