@@ -50,7 +50,7 @@ export async function readPivotTables(
       ...(headerFontColor && { headerFontColor }),
       ...(wholeTableFill && { wholeTableFill }),
       ...(stripeFill && { stripeFill }),
-      ...(styleName && { styled: true }),
+      ...(styleName && { styleName, styled: true }),
       ...(firstDataRow !== undefined && { firstDataRow }),
       rowGrandTotals: flagAttribute(definition, 'rowGrandTotals', true),
     })

@@ -103,6 +103,7 @@ const pivotTableSchema = z.strictObject({
   path: nonEmptyText,
   cachePath: nonEmptyText.nullable(),
   outputRef: nonEmptyText,
+  styleName: look,
   headerFill: look,
   headerFontColor: look,
   wholeTableFill: look,

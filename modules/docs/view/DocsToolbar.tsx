@@ -15,7 +15,7 @@ import {
   ToolbarRoom,
   type DropdownOption,
 } from '../../../page/ui'
-import { CommandButton, CommandItem, HistoryButtons, useStore, type Observed } from '../../shared'
+import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, useStore, withOption, type Observed } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { setLineSpacing, setStyle } from '../editing/paragraph-format'
 import { setColour, setFont, setTextFormat } from '../editing/text-format'
@@ -49,7 +49,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
   const now = useStore(format, snapshot => snapshot)
   const { run } = actions
   const styles = useMemo(() => styleOptions(editor, t), [editor, t])
-  const fonts = useMemo(() => fontOptions(editor), [editor])
+  const fonts = useMemo(() => fontsOf(editor), [editor])
   const AlignIcon = ALIGNMENTS[now.align]
   return (
     <>
@@ -68,7 +68,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
           ariaLabel={t('font')}
           disabled={!now.canEdit}
           value={now.font}
-          options={withOption(fonts, now.font)}
+          options={fontOptions(now.font, fonts)}
           onPick={font => run(setFont(font))}
         />
         <ToolbarDropdown
@@ -76,10 +76,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
           ariaLabel={t('fontSize')}
           disabled={!now.canEdit}
           value={String(now.size)}
-          options={withOption(
-            SIZES.map(size => ({ value: String(size), label: String(size) })),
-            String(now.size),
-          ).toSorted((a, b) => Number(a.value) - Number(b.value))}
+          options={sizeOptions(SIZES, String(now.size))}
           onPick={size => run(setTextFormat({ sizeHalfPoints: Number(size) * 2 }))}
         />
       </ToolbarGroup>
@@ -167,11 +164,6 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
   )
 }
 
-/** What is there must be shown, also when nobody would choose it. */
-function withOption(options: readonly DropdownOption[], value: string): DropdownOption[] {
-  return options.some(option => option.value === value) ? [...options] : [{ value, label: value }, ...options]
-}
-
 function styleOptions({ shown }: DocsEditor, t: (key: 'normalText' | 'heading', params?: { level: number }) => string): DropdownOption[] {
   const styles = [...shown.styles.values()].filter(style => style.type === 'paragraph' && !style.semiHidden && !style.isDefault)
   const headings = [...shown.headingStyleIds].toSorted(([a], [b]) => a - b).slice(0, 6)
@@ -183,9 +175,7 @@ function styleOptions({ shown }: DocsEditor, t: (key: 'normalText' | 'heading', 
   ]
 }
 
-function fontOptions({ shown }: DocsEditor): DropdownOption[] {
+function fontsOf({ shown }: DocsEditor): string[] {
   const named = (shown.fontTable ?? []).map(font => font.name).filter(name => !/symbol|wingdings|webdings/i.test(name))
-  return [...new Set([...named, ...FONTS])]
-    .toSorted()
-    .map(name => ({ value: name, label: name, render: <span style={{ fontFamily: `'${name}'` }}>{name}</span> }))
+  return [...new Set([...named, ...FONTS])].toSorted()
 }

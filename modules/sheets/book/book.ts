@@ -10,6 +10,7 @@ import type { CellRecord } from './cell-blocks'
 import type { OpenedFile } from './opened-file'
 import type { Results } from './results'
 import { PLAIN_STYLE, withStyleEdit } from './styles'
+import { ThemedStyles } from './theme'
 import { UsedAreas } from './used-area'
 
 export interface Cell {
@@ -28,13 +29,15 @@ export class Book {
   /** As it is now. Who changes it puts the new one here. */
   workbook: Workbook
   readonly #followed = new Map<string, Followed>()
-  readonly #styles = new WeakMap<FileSheet, LineStyles>()
+  readonly #themed: ThemedStyles
+  readonly #lineStylesOf = new WeakMap<FileSheet, LineStyles>()
   readonly #used = new UsedAreas()
 
   constructor(file: OpenedFile, results: Results, workbook: Workbook) {
     this.file = file
     this.results = results
     this.workbook = workbook
+    this.#themed = new ThemedStyles(file.record)
   }
 
   sheet(id: string): Sheet {
@@ -75,10 +78,8 @@ export class Book {
   /** With what the file has there; undefined while it is still to come. */
   cellFrom(sheet: Sheet, rowId: number, columnId: number, stored: CellRecord | null | undefined): Cell {
     const change = sheet.cells.get(rowId, columnId)
-    const own = stored?.styleIndex === undefined ? undefined : this.file.record.styles[stored.styleIndex]
-    const before = change?.isStyleReset
-      ? this.#defaultStyle
-      : (own ?? (stored ? this.#defaultStyle : this.#lineStyle(sheet, rowId, columnId)))
+    const own = stored?.styleIndex === undefined ? undefined : this.#fileStyle(stored.styleIndex)
+    const before = change?.isStyleReset ? this.usualStyle : (own ?? (stored ? this.usualStyle : this.#lineStyle(sheet, rowId, columnId)))
     const style = change?.style ? withStyleEdit(before, change.style) : before
     if (change?.content) {
       const cell = { ...change.content, style }
@@ -115,21 +116,26 @@ export class Book {
     return mayChange ? { ...cell, value: result } : cell
   }
 
-  get #defaultStyle(): CellStyle {
-    return this.file.record.styles[0] ?? PLAIN_STYLE
+  /** Of cells without a format of their own. */
+  get usualStyle(): CellStyle {
+    return this.#fileStyle(0) ?? PLAIN_STYLE
+  }
+
+  #fileStyle(index: number): CellStyle | undefined {
+    return this.#themed.at(index, this.workbook.theme)
   }
 
   #lineStyle(sheet: Sheet, rowId: number, columnId: number): CellStyle {
     const inFile = this.fileSheet(sheet)
     const index = inFile && this.#lineStyles(inFile).at(rowId, columnId)
-    const style = (index === undefined ? undefined : this.file.record.styles[index]) ?? this.#defaultStyle
+    const style = (index === undefined ? undefined : this.#fileStyle(index)) ?? this.usualStyle
     const changed = valueAt(sheet.columnLooks, columnId)?.style
     return changed ? withStyleEdit(style, changed) : style
   }
 
   #lineStyles(inFile: FileSheet): LineStyles {
-    const styles = this.#styles.get(inFile) ?? new LineStyles(inFile)
-    this.#styles.set(inFile, styles)
+    const styles = this.#lineStylesOf.get(inFile) ?? new LineStyles(inFile)
+    this.#lineStylesOf.set(inFile, styles)
     return styles
   }
 }

@@ -44,7 +44,7 @@ export function insertSelected(editor: SheetsEditor, lines = selectedLines(edito
 /** The formats of the cells along a row or column, but for those that are as everywhere. */
 function looksOfLine({ book, sheet }: SheetsEditor, lines: Lines, place: number): { at: number; style: WorkbookStyleEdit }[] {
   const { endRow, endColumn } = book.usedArea(sheet)
-  const usual = book.file.record.styles[0]
+  const usual = book.usualStyle
   const looks: { at: number; style: WorkbookStyleEdit }[] = []
   for (let at = 0; at <= Math.min(MOST_STYLED, lines === 'rows' ? endColumn : endRow); at++) {
     const { style } = book.cell(sheet, lines === 'rows' ? { row: place, column: at } : { row: at, column: place })

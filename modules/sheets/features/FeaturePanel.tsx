@@ -7,6 +7,7 @@ import {
   ListChecks,
   Lock,
   PaintbrushVertical,
+  Palette,
   Printer,
   Shapes,
   SlidersHorizontal,
@@ -34,6 +35,7 @@ import { PivotPanel, usePivotHere } from './pivot-tables/PivotPanel'
 import type { SheetPivot } from './pivot-tables/state'
 import { ProtectionPanel } from './protection/ProtectionPanel'
 import { SortPanel } from './sorting/SortPanel'
+import { ThemePanel } from './theme/ThemePanel'
 import { ValidationPanel } from './validation/ValidationPanel'
 import './panels.css'
 
@@ -85,6 +87,8 @@ function panelOf(desk: Desk, name: Exclude<PanelName, 'format'>): Panel {
       return { title: 'sort', icon: <ArrowDownAZ />, content: <SortPanel desk={desk} /> }
     case 'page':
       return { title: 'pagePreview', icon: <Printer />, content: <PagePanel desk={desk} /> }
+    case 'theme':
+      return { title: 'theme', icon: <Palette />, content: <ThemePanel desk={desk} /> }
     case 'protection':
       return { title: 'protection', icon: <Lock />, content: <ProtectionPanel desk={desk} /> }
   }

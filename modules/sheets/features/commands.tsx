@@ -9,6 +9,7 @@ import {
   ListChecks,
   Lock,
   PaintbrushVertical,
+  Palette,
   Printer,
   RefreshCw,
   Shapes,
@@ -56,6 +57,7 @@ export function featureCommands(desk: Desk) {
     validation: panel('validation', 'validation', { icon: <ListChecks /> }),
     names: panel('names', 'names', { icon: <Tags />, shortcut: 'Control+F3' }),
     page: panel('page', 'pagePreview', { icon: <Printer />, shortcut: 'Control+P', isOn: () => view.snapshot.panel === 'page' }),
+    theme: panel('theme', 'theme', { icon: <Palette /> }),
     protection: panel('protection', 'protection', { icon: <Lock /> }),
 
     'insert-chart': { text: 'chart', icon: <ChartColumn />, shortcut: 'Alt+F1', run: () => void insertChart(desk, 'column') },

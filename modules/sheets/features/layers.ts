@@ -23,8 +23,8 @@ export function addFeatureLayers(grid: Grid, editor: SheetsEditor, openList: (li
   const endings = [
     grid.add({
       looks: sheet => [
-        tableLooks(book.feature(sheet, 'tables')),
-        pivotLooks(book.feature(sheet, 'pivotTables').map(({ record }) => record)),
+        tableLooks(book, sheet),
+        pivotLooks(book, sheet),
         conditions.looks(sheet),
         sparklineLooks(book, sheet),
         noteLooks(book.feature(sheet, 'notes')),

@@ -60,6 +60,7 @@ export function SheetItems({ commands }: ItemsProps) {
     <>
       <MenuLine />
       <CommandItem command={commands.page} />
+      <CommandItem command={commands.theme} />
       <CommandItem command={commands.protection} />
     </>
   )

@@ -85,9 +85,7 @@ function lookedAt({ looks, book, sheet }: Scene, one: ShownCell): ShownCell {
   for (const { at } of looks) {
     const look = at(one.row, one.column)
     if (!look) continue
-    const style = look.isUnderlay
-      ? withUnderlay(cell.style, look.style ?? {}, book.file.record.styles[0])
-      : { ...cell.style, ...look.style }
+    const style = look.isUnderlay ? withUnderlay(cell.style, look.style ?? {}, book.usualStyle) : { ...cell.style, ...look.style }
     cell = { ...cell, style }
     found = { ...found, ...look, ...(found?.paint && look.paint && { paint: inTurn(found.paint, look.paint) }) }
   }
@@ -102,10 +100,10 @@ function inTurn(first: NonNullable<CellLook['paint']>, second: NonNullable<CellL
 }
 
 /** Only where the cell says nothing by itself: a colour of the default format is none of its own. */
-function withUnderlay(style: CellStyle, under: Partial<CellStyle>, usual: CellStyle | undefined): CellStyle {
+function withUnderlay(style: CellStyle, under: Partial<CellStyle>, usual: CellStyle): CellStyle {
   const next = { ...style }
   for (const [name, value] of Object.entries(under) as [keyof CellStyle, never][]) {
-    if (style[name] === undefined || style[name] === false || style[name] === usual?.[name]) next[name] = value
+    if (style[name] === undefined || style[name] === false || style[name] === usual[name]) next[name] = value
   }
   return next
 }

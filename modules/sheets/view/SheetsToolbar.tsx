@@ -13,9 +13,8 @@ import {
   ToolbarDropdown,
   ToolbarGroup,
   ToolbarRoom,
-  type DropdownOption,
 } from '../../../page/ui'
-import { CommandButton, CommandItem, HistoryButtons, useStore } from '../../shared'
+import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, useStore } from '../../shared'
 import { applyStyle, setBorders, type BorderChoice } from '../editing/formats'
 import { sortSelection } from '../editing/sort'
 import { DataItems, InsertItems, SheetItems } from '../features/menus'
@@ -23,10 +22,9 @@ import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { SheetsCommands } from './commands'
 import type { Desk } from './desk'
 import { kindOfFormat, numberFormats } from './number-formats'
-import { themePalette } from './theme-palette'
+import { usePalette } from './theme-palette'
 
 const SIZES = [8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72]
-const FONTS = ['Aptos', 'Arial', 'Calibri', 'Cambria', 'Courier New', 'Georgia', 'Segoe UI', 'Tahoma', 'Times New Roman', 'Verdana']
 const ALIGNMENTS = { left: AlignLeft, center: AlignCenter, right: AlignRight }
 const BORDERS: [BorderChoice, SheetsKey][] = [
   ['all', 'bordersAll'],
@@ -43,7 +41,7 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
   const t = useStrings(SHEETS_STRINGS)
   const { editor, entry, format } = desk
   const { style, isDrawing } = useStore(format, snapshot => snapshot)
-  const palette = useMemo(() => themePalette(editor.file.record.themeColors, t), [editor, t])
+  const palette = usePalette(editor)
   const formats = useMemo(() => numberFormats(editor, t), [editor, t])
   const apply = (change: Parameters<typeof applyStyle>[1]): void => {
     if (entry.commit()) void applyStyle(editor, change)
@@ -62,10 +60,7 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
           ariaLabel={t('font')}
           value={font}
           disabled={isDrawing}
-          options={withOption(
-            FONTS.map(name => ({ value: name, label: name, render: <span style={{ fontFamily: `'${name}'` }}>{name}</span> })),
-            font,
-          )}
+          options={fontOptions(font)}
           onPick={fontFamily => apply({ fontFamily })}
         />
         <ToolbarDropdown
@@ -73,10 +68,7 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
           ariaLabel={t('fontSize')}
           value={size}
           disabled={isDrawing}
-          options={withOption(
-            SIZES.map(one => ({ value: String(one), label: String(one) })),
-            size,
-          ).toSorted((a, b) => Number(a.value) - Number(b.value))}
+          options={sizeOptions(SIZES, size)}
           onPick={fontSize => apply({ fontSize: Number(fontSize) })}
         />
       </ToolbarGroup>
@@ -182,9 +174,4 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
       </ToolbarGroup>
     </>
   )
-}
-
-/** What is there must be shown, also when nobody would choose it. */
-function withOption(options: readonly DropdownOption[], value: string): DropdownOption[] {
-  return options.some(option => option.value === value) ? [...options] : [{ value, label: value }, ...options]
 }

@@ -7,7 +7,7 @@ import type { CopiedCells, PasteWhat } from '../editing/clipboard'
 
 export type DialogName = 'shortcuts' | 'merge' | 'table' | 'sparklines' | 'link' | 'shape'
 
-export type PanelName = 'format' | 'sort' | 'rules' | 'validation' | 'names' | 'page' | 'protection'
+export type PanelName = 'format' | 'sort' | 'rules' | 'validation' | 'names' | 'page' | 'theme' | 'protection'
 
 export interface ViewState {
   /** One panel at a time; without one, the assistant may be there. */

@@ -15,9 +15,8 @@ import {
   ToolbarDropdown,
   ToolbarGroup,
   ToolbarRoom,
-  type DropdownOption,
 } from '../../../page/ui'
-import { CommandButton, CommandItem, HistoryButtons, TableSizePanel, useStore, type Observed } from '../../shared'
+import { CommandButton, CommandItem, HistoryButtons, TableSizePanel, fontOptions, sizeOptions, useStore, type Observed } from '../../shared'
 import { insertChart, insertTable } from '../deck/inserting'
 import { addSlide } from '../deck/slide-edits'
 import { setLook } from '../deck/text-formats'
@@ -28,7 +27,6 @@ import type { FormatHere } from './format-here'
 import { slidePalette } from './palette'
 
 const SIZES = [8, 10, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 54, 60, 72, 96]
-const FONTS = ['Aptos', 'Arial', 'Calibri', 'Cambria', 'Courier New', 'Georgia', 'Segoe UI', 'Tahoma', 'Times New Roman', 'Verdana']
 const SHAPES: [string, SlidesKey][] = [
   ['rect', 'rectangle'],
   ['roundRect', 'roundedRectangle'],
@@ -207,10 +205,7 @@ function FontTools({ desk, format }: Pick<ToolbarProps, 'desk' | 'format'>) {
         ariaLabel={t('font')}
         value={fontFamily}
         disabled={!hasText}
-        options={withOption(
-          FONTS.map(name => ({ value: name, label: name, render: <span style={{ fontFamily: `'${name}'` }}>{name}</span> })),
-          fontFamily,
-        )}
+        options={fontOptions(fontFamily)}
         onPick={family => setLook(desk, { fontFamily: family })}
       />
       <ToolbarDropdown
@@ -218,10 +213,7 @@ function FontTools({ desk, format }: Pick<ToolbarProps, 'desk' | 'format'>) {
         ariaLabel={t('fontSize')}
         value={size}
         disabled={!hasText}
-        options={withOption(
-          SIZES.map(one => ({ value: String(one), label: String(one) })),
-          size,
-        ).toSorted((a, b) => Number(a.value) - Number(b.value))}
+        options={sizeOptions(SIZES, size)}
         onPick={picked => setLook(desk, { fontSize: Number(picked) })}
       />
     </ToolbarGroup>
@@ -247,9 +239,4 @@ function TextColour({ desk, format }: Pick<ToolbarProps, 'desk' | 'format'>) {
       )}
     </PopoverButton>
   )
-}
-
-/** What is there must be shown, also when nobody would choose it. */
-function withOption(options: readonly DropdownOption[], value: string): DropdownOption[] {
-  return value === '' || options.some(option => option.value === value) ? [...options] : [{ value, label: value }, ...options]
 }

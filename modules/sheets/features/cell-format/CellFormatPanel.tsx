@@ -32,7 +32,7 @@ import { applyStyle, setBorders, type BorderChoice } from '../../editing/formats
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { kindOfFormat, numberFormats } from '../../view/number-formats'
-import { themePalette } from '../../view/theme-palette'
+import { usePalette } from '../../view/theme-palette'
 import { mayChange } from '../change'
 import { BorderIcon } from './BorderIcon'
 
@@ -162,7 +162,7 @@ function BordersGroup({ desk }: { desk: Desk }) {
   const t = useStrings(SHEETS_STRINGS)
   const [line, setLine] = useState<(typeof LINES)[number]>('thin')
   const [color, setColor] = useState<string | null>(null)
-  const palette = useMemo(() => themePalette(desk.editor.file.record.themeColors, t), [desk, t])
+  const palette = usePalette(desk.editor)
   const draw = (choice: BorderChoice): void => {
     if (mayChange(desk)) void setBorders(desk.editor, choice, { style: line, ...(color && { color }) })
   }

@@ -1,7 +1,6 @@
 // What a condition compares with, and how the cells look that it finds.
 
 import { Bold, Italic, Strikethrough, Underline } from 'lucide-react'
-import { useMemo } from 'react'
 import { useStrings } from '../../../../page/strings'
 import {
   AppliedText,
@@ -18,7 +17,7 @@ import {
 import { faultOf } from '../../formula/tokens'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
-import { themePalette } from '../../view/theme-palette'
+import { usePalette } from '../../view/theme-palette'
 import { operandFormula, operandText } from '../operands'
 import type { FormatRule, HighlightLook } from './format-rule'
 
@@ -87,7 +86,7 @@ const MARKS = [
 
 export function LookFields({ desk, look, onChange }: { desk: Desk; look: HighlightLook; onChange: (look: HighlightLook) => void }) {
   const t = useStrings(SHEETS_STRINGS)
-  const palette = useMemo(() => themePalette(desk.editor.file.record.themeColors, t), [desk, t])
+  const palette = usePalette(desk.editor)
   const colour = (name: 'fillColor' | 'fontColor', label: string, none: string) => {
     const { [name]: current, ...rest } = look
     return (

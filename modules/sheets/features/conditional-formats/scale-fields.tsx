@@ -1,11 +1,11 @@
 // Colour scales, bars and icons: what they begin and end with, and their looks.
 
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { AppliedText, Checkbox, ColourField, Dropdown, Option, PanelRow, Segments } from '../../../../page/ui'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
-import { themePalette } from '../../view/theme-palette'
+import { usePalette } from '../../view/theme-palette'
 import { operandText } from '../operands'
 import type { FormatRule } from './format-rule'
 import { paintIcon } from './paint-marks'
@@ -122,7 +122,7 @@ interface BoundFieldsProps {
 
 function BoundFields({ desk, bound, isMiddle, color, onChange, onColor }: BoundFieldsProps) {
   const t = useStrings(SHEETS_STRINGS)
-  const palette = useMemo(() => themePalette(desk.editor.file.record.themeColors, t), [desk, t])
+  const palette = usePalette(desk.editor)
   const kinds = Object.keys(BOUNDS).filter(kind => !isMiddle || (kind !== 'min' && kind !== 'max'))
   const { kind, value = '0' } = bound
   const apply = (text: string): void => {

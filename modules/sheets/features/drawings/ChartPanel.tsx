@@ -1,7 +1,7 @@
 // Everything that can be changed of the selected chart. What a chart of its kind cannot have is absent.
 
 import { ChartArea, ChartColumn, ChartBar, ChartLine, ChartPie, Donut, Ellipsis, Plus } from 'lucide-react'
-import { useId, useMemo, useState, type ReactNode } from 'react'
+import { useId, useState, type ReactNode } from 'react'
 import type { ChartInfo, ChartSeries } from '../../../../main/xlsx/contract'
 import { DATA_LABELS, DATA_LABEL_POSITIONS, LEGEND_PLACES } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
@@ -22,12 +22,12 @@ import {
 } from '../../../../page/ui'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
-import { themePalette } from '../../view/theme-palette'
+import { usePalette } from '../../view/theme-palette'
 import { mayChange } from '../change'
 import { RangeField } from '../RangeField'
 import { changeChart, referencesOf, setChartCells } from './chart-cells'
 import { CHANGEABLE, isBars, isRound, kindOf, withKind, type ChangeableKind } from './charts/chart-kind'
-import { accentsOf } from './accents'
+import { accentColors } from '../../book/theme'
 import './chart-panel.css'
 
 const KIND_ICONS: Record<ChangeableKind, ReactNode> = {
@@ -104,7 +104,7 @@ function DataGroup({ desk, chart, change, id }: PartProps & { id: string }) {
         <DataRow
           key={at}
           name={series.name}
-          color={series.color ?? accentsOf(editor)[at % 6]!}
+          color={series.color ?? accentColors(editor.book)[at % 6]!}
           reference={series.valuesRef}
           mark={at + 1}
           isOpen={open === at + 1}
@@ -118,7 +118,7 @@ function DataGroup({ desk, chart, change, id }: PartProps & { id: string }) {
             <PanelRow>
               <SeriesColour
                 desk={desk}
-                color={series.color ?? accentsOf(editor)[at % 6]!}
+                color={series.color ?? accentColors(editor.book)[at % 6]!}
                 onPick={color => setSeries(at, one => ({ ...one, color, ...(one.lineColor && { lineColor: color }) }))}
               />
               {chart.series.length > 1 && canRemove(chart) && (
@@ -195,7 +195,7 @@ function DataRow({ name, color, reference = '', mark, isOpen, onToggle, children
 
 function SeriesColour({ desk, color, onPick }: { desk: Desk; color: string; onPick: (color: string) => void }) {
   const t = useStrings(SHEETS_STRINGS)
-  const palette = useMemo(() => themePalette(desk.editor.file.record.themeColors, t), [desk, t])
+  const palette = usePalette(desk.editor)
   return (
     <ColourField
       label={t('colour')}
@@ -329,7 +329,7 @@ function SlicesGroup({ desk, chart, change }: PartProps) {
   const [at, setAt] = useState(0)
   const [first] = chart.series
   if (!first || first.values.length === 0) return null
-  const accents = accentsOf(desk.editor)
+  const accents = accentColors(desk.editor.book)
   const place = Math.min(at, first.values.length - 1)
   const color = first.pointColors?.find(({ index }) => index === place)?.color ?? accents[place % accents.length]!
   const pct = first.pointExplosions?.find(({ index }) => index === place)?.pct ?? 0

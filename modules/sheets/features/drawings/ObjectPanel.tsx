@@ -1,12 +1,11 @@
 // A picture or shape: its size, and what a plain shape holds.
 
-import { useMemo } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { ColourField, Field, FieldGroup, NumberField, PanelGroup, PanelRow, TextArea } from '../../../../page/ui'
 import type { NewShape } from '../../../../main/xlsx/contract'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
-import { themePalette } from '../../view/theme-palette'
+import { usePalette } from '../../view/theme-palette'
 import { mayChange } from '../change'
 import { changeDrawing } from './add-drawing'
 import { plainShape, reshaped } from './new-shape'
@@ -18,7 +17,7 @@ const PX_PER_CM = 96 / 2.54
 export function ObjectPanel({ desk, drawing }: { desk: Desk; drawing: Drawing }) {
   const t = useStrings(SHEETS_STRINGS)
   const { editor, place } = desk
-  const palette = useMemo(() => themePalette(editor.file.record.themeColors, t), [editor, t])
+  const palette = usePalette(editor)
   const shape = plainShape(drawing)
   const layout = place?.grid.layout
   const box = layout && boxOfAnchor(drawing.anchor, layout)

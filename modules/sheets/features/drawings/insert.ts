@@ -6,7 +6,7 @@ import type { LocalPicture } from '../../../../main/xlsx/host/channels'
 import { showMessage } from '../../../../page/ui'
 import type { Desk } from '../../view/desk'
 import { mayChange } from '../change'
-import { accentsOf } from './accents'
+import { accentColors } from '../../book/theme'
 import { addDrawing, type NewDrawing } from './add-drawing'
 import type { ChartKind } from './charts/chart-kind'
 import { chartOfCells } from './charts/chart-of-cells'
@@ -23,12 +23,12 @@ export async function insertChart(desk: Desk, kind: ChartKind): Promise<void> {
   const { editor, t } = desk
   if (!mayChange(desk)) return
   const chart = await chartOfCells(editor, kind, t('series'))
-  if (chart) await insert(desk, { kind: 'chart', chart, added: { chartColors: accentsOf(editor) } }, CHART_SIZE)
+  if (chart) await insert(desk, { kind: 'chart', chart, added: { chartColors: accentColors(editor.book) } }, CHART_SIZE)
   else showMessage(t('noNumbers'))
 }
 
 export function insertShape(desk: Desk, { shapeType }: Pick<NewShape, 'shapeType'>): void {
-  if (mayChange(desk)) void insert(desk, shapeLook({ shapeType, fillColor: accentsOf(desk.editor)[0]! }), SHAPE_SIZE)
+  if (mayChange(desk)) void insert(desk, shapeLook({ shapeType, fillColor: accentColors(desk.editor.book)[0]! }), SHAPE_SIZE)
 }
 
 export function insertTextBox(desk: Desk): void {

@@ -4,7 +4,7 @@ import type { VisualObject } from '../../../../main/xlsx/contract'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Box } from '../../grid/layout'
 import type { Scene } from '../../grid/scene'
-import { accentsOf } from './accents'
+import { accentColors } from '../../book/theme'
 import { ChartData } from './chart-data'
 import { paintChart } from './charts/paint-chart'
 import { paintShape } from './paint-shape'
@@ -38,7 +38,7 @@ export class DrawingPainter {
       context.strokeStyle = palette.gridline
       context.lineWidth = 1
       context.strokeRect(Math.round(box.x) + 0.5, Math.round(box.y) + 0.5, Math.round(box.width) - 1, Math.round(box.height) - 1)
-      const colors = accentsOf(this.#editor)
+      const colors = accentColors(this.#editor.book)
       const { fontFamily } = getComputedStyle(document.body)
       const pen = { context, zoom, format, colors, ink: palette.muted, line: palette.gridline, fontFamily }
       paintChart(pen, this.#charts.of({ ...drawing, chart }), box)

@@ -8,7 +8,7 @@ import { editCells, type CellEdit } from '../../model/edits/cells'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { nameNow } from '../names/defined-names'
-import { themeColors } from '../theme/theme-colors'
+import { themeColors } from '../../book/theme'
 import { linkAt } from './links'
 
 const LONGEST = 2083

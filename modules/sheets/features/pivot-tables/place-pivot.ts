@@ -10,7 +10,7 @@ import { addSheet, blankSheet } from '../../model/edits/sheets'
 import type { Place } from '../../model/steps'
 import type { Sheet, Workbook } from '../../model/workbook'
 import { cellSelection, contains } from '../../selection/selection'
-import { themeColorAt } from '../theme/theme-colors'
+import { themeColorAt } from '../../book/theme'
 import { computePivot, type PivotCell, type PivotResult, type PivotWords } from './compute'
 import type { PivotDesign } from './design'
 import type { SourceTable } from './source'
@@ -52,6 +52,7 @@ export function addPivot(
       path: sheet.id,
       cachePath: null,
       outputRef: toRef(areaOf(result, start)),
+      styleName: STYLE,
       styled: true,
       rowGrandTotals: true,
       firstDataRow: design.columns.length + 1,

@@ -184,12 +184,7 @@ export class PrintSurface {
       measure,
       format,
       hasGridlines: this.page.hasGridlines,
-      looks: [
-        tableLooks(book.feature(sheet, 'tables')),
-        pivotLooks(book.feature(sheet, 'pivotTables').map(({ record }) => record)),
-        this.#conditions.looks(sheet),
-        sparklineLooks(book, sheet),
-      ],
+      looks: [tableLooks(book, sheet), pivotLooks(book, sheet), this.#conditions.looks(sheet), sparklineLooks(book, sheet)],
     }
     const pane: Pane = { cells, clip: { x: 0, y: 0, width, height } }
     paintCells(scene, pane)

@@ -1,6 +1,6 @@
 // Asks for the values, the place and the look of new sparklines.
 
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { SPARKLINE_TYPES } from '../../../../main/xlsx/contract'
 import { useStrings } from '../../../../page/strings'
 import { ColourField, FieldGroup, FormDialog, Segments, TextField } from '../../../../page/ui'
@@ -8,7 +8,7 @@ import { areasText, readRanges } from '../../formula/cell-ranges'
 import { lastRange } from '../../selection/selection'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
-import { themePalette } from '../../view/theme-palette'
+import { usePalette } from '../../view/theme-palette'
 import { addSparklines, hasSparkline, sparklineCells } from './add-sparklines'
 
 const USUAL_COLOR = '#376092'
@@ -25,7 +25,7 @@ export function SparklinesDialog({ desk, onClose }: { desk: Desk; onClose: () =>
   })
   const [type, setType] = useState<(typeof SPARKLINE_TYPES)[number]>('line')
   const [color, setColor] = useState(USUAL_COLOR)
-  const palette = useMemo(() => themePalette(editor.file.record.themeColors, t), [editor, t])
+  const palette = usePalette(editor)
   const [source, ...moreSources] = readRanges(editor.book, sheetId, values) ?? []
   const [target, ...moreTargets] = readRanges(editor.book, sheetId, place) ?? []
   const isReadable = source && target?.sheetId === sheetId && moreSources.length + moreTargets.length === 0

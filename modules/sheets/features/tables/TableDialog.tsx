@@ -8,7 +8,7 @@ import { selectedBlock } from '../../editing/selected-cells'
 import { areasText, readAreas } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
-import { themeColorAt } from '../theme/theme-colors'
+import { themeColorAt } from '../../book/theme'
 import { addTable, freeTableName, tableFault } from './add-table'
 
 const FAMILIES = [

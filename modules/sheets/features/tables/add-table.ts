@@ -9,7 +9,7 @@ import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import { withFeature } from '../../model/edits/features'
 import { definedNames } from '../names/defined-names'
-import { themeColorAt } from '../theme/theme-colors'
+import { themeColorAt } from '../../book/theme'
 import type { SheetTable } from './state'
 
 export interface NewTable {

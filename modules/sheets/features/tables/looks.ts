@@ -1,11 +1,15 @@
 // How tables and pivot tables colour their cells. What a cell has of its own counts more.
 
 import type { BorderEdge, CellArea, CellStyle, WorksheetPivotTable, WorksheetTable } from '../../../../main/xlsx/contract'
-import { parseA1Area } from '../../../../main/xlsx/package'
+import { builtInLook, parseA1Area } from '../../../../main/xlsx/package'
+import type { Book } from '../../book/book'
+import { themeColorAt } from '../../book/theme'
 import type { CellLooks } from '../../grid/scene'
+import type { Sheet } from '../../model/workbook'
 import { contains } from '../../selection/selection'
 
-export function tableLooks(tables: readonly WorksheetTable[]): CellLooks {
+export function tableLooks(book: Book, sheet: Sheet): CellLooks {
+  const tables = book.feature(sheet, 'tables').map(table => inPresentTheme(book, table))
   return {
     at(row, column) {
       const table = tables.find(({ range }) => contains(range, { row, column }))
@@ -14,10 +18,10 @@ export function tableLooks(tables: readonly WorksheetTable[]): CellLooks {
   }
 }
 
-export function pivotLooks(pivots: readonly WorksheetPivotTable[]): CellLooks {
-  const placed = pivots.flatMap(pivot => {
-    const area = parseA1Area(pivot.outputRef)
-    return area ? [{ pivot, area }] : []
+export function pivotLooks(book: Book, sheet: Sheet): CellLooks {
+  const placed = book.feature(sheet, 'pivotTables').flatMap(({ record }) => {
+    const area = parseA1Area(record.outputRef)
+    return area ? [{ pivot: inPresentTheme(book, record), area }] : []
   })
   return {
     at(row, column) {
@@ -25,6 +29,13 @@ export function pivotLooks(pivots: readonly WorksheetPivotTable[]): CellLooks {
       return found && { isUnderlay: true, style: withoutGaps(pivotStyle(found.pivot, found.area, row)) }
     },
   }
+}
+
+/** The colours of a built-in look that came with the file, or were made here, are those of the theme then. */
+function inPresentTheme<Table extends { styleName?: string | undefined }>(book: Book, table: Table): Table {
+  const look = book.workbook.theme?.colors && builtInLook(table.styleName ?? '', themeColorAt(book))
+  // A table need not use all of its look.
+  return look ? { ...table, ...Object.fromEntries(Object.entries(look).filter(([part]) => part in table)) } : table
 }
 
 type Look = { [Name in keyof CellStyle]?: CellStyle[Name] | undefined }
