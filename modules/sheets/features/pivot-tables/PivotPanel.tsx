@@ -39,7 +39,7 @@ const PLACES: [PivotPlace, SheetsKey][] = [
 export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
   const t = useStrings(SHEETS_STRINGS)
   const { editor } = desk
-  const [open, setOpen] = useState<OpenPivot | string>()
+  const [open, setOpen] = useState<OpenPivot | 'fixed'>()
   const [isCalculating, setCalculating] = useState(false)
   const [dragged, setDragged] = useState<Dragged>()
   const [asked, setAsked] = useState<Asked>()
@@ -47,8 +47,12 @@ export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
   useEffect(() => {
     let isGone = false
     openPivot(desk, pivot).then(
-      found => isGone || setOpen(found),
-      error => isGone || setOpen(errorText(error)),
+      found => isGone || setOpen(found ?? 'fixed'),
+      error => {
+        if (isGone) return
+        setOpen('fixed')
+        showMessage(errorText(error))
+      },
     )
     return () => {
       isGone = true
@@ -58,11 +62,10 @@ export function PivotPanel({ desk, pivot }: { desk: Desk; pivot: SheetPivot }) {
   }, [desk, pivot.made])
 
   if (open === undefined) return <Spinner />
-  if (typeof open === 'string') {
+  if (open === 'fixed') {
     return (
       <PanelGroup title={t('pivotTable')}>
         <p className="panel-note">{t('pivotFixed')}</p>
-        {open && <p className="panel-note">{open}</p>}
       </PanelGroup>
     )
   }

@@ -20,10 +20,10 @@ export interface OpenPivot {
   isOurs: boolean
 }
 
-/** A text says why it cannot be changed, if anything does. */
-export async function openPivot({ editor, t }: Desk, { record, made }: SheetPivot): Promise<OpenPivot | string> {
+/** Undefined for one that cannot be changed here. */
+export async function openPivot({ editor, t }: Desk, { record, made }: SheetPivot): Promise<OpenPivot | undefined> {
   const found = made ? { ...made, isOurs: made.isOnlyFilled ?? false } : await readDesign(editor, record)
-  if (typeof found === 'string') return found
+  if (!found) return undefined
   const { design, source, isOurs } = found
   return { design, source, isOurs, table: await readSource(editor, source.sheetId, sourceArea(source), t('column')) }
 }
@@ -48,6 +48,6 @@ export async function refreshPivots(desk: Desk): Promise<void> {
   for (const { record } of book.feature(sheet, 'pivotTables')) {
     const pivot = book.feature(desk.editor.sheet, 'pivotTables').find(one => one.record.path === record.path)
     const open = pivot && (await openPivot(desk, pivot))
-    if (pivot && open && typeof open !== 'string') await showPivot(desk, pivot, { ...open, was: open.design, isOnlyFilled: open.isOurs })
+    if (pivot && open) await showPivot(desk, pivot, { ...open, was: open.design, isOnlyFilled: open.isOurs })
   }
 }

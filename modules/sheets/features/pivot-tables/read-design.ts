@@ -19,13 +19,13 @@ const AGGREGATIONS = ['sum', 'count', 'average', 'max', 'min'] as const
 /** Stands for the values among the fields of the columns. */
 const VALUES = -2
 
-/** A text says why it cannot be edited. */
-export async function readDesign(editor: SheetsEditor, { path, cachePath }: WorksheetPivotTable): Promise<ReadDesign | string> {
+/** Undefined for one that cannot be computed here. */
+export async function readDesign(editor: SheetsEditor, { path, cachePath }: WorksheetPivotTable): Promise<ReadDesign | undefined> {
   const { api, file, book } = editor
   // Some programs keep it where no save would change it.
-  if (!cachePath?.startsWith('xl/')) return ''
+  if (!cachePath?.startsWith('xl/')) return undefined
   const definition = await api.readPivotDefinition({ sessionId: file.sessionId, path, cachePath })
-  if (definition.unsupported.length > 0) return definition.unsupported.join('. ')
+  if (definition.unsupported.length > 0) return undefined
   const { fields, rowFields, colFields, dataFields, pageFields, sourceSheet, sourceRef, firstDataCol, rowLines, filters } = definition
   const fileArea = parseA1Area(sourceRef)
   const inFile = file.sheets.find(({ name }) => name.toLowerCase() === sourceSheet.toLowerCase())
@@ -40,7 +40,7 @@ export async function readDesign(editor: SheetsEditor, { path, cachePath }: Work
   })
   const isReadable = area && sheet && !rowFields.includes(VALUES) && measures.every(measure => measure !== undefined)
   const columns = colFields.filter(field => field !== VALUES)
-  if (!isReadable || (columns.length > 0 && measures.length > 1) || pageFields.some(({ item }) => item !== null)) return ''
+  if (!isReadable || (columns.length > 0 && measures.length > 1) || pageFields.some(({ item }) => item !== null)) return undefined
   const axisField = (field: number): AxisField => {
     const { grouping, sharedItems } = fields[field]!
     const hidden = definition.fieldItems[field]!.flatMap(({ x, hidden: isOut }) =>
