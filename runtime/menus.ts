@@ -98,7 +98,10 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
 
   const sendBar = (window: AppWindow): void => {
     // A window that closes meanwhile needs no menu.
-    screen.frameOf(window).ask('menus.setBar', bar, options.texts()).catch(ignoreGone)
+    screen
+      .frameOf(window)
+      .ask('menus.setBar', window.hasMenuBar ? bar : [], options.texts())
+      .catch(ignoreGone)
   }
 
   screen.frameLoaded.listen(({ window, frame }) => {

@@ -174,6 +174,8 @@ export interface WindowOptions extends Size {
   /** A picture file below the resources. */
   icon?: string
   page: PageOptions
+  /** The page has the whole window, and the shortcuts of the menus go on working. */
+  hasNoMenuBar?: boolean
 }
 
 export interface AppWindow {
@@ -183,11 +185,14 @@ export interface AppWindow {
   readonly isDestroyed: boolean
   readonly isMinimized: boolean
   readonly isFullScreen: boolean
+  readonly hasMenuBar: boolean
   /** The content area; views are placed in its pixels. */
   readonly contentSize: Size
   addView(options: PageOptions): View
   views(): readonly View[]
   setTitle(title: string): void
+  /** Those on which the window does not stand, in the coordinates of `setBounds`. */
+  otherScreens(): Promise<readonly Rectangle[]>
   /** In the coordinates of the desktop, where it may lie on another screen. */
   setBounds(bounds: Rectangle): void
   setFullScreen(on: boolean): void

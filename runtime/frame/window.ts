@@ -22,6 +22,7 @@ export function watchWindow(content: HTMLElement): void {
     resting = setTimeout(() => void ask('rested', stateOf(content)), REST_MS)
   }
   answer('setTitle', (title: string) => void (document.title = title))
+  answer('otherScreens', otherScreens)
   new ResizeObserver(tellSize).observe(content)
   document.addEventListener('visibilitychange', tellSize)
 
@@ -48,6 +49,18 @@ function stateOf(content: HTMLElement): WindowState {
     content: { width: content.clientWidth, height: content.clientHeight },
     outer: { width: outerWidth, height: outerHeight },
   }
+}
+
+interface Screens {
+  currentScreen: object
+  screens: readonly { left: number; top: number; width: number; height: number }[]
+}
+
+async function otherScreens(): Promise<{ x: number; y: number; width: number; height: number }[]> {
+  // The language's own types do not know of it yet.
+  const { screens, currentScreen } = await (window as unknown as { getScreenDetails(): Promise<Screens> }).getScreenDetails()
+  const others = screens.filter(screen => screen !== currentScreen)
+  return others.map(({ left, top, width, height }) => ({ x: left, y: top, width, height }))
 }
 
 function placeOnScreen(): string {

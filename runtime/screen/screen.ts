@@ -26,7 +26,7 @@ export interface ScreenOptions extends LaunchOptions {
   signEveryMs?: number
 }
 
-const GRANTED = ['clipboard-read', 'clipboard-write', 'loopback-network']
+const GRANTED = ['clipboard-read', 'clipboard-write', 'loopback-network', 'window-management']
 
 /** The browser of a program that was killed may hold the profile folder for a while. */
 const FOLDER_PATIENCE_MS = 5_000

@@ -93,6 +93,10 @@ export class LiveWindow implements PageWindow {
     return this.#state === 'fullscreen'
   }
 
+  get hasMenuBar(): boolean {
+    return !this.#options.hasNoMenuBar
+  }
+
   views(): readonly LivePage[] {
     return this.#views
   }
@@ -126,6 +130,10 @@ export class LiveWindow implements PageWindow {
   setTitle(title: string): void {
     this.#title = title
     this.tellFrame('setTitle', title)
+  }
+
+  async otherScreens(): Promise<Rectangle[]> {
+    return (await this.frame.ask('otherScreens')) as Rectangle[]
   }
 
   setBounds({ x, y, width, height }: Rectangle): void {

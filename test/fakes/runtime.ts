@@ -97,6 +97,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
       isDestroyed: false,
       isMinimized: false,
       isFullScreen: false,
+      hasMenuBar: options.hasNoMenuBar !== true,
       contentSize: { width: options.width ?? 1360, height: options.height ?? 900 },
       addView(view: PageOptions) {
         const page = createPage(view)
@@ -106,6 +107,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
       },
       views: () => views,
       setTitle: () => undefined,
+      otherScreens: async () => [],
       setBounds: () => undefined,
       setFullScreen: () => undefined,
       reveal: () => undefined,

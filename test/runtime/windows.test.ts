@@ -153,3 +153,20 @@ test('when the document around the pages dies, all of them come back', async () 
   await expect.poll(() => loaded.slice(2).toSorted((a, b) => a - b)).toEqual([window.page.id, view.id])
   expect([view.isDestroyed, window.isDestroyed]).toEqual([false, false])
 })
+
+test('a window without a menu bar fills another screen', async () => {
+  const flags = ['--remote-debugging-port=0', '--screen-info={0,0 1600x1200}{1600,0 1280x800}']
+  const desk = await startScreen({ flags })
+  try {
+    const [other] = await (await desk.open()).window.otherScreens()
+    expect(other).toEqual({ x: 1600, y: 0, width: 1280, height: 800 })
+    const options = { title: 'Show', width: 600, height: 500, minWidth: 0, minHeight: 0, hasNoMenuBar: true }
+    const window = await desk.screen.windows.open({ ...options, page: testPage({ kind: 'show' }) })
+    window.setBounds(other!)
+    window.setFullScreen(true)
+    const frame = await desk.frameOf('show')
+    await expect.poll(() => frame.evaluate(() => [screenX, innerWidth, innerHeight])).toEqual([1600, 1280, 800])
+  } finally {
+    await desk.end()
+  }
+})

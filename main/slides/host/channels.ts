@@ -4,7 +4,6 @@
 // and reads again the slides that it shows and whose `version` is new to it.
 
 import { channelTable, form } from '../../../runtime/channel-table'
-import type { Rectangle } from '../../../runtime/types'
 import type { TextToMeasure } from '../../fonts/page-measuring'
 import type { EditOp, ElementClipboardItem } from '../../pptx/edit'
 import type { SlideSize, TextParagraph, Theme } from '../../pptx/model'
@@ -263,11 +262,13 @@ export const SLIDES = channelTable('slides', {
     print: form<(options: PrintOptions) => boolean>(),
 
     /**
-     * Opens a window for the audience, which shows the same deck; its page has "mode=audience" in its address. `screen` is where it goes,
-     * as `getScreenDetails` tells.
+     * Opens a window for the audience, which shows the same deck; its page has "mode=audience" in its address. It fills another screen, if
+     * there is one.
      */
-    openAudience: form<(screen?: Rectangle) => void>(),
+    openAudience: form<() => void>(),
     closeAudience: form<() => void>(),
+    /** Presenter and audience change their screens. False when there are not two. */
+    swapScreens: form<() => boolean>(),
     /** What the presenter told last, for an audience's page that has just loaded. */
     readShow: form<() => ShowMessage>(),
   },

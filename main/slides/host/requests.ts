@@ -1,7 +1,6 @@
 // Answers the pages of the editor.
 
-import { flag, list, number, oneOf, optional, record, text, wholeNumber } from '../../../common'
-import type { Rectangle } from '../../../runtime/types'
+import { flag, list, oneOf, optional, record, text, wholeNumber } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import {
   PRINT_LAYOUTS,
@@ -25,7 +24,7 @@ import { downloadFont, installFonts } from './sessions/fonts'
 import { mediaAddress } from './sessions/media'
 import { openDeck } from './sessions/open-deck'
 import { readSlides } from './sessions/read-slides'
-import { closeAudience, openAudience, readShow, tellShow } from './show/audience'
+import { closeAudience, openAudience, readShow, swapScreens, tellShow } from './show/audience'
 
 const editRequest = record<EditRequest>({
   // What an operation holds is checked by the operation itself, whoever sends it.
@@ -43,7 +42,6 @@ const textTarget = record<TextTarget>({
 const generatedPage = record<GeneratedPage>({ spec: text, at: optional(wholeNumber), replaces: optional(flag), step: optional(text) })
 const styleTemplate = record<StyleTemplate>({ name: text, topic: text, createdAt: text, styleSkill: text })
 const printOptions = record<PrintOptions>({ layout: oneOf(...PRINT_LAYOUTS), isLandscape: optional(flag), hasFrame: optional(flag) })
-const rectangle = record<Rectangle>({ x: number, y: number, width: number, height: number })
 
 export function answerSlidesRequests(context: SlidesContext): void {
   const { fonts, fontStore, templates } = context
@@ -89,8 +87,9 @@ export function answerSlidesRequests(context: SlidesContext): void {
     exportImages: view => exportImages(context, view),
     print: checked([printOptions], (view, options) => print(context, view, options)),
 
-    openAudience: checked([optional(rectangle)], (view, screen) => openAudience(context, view, screen)),
+    openAudience: view => openAudience(context, view),
     closeAudience: view => closeAudience(view),
+    swapScreens: view => swapScreens(view),
     readShow: view => readShow(view),
 
     reportAutosave: checked([flag], (view, isOn) => void (view.savesItself = isOn)),

@@ -50,8 +50,10 @@ export function createSlidesHost(shell: EditorShell, parts: SlidesHostParts): Ed
       const view = context.views.of(page)
       const { session, savesItself } = view
       if (!session?.isUnsaved || page.isDestroyed || isKeptByOthers(context, view)) return (view.mayGo = true)
-      const giveUp = (): Promise<void> => forgetRecoveryCopy(context, session)
-      view.mayGo = await mayClose(shell.runtime.dialogs, page, { savesItself: savesItself && session.path !== undefined, giveUp })
+      view.mayGo = await mayClose(shell.runtime.dialogs, page, {
+        savesItself: savesItself && session.path !== undefined,
+        giveUp: () => forgetRecoveryCopy(context, session),
+      })
       // The user stays, with all that was to close.
       if (!view.mayGo) for (const other of session.pages) context.views.of(other).mayGo = false
       return view.mayGo

@@ -13,20 +13,13 @@ import { fitTexts } from './fit-texts'
 /** The operations of these groups change nothing but the slide that they name. */
 const OF_ONE_SLIDE: readonly string[] = ['text', 'element', 'insert', 'table']
 /** These change nothing that a slide shows. */
-const UNSEEN = new Set(
-  'setNotes addComment deleteComment setTransition setAdvanceTime setAnimations setSections addSection renameSection removeSection'.split(
-    ' ',
-  ),
-)
+const UNSEEN = /^(?:setNotes|(?:add|delete)Comment|setTransition|setAdvanceTime|setAnimations|(?:add|rename|remove)Section|setSections)$/
 
 export function editDeck(session: DeckSession, { step, ...request }: EditRequest, metrics: TextMetrics): EditResult {
   const { opened } = session
-  const run = (): TxnResult =>
-    runTxn(opened, { ...request, ops: request.ops.map(op => completed(opened, op, request.dryRun)), now: new Date() })
-  if (request.dryRun) return resultOf(run())
   let result: TxnResult = { applied: false }
   session.change(() => {
-    result = run()
+    result = runTxn(opened, { ...request, ops: request.ops.map(op => completed(opened, op)), now: new Date() })
     if (!result.applied) return undefined
     fitTexts(opened, result.records ?? [], metrics)
     return touchedBy(result.records ?? [])
@@ -35,10 +28,10 @@ export function editDeck(session: DeckSession, { step, ...request }: EditRequest
 }
 
 /** Comments bear the name of the user's account, and a layout that every presentation can have is made when it is first used. */
-function completed({ archive, deck }: OpenedDeck, op: EditOp, isDryRun = false): EditOp {
+function completed({ archive, deck }: OpenedDeck, op: EditOp): EditOp {
   if (op?.op === 'addComment') return { ...op, author: accountName() }
   const { layoutPath } = op ?? {}
-  if (isDryRun || typeof layoutPath !== 'string' || !layoutPath.startsWith(BUILTIN_LAYOUT_PREFIX)) return op
+  if (typeof layoutPath !== 'string' || !layoutPath.startsWith(BUILTIN_LAYOUT_PREFIX)) return op
   return { ...op, layoutPath: ensureBuiltinLayout(archive, deck.size, layoutPath.slice(BUILTIN_LAYOUT_PREFIX.length)) ?? layoutPath }
 }
 
@@ -51,7 +44,7 @@ function accountName(): string {
 }
 
 function touchedBy(records: readonly OpRecord[]): Touched {
-  const seen = records.filter(({ op }) => !UNSEEN.has(op.op))
+  const seen = records.filter(({ op }) => !UNSEEN.test(op.op))
   const isOfOneSlide = ({ op, slideId }: OpRecord): boolean =>
     slideId !== undefined && isOpName(op.op) && OF_ONE_SLIDE.includes(OP_DOCS[op.op].group)
   return seen.every(isOfOneSlide) ? new Set(seen.map(({ slideId }) => slideId!)) : 'all'

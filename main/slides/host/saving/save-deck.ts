@@ -28,10 +28,11 @@ export async function saveDeck(context: SlidesContext, view: SlidesView): Promis
 export async function saveDeckAs(context: SlidesContext, view: SlidesView): Promise<SaveResult> {
   const session = sessionOf(view)
   const path = await askForPlace(context, session)
+  if (path === undefined) return { ok: false }
   // Two decks in one file would go on to replace each other.
-  const isTaken = path !== undefined && findSession(context, path) && findSession(context, path) !== session
+  const isTaken = (findSession(context, path) ?? session) !== session
   if (isTaken) return { ok: false, error: tSlides('errOpenElsewhere', { name: basename(path) }) }
-  return path === undefined ? { ok: false } : answerSave(session, () => context.saves.take(path, () => write(context, session, path)))
+  return answerSave(session, () => context.saves.take(path, () => write(context, session, path)))
 }
 
 async function answerSave(session: DeckSession, save: () => Promise<void>): Promise<SaveResult> {

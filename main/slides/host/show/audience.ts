@@ -1,7 +1,7 @@
 // The audience's window of a slide show. It shows the presenter's deck, and what the presenter's page tells it.
 
 import { activeBrand, getUiLang, moduleTitle } from '../../../../common'
-import type { Page, Rectangle } from '../../../../runtime/types'
+import type { AppWindow, Page, Rectangle } from '../../../../runtime/types'
 import { editorPage } from '../../../hosts/shared'
 import { SLIDES, type ShowMessage } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
@@ -9,8 +9,8 @@ import { sessionOf, type SlidesContext, type SlidesView } from '../context'
 const KIND = 'slides-audience'
 const SIZE = { width: 1280, height: 720, minWidth: 320, minHeight: 180 }
 
-/** `screen` is where it goes, in the coordinates of the desktop; the user moves it when that is not known. */
-export async function openAudience({ shell, views }: SlidesContext, presenter: SlidesView, screen?: Rectangle): Promise<void> {
+/** On the only screen it would cover the presenter, so there it is a window like others, which can be shown in a call. */
+export async function openAudience({ shell, views }: SlidesContext, presenter: SlidesView): Promise<void> {
   if (presenter.audience) return
   const session = sessionOf(presenter)
   const { windows } = shell.runtime
@@ -29,9 +29,9 @@ export async function openAudience({ shell, views }: SlidesContext, presenter: S
   })
   try {
     const page = { ...editorPage('slides', SLIDES), kind: KIND, query: { mode: 'audience' } }
-    const window = await windows.open({ title: moduleTitle(activeBrand(), 'slides', getUiLang()), ...SIZE, page })
-    if (screen) window.setBounds(screen)
-    window.setFullScreen(true)
+    const window = await windows.open({ title: moduleTitle(activeBrand(), 'slides', getUiLang()), ...SIZE, page, hasNoMenuBar: true })
+    const [screen] = await presenter.page.window.otherScreens()
+    if (screen) moveTo(window, screen, true)
   } finally {
     stopListening()
   }
@@ -39,6 +39,24 @@ export async function openAudience({ shell, views }: SlidesContext, presenter: S
 
 export function closeAudience({ audience }: SlidesView): void {
   audience?.page.window.destroy()
+}
+
+export async function swapScreens({ page, audience }: SlidesView): Promise<boolean> {
+  if (!audience) return false
+  const windows = [page.window, audience.page.window] as const
+  const [[theirs], [ours]] = await Promise.all([windows[0].otherScreens(), windows[1].otherScreens()])
+  // Both windows stand on one screen, or there is only one.
+  if (!ours || !theirs || (ours.x === theirs.x && ours.y === theirs.y)) return false
+  moveTo(windows[0], theirs, windows[0].isFullScreen)
+  moveTo(windows[1], ours, true)
+  return true
+}
+
+/** A window that fills its screen cannot be moved. */
+function moveTo(window: AppWindow, screen: Rectangle, isFullScreen: boolean): void {
+  window.setFullScreen(false)
+  window.setBounds(screen)
+  window.setFullScreen(isFullScreen)
 }
 
 /** To the other side. What is kept is there for an audience's page that loads later. */
