@@ -5,6 +5,7 @@ export type {
   EditorPageApi,
   HomeApi,
   MarkdownApi,
+  PdfApi,
   PlainApi,
   ProjectApi,
   ServerApi,

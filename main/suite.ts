@@ -4,7 +4,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { setDevelopmentApiBaseUrl, type EditorModule } from '../common'
+import { setDevelopmentApiBaseUrl } from '../common'
 import { createRuntime } from '../runtime'
 import type { Beginning } from '../runtime/begin'
 import { channelsOf } from '../runtime/channel-table'
@@ -24,8 +24,6 @@ import {
   openLinksOutside,
   openOutside,
   type EditorEntries,
-  type EditorHost,
-  type EditorShell,
 } from './shell'
 import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
 import { fetchRemoteImage, installProxy } from './web'
@@ -126,13 +124,11 @@ function editors(userData: string): EditorEntries {
       createsNew: true,
       load: async shell => (await import('./hosts/markdown')).createMarkdownHost(shell),
     },
-    pdf: { createsNew: false, load: plainHost('pdf') },
+    pdf: {
+      createsNew: false,
+      load: async shell => (await import('./pdf/host')).createPdfHost(shell),
+    },
   }
-}
-
-/** For editors that have no functions yet. */
-function plainHost(kind: EditorModule): (shell: EditorShell) => Promise<EditorHost> {
-  return async shell => (await import('./hosts/plain')).createPlainHost(kind, shell)
 }
 
 /** They load while the first window opens, and are there before any page can ask. What they send waits until the proxy is known. */

@@ -121,7 +121,7 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics'],
   'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics'],
   'modules/markdown': [...MODULE, 'main/docx', 'main/office-graphics', 'main/hosts/markdown/language', 'main/hosts/markdown/sources'],
-  'modules/pdf': MODULE,
+  'modules/pdf': [...MODULE, 'main/pdf/pdfium'],
   'modules/sheets': [
     ...MODULE,
     'main/office-graphics',

@@ -5,6 +5,7 @@ import type { DOCS } from '../../main/hosts/docs/channels'
 import type { MARKDOWN } from '../../main/hosts/markdown/channels'
 import type { PlainTable } from '../../main/hosts/plain/channels'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
+import type { PDF } from '../../main/pdf/host/channels'
 import type { SLIDES } from '../../main/slides/host/channels'
 import type { SHEETS } from '../../main/xlsx/host/channels'
 import type { PageLink } from '../../runtime/bridge'
@@ -15,6 +16,7 @@ import { editorPageOperations } from './editor-page'
 export type EditorApi<Table extends TableParts> = ReturnType<typeof sharedOperations> & OperationsOf<Table>
 export type DocsApi = EditorApi<typeof DOCS>
 export type MarkdownApi = EditorApi<typeof MARKDOWN>
+export type PdfApi = EditorApi<typeof PDF>
 export type SheetsApi = EditorApi<typeof SHEETS>
 export type SlidesApi = EditorApi<typeof SLIDES>
 export type PlainApi = EditorApi<PlainTable>

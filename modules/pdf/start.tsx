@@ -1,8 +1,9 @@
-import type { PlainApi } from '../../bridge'
-import { PlainDocument, startEditorPage } from '../shared'
+import type { PdfApi } from '../../bridge'
+import { startEditorPage } from '../shared'
+import { PdfPage } from './view/PdfPage'
 
 declare global {
-  var pdfApi: PlainApi
+  var pdfApi: PdfApi
 }
 
-void startEditorPage(pdfApi, () => <PlainDocument kind="pdf" api={pdfApi} />)
+void startEditorPage(pdfApi, () => <PdfPage api={pdfApi} />)

@@ -27,8 +27,9 @@ export interface FindBarProps {
   onQuery: (query: FindQuery) => void
   onNext: () => void
   onPrevious: () => void
-  onReplace: (replacement: string) => void
-  onReplaceAll: (replacement: string) => void
+  /** Missing, like the next, where nothing can be replaced. */
+  onReplace?: (replacement: string) => void
+  onReplaceAll?: (replacement: string) => void
   onClose: () => void
   /** Of this kind of document alone. */
   options?: readonly { label: string; isOn: boolean; onChange: (isOn: boolean) => void }[]
@@ -78,21 +79,23 @@ export function FindBar(props: FindBarProps) {
         <IconButton size="small" icon={<ChevronDown />} label={t('nextMatch')} disabled={hasNone} onClick={onNext} />
         <IconButton size="small" icon={<X />} label={t('close')} onClick={onClose} />
       </div>
-      <div className="find-bar-row">
-        <TextField
-          aria-label={t('replaceWith')}
-          placeholder={t('replaceWith')}
-          value={replacement}
-          onChange={event => setReplacement(event.target.value)}
-          onKeyDown={event => event.key === 'Enter' && !hasNone && onReplace(replacement)}
-        />
-        <Button size="small" disabled={hasNone} onClick={() => replace(onReplace, matches?.total === 1)}>
-          {t('replace')}
-        </Button>
-        <Button size="small" disabled={hasNone} onClick={() => replace(onReplaceAll, true)}>
-          {t('replaceAll')}
-        </Button>
-      </div>
+      {onReplace && onReplaceAll && (
+        <div className="find-bar-row">
+          <TextField
+            aria-label={t('replaceWith')}
+            placeholder={t('replaceWith')}
+            value={replacement}
+            onChange={event => setReplacement(event.target.value)}
+            onKeyDown={event => event.key === 'Enter' && !hasNone && onReplace(replacement)}
+          />
+          <Button size="small" disabled={hasNone} onClick={() => replace(onReplace, matches?.total === 1)}>
+            {t('replace')}
+          </Button>
+          <Button size="small" disabled={hasNone} onClick={() => replace(onReplaceAll, true)}>
+            {t('replaceAll')}
+          </Button>
+        </div>
+      )}
       <div className="find-bar-row">
         <label className="find-bar-option">
           <Checkbox checked={query.matchCase} onChange={event => setQuery({ ...query, matchCase: event.target.checked })} />

@@ -1,0 +1,1 @@
+export { createPdfHost } from './pdf-host'

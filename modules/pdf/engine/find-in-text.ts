@@ -1,0 +1,48 @@
+// Looks for words as a reader does: across the ends of lines, whatever accents, ligatures and hyphens the page writes them with.
+
+import type { SearchQuery } from './messages'
+
+/** PDFium's marks for a hyphen at which a word was divided. */
+const DIVIDES_WORD = /[\u0002\u00ad\ufffe]/
+const MARK = /\p{M}/gu
+const LETTER = /[\p{L}\p{N}]/u
+
+interface Folded {
+  text: string
+  /** The place in the page's text of each code unit. */
+  places: number[]
+}
+
+export function findInText(text: string, { text: wanted, matchCase, wholeWords }: SearchQuery): [start: number, end: number][] {
+  const needle = fold(wanted, matchCase).text.trim()
+  if (needle === '') return []
+  const { text: hay, places } = fold(text, matchCase)
+  const found: [number, number][] = []
+  for (let at = hay.indexOf(needle); at >= 0; at = hay.indexOf(needle, at + needle.length)) {
+    const end = at + needle.length
+    const isWord = !LETTER.test(hay[at - 1] ?? '') && !LETTER.test(hay[end] ?? '')
+    if (!wholeWords || isWord) found.push([places[at]!, places[end - 1]! + 1])
+  }
+  return found
+}
+
+function fold(text: string, matchCase: boolean): Folded {
+  let folded = ''
+  const places: number[] = []
+  let isDivided = false
+  for (let at = 0; at < text.length; at++) {
+    const unit = text[at]!
+    if (DIVIDES_WORD.test(unit)) {
+      isDivided = true
+      continue
+    }
+    const isSpace = /\s/.test(unit)
+    if (isSpace && (isDivided || folded.endsWith(' '))) continue
+    isDivided = false
+    const plain = isSpace ? ' ' : unit < '\u0080' ? unit : unit.normalize('NFKD').replace(MARK, '')
+    const next = matchCase ? plain : plain.toLowerCase()
+    folded += next
+    for (let count = 0; count < next.length; count++) places.push(at)
+  }
+  return { text: folded, places }
+}

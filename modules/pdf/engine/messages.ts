@@ -1,0 +1,75 @@
+// What the page and its worker say to each other.
+//
+// Places are in points from the upper left corner of the page as it is shown, unless they are called those of the page's own space.
+
+import type { PdfLoadErrorCode } from '../../../main/pdf/pdfium'
+
+export interface ShownPdf {
+  pages: readonly PageShape[]
+  outline: readonly OutlineEntry[]
+}
+
+export interface PageShape {
+  width: number
+  height: number
+}
+
+export type Matrix = readonly [number, number, number, number, number, number]
+
+export interface Target {
+  page: number
+  /** In the page's own space. The top of the page when not given. */
+  point?: readonly [x: number, y: number]
+}
+
+export interface OutlineEntry {
+  title: string
+  /** Missing for entries that lead nowhere. */
+  target?: Target
+  children: readonly OutlineEntry[]
+}
+
+/** Left, top, right, bottom. */
+export type Box = readonly [number, number, number, number]
+
+export interface PageText {
+  text: string
+  /** Four numbers for each code unit of `text`: left, top, right, bottom. Line ends have none that mean anything. */
+  boxes: Float32Array
+  /** As PDF writes matrices: from the page's own space to the place where it is shown. */
+  toView: Matrix
+}
+
+export type PageLink = { box: Box } & ({ url: string } | { target: Target })
+
+export interface SearchQuery {
+  text: string
+  matchCase: boolean
+  wholeWords: boolean
+}
+
+/** Characters of one page, from `start` up to `end`. */
+export interface TextRange {
+  page: number
+  start: number
+  end: number
+}
+
+export interface Answers {
+  open: ShownPdf
+  draw: ImageBitmap
+  readText: PageText
+  readLinks: PageLink[]
+  find: TextRange[]
+}
+
+export type PdfRequest =
+  | { do: 'open'; bytes: Uint8Array; password?: string }
+  /** `scale` is that of points to pixels. */
+  | { do: 'draw'; page: number; scale: number }
+  | { do: 'readText'; page: number }
+  | { do: 'readLinks'; page: number }
+  /** On the pages from `from` up to `to`. */
+  | { do: 'find'; query: SearchQuery; from: number; to: number }
+
+export type WorkerAnswer = { ok: true; value: Answers[keyof Answers] } | { ok: false; code?: PdfLoadErrorCode; message: string }

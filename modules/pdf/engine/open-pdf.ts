@@ -1,0 +1,208 @@
+// One document in PDFium's memory, for as long as it is shown.
+
+import { PdfLoadError, readUtf16, readUtf8, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
+import type { Box, Matrix, OutlineEntry, PageLink, PageShape, PageText, SearchQuery, ShownPdf, Target, TextRange } from './messages'
+import { findInText } from './find-in-text'
+import { mapBox } from './places'
+
+/** Loaded pages keep their pictures and fonts at hand. */
+const LOADED_PAGES = 12
+/** PDFium's answers about places are whole numbers, so it is asked about a page that is this much larger. */
+const FINER = 100
+const FAR = 1_000
+/** In the place of a page that has no size. */
+const A4: PageShape = { width: 595, height: 842 }
+const DRAW_ANNOTATIONS = 0x01
+const RED_FIRST = 0x10
+const WHITE = 0xffffffff
+const GOES_TO = 1
+const OPENS_ADDRESS = 3
+/** An outline may lead back to itself. */
+const MOST_OUTLINE_ENTRIES = 20_000
+const MOST_OUTLINE_LEVELS = 30
+
+const ERRORS = { 4: 'password-required', 5: 'unsupported' } as const
+
+export class OpenPdf {
+  readonly #file: number
+  readonly #doc: number
+  /** Handles by page, the last used at the end. */
+  readonly #pages = new Map<number, number>()
+  readonly #shapes: PageShape[]
+
+  constructor(
+    private readonly pdfium: Pdfium,
+    bytes: Uint8Array,
+    password: string | undefined,
+  ) {
+    // PDFium reads from them until the document is closed.
+    this.#file = pdfium.malloc(Math.max(1, bytes.length))
+    if (this.#file === 0) throw new PdfLoadError('unsupported', 0)
+    pdfium.memory.HEAPU8.set(bytes, this.#file)
+    const load = (text: number): number => pdfium.FPDF_LoadMemDocument(this.#file, bytes.length, text)
+    this.#doc = password === undefined ? load(0) : withText(pdfium, password, load)
+    if (this.#doc === 0) {
+      const error = pdfium.FPDF_GetLastError()
+      pdfium.free(this.#file)
+      throw new PdfLoadError(ERRORS[error as keyof typeof ERRORS] ?? 'corrupt', error)
+    }
+    this.#shapes = Array.from({ length: pdfium.FPDF_GetPageCount(this.#doc) }, (_, page) => this.#shapeOf(page))
+  }
+
+  close(): void {
+    for (const page of this.#pages.values()) this.pdfium.FPDF_ClosePage(page)
+    this.pdfium.FPDF_CloseDocument(this.#doc)
+    this.pdfium.free(this.#file)
+  }
+
+  describe(): ShownPdf {
+    return { pages: this.#shapes, outline: this.#readOutline() }
+  }
+
+  draw(index: number, scale: number): ImageData {
+    const { pdfium } = this
+    const { width, height } = this.#shapes[index]!
+    const [widthPx, heightPx] = [Math.max(1, Math.round(width * scale)), Math.max(1, Math.round(height * scale))]
+    const page = this.#page(index)
+    const bitmap = pdfium.FPDFBitmap_Create(widthPx, heightPx, 1)
+    if (bitmap === 0) throw new Error(`there is no room to draw page ${index + 1}`)
+    try {
+      pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, widthPx, heightPx, WHITE)
+      if (page !== 0) pdfium.FPDF_RenderPageBitmap(bitmap, page, 0, 0, widthPx, heightPx, 0, DRAW_ANNOTATIONS | RED_FIRST)
+      const pixels = pdfium.FPDFBitmap_GetBuffer(bitmap)
+      const copy = new Uint8ClampedArray(pdfium.memory.HEAPU8.subarray(pixels, pixels + widthPx * heightPx * 4))
+      return new ImageData(copy, widthPx, heightPx)
+    } finally {
+      pdfium.FPDFBitmap_Destroy(bitmap)
+    }
+  }
+
+  readText(index: number): PageText {
+    const { pdfium } = this
+    const page = this.#page(index)
+    const textPage = page && pdfium.FPDFText_LoadPage(page)
+    const toView = this.#toView(index)
+    if (!textPage) return { text: '', boxes: new Float32Array(), toView }
+    const count = pdfium.FPDFText_CountChars(textPage)
+    let text = ''
+    const boxes: number[] = []
+    withAlloc(pdfium, 16, place => {
+      for (let at = 0; at < count; at++) {
+        const code = pdfium.FPDFText_GetUnicode(textPage, at) >>> 0
+        const character = code > 0x10ffff ? '\ufffd' : String.fromCodePoint(code)
+        const hasBox = pdfium.FPDFText_GetLooseCharBox(textPage, at, place) !== 0
+        const [left, top, right, bottom] = pdfium.memory.HEAPF32.subarray(place / 4, place / 4 + 4) as unknown as Box
+        const box = hasBox ? mapBox(toView, [left, bottom, right, top]) : [0, 0, 0, 0]
+        text += character
+        for (let unit = 0; unit < character.length; unit++) boxes.push(...box)
+      }
+    })
+    pdfium.FPDFText_ClosePage(textPage)
+    return { text, boxes: new Float32Array(boxes), toView }
+  }
+
+  readLinks(index: number): PageLink[] {
+    const { pdfium } = this
+    const page = this.#page(index)
+    const links: PageLink[] = []
+    if (page === 0) return links
+    const toView = this.#toView(index)
+    withAlloc(pdfium, 24, place => {
+      const [next, link, rect] = [place, place + 4, place + 8]
+      pdfium.memory.HEAP32[next / 4] = 0
+      while (pdfium.FPDFLink_Enumerate(page, next, link)) {
+        const handle = pdfium.memory.HEAP32[link / 4]!
+        if (!pdfium.FPDFLink_GetAnnotRect(handle, rect)) continue
+        const [left, top, right, bottom] = pdfium.memory.HEAPF32.subarray(rect / 4, rect / 4 + 4) as unknown as Box
+        const box = mapBox(toView, [left, bottom, right, top])
+        const action = pdfium.FPDFLink_GetAction(handle)
+        const target = this.#targetOf(pdfium.FPDFLink_GetDest(this.#doc, handle), action)
+        if (target) links.push({ box, target })
+        else if (action !== 0 && pdfium.FPDFAction_GetType(action) === OPENS_ADDRESS) {
+          const url = readUtf8(pdfium, (buffer, size) => pdfium.FPDFAction_GetURIPath(this.#doc, action, buffer, size))
+          if (url) links.push({ box, url })
+        }
+      }
+    })
+    return links
+  }
+
+  find(query: SearchQuery, from: number, to: number): TextRange[] {
+    const ranges: TextRange[] = []
+    for (let page = from; page < Math.min(to, this.#shapes.length); page++) {
+      for (const [start, end] of findInText(this.readText(page).text, query)) ranges.push({ page, start, end })
+    }
+    return ranges
+  }
+
+  /** 0 for a page that is damaged. */
+  #page(index: number): number {
+    const handle = this.#pages.get(index) ?? this.pdfium.FPDF_LoadPage(this.#doc, index)
+    this.#pages.delete(index)
+    if (handle === 0) return 0
+    this.#pages.set(index, handle)
+    for (const [oldest, old] of this.#pages) {
+      if (this.#pages.size <= LOADED_PAGES) break
+      this.pdfium.FPDF_ClosePage(old)
+      this.#pages.delete(oldest)
+    }
+    return handle
+  }
+
+  #shapeOf(index: number): PageShape {
+    const { pdfium } = this
+    return withAlloc(pdfium, 8, place => {
+      const isThere = pdfium.FPDF_GetPageSizeByIndexF(this.#doc, index, place) !== 0
+      const [width = 0, height = 0] = pdfium.memory.HEAPF32.subarray(place / 4, place / 4 + 2)
+      return isThere && width > 0 && height > 0 ? { width, height } : A4
+    })
+  }
+
+  #toView(index: number): Matrix {
+    const { pdfium } = this
+    const { width, height } = this.#shapes[index]!
+    const page = this.#page(index)
+    if (page === 0) return [1, 0, 0, -1, 0, height]
+    return withAlloc(pdfium, 8, place => {
+      const view = (x: number, y: number): [number, number] => {
+        pdfium.FPDF_PageToDevice(page, 0, 0, Math.round(width * FINER), Math.round(height * FINER), 0, x, y, place, place + 4)
+        return [pdfium.memory.HEAP32[place / 4]! / FINER, pdfium.memory.HEAP32[place / 4 + 1]! / FINER]
+      }
+      const [[x, y], [right, rightY], [upX, up]] = [view(0, 0), view(FAR, 0), view(0, FAR)]
+      return [(right - x) / FAR, (rightY - y) / FAR, (upX - x) / FAR, (up - y) / FAR, x, y]
+    })
+  }
+
+  #readOutline(): OutlineEntry[] {
+    const { pdfium } = this
+    let count = 0
+    const read = (parent: number, level: number): OutlineEntry[] => {
+      const entries: OutlineEntry[] = []
+      let entry = pdfium.FPDFBookmark_GetFirstChild(this.#doc, parent)
+      while (entry !== 0 && level < MOST_OUTLINE_LEVELS && ++count < MOST_OUTLINE_ENTRIES) {
+        const handle = entry
+        const title = readUtf16(pdfium, (buffer, size) => pdfium.FPDFBookmark_GetTitle(handle, buffer, size))
+        const target = this.#targetOf(pdfium.FPDFBookmark_GetDest(this.#doc, handle), pdfium.FPDFBookmark_GetAction(handle))
+        entries.push({ title, ...(target && { target }), children: read(handle, level + 1) })
+        entry = pdfium.FPDFBookmark_GetNextSibling(this.#doc, handle)
+      }
+      return entries
+    }
+    return read(0, 0)
+  }
+
+  #targetOf(destination: number, action: number): Target | undefined {
+    const { pdfium } = this
+    const isJump = action !== 0 && pdfium.FPDFAction_GetType(action) === GOES_TO
+    const place = destination || (isJump ? pdfium.FPDFAction_GetDest(this.#doc, action) : 0)
+    const page = place === 0 ? -1 : pdfium.FPDFDest_GetDestPageIndex(this.#doc, place)
+    if (!this.#shapes[page]) return undefined
+    return withAlloc(pdfium, 24, found => {
+      // Whether there are x, y and zoom, and then their values.
+      pdfium.FPDFDest_GetLocationInPage(place, found, found + 4, found + 8, found + 12, found + 16, found + 20)
+      const hasY = pdfium.memory.HEAP32[found / 4 + 1] !== 0
+      const [x, y] = [pdfium.memory.HEAPF32[found / 4 + 3]!, pdfium.memory.HEAPF32[found / 4 + 4]!]
+      return hasY ? { page, point: [x, y] } : { page }
+    })
+  }
+}

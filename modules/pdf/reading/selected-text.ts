@@ -1,0 +1,125 @@
+// What the user has selected: characters from one page to another, as boxes on the pages and as a text without the page's line ends.
+
+import type { Box, PageText, TextRange } from '../engine/messages'
+
+export interface TextPlace {
+  page: number
+  /** Before this code unit of the page's text. */
+  at: number
+}
+
+export interface TextSelection {
+  anchor: TextPlace
+  head: TextPlace
+}
+
+const LINE_END = /[\r\n]/
+const DIVIDES_WORD = /[\u0002\u00ad\ufffe]$/
+const WORD = /[\p{L}\p{N}_'’]/u
+/** A line that ends this far before the longest one ends a paragraph. */
+const SHORT_LINE = 0.82
+/** Of a line's height, from one line to the next. */
+const PARAGRAPH_GAP = 1.9
+
+/** What of it lies on the page; nothing on pages outside of it. */
+export function rangeOn({ anchor, head }: TextSelection, page: number): TextRange | undefined {
+  const [first, last] = isBefore(anchor, head) ? [anchor, head] : [head, anchor]
+  if (page < first.page || page > last.page) return undefined
+  const start = page === first.page ? first.at : 0
+  const end = page === last.page ? last.at : Infinity
+  return end > start ? { page, start, end } : undefined
+}
+
+/** The character edge next to a point of the page. Nothing on a page without text. */
+export function placeNear({ text, boxes }: PageText, x: number, y: number): number | undefined {
+  let nearest: number | undefined
+  let least = Infinity
+  for (let at = 0; at < text.length; at++) {
+    if (LINE_END.test(text[at]!)) continue
+    const [left, top, right, bottom] = boxAt(boxes, at)
+    const [across, down] = [Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom)]
+    // The line comes first: beside it, its end is meant.
+    const distance = across + down * 20
+    if (distance >= least) continue
+    least = distance
+    nearest = x > (left + right) / 2 ? at + 1 : at
+  }
+  return nearest
+}
+
+export function isOnText({ text, boxes }: PageText, x: number, y: number): boolean {
+  for (let at = 0; at < text.length; at++) {
+    const [left, top, right, bottom] = boxAt(boxes, at)
+    if (x >= left - 2 && x <= right + 2 && y >= top && y <= bottom) return true
+  }
+  return false
+}
+
+export function wordAround({ text }: PageText, at: number): [start: number, end: number] {
+  let [start, end] = [at, at]
+  while (start > 0 && WORD.test(text[start - 1]!)) start--
+  while (end < text.length && WORD.test(text[end]!)) end++
+  return start === end ? [at, Math.min(at + 1, text.length)] : [start, end]
+}
+
+export function lineAround({ text }: PageText, at: number): [start: number, end: number] {
+  let [start, end] = [at, at]
+  while (start > 0 && !LINE_END.test(text[start - 1]!)) start--
+  while (end < text.length && !LINE_END.test(text[end]!)) end++
+  return [start, end]
+}
+
+/** One for each piece of a line. */
+export function boxesOf({ text, boxes }: PageText, { start, end }: Pick<TextRange, 'start' | 'end'>): Box[] {
+  const lines: [number, number, number, number][] = []
+  let line: [number, number, number, number] | undefined
+  for (let at = start; at < Math.min(end, text.length); at++) {
+    if (LINE_END.test(text[at]!)) {
+      line = undefined
+      continue
+    }
+    const [left, top, right, bottom] = boxAt(boxes, at)
+    if (right <= left || bottom <= top) continue
+    const height = bottom - top
+    const isSameLine = line && Math.min(line[3], bottom) - Math.max(line[1], top) > height / 2 && left - line[2] < height * 3
+    if (!line || !isSameLine) lines.push((line = [left, top, right, bottom]))
+    else {
+      line[0] = Math.min(line[0], left)
+      line[1] = Math.min(line[1], top)
+      line[2] = Math.max(line[2], right)
+      line[3] = Math.max(line[3], bottom)
+    }
+  }
+  return lines
+}
+
+/** Words that were divided are whole again, and only paragraphs end lines. */
+export function cleanText(page: PageText, { start, end }: Pick<TextRange, 'start' | 'end'> = { start: 0, end: Infinity }): string {
+  const lines = [...page.text.slice(start, end).matchAll(/[^\r\n]+/g)].map(({ 0: text, index }) => {
+    const boxes = boxesOf(page, { start: start + index, end: start + index + text.length })
+    return { text, left: Math.min(...boxes.map(box => box[0])), right: Math.max(...boxes.map(box => box[2])), box: boxes[0] }
+  })
+  const widest = Math.max(...lines.map(({ left, right }) => right - left))
+  let clean = ''
+  lines.forEach(({ text, box, left, right }, index) => {
+    const next = lines[index + 1]
+    if (DIVIDES_WORD.test(text)) {
+      clean += text.slice(0, -1)
+      return
+    }
+    clean += text.trimEnd()
+    if (!next) return
+    const isShort = right - left < widest * SHORT_LINE
+    const isFar = box && next.box && Math.abs(next.box[1] - box[1]) > (box[3] - box[1]) * PARAGRAPH_GAP
+    clean += isShort || isFar ? '\n' : ' '
+  })
+  return clean
+}
+
+function boxAt(boxes: Float32Array, at: number): Box {
+  return [boxes[at * 4]!, boxes[at * 4 + 1]!, boxes[at * 4 + 2]!, boxes[at * 4 + 3]!]
+}
+
+function isBefore(one: TextPlace, other: TextPlace): boolean {
+  return one.page < other.page || (one.page === other.page && one.at <= other.at)
+}

@@ -1,0 +1,11 @@
+// The words of the PDF editor's page in every language.
+
+import { LANGS, joinTables, type StringTables } from '../../../common'
+import { EDITOR_STRINGS, type EditorKey } from '../../shared'
+import { EN, type PdfStrings } from './en'
+
+export type PdfKey = EditorKey | keyof PdfStrings
+
+const OWN_STRINGS = Object.fromEntries(LANGS.map(lang => [lang, EN])) as StringTables<keyof PdfStrings>
+
+export const PDF_STRINGS = joinTables(EDITOR_STRINGS, OWN_STRINGS)

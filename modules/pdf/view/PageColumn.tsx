@@ -1,0 +1,119 @@
+// All pages below each other, of which only those near the screen are there.
+
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useStrings } from '../../../page/strings'
+import { useStore } from '../../shared'
+import { mapPoint } from '../engine/places'
+import type { Target } from '../engine/messages'
+import { PX_PER_PT, layPages, pageAt, type Column } from '../reading/page-places'
+import { PDF_STRINGS } from '../strings'
+import type { PdfDesk } from './desk'
+import { PageSheet } from './PageSheet'
+import { useTextSelection } from './text-selection'
+
+/** Above a place that was looked for. */
+const MARGIN_PX = 80
+
+export function PageColumn({ desk }: { desk: PdfDesk }) {
+  const t = useStrings(PDF_STRINGS)
+  const { pdf, view } = desk
+  const box = useRef<HTMLDivElement>(null)
+  const [window, setWindow] = useState({ width: 0, height: 0 })
+  const [top, setTop] = useState(0)
+  const { zoom, isSpread, turns, goal, page } = useStore(view, state => ({
+    zoom: state.zoom,
+    isSpread: state.isSpread,
+    turns: state.turns,
+    goal: state.goal,
+    page: state.page,
+  }))
+  // Which page decides on the zoom changes nothing while somebody scrolls.
+  const settled = useRef(page)
+  const column = useMemo(
+    () => layPages(pdf.pages, { zoom, isSpread, turns }, window, settled.current),
+    [pdf, zoom, isSpread, turns, window],
+  )
+  const scale = column.zoom * PX_PER_PT
+
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(() => setWindow({ width: box.current!.clientWidth, height: box.current!.clientHeight }))
+    observer.observe(box.current!)
+    return () => observer.disconnect()
+  }, [])
+
+  useKeptPlace(box, window.height > 0 ? column : undefined)
+  useEffect(() => view.change({ shownZoom: column.zoom }), [view, column])
+
+  useLayoutEffect(() => {
+    const place = goal && column.places[goal.page]
+    if (!place || window.height === 0) return
+    const y = turns === 0 && goal.y !== undefined ? goal.y * scale - MARGIN_PX : -8
+    box.current!.scrollTop = place.top + y
+    // Zooming later goes nowhere.
+    view.change({ goal: undefined, page: goal.page })
+  }, [goal, column, scale, turns, view, window])
+
+  const onScroll = (): void => {
+    const { scrollTop, clientHeight } = box.current!
+    setTop(scrollTop)
+    settled.current = pageAt(column, scrollTop, clientHeight)
+    view.change({ page: settled.current })
+  }
+  const follow = async (target: Target): Promise<void> => {
+    const { wayBack } = view.snapshot
+    const here = column.places[view.snapshot.page]!
+    const y = (box.current!.scrollTop - here.top + MARGIN_PX) / scale
+    view.change({ wayBack: [...wayBack, { page: view.snapshot.page, y }] })
+    view.change({ goal: await goalOf(desk, target) })
+  }
+  const selecting = useTextSelection(desk, box, turns)
+  const isNear = (index: number, screens: number): boolean => {
+    const place = column.places[index]!
+    return place.top < top + window.height * (1 + screens) && place.top + place.height > top - window.height * screens
+  }
+  return (
+    <div ref={box} className="pdf-column" tabIndex={0} role="document" aria-label={t('pages')} onScroll={onScroll} {...selecting}>
+      <div style={{ width: column.width, height: column.height }}>
+        {window.height > 0 &&
+          column.places.map(
+            (place, index) =>
+              isNear(index, 1) && (
+                <PageSheet
+                  key={index}
+                  desk={desk}
+                  index={index}
+                  place={place}
+                  scale={scale}
+                  turns={turns}
+                  isInSight={isNear(index, 0)}
+                  onFollow={target => void follow(target)}
+                />
+              ),
+          )}
+      </div>
+    </div>
+  )
+}
+
+export async function goalOf({ texts }: PdfDesk, { page, point }: Target): Promise<{ page: number; y?: number }> {
+  if (!point) return { page }
+  const { toView } = await texts.read(page, 0)
+  return { page, y: mapPoint(toView, point)[1] }
+}
+
+/** When pages get larger or smaller, the line that is read stays where it is. */
+function useKeptPlace(box: { readonly current: HTMLDivElement | null }, column: Column | undefined): void {
+  const last = useRef<Column>(undefined)
+  useLayoutEffect(() => {
+    const before = last.current
+    last.current = column
+    if (!before || !column || before === column || !box.current) return
+    const { scrollTop, clientHeight } = box.current
+    const page = pageAt(before, scrollTop, clientHeight)
+    const [old, now] = [before.places[page], column.places[page]]
+    if (!old || !now || old.height === 0) return
+    const line = scrollTop + clientHeight / 3
+    box.current.scrollTop = now.top + ((line - old.top) / old.height) * now.height - clientHeight / 3
+    box.current.scrollLeft = (column.width - box.current.clientWidth) / 2
+  }, [box, column])
+}

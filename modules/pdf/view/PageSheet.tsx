@@ -1,0 +1,112 @@
+// One page in the column: its picture, and over it what is selected and found, and links.
+
+import { useEffect, useState } from 'react'
+import { useStrings } from '../../../page/strings'
+import { useStore } from '../../shared'
+import type { PageLink, PageText, Target } from '../engine/messages'
+import type { Place } from '../reading/page-places'
+import { boxesOf, cleanText, rangeOn } from '../reading/selected-text'
+import { PDF_STRINGS } from '../strings'
+import type { PdfDesk } from './desk'
+import { PageCanvas } from './PageCanvas'
+
+/** Pages are drawn with as many pixels at most; larger ones are stretched. */
+const MOST_PIXELS = 24_000_000
+
+interface PageSheetProps {
+  desk: PdfDesk
+  index: number
+  place: Place
+  /** In CSS pixels for each point. */
+  scale: number
+  turns: number
+  isInSight: boolean
+  onFollow: (target: Target) => void
+}
+
+export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollow }: PageSheetProps) {
+  const t = useStrings(PDF_STRINGS)
+  const { reader, texts, pdf } = desk
+  const { width, height } = pdf.pages[index]!
+  const [text, setText] = useState<PageText | undefined>(() => texts.known(index))
+  const [links, setLinks] = useState<PageLink[]>([])
+  useEffect(() => {
+    const ending = new AbortController()
+    const isWanted = (): boolean => !ending.signal.aborted
+    texts.read(index).then(
+      found => isWanted() && setText(found),
+      error => console.error(`The text of page ${index + 1} could not be read.`, error),
+    )
+    reader.ask<'readLinks'>({ do: 'readLinks', page: index }, 1, ending.signal).then(
+      found => isWanted() && setLinks(found),
+      error => console.error(`The links of page ${index + 1} could not be read.`, error),
+    )
+    return () => ending.abort()
+  }, [reader, texts, index])
+  const most = Math.sqrt(MOST_PIXELS / (width * height)) / devicePixelRatio
+  return (
+    <section
+      className="pdf-sheet"
+      data-page={index}
+      aria-label={t('pageOf', { number: index + 1, total: pdf.pages.length })}
+      style={{
+        width: width * scale,
+        height: height * scale,
+        left: place.left + (place.width - width * scale) / 2,
+        top: place.top + (place.height - height * scale) / 2,
+        rotate: `${turns * 90}deg`,
+      }}
+    >
+      <PageCanvas reader={reader} page={index} scale={Math.min(scale, most)} urgency={isInSight ? 0 : 2} />
+      {text && <Marks desk={desk} index={index} text={text} />}
+      {text && <p className="pdf-sheet-text">{cleanText(text)}</p>}
+      {links.map((link, at) => {
+        const [left, top, right, bottom] = link.box.map(length => length * scale) as [number, number, number, number]
+        const isOutside = 'url' in link
+        return (
+          <a
+            key={at}
+            href={isOutside ? link.url : '#'}
+            target={isOutside ? '_blank' : undefined}
+            rel="noreferrer"
+            title={isOutside ? link.url : t('page', { number: link.target.page + 1 })}
+            style={{ left, top, width: right - left, height: bottom - top }}
+            onClick={event => {
+              if (isOutside) return
+              event.preventDefault()
+              onFollow(link.target)
+            }}
+          />
+        )
+      })}
+    </section>
+  )
+}
+
+function Marks({ desk: { view, pdf }, index, text }: { desk: PdfDesk; index: number; text: PageText }) {
+  const { selection, hits, hit } = useStore(view, state => ({ selection: state.selection, hits: state.hits, hit: state.hit }))
+  const { width, height } = pdf.pages[index]!
+  const selected = selection && rangeOn(selection, index)
+  const found = hits.flatMap((range, at) => (range.page === index ? [{ range, at }] : []))
+  return (
+    <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
+      {found.map(({ range, at }) =>
+        boxesOf(text, range).map(([left, top, right, bottom], piece) => (
+          <rect
+            key={`${at}-${piece}`}
+            className="pdf-hit"
+            data-current={at === hit ? '' : undefined}
+            x={left}
+            y={top}
+            width={right - left}
+            height={bottom - top}
+          />
+        )),
+      )}
+      {selected &&
+        boxesOf(text, selected).map(([left, top, right, bottom], piece) => (
+          <rect key={piece} className="pdf-selected" x={left} y={top} width={right - left} height={bottom - top} />
+        ))}
+    </svg>
+  )
+}

@@ -1,0 +1,132 @@
+// The page of one PDF: its pages, and what opens beside and over them.
+
+import { useEffect, useMemo, useState } from 'react'
+import type { PdfApi } from '../../../bridge'
+import type { PdfCommand } from '../../../main/pdf/host/channels'
+import { useStrings } from '../../../page/strings'
+import { Spinner, ToolbarGroup, ToolbarRoom } from '../../../page/ui'
+import { AssistantSide } from '../../assistant'
+import { CommandButton, EditorFrame, MessageLine, Notice, PasswordForm, ShortcutsDialog, focusWhenActive, useStore } from '../../shared'
+import { cleanText } from '../reading/selected-text'
+import { PDF_STRINGS } from '../strings'
+import { pdfCommands } from './commands'
+import type { PdfDesk } from './desk'
+import { FindBar } from './FindBar'
+import { LeftPanel } from './LeftPanel'
+import { openPdf, type Opening } from './open-pdf-file'
+import { PageColumn } from './PageColumn'
+import { PdfStatus } from './PdfStatus'
+import './pdf-page.css'
+
+export function PdfPage({ api }: { api: PdfApi }) {
+  const t = useStrings(PDF_STRINGS)
+  const [opening, setOpening] = useState<Opening>()
+  useEffect(() => void openPdf(api).then(setOpening), [api])
+  if (opening?.state === 'open') return <OpenedPdf desk={opening.desk} />
+  if (opening?.state === 'protected') {
+    const { name, isRefused, tryPassword } = opening
+    return (
+      <EditorFrame>
+        <PasswordForm
+          name={name}
+          error={isRefused ? t('wrongPassword') : undefined}
+          onPassword={async password => setOpening(await tryPassword(password))}
+        />
+      </EditorFrame>
+    )
+  }
+  return (
+    <EditorFrame>
+      {opening ? (
+        <Notice isFailure>
+          <h1>{t('cannotOpen')}</h1>
+          <p>{opening.reason}</p>
+        </Notice>
+      ) : (
+        <Notice>
+          <Spinner />
+          <p>{t('opening')}</p>
+        </Notice>
+      )}
+    </EditorFrame>
+  )
+}
+
+function OpenedPdf({ desk }: { desk: PdfDesk }) {
+  const t = useStrings(PDF_STRINGS)
+  const { api, name, view } = desk
+  const commands = useMemo(() => pdfCommands(desk), [desk])
+  const { left, right, finding, dialog, failure } = useStore(view, state => ({
+    left: state.left,
+    right: state.right,
+    finding: state.finding,
+    dialog: state.dialog,
+    failure: state.failure,
+  }))
+  useEffect(() => focusWhenActive(focusPages), [])
+  useEffect(() => {
+    const answers: Record<PdfCommand, () => void> = {
+      print: () => commands.print.run(),
+      'zoom-in': () => commands['zoom-in'].run(),
+      'zoom-out': () => commands['zoom-out'].run(),
+      'zoom-reset': () => commands['zoom-100'].run(),
+    }
+    return api.onCommand(command => answers[command]())
+  }, [api, commands])
+  return (
+    <EditorFrame
+      toolbar={
+        <>
+          <ToolbarGroup label={t('pages')}>
+            <CommandButton command={commands.pages} hasWord />
+            <CommandButton command={commands.outline} />
+          </ToolbarGroup>
+          <ToolbarGroup label={t('print')}>
+            <CommandButton command={commands.back} />
+            <CommandButton command={commands.print} />
+          </ToolbarGroup>
+          <ToolbarRoom />
+          <ToolbarGroup label={t('find')}>
+            <CommandButton command={commands.find} />
+            <CommandButton command={commands.assistant} />
+          </ToolbarGroup>
+        </>
+      }
+      message={failure !== undefined && <MessageLine isFailure>{t('printFailed', { error: failure })}</MessageLine>}
+      side={
+        right && (
+          <AssistantSide api={api} document={{ name, readText: () => wholeText(desk) }} onClose={() => view.change({ right: undefined })} />
+        )
+      }
+      status={<PdfStatus desk={desk} commands={commands} />}
+      commands={commands}
+      focusContent={focusPages}
+    >
+      {left && <LeftPanel desk={desk} name={left} />}
+      <PageColumn desk={desk} />
+      {finding > 0 && (
+        <FindBar
+          key={finding}
+          desk={desk}
+          onClose={() => {
+            view.change({ finding: 0 })
+            focusPages()
+          }}
+        />
+      )}
+      {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={() => view.change({ dialog: undefined })} />}
+    </EditorFrame>
+  )
+}
+
+async function wholeText({ pdf, reader }: PdfDesk): Promise<string> {
+  const pages: string[] = []
+  for (let page = 0; page < pdf.pages.length; page++) {
+    pages.push(`[Page ${page + 1}]\n${cleanText(await reader.ask<'readText'>({ do: 'readText', page }, 3))}`)
+  }
+  return pages.join('\n\n')
+}
+
+function focusPages(): void {
+  document.querySelector<HTMLElement>('.pdf-column')?.focus({ preventScroll: true })
+}

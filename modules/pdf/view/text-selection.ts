@@ -1,0 +1,138 @@
+// Selects text with the mouse, and copies it. The pages are pictures, so the browser's own selection has nothing to hold on to.
+
+import { useEffect, useRef, type DOMAttributes, type PointerEvent } from 'react'
+import {
+  cleanText,
+  isOnText,
+  lineAround,
+  placeNear,
+  rangeOn,
+  wordAround,
+  type TextPlace,
+  type TextSelection,
+} from '../reading/selected-text'
+import type { PdfDesk } from './desk'
+
+/** The window scrolls while a drag is this near to its edge. */
+const EDGE_PX = 30
+
+type Box = { readonly current: HTMLDivElement | null }
+
+export function useTextSelection(desk: PdfDesk, box: Box, turns: number): DOMAttributes<HTMLDivElement> {
+  const { texts, view } = desk
+  const drag = useRef<TextPlace>(undefined)
+  useEffect(() => copySelection(desk), [desk])
+
+  const pointOf = ({ clientX, clientY }: PointerEvent): { page: number; x: number; y: number } | undefined => {
+    const sheet = sheetNear(box.current!, clientX, clientY)
+    if (!sheet) return undefined
+    const page = Number(sheet.dataset.page)
+    const { left, top, width, height } = sheet.getBoundingClientRect()
+    const shape = desk.pdf.pages[page]!
+    const scale = (turns % 2 === 0 ? width : height) / shape.width
+    const [across, down] = [clientX - left - width / 2, clientY - top - height / 2]
+    const [x, y] = [
+      [across, down],
+      [down, -across],
+      [-across, -down],
+      [-down, across],
+    ][turns] as [number, number]
+    return { page, x: x / scale + shape.width / 2, y: y / scale + shape.height / 2 }
+  }
+  const placeOf = (event: PointerEvent): TextPlace | undefined => {
+    const point = pointOf(event)
+    const text = point && texts.known(point.page)
+    const at = text && placeNear(text, point.x, point.y)
+    return at === undefined ? undefined : { page: point!.page, at }
+  }
+  return {
+    onPointerDown(event) {
+      if (event.button !== 0 || (event.target as Element).closest('a')) return
+      const place = placeOf(event)
+      if (event.shiftKey && place && view.snapshot.selection) {
+        return view.change({ selection: { anchor: view.snapshot.selection.anchor, head: place } })
+      }
+      view.change({ selection: undefined })
+      drag.current = place
+    },
+    onPointerMove(event) {
+      const point = event.buttons === 0 ? pointOf(event) : undefined
+      const text = point && texts.known(point.page)
+      if (event.buttons === 0) box.current!.dataset.over = text && isOnText(text, point!.x, point!.y) ? 'text' : ''
+      if (!drag.current || event.buttons !== 1) return
+      if (!event.currentTarget.hasPointerCapture(event.pointerId)) event.currentTarget.setPointerCapture(event.pointerId)
+      const { top, bottom } = box.current!.getBoundingClientRect()
+      if (event.clientY < top + EDGE_PX) box.current!.scrollTop -= EDGE_PX
+      if (event.clientY > bottom - EDGE_PX) box.current!.scrollTop += EDGE_PX
+      const head = placeOf(event)
+      if (head) view.change({ selection: { anchor: drag.current, head } })
+    },
+    onPointerUp: () => void (drag.current = undefined),
+    onClick(event) {
+      if (event.detail < 2 || (event.target as Element).closest('a')) return
+      const place = placeOf(event as unknown as PointerEvent)
+      const text = place && texts.known(place.page)
+      if (!text) return
+      const [start, end] = (event.detail === 2 ? wordAround : lineAround)(text, place.at)
+      view.change({ selection: { anchor: { page: place.page, at: start }, head: { page: place.page, at: end } } })
+    },
+  }
+}
+
+/** Everything of the document. */
+export function selectAll({ view, pdf }: PdfDesk): void {
+  view.change({ selection: { anchor: { page: 0, at: 0 }, head: { page: pdf.pages.length - 1, at: Infinity } } })
+}
+
+export async function readSelected({ texts, pdf }: PdfDesk, selection: TextSelection): Promise<string> {
+  const parts: string[] = []
+  for (let page = 0; page < pdf.pages.length; page++) {
+    const range = rangeOn(selection, page)
+    if (range) parts.push(cleanText(await texts.read(page, 1), range))
+  }
+  return parts.join('\n')
+}
+
+/** The clipboard takes a text only while the key is handled, so it is made ready as soon as something is selected. */
+function copySelection(desk: PdfDesk): () => void {
+  let ready = ''
+  const endWatch = desk.view.watch(
+    ({ selection }) => selection,
+    selection => {
+      ready = ''
+      if (!selection) return
+      readSelected(desk, selection).then(
+        text => {
+          if (desk.view.snapshot.selection === selection) ready = text
+        },
+        error => console.error('The selected text could not be read.', error),
+      )
+    },
+  )
+  const isField = (): boolean => document.activeElement?.matches('input, textarea') === true
+  const allow = (event: Event): void => {
+    if (ready && !isField()) event.preventDefault()
+  }
+  const copy = (event: ClipboardEvent): void => {
+    if (!ready || isField() || String(getSelection())) return
+    event.clipboardData!.setData('text/plain', ready)
+    event.preventDefault()
+  }
+  document.addEventListener('beforecopy', allow)
+  document.addEventListener('copy', copy)
+  return () => {
+    endWatch()
+    document.removeEventListener('beforecopy', allow)
+    document.removeEventListener('copy', copy)
+  }
+}
+
+/** Between pages, the next one counts. */
+function sheetNear(box: HTMLDivElement, x: number, y: number): HTMLElement | undefined {
+  const sheets = [...box.querySelectorAll<HTMLElement>('.pdf-sheet')]
+  const distance = (sheet: HTMLElement): number => {
+    const { left, top, right, bottom } = sheet.getBoundingClientRect()
+    return Math.max(left - x, 0, x - right) + Math.max(top - y, 0, y - bottom)
+  }
+  return sheets.toSorted((one, other) => distance(one) - distance(other))[0]
+}
