@@ -6,7 +6,6 @@ export type {
   HomeApi,
   MarkdownApi,
   PdfApi,
-  PlainApi,
   ProjectApi,
   ServerApi,
   SheetsApi,

@@ -82,7 +82,6 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/hosts/shared': HOST,
   'main/hosts/docs': [...HOST, 'main/office-graphics'],
   'main/hosts/markdown': HOST,
-  'main/hosts/plain': HOST,
   'main/xlsx/host': [...HOST, 'main/office-graphics', 'main/xlsx/contract', 'main/xlsx/csv', 'main/xlsx/features', 'main/xlsx/package'],
   'main/slides/host': [
     ...HOST,

@@ -3,7 +3,6 @@
 
 import type { DOCS } from '../../main/hosts/docs/channels'
 import type { MARKDOWN } from '../../main/hosts/markdown/channels'
-import type { PlainTable } from '../../main/hosts/plain/channels'
 import { DOCUMENT } from '../../main/hosts/shared/channels'
 import type { PDF } from '../../main/pdf/host/channels'
 import type { SLIDES } from '../../main/slides/host/channels'
@@ -19,7 +18,6 @@ export type MarkdownApi = EditorApi<typeof MARKDOWN>
 export type PdfApi = EditorApi<typeof PDF>
 export type SheetsApi = EditorApi<typeof SHEETS>
 export type SlidesApi = EditorApi<typeof SLIDES>
-export type PlainApi = EditorApi<PlainTable>
 
 /** `table` is that of the editor's host. */
 export function editorOperations<Table extends TableParts>(link: PageLink, table: Table): EditorApi<Table> {

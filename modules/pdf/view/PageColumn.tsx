@@ -20,18 +20,16 @@ export function PageColumn({ desk }: { desk: PdfDesk }) {
   const box = useRef<HTMLDivElement>(null)
   const [window, setWindow] = useState({ width: 0, height: 0 })
   const [top, setTop] = useState(0)
-  const { zoom, isSpread, turns, goal, page } = useStore(view, state => ({
+  const { zoom, isSpread, turns, goal } = useStore(view, state => ({
     zoom: state.zoom,
     isSpread: state.isSpread,
     turns: state.turns,
     goal: state.goal,
-    page: state.page,
   }))
-  // Which page decides on the zoom changes nothing while somebody scrolls.
-  const settled = useRef(page)
+  // The page that is read decides on the zoom, but not again while somebody scrolls.
   const column = useMemo(
-    () => layPages(pdf.pages, { zoom, isSpread, turns }, window, settled.current),
-    [pdf, zoom, isSpread, turns, window],
+    () => layPages(pdf.pages, { zoom, isSpread, turns }, window, view.snapshot.page),
+    [pdf, view, zoom, isSpread, turns, window],
   )
   const scale = column.zoom * PX_PER_PT
 
@@ -48,7 +46,7 @@ export function PageColumn({ desk }: { desk: PdfDesk }) {
     const place = goal && column.places[goal.page]
     if (!place || window.height === 0) return
     const y = turns === 0 && goal.y !== undefined ? goal.y * scale - MARGIN_PX : -8
-    box.current!.scrollTop = place.top + y
+    box.current!.scrollTo({ top: place.top + y })
     // Zooming later goes nowhere.
     view.change({ goal: undefined, page: goal.page })
   }, [goal, column, scale, turns, view, window])
@@ -56,8 +54,7 @@ export function PageColumn({ desk }: { desk: PdfDesk }) {
   const onScroll = (): void => {
     const { scrollTop, clientHeight } = box.current!
     setTop(scrollTop)
-    settled.current = pageAt(column, scrollTop, clientHeight)
-    view.change({ page: settled.current })
+    view.change({ page: pageAt(column, scrollTop, clientHeight) })
   }
   const follow = async (target: Target): Promise<void> => {
     const { wayBack } = view.snapshot
@@ -66,7 +63,7 @@ export function PageColumn({ desk }: { desk: PdfDesk }) {
     view.change({ wayBack: [...wayBack, { page: view.snapshot.page, y }] })
     view.change({ goal: await goalOf(desk, target) })
   }
-  const selecting = useTextSelection(desk, box, turns)
+  const selecting = useTextSelection(desk, turns)
   const isNear = (index: number, screens: number): boolean => {
     const place = column.places[index]!
     return place.top < top + window.height * (1 + screens) && place.top + place.height > top - window.height * screens
@@ -113,7 +110,9 @@ function useKeptPlace(box: { readonly current: HTMLDivElement | null }, column: 
     const [old, now] = [before.places[page], column.places[page]]
     if (!old || !now || old.height === 0) return
     const line = scrollTop + clientHeight / 3
-    box.current.scrollTop = now.top + ((line - old.top) / old.height) * now.height - clientHeight / 3
-    box.current.scrollLeft = (column.width - box.current.clientWidth) / 2
+    box.current.scrollTo({
+      top: now.top + ((line - old.top) / old.height) * now.height - clientHeight / 3,
+      left: (column.width - box.current.clientWidth) / 2,
+    })
   }, [box, column])
 }

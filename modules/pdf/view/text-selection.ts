@@ -1,6 +1,6 @@
 // Selects text with the mouse, and copies it. The pages are pictures, so the browser's own selection has nothing to hold on to.
 
-import { useEffect, useRef, type DOMAttributes, type PointerEvent } from 'react'
+import { useEffect, useRef, type DOMAttributes, type MouseEvent } from 'react'
 import {
   cleanText,
   isOnText,
@@ -16,15 +16,13 @@ import type { PdfDesk } from './desk'
 /** The window scrolls while a drag is this near to its edge. */
 const EDGE_PX = 30
 
-type Box = { readonly current: HTMLDivElement | null }
-
-export function useTextSelection(desk: PdfDesk, box: Box, turns: number): DOMAttributes<HTMLDivElement> {
+export function useTextSelection(desk: PdfDesk, turns: number): DOMAttributes<HTMLDivElement> {
   const { texts, view } = desk
   const drag = useRef<TextPlace>(undefined)
   useEffect(() => copySelection(desk), [desk])
 
-  const pointOf = ({ clientX, clientY }: PointerEvent): { page: number; x: number; y: number } | undefined => {
-    const sheet = sheetNear(box.current!, clientX, clientY)
+  const pointOf = ({ currentTarget, clientX, clientY }: MouseEvent<HTMLDivElement>): { page: number; x: number; y: number } | undefined => {
+    const sheet = sheetNear(currentTarget, clientX, clientY)
     if (!sheet) return undefined
     const page = Number(sheet.dataset.page)
     const { left, top, width, height } = sheet.getBoundingClientRect()
@@ -39,7 +37,7 @@ export function useTextSelection(desk: PdfDesk, box: Box, turns: number): DOMAtt
     ][turns] as [number, number]
     return { page, x: x / scale + shape.width / 2, y: y / scale + shape.height / 2 }
   }
-  const placeOf = (event: PointerEvent): TextPlace | undefined => {
+  const placeOf = (event: MouseEvent<HTMLDivElement>): TextPlace | undefined => {
     const point = pointOf(event)
     const text = point && texts.known(point.page)
     const at = text && placeNear(text, point.x, point.y)
@@ -58,19 +56,20 @@ export function useTextSelection(desk: PdfDesk, box: Box, turns: number): DOMAtt
     onPointerMove(event) {
       const point = event.buttons === 0 ? pointOf(event) : undefined
       const text = point && texts.known(point.page)
-      if (event.buttons === 0) box.current!.dataset.over = text && isOnText(text, point!.x, point!.y) ? 'text' : ''
+      const column = event.currentTarget
+      if (event.buttons === 0) column.dataset.over = text && isOnText(text, point!.x, point!.y) ? 'text' : ''
       if (!drag.current || event.buttons !== 1) return
-      if (!event.currentTarget.hasPointerCapture(event.pointerId)) event.currentTarget.setPointerCapture(event.pointerId)
-      const { top, bottom } = box.current!.getBoundingClientRect()
-      if (event.clientY < top + EDGE_PX) box.current!.scrollTop -= EDGE_PX
-      if (event.clientY > bottom - EDGE_PX) box.current!.scrollTop += EDGE_PX
+      if (!column.hasPointerCapture(event.pointerId)) column.setPointerCapture(event.pointerId)
+      const { top, bottom } = column.getBoundingClientRect()
+      if (event.clientY < top + EDGE_PX) column.scrollTop -= EDGE_PX
+      if (event.clientY > bottom - EDGE_PX) column.scrollTop += EDGE_PX
       const head = placeOf(event)
       if (head) view.change({ selection: { anchor: drag.current, head } })
     },
     onPointerUp: () => void (drag.current = undefined),
     onClick(event) {
       if (event.detail < 2 || (event.target as Element).closest('a')) return
-      const place = placeOf(event as unknown as PointerEvent)
+      const place = placeOf(event)
       const text = place && texts.known(place.page)
       if (!text) return
       const [start, end] = (event.detail === 2 ? wordAround : lineAround)(text, place.at)

@@ -1,1 +1,0 @@
-export { createPlainHost } from './plain-host'
