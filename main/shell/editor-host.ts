@@ -43,6 +43,8 @@ export interface DocumentStart {
   path?: string
   /** Of a new document that has a name before it has a file. */
   title?: string
+  /** A file of the program's own that holds what the new document begins with. */
+  source?: string
   /** What the host itself gave to `openTab`, such as a text that the assistant wrote. */
   content?: unknown
 }

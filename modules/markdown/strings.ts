@@ -26,6 +26,8 @@ const EN = {
   placeholder: 'Start writing…',
   openFailed: 'The document could not be opened: {error}',
   exportFailed: 'The document could not be exported: {error}',
+  exported: 'Exported as “{name}”.',
+  showInFolder: 'Show in folder',
 }
 
 export type MarkdownTextKey = EditorKey | keyof typeof EN
@@ -55,6 +57,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: '开始撰写…',
     openFailed: '无法打开文档：{error}',
     exportFailed: '无法导出文档：{error}',
+    exported: '已导出为“{name}”。',
+    showInFolder: '在文件夹中显示',
   },
   ja: {
     style: '段落スタイル',
@@ -79,6 +83,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'ここに入力…',
     openFailed: '文書を開けませんでした: {error}',
     exportFailed: '文書を書き出せませんでした: {error}',
+    exported: '「{name}」として書き出しました。',
+    showInFolder: 'フォルダーで表示',
   },
   ko: {
     style: '단락 스타일',
@@ -103,6 +109,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: '여기에 작성하세요…',
     openFailed: '문서를 열 수 없습니다: {error}',
     exportFailed: '문서를 내보낼 수 없습니다: {error}',
+    exported: '“{name}”(으)로 내보냈습니다.',
+    showInFolder: '폴더에서 보기',
   },
   fr: {
     style: 'Style de paragraphe',
@@ -127,6 +135,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'Commencez à écrire…',
     openFailed: 'Impossible d’ouvrir le document : {error}',
     exportFailed: 'Impossible d’exporter le document : {error}',
+    exported: 'Exporté sous « {name} ».',
+    showInFolder: 'Afficher dans le dossier',
   },
   de: {
     style: 'Absatzformat',
@@ -151,6 +161,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'Hier schreiben…',
     openFailed: 'Das Dokument konnte nicht geöffnet werden: {error}',
     exportFailed: 'Das Dokument konnte nicht exportiert werden: {error}',
+    exported: 'Exportiert als „{name}“.',
+    showInFolder: 'Im Ordner anzeigen',
   },
   es: {
     style: 'Estilo de párrafo',
@@ -175,6 +187,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'Empieza a escribir…',
     openFailed: 'No se pudo abrir el documento: {error}',
     exportFailed: 'No se pudo exportar el documento: {error}',
+    exported: 'Exportado como «{name}».',
+    showInFolder: 'Mostrar en la carpeta',
   },
   th: {
     style: 'ลักษณะย่อหน้า',
@@ -199,6 +213,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'เริ่มเขียน…',
     openFailed: 'ไม่สามารถเปิดเอกสารได้: {error}',
     exportFailed: 'ไม่สามารถส่งออกเอกสารได้: {error}',
+    exported: 'ส่งออกเป็น “{name}” แล้ว',
+    showInFolder: 'แสดงในโฟลเดอร์',
   },
   id: {
     style: 'Gaya paragraf',
@@ -223,6 +239,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'Mulai menulis…',
     openFailed: 'Dokumen tidak dapat dibuka: {error}',
     exportFailed: 'Dokumen tidak dapat diekspor: {error}',
+    exported: 'Diekspor sebagai “{name}”.',
+    showInFolder: 'Tampilkan di folder',
   },
   ru: {
     style: 'Стиль абзаца',
@@ -247,6 +265,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'Начните писать…',
     openFailed: 'Не удалось открыть документ: {error}',
     exportFailed: 'Не удалось экспортировать документ: {error}',
+    exported: 'Экспортировано как «{name}».',
+    showInFolder: 'Показать в папке',
   },
   ar: {
     style: 'نمط الفقرة',
@@ -271,6 +291,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'ابدأ الكتابة…',
     openFailed: 'تعذر فتح المستند: {error}',
     exportFailed: 'تعذر تصدير المستند: {error}',
+    exported: 'تم التصدير باسم “{name}”.',
+    showInFolder: 'إظهار في المجلد',
   },
   pt: {
     style: 'Estilo de parágrafo',
@@ -295,6 +317,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'Comece a escrever…',
     openFailed: 'Não foi possível abrir o documento: {error}',
     exportFailed: 'Não foi possível exportar o documento: {error}',
+    exported: 'Exportado como “{name}”.',
+    showInFolder: 'Mostrar na pasta',
   },
   it: {
     style: 'Stile di paragrafo',
@@ -319,6 +343,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'Inizia a scrivere…',
     openFailed: 'Impossibile aprire il documento: {error}',
     exportFailed: 'Impossibile esportare il documento: {error}',
+    exported: 'Esportato come “{name}”.',
+    showInFolder: 'Mostra nella cartella',
   },
   pl: {
     style: 'Styl akapitu',
@@ -343,6 +369,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'Zacznij pisać…',
     openFailed: 'Nie można otworzyć dokumentu: {error}',
     exportFailed: 'Nie można wyeksportować dokumentu: {error}',
+    exported: 'Wyeksportowano jako „{name}”.',
+    showInFolder: 'Pokaż w folderze',
   },
   nl: {
     style: 'Alineastijl',
@@ -367,6 +395,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'Begin met schrijven…',
     openFailed: 'Het document kan niet worden geopend: {error}',
     exportFailed: 'Het document kan niet worden geëxporteerd: {error}',
+    exported: 'Geëxporteerd als “{name}”.',
+    showInFolder: 'In map tonen',
   },
   ms: {
     style: 'Gaya perenggan',
@@ -391,6 +421,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'Mula menulis…',
     openFailed: 'Dokumen tidak dapat dibuka: {error}',
     exportFailed: 'Dokumen tidak dapat dieksport: {error}',
+    exported: 'Dieksport sebagai “{name}”.',
+    showInFolder: 'Tunjukkan dalam folder',
   },
   he: {
     style: 'סגנון פסקה',
@@ -415,6 +447,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'התחילו לכתוב…',
     openFailed: 'לא ניתן לפתוח את המסמך: {error}',
     exportFailed: 'לא ניתן לייצא את המסמך: {error}',
+    exported: 'יוצא בשם “{name}”.',
+    showInFolder: 'הצגה בתיקייה',
   },
   hi: {
     style: 'अनुच्छेद शैली',
@@ -439,6 +473,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: 'लिखना शुरू करें…',
     openFailed: 'दस्तावेज़ नहीं खोला जा सका: {error}',
     exportFailed: 'दस्तावेज़ निर्यात नहीं किया जा सका: {error}',
+    exported: '“{name}” के रूप में निर्यात किया गया।',
+    showInFolder: 'फ़ोल्डर में दिखाएँ',
   },
   'zh-TW': {
     style: '段落樣式',
@@ -463,6 +499,8 @@ const OWN_STRINGS: StringTables<keyof typeof EN> = {
     placeholder: '開始撰寫…',
     openFailed: '無法開啟文件：{error}',
     exportFailed: '無法匯出文件：{error}',
+    exported: '已匯出為「{name}」。',
+    showInFolder: '在資料夾中顯示',
   },
 }
 

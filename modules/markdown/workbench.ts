@@ -12,6 +12,7 @@ import { Store, focusWhenActive } from '../shared'
 import { createCleaner, targetOf } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
 import { Preview } from './preview/preview'
+import { headingNamer } from './rendering/heading-names'
 import { Renderer } from './rendering/renderer'
 import { printablePages } from './saving/printable-pages'
 import { DocumentSession } from './saving/document-session'
@@ -43,6 +44,8 @@ export interface WorkbenchState {
   /** The text is too much for the renderer. */
   isStuck: boolean
   isExporting: boolean
+  /** The name of the file that was exported last, until the user writes on. */
+  exported: string | undefined
   canUndo: boolean
   canRedo: boolean
 }
@@ -57,6 +60,7 @@ export function newWorkbenchState(): Store<WorkbenchState> {
     finding: 0,
     isStuck: false,
     isExporting: false,
+    exported: undefined,
     canUndo: false,
     canRedo: false,
   })
@@ -70,7 +74,7 @@ export class Workbench {
   readonly #preview: Preview
   readonly #session: DocumentSession
   readonly #editorOptions: SourceEditorOptions
-  readonly #endCommands: () => void
+  readonly #endings: (() => void)[]
   /** Part of the pictures' addresses: a file may be another one under the same name. */
   #pictureVersion = 0
   #isOpen = false
@@ -102,6 +106,7 @@ export class Workbench {
         this.#session.work.changed(state.doc)
         this.store.change({
           characters: state.doc.length,
+          exported: undefined,
           canUndo: undoDepth(state) > 0,
           canRedo: redoDepth(state) > 0,
         })
@@ -116,9 +121,14 @@ export class Workbench {
       () => this.#showPicturesAgain(),
     )
     scrollInStep(this.view, this.#preview, preview)
-    preview.addEventListener('click', event => this.#followLink(event))
+    preview.addEventListener('click', event => this.#clicked(event))
     source.addEventListener('drop', event => leaveDocumentsToPage(event, source), true)
-    this.#endCommands = api.onCommand(command => this.#isOpen && void this.#commands[command]())
+    const lookAgain = (): void => void this.#takeChanges()
+    window.addEventListener('focus', lookAgain)
+    this.#endings = [
+      api.onCommand(command => this.#isOpen && void this.#commands[command]()),
+      () => window.removeEventListener('focus', lookAgain),
+    ]
   }
 
   get texts(): WorkbenchOptions['texts'] {
@@ -134,7 +144,7 @@ export class Workbench {
     this.#options.source.inert = true
     try {
       const document = await this.#options.api.getDocument()
-      if (document) showText(this.view, document.text, this.#editorOptions)
+      showText(this.view, document?.text ?? '', this.#editorOptions)
       this.#session.opened(document?.path ?? null, document?.text ?? '')
       if (document?.unsavedText !== undefined) this.#restore(document.unsavedText)
       this.#renderer.open(this.view.state.doc)
@@ -148,7 +158,7 @@ export class Workbench {
   }
 
   close(): void {
-    this.#endCommands()
+    for (const end of this.#endings) end()
     this.#renderer.close()
     this.work.close()
     this.view.destroy()
@@ -185,7 +195,7 @@ export class Workbench {
     'save-as': () => this.work.saveAs(),
     'export-docx': () => this.#exportDocx('save'),
     'open-in-docs': () => this.#exportDocx('openInDocs'),
-    'export-pdf': () => this.#exportTo(async () => this.#options.api.exportPdf(await this.#pages())),
+    'export-pdf': () => this.#exportTo(async () => this.#options.api.exportPdf(await this.#pages()), true),
     print: () => this.#exportTo(async () => this.#options.api.print(await this.#pages())),
   }
 
@@ -208,14 +218,16 @@ export class Workbench {
       const { convertToDocx } = await import('./docx/convert')
       const bytes = await convertToDocx(this.view.state.doc.toString(), source => api.readPicture(source))
       return api.exportDocx({ bytes, suggestedName: this.#exportName(), mode })
-    })
+    }, mode === 'save')
   }
 
-  async #exportTo(work: () => Promise<ExportResult>): Promise<void> {
-    this.store.change({ isExporting: true })
+  /** `isFile` when the user gets one that he can look at. */
+  async #exportTo(work: () => Promise<ExportResult>, isFile = false): Promise<void> {
+    this.store.change({ isExporting: true, exported: undefined })
     try {
       const result = await work()
       if (!result.ok) this.#fail('exportFailed', result.error)
+      else if (isFile && 'path' in result) this.store.change({ exported: fileNameOf(result.path) })
     } catch (error) {
       this.#fail('exportFailed', errorText(error))
     }
@@ -265,6 +277,29 @@ export class Workbench {
     this.#preview.refill()
   }
 
+  /** Another program may have written the file. Changes of the user's own stay, and are asked about when they are saved. */
+  async #takeChanges(): Promise<void> {
+    if (!this.#isOpen || this.work.state.isUnsaved) return
+    const text = await this.#options.api.readChanges().catch(() => null)
+    if (text !== null && !this.work.state.isUnsaved && !this.work.state.isSaving) this.#session.take(text)
+  }
+
+  #clicked(event: MouseEvent): void {
+    if (!(event.target instanceof HTMLInputElement)) return this.#followLink(event)
+    event.preventDefault()
+    void this.#checkTask(event.target)
+  }
+
+  /** The text says whether a task is done; the box follows. */
+  async #checkTask(box: HTMLInputElement): Promise<void> {
+    const place = this.#preview.blockOf(box)
+    if (!place || !this.#isOpen) return
+    const { findTask } = await import('./source/tasks')
+    const boxes = [...place.element.querySelectorAll('li.task input')]
+    const change = findTask(this.view.state.doc, place.lines, boxes.indexOf(box))
+    if (change) this.view.dispatch({ changes: change, userEvent: 'input' })
+  }
+
   #followLink(event: MouseEvent): void {
     const link = (event.target as Element).closest('a')
     const href = link?.getAttribute('href')
@@ -273,10 +308,17 @@ export class Workbench {
     event.preventDefault()
     if (!href.startsWith('#')) return
     const name = nameIn(href)
-    const target = this.#preview.find(
-      html => html.includes(name),
-      root => targetOf(name, root),
-    )
+    const nameOf = headingNamer()
+    const isNamed = (heading: Element): boolean => nameOf(heading.textContent) === name
+    const target =
+      this.#preview.find(
+        html => html.includes(name),
+        root => targetOf(name, root),
+      ) ??
+      this.#preview.find(
+        html => html.includes('<h'),
+        root => [...root.querySelectorAll('h1, h2, h3, h4, h5, h6')].find(isNamed) ?? null,
+      )
     if (target) bringIntoView(target)
   }
 

@@ -33,6 +33,7 @@ async function open(name: string): Promise<void> {
 }
 
 let markdownPages = 1
+let docsPages = 0
 async function openMarkdown(name: string): Promise<Frame> {
   await open(name)
   return program.page('markdown', ++markdownPages)
@@ -106,13 +107,42 @@ test('a note keeps its pictures wherever it goes', async () => {
   await choose('File', 'Export as PDF…')
   await saveTo('visit.pdf')
   await vi.waitFor(() => expect(read('visit.pdf').match(/\/Subtype \/Image/g)).toHaveLength(2), { timeout: 20_000 })
-  await program.page('pdf')
+  await page.getByText('Exported as “visit.pdf”.').waitFor()
 
   await open('visit.docx')
-  await (await program.page('docs')).locator('.text').getByText('Site visit').waitFor()
+  await (await program.page('docs', ++docsPages)).locator('.text').getByText('Site visit').waitFor()
   const again = await openMarkdown('case/visit.md')
   await expect.poll(() => shownPictures(again)).toEqual([120, 120])
   expect(program.output()).toBe('')
+})
+
+test('boxes and links of the preview work, and the keys still reach the text', async () => {
+  const lines = ['[Go](#the-end)', '- [ ] one\n- [x] two', ...Array.from({ length: 200 }, () => 'Some words.'), '## The end']
+  writeFileSync(join(folder, 'tasks.md'), lines.join('\n\n'))
+  const page = await openMarkdown('tasks.md')
+  const preview = page.locator('.markdown-preview')
+  const text = (): Promise<string> => page.locator('.cm-content').innerText()
+  await preview.getByRole('checkbox').first().click()
+  await expect.poll(text).toContain('- [x] one')
+  await program.window.keyboard.press('Control+z')
+  await expect.poll(text).toContain('- [ ] one')
+  await program.window.keyboard.press('Control+Shift+z')
+  await expect.poll(text).toContain('- [x] one')
+  await preview.getByRole('link', { name: 'Go' }).click()
+  await expect.poll(() => preview.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(1000)
+})
+
+test('a note becomes a new Word document, whose first save makes a file of the user’s own', async () => {
+  writeFileSync(join(folder, 'lease.md'), '# The lease\n\nwords')
+  await openMarkdown('lease.md')
+  await choose('File', 'Convert and Open in Docs')
+  const docs = await program.page('docs', ++docsPages)
+  await docs.locator('.text').getByText('The lease').waitFor()
+  const shell = await program.page('shell')
+  const title = async () => (await shell.evaluate(() => globalThis.ruVadazeTabs.list())).at(-1)?.title
+  await expect.poll(title).toBe('lease')
+  await program.window.keyboard.press('Control+s')
+  await expect.poll(title).toBe('lease.docx')
 })
 
 test('what is looked for in a long note is in sight, in the text and in the preview', async () => {

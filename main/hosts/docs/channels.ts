@@ -54,6 +54,9 @@ export interface AiDocContent {
   layout?: 'report'
 }
 
+/** What a new document begins with: words for a blank one, or all of it. */
+export type NewDocContent = AiDocContent | { title: string; document: Uint8Array }
+
 /** Refused without an error: the user cancelled. */
 export type FileReply = { ok: true; path: string } | { ok: false; error?: string }
 
@@ -143,7 +146,7 @@ export const DOCS = channelTable('docs', {
     /** True when the page begins with a blank document, which has no file yet. */
     newBlank: form<() => boolean>(),
     /** What the blank document is to hold. */
-    aiContent: form<() => AiDocContent | null>(),
+    aiContent: form<() => NewDocContent | null>(),
     /**
      * What `writeRecovery` has kept of a document without a file whose page or program ended before its first save. It takes the place
      * of the blank document, dirty from the start.

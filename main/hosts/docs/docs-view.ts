@@ -25,6 +25,8 @@ export interface DocsView {
   stage: DocsStage
   /** What a document without a file begins with. */
   readonly content?: AiDocContent
+  /** A document without a file may begin as a copy of this one, under this name. */
+  readonly model?: { path: string; title: string }
   /** Names the document among the recovery copies until it has a file. */
   readonly draftName: string
   readonly files: WritableFiles
@@ -41,13 +43,14 @@ export interface NewDocument {
   draftName?: string
 }
 
-export function createDocsView(page: View, { path, content: document }: DocumentStart): DocsView {
+export function createDocsView(page: View, { path, title = '', source, content: document }: DocumentStart): DocsView {
   const { content, draftName = newDraftName() } = (document ?? {}) as NewDocument
   return {
     page,
     path,
     stage: 'empty',
     content,
+    ...(source !== undefined && { model: { path: source, title } }),
     draftName,
     files: new WritableFiles(),
     exports: new WritableFiles(),

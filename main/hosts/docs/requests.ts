@@ -1,12 +1,13 @@
 // Answers the pages of the editor.
 
+import { readFile } from 'node:fs/promises'
 import { bytes, flag, list, nullable, number, optional, record, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import { MAX_PASSWORD_LENGTH } from '../../files/office-encryption'
 import type { VerticalMetrics } from '../../fonts/channels'
 import { tm } from '../../shell'
 import { pickWordPicture } from '../shared'
-import { DOCS, type MenuState, type OpenReply, type PrintablePages } from './channels'
+import { DOCS, type MenuState, type NewDocContent, type OpenReply, type PrintablePages } from './channels'
 import type { DocsContext } from './context'
 import { currentDocPasswordIntentRevision } from './doc-passwords'
 import { canDocWrite, isClosed, type DocsView } from './docs-view'
@@ -38,7 +39,7 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
       view.stage = 'open'
       return true
     },
-    aiContent: view => (view.path ? null : (view.content ?? null)),
+    aiContent: view => (view.path ? null : beginningOf(view)),
     keptWork: async view => (view.path ? null : ((await context.recovery.read(view.draftName))?.bytes ?? null)),
     openDocument: async view => {
       const filters = [{ name: tm('filterWord'), extensions: ['docx'] }]
@@ -93,6 +94,11 @@ export function answerDocsRequests(context: DocsContext, { familyVerticalMetrics
       shell.menuChanged()
     }),
   })
+}
+
+async function beginningOf({ content, model }: DocsView): Promise<NewDocContent | null> {
+  if (!model) return content ?? null
+  return { title: model.title, document: await readFile(model.path) }
 }
 
 /** The page asks again after it has been loaded anew, so nothing is taken away by the answer. */

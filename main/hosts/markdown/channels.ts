@@ -54,6 +54,11 @@ export const MARKDOWN = channelTable('markdown', {
   requests: {
     /** The document that the tab shows, asked whenever the page loads. Nothing for one without a file; fails when it cannot be read. */
     getDocument: form<() => MarkdownDocument | null>(),
+    /**
+     * The text of a file that others have changed since the page read or wrote it; nothing when all is as it was. From `tookChanges` on
+     * it is the one that the page shows.
+     */
+    readChanges: form<() => string | null>(),
     save: form<(request: MarkdownSaveRequest) => MarkdownSaveResult>(),
     /** Pictures become files beside the document, so it must have one. The answer is the source to write; nothing when the user cancelled. */
     pickImage: form<() => string | null>(),
@@ -64,10 +69,13 @@ export const MARKDOWN = channelTable('markdown', {
     exportDocx: form<(request: MarkdownDocxExportRequest) => ExportResult>(),
     exportPdf: form<(document: PrintableDocument) => ExportResult>(),
     print: form<(document: PrintableDocument) => ExportResult>(),
+    /** Shows the last exported file in the system's file manager. */
+    showExported: form<() => void>(),
   },
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */
     reportDirtyState: form<(isDirty: boolean) => void>(),
+    tookChanges: form<() => void>(),
     /** Sent now and then while there are unsaved changes. */
     reportUnsavedText: form<(text: string) => void>(),
   },

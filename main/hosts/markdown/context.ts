@@ -24,8 +24,12 @@ export interface MarkdownView {
   keptAs: string
   /** Of that file, as the page knows it. */
   diskState?: DiskState
+  /** Of the file as others have left it, until the page shows that. */
+  offeredState?: DiskState
   /** As the page told it last. */
   isDirty: boolean
+  /** The file that the user exported last. */
+  exported?: string
 }
 
 /** A document without a file that an earlier session has left. */

@@ -18,20 +18,16 @@ let root: string
 beforeEach(() => void (root = mkdtempSync(join(tmpdir(), 'conversions-test-'))))
 afterEach(() => rmSync(root, { recursive: true, force: true }))
 
-test('sessions go after a week, but never a document that the user has saved or named', async () => {
+test('sessions go after a week, and no other folders', async () => {
   const untouched = await createMarkdownConversionSession(root, { now: OLD })
   await writeMarkdownConversion(untouched, 'a', BYTES)
-  const saved = await createMarkdownConversionSession(root, { now: OLD })
-  writeFileSync(await writeMarkdownConversion(saved, 'a', BYTES), 'the work of the user')
-  const named = await createMarkdownConversionSession(root, { now: OLD })
-  await writeMarkdownConversion(named, 'a', BYTES, 'brief')
   const young = await createMarkdownConversionSession(root, { now: OLD + 1 })
   const foreign = join(root, 'session-x')
   mkdirSync(foreign)
   writeFileSync(join(foreign, SESSION_MARKER), '{"version":2,"createdAt":0}')
 
   await createMarkdownConversionSession(root, { now: NOW })
-  expect([untouched, saved, named, young, foreign].map(path => existsSync(path))).toEqual([false, true, true, true, true])
+  expect([untouched, young, foreign].map(path => existsSync(path))).toEqual([false, true, true])
 })
 
 test('every conversion has a file of its own', async () => {

@@ -1,8 +1,8 @@
-// Word documents made from Markdown, for the docs editor to open. Those of one run lie in one folder, a session, which a later run
-// deletes a week afterwards, unless the user has made one of them his own.
+// Word documents made from Markdown, with which new documents of the docs editor begin. Those of one run lie in one folder, a session,
+// which a later run deletes a week afterwards: by then the user has saved them elsewhere or given them up.
 
 import { randomUUID } from 'node:crypto'
-import { lstat, mkdir, readFile, readdir, rm, utimes, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, extname, join, resolve } from 'node:path'
 import { createFirstFree } from '../../files'
 import { isPathInside } from './inside'
@@ -20,9 +20,6 @@ export const MARKDOWN_CONVERSION_TTL_MS = 7 * 24 * 60 * 60 * 1000
 const SESSION_PREFIX = 'session-'
 const ID_MAX = 80
 const BASE_MAX = 100
-/** Some file systems count every second second only. */
-const SAME_TIME_MS = 2_000
-const OWN_NAME = /-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?:-\d+)?\.docx$/
 
 export class MarkdownConversions {
   private session?: Promise<string>
@@ -65,7 +62,7 @@ async function cleanupStaleMarkdownConversions(
     const session = join(root, entry.name)
     if (!entry.isDirectory() || !entry.name.startsWith(SESSION_PREFIX) || !isPathInside(root, session)) continue
     const marker = await readSessionMarker(session)
-    if (!marker || now - marker.createdAt < timeToLiveMs || (await holdsWorkOfTheUser(session, marker))) continue
+    if (!marker || now - marker.createdAt < timeToLiveMs) continue
     await rm(session, { recursive: true, force: true })
     removed.push(session)
   }
@@ -78,8 +75,7 @@ export async function writeMarkdownConversion(
   bytes: Uint8Array,
   id: string = randomUUID(),
 ): Promise<string> {
-  const marker = await readSessionMarker(session)
-  if (!marker) throw new Error('invalid Markdown conversion session')
+  if (!(await readSessionMarker(session))) throw new Error('invalid Markdown conversion session')
   const base = `${safeBaseName(suggestedName)}-${cleanId(id)}`
   const path = await createFirstFree(async number => {
     const candidate = join(session, `${base}${number === 0 ? '' : `-${number}`}.docx`)
@@ -88,8 +84,6 @@ export async function writeMarkdownConversion(
     return candidate
   })
   if (path === undefined) throw new Error('Markdown conversion name space exhausted')
-  // By this time a file tells that nobody has saved it since.
-  await utimes(path, marker.createdAt / 1000, marker.createdAt / 1000)
   return path
 }
 
@@ -107,16 +101,6 @@ async function readSessionMarker(session: string): Promise<ConversionSessionMark
   } catch {
     return undefined
   }
-}
-
-/** The docs editor saves in place, and the user may give such a document a name of its own. */
-async function holdsWorkOfTheUser(session: string, { createdAt }: ConversionSessionMarker): Promise<boolean> {
-  for (const name of await readdir(session)) {
-    if (name === SESSION_MARKER) continue
-    const { mtimeMs } = await lstat(join(session, name))
-    if (!OWN_NAME.test(name) || Math.abs(mtimeMs - createdAt) > SAME_TIME_MS) return true
-  }
-  return false
 }
 
 function cleanId(id: string): string {

@@ -3,7 +3,7 @@
 import { readFile } from 'node:fs/promises'
 import { errorText } from '../../../common'
 import { nameFromTitle, writeFileAtomic } from '../../files'
-import { savePdf, writeFailureText } from '../shared'
+import { writeFailureText, writePdf } from '../shared'
 import { IMAGE_SCHEME, type ExportResult, type MarkdownDocxExportRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { answerImageAddress } from './pictures'
@@ -12,24 +12,27 @@ import { tMarkdown } from './texts'
 const PDF_MARGIN_INCHES = 0.6
 const PICTURE_ADDRESS = new RegExp(`${IMAGE_SCHEME}:[^"]+`, 'g')
 
-export async function exportDocx({ shell, conversions }: MarkdownContext, request: MarkdownDocxExportRequest): Promise<ExportResult> {
+export async function exportDocx(context: MarkdownContext, view: MarkdownView, request: MarkdownDocxExportRequest): Promise<ExportResult> {
+  const { shell, conversions } = context
   const { bytes, suggestedName, mode } = request
   const name = exportName(suggestedName)
   return reported(async () => {
     if (mode === 'openInDocs') {
+      // It is a new document, which gets a place of the user's own with its first save.
       const path = await conversions.write(`${name}.docx`, bytes)
-      await shell.openDocument(path)
+      await shell.openTab('docs', { title: name, source: path })
       return path
     }
     const path = await shell.saveDialog({ startPath: `${name}.docx`, filters: [{ name: 'Word', extensions: ['docx'] }] })
     if (path) await writeFileAtomic(path, bytes)
+    view.exported = path
     return path
   })
 }
 
 export async function exportPdf(context: MarkdownContext, view: MarkdownView, document: PrintableDocument): Promise<ExportResult> {
   const { html, suggestedName } = document
-  return reported(() => savePdf(context.shell, exportName(suggestedName), () => pdfOf(context, view, html)))
+  return reported(async () => (view.exported = await writePdf(context.shell, exportName(suggestedName), () => pdfOf(context, view, html))))
 }
 
 /** On paper. The answer names no file. */

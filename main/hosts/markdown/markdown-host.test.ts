@@ -112,6 +112,20 @@ test('what was not saved when the program was killed is there again, and does no
   expect(kept()).toEqual([])
 })
 
+test('a note that nobody has changed here follows its file', async () => {
+  const page = await openPage(file('notes.md', 'old'))
+  expect(await ask(page, 'readChanges')).toBe(null)
+  file('notes.md', 'theirs')
+  expect(await ask(page, 'readChanges')).toBe('theirs')
+  // The page had changes of its own by then.
+  runtime.answers.message.push(1)
+  expect(await save(page, 'mine')).toEqual({ ok: true, canceled: true })
+  await ask(page, 'readChanges')
+  runtime.tell(page, MARKDOWN.messages.tookChanges)
+  expect(await ask(page, 'readChanges')).toBe(null)
+  expect(await save(page, 'theirs and mine')).toMatchObject({ ok: true, path: at('notes.md') })
+})
+
 test('a new document gets the first free name, without a question, and its tab that name', async () => {
   const folder = await shell.defaultSaveDir()
   writeFileSync(join(folder, 'Notes.md'), 'older')
@@ -233,12 +247,13 @@ test('what is typed while a save is settled is not lost with the tab', async () 
 
 test('a page sees the pictures below the folder of its document and no others', async () => {
   const page = await openPage(file('case/notes.md'))
-  for (const name of ['case/a/b/c.PNG', 'outside.png', 'case/secret.txt', 'case/a b.svg']) file(name, name)
+  for (const name of ['case/a/b/c.PNG', 'outside.png', 'case/secret.txt', 'case/a b.svg', 'case/100%#1.png']) file(name, name)
   symlinkSync(at('outside.png'), at('case/link.png'))
   const statusOf = async (path: string, from = page): Promise<number> => (await runtime.schemeAnswer(`md-asset://x${path}`, from)).status
   for (const [name, status] of [
     ['case/a/b/c.PNG', 200],
     ['case/a%20b.svg', 200],
+    ['case/100%25%231.png', 200],
     ['case/secret.txt', 404],
     ['case/none.png', 404],
     ['outside.png', 403],
@@ -272,10 +287,14 @@ test('exports go where the user wants them, and the docs editor opens conversion
   expect(runtime.printed).toEqual([])
   expect(await ask(page, 'exportPdf', pages)).toEqual({ ok: true, path: at('a.pdf') })
   expect(runtime.printed).toEqual(['<img src="data:image/svg+xml;base64,PHN2Zy8+"><img src="data:;base64,">'])
-  expect(titles()).toContain('a.pdf')
+  expect(titles().slice(1)).toEqual(['notes.md'])
+  await ask(page, 'showExported')
+  expect(runtime.opened).toEqual([at('a.pdf')])
+
   const converted = (await ask(page, 'exportDocx', { ...docx, mode: 'openInDocs' })) as { path: string }
   expect(converted.path).toMatch(/markdown-conversions.session-\d+-[\da-f-]+.a_b_c-[\da-f-]+\.docx$/)
-  expect(titles().at(-1)).toMatch(/^a_b_c-/)
+  expect(titles().at(-1)).toBe('a_b_c')
+  expect(await shell.recentFiles()).not.toContain(converted.path)
 })
 
 test('the File menu sends its commands to the page', async () => {

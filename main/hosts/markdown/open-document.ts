@@ -30,6 +30,19 @@ export async function openMarkdown({ unsaved }: MarkdownContext, view: MarkdownV
   return { path, text, ...(isUnsaved && { unsavedText: kept.text }) }
 }
 
+/** Nothing for a document that has no file, or whose file cannot be read just now. */
+export async function readChanges(view: MarkdownView): Promise<string | null> {
+  const { path, diskState } = view
+  const status = path === undefined ? undefined : await readFileStatus(path)
+  if (!status || !diskState || (status.mtimeMs === diskState.mtimeMs && status.size === diskState.size)) return null
+  const bytes = await readPlainFile(path!).catch(() => undefined)
+  if (!bytes) return null
+  const state = await stateOf(path!, status, bytes)
+  if (state.hash === diskState.hash) return null
+  view.offeredState = state
+  return readText(bytes)
+}
+
 /** Texts are saved as UTF-8. Older ones are read so that no letter is lost: each byte of them stands for one. */
 function readText(bytes: Uint8Array): string {
   const [first, second] = bytes

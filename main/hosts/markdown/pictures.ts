@@ -44,12 +44,12 @@ export async function answerImageAddress(context: MarkdownContext, address: URL,
   } catch {
     return { status: 400 }
   }
-  const type = imageTypeOf(extensionOf(path))
+  const type = imageTypeOf(extensionOf(path)) ?? imageTypeOf(extensionOf(path.replace(/#[^/\\]*$/, '')))
   if (!type) return { status: 404 }
   const documentPath = context.views.find(page.id)?.path
   const folder = documentPath && dirname(resolve(documentPath))
   if (!folder || !isPathInside(folder, path)) return { status: 403 }
-  const source = relative(folder, path)
+  const source = relative(folder, path).replaceAll('%', '%25').replaceAll('?', '%3F')
   const file = (await resolveSafeRelativeImagePath(documentPath, source)) ?? (await broughtBack(context, documentPath, source))
   // What was looked at is what is served: a link could lead elsewhere a moment later.
   return file

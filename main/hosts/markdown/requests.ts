@@ -5,7 +5,7 @@ import { answerPages, checked } from '../../../runtime/channel-table'
 import { MARKDOWN, type MarkdownDocxExportRequest, type MarkdownSaveRequest, type PrintableDocument } from './channels'
 import type { MarkdownContext, MarkdownView } from './context'
 import { exportDocx, exportPdf, printMarkdown } from './exports'
-import { openMarkdown } from './open-document'
+import { openMarkdown, readChanges } from './open-document'
 import { pickImage, readImage, saveImage } from './pictures'
 import { saveMarkdown } from './save-document'
 
@@ -20,18 +20,23 @@ const printable = record<PrintableDocument>({ html: text, suggestedName: text })
 export function answerMarkdownRequests(context: MarkdownContext): void {
   answerPages(context.shell.runtime.channels, MARKDOWN, context.views, {
     getDocument: view => openMarkdown(context, view),
+    readChanges,
     save: checked([saveRequest], (view, request) => saveMarkdown(context, view, request)),
     pickImage: view => pickImage(context, view),
     saveImage: checked([bytes, text], (view, image, extension) => saveImage(view, image, extension)),
     readPicture: checked([text], (view, source) => readImage(view, source)),
-    exportDocx: checked([docxExport], (_, request) => exportDocx(context, request)),
+    exportDocx: checked([docxExport], (view, request) => exportDocx(context, view, request)),
     exportPdf: checked([printable], (view, document) => exportPdf(context, view, document)),
     print: checked([printable], (view, document) => printMarkdown(context, view, document)),
+    showExported: ({ exported }) => (exported === undefined ? undefined : context.shell.runtime.desktop.reveal(exported)),
 
     reportDirtyState: checked([flag], (view, isDirty) => {
       view.isDirty = isDirty
       if (!isDirty) void context.unsaved.forget(view.keptAs)
     }),
+    tookChanges: view => {
+      view.diskState = view.offeredState ?? view.diskState
+    },
     reportUnsavedText: checked([text], (view, unsavedText) => keepText(context, view, unsavedText)),
   })
 }

@@ -4,10 +4,10 @@ import { tFiles } from './file-texts'
 import { openGeneratedFile } from './generated-file'
 
 /**
- * Asks for a place, unless the user has chosen one before, and shows the PDF. `makePdf` is called when there is one. Answers the path;
- * nothing when the user cancelled.
+ * Asks for a place, unless the user has chosen one before. `makePdf` is called when there is one. Answers the path; nothing when the user
+ * cancelled.
  */
-export async function savePdf(
+export async function writePdf(
   shell: EditorShell,
   name: string,
   makePdf: () => Promise<Uint8Array>,
@@ -16,8 +16,13 @@ export async function savePdf(
   const path =
     chosenPath ||
     (await shell.saveDialog({ title: tFiles('dlgExportPdf'), startPath: `${name}.pdf`, filters: [{ name: 'PDF', extensions: ['pdf'] }] }))
-  if (!path) return undefined
-  await writeFileAtomic(path, await makePdf())
-  await openGeneratedFile(shell, path)
+  if (path) await writeFileAtomic(path, await makePdf())
+  return path || undefined
+}
+
+/** The same, and shows the PDF. */
+export async function savePdf(...file: Parameters<typeof writePdf>): Promise<string | undefined> {
+  const path = await writePdf(...file)
+  if (path) await openGeneratedFile(file[0], path)
   return path
 }

@@ -10,7 +10,7 @@ import { startEngine, type Engine, type OpenedDocument } from '../engine/engine'
 import { withFontHeights } from '../look/font-heights'
 
 type OpenReply = Awaited<ReturnType<DocsApi['pendingOpen']>>
-type WrittenContent = NonNullable<Awaited<ReturnType<DocsApi['aiContent']>>>
+type WrittenContent = Extract<Awaited<ReturnType<DocsApi['aiContent']>>, { html: string }>
 type OpenedFile = Extract<OpenReply, { data: Uint8Array }>
 
 export type SessionStage =
@@ -115,10 +115,13 @@ export class DocsSession {
       const kept = await api.keptWork()
       if (kept) this.work.restored()
       const written = kept ? null : await api.aiContent()
-      this.#written = written ?? undefined
+      const model = kept ?? (written && 'document' in written ? written.document : undefined)
+      this.#written = written && 'html' in written ? written : undefined
       this.#givenTitle = written?.title
       this.#isBornUnsaved = kept !== null || written !== null
-      this.store.change({ stage: { kind: 'open', file: await (kept ? this.#engine.open(kept) : this.#engine.blank(written?.layout)) } })
+      this.store.change({
+        stage: { kind: 'open', file: await (model ? this.#engine.open(model) : this.#engine.blank(this.#written?.layout)) },
+      })
     } catch (error) {
       this.#failed(error)
     }

@@ -12,7 +12,8 @@ import {
   type SaveImage,
   type TableCellModel,
 } from '../../../main/docx'
-import { CODE_FORMAT, TASK_BOXES, formulaRun, inlineRuns, noteId, type Inline } from './inline-runs'
+import { headingNamer } from '../rendering/heading-names'
+import { CODE_FORMAT, TASK_BOXES, attributeOf, formulaRun, inlineRuns, noteId, type Inline, type Places } from './inline-runs'
 
 /** By their sources; those that cannot be read are missing. */
 export type Pictures = ReadonlyMap<string, SaveImage>
@@ -31,17 +32,21 @@ const NUMBERS = { abstractNumId: '1' }
 const FIRST_NEW_LIST = 10
 const UNSEEN_HTML = /<!--[^]*?-->|<(script|style)\b[^]*?<\/\1>/gi
 const BLOCK_TAG = /(<\/?(?:p|div|h[1-6]|[uod]l|li|d[dt]|table|t[rhd]|blockquote|section|article|details|summary|center|pre)\b[^>]*>)/i
+const HEADING = /<h[1-6]\b[^>]*>/gi
+const NOWHERE: Places = new Map()
 const DEEPEST_LEVEL = 4
 const INDENT_TWIPS = 720
 const QUOTE_TWIPS = 480
 const GREY = 'BFBFBF'
+/** Nobody sees the difference. */
+const RULES = [GREY, 'BFBFC0']
 const LINE = { style: 'single', szEighths: 4, color: GREY }
 const TABLE_BORDERS = { top: LINE, left: LINE, bottom: LINE, right: LINE, insideH: LINE, insideV: LINE }
 
 /** Every picture of the text, so that they can be read before it is converted. */
 export function picturesOf(markdown: MarkdownIt, text: string): string[] {
   const sources = markdown.parse(text, {}).flatMap(({ type, children, content }) => {
-    const inline = type === 'inline' ? inlineRuns(children!) : type === 'html_block' ? htmlRuns(markdown, content) : []
+    const inline = type === 'inline' ? inlineRuns(children!, NOWHERE) : type === 'html_block' ? htmlRuns(markdown, content, NOWHERE) : []
     return inline.flatMap(part => ('picture' in part ? [part.picture] : []))
   })
   return [...new Set(sources)]
@@ -50,7 +55,8 @@ export function picturesOf(markdown: MarkdownIt, text: string): string[] {
 export function convertText(markdown: MarkdownIt, text: string, pictures: Pictures): ConvertedText {
   const tokens = markdown.parse(text, {})
   const notesAt = tokens.findIndex(({ type }) => type === 'footnote_block_open')
-  const writer = new BlockWriter(markdown, pictures)
+  const places = headingsIn(tokens)
+  const writer = new BlockWriter(markdown, pictures, places)
   writer.write(notesAt < 0 ? tokens : tokens.slice(0, notesAt))
   const footnotes = notesAt < 0 ? [] : notesIn(tokens.slice(notesAt))
   return {
@@ -60,6 +66,24 @@ export function convertText(markdown: MarkdownIt, text: string, pictures: Pictur
       ...(footnotes.length > 0 && { footnotes }),
     },
   }
+}
+
+/** A bookmark for each heading, by the name that links give it. */
+function headingsIn(tokens: readonly Token[]): Places {
+  const places = new Map<string, string>()
+  const add = (name: string): void => {
+    if (name && !places.has(name)) places.set(name, `_heading${places.size + 1}`)
+  }
+  const nameOf = headingNamer()
+  tokens.forEach(({ type, content }, index) => {
+    if (type === 'heading_open') add(nameOf(wordsOf(tokens[index + 1]!)))
+    else if (type === 'html_block') for (const [tag] of content.matchAll(HEADING)) add(attributeOf(tag, 'id'))
+  })
+  return places
+}
+
+function wordsOf({ children }: Token): string {
+  return children!.map(({ type, content }) => (type === 'text' || type === 'code_inline' ? content : '')).join('')
 }
 
 interface OpenList {
@@ -75,24 +99,33 @@ class BlockWriter {
   #quotes = 0
   readonly #markdown: MarkdownIt
   readonly #pictures: Pictures
+  readonly #places: Places
+  readonly #headingName = headingNamer()
+  /** Word draws one line for neighbours that look the same. */
+  #rules = 0
 
-  constructor(markdown: MarkdownIt, pictures: Pictures) {
+  constructor(markdown: MarkdownIt, pictures: Pictures, places: Places) {
     this.#markdown = markdown
     this.#pictures = pictures
+    this.#places = places
   }
 
   write(tokens: readonly Token[]): void {
     for (let index = 0; index < tokens.length; index++) {
       const token = tokens[index]!
       const { type, content } = token
-      if (type === 'heading_open') this.#text(tokens[index + 1]!.children!, { type: 'heading', level: Number(token.tag.slice(1)) })
-      else if (type === 'paragraph_open') this.#text(tokens[index + 1]!.children!)
-      else if (type === 'bullet_list_open' || type === 'ordered_list_open') this.#openList(token)
+      if (type === 'heading_open') {
+        const words = tokens[index + 1]!
+        const name = this.#headingName(wordsOf(words))
+        this.#text(words.children!, { type: 'heading', level: Number(token.tag.slice(1)), ...this.#bookmark(name) })
+      } else if (type === 'paragraph_open') this.#text(tokens[index + 1]!.children!)
+      else if (type === 'bullet_list_open') this.#openList('bullet')
+      else if (type === 'ordered_list_open') this.#openList('ordered', Number(token.attrGet('start') ?? 1))
       else if (type === 'bullet_list_close' || type === 'ordered_list_close') this.#lists.pop()
       else if (type === 'list_item_open') this.#lists.at(-1)!.isNewItem = true
       else if (type === 'blockquote_open') this.#quotes++
       else if (type === 'blockquote_close') this.#quotes--
-      else if (type === 'hr') this.#paragraph([], {}, { borders: 'b', borderStyle: { color: GREY } })
+      else if (type === 'hr') this.#paragraph([], {}, { borders: 'b', borderStyle: { color: RULES[this.#rules++ % 2] } })
       else if (type === 'fence' && token.info.trim() === 'math') this.#paragraph([formulaRun(content, true)])
       else if (type === 'formula_block') this.#paragraph([formulaRun(content, true)])
       else if (type === 'fence' || type === 'code_block') this.#code(content)
@@ -105,19 +138,23 @@ class BlockWriter {
     }
   }
 
-  #openList(token: Token): void {
+  #bookmark(name: string): Pick<ParagraphBlock, 'bookmarks'> {
+    const bookmark = this.#places.get(name)
+    return bookmark === undefined ? {} : { bookmarks: [bookmark] }
+  }
+
+  #openList(kind: 'bullet' | 'ordered', start = 1): void {
     const level = Math.min(this.#lists.length, DEEPEST_LEVEL)
-    const kind = token.type === 'bullet_list_open' ? 'bullet' : 'ordered'
     let { numId } = BULLETS
     if (kind === 'ordered') {
       numId = String(FIRST_NEW_LIST + this.restarts.length)
-      this.restarts.push({ numId, ...NUMBERS, startOverrides: { [level]: Number(token.attrGet('start') ?? 1) } })
+      this.restarts.push({ numId, ...NUMBERS, startOverrides: { [level]: start } })
     }
     this.#lists.push({ reference: { kind, numId, ilvl: level }, isNewItem: false })
   }
 
   #text(tokens: readonly Token[], fields: Partial<ParagraphBlock> = {}): void {
-    this.#inline(inlineRuns(tokens), fields)
+    this.#inline(inlineRuns(tokens, this.#places), fields)
   }
 
   /** A picture has a paragraph of its own, and parts the text around it. */
@@ -140,15 +177,27 @@ class BlockWriter {
     flush()
   }
 
-  /** Of the structure of HTML only headings and the ends of paragraphs count. */
+  /** Of the structure of HTML only headings, lists and the ends of paragraphs count. */
   #html(content: string): void {
     let fields: Partial<ParagraphBlock> = {}
+    const outerLists = this.#lists.length
     for (const part of content.replace(UNSEEN_HTML, '').split(BLOCK_TAG)) {
-      const [, level] = /^<h([1-6])/i.exec(part) ?? []
-      if (level) fields = { type: 'heading', level: Number(level) }
-      else if (part.startsWith('</')) fields = {}
-      else if (!part.startsWith('<') || !BLOCK_TAG.test(part)) this.#inline(htmlRuns(this.#markdown, part), fields)
+      const [, slash, name = ''] = BLOCK_TAG.test(part) ? (/^<(\/?)(\w+)/.exec(part) ?? []) : []
+      const tag = name.toLowerCase()
+      const isList = tag === 'ul' || tag === 'ol'
+      if (!tag) this.#inline(htmlRuns(this.#markdown, part, this.#places), fields)
+      else if (slash) {
+        fields = {}
+        if (isList && this.#lists.length > outerLists) this.#lists.pop()
+      } else if (/^h[1-6]$/.test(tag)) fields = { type: 'heading', level: Number(tag[1]), ...this.#bookmark(attributeOf(part, 'id')) }
+      else if (isList) this.#openList(tag === 'ul' ? 'bullet' : 'ordered', Number(attributeOf(part, 'start')) || 1)
+      else if (tag === 'li') {
+        // The list may have begun before an empty line, which ends what is read as HTML.
+        if (this.#lists.length === 0) this.#openList('bullet')
+        this.#lists.at(-1)!.isNewItem = true
+      }
     }
+    this.#lists.length = outerLists
   }
 
   #code(text: string): void {
@@ -187,7 +236,8 @@ class BlockWriter {
     const rows: TableCellModel[][] = []
     tokens.forEach((token, index) => {
       if (token.type === 'tr_open') rows.push([])
-      else if (token.type === 'th_open' || token.type === 'td_open') rows.at(-1)!.push(cellOf(token, tokens[index + 1]!.children!))
+      else if (token.type === 'th_open' || token.type === 'td_open')
+        rows.at(-1)!.push(cellOf(token, tokens[index + 1]!.children!, this.#places))
     })
     const xml = generateTableModelXml({
       rows,
@@ -205,31 +255,38 @@ function taskRuns([box, first, ...others]: readonly DocRun[]): DocRun[] {
   return [{ ...box!, text: `${box!.text}\t` }, ...(first ? [{ ...first, text: first.text.trimStart() }] : []), ...others]
 }
 
-function cellOf(token: Token, children: readonly Token[]): TableCellModel {
+function cellOf(token: Token, children: readonly Token[], places: Places): TableCellModel {
   const isHeader = token.type === 'th_open'
-  const runs = inlineRuns(children, isHeader ? { bold: true } : {}).map(part =>
+  const runs = inlineRuns(children, places, isHeader ? { bold: true } : {}).map(part =>
     'picture' in part ? { text: part.text, italic: true as const } : part,
   )
   const align = /text-align:(left|center|right)/.exec(String(token.attrGet('style')))?.[1] as 'left' | 'center' | 'right' | undefined
   return { paras: [], richParas: [{ runs, ...(align && { align }), spaceAfter: 0 }], ...(isHeader && { fill: 'F2F2F2' }) }
 }
 
+/** One for each reference to it. */
 function notesIn(tokens: readonly Token[]): NoteRecord[] {
   const notes: NoteRecord[] = []
+  let richParas: NonNullable<NoteRecord['richParas']> = []
   for (const token of tokens) {
-    if (token.type === 'footnote_open') notes.push({ id: noteId(token), text: '' })
-    else if (token.type === 'inline' && notes.length > 0) {
-      const text = inlineRuns(token.children!)
-        .map(part => part.text)
-        .join('')
-      notes.at(-1)!.text += (notes.at(-1)!.text && '\n') + text
+    if (token.type === 'footnote_open') richParas = []
+    else if (token.type === 'inline') richParas.push(inlineRuns(token.children!, NOWHERE).map(noteRun))
+    else if (token.type === 'footnote_anchor') {
+      const text = richParas.map(runs => runs.map(run => run.text).join('')).join('\n')
+      notes.push({ id: noteId(token), text, richParas })
     }
   }
   return notes
 }
 
+function noteRun(part: Inline): NonNullable<NoteRecord['richParas']>[number][number] {
+  if ('picture' in part) return { text: part.text }
+  const { text, bold, italic, underline, strike, font, fontAscii } = part
+  return { text, bold, italic, underline, strike, font, fontAscii }
+}
+
 /** Tags within a text are read like those of a paragraph, and other markup in it is no Markdown. */
-function htmlRuns(markdown: MarkdownIt, html: string): Inline[] {
+function htmlRuns(markdown: MarkdownIt, html: string, places: Places): Inline[] {
   const parts = html.replace(UNSEEN_HTML, '').split(/(<[^>]*>)/)
   const tokens = parts.flatMap(part => {
     if (!part) return []
@@ -238,5 +295,5 @@ function htmlRuns(markdown: MarkdownIt, html: string): Inline[] {
     token.content = isTag ? part : markdown.utils.unescapeAll(part.replaceAll('\\', '\\\\').replace(/\s+/g, ' '))
     return [token]
   })
-  return inlineRuns(tokens)
+  return inlineRuns(tokens, places)
 }

@@ -38,7 +38,8 @@ test('a text keeps its structure in Word', async () => {
     ['| A | B |\n|---|---|\n| 1 | **2** |', ['A | B\n1 | 2', '']],
     ['x $a^2$ y[^1]\n\n[^1]: The note.', ['x formula ynote 1']],
     ['```\na\n  b\n```', ['a\n  b']],
-    ['<h2 id="x">A</h2>\n<ul><li>b</li>\n<li><a href="#x">c</a></li></ul>', ['##A', 'b', 'c']],
+    ['<h2 id="x">A</h2>\n<ul><li>b<ol><li>c</li></ol></li>\n<li><a href="#x">d</a></li></ul>\n\ne', ['##A', '- b', '  1. c', '- [d]', 'e']],
+    ['[a](#the-lease-1) [b](#none)\n\n## The *lease*!\n\n## The lease', ['[a] b', '##The lease!', '##The lease']],
     ['<p>a <b>c</b><br>d &amp; <script>x()</script></p>', ['a **c**\nd & ']],
   ] as const) {
     const { blocks } = await converted(text)
@@ -47,8 +48,9 @@ test('a text keeps its structure in Word', async () => {
 })
 
 test('notes go to the foot of the page, and each numbered list counts anew', async () => {
-  const { footnotes } = await converted('a[^x]\n\n[^x]: The *first* note.')
-  expect(footnotes?.map(({ text }) => text.trim())).toEqual(['The first note.'])
+  const { footnotes } = await converted('a[^x] b[^x] c^[d]\n\n[^x]: The *first* note.')
+  expect(footnotes.map(({ text }) => text.trim())).toEqual(['The first note.', 'The first note.', 'd'])
+  expect(footnotes[1]!.richParas?.[0]?.[1]).toEqual({ text: 'first', italic: true })
   const { blocks } = await converted('1. a\n2. b\n\ntext\n\n5. c')
   expect(new Set(blocks.flatMap(block => ('list' in block && block.list ? [block.list.numId] : []))).size).toBe(2)
 })
@@ -59,4 +61,11 @@ test('every picture is known before the text is converted', () => {
     'b.png',
     'c&d.png',
   ])
+})
+
+test('links lead to the headings that they name, and lines that follow each other stay apart', () => {
+  const { blocks } = convertText(markdown, '[a](#the-lease-1)\n\n# The lease\n\n# The lease\n\n---\n\n---', new Map())
+  const generated = blocks.flatMap(block => (block.kind === 'generated' ? [block.block] : []))
+  expect(generated[0]!.runs[0]!.link).toEqual({ href: `#${generated[2]!.bookmarks![0]}` })
+  expect(generated[3]!.format).not.toEqual(generated[4]!.format)
 })

@@ -33,10 +33,14 @@ const FORMATS: Readonly<Record<string, Format>> = {
   code: CODE_FORMAT,
   kbd: CODE_FORMAT,
 }
+const MOST_NOTES = 100_000
 const TAG = /^<(\/?)([a-z][a-z\d]*)/i
 const OUTSIDE = /^(?:https?|mailto):/i
 
-export function inlineRuns(tokens: readonly Token[], base: Format = {}): Inline[] {
+/** Bookmarks of the new document, by the names that links give them. */
+export type Places = ReadonlyMap<string, string>
+
+export function inlineRuns(tokens: readonly Token[], places: Places, base: Format = {}): Inline[] {
   const runs: Inline[] = []
   /** The formats that hold, by the tags that began them. */
   const open: { tag: string; format: Format }[] = []
@@ -59,7 +63,7 @@ export function inlineRuns(tokens: readonly Token[], base: Format = {}): Inline[
     else if (type === 'formula') runs.push(formulaRun(content, token.markup === '$$'))
     else if (type === 'footnote_ref') runs.push({ text: '', noteRef: { kind: 'footnote', id: noteId(token) } })
     else if (type === 'html_inline') readTag(content)
-    else if (nesting === 1) begin(tag, tag === 'a' ? linkTo(token.attrGet('href')) : FORMATS[tag])
+    else if (nesting === 1) begin(tag, tag === 'a' ? linkTo(String(token.attrGet('href')), places) : FORMATS[tag])
     else if (nesting === -1) end(tag)
   }
   return runs
@@ -71,13 +75,14 @@ export function inlineRuns(tokens: readonly Token[], base: Format = {}): Inline[
     else if (tag === 'br') runs.push({ text: '\n' })
     else if (tag === 'img') runs.push({ picture: attributeOf(html, 'src'), text: attributeOf(html, 'alt') })
     else if (tag === 'input') runs.push({ text: /\schecked/i.test(html) ? '☒' : '☐' })
-    else begin(tag, tag === 'a' ? linkTo(attributeOf(html, 'href')) : FORMATS[tag])
+    else begin(tag, tag === 'a' ? linkTo(attributeOf(html, 'href'), places) : FORMATS[tag])
   }
 }
 
-/** Notes are numbered from 1 on; lower numbers are those of the separators. */
+/** Notes are numbered from 1 on; lower numbers are those of the separators. Each reference has a note of its own, with the same words. */
 export function noteId({ meta }: Token): string {
-  return String((meta as { id: number }).id + 1)
+  const { id, subId = 0 } = meta as { id: number; subId?: number }
+  return String(id + 1 + subId * MOST_NOTES)
 }
 
 /** As it is written when it cannot be typeset. */
@@ -91,12 +96,21 @@ export function formulaRun(tex: string, displayMode: boolean): DocRun {
 }
 
 /** Other files have other names and places in the new document. */
-function linkTo(address: string | number | null): Format | undefined {
-  const href = String(address)
-  return OUTSIDE.test(href) ? { link: { href } } : undefined
+function linkTo(address: string, places: Places): Format | undefined {
+  if (OUTSIDE.test(address)) return { link: { href: address } }
+  const place = address.startsWith('#') && places.get(linkedName(address))
+  return place ? { link: { href: `#${place}` } } : undefined
 }
 
-function attributeOf(tag: string, name: string): string {
+function linkedName(address: string): string {
+  try {
+    return decodeURIComponent(address.slice(1))
+  } catch {
+    return address.slice(1)
+  }
+}
+
+export function attributeOf(tag: string, name: string): string {
   const [, double, single, bare] = new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s>]+))`, 'i').exec(tag) ?? []
   return (double ?? single ?? bare ?? '').replaceAll('&amp;', '&')
 }

@@ -25,7 +25,7 @@ export function createCleaner({ addressOf }: CleanOptions): CleanHtml {
   const purifier = DOMPurify(window)
   purifier.addHook('afterSanitizeAttributes', element => {
     if (element instanceof HTMLImageElement) showOwnPicture(element, addressOf)
-    else if (element instanceof HTMLInputElement) lockBox(element)
+    else if (element instanceof HTMLInputElement) takeBox(element)
     else if (element instanceof HTMLAnchorElement && OUTSIDE.test(element.getAttribute('href') ?? '')) element.target = '_blank'
   })
   return html => purifier.sanitize(html, CONFIG)!
@@ -47,9 +47,9 @@ function showOwnPicture(image: HTMLImageElement, addressOf: CleanOptions['addres
   }
 }
 
-/** Boxes show the state of a task; other fields have no meaning here. */
-function lockBox(input: HTMLInputElement): void {
+/** The box of a task can be pressed, which changes the text. Other fields have no meaning here. */
+function takeBox(input: HTMLInputElement): void {
   if (input.type !== 'checkbox') return input.remove()
-  input.disabled = true
+  input.disabled = !input.closest('li.task')
   input.className = 'ui-checkbox'
 }

@@ -9,6 +9,10 @@ export function imageAddress(documentPath: string | undefined, source: string): 
   const path = documentPath.replaceAll('\\', '/').replace(/^(?=[^/])/, '/')
   const folder = path.slice(0, path.lastIndexOf('/') + 1)
   const base = `${IMAGE_SCHEME}://file${folder.split('/').map(encodeURIComponent).join('/')}`
-  const relative = source.replaceAll('\\', '/')
+  // Both may stand in a file's name.
+  const relative = source
+    .replaceAll('\\', '/')
+    .replace(/%(?![\da-f]{2})/gi, '%25')
+    .replaceAll('#', '%23')
   return URL.canParse(relative, base) ? new URL(relative, base).href : undefined
 }

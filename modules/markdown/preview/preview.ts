@@ -120,6 +120,20 @@ export class Preview {
     return null
   }
 
+  /** The block that holds the element, with its lines in the text, counted from 0. */
+  blockOf(inner: Element): { element: Element; lines: { first: number; count: number } } | undefined {
+    let first = 0
+    for (const { element: section, blocks } of this.#sections) {
+      if (section.contains(inner)) {
+        const index = [...section.children].findIndex(child => child.contains(inner))
+        const count = blocks[index]!.lines
+        return { element: section.children[index]!, lines: { first: first + linesOf(blocks.slice(0, index)), count } }
+      }
+      first += linesOf(blocks)
+    }
+    return undefined
+  }
+
   /** The whole text, for print. The page stays usable meanwhile. */
   async allHtml(): Promise<string> {
     const parts: string[] = []

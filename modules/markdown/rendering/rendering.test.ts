@@ -21,6 +21,7 @@ test('task lists, formulas and notes', () => {
     [String.raw`$\nonsense{$`, '<code class="formula-error">'],
     [String.raw`$\href{javascript:x()}{y}$`, '<code class="formula-error">'],
     ['a[^1]\n\n[^1]: b', 'class="footnotes"'],
+    ['a[^1] b[^1]\n\n[^1]: b', 'id="fnref1:1">[1]</a>'],
   ] as const)
     expect(render(text), text).toContain(part)
 })

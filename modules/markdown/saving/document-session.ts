@@ -41,6 +41,19 @@ export class DocumentSession {
     this.work.opened(this.#view.state.doc)
   }
 
+  /** Another program has written the file, and the user has changed nothing. Undo leads back. */
+  take(text: string): void {
+    const [old, now] = [this.#view.state.doc.toString(), text.replace(/\r\n?/g, '\n')]
+    const shorter = Math.min(old.length, now.length)
+    let from = 0
+    while (from < shorter && old[from] === now[from]) from++
+    let kept = 0
+    while (kept < shorter - from && old.at(-1 - kept) === now.at(-1 - kept)) kept++
+    this.#view.dispatch({ changes: { from, to: old.length - kept, insert: now.slice(from, now.length - kept) } })
+    this.opened(this.work.state.path, text)
+    this.#api.tookChanges()
+  }
+
   /** Pictures lie beside the document, so it needs a file first. */
   async hasFile(untitledName: string): Promise<boolean> {
     if (this.work.state.path !== null) return true

@@ -79,8 +79,9 @@ const LOOK = EditorView.theme({
   '.cm-searchMatch.cm-searchMatch-selected': { backgroundColor: 'light-dark(#ffc94d, #8a6d10)' },
 })
 
+/** Empty until `showText`: a text that is on its way is not missing. */
 export function createSourceEditor(options: SourceEditorOptions): EditorView {
-  return new EditorView({ parent: options.parent, state: newState('', options) })
+  return new EditorView({ parent: options.parent, state: newState('', { ...options, placeholder: '' }) })
 }
 
 /** Begins a new history: the text of a file cannot be undone. */
@@ -132,12 +133,19 @@ function extensions(text: string, options: SourceEditorOptions): Extension {
         const files = [...(event.dataTransfer?.files ?? [])]
         if (files.length === 0) return false
         const position = view.posAtCoords({ x: event.clientX, y: event.clientY })
-        if (position !== null) view.dispatch({ selection: { anchor: position } })
+        if (position !== null) view.dispatch({ selection: { anchor: outsideOfWord(view.state, position) } })
         return options.takeFiles(files, view)
       },
     }),
     LOOK,
   ]
+}
+
+/** Nobody can aim between two letters, nor wants a picture there. */
+function outsideOfWord(state: EditorState, position: number): number {
+  const word = state.wordAt(position)
+  if (!word) return position
+  return position - word.from < word.to - position ? word.from : word.to
 }
 
 const DIRECTED = Decoration.line({ attributes: { dir: 'auto' } })

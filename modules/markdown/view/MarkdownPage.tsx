@@ -6,7 +6,7 @@ import { fileNameOf } from '../../../common'
 import { useStrings } from '../../../page/strings'
 import { showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { EditorFrame, WorkLine, SaveState, StatusRoom, useStore } from '../../shared'
+import { EditorFrame, MessageLine, SaveState, StatusRoom, WorkLine, useStore } from '../../shared'
 import { MARKDOWN_STRINGS } from '../strings'
 import { Workbench, newWorkbenchState } from '../workbench'
 import { FindInText } from './FindInText'
@@ -45,7 +45,7 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
   return (
     <EditorFrame
       toolbar={workbench && commands && <FormatBar workbench={workbench} commands={commands} />}
-      message={workbench && <WorkLine work={workbench.work} />}
+      message={workbench && <Messages workbench={workbench} api={api} />}
       side={workbench && isAssistantOpen && <Assistant api={api} workbench={workbench} />}
       status={workbench && <Status workbench={workbench} />}
       commands={commands}
@@ -60,6 +60,21 @@ export function MarkdownPage({ api }: MarkdownPageProps) {
         {workbench && <Notice workbench={workbench} />}
       </div>
     </EditorFrame>
+  )
+}
+
+function Messages({ workbench, api }: MarkdownPageProps & { workbench: Workbench }) {
+  const t = useStrings(MARKDOWN_STRINGS)
+  const exported = useStore(workbench.store, state => state.exported)
+  return (
+    <>
+      <WorkLine work={workbench.work} />
+      {exported !== undefined && (
+        <MessageLine button={{ label: t('showInFolder'), onClick: () => void api.showExported() }}>
+          {t('exported', { name: exported })}
+        </MessageLine>
+      )}
+    </>
   )
 }
 

@@ -227,10 +227,19 @@ test('only files inside the folder of the document are its pictures', async () =
   file('folder/sub/照 片.png', '')
   file('secret.png', '')
   symlinkSync(at('secret.png'), at('folder/link.png'))
+  for (const name of ['100%.png', 'a#b.png', 'a.png']) file(`folder/${name}`, '')
   const resolved = (source: string) => resolveSafeRelativeImagePath(at('folder/notes.md'), source)
   for (const source of ['sub/照 片.png', './sub/%E7%85%A7%20%E7%89%87.png', String.raw`sub\照 片.png`]) {
     expect(await resolved(source), source).toMatch(/照 片\.png$/)
   }
+  for (const [source, name] of [
+    ['100%.png', '100%.png'],
+    ['100%25.png', '100%.png'],
+    ['a#b.png', 'a#b.png'],
+    ['a%23b.png', 'a#b.png'],
+    ['a.png#gh-dark-mode-only', 'a.png'],
+  ] as const)
+    expect(await resolved(source), source).toBe(at('folder', name))
   for (const source of [
     '../secret.png',
     '%2E%2E%2Fsecret.png',
