@@ -76,6 +76,18 @@ test('what is typed is saved in its place, and what was not saved is there after
   expect(await savedText()).not.toContain('the rent')
 })
 
+test('a press beside or below the text puts the cursor into the nearest line', async () => {
+  const page = await program.page('docs')
+  const [lessor, rent] = await Promise.all(['The lessor', 'Rent'].map(text => page.getByText(text).first().boundingBox()))
+  const { mouse, keyboard } = program.window
+  await mouse.click(lessor!.x - 40, lessor!.y + 5)
+  await keyboard.type('1 ')
+  await mouse.click(rent!.x + 300, rent!.y + 200)
+  await keyboard.type(' due')
+  await page.getByText('1 The lessor').waitFor()
+  await page.getByText('900 due').waitFor()
+})
+
 test('a document that the assistant writes has its headings, and its changes are tracked', async () => {
   const page = await program.page('docs')
   const content = '<h1>Opinion</h1><p>In short</p><h2>Facts</h2><p>None</p>'

@@ -3,10 +3,12 @@
 import { DOMSerializer, Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-model'
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import type { BlockMarkers } from '../layout/list-numbers'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
 import { contentOf } from '../model/runs'
 import type { DocsSchema } from '../model/schema'
 import { withoutComments } from './comments'
+import { copiedText, plainText, type CopiedText } from './copied-text'
 import { insertPictures } from './pictures'
 import { readableHtml, type PasteTarget } from './pasted-html'
 
@@ -17,22 +19,22 @@ export interface ClipboardOptions {
   pasteTarget: () => PasteTarget
   headingLevel: (styleId: string | null) => number | undefined
   isBullet: (list: { numId: string; ilvl: number }) => boolean
+  markersOf: (doc: DocNode) => BlockMarkers
 }
 
 export function clipboardPlugin(options: ClipboardOptions): Plugin {
   const { schema, pasteTarget } = options
   // Other programs get HTML; what comes back from there unchanged is put in as it was.
-  let copied: { slice: Slice; mark: string } | undefined
-  const serializer = new CopySerializer(options, () => copied?.mark ?? '')
+  let copied: (CopiedText & { mark: string }) | undefined
+  const serializer = new CopySerializer(options, () => copied)
   return new Plugin({
     props: {
-      transformCopied(slice) {
-        copied = { slice, mark: crypto.randomUUID() }
-        return slice
+      transformCopied(slice, { state }) {
+        copied = { ...copiedText(slice, state, options.markersOf), mark: crypto.randomUUID() }
+        return copied.slice
       },
       clipboardSerializer: serializer,
-      clipboardTextSerializer: slice =>
-        slice.content.textBetween(0, slice.content.size, '\n', leaf => leaf.type.spec.leafText?.(leaf) ?? ''),
+      clipboardTextSerializer: slice => plainText(slice.content, copied?.markers ?? new Map()),
       clipboardTextParser: (text, place) => plainSlice(text, schema, place.marks()),
       transformPastedHTML: html => readableHtml(html, pasteTarget()),
       handlePaste(view, event) {
@@ -68,20 +70,26 @@ function plainSlice(text: string, schema: DocsSchema, marks: readonly Mark[]): S
 
 /** Plain HTML with the formats written out, as word processors and mail programs read it. */
 class CopySerializer extends DOMSerializer {
-  readonly #mark: () => string
+  readonly #copied: () => (CopiedText & { mark: string }) | undefined
 
-  constructor({ schema, look, headingLevel, isBullet }: ClipboardOptions, mark: () => string) {
+  constructor({ schema, look, headingLevel, isBullet }: ClipboardOptions, copied: () => (CopiedText & { mark: string }) | undefined) {
     const nodes = DOMSerializer.nodesFromSchema(schema)
     const marks = DOMSerializer.marksFromSchema(schema)
     super(
       {
         ...nodes,
-        paragraph: ({ attrs }) => {
+        paragraph: node => {
+          const { attrs } = node
           const level = headingLevel(attrs.styleId)
           const { align } = look.paragraph(attrs as ParagraphAttrs)
-          const name = attrs.list ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
-          const list = attrs.list && `${isBullet(attrs.list) ? 'ul' : 'ol'}${attrs.list.ilvl}`
-          return [name, { style: align ? `text-align:${align}` : null, 'data-in': list }, 0]
+          const style = align ? `text-align:${align}` : null
+          const marker = copied()?.markers.get(node)
+          const [, value] = /^(\d+)\.$/.exec(marker ?? '') ?? []
+          const isItem = attrs.list && (isBullet(attrs.list) || value || marker === undefined)
+          const name = isItem ? 'li' : level ? `h${Math.min(6, level)}` : 'p'
+          // Lists of other programs count 1, 2, 3: the number of a clause such as "3.2" is text there.
+          if (!isItem) return marker ? [name, { style }, ['span', {}, `${marker}\u00a0`], ['span', {}, 0]] : [name, { style }, 0]
+          return [name, { style, value, 'data-in': `${isBullet(attrs.list) ? 'ul' : 'ol'}${attrs.list.ilvl}` }, 0]
         },
         tab: () => ['span', { style: 'white-space:pre' }, '\t'],
         break: () => ['br'],
@@ -92,7 +100,7 @@ class CopySerializer extends DOMSerializer {
         format: ({ attrs }) => ['span', { style: look.text(attrs.format).replace(/line-height:[^;]*;/, '') }, 0],
       },
     )
-    this.#mark = mark
+    this.#copied = copied
   }
 
   override serializeFragment(
@@ -103,9 +111,30 @@ class CopySerializer extends DOMSerializer {
     const dom = super.serializeFragment(fragment, options, target)
     if (target) return dom
     groupLists(dom)
+    for (const table of dom.querySelectorAll('table')) drawLines(table)
     const [first] = dom.children
-    if (first instanceof HTMLElement) first.dataset.copy = this.#mark()
+    if (first instanceof HTMLElement) first.dataset.copy = this.#copied()?.mark
     return dom
+  }
+}
+
+/** On the page a style sheet draws the lines that a cell has from its table. */
+function drawLines(table: HTMLTableElement): void {
+  table.style.borderCollapse = 'collapse'
+  const rows = [...table.rows]
+  for (const row of rows) {
+    for (const cell of row.cells) {
+      const lines = {
+        top: row === rows[0] ? '--top' : '--inside-h',
+        bottom: row === rows.at(-1) ? '--bottom' : '--inside-h',
+        left: cell === row.cells[0] ? '--left' : '--inside-v',
+        right: cell.nextElementSibling ? '--inside-v' : '--right',
+      }
+      for (const [side, name] of Object.entries(lines)) {
+        const line = table.style.getPropertyValue(name)
+        if (line && !cell.style.getPropertyValue(`border-${side}-style`)) cell.style.setProperty(`border-${side}`, line)
+      }
+    }
   }
 }
 

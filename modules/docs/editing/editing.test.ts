@@ -2,13 +2,15 @@ import type { Command, EditorState } from 'prosemirror-state'
 import { expect, test } from 'vitest'
 import { after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { addComment, answerComment, commentsOf, deleteComment, threadsOf, withoutComments } from './comments'
+import { copiedText, plainText } from './copied-text'
+import { ListNumbers } from '../layout/list-numbers'
 import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
 import { eraseBackward, insertPageBreak, newParagraph, tabForward } from './keys'
 import { addressOf, setLink } from './links'
 import { Lists, changeLevel } from './lists'
 import { setParagraphFormat, setStyle, toggleDirection } from './paragraph-format'
 import { insertTable } from './tables'
-import { clearTextFormat, setColour, setTextFormat, toggleText } from './text-format'
+import { clearTextFormat, keepNextFormat, setColour, setTextFormat, toggleText } from './text-format'
 
 const { shown, look, state } = await testDocument()
 const lists = new Lists(shown)
@@ -36,6 +38,14 @@ test('formats go to the selected text and leave when they are switched off', () 
   // What is typed next has the format.
   const typed = after(state('one|'), bold, (now, dispatch) => (dispatch!(now.tr.insertText('!')), true))
   expect(formats(typed)).toEqual([['one'], ['!', { bold: true }]])
+  // Also when its paragraph is changed first.
+  const centred = after(state('one|'), bold, (now, dispatch) =>
+    setParagraphFormat({ align: 'center' })(now, tr => {
+      keepNextFormat(tr, now)
+      dispatch!(tr)
+    }),
+  )
+  expect(centred.storedMarks).toHaveLength(1)
   // A heading is bold by its style, so the text itself has to say that it is not.
   const heading = after(state('o|n|e'), setStyle('Heading1'), bold)
   expect(formats(heading)).toEqual([['o'], ['n', { bold: false }], ['e']])
@@ -116,6 +126,20 @@ test('deleted words are neither found nor replaced', () => {
   const found = after(start, find({ text: 'client', matchCase: false, wholeWords: false }))
   expect(findState(found).matches).toHaveLength(1)
   expect(shownText({ doc: after(found, replaceAllFound('tenant')).doc })).toBe('the [-CLIENT-][+CUSTOMER+] and tenant')
+})
+
+test('a copy has no deleted words, and the numbers of its clauses', () => {
+  const numbers = new ListNumbers(shown.numbering)
+  const copyOf = (start: EditorState): string => {
+    const { slice, markers } = copiedText(start.selection.content(), start, doc => numbers.of(doc))
+    expect(shownText({ doc: start.schema.node('doc', null, slice.content) })).not.toMatch(/\[[+-]|¶/)
+    return plainText(slice.content, markers)
+  }
+  expect(copyOf(state('a| [-old-][+new+] b¶-\nc\n[-gone-]¶-\nd¶+\n|e'))).toBe(' new bc\nd\n')
+  const clauses = after(state('|one\ntwo\nthr|ee'), lists.toggle('legal'))
+  expect(copyOf(clauses)).toBe('1.\tone\n2.\ttwo\n3.\tthr')
+  const table = after(state('one|'), insertTable(2, 2, 9000))
+  expect(plainText(table.doc.content, new Map())).toBe('one\n\t\n\t\n')
 })
 
 test('links take addresses as people write them', () => {

@@ -23,7 +23,7 @@ import { readDocument, type Originals } from '../model/read-document'
 import { documentSchema, type DocsSchema } from '../model/schema'
 import { savedDocument } from '../model/write-document'
 import type { PrintSource } from '../layout/printable'
-import { clipboardPlugin } from './clipboard'
+import { clipboardPlugin, type ClipboardOptions } from './clipboard'
 import type { Comments } from './comments'
 import { findPlugin } from './find'
 import { KEY_BINDINGS } from './key-bindings'
@@ -31,6 +31,8 @@ import { lineKeys } from './line-keys'
 import { Lists, type ListSort } from './lists'
 import { navigation } from './navigation'
 import { pictureHandle } from './picture-handle'
+import { pressBesideText } from './press-beside-text'
+import { keepNextFormat } from './text-format'
 import { recorded } from './tracked-changes'
 
 export interface EditorPages {
@@ -110,7 +112,7 @@ export class DocsEditor {
         repair,
         findPlugin(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
-        this.#clipboard(),
+        this.#clipboard(doc => numbers.of(doc)),
       ],
     })
     const { protection, trackRevisions = false } = this.shown
@@ -145,6 +147,7 @@ export class DocsEditor {
           // Buttons and menus know nothing of the protection.
           if (this.isReadOnly && given.docChanged) return
           const before = this.view.state
+          keepNextFormat(given, before)
           const tr = this.#snapshot.isRecording ? recorded(given, before, this.#change()) : given
           const { state: applied, transactions } = before.applyTransaction(tr)
           // While the pointer selects, the browser needs the elements that it began with.
@@ -158,6 +161,10 @@ export class DocsEditor {
         },
       },
     )
+    book.pages.addEventListener('mousedown', event => {
+      const isOnPaper = event.target === book.pages || book.papers.contains(event.target as Element)
+      if (event.button === 0 && isOnPaper) pressBesideText(this.view, event)
+    })
     this.paged = paged = new PagedView({
       view: this.view,
       book,
@@ -237,11 +244,12 @@ export class DocsEditor {
     return { author: this.#author, date: `${new Date().toISOString().slice(0, 16)}:00Z` }
   }
 
-  #clipboard() {
+  #clipboard(markersOf: ClipboardOptions['markersOf']) {
     const { schema, look, shown, lists } = this
     return clipboardPlugin({
       schema,
       look,
+      markersOf,
       headingLevel: styleId => shown.styles.get(styleId ?? '')?.headingLevel,
       isBullet: ({ numId, ilvl }) => shown.numbering.get(numId)?.levels.get(ilvl)?.numFmt === 'bullet',
       pasteTarget: () => {

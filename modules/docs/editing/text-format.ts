@@ -1,7 +1,7 @@
 // Formats of characters: set on what is selected, or for what is typed next.
 
 import type { Mark, Node } from 'prosemirror-model'
-import type { Command, EditorState } from 'prosemirror-state'
+import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { CharacterFormat } from '../../../main/docx'
 import type { DocumentLook } from '../look/paragraph-look'
 
@@ -32,6 +32,14 @@ export function setFont(family: string): Command {
 
 export function setColour(hex: string | undefined): Command {
   return setTextFormat({ color: hex, derivedColor: undefined })
+}
+
+/** What was switched on for the next letters stays so while other commands change their paragraph. */
+export function keepNextFormat(tr: Transaction, { storedMarks, selection: { $from } }: EditorState): void {
+  if (!storedMarks || tr.storedMarksSet || !tr.docChanged) return
+  const { selection } = tr
+  const isSamePlace = selection.empty && selection.$from.parentOffset === $from.parentOffset
+  if (isSamePlace && selection.$from.parent.content.eq($from.parent.content)) tr.setStoredMarks(storedMarks)
 }
 
 /** The format at the start of the selection, with that of the paragraph's style where it says nothing itself. */

@@ -1,0 +1,90 @@
+// What a copy holds: the text as it is read, without what was deleted under change tracking, and with the numbers of its paragraphs.
+
+import { Fragment, Slice, type Node } from 'prosemirror-model'
+import { AllSelection, TextSelection, type EditorState } from 'prosemirror-state'
+import type { BlockMarkers } from '../layout/list-numbers'
+import { blockChange, withBlockChange } from '../model/block-change'
+import { isDeleted } from './tracked-changes'
+
+export interface CopiedText {
+  slice: Slice
+  /** The numbers and bullets of its list paragraphs, as they stood in the document. */
+  markers: ReadonlyMap<Node, string>
+}
+
+export function copiedText(slice: Slice, state: EditorState, markersOf: (doc: Node) => BlockMarkers): CopiedText {
+  const markers = new Map<Node, string>()
+  const shown = selectedMarkers(state, markersOf(state.doc))
+  const content = liveContent(slice.content, shown, markers)
+  const most = Slice.maxOpen(content)
+  const open = [Math.min(slice.openStart, most.openStart), Math.min(slice.openEnd, most.openEnd)] as const
+  return { slice: new Slice(content, ...open), markers }
+}
+
+/** A paragraph a line, and a row of a table too, with tabs between its cells. */
+export function plainText(content: Fragment, markers: ReadonlyMap<Node, string>): string {
+  const lines = content.content.map(node => {
+    if (node.isTextblock || node.isInline) {
+      const marker = markers.get(node)
+      const text = node.isText ? node.text! : node.isInline ? leafText(node) : node.textBetween(0, node.content.size, undefined, leafText)
+      return marker ? `${marker}\t${text}` : text
+    }
+    if (node.type.name !== 'table_row') return plainText(node.content, markers)
+    return node.children.map(cell => plainText(cell.content, markers).replaceAll('\n', ' ')).join('\t')
+  })
+  return lines.join(content.firstChild?.isInline ? '' : '\n')
+}
+
+function leafText(leaf: Node): string {
+  return leaf.type.spec.leafText?.(leaf) ?? ''
+}
+
+/** Of each selected paragraph in its order. One that is selected from its middle on is copied without its number. */
+function selectedMarkers({ doc, selection }: EditorState, markers: BlockMarkers): string[] {
+  const { from, to, $from } = selection
+  const found: string[] = []
+  if (!(selection instanceof TextSelection || selection instanceof AllSelection)) return found
+  doc.forEach((block, at, index) => {
+    if (at + block.nodeSize <= from || at >= to) return
+    let item = 0
+    const add = (node: Node, place: number): boolean => {
+      if (!node.isTextblock) return true
+      const marker = node.attrs.list ? (markers[index]?.[item++] ?? '') : ''
+      if (place + node.nodeSize > from && place < to) found.push(marker)
+      return false
+    }
+    if (add(block, at)) block.descendants((node, offset) => add(node, at + 1 + offset))
+  })
+  if ($from.parentOffset > 0) found[0] = ''
+  return found
+}
+
+function liveContent(content: Fragment, shown: string[], markers: Map<Node, string>): Fragment {
+  const live: Node[] = []
+  /** The end of the last paragraph was deleted, so the next one goes on in its line. */
+  let isJoined = false
+  const add = (node: Node, marker: string | undefined): void => {
+    live.push(node)
+    if (marker) markers.set(node, marker)
+  }
+  for (const node of content.content) {
+    if (node.isInline) {
+      if (!isDeleted(node)) live.push(node.mark(node.marks.filter(({ type }) => type.name !== 'inserted')))
+    } else if (node.isAtom) {
+      const change = blockChange(node)
+      if (change?.kind !== 'del') live.push(change ? withBlockChange(node, undefined) : node)
+    } else if (node.isTextblock) {
+      const marker = shown.shift()
+      const inner = liveContent(node.content, shown, markers)
+      const last = isJoined ? live.pop() : undefined
+      if (last && last.content.size > 0) add(last.copy(last.content.append(inner)), markers.get(last))
+      else add(node.type.create({ ...node.attrs, change: null }, inner, node.marks), marker)
+      isJoined = node.attrs.change?.kind === 'del'
+    } else {
+      const inner = liveContent(node.content, shown, markers)
+      if (node.attrs.change === 'del' || inner.size === 0) continue
+      live.push(node.type.create({ ...node.attrs, ...(node.attrs.change && { change: null }) }, inner, node.marks))
+    }
+  }
+  return Fragment.fromArray(live)
+}
