@@ -2,7 +2,6 @@
 
 import type { SlidesApi } from '../../../bridge'
 import { measureTexts } from '../../../main/fonts/page-measuring'
-import { pictureTypeOf } from '../../../common'
 import { dataUrlOf, drawnPicture } from '../../shared'
 
 export function answerHost(api: SlidesApi): void {
@@ -11,11 +10,21 @@ export function answerHost(api: SlidesApi): void {
   api.answerDrawMetafiles(files => Promise.all(files.map(drawMetafile)))
 }
 
-/** Nothing is told by an empty picture. */
+/** An empty one tells that it cannot be drawn. */
 async function drawMetafile(file: Uint8Array): Promise<Uint8Array> {
-  const type = pictureTypeOf(file) ?? (file[0] === 1 && file[1] === 0 && file[2] === 0 ? 'image/x-emf' : 'image/x-wmf')
-  const { url, drawing } = drawnPicture(await dataUrlOf(new Blob([new Uint8Array(file)], { type })))
+  const isEmf = file[0] === 1 && file[1] === 0 && file[2] === 0
+  const picture = new Blob([new Uint8Array(file)], { type: isEmf ? 'image/x-emf' : 'image/x-wmf' })
+  return drawnAsPng(picture).then(
+    async drawn => new Uint8Array(await drawn.arrayBuffer()),
+    () => new Uint8Array(),
+  )
+}
+
+/** For kinds that browsers do not read. */
+export async function drawnAsPng(picture: Blob): Promise<Blob> {
+  const { url, drawing } = drawnPicture(await dataUrlOf(picture))
   const drawn = url ?? (await drawing)
   const base64 = drawn?.split('base64,')[1]
-  return base64 === undefined ? new Uint8Array() : Uint8Array.from(atob(base64), character => character.charCodeAt(0))
+  if (base64 === undefined) throw new Error('the picture cannot be read')
+  return new Blob([Uint8Array.from(atob(base64), character => character.charCodeAt(0))], { type: 'image/png' })
 }

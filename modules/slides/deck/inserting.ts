@@ -6,6 +6,7 @@ import { dataUrlOf, keptPicture } from '../../shared'
 import type { Point } from '../canvas/handles'
 import type { SlidesKey } from '../strings'
 import type { InsertTool, SlidesDesk } from '../view/desk'
+import { drawnAsPng } from './answer-host'
 import { emuRect, nameOf, toEmu, type Rect } from './nodes'
 
 /** On a slide that is 1280 pixels wide. */
@@ -82,13 +83,23 @@ export async function insertChart(desk: SlidesDesk, kind: string, t: Texts<Slide
 export async function insertPicture(desk: SlidesDesk, file: Blob): Promise<void> {
   const { shown } = desk.editor
   if (!shown) return
-  const picture = await keptPicture(file)
+  const picture = file.type === 'image/tiff' ? await drawnAsPng(file) : await keptPicture(file)
   const { width, height } = await createImageBitmap(picture)
   const bytes = await dataUrlOf(picture)
   const { widthPx, heightPx, scale } = shown.slide
   const factor = Math.min(scale, (widthPx * PICTURE_SHARE) / width, (heightPx * PICTURE_SHARE) / height)
   const ext = picture.type.split('/')[1]!.replace('jpeg', 'jpg')
   await insertInMiddle(desk, { w: width * factor, h: height * factor }, offset => ({ op: 'addPicture', bytes, ext, offset }))
+}
+
+/** From a file that the host asks for. */
+export async function insertMedia({ api, editor, text }: SlidesDesk, kind: 'video' | 'audio'): Promise<void> {
+  const { slideId } = editor.snapshot
+  if (slideId === undefined) return
+  text.close()
+  const result = await api.insertMedia(slideId, kind)
+  await editor.readShown()
+  editor.selectCreated(result)
 }
 
 async function insertInMiddle(

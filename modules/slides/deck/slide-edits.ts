@@ -52,6 +52,13 @@ export async function toggleHidden(editor: DeckEditor): Promise<void> {
   await editor.edit(slideIds.map(slide => ({ op: 'setHidden', target: { slide }, hidden })))
 }
 
+/** It begins with the first of the selected slides. */
+export async function addSection(editor: DeckEditor, name: string): Promise<void> {
+  const { slideIds, deck } = editor.snapshot
+  const atSlideIndex = deck.slides.findIndex(({ id }) => slideIds.includes(id))
+  if (atSlideIndex >= 0) await editor.edit([{ op: 'addSection', atSlideIndex, name }])
+}
+
 /** The new slide stands behind `id`. */
 async function editAndShow(editor: DeckEditor, id: string, op: EditOp): Promise<void> {
   const { applied } = await editor.edit([op])

@@ -15,6 +15,7 @@ import { kindOf } from '../view/labels'
 import { slidePalette } from '../view/palette'
 import { ChartGroups } from './ChartGroups'
 import { common } from './common'
+import { GeometryGroup, LinkGroup, MediaGroup } from './ElementGroups'
 import { SlideGroups } from './SlideGroups'
 import { TableGroup } from './TableGroup'
 import { TextGroup } from './TextGroup'
@@ -58,15 +59,24 @@ export function FormatPanel({ desk, commands, format, onClose }: FormatPanelProp
           </div>
           {first.node.type === 'chart' && !first.group && <ChartGroups desk={desk} name={nameOf(first.node)} />}
           {first.node.type === 'table' && <TableGroup desk={desk} />}
+          {first.node.type === 'shape' && !first.node.line && first.node.presetGeometry && (
+            <GeometryGroup desk={desk} preset={first.node.presetGeometry} />
+          )}
           {selection.some(({ node }) => hasText(node)) && <FillGroup desk={desk} selection={selection} />}
           {selection.some(({ node }) => isOutlined(node)) && <OutlineGroup desk={desk} selection={selection} slide={slide} />}
           {selection.some(({ node }) => hasText(node)) && <TextGroup desk={desk} selection={selection} />}
           {first.node.type === 'picture' && <PictureGroup desk={desk} node={first.node} />}
+          {first.node.type === 'picture' && first.node.media && <MediaGroup desk={desk} node={first.node} />}
           <PlaceGroup desk={desk} selection={selection} slide={slide} commands={commands} />
+          {selection.length === 1 && !first.group && canLead(first.node) && <LinkGroup desk={desk} node={first.node} />}
         </>
       )}
     </SidePanel>
   )
+}
+
+function canLead({ type }: RenderNode): boolean {
+  return type === 'shape' || type === 'text' || type === 'picture'
 }
 
 function isOutlined(node: RenderNode): node is ShapeNode {

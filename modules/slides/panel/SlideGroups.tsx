@@ -6,6 +6,7 @@ import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, Checkbox, ColourField, Dropdown, Field, NumberField, Option, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../shared'
 import { toggleHidden } from '../deck/slide-edits'
+import { THEMES } from '../deck/themes'
 import { useSlideDetails } from '../deck/use-details'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
 import type { SlidesDesk } from '../view/desk'
@@ -26,6 +27,11 @@ const TRANSITIONS: Record<SlideDetails['transition'], SlidesKey> = {
   random: 'transitionRandom',
 }
 
+const SIZES: readonly { value: string; key: SlidesKey }[] = [
+  { value: '12192000 6858000', key: 'wide' },
+  { value: '9144000 6858000', key: 'standard' },
+]
+
 export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const [layouts, setLayouts] = useState<readonly LayoutEntry[]>([])
@@ -40,6 +46,8 @@ export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
   const edit = (...ops: EditOp[]): void =>
     void editor.edit(editor.snapshot.slideIds.flatMap(slide => ops.map(op => ({ ...op, target: { slide } }))))
   const setColour = (color: string): void => edit({ op: 'setBackground', kind: 'solid', color })
+  const { cx: width, cy: height } = editor.snapshot.deck.size
+  const sizeNow = SIZES.find(({ value }) => value === `${width} ${height}`)?.value ?? ''
   const { transition, advanceMs, headerFooter, layoutPath = '' } = details
   const forAll = (): void => {
     const slides = editor.snapshot.deck.slides.map(({ id }) => ({ slide: id }))
@@ -104,6 +112,32 @@ export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
         </Option>
       </PanelGroup>
       <PanelGroup title={t('allSlides')}>
+        <PanelRow>
+          <Field label={t('theme')}>
+            <Dropdown
+              ariaLabel={t('theme')}
+              value=""
+              options={[{ value: '', label: t('choose'), disabled: true }, ...THEMES.map(({ name }) => ({ value: name, label: name }))]}
+              onPick={name =>
+                void editor.edit([{ op: 'applyTheme', ...THEMES.find(theme => theme.name === name) }]).then(() => editor.readTheme())
+              }
+            />
+          </Field>
+          <Field label={t('slideSize')}>
+            <Dropdown
+              ariaLabel={t('slideSize')}
+              value={sizeNow}
+              options={[
+                ...SIZES.map(({ key, value }) => ({ value, label: t(key) })),
+                ...(sizeNow === '' ? [{ value: '', label: t('otherSize'), disabled: true }] : []),
+              ]}
+              onPick={picked => {
+                const [cx, cy] = picked.split(' ').map(Number)
+                void editor.edit([{ op: 'setSlideSize', cx, cy }])
+              }}
+            />
+          </Field>
+        </PanelRow>
         <Field label={t('footer')}>
           <AppliedText value={headerFooter.footer ?? ''} placeholder={t('none')} onApply={text => setFooter({ footer: text || null })} />
         </Field>

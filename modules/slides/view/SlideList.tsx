@@ -1,15 +1,16 @@
 // All slides as small pictures, with the names of their sections.
 
-import { MessageSquare } from 'lucide-react'
+import { MessageSquare, X } from 'lucide-react'
 import { useDeferredValue, useEffect, useMemo, useState, type KeyboardEvent } from 'react'
-import type { SlideEntry } from '../../../main/slides/host/channels'
+import type { DeckSection, SlideEntry } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
-import { Menu, ThumbnailList } from '../../../page/ui'
+import { AppliedText, IconButton, Menu, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
 import { CommandItem, useStore } from '../../shared'
 import { PaintedSlide } from '../canvas/PaintedSlide'
+import type { DeckEditor } from '../deck/deck-editor'
 import { titleOf } from '../deck/nodes'
 import { useSettled } from '../deck/use-settled'
-import { addSlide, moveSlides } from '../deck/slide-edits'
+import { addSection, addSlide, moveSlides } from '../deck/slide-edits'
 import { SLIDES_STRINGS } from '../strings'
 import type { SlidesCommands } from './commands'
 import type { SlidesDesk } from './desk'
@@ -24,7 +25,7 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
     slideIds: ids,
   }))
   const [menu, setMenu] = useState<{ at: { x: number; y: number }; anchor: Element }>()
-  const sections = useMemo(() => new Map(deck.sections.map(({ slideIds: [first], name }) => [first, name])), [deck.sections])
+  const sections = useMemo(() => new Map(deck.sections.map(section => [section.slideIds[0], section])), [deck.sections])
   const onKeyDown = (event: KeyboardEvent): void => {
     const isCommand = event.ctrlKey || event.metaKey
     const command =
@@ -54,7 +55,10 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
         onMove={(ids, before) => void moveSlides(editor, ids, before)}
         onMenu={(at, anchor) => setMenu({ at, anchor })}
         onKeyDown={onKeyDown}
-        headingOf={({ id }) => sections.has(id) && <h3>{sections.get(id)}</h3>}
+        headingOf={({ id }) => {
+          const section = sections.get(id)
+          return section && <SectionName editor={editor} section={section} />
+        }}
       >
         {(entry, { index, isNear }) => <Thumbnail desk={desk} entry={entry} number={index + 1} isNear={isNear} />}
       </ThumbnailList>
@@ -64,9 +68,26 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
           <CommandItem command={commands['duplicate-slide']} />
           <CommandItem command={commands['hide-slide']} />
           <CommandItem command={commands['delete-slide']} />
+          <MenuLine />
+          <MenuItem onPick={() => void addSection(editor, t('newSection'))}>{t('addSection')}</MenuItem>
         </Menu>
       )}
     </nav>
+  )
+}
+
+/** It is renamed where it stands. */
+function SectionName({ editor, section: { id, name } }: { editor: DeckEditor; section: DeckSection }) {
+  const t = useStrings(SLIDES_STRINGS)
+  return (
+    <h3 onKeyDown={event => event.stopPropagation()}>
+      <AppliedText
+        aria-label={t('renameSection')}
+        value={name}
+        onApply={text => void editor.edit([{ op: 'renameSection', id, name: text }])}
+      />
+      <IconButton size="small" icon={<X />} label={t('removeSection')} onClick={() => void editor.edit([{ op: 'removeSection', id }])} />
+    </h3>
   )
 }
 

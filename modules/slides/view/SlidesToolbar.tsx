@@ -25,20 +25,9 @@ import type { SlidesCommands } from './commands'
 import type { InsertTool, SlidesDesk } from './desk'
 import type { FormatHere } from './format-here'
 import { slidePalette } from './palette'
+import { SHAPES } from './shapes'
 
 const SIZES = [8, 10, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 54, 60, 72, 96]
-const SHAPES: [string, SlidesKey][] = [
-  ['rect', 'rectangle'],
-  ['roundRect', 'roundedRectangle'],
-  ['ellipse', 'ellipse'],
-  ['triangle', 'triangle'],
-  ['diamond', 'diamond'],
-  ['homePlate', 'pentagon'],
-  ['chevron', 'chevron'],
-  ['rightArrow', 'arrowRight'],
-  ['wedgeRoundRectCallout', 'callout'],
-  ['star5', 'star'],
-]
 const LINES: [string, SlidesKey][] = [
   ['line', 'straightLine'],
   ['lineArrow', 'arrow'],
@@ -137,6 +126,10 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
         <CommandButton command={commands['align-right']} />
         <CommandButton command={commands.bullets} />
         <CommandButton command={commands.numbers} />
+      </ToolbarGroup>
+      <ToolbarGroup label={t('recording')} folds={0}>
+        <CommandButton command={commands.video} hasWord />
+        <CommandButton command={commands.audio} hasWord />
       </ToolbarGroup>
       <ToolbarRoom />
       <ToolbarGroup label={t('slideShow')}>

@@ -13,6 +13,7 @@ import {
   AlignStartVertical,
   AlignVerticalDistributeCenter,
   Bold,
+  Film,
   FlipHorizontal2,
   FlipVertical2,
   Group,
@@ -36,13 +37,14 @@ import {
   Underline,
   Undo2,
   Ungroup,
+  Volume2,
 } from 'lucide-react'
 import { errorText, imageTypeOf } from '../../../common'
 import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
 import { duplicateSelected } from '../canvas/clipboard'
 import { deleteSelected } from '../canvas/keys'
 import { align, flip, group, reorder, spread, ungroup, type Direction, type Edge } from '../deck/arranging'
-import { insertPicture } from '../deck/inserting'
+import { insertMedia, insertPicture } from '../deck/inserting'
 import { finishWork } from '../deck/open-deck'
 import { addSlide, deleteSlides, duplicateSlides, toggleHidden } from '../deck/slide-edits'
 import { setLook, setParagraphs } from '../deck/text-formats'
@@ -60,6 +62,7 @@ const ZOOM_BOUNDS = [0.1, 4] as const
 export function slidesCommands(desk: SlidesDesk) {
   const { editor, text, canvas, view, work, api } = desk
   const here = formatHere(editor, text)
+  const hasSlide = ({ view: { slideId } }: FormatHere): boolean => slideId !== undefined
   /** Panels and tools count too. */
   const now: Observed<FormatHere> = {
     get snapshot() {
@@ -122,8 +125,14 @@ export function slidesCommands(desk: SlidesDesk) {
     isOn: () => view.snapshot.panel === name,
     run: () => view.change({ panel: view.snapshot.panel === name ? undefined : name }),
   })
+  const media = (key: SlidesKey, kind: 'video' | 'audio', icon: Row['icon']): Row => ({
+    text: key,
+    icon,
+    asksMore: true,
+    isUsable: hasSlide,
+    run: () => void insertMedia(desk, kind),
+  })
   const zoom = (step: 1 | -1): void => canvas.change({ zoom: nextZoom(canvas.snapshot.shownZoom, step, ZOOM_BOUNDS) })
-  const hasSlide = ({ view: { slideId } }: FormatHere): boolean => slideId !== undefined
   /** What is typed comes along. */
   const output = (write: () => Promise<unknown>): void =>
     void finishWork(desk)
@@ -181,9 +190,13 @@ export function slidesCommands(desk: SlidesDesk) {
       isUsable: hasSlide,
       run: async () => {
         const picked = await api.pickPicture()
-        if (picked) await insertPicture(desk, new Blob([new Uint8Array(picked.bytes)], { type: imageTypeOf(picked.ext) }))
+        if (!picked) return
+        const file = new Blob([new Uint8Array(picked.bytes)], { type: imageTypeOf(picked.ext) ?? 'image/tiff' })
+        await insertPicture(desk, file).catch(error => editor.store.change({ refusal: errorText(error) }))
       },
     },
+    video: media('video', 'video', <Film />),
+    audio: media('sound', 'audio', <Volume2 />),
     bold: toggle('bold', 'bold', { icon: <Bold />, shortcut: 'Control+B' }),
     italic: toggle('italic', 'italic', { icon: <Italic />, shortcut: 'Control+I' }),
     underline: toggle('underline', 'underline', { icon: <Underline />, shortcut: 'Control+U' }),

@@ -1,6 +1,7 @@
 // Where the words stand that somebody looks for.
 
 import type { RenderNode } from '../../../main/slides/render/channels'
+import type { TextLayout } from '../../../main/slides/render/text/channels'
 import type { FindQuery, FoundMatches } from '../../shared'
 import { nameOf, ownNodes } from '../deck/nodes'
 import { textOf, type TextRange } from '../text/edited-text'
@@ -19,6 +20,7 @@ export class DeckSearch {
   #query: FindQuery = { text: '', matchCase: false, wholeWords: false }
   #matches: Match[] = []
   #at = -1
+  #search: Promise<void> | undefined
 
   constructor(private readonly desk: SlidesDesk) {}
 
@@ -26,8 +28,13 @@ export class DeckSearch {
     return { current: this.#at + 1, total: this.#matches.length }
   }
 
-  async find(query: FindQuery): Promise<void> {
+  find(query: FindQuery): Promise<void> {
     this.#query = query
+    this.#search = this.#find(query)
+    return this.#search
+  }
+
+  async #find(query: FindQuery): Promise<void> {
     const pattern = patternOf(query)
     const matches = pattern ? await this.#findAll(pattern) : []
     // Another search has begun meanwhile.
@@ -37,6 +44,7 @@ export class DeckSearch {
   }
 
   async go(step: 1 | -1): Promise<void> {
+    await this.#search
     const { length } = this.#matches
     if (length === 0) return
     this.#at = this.#at < 0 ? this.#first(step) : (this.#at + step + length) % length
@@ -60,6 +68,7 @@ export class DeckSearch {
 
   /** One step to undo. */
   async replaceAll(replacement: string): Promise<void> {
+    await this.#search
     const { editor, text } = this.desk
     const step = editor.newStep()
     text.close()
@@ -90,7 +99,7 @@ export class DeckSearch {
     const { api, editor } = this.desk
     const matches: Match[] = []
     for (const { id: slideId, slide } of await editor.readAll()) {
-      for (const place of ownNodes(slide).flatMap(node => textPlaces(node))) {
+      for (const place of ownNodes(slide).flatMap(node => textPlaces(node, this.#query.text))) {
         const { name, group, cell } = place
         const paragraphs = await api.readText({ slide: slideId, el: name, ...(group && { group }), ...(cell && { cell }) })
         for (const [para, paragraph] of (paragraphs ?? []).entries()) {
@@ -105,12 +114,22 @@ export class DeckSearch {
   }
 }
 
-function textPlaces(node: RenderNode, group?: string): { name: string; group?: string; cell?: Cell }[] {
+/** Only texts that may hold the words: each of them costs a question to the host. */
+function textPlaces(node: RenderNode, words: string, group?: string): { name: string; group?: string; cell?: Cell }[] {
   const name = nameOf(node)
-  if (node.type === 'group') return group === undefined ? node.children.flatMap(child => textPlaces(child, name)) : []
-  if (node.type === 'table') return node.cells.filter(({ text }) => text).map(({ row, col }) => ({ name, cell: { row, col } }))
-  const hasWords = (node.type === 'shape' || node.type === 'text') && node.text !== undefined
-  return hasWords ? [{ name, ...(group !== undefined && { group }) }] : []
+  if (node.type === 'group') return group === undefined ? node.children.flatMap(child => textPlaces(child, words, name)) : []
+  if (node.type === 'table') {
+    return node.cells.filter(({ text }) => mayHold(text, words)).map(({ row, col }) => ({ name, cell: { row, col } }))
+  }
+  const isText = (node.type === 'shape' || node.type === 'text') && mayHold(node.text, words)
+  return isText ? [{ name, ...(group !== undefined && { group }) }] : []
+}
+
+/** A layout has lost the blanks at the ends of its lines. */
+function mayHold(layout: TextLayout | undefined, words: string): boolean {
+  const squeezed = (text: string): string => text.replaceAll(/\s/g, '').toLowerCase()
+  const shown = layout?.lines.flatMap(({ runs }) => runs.filter(({ isBullet }) => !isBullet).map(({ text }) => text)).join('') ?? ''
+  return squeezed(shown).includes(squeezed(words))
 }
 
 function patternOf({ text, matchCase, wholeWords }: FindQuery): RegExp | undefined {

@@ -19,6 +19,8 @@ export interface FormatHere {
 }
 
 const PT_PER_PX = 0.75
+/** Of letters about which the deck says nothing. */
+const DEFAULT_PT = 18
 
 export function formatHere(editor: DeckEditor, text: TextEditing): Observed<FormatHere> {
   let last: { view: DeckView; open: OpenText | undefined; value: FormatHere } | undefined
@@ -47,7 +49,7 @@ function readFormat(editor: DeckEditor, open: OpenText | undefined): FormatHere 
     return {
       ...base,
       hasText: true,
-      look: { ...(run && lookOf(run)), ...open.look },
+      look: { fontSize: DEFAULT_PT, ...(run && lookOf(run)), ...open.look },
       align: paragraph?.align ?? 'left',
       bullet: paragraph?.bullet?.type ?? 'none',
     }
