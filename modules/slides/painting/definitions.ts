@@ -6,7 +6,10 @@ export class Definitions {
   readonly #markup: string[] = []
 
   /** The names of everything in a page must differ, so each drawing has a prefix of its own. */
-  constructor(private readonly prefix: string) {}
+  constructor(
+    private readonly prefix: string,
+    readonly isForPrint = false,
+  ) {}
 
   /** Answers how attributes refer to it. */
   add(name: string, attributes: Record<string, string | number | undefined>, ...children: readonly string[]): string {

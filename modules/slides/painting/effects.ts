@@ -14,12 +14,22 @@ export interface Filtered extends Pick<RenderEffects, 'shadow' | 'glow'> {
   softEdgePx?: number
 }
 
-/** `overflow` is how far the content may reach beyond the box. */
-export function effectFilter(
+/**
+ * `overflow` is how far the content may reach beyond the box. Printers get what a filter touches as dots: there only the shadow is, and
+ * what throws it is drawn again.
+ */
+export function withEffects(content: string, effects: Filtered, size: Size, definitions: Definitions, overflow = 0): string {
+  const isDrawnAgain = definitions.isForPrint && !effects.softEdgePx && (effects.shadow !== undefined || effects.glow !== undefined)
+  const filter = effectFilter(effects, size, definitions, overflow, isDrawnAgain)
+  return element('g', { filter }, content) + (isDrawnAgain ? content : '')
+}
+
+function effectFilter(
   { shadow, glow, softEdgePx = 0 }: Filtered,
   { w, h }: Size,
   definitions: Definitions,
-  overflow = 0,
+  overflow: number,
+  isOutside: boolean,
 ): string | undefined {
   const steps: string[] = []
   let reach = ROOM + overflow
@@ -40,6 +50,7 @@ export function effectFilter(
     reach += distPx + blurPx
   }
   if (steps.length === 0) return undefined
+  if (isOutside) steps.push(element('feComposite', { in2: 'SourceAlpha', operator: 'out' }))
   const area = { filterUnits: 'userSpaceOnUse', x: -reach, y: -reach, width: w + 2 * reach, height: h + 2 * reach }
   return definitions.add('filter', { ...area, 'color-interpolation-filters': 'sRGB' }, ...steps)
 }

@@ -24,6 +24,16 @@ test('text can be read in mirrored shapes and groups', async () => {
   }
 })
 
+test('on paper a shadow is made of dots, and what throws it is not', async () => {
+  const shadow =
+    '<a:effectLst><a:outerShdw blurRad="50800" dist="38100" dir="2700000"><a:srgbClr val="123456"/></a:outerShdw></a:effectLst>'
+  const fill = '<a:solidFill><a:srgbClr val="ABCDEF"/></a:solidFill>'
+  const slide = await renderedSlide(shapeXml({ id: 2, spPr: `${place('')}<a:prstGeom prst="rect"/>${fill}${shadow}` }))
+  const besideFilters = (svg: string): string => svg.replace(/<g filter=.*?<\/g>/, '')
+  expect(besideFilters(slideSvg(slide, 'a'))).not.toContain('#ABCDEF')
+  expect(besideFilters(slideSvg(slide, 'a', true))).toContain('#ABCDEF')
+})
+
 /** How many of the elements around a text mirror it from left to right. */
 function mirrorsAround(svg: string, text: string): number {
   expect(svg).toContain(`>${text}<`)

@@ -6,7 +6,7 @@ import type { TextLayout } from '../../../main/slides/render/text/channels'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 import { chartMarkup } from './charts'
 import { Definitions } from './definitions'
-import { effectFilter } from './effects'
+import { withEffects } from './effects'
 import { fillPaint } from './fills'
 import { element, moved, short } from './markup'
 import { pictureMarkup } from './pictures'
@@ -23,8 +23,8 @@ interface Mirrored {
 const UPRIGHT: Mirrored = { flipH: false, flipV: false }
 
 /** `prefix` begins the names in the picture; those of two pictures in one page must differ. */
-export function slideSvg({ widthPx, heightPx, background, nodes }: RenderSlide, prefix: string): string {
-  const definitions = new Definitions(prefix)
+export function slideSvg({ widthPx, heightPx, background, nodes }: RenderSlide, prefix: string, isForPrint = false): string {
+  const definitions = new Definitions(prefix, isForPrint)
   const size = { w: widthPx, h: heightPx }
   const paper = element('rect', {
     width: widthPx,
@@ -57,11 +57,11 @@ function contentMarkup(node: RenderNode, outside: Mirrored, definitions: Definit
       const shape = mirrored(shapeMarkup(node, definitions))
       // Only a shape that shows nothing itself lends its effects to its text.
       const isBare = node.fill.kind === 'none' && !node.stroke
-      const filter = effectFilter(node, box, definitions, isBare && node.text ? overflowOf(node.text) : 0)
-      return isBare ? element('g', { filter }, shape, text) : element('g', { filter }, shape) + text
+      if (isBare) return withEffects(shape + text, node, box, definitions, node.text && overflowOf(node.text))
+      return withEffects(shape, node, box, definitions) + text
     }
     case 'picture':
-      return element('g', { filter: effectFilter(node, box, definitions) }, mirrored(pictureMarkup(node, definitions)))
+      return withEffects(mirrored(pictureMarkup(node, definitions)), node, box, definitions)
     case 'group': {
       const inside = { flipH: outside.flipH !== box.flipH, flipV: outside.flipV !== box.flipV }
       return mirrored(node.children.map(child => nodeMarkup(child, inside, definitions)).join(''))

@@ -26,7 +26,7 @@ export async function slidePages(context: SlidesContext, view: SlidesView, optio
       slideNo: index + 1,
     })
     if (rendered.hidden) return []
-    return { svg: slideSvg(rendered, slideDurableId(slide)), notes: getSlideNotes(archive, slide.path) }
+    return { svg: slideSvg(rendered, slideDurableId(slide), true), notes: getSlideNotes(archive, slide.path) }
   })
   const pictures = await drawMetafiles(view, archive, drawn.map(({ svg }) => svg).join(''))
   const slides = drawn.map(({ svg, notes }) => ({ notes, svg: [...pictures].reduce((text, [url, png]) => text.replaceAll(url, png), svg) }))
