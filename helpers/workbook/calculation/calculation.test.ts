@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SidecarRecalcEdit } from '../../../main/xlsx/contract'
+import type { KeptResult, SidecarRecalcEdit } from '../../../main/xlsx/contract'
 import { withXlsxFile, type XlsxTexts } from '../../../test/fakes/xlsx'
 import { Calculation } from './calculation'
 import { prepareFormula, withIntersections } from './prepare-formula'
@@ -112,6 +112,26 @@ test('what the engine cannot calculate keeps its result, and others are calculat
   // Nobody believes results of a workbook that asks to be calculated.
   const [{ shown }] = (await show({ sheets: { A: sheet }, workbook: '<calcPr fullCalcOnLoad="1"/>' }, [])) as [{ shown: string[] }]
   expect(shown).toEqual(['1', '40', '41', '5', '6', '2'])
+})
+
+test('a draft of a workbook knows which results the engine gets wrong there, and so does a file with all of its results', async () => {
+  // 7 is not what the engine makes of it, and stands for all that it calculates wrongly.
+  const sheets = { A: `<row r="1">${cell('A1', '2*2', 7)}${cell('B1', 'A1+1', 0)}</row>` }
+  const [asks, isComplete] = ['<calcPr fullCalcOnLoad="1"/>', '<calcPr fullCalcOnLoad="1" calcCompleted="1"/>']
+  const shownIn = (workbook: string, keptResults?: KeptResult[]) =>
+    withXlsxFile({ sheets, workbook }, async path => {
+      const calculation = await Calculation.open({ path, locale: 'en', ...(keptResults && { keptResults }) })
+      const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 1 }
+      const { cells, keptResults: told } = await calculation.recalculate({ edits: [], reads: [{ sheet: 'A', range }] })
+      calculation.close()
+      return [cells.map(({ formatted }) => formatted).join(), told?.length]
+    })
+  const kept = [{ sheet: 'A', row: 0, column: 0 }]
+  expect([await shownIn(asks), await shownIn(asks, kept)]).toEqual([
+    ['4,5', undefined],
+    ['7,8', 1],
+  ])
+  expect((await shownIn(isComplete))[0]).toMatch(/^7,/)
 })
 
 test('zeros that a program stored for want of results are not believed', async () => {

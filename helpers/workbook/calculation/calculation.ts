@@ -1,6 +1,6 @@
 // A workbook filled into the engine, and calculated anew with other inputs. The filled engine is kept: filling takes longest.
 
-import type { SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
+import type { KeptResult, SidecarRecalcResult, SidecarRequests, WorkbookCellRecord } from '../../../main/xlsx/contract'
 import { formatValue } from '../../../main/xlsx/number-format'
 import { rawAttr } from '../../../main/office-graphics/markup'
 import { allText, child, children, flagOf, indexOf } from '../package'
@@ -37,6 +37,7 @@ export class Calculation {
   /** The same by their places, once somebody asks: most workbooks have a great many, and change few. */
   #formulasByPlace: ReadonlyMap<string, FormulaCell> | undefined
   #arrays: readonly FormulaCell[] = []
+  #isNew = true
   /** The inputs that lie over the workbook now. */
   #inputs = new Map<string, TypedInput>()
 
@@ -56,7 +57,7 @@ export class Calculation {
     const engine = new Engine([...sheets, TRIAL_SHEET])
     const formulas = { sheets, tables: await tablesOf(workbook), names: defineNames(workbook, engine) }
     const calculation = new Calculation(workbook, engine, formulas, await workbook.cellContext(), request.locale)
-    await calculation.#fill()
+    await calculation.#fill(request.keptResults ?? [])
     return calculation
   }
 
@@ -101,7 +102,16 @@ export class Calculation {
         }
       }
     }
-    return { cells, ...(isKept && { cached: true }) }
+    const keptResults = this.#isNew ? this.#keptResults() : []
+    this.#isNew = false
+    return { cells, ...(isKept && { cached: true }), ...(keptResults.length > 0 && { keptResults }) }
+  }
+
+  #keptResults(): KeptResult[] {
+    return Array.from(this.#results.kept, key => {
+      const [sheet = 0, row = 0, column = 0] = key.split(',').map(Number)
+      return { sheet: this.#formulaContext.sheets[sheet]!, row, column }
+    })
   }
 
   #show(sheet: number, row: number, column: number, code: string | undefined): { formatted: string; number?: number } {
@@ -163,7 +173,7 @@ export class Calculation {
     }
   }
 
-  async #fill(): Promise<void> {
+  async #fill(keptResults: readonly KeptResult[]): Promise<void> {
     const formulas: FormulaCell[] = []
     for (const [sheet, place] of this.#workbook.sheets.entries()) this.#fillSheet(await this.#workbook.worksheet(place), sheet, formulas)
     this.#engine.forget()
@@ -171,7 +181,8 @@ export class Calculation {
     this.#formulas = formulas
     this.#arrays = formulas.filter(({ array, spills }) => array && !spills)
     this.#engine.evaluate()
-    this.#results.settle(formulas)
+    const { sheets } = this.#formulaContext
+    this.#results.settle(formulas, new Set(keptResults.map(({ sheet, row, column }) => keyOf(sheets.indexOf(sheet), row, column))))
   }
 
   /** Puts the constants of a sheet into the engine and adds its formulas to the list. */

@@ -37,6 +37,10 @@ export class StoredResults {
     this.#areTrue = !workbook.asksForCalculation
   }
 
+  get kept(): Iterable<string> {
+    return this.#kept
+  }
+
   isKept(sheet: number, row: number, column: number): boolean {
     return this.#kept.has(keyOf(sheet, row, column))
   }
@@ -45,9 +49,12 @@ export class StoredResults {
    * What the engine does not calculate as the workbook has it stored keeps its stored result, and whatever uses it is calculated
    * from that. Each formula is tried alone, with the stored results of all others, so that one that fails spoils no other.
    */
-  settle(formulas: readonly FormulaCell[]): void {
+  settle(formulas: readonly FormulaCell[], knownToFail: ReadonlySet<string>): void {
     this.#takeSingleCells(formulas)
-    const suspects = formulas.filter(cell => this.#isWrong(cell, cell.sheet))
+    const failing = formulas.filter(({ sheet, row, column, stored }) => stored !== null && knownToFail.has(keyOf(sheet, row, column)))
+    for (const cell of failing) this.keep(cell)
+    if (failing.length > 0) this.#engine.evaluate()
+    const suspects = formulas.filter(cell => !failing.includes(cell) && this.#isWrong(cell, cell.sheet))
     if (suspects.length === 0) return
     for (const cell of suspects) this.keep(cell)
     let right = this.#tryOut(suspects)

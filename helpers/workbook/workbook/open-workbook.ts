@@ -86,7 +86,9 @@ export class OpenWorkbook {
     this.stylesheet = stylesheet
     this.date1904 = flagAttribute(child(part, 'workbookPr'), 'date1904')
     const calculation = child(part, 'calcPr')
-    this.asksForCalculation = flagAttribute(calculation, 'fullCalcOnLoad') || flagAttribute(calculation, 'forceFullCalc')
+    const wantsCalculation = flagAttribute(calculation, 'fullCalcOnLoad') || flagAttribute(calculation, 'forceFullCalc')
+    // Only this program says both: the results are right, although others had better calculate.
+    this.asksForCalculation = wantsCalculation && calculation?.attributes['calcCompleted'] !== '1'
     this.sheets = readSheetPlaces(part, relationships)
     this.#dynamicMetadata = readDynamicMetadata(metadata)
     if (this.sheets.length === 0) throw new WorkbookError('damaged', 'The workbook has no sheets.')

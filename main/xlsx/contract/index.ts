@@ -129,6 +129,8 @@ export {
 export { lineReader } from './lines'
 export {
   PROTOCOL_VERSION,
+  keptResultSchema,
+  type KeptResult,
   SIDECAR_RESULTS,
   type SidecarResults,
   type SidecarRequests,

@@ -77,6 +77,8 @@ export const workbookSaveRequestSchema = z
     mode: z.enum(['save', 'save-as']),
     /** A session opened from a recovery copy goes back to its own file: the restored workbook is itself the change. */
     restoreWriteBack: z.boolean().optional(),
+    /** With `formulaValues` the file has the right results of all formulas. */
+    hasAllResults: z.boolean().optional(),
     /** The active sheet as text, for a session opened from a text file. */
     csvContent: z.string().max(MAX_CSV_EXPORT_CHARS).optional(),
     edits: z.array(workbookCellEditSchema).max(MAX_SAVE_EDITS),

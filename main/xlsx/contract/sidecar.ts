@@ -18,10 +18,14 @@ import { workbookFileSchema, workbookWarningSchema } from './workbook-file'
 /** Stamped on every line, in both directions. */
 export const PROTOCOL_VERSION = 1
 
+/** A formula that the engine calculates wrongly: its stored result stays. */
+export const keptResultSchema = z.strictObject({ sheet: z.string(), row: z.int().min(0), column: z.int().min(0) })
+export type KeptResult = z.infer<typeof keptResultSchema>
+
 /** What the helper is asked, by command. Paths are absolute. */
 export interface SidecarRequests {
   /** Opens a session that lasts until "close". `shortDateFormat` stands for the built-in date formats 14 and 22. */
-  open: { path: string; locale: string; shortDateFormat?: string }
+  open: { path: string; locale: string; shortDateFormat?: string; keptResults?: readonly KeptResult[] }
   read_range: WorkbookRangeRequest
   read_sheet: WorkbookSheetRequest
   read_formula_cells: WorkbookFormulaCellsRequest
@@ -68,6 +72,8 @@ const sidecarRecalcResultSchema = z.strictObject({
   cells: z.array(z.strictObject({ sheet: z.string(), ...recalculatedCellFields })),
   /** The stored results were answered where the engine could not compute. */
   cached: z.boolean().optional(),
+  /** With the first answer. */
+  keptResults: z.array(keptResultSchema).optional(),
 })
 export type SidecarRecalcResult = z.infer<typeof sidecarRecalcResultSchema>
 

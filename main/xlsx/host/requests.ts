@@ -3,6 +3,7 @@
 import { flag, list, oneOf, optional, text, wholeNumber } from '../../../common'
 import { answerPages, checked, type Check } from '../../../runtime/channel-table'
 import {
+  keptResultSchema,
   saveEditsChunkArraySchema,
   workbookExportCsvRequestSchema,
   workbookExportPdfRequestSchema,
@@ -35,7 +36,9 @@ export function answerSheetsRequests(context: SheetsContext): void {
   const { shell, helper } = context
   answerPages(shell.runtime.channels, SHEETS, context.views, {
     openWorkbook: view => openWorkbook(context, view),
-    openDraft: checked([saveRequest], (view, request) => openDraft(context, view, request)),
+    openDraft: checked([saveRequest, optional(list(checkOf(keptResultSchema)))], (view, request, keptResults) =>
+      openDraft(context, view, request, keptResults),
+    ),
     closeWorkbook: checked([text], (view, sessionId) => closeSession(context, view, sessionId)),
 
     readRange: checked([checkOf(workbookRangeRequestSchema)], (view, request) => {

@@ -3,7 +3,7 @@
 
 import type { SheetsApi } from '../../../bridge'
 import { errorText } from '../../../common'
-import type { CellArea, CellScalar, WorkbookRecalcRequest, WorkbookRecalcResult } from '../../../main/xlsx/contract'
+import type { CellArea, CellScalar, KeptResult, WorkbookRecalcRequest, WorkbookRecalcResult } from '../../../main/xlsx/contract'
 import { LAST_COLUMN, LAST_ROW } from '../../../main/xlsx/contract'
 import { toA1Address } from '../../../main/xlsx/package'
 import { formulaNow, type Place } from '../model/steps'
@@ -63,9 +63,11 @@ export class Calculation {
   #draft: Base | undefined
   #shown: readonly SheetArea[] = []
   #asked: Asked[] = []
-  #wanted: { areas: readonly SheetArea[]; done: () => void }[] = []
+  #wanted: { areas: readonly SheetArea[]; done: (isRight: boolean) => void }[] = []
   /** What was shown and how the workbook was when everything was last right. */
   #settled: { workbook: Workbook; shown: readonly SheetArea[] } | undefined
+  /** Formulas of the file that the engine calculates wrongly. Undefined until the file itself has been calculated. */
+  #kept: readonly { sheetId: string; row: number; column: number }[] | undefined
   #isRunning = false
   #isStopped = false
 
@@ -91,9 +93,9 @@ export class Calculation {
     })
   }
 
-  /** Until the results of these areas are right: for whoever reads more than is shown. */
-  settle(areas: readonly SheetArea[]): Promise<void> {
-    if (this.isAsInFile) return Promise.resolve()
+  /** For whoever reads more than is shown: answers when the results of these areas are right, or false when they will not be. */
+  settle(areas: readonly SheetArea[]): Promise<boolean> {
+    if (this.isAsInFile) return Promise.resolve(true)
     return new Promise(done => {
       this.#wanted.push({ areas, done })
       void this.#run()
@@ -134,7 +136,7 @@ export class Calculation {
         await this.#calculate(base, workbook, shown, asked)
         for (const { areas, done } of wanted) {
           for (const area of areas.flatMap(inPieces)) await this.#calculate(base, workbook, [area], [])
-          done()
+          done(true)
         }
         this.#settled = { workbook, shown }
       }
@@ -152,7 +154,7 @@ export class Calculation {
   /** Who still waits goes on with what there is. */
   #giveUp(): void {
     for (const { answer } of this.#asked.splice(0)) answer(null)
-    for (const { done } of this.#wanted.splice(0)) done()
+    for (const { done } of this.#wanted.splice(0)) done(false)
   }
 
   #hasWork(): boolean {
@@ -179,7 +181,8 @@ export class Calculation {
       ...read.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: area })),
       ...answers.map(({ sheetId, area }) => ({ sheetId: idOf(sheetId), range: area })),
     ]
-    const { cells } = await api.recalculate({ sessionId, edits, reads })
+    const { cells, kept = [] } = await api.recalculate({ sessionId, edits, reads })
+    if (sessionId === this.#file.sessionId) this.#kept ??= kept
     const found = new Map(cells.map(cell => [`${cell.sheetId} ${toA1Address(cell.row, cell.column)}`, valueOf(cell)]))
     const valueAt = (sheetId: string, { row, column }: Place): CellScalar | undefined =>
       found.get(`${idOf(sheetId)} ${toA1Address(row, column)}`)
@@ -205,6 +208,18 @@ export class Calculation {
     }
   }
 
+  /** Where they are now. A draft cannot find them out: its results may be old. */
+  async #keptIn(workbook: Workbook): Promise<KeptResult[]> {
+    const { sessionId } = this.#file
+    this.#kept ??= (await this.#options.api.recalculate({ sessionId, edits: [], reads: [] })).kept ?? []
+    return this.#kept.flatMap(({ sheetId, row: rowId, column: columnId }) => {
+      const sheet = workbook.sheets.find(({ id }) => id === sheetId)
+      const [row, column] = [sheet?.rows.placeOf(rowId), sheet?.columns.placeOf(columnId)]
+      if (!sheet || row === undefined || column === undefined || sheet.cells.get(rowId, columnId)?.content) return []
+      return { sheet: sheet.name, row, column }
+    })
+  }
+
   /** Undefined when the workbook can be neither calculated nor saved. */
   async #baseFor(workbook: Workbook): Promise<Base | undefined> {
     const { api, book, refused } = this.#options
@@ -216,7 +231,7 @@ export class Calculation {
     this.#draft = undefined
     if (old) void api.closeWorkbook(old.sessionId)
     try {
-      const { sessionId, sheets } = await api.openDraft(saveRequest(workbook, book.file))
+      const { sessionId, sheets } = await api.openDraft(saveRequest(workbook, book.file), await this.#keptIn(workbook))
       // Both list the sheets in the order of their tabs.
       this.#draft = { sessionId, workbook, sheetIds: new Map(workbook.sheets.map(({ id }, at) => [id, sheets[at]!.id])) }
       return this.#draft

@@ -6,7 +6,7 @@ import type { SheetsEditor } from '../editor/sheets-editor'
 import type { Place } from '../model/steps'
 import type { Sheet, Workbook } from '../model/workbook'
 
-type FormulaValues = WorkbookSaveRequest['formulaValues']
+type SavedResults = Pick<WorkbookSaveRequest, 'formulaValues' | 'hasAllResults'>
 
 interface FormulaPlace extends Place {
   /** What the file has; missing for a new formula. */
@@ -17,19 +17,21 @@ interface FormulaPlace extends Place {
 const MAX_FORMULAS = 50_000
 const PATIENCE_MS = 5_000
 
-export async function formulaValues(editor: SheetsEditor, workbook: Workbook): Promise<FormulaValues> {
-  if (editor.calculation.isAsInFile) return []
+export async function resultsFor(editor: SheetsEditor, workbook: Workbook): Promise<SavedResults> {
+  if (editor.calculation.isAsInFile) return { formulaValues: [], hasAllResults: true }
   const sheets = await Promise.all(workbook.sheets.map(async sheet => ({ sheet, places: await formulaPlaces(editor, sheet) })))
-  if (sheets.reduce((sum, { places }) => sum + places.length, 0) <= MAX_FORMULAS) {
-    const areas = sheets.flatMap(({ sheet, places }) => areasOf(places).map((area): SheetArea => ({ sheetId: sheet.id, area })))
-    await Promise.race([editor.calculation.settle(areas), new Promise(resolve => setTimeout(resolve, PATIENCE_MS))])
-  }
-  return sheets.flatMap(({ sheet, places }) =>
+  const areFew = sheets.reduce((sum, { places }) => sum + places.length, 0) <= MAX_FORMULAS
+  const areas = sheets.flatMap(({ sheet, places }) => areasOf(places).map((area): SheetArea => ({ sheetId: sheet.id, area })))
+  const hasAllResults =
+    areFew &&
+    (await Promise.race([editor.calculation.settle(areas), new Promise<boolean>(resolve => setTimeout(() => resolve(false), PATIENCE_MS))]))
+  const formulaValues = sheets.flatMap(({ sheet, places }) =>
     places.flatMap(({ row, column, stored }) => {
       const value = editor.book.results.at(sheet.id, sheet.rows.idAt(row), sheet.columns.idAt(column))
       return value === undefined || value === stored ? [] : { sheetId: sheet.id, row, column, value }
     }),
   )
+  return { formulaValues, hasAllResults }
 }
 
 async function formulaPlaces({ api, file }: SheetsEditor, { cells, rows, columns, source }: Sheet): Promise<FormulaPlace[]> {

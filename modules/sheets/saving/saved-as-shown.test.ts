@@ -19,7 +19,7 @@ import { moveRows } from '../model/edits/lines'
 import { renameSheet } from '../model/edits/sheets'
 import { saveRequest } from '../model/save-request'
 import { areaOf } from '../selection/selection'
-import { formulaValues } from './formula-values'
+import { resultsFor } from './formula-values'
 
 const SEEDS = process.env['SEEDS'] ? process.env['SEEDS'].split(',').map(Number) : [1, 2, 3]
 const STEPS = 25
@@ -43,7 +43,7 @@ test.for(SEEDS)('what is shown is what is saved: %i', async seed => {
   }
   const shown = await contentOf(editor)
   const request = saveRequest(editor.snapshot.workbook, editor.file)
-  await editor.api.save({ ...request, restoreWriteBack: true, formulaValues: await formulaValues(editor, editor.snapshot.workbook) }, true)
+  await editor.api.save({ ...request, restoreWriteBack: true, ...(await resultsFor(editor, editor.snapshot.workbook)) }, true)
   expect(await contentOf(await openEditor(path)), log.join('\n')).toEqual(shown)
 })
 

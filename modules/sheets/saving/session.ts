@@ -9,7 +9,7 @@ import { DocumentWork, Store, type SaveReply, type SaveTarget } from '../../shar
 import { SheetsEditor } from '../editor/sheets-editor'
 import { saveRequest } from '../model/save-request'
 import type { Workbook } from '../model/workbook'
-import { formulaValues } from './formula-values'
+import { resultsFor } from './formula-values'
 import { withEditsSent } from './send-edits'
 import { csvText } from './sheet-text'
 
@@ -154,7 +154,7 @@ export class SheetsSession {
       mode: isSaveAs ? 'save-as' : 'save',
       // What was opened is itself a change, after a crash or when everything was undone after a save.
       restoreWriteBack: true,
-      formulaValues: await formulaValues(editor, workbook),
+      ...(await resultsFor(editor, workbook)),
       ...(isText && {
         csvContent: await csvText(
           editor.book,

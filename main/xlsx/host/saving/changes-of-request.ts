@@ -18,10 +18,11 @@ export function changesOfRequest(request: WorkbookSaveRequest, stored: SheetName
     pivotAdditions: pivotAdditions.map(recordsBy(by).pivot),
     definedNamesState,
   })
-  const first = { ...changesOf(others, names), sheetPlan, shortDateFormat }
+  const hasAllResults = request.hasAllResults ?? false
+  const first = { ...changesOf(others, names), sheetPlan, shortDateFormat, hasAllResults }
   const isMoved = request.structuralOps.length > 0 || sheetPlan !== undefined
   const hasLast = tableAdditions.length > 0 || pivotAdditions.length > 0 || definedNamesState !== null
-  return isMoved && hasLast ? [first, { edits: [], ...last(finalNames), shortDateFormat }] : [{ ...first, ...last(names) }]
+  return isMoved && hasLast ? [first, { edits: [], ...last(finalNames), shortDateFormat, hasAllResults }] : [{ ...first, ...last(names) }]
 }
 
 interface PlannedSheets {

@@ -6,7 +6,7 @@ import { errorCode, errorText, getUiLang, oneOf, type Lang } from '../../../../c
 import { extensionOf, readPlainFile, removeInterruptedWrites } from '../../../files'
 import { offerCopy, readFileStatus, sha256Hex, stateOf, tFiles } from '../../../hosts/shared'
 import { tm } from '../../../shell'
-import type { WorkbookFile, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
+import type { KeptResult, WorkbookFile, WorkbookSaveRequest, WorkbookWarning } from '../../contract'
 import { blankXlsxBuffer } from '../../csv'
 import { SHEETS, type RecoveryAnswer } from '../channels'
 import type { OpenWorkbook, SheetsContext, SheetsView } from '../context'
@@ -66,9 +66,14 @@ function openFailureText(error: unknown, path = ''): string {
 }
 
 /** Reads and calculations go by its positions; saves do not know of it. */
-export async function openDraft(context: SheetsContext, view: SheetsView, asked: WorkbookSaveRequest): Promise<WorkbookFile> {
+export async function openDraft(
+  context: SheetsContext,
+  view: SheetsView,
+  asked: WorkbookSaveRequest,
+  keptResults?: readonly KeptResult[],
+): Promise<WorkbookFile> {
   const { snapshotPath } = await makeWorkbook(context, view, await packRequest(view, asked))
-  const { file } = await openSession(context, view, snapshotPath, sha256Hex(await readFile(snapshotPath)))
+  const { file } = await openSession(context, view, snapshotPath, sha256Hex(await readFile(snapshotPath)), keptResults)
   return describeWorkbook(view, file)
 }
 

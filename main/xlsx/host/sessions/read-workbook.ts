@@ -29,14 +29,16 @@ export async function recalculate(
   }
   const controller = new AbortController()
   view.calculations.add(controller)
-  const { cells } = await helper.request('recalc_cells', order, controller.signal).finally(() => view.calculations.delete(controller))
+  const { cells, keptResults = [] } = await helper
+    .request('recalc_cells', order, controller.signal)
+    .finally(() => view.calculations.delete(controller))
   const ids = new Map([...sheetNames].map(([id, name]) => [name, id]))
-  return {
-    cells: cells.flatMap(({ sheet, ...cell }) => {
+  const withIds = <T extends { sheet: string }>(records: readonly T[]) =>
+    records.flatMap(({ sheet, ...record }) => {
       const sheetId = ids.get(sheet)
-      return sheetId === undefined ? [] : [{ sheetId, ...cell }]
-    }),
-  }
+      return sheetId === undefined ? [] : [{ sheetId, ...record }]
+    })
+  return { cells: withIds(cells), ...(keptResults.length > 0 && { kept: withIds(keptResults) }) }
 }
 
 /** Those who wait for results learn that there will be none. */

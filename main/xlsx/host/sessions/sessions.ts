@@ -1,7 +1,7 @@
 // Workbooks that the helper has open for the pages, each over a private copy.
 
 import { getUiLang } from '../../../../common'
-import type { WorkbookFile } from '../../contract'
+import type { KeptResult, WorkbookFile } from '../../contract'
 import { shortDatePatternForSystemLocale } from '../../package'
 import type { SheetsContext, SheetsView, WorkbookSession } from '../context'
 
@@ -15,9 +15,11 @@ export async function openSession(
   view: SheetsView,
   snapshotPath: string,
   digest: string | Promise<string>,
+  keptResults: readonly KeptResult[] = [],
 ): Promise<{ session: WorkbookSession; file: WorkbookFile }> {
   try {
-    const opening = context.helper.request('open', { path: snapshotPath, locale: getUiLang(), shortDateFormat: systemShortDate(context) })
+    const how = { locale: getUiLang(), shortDateFormat: systemShortDate(context) }
+    const opening = context.helper.request('open', { path: snapshotPath, ...how, ...(keptResults.length > 0 && { keptResults }) })
     const [sha256, opened] = await Promise.all([digest, opening])
     const sheetNames = new Map(opened.sheets.map(({ id, name }) => [id, name]))
     const session = { id: opened.sessionId, snapshotPath, sheetNames }

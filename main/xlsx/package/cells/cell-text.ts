@@ -8,6 +8,8 @@ import { withFutureFunctionMarkers } from '../references/future-functions'
 import type { StylesheetEditor } from '../styles/stylesheet'
 
 const EMPTY = '/>'
+/** Those that every program knows. */
+const ERROR = /^#(?:NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A)$/
 const ESCAPED = /_x([0-9A-Fa-f]{4})_/g
 /** No cell holds more; a damaged file may repeat a text of megabytes in every cell. */
 const MAX_TEXT_LENGTH = 32_767
@@ -78,7 +80,7 @@ export function patchFormulaCachedValue(cell: string, value: CellScalar): string
   const formula = finder.next('f')
   if (!formula) return cell
   const tag = cell.slice(0, tagEnd(cell, 0))
-  const type = typeof value === 'boolean' ? 'b' : typeof value === 'string' && value !== '' ? 'str' : null
+  const type = typeof value === 'boolean' ? 'b' : typeof value !== 'string' || value === '' ? null : ERROR.test(value) ? 'e' : 'str'
   const text = value === null || value === '' ? '' : `<v>${typeof value === 'string' ? escapeCellText(value) : Number(value)}</v>`
   const old = Array.from(finder.all('v'), ({ from, to }) => ({ from, to, insert: '' }))
   return applySplices(cell, [

@@ -9,6 +9,7 @@ import { readCellValues } from './cell-values'
 import { updateDimension } from './dimension'
 import { withExplicitPositions } from './positions'
 import { materializeEditedSharedFormulaGroups } from './shared-formulas'
+import { SharedItems } from './shared-items'
 import { transformWorksheetCells } from './splice-cells'
 
 type Edit = Partial<CellEdit> & { value?: CellScalar; formula?: string }
@@ -132,10 +133,17 @@ test('fills come before edits, the later of two fills counts, and a cleared area
   expect(() => change('', [], [fill(0, 0, 1_048_575, 16_383, 0)])).toThrow('The filled areas are too large to save')
 })
 
+test('shared texts are found whatever prefix their program gives to elements', () => {
+  const namespace = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main'
+  const texts = new SharedItems(`<x:sst xmlns:x="${namespace}"><x:si><x:t>a</x:t></x:si><x:si/></x:sst>`, item => item)
+  expect([texts.get(0), texts.get(1), texts.get(2)]).toEqual(['<si><t>a</t></si>', '<si/>', undefined])
+})
+
 test('formula results are stored beside their formula, and nowhere else', () => {
   for (const [value, cell] of [
     [42, '<c r="C1" s="1"><f>A1*2</f><v>42</v></c>'],
     ['x', '<c r="C1" s="1" t="str"><f>A1*2</f><v>x</v></c>'],
+    ['#N/A', '<c r="C1" s="1" t="e"><f>A1*2</f><v>#N/A</v></c>'],
     [true, '<c r="C1" s="1" t="b"><f>A1*2</f><v>1</v></c>'],
     [null, '<c r="C1" s="1"><f>A1*2</f></c>'],
   ] as const) {

@@ -1,5 +1,6 @@
 // The texts that cells share. They are often the largest part of a workbook, so each is read only when somebody asks for it.
 
+import { withDefaultNamespace } from '../../../office-graphics/package'
 import { ElementFinder } from '../../../office-graphics/markup'
 
 export class SharedItems<T> {
@@ -11,9 +12,10 @@ export class SharedItems<T> {
 
   /** `read` gets the text of an `si` element. */
   constructor(xml: string, read: (item: string) => T) {
-    this.#xml = xml
+    // Some programs give every element a prefix.
+    this.#xml = withDefaultNamespace(xml)
     this.#read = read
-    for (const { from, to } of new ElementFinder(xml).all('si')) this.#places.push(from, to)
+    for (const { from, to } of new ElementFinder(this.#xml).all('si')) this.#places.push(from, to)
   }
 
   get(index: number): T | undefined {

@@ -67,7 +67,7 @@ export async function planCellEditsToXlsx(
     const additions = await placed(sheets, changes.pivotAdditions)
     workbookXml = await features.applyPivotAdditions(editor, additions, workbookXml, changes.shortDateFormat)
   }
-  workbookXml = ensureFullCalcOnLoad(workbookXml)
+  workbookXml = ensureFullCalcOnLoad(workbookXml, changes.hasAllResults)
   if (workbookXml !== stored) editor.write(WORKBOOK_PATH, workbookXml)
   return editor.toPlan()
 }

@@ -45,6 +45,8 @@ test('a changed cell changes its sheet, the wish to calculate, and the calculati
   expect((await save(testWorkbook({ Data: {} }, '<definedNames/>'), {})).replaced.get('xl/workbook.xml')).toContain(
     '<definedNames/><calcPr fullCalcOnLoad="1"/>',
   )
+  const complete = await save(testWorkbook({ Data: {} }, '<calcPr/>'), { hasAllResults: true })
+  expect(complete.replaced.get('xl/workbook.xml')).toContain('<calcPr fullCalcOnLoad="1" calcCompleted="1"/>')
 })
 
 test('new results are stored in sheets that have no other change', async () => {

@@ -40,6 +40,8 @@ export interface WorkbookChanges {
   edits: readonly CellEdit[]
   bulkConstantFills?: readonly BulkConstantFill[]
   formulaValues?: readonly { sheetName: string; cells: readonly FormulaValue[] }[]
+  /** Afterwards the file has the right results of all formulas. */
+  hasAllResults?: boolean
   structuralOps?: readonly { sheetName: string; ops: readonly StructuralOp[] }[]
   sheetPlan?: SheetPlan
   hyperlinkEdits?: readonly { sheetName: string; edits: readonly Omit<WorkbookHyperlinkEdit, 'sheetId'>[] }[]
