@@ -63,7 +63,7 @@ export const BUILD_BRAND: Brand = {
   serviceNameByLang: same('Tarvon'),
   moduleNameByLang: {
     docs: { en: 'Docs', pt: 'Documentos', ru: 'Документы' },
-    sheets: { en: 'Sheets', pt: 'Planilhas', ru: 'Таблицы' },
+    sheets: { en: 'Sheets', pt: 'Folhas de cálculo', ru: 'Таблицы' },
     slides: { en: 'Slides', pt: 'Apresentações', ru: 'Презентации' },
     pdf: same('PDF'),
     markdown: same('Markdown'),

@@ -33,7 +33,7 @@ test('the menu bar offers what the page can do, and sends it there', async () =>
     'Edit: Undo, -, Cut, Copy, Paste, Paste and Match Style, -, Select All',
     'View: AI Sidebar *, Dark Mode *, -, Enter Full Screen',
     'Format: Align',
-    'Window: Minimize, -, Close Window',
+    'Window: Minimize, -, Next Tab, Previous Tab, -, Close Window',
     'Help: Tarvon Office (beta) Docs Help',
   ])
   pick('Format', 'Align', 'Center')

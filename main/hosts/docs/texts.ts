@@ -74,8 +74,8 @@ export const DIALOG_TEXTS: StringTables<keyof typeof EN> = {
   pt: {
     dlgOpenDoc: 'Abrir Documento',
     dlgInsertImage: 'Inserir Imagem',
-    errNotDocx: '“{name}” não é um documento do Word',
-    errWrongPassword: 'A senha está incorreta',
+    errNotDocx: '«{name}» não é um documento do Word',
+    errWrongPassword: 'A palavra-passe está incorreta',
   },
   it: {
     dlgOpenDoc: 'Apri documento',

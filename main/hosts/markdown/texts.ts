@@ -61,7 +61,7 @@ const TEXTS: StringTables<keyof typeof EN> = {
     untitledFile: 'بدون عنوان',
   },
   pt: {
-    dlgSaveTitle: 'Salvar documento Markdown',
+    dlgSaveTitle: 'Guardar documento Markdown',
     dlgPickImage: 'Escolher imagem',
     untitledFile: 'Sem título',
   },

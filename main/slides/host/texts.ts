@@ -336,11 +336,11 @@ const TEXTS: StringTables<SlidesTextKey> = {
   pt: {
     legacyPptTitle: 'Não é possível abrir o formato antigo .ppt',
     legacyPptBody:
-      'Este é um arquivo binário do PowerPoint 97-2003 (.ppt). Somente .pptx é compatível. Abra-o no PowerPoint/WPS/Keynote, salve-o como .pptx e tente novamente.',
-    encryptedPptxTitle: 'Não é possível abrir um arquivo protegido por senha',
+      'Este é um ficheiro binário do PowerPoint 97-2003 (.ppt). Só .pptx é compatível. Abra-o no PowerPoint/WPS/Keynote, guarde-o como .pptx e tente novamente.',
+    encryptedPptxTitle: 'Não é possível abrir um ficheiro protegido por palavra-passe',
     encryptedPptxBody:
-      'Este arquivo é um documento do Office criptografado. Arquivos protegidos por senha ainda não são compatíveis. Abra-o no PowerPoint, remova a senha (Arquivo → Informações → Proteger Apresentação), salve e tente novamente.',
-    errOpenElsewhere: '“{name}” está aberto em outra guia. Escolha outro nome',
+      'Este ficheiro é um documento do Office encriptado. Os ficheiros protegidos por palavra-passe ainda não são compatíveis. Abra-o no PowerPoint, remova a palavra-passe (Ficheiro → Informações → Proteger Apresentação), guarde e tente novamente.',
+    errOpenElsewhere: '«{name}» está aberto noutro separador. Escolha outro nome',
     menuExportImages: 'Exportar como imagens…',
     dlgPickExportDir: 'Escolher pasta de exportação',
     btnExport: 'Exportar',
@@ -351,16 +351,16 @@ const TEXTS: StringTables<SlidesTextKey> = {
     filterVideo: 'Vídeo',
     filterAudio: 'Áudio',
     filter3d: 'Modelos 3D',
-    mediaUnsupportedTitle: 'Este vídeo pode não ser reproduzido no aplicativo',
+    mediaUnsupportedTitle: 'Este vídeo pode não ser reproduzido na aplicação',
     mediaNoAudioBody:
-      'O player integrado não é compatível com o codec de áudio do vídeo ({codec}); por isso, a reprodução no aplicativo não terá som. O arquivo é incorporado sem alterações e funciona normalmente no PowerPoint após a exportação.',
+      'O leitor integrado não é compatível com o codec de áudio do vídeo ({codec}); por isso, a reprodução na aplicação não terá som. O ficheiro é incorporado sem alterações e funciona normalmente no PowerPoint após a exportação.',
     mediaAviBody:
-      'O player integrado não é compatível com o formato AVI; por isso, ele não pode ser reproduzido no aplicativo. O arquivo é incorporado sem alterações e funciona no PowerPoint após a exportação.',
-    filterFonts: 'Fontes',
+      'O leitor integrado não é compatível com o formato AVI; por isso, não pode ser reproduzido na aplicação. O ficheiro é incorporado sem alterações e funciona no PowerPoint após a exportação.',
+    filterFonts: 'Tipos de letra',
     errTplNameInvalid: 'Nome de modelo inválido',
     chartSimplifyTitle: 'A edição simplificará este gráfico',
     chartSimplifyBody:
-      'Este gráfico vem de um arquivo externo. A edição o reconstrói com o modelo deste aplicativo; a formatação detalhada, como formatos de número, linhas de tendência, barras de erro e estilos de pontos, será perdida.',
+      'Este gráfico vem de um ficheiro externo. Ao editá-lo, é reconstruído com o modelo desta aplicação; a formatação detalhada, como formatos de número, linhas de tendência, barras de erro e estilos de pontos, perde-se.',
     chartSimplifyOk: 'Editar mesmo assim',
   },
   it: {

@@ -19,7 +19,7 @@ const CURRENCIES: Partial<Record<string, string>> = {
   'zh-TW': 'NT$',
   ko: '₩',
   ru: '₽',
-  pt: 'R$',
+  pt: '€',
   hi: '₹',
   th: '฿',
   pl: 'zł',

@@ -1,6 +1,6 @@
 import type { ServiceStrings } from './en'
 
-/** European Portuguese, as the service speaks it. */
+/** Portuguese of Portugal, as all texts of the program. */
 export const PT: ServiceStrings = {
   // Account
   ktAccount: 'Conta {service}',
