@@ -1,5 +1,6 @@
 // Answers the pages of the editor.
 
+import { pasteAfterPress } from '../../hosts/shared'
 import { flag, list, oneOf, optional, record, text, wholeNumber } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
 import {
@@ -64,7 +65,7 @@ export function answerSlidesRequests(context: SlidesContext): void {
 
     copyElements: checked([text, list(text)], (view, slideId, names) => copyElements(sessionOf(view).opened, slideId, names)),
     copySlides: checked([list(text)], (view, slideIds) => copySlides(sessionOf(view).opened, slideIds)),
-    pressPaste: ({ page }) => page.run('paste'),
+    pressPaste: ({ page }) => pasteAfterPress(page),
 
     pickPicture: () => pickPicture(context),
     fetchPicture: checked([text], (_, url) => fetchPicture(context, url)),

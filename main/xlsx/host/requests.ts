@@ -1,5 +1,6 @@
 // Answers the pages of the editor.
 
+import { pasteAfterPress } from '../../hosts/shared'
 import { flag, list, oneOf, optional, text, wholeNumber } from '../../../common'
 import { answerPages, checked, type Check } from '../../../runtime/channel-table'
 import {
@@ -82,10 +83,7 @@ export function answerSheetsRequests(context: SheetsContext): void {
     print: checked([exportPdfRequest], (view, request) => printOnPaper(context, view, request)),
     exportCsv: checked([checkOf(workbookExportCsvRequestSchema)], (view, request) => exportCsv(context, view, request)),
     askCsvFormat: view => askCsvFormat(context, view),
-    // What others have copied is nobody's business until the user wants it here.
-    paste: async ({ page }) => {
-      if (await page.takePress()) page.run('paste')
-    },
+    paste: ({ page }) => pasteAfterPress(page),
 
     reportPendingEdits: checked([wholeNumber], (view, count) => void (view.pendingEdits = count)),
     reportCommands: checked([list(oneOf(...SHEETS_COMMANDS))], (view, commands) => {

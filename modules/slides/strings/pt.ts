@@ -206,4 +206,6 @@ export const PT: SlidesStrings = {
   endOfShow: 'Fim da apresentação. Clique para sair.',
   searchHere: 'Só neste diapositivo',
   refused: 'Não é possível: {reason}',
+  readingSlides: 'A ler os diapositivos…',
+  changingSlides: 'A alterar os diapositivos…',
 }
