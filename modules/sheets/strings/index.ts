@@ -9,9 +9,11 @@ import { PT } from './pt'
 
 export type SheetsKey = EditorKey | keyof SheetsStrings | keyof FeatureStrings
 
-const OWN_STRINGS = Object.fromEntries(LANGS.map(lang => [lang, lang === 'pt' ? PT : EN])) as StringTables<keyof SheetsStrings>
-const FEATURE_STRINGS = Object.fromEntries(LANGS.map(lang => [lang, lang === 'pt' ? FEATURES_PT : FEATURES_EN])) as StringTables<
-  keyof FeatureStrings
+const OWN_STRINGS = Object.fromEntries(LANGS.map(lang => [lang, lang === 'pt' ? { ...EN, ...PT } : EN])) as StringTables<
+  keyof SheetsStrings
 >
+const FEATURE_STRINGS = Object.fromEntries(
+  LANGS.map(lang => [lang, lang === 'pt' ? { ...FEATURES_EN, ...FEATURES_PT } : FEATURES_EN]),
+) as StringTables<keyof FeatureStrings>
 
 export const SHEETS_STRINGS = joinTables(joinTables(EDITOR_STRINGS, OWN_STRINGS), FEATURE_STRINGS)

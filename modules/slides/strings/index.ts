@@ -7,6 +7,8 @@ import { PT } from './pt'
 
 export type SlidesKey = EditorKey | keyof SlidesStrings
 
-const OWN_STRINGS = Object.fromEntries(LANGS.map(lang => [lang, lang === 'pt' ? PT : EN])) as StringTables<keyof SlidesStrings>
+const OWN_STRINGS = Object.fromEntries(LANGS.map(lang => [lang, lang === 'pt' ? { ...EN, ...PT } : EN])) as StringTables<
+  keyof SlidesStrings
+>
 
 export const SLIDES_STRINGS = joinTables(EDITOR_STRINGS, OWN_STRINGS)
