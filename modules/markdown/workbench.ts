@@ -9,6 +9,7 @@ import { errorText, fileNameOf } from '../../common'
 import type { ExportResult, MarkdownCommand } from '../../main/hosts/markdown/channels'
 import type { Texts } from '../../page/strings'
 import { Store, focusWhenActive } from '../shared'
+import { decoded } from './decoded'
 import { createCleaner, targetOf } from './preview/clean-html'
 import { imageAddress } from './preview/image-address'
 import { Preview } from './preview/preview'
@@ -307,7 +308,7 @@ export class Workbench {
     if (!href || link!.target === '_blank') return
     event.preventDefault()
     if (!href.startsWith('#')) return
-    const name = nameIn(href)
+    const name = decoded(href.slice(1))
     const nameOf = headingNamer()
     const isNamed = (heading: Element): boolean => nameOf(heading.textContent) === name
     const target =
@@ -331,14 +332,6 @@ export class Workbench {
 function bringIntoView(element: Element, more = 3): void {
   element.scrollIntoView({ block: 'center' })
   if (more > 0) requestAnimationFrame(() => bringIntoView(element, more - 1))
-}
-
-function nameIn(href: string): string {
-  try {
-    return decodeURIComponent(href.slice(1))
-  } catch {
-    return href.slice(1)
-  }
 }
 
 /** The editor would write the bytes of a dropped document into the text; around it they open in a tab. */

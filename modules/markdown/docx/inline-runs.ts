@@ -4,6 +4,7 @@ import type { Token } from 'markdown-it'
 import temml from 'temml'
 import type { DocRun } from '../../../main/docx'
 import { mathMLToOmml } from '../../../main/office-graphics/math'
+import { decoded } from '../decoded'
 
 export type Inline = DocRun | { picture: string; text: string }
 
@@ -98,16 +99,8 @@ export function formulaRun(tex: string, displayMode: boolean): DocRun {
 /** Other files have other names and places in the new document. */
 function linkTo(address: string, places: Places): Format | undefined {
   if (OUTSIDE.test(address)) return { link: { href: address } }
-  const place = address.startsWith('#') && places.get(linkedName(address))
+  const place = address.startsWith('#') && places.get(decoded(address.slice(1)))
   return place ? { link: { href: `#${place}` } } : undefined
-}
-
-function linkedName(address: string): string {
-  try {
-    return decodeURIComponent(address.slice(1))
-  } catch {
-    return address.slice(1)
-  }
 }
 
 export function attributeOf(tag: string, name: string): string {

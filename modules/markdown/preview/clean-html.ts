@@ -1,6 +1,7 @@
 // HTML from a text of any origin becomes page elements that run nothing and load nothing but the document's own pictures.
 
 import DOMPurify, { type Config } from 'dompurify'
+import { decoded } from '../decoded'
 
 export interface CleanOptions {
   /** The address at which a picture can be shown; nothing for those from outside. */
@@ -40,11 +41,20 @@ function showOwnPicture(image: HTMLImageElement, addressOf: CleanOptions['addres
   const source = image.getAttribute('src') ?? ''
   const address = addressOf(source)
   image.removeAttribute('src')
-  if (address !== undefined) image.src = address
-  else if (source) {
-    image.classList.add('outside')
-    image.title ||= source
+  if (address === undefined) showFrame(image, source)
+  else {
+    image.src = address
+    // There is no such file, or none that can be shown.
+    image.addEventListener('error', () => showFrame(image, source))
+    image.addEventListener('load', () => image.classList.remove('missing'))
   }
+}
+
+function showFrame(image: HTMLImageElement, source: string): void {
+  if (!source) return
+  image.classList.add('missing')
+  image.title ||= source
+  image.alt ||= decoded(source)
 }
 
 /** The box of a task can be pressed, which changes the text. Other fields have no meaning here. */
