@@ -14,10 +14,23 @@ export function buildPdfMenu({ menuItems }: EditorShell, page: Page): MenuItem[]
     SEPARATOR,
     menuItems.backToHome(),
     SEPARATOR,
+    ...command('save', tm('save'), { shortcut: 'Control+S' }),
+    ...command('save-as', `${labels.saveAs}…`, { shortcut: 'Control+Shift+S' }),
+    SEPARATOR,
     ...command('print', tm('menuPrint'), { shortcut: 'Control+P' }),
     SEPARATOR,
     menuItems.closeTab(),
   ]
+  const edit = [
+    ...command('undo', labels.undo, { shortcut: 'Control+Z' }),
+    ...command('redo', labels.redo, { shortcut: 'Control+Shift+Z' }),
+    SEPARATOR,
+    { label: tm('cut'), role: 'cut' },
+    { label: tm('copy'), role: 'copy' },
+    { label: tm('paste'), role: 'paste' },
+    SEPARATOR,
+    { label: tm('selectAll'), role: 'selectAll' },
+  ] satisfies MenuItem[]
   const view = [
     ...command('zoom-in', labels.zoomIn, { shortcut: 'Control+=' }),
     ...command('zoom-out', labels.zoomOut, { shortcut: 'Control+-' }),
@@ -26,5 +39,5 @@ export function buildPdfMenu({ menuItems }: EditorShell, page: Page): MenuItem[]
     { label: labels.fullscreen, role: 'fullScreen' },
     menuItems.developerTools(),
   ] satisfies MenuItem[]
-  return [tidyMenu(tm('menuFile'), file), menuItems.edit(), tidyMenu(labels.view, view), menuItems.window()]
+  return [tidyMenu(tm('menuFile'), file), tidyMenu(labels.edit, edit), tidyMenu(labels.view, view), menuItems.window()]
 }

@@ -7,6 +7,10 @@ import type { PdfLoadErrorCode } from '../../../main/pdf/pdfium'
 export interface ShownPdf {
   pages: readonly PageShape[]
   outline: readonly OutlineEntry[]
+  /** Encrypted: it can be read, but not saved. */
+  isProtected: boolean
+  /** Any change breaks its signatures. */
+  isSigned: boolean
 }
 
 export interface PageShape {
@@ -42,6 +46,16 @@ export interface PageText {
 
 export type PageLink = { box: Box } & ({ url: string } | { target: Target })
 
+/** A comment that the file has. */
+export interface SavedNote {
+  page: number
+  box: Box
+  /** From 0 to 1; missing where the note names none. */
+  color?: readonly [number, number, number]
+  author: string
+  contents: string
+}
+
 export interface SearchQuery {
   text: string
   matchCase: boolean
@@ -61,6 +75,7 @@ export interface Answers {
   readText: PageText
   readLinks: PageLink[]
   find: TextRange[]
+  readNotes: SavedNote[]
 }
 
 export type PdfRequest =
@@ -69,6 +84,8 @@ export type PdfRequest =
   | { do: 'draw'; page: number; scale: number }
   | { do: 'readText'; page: number }
   | { do: 'readLinks'; page: number }
+  /** Of all pages from `from` up to `to`. */
+  | { do: 'readNotes'; from: number; to: number }
   /** On the pages from `from` up to `to`. */
   | { do: 'find'; query: SearchQuery; from: number; to: number }
 

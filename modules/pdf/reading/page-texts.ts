@@ -16,6 +16,11 @@ export class PageTexts {
     return this.#texts.get(page)
   }
 
+  /** The file has been saved: its characters may have moved. */
+  forget(): void {
+    this.#texts.clear()
+  }
+
   async read(page: number, urgency: Urgency = 1): Promise<PageText> {
     const text = this.#texts.get(page) ?? (await this.reader.ask<'readText'>({ do: 'readText', page }, urgency))
     this.#texts.delete(page)

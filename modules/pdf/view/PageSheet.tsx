@@ -9,6 +9,7 @@ import { boxesOf, cleanText, rangeOn } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
 import { PageCanvas } from './PageCanvas'
+import { PageMarks } from './PageMarks'
 
 /** Pages are drawn with as many pixels at most; larger ones are stretched. */
 const MOST_PIXELS = 24_000_000
@@ -28,6 +29,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
   const t = useStrings(PDF_STRINGS)
   const { reader, texts, pdf } = desk
   const { width, height } = pdf.pages[index]!
+  const version = useStore(desk.view, state => state.version)
   const [text, setText] = useState<PageText | undefined>(() => texts.known(index))
   const [links, setLinks] = useState<PageLink[]>([])
   useEffect(() => {
@@ -42,7 +44,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
       error => console.error(`The links of page ${index + 1} could not be read.`, error),
     )
     return () => ending.abort()
-  }, [reader, texts, index])
+  }, [reader, texts, index, version])
   const most = Math.sqrt(MOST_PIXELS / (width * height)) / devicePixelRatio
   return (
     <section
@@ -57,8 +59,9 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
         rotate: `${turns * 90}deg`,
       }}
     >
-      <PageCanvas reader={reader} page={index} scale={Math.min(scale, most)} urgency={isInSight ? 0 : 2} />
-      {text && <Marks desk={desk} index={index} text={text} />}
+      <PageCanvas reader={reader} page={index} scale={Math.min(scale, most)} urgency={isInSight ? 0 : 2} version={version} />
+      <PageMarks desk={desk} index={index} />
+      {text && <FoundText desk={desk} index={index} text={text} />}
       {text && <p className="pdf-sheet-text">{cleanText(text)}</p>}
       {links.map((link, at) => {
         const [left, top, right, bottom] = link.box.map(length => length * scale) as [number, number, number, number]
@@ -83,7 +86,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
   )
 }
 
-function Marks({ desk: { view, pdf }, index, text }: { desk: PdfDesk; index: number; text: PageText }) {
+function FoundText({ desk: { view, pdf }, index, text }: { desk: PdfDesk; index: number; text: PageText }) {
   const { selection, hits, hit } = useStore(view, state => ({ selection: state.selection, hits: state.hits, hit: state.hit }))
   const { width, height } = pdf.pages[index]!
   const selected = selection && rangeOn(selection, index)

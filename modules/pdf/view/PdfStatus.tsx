@@ -2,16 +2,18 @@
 
 import { useStrings } from '../../../page/strings'
 import { Button, TextField } from '../../../page/ui'
-import { CommandIcon, StatusRoom, ZoomControl, useStore } from '../../shared'
+import { CommandIcon, SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
 import { PDF_STRINGS } from '../strings'
 import type { PdfCommands } from './commands'
 import type { PdfDesk } from './desk'
 
 export function PdfStatus({ desk, commands }: { desk: PdfDesk; commands: PdfCommands }) {
+  const t = useStrings(PDF_STRINGS)
   const zoom = useStore(desk.view, ({ shownZoom }) => shownZoom)
   return (
     <>
       <PageNumber desk={desk} />
+      {desk.pdf.isProtected ? <span>{t('protectedFile')}</span> : <SaveState work={desk.work} />}
       <StatusRoom />
       <CommandIcon command={commands['turn-view']} />
       <CommandIcon command={commands['two-pages']} />

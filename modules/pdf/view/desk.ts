@@ -1,9 +1,11 @@
 // What the parts of the page share while a document is open.
 
 import type { PdfApi } from '../../../bridge'
-import { Store } from '../../shared'
+import { Store, type DocumentWork } from '../../shared'
 import type { ShownPdf, TextRange } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
+import type { Marking } from '../marking/marking'
+import type { Mark } from '../marking/marks'
 import type { Zoom } from '../reading/page-places'
 import type { PageTexts } from '../reading/page-texts'
 import type { TextSelection } from '../reading/selected-text'
@@ -14,6 +16,9 @@ export interface PdfDesk {
   readonly texts: PageTexts
   readonly pdf: ShownPdf
   readonly name: string
+  readonly author: string
+  readonly marking: Marking
+  readonly work: DocumentWork<readonly Mark[]>
   readonly view: Store<ViewState>
 }
 
@@ -38,13 +43,19 @@ export interface ViewState {
   wayBack: readonly Goal[]
   isChoosingPage: boolean
   left: 'pages' | 'outline' | undefined
-  right: 'assistant' | undefined
+  right: 'comments' | 'assistant' | undefined
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
   finding: number
   hits: readonly TextRange[]
   /** Of `hits`; -1 while none is shown. */
   hit: number
   selection: TextSelection | undefined
+  /** The mark whose note is written. */
+  writing: string | undefined
+  /** Counts how often the file was read again; its pages may look different each time. */
+  version: number
+  /** What waits until the user agrees to break a signature. */
+  signedChange: (() => void) | undefined
   dialog: 'shortcuts' | undefined
   failure: string | undefined
 }
@@ -65,6 +76,9 @@ export function createViewState(): Store<ViewState> {
     hits: [],
     hit: -1,
     selection: undefined,
+    writing: undefined,
+    version: 0,
+    signedChange: undefined,
     dialog: undefined,
     failure: undefined,
   })

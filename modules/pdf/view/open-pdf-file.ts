@@ -1,8 +1,12 @@
-// From the tab's file to its pages on the screen, through a password if need be.
+// From the tab's file to its pages on the screen, through a password if need be; and from the marks back to the file.
 
 import type { PdfApi } from '../../../bridge'
 import { errorText, fileNameOf } from '../../../common'
-import { PdfReadError, startReader } from '../engine/reader'
+import { DocumentWork } from '../../shared'
+import type { ShownPdf } from '../engine/messages'
+import { PdfReadError, startReader, type PdfReader } from '../engine/reader'
+import { Marking } from '../marking/marking'
+import { saveRequestOf, type Mark } from '../marking/marks'
 import { PageTexts } from '../reading/page-texts'
 import { createViewState, type PdfDesk } from './desk'
 
@@ -15,12 +19,14 @@ export async function openPdf(api: PdfApi): Promise<Opening> {
   // It starts while the file is on its way.
   const reader = startReader()
   try {
-    const { path, bytes } = await api.readFile()
+    const { path, bytes, unsaved } = await api.readFile()
+    const author = await api.readUserName()
     const name = fileNameOf(path)
     const open = async (password?: string): Promise<Opening> => {
       try {
         const pdf = await reader.ask<'open'>({ do: 'open', bytes, password })
-        return { state: 'open', desk: { api, reader, pdf, name, texts: new PageTexts(reader), view: createViewState() } }
+        const marks = unsaved === undefined ? [] : (JSON.parse(unsaved) as Mark[])
+        return { state: 'open', desk: deskOf({ api, reader, pdf, path, author, marks }) }
       } catch (error) {
         if (!(error instanceof PdfReadError) || error.code !== 'password-required') return failed(error)
         return { state: 'protected', name, isRefused: password !== undefined, tryPassword: open }
@@ -30,6 +36,61 @@ export async function openPdf(api: PdfApi): Promise<Opening> {
   } catch (error) {
     return failed(error)
   }
+}
+
+interface OpenedFile {
+  api: PdfApi
+  reader: PdfReader
+  pdf: ShownPdf
+  path: string
+  author: string
+  /** From a recovery copy. */
+  marks: readonly Mark[]
+}
+
+function deskOf({ api, reader, pdf, path, author, marks }: OpenedFile): PdfDesk {
+  const marking = new Marking()
+  const texts = new PageTexts(reader)
+  const view = createViewState()
+  const work = new DocumentWork<readonly Mark[]>({
+    api,
+    read: () => ({ version: marking.marks, content: marking.marks }),
+    async save({ content }, { path: target, isSaveAs }) {
+      const request = requestOf(target ?? path, pdf, content)
+      const reply = await (isSaveAs ? api.saveAs(request) : api.save(request))
+      if (!reply.ok) return reply
+      // From here on the marks belong to the pages.
+      await reader.ask<'open'>({ do: 'open', bytes: await api.readSaved() })
+      texts.forget()
+      marking.saved(content)
+      view.change({ version: view.snapshot.version + 1 })
+      return { ok: true, path: reply.path, version: NOTHING }
+    },
+    keepSafe: content => api.keepUnsaved(JSON.stringify(content)),
+    isEqual: (one, other) => one.length === 0 && other.length === 0,
+  })
+  work.setPath(path)
+  work.opened(NOTHING)
+  marking.store.watch(
+    state => state.marks,
+    now => work.changed(now),
+  )
+  work.store.watch(
+    ({ isUnsaved }) => isUnsaved,
+    isUnsaved => api.reportUnsaved(isUnsaved),
+  )
+  if (marks.length > 0) {
+    marking.add(...marks)
+    work.restored()
+  }
+  return { api, reader, pdf, name: fileNameOf(path), author, texts, view, marking, work }
+}
+
+/** The file has all marks. */
+const NOTHING: readonly Mark[] = []
+
+export function requestOf(path: string, { pages }: ShownPdf, marks: readonly Mark[]) {
+  return saveRequestOf(path, marks, page => pages[page]!.width)
 }
 
 function failed(error: unknown): Opening {

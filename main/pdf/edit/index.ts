@@ -1,0 +1,1 @@
+export { PdfEditError, applySaveRequest, type AppliedRequest } from './apply-save-request'

@@ -1,0 +1,84 @@
+// What the user has marked since the last save, and how a save asks for it.
+
+import type { PdfColor, PdfDrawing, PdfMarkup, PdfSaveRequest } from '../../../main/pdf/edit/channels'
+import type { Box, Matrix, PageText, TextRange } from '../engine/messages'
+import { inverse, mapPoint } from '../engine/places'
+import { boxesOf, cleanText } from '../reading/selected-text'
+
+export type MarkKind = PdfMarkup['type']
+
+export interface Mark {
+  id: string
+  kind: MarkKind
+  page: number
+  color: PdfColor
+  /** As the page is shown. */
+  boxes: readonly Box[]
+  toView: Matrix
+  /** The marked words. */
+  excerpt: string
+  /** Empty for a mark without a note. */
+  note: string
+  author: string
+  createdMs: number
+}
+
+export const COLORS: Readonly<Record<MarkKind, PdfColor>> = {
+  highlight: [1, 0.87, 0.45],
+  underline: [0.12, 0.36, 0.66],
+  strikeout: [0.7, 0.15, 0.12],
+}
+
+/** Its icon is 20 points wide. */
+const NOTE_PT = 20
+
+export function markText(text: PageText, range: TextRange, kind: MarkKind, author: string): Mark {
+  const { page } = range
+  return {
+    id: crypto.randomUUID(),
+    kind,
+    page,
+    color: COLORS[kind],
+    boxes: boxesOf(text, range),
+    toView: text.toView,
+    excerpt: cleanText(text, range),
+    note: '',
+    author,
+    createdMs: Date.now(),
+  }
+}
+
+export function saveRequestOf(path: string, marks: readonly Mark[], widthOf: (page: number) => number): PdfSaveRequest {
+  return {
+    path,
+    formValues: [],
+    markups: marks.map(({ kind, page, color, boxes, toView }) => ({
+      type: kind,
+      pageIndex: page,
+      color,
+      quads: boxes.map(box => quadOf(inverse(toView), box)),
+    })),
+    drawings: marks.filter(({ note }) => note !== '').map(mark => noteOf(mark, widthOf(mark.page))),
+  }
+}
+
+/** Beside the end of the first line, on its height. */
+export function notePlace({ boxes }: Pick<Mark, 'boxes'>, pageWidth: number): [x: number, y: number] {
+  const [, top, right] = boxes[0] ?? [0, 0, 0, 0]
+  return [Math.min(right + 4, pageWidth - NOTE_PT), top]
+}
+
+function noteOf(mark: Mark, pageWidth: number): PdfDrawing {
+  const { id, page, color, note, author, createdMs, toView } = mark
+  const at = mapPoint(inverse(toView), notePlace(mark, pageWidth))
+  return { kind: 'note', pageIndex: page, color, at, contents: note, createdMs, localId: id, ...(author && { author }) }
+}
+
+function quadOf(toPage: Matrix, [left, top, right, bottom]: Box): number[] {
+  return [
+    [left, top],
+    [right, top],
+    [left, bottom],
+    [right, bottom],
+  ].flatMap(corner => mapPoint(toPage, corner as [number, number]))
+}

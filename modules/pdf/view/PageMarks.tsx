@@ -1,0 +1,32 @@
+// Marks that no file has yet, drawn as the saved ones will be.
+
+import { useStore } from '../../shared'
+import { notePlace, type Mark } from '../marking/marks'
+import type { PdfDesk } from './desk'
+
+export function PageMarks({ desk: { marking, pdf }, index }: { desk: PdfDesk; index: number }) {
+  const marks = useStore(marking.store, state => state.marks)
+  const { width, height } = pdf.pages[index]!
+  return (
+    <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
+      {marks.map(mark => mark.page === index && <DrawnMark key={mark.id} mark={mark} pageWidth={width} />)}
+    </svg>
+  )
+}
+
+function DrawnMark({ mark, pageWidth }: { mark: Mark; pageWidth: number }) {
+  const { kind, boxes, color, note } = mark
+  const paint = `rgb(${color.map(part => Math.round(part * 255)).join(' ')})`
+  const [x, y] = notePlace(mark, pageWidth)
+  return (
+    <g className="pdf-mark" data-kind={kind}>
+      {boxes.map(([left, top, right, bottom], piece) => {
+        const height = bottom - top
+        if (kind === 'highlight') return <rect key={piece} x={left} y={top} width={right - left} height={height} fill={paint} />
+        const line = bottom - height * (kind === 'underline' ? 0.08 : 0.46)
+        return <line key={piece} x1={left} x2={right} y1={line} y2={line} stroke={paint} strokeWidth={Math.max(0.8, height * 0.06)} />
+      })}
+      {note !== '' && <rect x={x} y={y} width={14} height={14} rx={2} fill={paint} stroke="#0006" strokeWidth={0.5} />}
+    </g>
+  )
+}

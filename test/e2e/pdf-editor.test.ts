@@ -1,0 +1,104 @@
+// The PDF editor in the real program: find, select and copy, mark, save; lose the program, and find the marks again.
+
+import { existsSync, mkdtempSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { PDFDocument, PDFName } from '@pdfme/pdf-lib'
+import type { Frame } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { BUILD_BRAND } from '../../common'
+import { buildIfStale } from '../../tools/prepare.mjs'
+import { pdfBytes, text, type PdfPage } from '../fakes/pdf'
+import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
+
+const userData = mkdtempSync(join(tmpdir(), 'pdf-editor-test-'))
+const path = join(userData, 'lease.pdf')
+const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
+let program: StartedProgram
+
+const line = (words: string): PdfPage => ({ content: text(60, 700, words, 20) })
+
+beforeAll(async () => {
+  buildIfStale()
+  writeFileSync(path, pdfBytes([line('The tenant pays the rent'), line('Rent is due in May')]))
+  program = await start()
+})
+
+afterAll(async () => {
+  await program?.stop()
+  await removeFolder(userData)
+})
+
+const openPath = async (): Promise<void> =>
+  void (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), path)
+async function opened(): Promise<Frame> {
+  const page = await program.page('pdf')
+  await page.locator('.pdf-sheet canvas[data-drawn]').first().waitFor()
+  await page.locator('.pdf-sheet-text').first().waitFor({ state: 'attached' })
+  return page
+}
+const press = async (...keys: string[]): Promise<void> => {
+  for (const key of keys) await program.window.keyboard.press(key)
+}
+/** The kinds of the annotations on each page of the file. */
+async function annotations(): Promise<string[][]> {
+  const doc = await PDFDocument.load(readFileSync(path))
+  return doc.getPages().map(({ node }) => {
+    const list = node.Annots()
+    return Array.from({ length: list?.size() ?? 0 }, (_, at) => String((list!.lookup(at) as typeof node).get(PDFName.of('Subtype'))))
+  })
+}
+/** Two clicks on a word of the first line take the word. */
+async function selectWord(page: Frame): Promise<void> {
+  const { x, y, width } = (await page.locator('.pdf-sheet').first().boundingBox())!
+  const scale = width / 600
+  await program.window.mouse.dblclick(x + 110 * scale, y + 95 * scale)
+  await page.locator('.pdf-selected').first().waitFor()
+}
+
+test('words are found on all pages, and what is selected is copied', async () => {
+  await openPath()
+  const page = await opened()
+  await press('Control+f')
+  await program.window.keyboard.type('RENT')
+  await page.getByText('1 of 2', { exact: true }).waitFor()
+  await press('Escape')
+  await selectWord(page)
+  // The text is fetched for the clipboard as soon as it is selected.
+  await page.waitForTimeout(200)
+  await press('Control+c', 'Control+f', 'Control+v')
+  await expect.poll(() => page.getByPlaceholder('Find').inputValue()).toBe('tenant')
+  await press('Escape')
+})
+
+test('a highlight with a note is saved as others read it', async () => {
+  const page = await program.page('pdf')
+  await selectWord(page)
+  await press('Shift+F2')
+  await page.getByPlaceholder('Write a note').waitFor()
+  await program.window.keyboard.type('Which one?')
+  await press('Control+Enter', 'Control+s')
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  expect(await annotations()).toEqual([['/Highlight', '/Text'], []])
+  await page.getByText('Which one?').waitFor()
+})
+
+test('a program that ends without a word leaves the file whole, and the marks are there again', async () => {
+  const before = readFileSync(path)
+  const folder = join(userData, 'config', BUILD_BRAND.userDataDirName, 'pdf-autosave')
+  await selectWord(await program.page('pdf'))
+  await press('Control+u')
+  await expect.poll(() => (existsSync(folder) ? readdirSync(folder) : []), { timeout: 30_000 }).toHaveLength(1)
+  process.kill(program.pid, 'SIGKILL')
+  await program.stop()
+  expect(readFileSync(path).equals(before)).toBe(true)
+
+  program = await start()
+  void openPath()
+  await program.window.getByRole('button', { name: 'Restore' }).click()
+  const page = await opened()
+  await page.locator('.pdf-mark[data-kind="underline"]').waitFor({ state: 'attached' })
+  await press('Control+s')
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  expect(await annotations()).toEqual([['/Highlight', '/Text', '/Underline'], []])
+})
