@@ -49,7 +49,7 @@ globalThis.showDocument = async base64 => {
     sheet: part('sheet'),
     probe: part('probe'),
   }
-  return { file, editor: new DocsEditor(opened, book, 'Ana') }
+  return { file, editor: new DocsEditor(opened, book, 'Ana', async () => false) }
 }
 
 globalThis.printedPages = editor => printablePages(editor.printSource, 'Printed')

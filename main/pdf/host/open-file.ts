@@ -18,7 +18,7 @@ export async function openFile({ shell, recovery }: PdfContext, view: PdfView): 
     owner: page.id,
     fileTimeMs: status?.mtimeMs,
     read: async copy => new TextDecoder().decode(copy),
-    ask: isFileNewer => askToRestore(shell.runtime.dialogs, page.window, isFileNewer),
+    ask: isFileNewer => askToRestore(shell.runtime.dialogs, page.window, { path, isFileNewer }),
   })
   shell.documentOpened(page, path)
   return { path, bytes, ...(unsaved !== undefined && { unsaved }) }

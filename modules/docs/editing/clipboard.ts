@@ -1,13 +1,15 @@
 // Copy and paste: exact inside the document, with formats, lists and tables from and to other programs.
 
 import { DOMSerializer, Fragment, Slice, type Mark, type Node as DocNode } from 'prosemirror-model'
-import { Plugin } from 'prosemirror-state'
+import { Plugin, type EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import type { DocsApi } from '../../../bridge'
 import type { BlockMarkers } from '../layout/list-numbers'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
 import { contentOf } from '../model/runs'
 import type { DocsSchema } from '../model/schema'
 import { withoutComments } from './comments'
+import { copyPicture } from './copied-picture'
 import { copiedText, plainText, type CopiedText } from './copied-text'
 import { insertPictures } from './pictures'
 import { readableHtml, type PasteTarget } from './pasted-html'
@@ -20,27 +22,41 @@ export interface ClipboardOptions {
   headingLevel: (styleId: string | null) => number | undefined
   isBullet: (list: { numId: string; ilvl: number }) => boolean
   markersOf: (doc: DocNode) => BlockMarkers
+  copyImage: DocsApi['copyImage']
 }
 
 export function clipboardPlugin(options: ClipboardOptions): Plugin {
   const { schema, pasteTarget } = options
   // Other programs get HTML; what comes back from there unchanged is put in as it was.
   let copied: (CopiedText & { mark: string }) | undefined
+  /** What is dragged is serialized too, and must leave the clipboard alone. */
+  let isCopying = false
+  const beginCopy = (): boolean => {
+    isCopying = true
+    queueMicrotask(() => (isCopying = false))
+    return false
+  }
   const serializer = new CopySerializer(options, () => copied)
   return new Plugin({
     props: {
       transformCopied(slice, { state }) {
         copied = { ...copiedText(slice, state, options.markersOf), mark: crypto.randomUUID() }
+        const { firstChild, childCount } = slice.content
+        if (isCopying && childCount === 1 && firstChild!.isAtom) void copyPicture(firstChild!, copied.mark, options.copyImage)
         return copied.slice
       },
+      handleDOMEvents: { copy: beginCopy, cut: beginCopy },
       clipboardSerializer: serializer,
       clipboardTextSerializer: slice => plainText(slice.content, copied?.markers ?? new Map()),
       clipboardTextParser: (text, place) => plainSlice(text, schema, place.marks()),
       transformPastedHTML: html => readableHtml(html, pasteTarget()),
-      handlePaste(view, event) {
+      handlePaste(view, event, given) {
         const html = event.clipboardData?.getData('text/html') ?? ''
-        if (copied && html.includes(copied.mark)) {
-          view.dispatch(view.state.tr.replaceSelection(withoutComments(copied.slice, view.state.doc)).scrollIntoView())
+        const isOwn = copied !== undefined && html.includes(copied.mark)
+        const slice = isOwn ? withoutComments(copied!.slice, view.state.doc) : given
+        const whole = withFirstLook(slice, view.state, isOwn)
+        if (isOwn || whole !== slice) {
+          view.dispatch(view.state.tr.replaceSelection(whole).scrollIntoView().setMeta('paste', true))
           return true
         }
         return html === '' && pasteFiles(view, event.clipboardData?.files)
@@ -50,6 +66,16 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
       },
     },
   })
+}
+
+/** On an empty line a heading stays one, and so does a list item. A few words of a paragraph take the look of the line. */
+function withFirstLook(slice: Slice, { selection }: EditorState, isOwn: boolean): Slice {
+  const { $from, empty } = selection
+  const { firstChild: first, childCount } = slice.content
+  const isEmptyLine = empty && $from.parent.isTextblock && $from.parent.content.size === 0
+  const hasLook = first?.isTextblock && (first.attrs.styleId !== null || first.attrs.list !== null)
+  const isWhole = childCount > 1 || !isOwn
+  return isEmptyLine && hasLook && isWhole && slice.openStart > 0 ? new Slice(slice.content, 0, childCount > 1 ? slice.openEnd : 0) : slice
 }
 
 function pasteFiles(view: EditorView, files: FileList | undefined): boolean {

@@ -7,6 +7,7 @@ import type { Node } from 'prosemirror-model'
 import { EditorState, NodeSelection, Plugin, Selection, type Command } from 'prosemirror-state'
 import { tableEditing } from 'prosemirror-tables'
 import { EditorView } from 'prosemirror-view'
+import type { DocsApi } from '../../../bridge'
 import type { RevisionInfo, SectionSettings } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
 import type { ShownDocument } from '../engine/messages'
@@ -70,7 +71,7 @@ export class DocsEditor {
   #snapshot: EditorSnapshot
 
   /** `author` signs tracked changes. */
-  constructor(file: OpenedDocument, book: Book, author: string) {
+  constructor(file: OpenedDocument, book: Book, author: string, copyImage: DocsApi['copyImage']) {
     this.#author = author
     this.#file = file
     this.#book = book
@@ -112,7 +113,7 @@ export class DocsEditor {
         repair,
         findPlugin(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
-        this.#clipboard(doc => numbers.of(doc)),
+        this.#clipboard(doc => numbers.of(doc), copyImage),
       ],
     })
     const { protection, trackRevisions = false } = this.shown
@@ -244,12 +245,13 @@ export class DocsEditor {
     return { author: this.#author, date: `${new Date().toISOString().slice(0, 16)}:00Z` }
   }
 
-  #clipboard(markersOf: ClipboardOptions['markersOf']) {
+  #clipboard(markersOf: ClipboardOptions['markersOf'], copyImage: DocsApi['copyImage']) {
     const { schema, look, shown, lists } = this
     return clipboardPlugin({
       schema,
       look,
       markersOf,
+      copyImage,
       headingLevel: styleId => shown.styles.get(styleId ?? '')?.headingLevel,
       isBullet: ({ numId, ilvl }) => shown.numbering.get(numId)?.levels.get(ilvl)?.numFmt === 'bullet',
       pasteTarget: () => {

@@ -109,7 +109,9 @@ export function DocsPage({ api }: { api: DocsApi }) {
       commands={desk?.commands}
       focusContent={focusText}
     >
-      {stage.kind === 'open' && <DocumentCanvas file={stage.file} author={t('author')} isDark={isDark} onEditor={onEditor} />}
+      {stage.kind === 'open' && (
+        <DocumentCanvas file={stage.file} author={t('author')} copyImage={api.copyImage} isDark={isDark} onEditor={onEditor} />
+      )}
       {stage.kind === 'opening' && (
         <Notice>
           <Spinner />

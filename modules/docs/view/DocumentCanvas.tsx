@@ -1,6 +1,7 @@
 // The document on its pages: React makes the elements, the editor fills them.
 
 import { useEffect, useEffectEvent, useRef } from 'react'
+import type { DocsApi } from '../../../bridge'
 import { DocsEditor } from '../editing/editor'
 import type { OpenedDocument } from '../engine/engine'
 import 'prosemirror-view/style/prosemirror.css'
@@ -11,14 +12,16 @@ export interface DocumentCanvasProps {
   file: OpenedDocument
   /** Signs tracked changes. */
   author: string
+  copyImage: DocsApi['copyImage']
   isDark: boolean
   onEditor: (editor: DocsEditor | undefined) => void
 }
 
-export function DocumentCanvas({ file, author, isDark, onEditor }: DocumentCanvasProps) {
+export function DocumentCanvas({ file, author, copyImage, isDark, onEditor }: DocumentCanvasProps) {
   const canvas = useRef<HTMLDivElement>(null)
   const give = useEffectEvent(onEditor)
   const signer = useEffectEvent(() => author)
+  const copier = useEffectEvent(() => copyImage)
   useEffect(() => {
     const element = (name: string): HTMLElement => canvas.current!.querySelector<HTMLElement>(`[data-part="${name}"]`)!
     const editor = new DocsEditor(
@@ -33,6 +36,7 @@ export function DocumentCanvas({ file, author, isDark, onEditor }: DocumentCanva
         probe: element('probe'),
       },
       signer(),
+      copier(),
     )
     give(editor)
     return () => {

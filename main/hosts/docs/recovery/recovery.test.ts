@@ -50,7 +50,7 @@ test('work of an ended session is offered, unless the file holds it already', as
     const reply = await tab.ask('pendingOpen')
     expect(reply, title).toMatchObject({ data: isRecovered ? unsaved : new Uint8Array(readFileSync(path)) })
     expect(reply && 'recovered' in reply, title).toBe(isRecovered)
-    expect(desk.runtime.shown.message.splice(0).map(({ detail }) => detail)).toEqual(asked ? [asked] : [])
+    expect(desk.runtime.shown.message.splice(0).map(({ detail }) => detail)).toEqual(asked ? [`${title}.docx\n\n${asked}`] : [])
     expect(desk.kept('docs-autosave'), title).toHaveLength(isKept ? 1 : 0)
     await desk.shell.closeTab(tab.id)
     expect(desk.kept('docs-autosave'), title).toEqual([])

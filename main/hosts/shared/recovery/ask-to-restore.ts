@@ -1,5 +1,6 @@
 // Asks whether the user wants unsaved work back.
 
+import { basename } from 'node:path'
 import type { AppWindow, Dialogs } from '../../../../runtime/types'
 import { tFiles } from '../file-texts'
 
@@ -8,11 +9,17 @@ const ANSWERS = ['restore', 'discard'] as const
 /** "later": the box was closed without a button, so nothing is decided. */
 export type RestoreAnswer = (typeof ANSWERS)[number] | 'later'
 
-export async function askToRestore(dialogs: Dialogs, window: AppWindow | undefined, isFileNewer = false): Promise<RestoreAnswer> {
+/** Several documents may ask at the start, so each says its name; those that were never saved have none. */
+export async function askToRestore(
+  dialogs: Dialogs,
+  window: AppWindow | undefined,
+  { path, isFileNewer = false }: { path?: string; isFileNewer?: boolean } = {},
+): Promise<RestoreAnswer> {
+  const body = tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody')
   const answer = await dialogs.message(window, {
     type: 'question',
     message: tFiles('autosaveFoundTitle'),
-    detail: tFiles(isFileNewer ? 'autosaveOlderBody' : 'autosaveFoundBody'),
+    detail: path === undefined ? body : `${basename(path)}\n\n${body}`,
     buttons: [tFiles('autosaveRestore'), tFiles('autosaveDiscard')],
     defaultButton: 0,
     cancelButton: ANSWERS.length,

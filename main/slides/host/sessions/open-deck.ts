@@ -68,7 +68,7 @@ async function readDeck(context: SlidesContext, view: SlidesView, path: string):
       owner: id,
       fileTimeMs: status?.mtimeMs,
       read: async copy => copy,
-      ask: isFileNewer => askToRestore(context.shell.runtime.dialogs, view.page.window, isFileNewer),
+      ask: isFileNewer => askToRestore(context.shell.runtime.dialogs, view.page.window, { path, isFileNewer }),
     })
     return await startSession(context, restored ?? bytes, { id, path, isRestored: restored !== undefined })
   } catch (error) {
