@@ -22,7 +22,7 @@ import type { RenderSlide } from '../render/channels'
 
 export type { EditOp, ElementClipboardItem } from '../../pptx/edit'
 export type { TextParagraph, TextRun } from '../../pptx/model'
-export type { LayoutInfo as LayoutEntry } from '../../pptx/reader'
+export type { LayoutInfo } from '../../pptx/reader'
 export type { ChartElementData, SlideBundle } from '../../pptx/writer'
 
 export interface DeckState {
@@ -78,8 +78,6 @@ export interface EditResult {
   /** A line for each operation that a dry run found in order. */
   plan?: string[]
 }
-
-export type TxnResult = EditResult
 
 /** What panels show of a slide, beside the drawn slide. Elements are named by their `sourceId`. */
 export interface SlideDetails {

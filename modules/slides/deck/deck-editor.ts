@@ -1,7 +1,7 @@
 // The deck as this page shows it. The host has the deck itself; whatever changes it goes there, one after the other.
 
 import type { SlidesApi } from '../../../bridge'
-import type { DeckState, EditOp, ShownSlide, TxnResult } from '../../../main/slides/host/channels'
+import type { DeckState, EditOp, ShownSlide, EditResult } from '../../../main/slides/host/channels'
 import { Store } from '../../shared'
 import { SLIDE_WIDTH_PX, findNode, nameOf, renamedNodes, type FoundNode } from './nodes'
 
@@ -100,7 +100,7 @@ export class DeckEditor {
   }
 
   /** What an edit has made. */
-  selectCreated({ records = [] }: TxnResult): void {
+  selectCreated({ records = [] }: EditResult): void {
     const created = records.flatMap(record => record.created ?? [])
     const nodes = this.shown?.slide.nodes ?? []
     const made = nodes.filter(
@@ -110,12 +110,12 @@ export class DeckEditor {
   }
 
   /** By the time this resolves the page knows the new deck, and the slide is painted anew. What was refused stands in the status bar. */
-  edit(ops: EditOp[], step?: string): Promise<TxnResult> {
+  edit(ops: EditOp[], step?: string): Promise<EditResult> {
     return this.#inTurn(() => this.#send(ops, step))
   }
 
   /** For operations that are made of what the slide shows once all earlier edits are there. */
-  editShown(make: (shown: ShownSlide) => EditOp[], step?: string): Promise<TxnResult> {
+  editShown(make: (shown: ShownSlide) => EditOp[], step?: string): Promise<EditResult> {
     return this.#inTurn(async () => {
       const ops = this.shown ? make(this.shown) : []
       return ops.length > 0 ? this.#send(ops, step) : { applied: false }
@@ -169,7 +169,7 @@ export class DeckEditor {
     for (const end of this.#ends) end()
   }
 
-  async #send(ops: EditOp[], step: string | undefined): Promise<TxnResult> {
+  async #send(ops: EditOp[], step: string | undefined): Promise<EditResult> {
     this.#isEditing = true
     try {
       const result = await this.api.edit({ ops, step })

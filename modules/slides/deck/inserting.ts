@@ -1,6 +1,6 @@
 // New elements. Each is selected when it is there, and a text box is ready to be written in.
 
-import type { EditOp, ShownSlide, TxnResult } from '../../../main/slides/host/channels'
+import type { EditOp, ShownSlide, EditResult } from '../../../main/slides/host/channels'
 import type { Texts } from '../../../page/strings'
 import { dataUrlOf, keptPicture } from '../../shared'
 import type { Point } from '../canvas/handles'
@@ -106,7 +106,7 @@ async function insertInMiddle(
   { editor, text }: SlidesDesk,
   size: Pick<Rect, 'w' | 'h'>,
   op: (offset: object) => EditOp,
-): Promise<TxnResult | undefined> {
+): Promise<EditResult | undefined> {
   const { shown } = editor
   if (!shown) return undefined
   text.close()

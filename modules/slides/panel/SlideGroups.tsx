@@ -1,7 +1,7 @@
 // What belongs to the slide itself, and to all of them.
 
 import { useEffect, useState } from 'react'
-import type { EditOp, LayoutEntry, SlideDetails } from '../../../main/slides/host/channels'
+import type { EditOp, LayoutInfo, SlideDetails } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, Checkbox, ColourField, Dropdown, Field, NumberField, Option, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../shared'
@@ -34,7 +34,7 @@ const SIZES: readonly { value: string; key: SlidesKey }[] = [
 
 export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
-  const [layouts, setLayouts] = useState<readonly LayoutEntry[]>([])
+  const [layouts, setLayouts] = useState<readonly LayoutInfo[]>([])
   const details = useSlideDetails(editor)
   const { shown, isHidden } = useStore(editor.store, ({ drawings, slideId, deck }) => ({
     shown: drawings.get(slideId ?? ''),

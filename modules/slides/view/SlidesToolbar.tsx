@@ -2,7 +2,7 @@
 
 import { Baseline, ChartColumn, ChevronDown, Shapes, Table } from 'lucide-react'
 import { useState } from 'react'
-import type { LayoutEntry } from '../../../main/slides/host/channels'
+import type { LayoutInfo } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import {
   ColourPalette,
@@ -155,7 +155,7 @@ function LayoutsButton({ desk }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const { editor, api } = desk
   const hasSlide = useStore(editor.store, ({ slideId }) => slideId !== undefined)
-  const [layouts, setLayouts] = useState<readonly LayoutEntry[]>([])
+  const [layouts, setLayouts] = useState<readonly LayoutInfo[]>([])
   return (
     <MenuButton
       label={t('withLayout')}

@@ -36,7 +36,7 @@ export interface SlidePages {
   paper: { width: number; height: number }
 }
 
-interface PrintedSlide {
+export interface PrintedSlide {
   svg: string
   notes: string
 }

@@ -1,5 +1,6 @@
 // Slides as a document for the printer: each is drawn by the same code as on the screen, with everything in it that it shows.
 
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { slideSvg } from '../../../../modules/slides/painting'
 import { bytes, list } from '../../../../common'
 import type { PackageArchive } from '../../../pptx/model'
@@ -8,7 +9,7 @@ import { buildRenderSlide } from '../../render'
 import { SLIDES, type PrintOptions } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
 import { dataUrl, isDrawnByPages } from '../sessions/media'
-import { printDocument, type SlidePages } from './print-document'
+import { printDocument, type PrintedSlide, type SlidePages } from './print-document'
 
 /** Wide enough for effects, which are painted dot by dot. */
 const WIDTH_PX = 1280
@@ -17,7 +18,10 @@ const DRAWING_MS = 60_000
 /** Slides that are left out of the show are left out here too. */
 export async function slidePages(context: SlidesContext, view: SlidesView, options: PrintOptions): Promise<SlidePages> {
   const { deck, archive } = sessionOf(view).opened
-  const drawn = deck.slides.flatMap((slide, index) => {
+  const drawn: PrintedSlide[] = []
+  for (const [index, slide] of [...deck.slides].entries()) {
+    // The program goes on between the slides.
+    await nextTurn()
     const media = (path: string): string | undefined => dataUrl(archive, path, slide.path)
     const rendered = buildRenderSlide(slide, deck.size, {
       fitWidthPx: WIDTH_PX,
@@ -25,9 +29,8 @@ export async function slidePages(context: SlidesContext, view: SlidesView, optio
       media,
       slideNo: index + 1,
     })
-    if (rendered.hidden) return []
-    return { svg: slideSvg(rendered, slideDurableId(slide), true), notes: getSlideNotes(archive, slide.path) }
-  })
+    if (!rendered.hidden) drawn.push({ svg: slideSvg(rendered, slideDurableId(slide), true), notes: getSlideNotes(archive, slide.path) })
+  }
   const pictures = await drawMetafiles(view, archive, drawn.map(({ svg }) => svg).join(''))
   const slides = drawn.map(({ svg, notes }) => ({ notes, svg: [...pictures].reduce((text, [url, png]) => text.replaceAll(url, png), svg) }))
   return printDocument(slides, deck.size.cx / deck.size.cy, options, fontFaces(context))
@@ -61,7 +64,9 @@ function fontFaces({ fonts }: SlidesContext): string {
     .map(({ id, family, bold, italic }) => {
       const data = Buffer.from(fonts.getPrivateFontData(id) ?? []).toString('base64')
       const style = `font-weight: ${bold ? 'bold' : 'normal'}; font-style: ${italic ? 'italic' : 'normal'}`
-      return `@font-face { font-family: '${family}'; ${style}; src: url(data:font/sfnt;base64,${data}) }`
+      // Fonts of a presentation bear whatever names it gives them.
+      const name = family.replace(/[^\w -]/gu, sign => `\\${sign.codePointAt(0)!.toString(16)} `)
+      return `@font-face { font-family: '${name}'; ${style}; src: url(data:font/sfnt;base64,${data}) }`
     })
     .join('\n')
 }

@@ -1,0 +1,40 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { pptxBytes, shapeXml } from '../../../../test/fakes/pptx'
+import { openSlidesDesk, type SlidesDesk } from '../../../../test/fakes/slides-desk'
+import { SLIDES } from '../channels'
+
+let desk: SlidesDesk
+beforeEach(async () => void (desk = await openSlidesDesk()))
+afterEach(() => desk.dispose())
+
+const PLACE = '<a:xfrm><a:off x="0" y="0"/><a:ext cx="4762500" cy="952500"/></a:xfrm><a:prstGeom prst="rect"/>'
+const slide = (text: string) => shapeXml({ id: 2, spPr: PLACE, text: `<a:p><a:r><a:t>${text}</a:t></a:r></a:p>` })
+
+test('slides are printed with their notes, without those that are left out of the show', async () => {
+  const slides = [slide('One'), { shapes: slide('Two'), attributes: 'show="0"' }, slide('Three')]
+  const tab = await desk.openTab(desk.file('pitch.pptx', await pptxBytes({ slides })))
+  await tab.ask('openDeck')
+  await tab.edit({ op: 'setNotes', target: { slide: 's_3' }, text: 'a <b>\nslowly' })
+  expect(await tab.ask('print', { layout: 'notes' })).toBe(true)
+  const pages = desk.runtime.printed[0]!.split('<section').slice(1)
+  expect(pages.map(page => /One|Two|Three/.exec(page)![0])).toEqual(['One', 'Three'])
+  expect(pages[1]).toContain('a &lt;b&gt;\nslowly</p>')
+  await tab.ask('print', { layout: 'handout2' })
+  expect(desk.runtime.printed[1]!.split('<section')).toHaveLength(2)
+})
+
+test('the page draws pictures that no browser shows', async () => {
+  const picture =
+    '<p:pic><p:nvPicPr><p:cNvPr id="2" name=""/><p:cNvPicPr/><p:nvPr/></p:nvPicPr>' +
+    `<p:blipFill><a:blip r:embed="rId2"/><a:stretch/></p:blipFill><p:spPr>${PLACE}</p:spPr></p:pic>`
+  const parts = { 'ppt/media/logo.emf': 'a metafile' }
+  const slides = [{ shapes: picture, rels: [{ kind: 'image', target: '../media/logo.emf' }] }]
+  const types = { 'ppt/media/logo.emf': 'image/x-emf' }
+  const tab = await desk.openTab(desk.file('pitch.pptx', await pptxBytes({ slides, parts, types })))
+  await tab.ask('openDeck')
+  tab.page.answers.set(SLIDES.questions.drawMetafiles, files =>
+    (files as Uint8Array[]).map(file => Buffer.from(`drawn ${Buffer.from(file).toString()}`)),
+  )
+  await tab.ask('print', { layout: 'full' })
+  expect(desk.runtime.printed[0]).toContain(`data:image/png;base64,${Buffer.from('drawn a metafile').toString('base64')}`)
+})
