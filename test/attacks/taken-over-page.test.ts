@@ -6,12 +6,14 @@ import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { documentWith } from '../fakes/docs-desk'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../fakes/runtime'
+import { pdfBytes, text } from '../fakes/pdf'
+import { pptxBytes, shapeXml } from '../fakes/pptx'
 import { buildWorkbookHelper } from '../fakes/workbook-helper'
-import { blankXlsxBuffer } from '../../main/xlsx/csv'
+import { buildXlsx } from '../fakes/xlsx'
 import { connectParts } from '../../main/suite'
 
 /** Some requests wait for what never comes. */
-const PATIENCE_MS = 2_000
+const PATIENCE_MS = 1_000
 const MOST_ARGUMENTS = 3
 
 let runtime: FakeRuntime
@@ -60,19 +62,30 @@ async function attack(page: FakePage, other: string, bytes: Uint8Array): Promise
   await Promise.all(page.options.channels.map(channel => ask(channel, [])))
 }
 
-const KINDS = ['docx', 'xlsx', 'pptx', 'pdf', 'md']
+/** Documents that their editors open, and whose owner can be told. */
+const DOCUMENTS: Record<string, (owner: string) => Promise<Uint8Array>> = {
+  docx: documentWith,
+  xlsx: owner => buildXlsx({ sheets: { A: `<row><c t="str"><v>${owner}</v></c></row>` } }),
+  pptx: owner => pptxBytes({ slides: [{ shapes: shapeXml({ text: owner }) }] }),
+  pdf: async owner => pdfBytes([text(10, 10, owner)]),
+  md: async owner => new TextEncoder().encode(owner),
+}
 
-test.each(KINDS)('the page of a %s changes no file but its own, opens no address and reads no clipboard', async extension => {
-  const bytes = extension === 'xlsx' ? await blankXlsxBuffer() : await documentWith('theirs')
-  const others = ownPlace(`others of ${extension}`)
-  const other = join(others, `other.${extension}`)
-  mkdirSync(others)
-  writeFileSync(other, bytes)
-  writeFileSync(ownPlace(`own.${extension}`), bytes)
-  const page = await openDocument(ownPlace(`own.${extension}`))
-  // What one request is given may serve the next.
-  for (let round = 0; round < 2; round++) await attack(page, other, await documentWith('mine'))
-  expect(readdirSync(others)).toEqual([`other.${extension}`])
-  expect(Buffer.compare(readFileSync(other), bytes)).toBe(0)
-  expect([runtime.opened, page.ran]).toEqual([[], []])
-})
+test.each(Object.keys(DOCUMENTS))(
+  'the page of a %s changes no file but its own, opens no address and reads no clipboard',
+  async extension => {
+    const documentOf = DOCUMENTS[extension]!
+    const bytes = await documentOf('theirs')
+    const others = ownPlace(`others of ${extension}`)
+    const other = join(others, `other.${extension}`)
+    mkdirSync(others)
+    writeFileSync(other, bytes)
+    writeFileSync(ownPlace(`own.${extension}`), bytes)
+    const page = await openDocument(ownPlace(`own.${extension}`))
+    // What one request is given may serve the next.
+    for (let round = 0; round < 2; round++) await attack(page, other, await documentOf('mine'))
+    expect(readdirSync(others)).toEqual([`other.${extension}`])
+    expect(Buffer.compare(readFileSync(other), bytes)).toBe(0)
+    expect([runtime.opened, page.ran]).toEqual([[], []])
+  },
+)
