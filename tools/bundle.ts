@@ -4,7 +4,7 @@ import { readdirSync } from 'node:fs'
 import { createHash } from 'node:crypto'
 import { basename, join } from 'node:path'
 import { build as bundle, type InputOptions } from 'rolldown'
-import { type Plugin, build as buildPage } from 'vite'
+import { type Plugin, build as buildPage, createLogger } from 'vite'
 import { ROOT } from './prepare.mjs'
 
 /** Packages with files of their own beside the code (WebAssembly, native libraries, data) stay where they were installed. */
@@ -48,12 +48,19 @@ export async function buildBridge(file: string, folder: string): Promise<void> {
   })
 }
 
+/** One page has an old doctype on purpose: it lays lines out as word processors do. */
+const PAGE_LOGGER = createLogger('warn')
+const warn = PAGE_LOGGER.warn.bind(PAGE_LOGGER)
+PAGE_LOGGER.warn = (text, options) => {
+  if (!text.includes('non-conforming-doctype')) warn(text, options)
+}
+
 /** `source` has an index.html. */
 export async function buildPageFolder(source: string, folder: string, plugins: Plugin[] = []): Promise<void> {
   await buildPage({
     root: join(ROOT, source),
     configFile: false,
-    logLevel: 'warn',
+    customLogger: PAGE_LOGGER,
     publicDir: false,
     plugins,
     build: {

@@ -4,10 +4,14 @@ import { corpusFiles, readCorpusFile } from '../../test/corpus/files'
 import { inDocsPage } from '../../test/fakes/browser-page'
 import type { PageEnd } from '../../test/fakes/page-ends'
 
+/** Their marks are made up, or their fonts have no twins of the same widths. */
+const NOT_COMPARABLE = /^(?:encrypted|broken|page-break-rendered|right-to-left-long-arabic)/
+
 export async function verify(): Promise<string[]> {
   const found: PageEnd[] = []
   await inDocsPage(async page => {
-    for (const name of corpusFiles('docx', /^(?!encrypted|broken).*\.docx$/)) {
+    for (const name of corpusFiles('docx', /\.docx$/)) {
+      if (NOT_COMPARABLE.test(name)) continue
       const ends = await page.evaluate(text => globalThis.pageEndsOf(text), Buffer.from(readCorpusFile('docx', name)).toString('base64'))
       found.push(...ends)
       if (ends.length === 0) continue

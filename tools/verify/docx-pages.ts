@@ -6,7 +6,7 @@ import type { Office } from '../readers/office'
 import { OwnProgram } from '../readers/own-program'
 
 /** The status line counts the pages once all of them stand. */
-const DOCS = { kind: 'docs', isReady: '.docs-status:has-text(" of ")' } as const
+const DOCS = { kind: 'docs', isReady: '.editor-status:has-text(" of ")' } as const
 
 export async function verify(office: Office): Promise<string[]> {
   const problems: string[] = []

@@ -8,6 +8,7 @@ import { cssText, colour } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
 import type { DocumentLook } from '../look/paragraph-look'
 import { textWidth, type PageBox } from './geometry'
+import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { Notes } from './notes'
 import type { SectionPart, Sections } from './sections'
 import type { PageNumbers, Stories } from './stories'
@@ -78,6 +79,7 @@ export class PageFrames {
     const place = (element: HTMLElement | undefined, css: string): void => {
       if (!element) return
       element.style.cssText += `left:${box.left}px;width:${textWidth(box)}px;${css}`
+      setPageCorner(element, { left: box.left, top: edges.top })
       page.append(element)
     }
     const header = this.#sections.header('headers', frame.part, frame.pageOfSection, frame.number)
@@ -91,9 +93,14 @@ export class PageFrames {
     return page
   }
 
-  /** Tabs can only be laid out once the element is in the page. */
+  /** Tabs and boxes can only be laid out once the element is in the page. */
   finish(page: HTMLElement, scale: number): void {
-    for (const element of page.querySelectorAll<HTMLElement>('.header')) layOutTabs(element, this.#look.defaultTabTwips, scale)
+    const { top } = page.getBoundingClientRect()
+    for (const element of page.querySelectorAll<HTMLElement>('.header')) {
+      layOutTabs(element, this.#look.defaultTabTwips, scale)
+      const textTop = parseFloat(element.style.getPropertyValue('--page-top'))
+      anchorBoxes(element, box => (box.getBoundingClientRect().top - top) / scale - textTop)
+    }
   }
 
   #headerElement(id: string, box: PageBox, numbers: PageNumbers): HTMLElement {

@@ -1,6 +1,5 @@
-// Text that is shown and not edited: in text boxes, headers, footers and notes.
+// Text that is shown and not edited: in text boxes and beside them.
 
-import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import type { DocRun, ListReference, ParagraphFormat } from '../../../main/docx'
 import { drawnPicture } from './drawn-picture'
 import type { DocumentLook } from './paragraph-look'
@@ -13,33 +12,23 @@ export interface DrawnParagraph extends ParagraphFormat {
   marker?: string
 }
 
-export interface PageNumbers {
-  page: string
-  pages: string
-}
-
-export function drawnParagraph(
-  { runs, styleId, list, marker, ...format }: DrawnParagraph,
-  look: DocumentLook,
-  numbers?: PageNumbers,
-): HTMLElement {
+export function drawnParagraph({ runs, styleId, list, marker, ...format }: DrawnParagraph, look: DocumentLook): HTMLElement {
   const { css, before, after, lines } = look.paragraph({ styleId: styleId ?? null, list: list ?? null, format })
   const paragraph = document.createElement('p')
   paragraph.style.cssText = `${css}margin-top:${before / 20}pt;margin-bottom:${after / 20}pt;`
   if (marker !== undefined) paragraph.dataset.marker = marker
   if (lines) paragraph.className = `${lines}-lines`
-  paragraph.append(...runs.map(run => drawnRun(run, look, numbers)))
+  paragraph.append(...runs.map(run => drawnRun(run, look)))
   if (runs.length === 0) paragraph.append(document.createElement('br'))
   return paragraph
 }
 
-export function drawnRun(run: DocRun, look: DocumentLook, numbers?: PageNumbers): HTMLElement {
+export function drawnRun(run: DocRun, look: DocumentLook): HTMLElement {
   const span = document.createElement('span')
   const { text, image, noteRef, ...format } = run
   span.style.cssText = look.text(format)
   if (noteRef) span.className = 'note-mark'
-  const shown = numbers ? text.replaceAll(PAGE_MARK, numbers.page).replaceAll(TOTAL_PAGES_MARK, numbers.pages) : text
-  for (const part of shown.split(/([\t\n\f\v])/)) {
+  for (const part of text.split(/([\t\n\f\v])/)) {
     if (part === '\t') span.append(drawnTab())
     else if (/^[\n\f\v]$/.test(part)) span.append(document.createElement('br'))
     else if (part) span.append(part)
