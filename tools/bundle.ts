@@ -60,6 +60,7 @@ export async function buildPageFolder(source: string, folder: string, plugins: P
   await buildPage({
     root: join(ROOT, source),
     configFile: false,
+    logLevel: 'warn',
     customLogger: PAGE_LOGGER,
     publicDir: false,
     plugins,

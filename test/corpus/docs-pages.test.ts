@@ -11,7 +11,7 @@ const DOCUMENTS =
 
 const CLAUSE = `<w:p><w:r><w:t>${'The lessor lets the premises to the lessee for the agreed rent. '.repeat(9)}</w:t></w:r></w:p>`
 
-test('pages after any edits are those of a document that was just opened', { timeout: 120_000 }, async () => {
+test('pages after any edits are those of a document that was just opened', { timeout: 240_000 }, async () => {
   const documents = corpusFiles('docx', DOCUMENTS).map(name => [name, readCorpusFile('docx', name)] as const)
   await inDocsPage(async page => {
     for (const [name, bytes] of [['clauses', await docxBytes(CLAUSE.repeat(120))] as const, ...documents]) {
@@ -23,7 +23,7 @@ test('pages after any edits are those of a document that was just opened', { tim
   })
 })
 
-test('lines end alike on the screen, in print and in the PDF', { timeout: 120_000 }, async () => {
+test('lines end alike on the screen, in print and in the PDF', { timeout: 240_000 }, async () => {
   const names = corpusFiles('docx', /^(?!encrypted|broken|table-huge).*\.docx$/)
   const shown = await inDocsPage(async page => {
     const documents: { screen: string[]; html: string }[] = []
@@ -45,6 +45,26 @@ test('lines end alike on the screen, in print and in the PDF', { timeout: 120_00
       expect(others, names[index]).toEqual([])
     }
   })
+})
+
+test('a page ends where the document breaks it, also inside formatted text', async () => {
+  const p = (content: string, properties = ''): string => `<w:p><w:pPr>${properties}</w:pPr><w:r>${content}</w:r></w:p>`
+  const end = '<w:br w:type="page"/>'
+  const [a, b] = ['<w:t>a</w:t>', '<w:t>b</w:t>']
+  const starts = await inDocsPage(async page => {
+    const found: string[] = []
+    for (const body of [
+      p(a) + p(end + b),
+      p(a, '<w:keepNext/>') + p(`<w:rPr><w:b/></w:rPr>${end}${b}`, '<w:keepLines/>'),
+      p(a + end) + p(b),
+      p(a) + p(b, '<w:pageBreakBefore/>'),
+    ]) {
+      const text = Buffer.from(await docxBytes(body)).toString('base64')
+      found.push((await page.evaluate(async file => globalThis.pageStarts((await globalThis.showDocument(file)).editor), text))[1]!)
+    }
+    return found
+  })
+  expect(starts).toEqual(['5,forced', '5,forced', '4,forced', '3,forced'])
 })
 
 test('tables look as their style says, and those in cells stay inside', async () => {

@@ -67,7 +67,7 @@ export function pageEnds(file: ParsedDocx, editor: DocsEditor, sheetElement: HTM
           ...(step !== undefined && { missedPx: step }),
         })
       }
-      start = theirs ? { ...theirs, isForced: isRight && ours.isForced } : isRight ? ours : undefined
+      start = isRight ? ours : theirs
     } else start = theirs
   })
   sheet.clear()

@@ -93,6 +93,7 @@ export class BlockDom {
     }
     this.#setMarkers(element, block, this.markers(doc, index), from, part.repeated, cells)
     if (cells && element instanceof HTMLTableElement) continueCells(element.rows[part.repeated]!, block.child(from), cells)
+    for (const end of element.querySelectorAll('p :is(.page-break, .column-break)')) liftBreak(end)
     for (const paragraph of element.matches('p') ? [element] : element.querySelectorAll('p')) {
       if (!paragraph.lastChild || paragraph.lastChild.nodeName === 'BR') paragraph.append(document.createElement('br'))
     }
@@ -116,6 +117,16 @@ export class BlockDom {
     const shown = left ? rest.filter((_, item) => left[item - above] ?? true) : rest
     const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
     items.forEach((item, at) => (item.dataset.marker = shown[at]))
+  }
+}
+
+/** Out of the formats around it: from inside them it would end the page only after the whole paragraph. */
+function liftBreak(end: Element): void {
+  while (!end.parentElement!.matches('p')) {
+    const format = end.parentElement!
+    const rest = format.cloneNode(false) as Element
+    while (end.nextSibling) rest.append(end.nextSibling)
+    format.after(end, ...(rest.hasChildNodes() ? [rest] : []))
   }
 }
 
