@@ -97,7 +97,6 @@ export const EN = {
   total: 'Sum',
   calculating: 'Calculating…',
   stop: 'Stop',
-  loadingRows: 'Loading…',
 
   locked: 'This cell is locked.',
   unprotect: 'Unprotect the sheet',
@@ -122,7 +121,6 @@ export const EN = {
   allValues: 'All of these',
   rowsShown: '{shown} of {count} rows',
   showAllRows: 'Show all rows',
-  apply: 'Apply',
   joinedBy: 'Joined by',
   and: 'and',
   or: 'or',
@@ -158,7 +156,6 @@ export const EN = {
   'cell-formula': 'formula',
   'cell-note': 'note',
   'cell-locked': 'locked',
-  'range-sum': '{range}, sum {sum}',
 }
 
 export type SheetsStrings = Record<keyof typeof EN, string>

@@ -3,15 +3,50 @@
 import { LANGS, joinTables, type StringTables } from '../../../common'
 import { EDITOR_STRINGS, type EditorKey } from '../../shared'
 import { EN, type SheetsStrings } from './en'
+import { AR } from './ar'
+import { DE } from './de'
+import { ES } from './es'
+import { FR } from './fr'
+import { HE } from './he'
+import { HI } from './hi'
+import { ID } from './id'
+import { IT } from './it'
+import { JA } from './ja'
+import { KO } from './ko'
+import { MS } from './ms'
+import { NL } from './nl'
+import { PL } from './pl'
+import { PT } from './pt'
+import { RU } from './ru'
+import { TH } from './th'
+import { ZH } from './zh'
+import { ZH_TW } from './zh-tw'
 import { EN as FEATURES_EN, type FeatureStrings } from './features/en'
 import { PT as FEATURES_PT } from './features/pt'
-import { PT } from './pt'
 
 export type SheetsKey = EditorKey | keyof SheetsStrings | keyof FeatureStrings
 
-const OWN_STRINGS = Object.fromEntries(LANGS.map(lang => [lang, lang === 'pt' ? { ...EN, ...PT } : EN])) as StringTables<
-  keyof SheetsStrings
->
+const OWN_STRINGS: StringTables<keyof SheetsStrings> = {
+  en: EN,
+  pt: PT,
+  ru: RU,
+  zh: ZH,
+  'zh-TW': ZH_TW,
+  ja: JA,
+  ko: KO,
+  fr: FR,
+  de: DE,
+  es: ES,
+  th: TH,
+  id: ID,
+  ar: AR,
+  it: IT,
+  pl: PL,
+  nl: NL,
+  ms: MS,
+  he: HE,
+  hi: HI,
+}
 const FEATURE_STRINGS = Object.fromEntries(
   LANGS.map(lang => [lang, lang === 'pt' ? { ...FEATURES_EN, ...FEATURES_PT } : FEATURES_EN]),
 ) as StringTables<keyof FeatureStrings>
