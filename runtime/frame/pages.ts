@@ -19,14 +19,23 @@ const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-modals'
 /** What others have copied reaches a page only when the user pastes, and his screen only when he chooses it in the browser's dialog. */
 const ALLOWED = 'fullscreen; clipboard-write; display-capture; loopback-network'
 
+/** Of thirty documents named at once, the one in sight would wait for all the others. */
+const LOADING_AT_ONCE = 2
+
 const frames = new Map<number, HTMLIFrameElement>()
+/** Frames whose page has not been asked for yet, with its address. */
+const waiting = new Map<HTMLIFrameElement, string>()
+const loading = new Set<HTMLIFrameElement>()
 
 export function startPages(place: HTMLElement, pages: readonly FramedPage[]): void {
   const setPage = (page: FramedPage): void => {
     const known = frames.get(page.id)
     const frame = known ?? newFrame(page)
     setPlace(frame, page)
-    if (!known) place.append(frame)
+    if (known) return
+    place.append(frame)
+    waiting.set(frame, page.address)
+    loadNext()
   }
   pages.forEach(setPage)
   const own = pages[0] && frames.get(pages[0].id)
@@ -34,8 +43,12 @@ export function startPages(place: HTMLElement, pages: readonly FramedPage[]): vo
   own?.addEventListener('load', () => document.activeElement === document.body && own.focus(), { once: true })
   answer('setPage', setPage)
   answer('removePage', (id: number) => {
-    frames.get(id)?.remove()
+    const frame = frames.get(id)
+    if (!frame) return
+    frame.remove()
     frames.delete(id)
+    waiting.delete(frame)
+    loaded(frame)
   })
   answer('loadPage', loadPage)
   answer('focusPage', (id: number) => giveFocus(frames.get(id) ?? null))
@@ -46,11 +59,10 @@ export function startPages(place: HTMLElement, pages: readonly FramedPage[]): vo
   })
 }
 
-function newFrame({ id, address }: FramedPage): HTMLIFrameElement {
+function newFrame({ id }: FramedPage): HTMLIFrameElement {
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', SANDBOX)
   frame.allow = ALLOWED
-  frame.src = address
   // What got the keyboard before it was there has lost it with its first page.
   frame.addEventListener('load', () => {
     if (document.activeElement !== frame) return
@@ -59,6 +71,21 @@ function newFrame({ id, address }: FramedPage): HTMLIFrameElement {
   })
   frames.set(id, frame)
   return frame
+}
+
+/** The page in sight comes first, whenever it was opened. */
+function loadNext(): void {
+  while (loading.size < LOADING_AT_ONCE && waiting.size > 0) {
+    const [frame, address] = [...waiting].find(([{ style }]) => style.visibility === 'visible') ?? [...waiting][0]!
+    waiting.delete(frame)
+    loading.add(frame)
+    frame.addEventListener('load', () => loaded(frame), { once: true })
+    frame.src = address
+  }
+}
+
+function loaded(frame: HTMLIFrameElement): void {
+  if (loading.delete(frame)) loadNext()
 }
 
 function setPlace(frame: HTMLIFrameElement, { bounds, isVisible, zoom }: FramedPage): void {
@@ -76,7 +103,8 @@ function setPlace(frame: HTMLIFrameElement, { bounds, isVisible, zoom }: FramedP
 function loadPage(id: number): Promise<void> {
   return new Promise(resolve => {
     const frame = frames.get(id)
-    if (!frame) return resolve()
+    // One that waits for its turn is new in any case.
+    if (!frame || waiting.has(frame)) return resolve()
     frame.addEventListener('load', () => resolve(), { once: true })
     // The same address again loads the page again.
     frame.setAttribute('src', frame.src)
