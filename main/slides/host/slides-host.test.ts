@@ -3,8 +3,10 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pptxBytes, shapeXml } from '../../../test/fakes/pptx'
 import { openSlidesDesk, type SlidesDesk, type SlidesTab } from '../../../test/fakes/slides-desk'
+import type { FakePage } from '../../../test/fakes/runtime'
 import { openPptx } from '../../pptx'
 import type { ShapeNode } from '../render/channels'
+import { SLIDES } from './channels'
 
 let desk: SlidesDesk
 beforeEach(async () => void (desk = await openSlidesDesk()))
@@ -226,4 +228,20 @@ test('a deck moves with "Save As", with all its pages, but never into the file o
   await vi.waitFor(() => expect(other.deck()).toMatchObject({ path: desk.path('copy.pptx'), isUnsaved: false }))
   expect(await Promise.all([path, taken, desk.path('copy.pptx')].map(saved))).toEqual(['Offer, Offer', 'Offer, Offer', 'New, Offer'])
   expect(desk.shell.tabs().map(({ title }) => title)).toContain('copy.pptx')
+})
+
+test('an audience sees the deck and what it is told, and goes with its presenter', async () => {
+  const path = await deckFile()
+  const tab = await openDeck(path)
+  await tab.edit(write('Given up'))
+  await tab.ask('openAudience')
+  const audience = desk.runtime.windows.pages().find(({ kind }) => kind === 'slides-audience') as FakePage
+  desk.runtime.tell(tab.page, SLIDES.messages.tellShow, { slide: 2 }, true)
+  expect(audience.pushed.at(-1)).toEqual({ channel: SLIDES.events.showTold, payload: { slide: 2 } })
+  expect(await desk.runtime.ask(audience, SLIDES.requests.readShow)).toEqual({ slide: 2 })
+  const dropChanges = 1
+  desk.runtime.answers.message.push(dropChanges)
+  await desk.shell.closeTab(tab.id)
+  expect(audience.isDestroyed).toBe(true)
+  expect(await shown(await openDeck(path))).toBe('Offer')
 })

@@ -5,12 +5,14 @@ import type { AppWindow, Page, Rectangle } from '../../../../runtime/types'
 import { editorPage } from '../../../hosts/shared'
 import { SLIDES, type ShowMessage } from '../channels'
 import { sessionOf, type SlidesContext, type SlidesView } from '../context'
+import { leaveDeck } from '../sessions/open-deck'
 
 const KIND = 'slides-audience'
 const SIZE = { width: 1280, height: 720, minWidth: 320, minHeight: 180 }
 
 /** On the only screen it would cover the presenter, so there it is a window like others, which can be shown in a call. */
-export async function openAudience({ shell, views }: SlidesContext, presenter: SlidesView): Promise<void> {
+export async function openAudience(context: SlidesContext, presenter: SlidesView): Promise<void> {
+  const { shell, views } = context
   if (presenter.audience) return
   const session = sessionOf(presenter)
   const { windows } = shell.runtime
@@ -18,10 +20,11 @@ export async function openAudience({ shell, views }: SlidesContext, presenter: S
   const stopListening = windows.pageCreated.listen(page => {
     if (page.kind !== KIND || presenter.audience) return
     presenter.audience = { page }
-    views.add(page, { page, session, presenter })
+    const view = { page, session, presenter }
+    views.add(page, view)
     session.pages.add(page)
     page.destroyed.listen(() => {
-      session.pages.delete(page)
+      leaveDeck(context, view)
       presenter.audience = undefined
       if (!presenter.page.isDestroyed) presenter.page.push(SLIDES.events.audienceClosed)
     })
