@@ -23,6 +23,25 @@ const PRESENTATION = element(
   '<p:sldMasterIdLst><p:sldMasterId id="2147483648" r:id="rId1"/></p:sldMasterIdLst>' +
     '<p:sldIdLst><p:sldId id="256" r:id="rId2"/></p:sldIdLst><p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/>',
 )
+/** Layouts take their texts from here: titles are large, and lists have bullets that get smaller with each level. */
+const letters = (size: number, family: string): string =>
+  element(
+    'a:defRPr',
+    { sz: size * 100, kern: 1200 },
+    '<a:solidFill><a:schemeClr val="tx1"/></a:solidFill>' +
+      ['latin', 'ea', 'cs']
+        .map(script => element(`a:${script}`, { typeface: `+${family}-${script === 'latin' ? 'lt' : script}` }))
+        .join(''),
+  )
+const TITLE = element('a:lvl1pPr', { algn: 'l' }, `<a:spcBef><a:spcPct val="0"/></a:spcBef><a:buNone/>${letters(40, 'mj')}`)
+const INDENT_EMU = 228_600
+const LEVELS = [28, 24, 20, 18, 18].map((size, level) =>
+  element(
+    `a:lvl${level + 1}pPr`,
+    { marL: INDENT_EMU * (2 * level + 1), indent: -INDENT_EMU, algn: 'l' },
+    `<a:spcBef><a:spcPts val="${level === 0 ? 1000 : 500}"/></a:spcBef><a:buFont typeface="Arial"/><a:buChar char="•"/>${letters(size, 'mn')}`,
+  ),
+)
 const MASTER_END =
   element('p:clrMap', {
     bg1: 'lt1',
@@ -34,7 +53,7 @@ const MASTER_END =
     folHlink: 'folHlink',
   }) +
   '<p:sldLayoutIdLst><p:sldLayoutId id="2147483649" r:id="rId1"/></p:sldLayoutIdLst>' +
-  '<p:txStyles><p:titleStyle/><p:bodyStyle/><p:otherStyle/></p:txStyles>'
+  element('p:txStyles', {}, element('p:titleStyle', {}, TITLE) + element('p:bodyStyle', {}, LEVELS.join('')) + '<p:otherStyle/>')
 
 export function createBlankPptx(): Promise<Uint8Array> {
   const zip = new ZipArchive()

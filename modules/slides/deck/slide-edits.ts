@@ -1,6 +1,6 @@
 // New, copied, moved and deleted slides.
 
-import type { EditOp } from '../../../main/slides/host/channels'
+import type { EditOp, SlideBundle } from '../../../main/slides/host/channels'
 import type { DeckEditor } from './deck-editor'
 
 /** Behind the slide that is shown, which gives way to the new one. */
@@ -12,11 +12,12 @@ export async function addSlide(editor: DeckEditor, layoutPath?: string): Promise
   await editAndShow(editor, slideId, { ...op, target: { slide: slideId } })
 }
 
-/** The same again. But nobody wants two title slides in a row. */
-async function nextLayout({ api }: DeckEditor, slideId: string): Promise<string | undefined> {
+/** The same again. But nobody wants two title slides in a row, or more of the empty slide with which a deck begins. */
+async function nextLayout({ api, shown }: DeckEditor, slideId: string): Promise<string | undefined> {
   const [layouts, details] = await Promise.all([api.readLayouts(), api.readSlideDetails(slideId)])
   const layout = layouts.find(({ path }) => path === details?.layoutPath)
-  const next = layout?.layoutType === 'title' ? layouts.find(({ layoutType }) => layoutType === 'obj') : undefined
+  const isStart = layout?.layoutType === 'title' || shown?.slide.nodes.length === 0
+  const next = isStart ? layouts.find(({ layoutType }) => layoutType === 'obj') : undefined
   return (next ?? layout)?.path
 }
 
@@ -50,6 +51,16 @@ export async function toggleHidden(editor: DeckEditor): Promise<void> {
   const { slideIds, deck } = editor.snapshot
   const hidden = !deck.slides.some(({ id, isHidden }) => slideIds.includes(id) && isHidden)
   await editor.edit(slideIds.map(slide => ({ op: 'setHidden', target: { slide }, hidden })))
+}
+
+/** Behind the slide that is shown, in the look of this deck. */
+export async function pasteSlides(editor: DeckEditor, bundles: readonly SlideBundle[]): Promise<void> {
+  const { slideId, deck } = editor.snapshot
+  const at = deck.slides.findIndex(({ id }) => id === slideId)
+  if (slideId === undefined || bundles.length === 0) return
+  const { applied } = await editor.edit(bundles.map((bundle, index) => ({ op: 'pasteSlide', afterIndex: at + index, bundle })))
+  const pasted = editor.snapshot.deck.slides.slice(at + 1, at + 1 + bundles.length).map(({ id }) => id)
+  if (applied && pasted[0] !== undefined) editor.showSlide(pasted[0], pasted)
 }
 
 /** It begins with the first of the selected slides. */

@@ -5,7 +5,6 @@ export const EN = {
   slideName: 'Slide {number}, {title}',
   slideNumber: 'Slide {number}',
   slideOf: 'Slide {number} of {total}',
-  blankSlide: 'Blank slide',
   withLayout: 'With a layout',
   cut: 'Cut',
   copy: 'Copy',

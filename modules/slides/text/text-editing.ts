@@ -59,11 +59,13 @@ export class TextEditing {
   #work: Promise<void> | undefined
   #step = ''
   #lastChange = 0
+  #isLeft = false
 
   constructor(readonly editor: DeckEditor) {}
 
+  /** Nothing from the moment on in which it is left, though the last letters may still be on their way. */
   get text(): OpenText | undefined {
-    return this.store.snapshot.text
+    return this.#isLeft ? undefined : this.store.snapshot.text
   }
 
   /** `rangeIn` tells what is selected first; without it the cursor stands at the end. False for what has no text that can be edited. */
@@ -87,7 +89,10 @@ export class TextEditing {
   edit(edit: TextEdit): void {
     if (!this.text) return
     this.#waiting.push(edit)
-    this.#work ??= this.#send().finally(() => (this.#work = undefined))
+    this.#work ??= this.#send().finally(() => {
+      this.#work = undefined
+      if (this.#isLeft) this.#leave()
+    })
   }
 
   /** Resolves when the host has everything that was typed. */
@@ -96,9 +101,9 @@ export class TextEditing {
   }
 
   close(): void {
-    const leave = (): void => this.store.change({ text: undefined })
-    if (this.#work) void this.#work.finally(leave)
-    else leave()
+    if (!this.text) return
+    this.#isLeft = true
+    if (!this.#work) this.#leave()
   }
 
   /** After changes from elsewhere, such as undoing. */
@@ -113,11 +118,17 @@ export class TextEditing {
     this.store.change({ text: read && { ...text, ...read, name, range: within(text.range, read.paragraphs) } })
   }
 
+  #leave(): void {
+    this.#isLeft = false
+    this.store.change({ text: undefined })
+  }
+
   async #send(): Promise<void> {
     // Keys that follow at once belong to the same edit.
     await Promise.resolve()
-    while (this.#waiting.length > 0 && this.text) {
-      const { text } = this
+    while (this.#waiting.length > 0) {
+      const { text } = this.store.snapshot
+      if (!text) break
       let draft: Draft = { paragraphs: editedText(text.paragraphs), lines: text.lines, range: text.range, look: text.look }
       const { paragraphs } = draft
       while (this.#waiting.length > 0) {

@@ -1,11 +1,12 @@
 // All slides as small pictures, with the names of their sections.
 
 import { MessageSquare, X } from 'lucide-react'
-import { useDeferredValue, useEffect, useMemo, useState, type KeyboardEvent } from 'react'
+import { useDeferredValue, useEffect, useMemo, useRef, useState, type KeyboardEvent } from 'react'
 import type { DeckSection, SlideEntry } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { AppliedText, IconButton, Menu, MenuItem, MenuLine, ThumbnailList } from '../../../page/ui'
 import { CommandItem, useStore } from '../../shared'
+import { listenForSlides } from '../canvas/slide-clipboard'
 import { PaintedSlide } from '../canvas/PaintedSlide'
 import type { DeckEditor } from '../deck/deck-editor'
 import { titleOf } from '../deck/nodes'
@@ -26,6 +27,8 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
   }))
   const [menu, setMenu] = useState<{ at: { x: number; y: number }; anchor: Element }>()
   const sections = useMemo(() => new Map(deck.sections.map(section => [section.slideIds[0], section])), [deck.sections])
+  const list = useRef<HTMLElement>(null)
+  useEffect(() => listenForSlides(editor, list.current!), [editor])
   const onKeyDown = (event: KeyboardEvent): void => {
     const isCommand = event.ctrlKey || event.metaKey
     const command =
@@ -36,7 +39,12 @@ export function SlideList({ desk, commands }: { desk: SlidesDesk; commands: Slid
     command.run()
   }
   return (
-    <nav className="slide-list" data-region="slides" onKeyDownCapture={event => event.ctrlKey && event.key === 'd' && onKeyDown(event)}>
+    <nav
+      ref={list}
+      className="slide-list"
+      data-region="slides"
+      onKeyDownCapture={event => event.ctrlKey && event.key === 'd' && onKeyDown(event)}
+    >
       <ThumbnailList
         label={t('slides')}
         items={deck.slides}

@@ -169,7 +169,6 @@ function LayoutsButton({ desk }: { desk: SlidesDesk }) {
         />
       }
     >
-      <MenuItem onPick={() => void addSlide(editor)}>{t('blankSlide')}</MenuItem>
       {layouts.map(({ path, name }) => (
         <MenuItem key={path} onPick={() => void addSlide(editor, path)}>
           {name}

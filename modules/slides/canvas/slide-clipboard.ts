@@ -1,0 +1,42 @@
+// Copying and pasting whole slides in their list, across decks too.
+
+import type { SlideBundle } from '../../../main/slides/host/channels'
+import type { DeckEditor } from '../deck/deck-editor'
+import { deleteSlides, pasteSlides } from '../deck/slide-edits'
+
+const SLIDES = 'application/x-slides'
+
+/** Answers what ends it. */
+export function listenForSlides(editor: DeckEditor, list: HTMLElement): () => void {
+  /** As with elements: they are fetched, and copied again. */
+  let fetched: SlideBundle[] | undefined
+  // Without selected words the events go to the whole page, whatever has the focus.
+  const isOurs = (): boolean => list.contains(document.activeElement) && !(document.activeElement instanceof HTMLInputElement)
+
+  const copy = async (isCut: boolean): Promise<void> => {
+    fetched = await editor.api.copySlides([...editor.snapshot.slideIds])
+    document.execCommand('copy')
+    if (isCut) await deleteSlides(editor)
+  }
+  const onCopy = (event: ClipboardEvent): void => {
+    if (!isOurs()) return
+    event.preventDefault()
+    if (!fetched) return void copy(event.type === 'cut')
+    event.clipboardData!.setData(SLIDES, JSON.stringify(fetched))
+    fetched = undefined
+  }
+  const onPaste = (event: ClipboardEvent): void => {
+    const slides = event.clipboardData!.getData(SLIDES)
+    if (!isOurs() || !slides) return
+    event.preventDefault()
+    void pasteSlides(editor, JSON.parse(slides))
+  }
+  document.addEventListener('copy', onCopy)
+  document.addEventListener('cut', onCopy)
+  document.addEventListener('paste', onPaste)
+  return () => {
+    document.removeEventListener('copy', onCopy)
+    document.removeEventListener('cut', onCopy)
+    document.removeEventListener('paste', onPaste)
+  }
+}
