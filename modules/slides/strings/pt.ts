@@ -7,7 +7,6 @@ export const PT: Partial<SlidesStrings> = {
   slideName: 'Diapositivo {number}, {title}',
   slideNumber: 'Diapositivo {number}',
   slideOf: 'Diapositivo {number} de {total}',
-  blankSlide: 'Diapositivo em branco',
   withLayout: 'Com um esquema',
   cut: 'Cortar',
   copy: 'Copiar',
