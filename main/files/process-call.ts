@@ -1,5 +1,5 @@
 // Some damaged files end the process that reads them, whatever thread it does that in, and no bound for a thread counts the bytes that
-// it keeps outside of its heap. Work on such files has a process of its own: `workerCaller` with another caller's hands.
+// it keeps outside of its heap. Work on such files has a process of its own, around the same worker.
 
 import { fork } from 'node:child_process'
 import { fileURLToPath } from 'node:url'

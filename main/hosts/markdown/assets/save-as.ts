@@ -48,6 +48,8 @@ export async function prepareAssetsForSaveAs(
     console.warn('[markdown] the pictures of a text could not be found:', error)
     return []
   })
+  // Before the other lock is taken: two documents may change their folders with each other.
+  const { files: owned } = await withManifestLock(sourceDocumentPath, () => readManifestUnlocked(sourceDocumentPath))
   const folder = await ensureAssetsDir(targetDocumentPath)
   return withManifestLock(targetDocumentPath, async () => {
     const created: OwnedAssetRecord[] = []
@@ -55,8 +57,8 @@ export async function prepareAssetsForSaveAs(
       const manifest = await readManifestUnlocked(targetDocumentPath)
       const copying = { folder, reserved: new Set(manifest.files.map(({ name }) => name)), created }
       const { references, files } = await copyShown(sourceDocumentPath, images, copying)
-      const mentioned = namesIn(text, await ownedBesides(files, sourceDocumentPath))
-      const left = await copyNamed(assetsDirFor(sourceDocumentPath), mentioned, copying)
+      const others = await namesBesides(files, owned, sourceDocumentPath)
+      const left = await copyNamed(assetsDirFor(sourceDocumentPath), namesIn(text, others), copying)
       manifest.files.push(...created)
       addNames(
         manifest.pending,
@@ -126,10 +128,13 @@ async function copyShown(documentPath: string, images: readonly ShownImage[], co
 }
 
 /** Of the program's own pictures, those that were not copied. */
-async function ownedBesides(copied: ReadonlyMap<string, string>, documentPath: string): Promise<Set<string>> {
-  const { files } = await withManifestLock(documentPath, () => readManifestUnlocked(documentPath))
+async function namesBesides(
+  copied: ReadonlyMap<string, string>,
+  owned: readonly OwnedAssetRecord[],
+  documentPath: string,
+): Promise<Set<string>> {
   const names = new Set<string>()
-  for (const { name } of files) {
+  for (const { name } of owned) {
     const file = await resolveSafeRelativeImagePath(documentPath, `assets/${encodeURIComponent(name)}`)
     if (file !== undefined && !copied.has(file)) names.add(name)
   }
