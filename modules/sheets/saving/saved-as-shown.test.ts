@@ -2,8 +2,8 @@
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
+import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
 import { buildXlsx } from '../../../test/fakes/xlsx'
-import type { SheetsApi } from '../../../bridge'
 import { toA1Address } from '../../../main/xlsx/package'
 import { readRows } from '../book/read-cells'
 import { toggleMerge } from '../editing/contents'
@@ -13,13 +13,11 @@ import { moveCells } from '../editing/move-cells'
 import { deleteSelected, insertSelected, setHidden } from '../editing/rows-columns'
 import { copySheet, deleteSheet, insertSheet } from '../editing/sheets'
 import { sortArea } from '../editing/sort'
-import { SheetsEditor } from '../editor/sheets-editor'
+import type { SheetsEditor } from '../editor/sheets-editor'
 import { editCells } from '../model/edits/cells'
 import { moveRows } from '../model/edits/lines'
 import { renameSheet } from '../model/edits/sheets'
-import { saveRequest } from '../model/save-request'
 import { areaOf } from '../selection/selection'
-import { resultsFor } from './formula-values'
 
 const SEEDS = process.env['SEEDS'] ? process.env['SEEDS'].split(',').map(Number) : [1, 2, 3]
 const STEPS = 25
@@ -33,7 +31,7 @@ afterAll(() => desk.dispose())
 
 test.for(SEEDS)('what is shown is what is saved: %i', async seed => {
   const path = desk.file(`${seed}.xlsx`, await startBook())
-  const editor = await openEditor(path)
+  const editor = await openSheetsEditor(desk, path)
   const random = randomNumbers(seed)
   const log: string[] = []
   for (let step = 0; step < STEPS; step++) {
@@ -42,9 +40,8 @@ test.for(SEEDS)('what is shown is what is saved: %i', async seed => {
     await editor.calculation.settle([])
   }
   const shown = await contentOf(editor)
-  const request = saveRequest(editor.snapshot.workbook, editor.file)
-  await editor.api.save({ ...request, restoreWriteBack: true, ...(await resultsFor(editor, editor.snapshot.workbook)) }, true)
-  expect(await contentOf(await openEditor(path)), log.join('\n')).toEqual(shown)
+  await saveSheetsEditor(editor)
+  expect(await contentOf(await openSheetsEditor(desk, path)), log.join('\n')).toEqual(shown)
 })
 
 function startBook(): Promise<Uint8Array> {
@@ -64,26 +61,6 @@ function startBook(): Promise<Uint8Array> {
     workbook: '<definedNames><definedName name="all">One!$A$1:$A$8</definedName></definedNames><calcPr fullCalcOnLoad="1"/>',
   })
 }
-
-async function openEditor(path: string): Promise<SheetsEditor> {
-  const tab = await desk.openTab(path)
-  const api = new Proxy(
-    {},
-    {
-      get:
-        (_, name) =>
-        (...args: never[]) =>
-          tab.ask(name as never, ...(args as never)),
-    },
-  ) as SheetsApi
-  const record = await tab.ask('openWorkbook')
-  const showError = (message: string): void => void refusals.push(message)
-  const editor = new SheetsEditor({ api, record, format: {}, showError })
-  await Promise.all(record.sheets.map(({ id }) => editor.file.load(id)))
-  return editor
-}
-
-const refusals: string[] = []
 
 async function contentOf(editor: SheetsEditor): Promise<unknown> {
   const { book } = editor

@@ -4,12 +4,14 @@ import type { CellArea } from '../../../../main/xlsx/contract'
 import { isValidName } from '../../../../main/xlsx/features/names'
 import { formatValue } from '../../../../main/xlsx/number-format'
 import { builtInLook } from '../../../../main/xlsx/package'
+import type { Cell } from '../../book/book'
+import { readRows } from '../../book/read-cells'
+import { themeColorAt } from '../../book/theme'
 import { overlaps } from '../../editing/guard'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import { editCells, type CellEdit } from '../../model/edits/cells'
 import { withFeature } from '../../model/edits/features'
 import { definedNames } from '../names/defined-names'
-import { themeColorAt } from '../../book/theme'
 import type { SheetTable } from './state'
 
 export interface NewTable {
@@ -42,9 +44,9 @@ export function freeTableName(editor: SheetsEditor, word: string): string {
 }
 
 /** `word` names columns without a header. */
-export function addTable(editor: SheetsEditor, { area, name, style, bandedRows }: NewTable, word: string): void {
+export async function addTable(editor: SheetsEditor, { area, name, style, bandedRows }: NewTable, word: string): Promise<void> {
   const { sheetId } = editor.snapshot
-  const { columns, edits } = headers(editor, area, word)
+  const { columns, edits } = await headers(editor, area, word)
   const table: SheetTable = {
     range: area,
     headerRowCount: 1,
@@ -56,18 +58,26 @@ export function addTable(editor: SheetsEditor, { area, name, style, bandedRows }
     ...builtInLook(style, themeColorAt(editor.book)),
     added: { name, columnNames: columns, style, bandedRows },
   }
-  const tables = [...editor.book.feature(editor.sheet, 'tables'), table]
+  const tables = [...editor.book.feature(editor.book.sheet(sheetId), 'tables'), table]
   editor.edit(workbook => withFeature(editCells(workbook, sheetId, edits), sheetId, 'tables', tables))
 }
 
 /** No two columns have the same name, and none is without. */
-function headers({ book, sheet, format }: SheetsEditor, area: CellArea, word: string): { columns: string[]; edits: CellEdit[] } {
+async function headers(
+  { book, sheet, format }: SheetsEditor,
+  area: CellArea,
+  word: string,
+): Promise<{ columns: string[]; edits: CellEdit[] }> {
+  const cells = new Map<number, Cell>()
+  for await (const { cells: ofRow } of readRows(book, sheet, { ...area, endRow: area.startRow })) {
+    for (const { column, cell } of ofRow) cells.set(column, cell)
+  }
   const taken = new Set<string>()
   const edits: CellEdit[] = []
   const columns = Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => {
     const place = { row: area.startRow, column: area.startColumn + at }
-    const { value, style } = book.cell(sheet, place)
-    const shown = formatValue(value, style.numberFormat, format).trim()
+    const { value = null, style } = cells.get(place.column) ?? {}
+    const shown = formatValue(value, style?.numberFormat, format).trim()
     const name = freeName(shown || `${word} ${at + 1}`, taken)
     if (value !== name) edits.push({ ...place, content: { value: name } })
     return name

@@ -1,0 +1,185 @@
+// What the panels and dialogs make is the same after the workbook was saved and opened again.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
+import { openSheetsEditor, saveSheetsEditor } from '../../../test/fakes/sheets-editor'
+import { buildXlsx, relationshipsXml } from '../../../test/fakes/xlsx'
+import type { DrawingAnchor } from '../../../main/xlsx/contract'
+import { accentColors, themeColors, themeFonts } from '../book/theme'
+import { insertSelected } from '../editing/rows-columns'
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { kindOfRule, ruleOfKind, type RuleKind } from '../features/conditional-formats/rule-kinds'
+import { chartOfCells } from '../features/drawings/charts/chart-of-cells'
+import { shapeLook } from '../features/drawings/new-shape'
+import type { Drawing } from '../features/drawings/state'
+import { linkAt } from '../features/links/links'
+import { definedNames } from '../features/names/defined-names'
+import { pageNow } from '../features/page-setup/page-now'
+import { addPivot } from '../features/pivot-tables/place-pivot'
+import { firstDesign, readSource } from '../features/pivot-tables/source'
+import { addSparklines } from '../features/sparklines/add-sparklines'
+import { addTable } from '../features/tables/add-table'
+import { withTheme } from '../features/theme/change-theme'
+import { PALETTES } from '../features/theme/palettes'
+import { editCells } from '../model/edits/cells'
+import { withFeature } from '../model/edits/features'
+import type { FeatureName, FeatureValues } from '../model/features'
+import type { Sheet } from '../model/workbook'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+const CELLS = { startRow: 0, startColumn: 0, endRow: 4, endColumn: 2 }
+const AMOUNTS = { startRow: 1, startColumn: 2, endRow: 4, endColumn: 2 }
+const START = { fromRow: 8, fromColumn: 1, fromRowOffset: 0, fromColumnOffset: 9525 }
+const ANCHOR: DrawingAnchor = { ...START, toRow: 14, toColumn: 4, toRowOffset: 19_050, toColumnOffset: 0, explicitTo: true }
+const RULES: RuleKind[] = ['greaterThan', 'containsText', 'top', 'duplicateValues', 'expression', 'colorScale', 'dataBar', 'iconSet']
+
+test('all that panels and dialogs make comes back from the file, and follows rows that come in above', async () => {
+  const path = desk.file('features.xlsx', await startBook())
+  const editor = await openSheetsEditor(desk, path)
+  await makeAll(editor)
+  editor.showSheet(editor.snapshot.workbook.sheets[0]!.id)
+  editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, startColumn: 0, endRow: 1, endColumn: 0 }] })
+  await insertSelected(editor, 'rows')
+  const shown = contentOf(editor)
+  expect(shown.pivotTables[1]).toEqual(['A3:B6'])
+  await saveSheetsEditor(editor)
+  expect(contentOf(await openSheetsEditor(desk, path))).toEqual(shown)
+})
+
+async function startBook(): Promise<Uint8Array> {
+  const rows = [
+    ['Month', 'Office', 'Amount'],
+    ['May', 'Bern', 10],
+    ['May', 'Genf', 20],
+    ['June', 'Bern', 35],
+    ['June', 'Genf', 7],
+  ]
+  const cell = (value: string | number, address: string): string =>
+    typeof value === 'number' ? `<c r="${address}"><v>${value}</v></c>` : `<c r="${address}" t="inlineStr"><is><t>${value}</t></is></c>`
+  const data = rows.map(
+    (cells, at) => `<row r="${at + 1}">${cells.map((value, column) => cell(value, 'ABC'[column]! + (at + 1))).join('')}</row>`,
+  )
+  const drawing = 'http://schemas.openxmlformats.org/drawingml/2006'
+  const picture =
+    '<xdr:oneCellAnchor><xdr:from><xdr:col>1</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>1</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:from><xdr:ext cx="95250" cy="95250"/>' +
+    '<xdr:sp><xdr:nvSpPr><xdr:cNvPr id="2" name="Box"/><xdr:cNvSpPr/></xdr:nvSpPr><xdr:spPr><a:prstGeom prst="rect"/></xdr:spPr></xdr:sp><xdr:clientData/></xdr:oneCellAnchor>'
+  return buildXlsx({
+    sheets: { Data: data.join(''), Pictures: '<sheetData/><drawing r:id="rId1"/>' },
+    parts: {
+      'xl/worksheets/_rels/sheet2.xml.rels': relationshipsXml(['rId1', 'drawing', '../drawings/drawing1.xml']),
+      'xl/drawings/drawing1.xml': `<xdr:wsDr xmlns:xdr="${drawing}/spreadsheetDrawing" xmlns:a="${drawing}/main">${picture}</xdr:wsDr>`,
+    },
+  })
+}
+
+async function makeAll(editor: SheetsEditor): Promise<void> {
+  const { book } = editor
+  const [data, pictures] = editor.snapshot.workbook.sheets as [Sheet, Sheet]
+  const set = <Name extends FeatureName>(sheet: Sheet, name: Name, value: FeatureValues[Name]): void =>
+    editor.edit(workbook => withFeature(workbook, sheet.id, name, value))
+
+  editor.edit(workbook => withTheme(workbook, { colors: { name: 'Warm', values: [...PALETTES.warm] } }, PALETTES.warm.slice(4, 10)))
+  editor.edit(workbook =>
+    withTheme(workbook, { ...workbook.theme, fonts: { name: 'x', major: 'Georgia', minor: 'Arial' } }, accentColors(book)),
+  )
+  editor.edit(workbook => ({ ...workbook, names: [{ name: 'amounts', formula: 'Data!$C$2:$C$5' }], lockStructure: true }))
+
+  editor.select({ active: { row: 0, column: 0 }, ranges: [CELLS] })
+  const chart = (await chartOfCells(editor, 'column', 'Series'))!
+  const charts: Drawing = { id: 'new', sheetId: data.id, kind: 'chart', anchor: ANCHOR, chart, added: { chartColors: accentColors(book) } }
+  const shape = shapeLook({ shapeType: 'ellipse', fillColor: '#ff0000', text: 'two\nlines' })
+  set(data, 'drawings', [charts, { ...shape, id: 'shape', sheetId: data.id, anchor: { ...ANCHOR, fromColumn: 5, toColumn: 8 } }])
+  // It was anchored to one cell, and has a new size.
+  set(
+    pictures,
+    'drawings',
+    book.feature(pictures, 'drawings').map(drawing => ({ ...drawing, anchor: ANCHOR })),
+  )
+
+  const table = await readSource(editor, data.id, CELLS, 'Column')
+  const source = { sheetId: data.id, reference: 'Data!$A$1:$C$5', fileArea: CELLS }
+  const words = { grandTotal: 'Total', total: (name: string) => `${name} total`, blank: '-', all: '(all)' }
+  addPivot(editor, { design: firstDesign(table)!, source, table, sheetName: 'Pivot', name: 'Sums' }, words)
+  editor.showSheet(data.id)
+
+  await addTable(editor, { area: CELLS, name: 'Fees', style: 'TableStyleMedium4', bandedRows: true }, 'Column')
+  addSparklines(editor, { type: 'column', color: '#ff0000', cells: [{ cell: 'E2', sourceRef: 'Data!$C$2:$C$5' }] })
+  editor.edit(workbook => editCells(workbook, data.id, [{ row: 6, column: 0, content: { value: 'site' }, link: 'https://example.org/' }]))
+  set(data, 'notes', [{ row: 1, column: 1, author: 'Eva', text: 'Check\nthis' }])
+  set(
+    data,
+    'conditionalFormats',
+    RULES.map((kind, priority) => ruleOfKind(kind, { ranges: [AMOUNTS], priority: priority + 1 })),
+  )
+  const rule = {
+    ranges: [AMOUNTS],
+    formulas: ['C1', '100'],
+    operator: 'greaterThan',
+    errorStyle: 'warning',
+    error: 'No',
+    promptTitle: 'Fee',
+  }
+  set(data, 'validation', [
+    { ...rule, ruleType: 'decimal', allowBlank: true, suppressDropdown: false, showInputMessage: true, showErrorMessage: true },
+  ])
+  set(data, 'page', {
+    orientation: 'landscape',
+    margins: 'narrow',
+    fitToPage: true,
+    fitToWidth: 1,
+    fitToHeight: 0,
+    printArea: 'A1:C5',
+    printTitles: '1:1',
+    rowBreaks: [3],
+    header: { left: 'A && B', center: '&P' },
+  })
+  set(data, 'editableRanges', [{ name: 'Open', sqref: 'A1:B2' }])
+  set(data, 'isProtected', true)
+}
+
+/** What the user sees of it, without what tells new things from those of the file. */
+function contentOf({ book }: SheetsEditor) {
+  const each = <Value>(read: (sheet: Sheet) => Value): Value[] => book.workbook.sheets.map(read)
+  const [data] = book.workbook.sheets as [Sheet]
+  return {
+    theme: [colored(themeColors(book)), themeFonts(book).major, themeFonts(book).minor],
+    names: definedNames(book).filter(({ name }) => !name.startsWith('_xlnm')),
+    drawings: each(sheet => book.feature(sheet, 'drawings').map(looksOf)),
+    pivotTables: each(sheet => book.feature(sheet, 'pivotTables').map(({ record }) => record.outputRef)),
+    tables: book
+      .feature(data, 'tables')
+      .map(({ name, range, columns, styleName, showRowStripes }) => ({ name, range, columns, styleName, showRowStripes })),
+    sparklines: book.feature(data, 'sparklines').map(({ type, color, cells }) => ({ type, color: colored([color]), cells })),
+    link: linkAt(book, data, { row: 8, column: 0 }),
+    notes: book.feature(data, 'notes'),
+    rules: book
+      .feature(data, 'conditionalFormats')
+      .map(rule => [kindOfRule(rule), rule.ranges, rule.priority, rule.cfvos, colored(rule.colors), colored([rule.look?.fillColor])]),
+    validation: book.feature(data, 'validation'),
+    page: pageNow(book, data),
+    editableRanges: book.feature(data, 'editableRanges').map(({ name, sqref }) => ({ name, sqref })),
+    isProtected: book.feature(data, 'isProtected'),
+  }
+}
+
+/** In files they have capital letters. */
+function colored(colors: readonly (string | undefined)[]): string {
+  return colors.join().toLowerCase()
+}
+
+function looksOf({ kind, anchor, chart, shapeType, fillColor, text, paragraphs }: Drawing) {
+  const words = paragraphs?.map(({ runs }) => runs.map(run => run.text).join('')).join('\n') ?? text
+  const series = chart?.series.map(({ name, values, valuesRef, categories, categoriesRef }) => ({
+    name,
+    values,
+    valuesRef,
+    categories,
+    categoriesRef,
+  }))
+  return { kind, anchor, shapeType, fill: colored([fillColor]), words, title: chart?.title, types: chart?.chartTypes, series }
+}

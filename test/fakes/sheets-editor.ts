@@ -1,0 +1,32 @@
+// The page's editor over a workbook in the real host, without its window.
+
+import type { SheetsApi } from '../../bridge'
+import { SheetsEditor } from '../../modules/sheets/editor/sheets-editor'
+import { saveRequest } from '../../modules/sheets/model/save-request'
+import { resultsFor } from '../../modules/sheets/saving/formula-values'
+import type { SheetsDesk } from './sheets-desk'
+
+/** With all sheets read. */
+export async function openSheetsEditor(desk: SheetsDesk, path: string): Promise<SheetsEditor> {
+  const tab = await desk.openTab(path)
+  const api = new Proxy(
+    {},
+    {
+      get:
+        (_, name) =>
+        (...args: never[]) =>
+          tab.ask(name as never, ...(args as never)),
+    },
+  ) as SheetsApi
+  const record = await tab.ask('openWorkbook')
+  const editor = new SheetsEditor({ api, record, format: {}, showError: () => undefined })
+  await Promise.all(record.sheets.map(({ id }) => editor.file.load(id)))
+  return editor
+}
+
+/** Into its own file. */
+export async function saveSheetsEditor(editor: SheetsEditor): Promise<void> {
+  const { workbook } = editor.snapshot
+  const request = saveRequest(workbook, editor.file)
+  await editor.api.save({ ...request, restoreWriteBack: true, ...(await resultsFor(editor, workbook)) }, true)
+}
