@@ -38,8 +38,13 @@ export function readChart(xml: string, theme: Theme): ChartInfo | undefined {
   const first = plots[0]!
   const chartTypes = plots.map(({ name }) => name.slice(0, -'Chart'.length))
   const isRound = ROUND.includes(chartTypes[0]!)
-  const series = plots.flatMap(plot => children(plot, 'ser').map(one => readSeries(one, palette)))
   const axes = readAxes(area)
+  const secondAxis = valueOf(uprightAxes(area)[1], 'axId')
+  const series = plots.flatMap((plot, at) => {
+    const isOnSecondAxis = secondAxis !== undefined && children(plot, 'axId').some(({ attributes }) => attributes['val'] === secondAxis)
+    const place = { ...(at > 0 && { plot: at }), ...(isOnSecondAxis && { isOnSecondAxis }) }
+    return children(plot, 'ser').map(one => ({ ...readSeries(one, palette), ...place }))
+  })
   const [category, value] = axisPair(area)
   const titleElement = child(chart, 'title')
   // A title that nobody typed is the name of the only series.
@@ -97,13 +102,21 @@ function axisPair(area: Element | undefined): [category: Element | undefined, va
 }
 
 function readAxes(area: Element | undefined): Pick<ChartInfo, 'xAxis' | 'yAxis' | 'secondaryYAxis'> {
-  const axes = area?.children.filter(({ name }) => ['catAx', 'dateAx', 'valAx'].includes(name)) ?? []
-  const [lying, [first, second]] = [axes.find(axis => !isUpright(axis)), axes.filter(isUpright)]
+  const lying = axesOf(area).find(axis => !isUpright(axis))
+  const [first, second] = uprightAxes(area)
   return {
     ...(lying && { xAxis: readAxis(lying) }),
     ...(first && { yAxis: readAxis(first) }),
     ...(second && { secondaryYAxis: readAxis(second) }),
   }
+}
+
+function axesOf(area: Element | undefined): Element[] {
+  return area?.children.filter(({ name }) => ['catAx', 'dateAx', 'valAx'].includes(name)) ?? []
+}
+
+function uprightAxes(area: Element | undefined): Element[] {
+  return axesOf(area).filter(isUpright)
 }
 
 function isUpright(axis: Element): boolean {

@@ -141,3 +141,21 @@ test('charts tell what their part keeps, whatever positions it claims', async ()
     yAxis: { majorGridlines: false, hidden: false, reversed: false },
   })
 })
+
+test('series of a combined chart tell their plot, and whether the second axis counts', async () => {
+  const plot = (name: string, axis: number, count: number): string =>
+    `<c:${name}>${'<c:ser/>'.repeat(count)}<c:axId val="${axis}"/><c:axId val="${axis + 1}"/></c:${name}>`
+  const axis = (name: string, id: number, side: string): string => `<c:${name}><c:axId val="${id}"/><c:axPos val="${side}"/></c:${name}>`
+  const axes = axis('catAx', 1, 'b') + axis('valAx', 2, 'l') + axis('valAx', 6, 'r') + axis('catAx', 5, 'b')
+  const plots = plot('barChart', 1, 2) + plot('areaChart', 1, 1) + plot('lineChart', 5, 1)
+  const chart = `<c:chartSpace><c:chart><c:plotArea>${plots}${axes}</c:plotArea></c:chart></c:chartSpace>`
+  const graphic = '<xdr:graphicFrame><a:graphic><a:graphicData><c:chart r:id="c"/></a:graphicData></a:graphic></xdr:graphicFrame>'
+  const [found] = await readVisuals(anchored(graphic), { 'xl/charts/chart1.xml': chart })
+  const places = found!.chart!.series.map(({ plot: at = 0, isOnSecondAxis = false }) => [at, isOnSecondAxis])
+  expect(places).toEqual([
+    [0, false],
+    [0, false],
+    [1, false],
+    [2, true],
+  ])
+})

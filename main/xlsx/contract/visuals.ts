@@ -41,6 +41,10 @@ const chartSeriesSchema = z.strictObject({
   marker: z.string().optional(),
   /** The outermost level of labels with several levels; `end` is the first category after the group. */
   categoryGroups: z.array(z.strictObject({ label: z.string(), start: index, end: index })).optional(),
+  /** Where its plot stands among `chartTypes`. Absent for the first. */
+  plot: index.optional(),
+  /** Its values are read off the second axis. */
+  isOnSecondAxis: z.boolean().optional(),
 })
 export type ChartSeries = z.infer<typeof chartSeriesSchema>
 

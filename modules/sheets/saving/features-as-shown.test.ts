@@ -44,7 +44,7 @@ test('all that panels and dialogs make comes back from the file, and follows row
   await makeAll(editor)
   editor.showSheet(editor.snapshot.workbook.sheets[0]!.id)
   editor.select({ active: { row: 0, column: 0 }, ranges: [{ startRow: 0, startColumn: 0, endRow: 1, endColumn: 0 }] })
-  await insertSelected(editor, 'rows')
+  insertSelected(editor, 'rows')
   const shown = contentOf(editor)
   expect(shown.pivotTables[1]).toEqual(['A3:B6'])
   await saveSheetsEditor(editor)

@@ -6,18 +6,21 @@ import type { Grid } from '../../grid/grid'
 import type { Box } from '../../grid/layout'
 import { withFeature } from '../../model/edits/features'
 import { lastRange } from '../../selection/selection'
-import { anchorOfBox } from './place'
+import { anchorOfBox, boxOfAnchor } from './place'
 import type { Drawing } from './state'
 
 const GAP_PX = 16
 
 export type NewDrawing = Pick<VisualObject, 'kind'> & Partial<Drawing> & Pick<Drawing, 'added'>
 
-/** Beside the selected cells where there is room, else below them. It is selected then. `size` counts at full zoom. */
+/** Beside the selected cells where there is room, else below them, and never just over another. `size` counts at full zoom. */
 export function addDrawing(editor: SheetsEditor, grid: Grid, drawing: NewDrawing, size: { width: number; height: number }): void {
   const { sheetId } = editor.snapshot
   const id = `new-${crypto.randomUUID()}`
-  const anchor = anchorOfBox(freeBox(editor, grid, size), grid.layout)
+  let box = freeBox(editor, grid, size)
+  const corners = drawingsOf(editor).map(other => boxOfAnchor(other.anchor, grid.layout))
+  while (corners.some(({ x, y }) => Math.hypot(x - box.x, y - box.y) < GAP_PX)) box = { ...box, x: box.x + GAP_PX, y: box.y + GAP_PX }
+  const anchor = anchorOfBox(box, grid.layout)
   editor.edit(workbook => withFeature(workbook, sheetId, 'drawings', [...drawingsOf(editor), { ...drawing, id, sheetId, anchor }]))
   editor.selectDrawing(id)
 }

@@ -1,6 +1,6 @@
 // Columns, bars, lines, areas and points between two axes.
 
-import type { ChartInfo, ChartSeries } from '../../../../../main/xlsx/contract'
+import type { ChartAxisInfo, ChartInfo, ChartSeries } from '../../../../../main/xlsx/contract'
 import type { Box } from '../../../grid/layout'
 import { withAlpha } from '../../../grid/palette'
 import { categoryText, colorOf, inset, shares, shownNumber, widthOf, write, type Pen } from './pen'
@@ -14,8 +14,9 @@ interface Plot {
   pen: Pen
   chart: ChartInfo
   box: Box
-  scale: Scale
-  /** Of the series, after stacking: from where to where each value reaches. */
+  /** Of the series, as all lists by their places. */
+  scales: readonly Scale[]
+  /** After stacking: from where to where each value reaches. */
   spans: readonly (readonly (readonly [from: number, to: number])[])[]
   count: number
   isSideways: boolean
@@ -25,34 +26,43 @@ export function paintAxisChart(pen: Pen, chart: ChartInfo, outer: Box): void {
   const { zoom } = pen
   const isSideways = chart.chartTypes.includes('bar') && chart.barDirection === 'bar'
   const grouping = chart.grouping === 'stacked' || chart.grouping === 'percentStacked' ? chart.grouping : undefined
-  const values = grouping === 'percentStacked' ? shares(chart) : chart.series.map(series => series.values.slice(0, MAX_POINTS))
-  const spans = grouping ? stacked(values) : values.map(row => row.map((value): [number, number] => [0, value]))
+  const spans = spansOf(chart, grouping)
   const axis = isSideways ? chart.xAxis : chart.yAxis
-  const numbers = spans.flatMap(row => row.map(([, to]) => to))
-  const scale = valueScale(numbers, {
-    min: chart.valueAxis?.min ?? axis?.min,
-    max: chart.valueAxis?.max ?? axis?.max,
-    majorUnit: axis?.majorUnit,
-  })
+  const scaleOf = (isSecond: boolean, ends: Partial<ChartAxisInfo>): Scale => {
+    const numbers = spans.flatMap((row, at) => ((chart.series[at]!.isOnSecondAxis ?? false) === isSecond ? row.map(([, to]) => to) : []))
+    return valueScale(numbers, ends)
+  }
+  const scale = scaleOf(false, { ...axis, ...chart.valueAxis })
+  const second = chart.series.find(({ isOnSecondAxis }) => isOnSecondAxis)
+  const secondScale = second && scaleOf(true, chart.secondaryYAxis ?? {})
   const code = grouping === 'percentStacked' ? '0%' : (axis?.numFmt ?? chart.series[0]?.numberFormat)
   const marks = scale.marks.map(mark => shownNumber(mark, code, pen))
+  const secondMarks = secondScale?.marks.map(mark => shownNumber(mark, chart.secondaryYAxis?.numFmt ?? second?.numberFormat, pen)) ?? []
   const categories = categoriesOf(chart, pen)
-  const count = Math.max(1, categories.length, ...values.map(({ length }) => length))
+  const count = Math.max(1, categories.length, ...spans.map(({ length }) => length))
 
   const titles = { category: chart.axisTitles?.category, value: chart.axisTitles?.value }
   const marksWidth = Math.max(...marks.map(mark => widthOf(pen, mark))) + 10 * zoom
+  const right = Math.max(0, ...secondMarks.map(mark => widthOf(pen, mark) + 4 * zoom)) + 8 * zoom
   const categoriesWidth = Math.min(outer.width / 3, Math.max(0, ...categories.map(text => widthOf(pen, text)))) + 10 * zoom
   const isHidden = axis?.hidden ?? false
   const left = (isSideways ? categoriesWidth : isHidden ? 0 : marksWidth) + ((isSideways ? titles.category : titles.value) ? 20 * zoom : 0)
   const hasTwoLines = !isSideways && categories.some(text => widthOf(pen, text) > (outer.width - left) / count)
   const bottom = (isSideways ? 22 : hasTwoLines ? 38 : 22) * zoom + ((isSideways ? titles.value : titles.category) ? 20 * zoom : 0)
-  const box = inset(outer, 6 * zoom, 8 * zoom, bottom, left)
-  const plot: Plot = { pen, chart, box, scale, spans, count, isSideways }
+  const box = inset(outer, 6 * zoom, right, bottom, left)
+  const scales = chart.series.map(({ isOnSecondAxis }) => (isOnSecondAxis && secondScale) || scale)
+  const plot: Plot = { pen, chart, box, scales, spans, count, isSideways }
 
-  paintMarks(plot, marks, isHidden)
+  paintMarks(plot, scale, marks, isHidden)
+  for (const [at, mark] of secondScale?.marks.entries() ?? []) {
+    write(pen, secondMarks[at]!, box.x + box.width + 6 * zoom, box.y + box.height * (1 - secondScale!.at(mark)), {
+      align: 'start',
+      size: 11,
+    })
+  }
   paintCategories(plot, categories)
   paintTitles(pen, outer, box, isSideways ? { across: titles.value, up: titles.category } : { across: titles.category, up: titles.value })
-  const types = chart.series.map((_, index) => typeOf(chart, index))
+  const types = chart.series.map(series => typeOf(chart, series))
   const bars = chart.series.map((_, index) => index).filter(index => types[index] === 'bar')
   for (const index of chart.series.keys()) if (types[index] === 'area') paintArea(plot, index)
   paintBars(plot, bars, grouping !== undefined)
@@ -100,14 +110,22 @@ export function paintScatter(pen: Pen, chart: ChartInfo, outer: Box): void {
   }
 }
 
-/** Which plot a series belongs to: files with several list their series in the order of the plots. */
-function typeOf({ chartTypes, series }: ChartInfo, index: number): 'bar' | 'line' | 'area' {
-  const known = chartTypes.map(type => (type === 'area' ? 'area' : type === 'line' || type === 'stock' ? 'line' : 'bar'))
-  const perPlot = Math.ceil(series.length / Math.max(1, known.length))
-  return known[Math.min(known.length - 1, Math.floor(index / perPlot))] ?? 'bar'
+function typeOf({ chartTypes }: ChartInfo, { plot = 0 }: ChartSeries): 'bar' | 'line' | 'area' {
+  const type = chartTypes[plot]
+  return type === 'area' ? 'area' : type === 'line' || type === 'stock' ? 'line' : 'bar'
 }
 
-function paintMarks({ pen, chart, box, scale, isSideways }: Plot, marks: readonly string[], isHidden: boolean): void {
+/** The series of the first plot may stand on each other, those of others never do. */
+function spansOf(chart: ChartInfo, grouping: string | undefined): [number, number][][] {
+  const isStacked = ({ plot = 0 }: ChartSeries): boolean => grouping !== undefined && plot === 0
+  const piled = { series: chart.series.filter(isStacked) }
+  const piles = stacked(grouping === 'percentStacked' ? shares(piled) : piled.series.map(({ values }) => values.slice(0, MAX_POINTS)))
+  return chart.series.map(series =>
+    isStacked(series) ? piles.shift()! : series.values.slice(0, MAX_POINTS).map((value): [number, number] => [0, value]),
+  )
+}
+
+function paintMarks({ pen, chart, box, isSideways }: Plot, scale: Scale, marks: readonly string[], isHidden: boolean): void {
   const { context, zoom } = pen
   context.strokeStyle = pen.line
   context.lineWidth = 1
@@ -163,7 +181,7 @@ function paintTitles(pen: Pen, outer: Box, box: Box, { across, up }: { across?: 
   context.restore()
 }
 
-function paintBars({ pen, chart, box, scale, spans, count, isSideways }: Plot, bars: readonly number[], isStacked: boolean): void {
+function paintBars({ pen, chart, box, scales, spans, count, isSideways }: Plot, bars: readonly number[], isStacked: boolean): void {
   if (bars.length === 0) return
   const { context, zoom } = pen
   const step = (isSideways ? box.height : box.width) / count
@@ -172,6 +190,7 @@ function paintBars({ pen, chart, box, scale, spans, count, isSideways }: Plot, b
   for (const [order, index] of bars.entries()) {
     const series = chart.series[index]!
     const color = colorOf(series, index, pen)
+    const scale = scales[index]!
     for (const [at, [from, to]] of spans[index]!.entries()) {
       const start = at * step + (step - size * side) / 2 + (isStacked ? 0 : order * size)
       const [low, high] = [clamp(scale.at(Math.min(from, to))), clamp(scale.at(Math.max(from, to)))]
@@ -218,8 +237,9 @@ function paintLine(plot: Plot, index: number): void {
 }
 
 function paintArea(plot: Plot, index: number): void {
-  const { pen, chart, box, scale, spans, count } = plot
+  const { pen, chart, box, scales, spans, count } = plot
   const { context } = pen
+  const scale = scales[index]!
   const step = box.width / Math.max(1, count - 1)
   const at = (place: number, value: number): [number, number] => [box.x + place * step, box.y + box.height * (1 - clamp(scale.at(value)))]
   context.beginPath()
@@ -230,9 +250,9 @@ function paintArea(plot: Plot, index: number): void {
   context.fill()
 }
 
-function pointsOf({ box, scale, spans, count }: Plot, index: number): [number, number][] {
+function pointsOf({ box, scales, spans, count }: Plot, index: number): [number, number][] {
   const step = box.width / count
-  return spans[index]!.map(([, to], at) => [box.x + (at + 0.5) * step, box.y + box.height * (1 - clamp(scale.at(to)))])
+  return spans[index]!.map(([, to], at) => [box.x + (at + 0.5) * step, box.y + box.height * (1 - clamp(scales[index]!.at(to)))])
 }
 
 function categoriesOf({ series, categoryAxisFormat }: ChartInfo, pen: Pen): string[] {

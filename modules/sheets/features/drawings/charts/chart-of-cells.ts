@@ -51,7 +51,16 @@ export async function chartOfCells(editor: SheetsEditor, kind: ChartKind, word: 
     legend: series.length > 1 || isRound(kind) ? 'bottom' : 'none',
     gridlines: true,
   }
-  if (kind === 'combo') return { ...chart, barDirection: 'col', gapWidthPct: 150 }
+  if (kind === 'combo') {
+    // As a save writes it: the last series is a line with an axis of its own.
+    const last = series.length > 1 ? series.pop()! : undefined
+    return {
+      ...chart,
+      series: [...series, ...(last ? [{ ...last, plot: 1, isOnSecondAxis: true }] : [])],
+      barDirection: 'col',
+      gapWidthPct: 150,
+    }
+  }
   return kind === 'scatter' || kind === 'radar' ? chart : withKind(chart, kind)
 }
 
