@@ -1,7 +1,6 @@
 // The page's editor over a workbook in the real host, without its window.
 
-import type { SheetsApi } from '../../bridge'
-import { SheetsEditor } from '../../modules/sheets/editor/sheets-editor'
+import { SheetsEditor, type EditorOptions } from '../../modules/sheets/editor/sheets-editor'
 import { saveRequest } from '../../modules/sheets/model/save-request'
 import { resultsFor } from '../../modules/sheets/saving/formula-values'
 import type { SheetsDesk } from './sheets-desk'
@@ -17,7 +16,7 @@ export async function openSheetsEditor(desk: SheetsDesk, path: string): Promise<
         (...args: never[]) =>
           tab.ask(name as never, ...(args as never)),
     },
-  ) as SheetsApi
+  ) as EditorOptions['api']
   const record = await tab.ask('openWorkbook')
   const editor = new SheetsEditor({ api, record, format: {}, showError: () => undefined })
   await Promise.all(record.sheets.map(({ id }) => editor.file.load(id)))
