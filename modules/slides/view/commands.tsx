@@ -75,7 +75,7 @@ export function slidesCommands(desk: SlidesDesk) {
   }
   /** Undoing takes in what was typed, and leaves the cursor in its text. */
   const history = async (name: 'undo' | 'redo'): Promise<void> => {
-    await text.settle()
+    await finishWork(desk)
     await editor[name]()
     await text.refresh()
   }
