@@ -88,6 +88,18 @@ test('a press beside or below the text puts the cursor into the nearest line', a
   await page.getByText('900 due').waitFor()
 })
 
+test('the view follows the cursor onto the next page', async () => {
+  const page = await program.page('docs')
+  const { keyboard } = program.window
+  await keyboard.press('Control+End')
+  for (let line = 0; line < 60; line++) await keyboard.press('Enter')
+  await keyboard.type('Signed')
+  await page.getByText(/^Page \d of 2$/).waitFor()
+  const canvas = (await page.locator('.docs-canvas').boundingBox())!
+  const isSeen = async (): Promise<boolean> => (await page.getByText('Signed').boundingBox())!.y < canvas.y + canvas.height
+  await expect.poll(isSeen).toBe(true)
+})
+
 test('a document that the assistant writes has its headings, and its changes are tracked', async () => {
   const page = await program.page('docs')
   const content = '<h1>Opinion</h1><p>In short</p><h2>Facts</h2><p>None</p>'

@@ -72,7 +72,7 @@ export function clipboardPlugin(options: ClipboardOptions): Plugin {
 function withFirstLook(slice: Slice, { selection }: EditorState, isOwn: boolean): Slice {
   const { $from, empty } = selection
   const { firstChild: first, childCount } = slice.content
-  const isEmptyLine = empty && $from.parent.isTextblock && $from.parent.content.size === 0
+  const isEmptyLine = empty && $from.parent.isTextblock && $from.parent.content.size === 0 && $from.parent.attrs.change === null
   const hasLook = first?.isTextblock && (first.attrs.styleId !== null || first.attrs.list !== null)
   const isWhole = childCount > 1 || !isOwn
   return isEmptyLine && hasLook && isWhole && slice.openStart > 0 ? new Slice(slice.content, 0, childCount > 1 ? slice.openEnd : 0) : slice

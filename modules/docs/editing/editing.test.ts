@@ -1,7 +1,10 @@
+import { Fragment, Slice } from 'prosemirror-model'
 import type { Command, EditorState } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
 import { expect, test } from 'vitest'
 import { after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { addComment, answerComment, commentsOf, deleteComment, threadsOf, withoutComments } from './comments'
+import { clipboardPlugin } from './clipboard'
 import { copiedText, plainText } from './copied-text'
 import { ListNumbers } from '../layout/list-numbers'
 import { find, findPlugin, findState, matchesIn, replaceAllFound } from './find'
@@ -140,6 +143,26 @@ test('a copy has no deleted words, and the numbers of its clauses', () => {
   expect(copyOf(clauses)).toBe('1.\tone\n2.\ttwo\n3.\tthr')
   const table = after(state('one|'), insertTable(2, 2, 9000))
   expect(plainText(table.doc.content, new Map())).toBe('one\n\t\n\t\n')
+})
+
+test('a pasted heading stays one on an empty line, and takes the look of a line with text', () => {
+  const { schema } = state('')
+  const options = { schema, look, headingLevel: () => undefined, isBullet: () => false, markersOf: () => [], copyImage: async () => true }
+  const plugin = clipboardPlugin({ ...options, pasteTarget: () => ({ listOf: () => '1', headingStyle: () => 'Heading1' }) })
+  const pasted = [
+    schema.node('paragraph', { styleId: 'Heading1' }, schema.text('Title')),
+    schema.node('paragraph', null, schema.text('text')),
+  ]
+  const event = { clipboardData: { getData: () => '<h1>', files: [] } } as unknown as ClipboardEvent
+  const paste: Command = (now, dispatch) => {
+    const slice = new Slice(Fragment.from(pasted), 1, 1)
+    if (!plugin.props.handlePaste!.call(plugin, { state: now, dispatch } as unknown as EditorView, event, slice))
+      dispatch!(now.tr.replaceSelection(slice))
+    return true
+  }
+  expect(paragraphs(after(state('one\n|\ntwo'), paste))).toEqual([{}, { style: 'Heading1' }, {}, {}])
+  expect(shownText(after(state('one\n|\ntwo'), paste))).toBe('one\nTitle\ntext|\ntwo')
+  expect(paragraphs(after(state('one|\ntwo'), paste))).toEqual([{}, {}, {}])
 })
 
 test('links take addresses as people write them', () => {

@@ -110,15 +110,19 @@ const EDITS: [name: string, command: Command][] = [
   ['enter', newParagraph],
   ['tab', insertInline('tab')],
   ['page break', insertPageBreak],
-  [
-    'paste',
-    ({ tr, schema }, dispatch) => {
-      const paragraphs = ['x', 'y', 'z'].map(text => schema.node('paragraph', { styleId: 'Quote' }, schema.text(text)))
-      dispatch!(tr.replaceSelection(new Slice(Fragment.from(paragraphs), 1, 1)))
-      return true
-    },
-  ],
+  ['paste on a line', pasteBlocks(0)],
+  ['paste', pasteBlocks(1)],
 ]
+
+function pasteBlocks(openStart: number): Command {
+  return ({ tr, schema, selection }, dispatch) => {
+    const paragraphs = ['x', 'y', 'z'].map(text => schema.node('paragraph', { styleId: 'Quote' }, schema.text(text)))
+    const { content, attrs } = selection.$from.parent
+    const isLine = selection.empty && content.size === 0 && attrs.change === null
+    dispatch!(tr.replaceSelection(new Slice(Fragment.from(paragraphs), isLine ? openStart : 1, 1)))
+    return true
+  }
+}
 
 function settled(start: EditorState, isAccepted: boolean): [doc: Node, way: Mappable] {
   let result: [Node, Mappable] = [start.doc, new Mapping()]

@@ -129,7 +129,10 @@ function removeMark(tr: Transaction, at: number): void {
   const isOlder = next?.isTextblock && now.attrs.source !== null && [null, now.attrs.source].includes(next.attrs.source)
   const givesWay = now.content.size === 0 && !isOlder
   if (givesWay && parent.childCount > 1) tr.delete(at, end)
-  else if (next?.isTextblock) tr.join(end).setNodeAttribute(at, 'change', next.attrs.change)
+  else if (next?.isTextblock) {
+    const { attrs } = now.attrs.source === null && next.attrs.source !== null ? next : now
+    tr.join(end).setNodeMarkup(at, undefined, { ...attrs, change: next.attrs.change })
+  }
 }
 
 /** A row, or a block that is one piece. A table goes with its last row, and the document keeps a paragraph. */

@@ -209,11 +209,20 @@ export class PagedView {
     const isEnough = (): boolean => count++ >= most || (count > 1 && most === Infinity && isInterrupted(end))
     const { starts, isDone } = this.#layout.goOn(this.#view.state.doc, old.starts, isEnough)
     this.#isSettled = isDone
+    const isSeen = this.#isCursorSeen()
     this.#change({ starts, isWhole: isDone || old.isWhole })
+    // The line that is being written may have gone to the next page.
+    if (isSeen && !this.#isCursorSeen()) this.scrollToSelection()
     // More pages may be in sight than there were before.
     this.#lookAround()
     if (isDone) for (const resolve of this.#waiting.splice(0)) resolve()
     else this.#later(0)
+  }
+
+  #isCursorSeen(): boolean {
+    const { top, bottom } = this.#view.coordsAtPos(this.#view.state.selection.head)
+    const seen = this.#book.canvas.getBoundingClientRect()
+    return top < seen.bottom && bottom > seen.top
   }
 
   #change(change: PagesChange): void {
