@@ -25,6 +25,8 @@ const FLAGS = [
   '--js-flags=--no-enable-lazy-source-positions',
   // Nothing in the browser reaches the network by itself.
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1',
+  // A process less, and the first page a tenth earlier: only traffic with the program itself passes there.
+  '--enable-features=NetworkServiceInProcess2',
 ]
 
 export function launchBrowser({ resources, profileFolder, isHeadless, firstWindowSize: size, flags = [] }: LaunchOptions): Browser {
