@@ -8,6 +8,7 @@ export const EN = {
   withLayout: 'With a layout',
   cut: 'Cut',
   copy: 'Copy',
+  paste: 'Paste',
   duplicate: 'Duplicate',
   deleteWord: 'Delete',
   leaveOut: 'Leave out of the show',

@@ -11,9 +11,16 @@ export function ElementMenu({ desk, commands }: { desk: SlidesDesk; commands: Sl
   const t = useStrings(SLIDES_STRINGS)
   const hasSelection = useStore(desk.editor.store, ({ selected }) => selected.length > 0)
   const clipboard = (name: 'cut' | 'copy') => () => document.execCommand(name)
+  const paste = (
+    <MenuItem shortcut="Control+V" onPick={() => void desk.api.pressPaste()}>
+      {t('paste')}
+    </MenuItem>
+  )
   if (!hasSelection) {
     return (
       <>
+        {paste}
+        <MenuLine />
         <CommandItem command={commands['new-slide']} />
         <CommandItem command={commands['duplicate-slide']} />
         <CommandItem command={commands['hide-slide']} />
@@ -28,6 +35,7 @@ export function ElementMenu({ desk, commands }: { desk: SlidesDesk; commands: Sl
       <MenuItem shortcut="Control+C" onPick={clipboard('copy')}>
         {t('copy')}
       </MenuItem>
+      {paste}
       <CommandItem command={commands.duplicate} />
       <CommandItem command={commands.delete} />
       <MenuLine />
