@@ -6,6 +6,7 @@ import { expect, test } from 'vitest'
 import { CHANGE, after, shownText, testDocument } from '../../../test/fakes/docs-document'
 import { numbersFrom } from '../../../test/fakes/random-numbers'
 import { insertInline, insertPageBreak, newParagraph } from './keys'
+import { insertTable } from './tables'
 import { recorded, settleChanges } from './tracked-changes'
 
 const { state } = await testDocument()
@@ -77,6 +78,18 @@ test('one change is accepted without its neighbours', () => {
     settleChanges(isAccepted)(start, tr => (next = start.apply(tr)))
     expect(shownText({ doc: next.doc }), before).toBe(expected)
   }
+})
+
+test('tables that came or went are settled as a whole', () => {
+  const hasTable = (doc: Node): boolean => doc.children.some(({ type }) => type.name === 'table')
+  const start = state('one|')
+  const inserted = recording(start, insertTable(2, 2, 9000))
+  expect([false, true].map(isAccepted => hasTable(settled(inserted, isAccepted)[0]))).toEqual([false, true])
+  const deleted = recording(after(start, insertTable(2, 2, 9000)), ({ tr, doc }, dispatch) => {
+    dispatch!(tr.delete(doc.firstChild!.nodeSize, doc.firstChild!.nodeSize + doc.child(1).nodeSize))
+    return true
+  })
+  expect([false, true].map(isAccepted => hasTable(settled(deleted, isAccepted)[0]))).toEqual([true, false])
 })
 
 test('after any edits, rejecting all gives the old document, and accepting all the one that was typed without tracking', () => {

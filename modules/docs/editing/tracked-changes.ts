@@ -201,6 +201,8 @@ function deleteRecorded(tr: Transaction, from: number, to: number, change: Revis
       if (old?.kind === 'ins' && old.author === change.author) own.push([start, end])
       else if (old?.kind !== 'del') tr.setNodeMarkup(at, undefined, withBlockChange(node, { kind: 'del', ...change }).attrs)
     }
+    const isWhole = at >= from && at + node.nodeSize <= to
+    if (node.type.name === 'table_row' && isWhole && node.attrs.change === null) tr.setNodeAttribute(at, 'change', 'del')
     if (node.isTextblock && at + node.nodeSize <= to) ended.push(at)
     return true
   })
@@ -240,6 +242,7 @@ function insertedFragment(content: Fragment, change: RevisionInfo, openEnd: numb
       if (node.isAtom) return withBlockChange(node, { kind: 'ins', ...change })
       const isOpen = openEnd > 0 && index === content.childCount - 1
       const inner = insertedFragment(node.content, change, isOpen ? openEnd - 1 : 0, $at)
+      if (node.type.name === 'table_row') return node.type.create({ ...node.attrs, change: 'ins' }, inner)
       if (!node.isTextblock) return node.copy(inner)
       const attrs = isOpen ? attrsOfRest(node, $at) : { ...node.attrs, change: { kind: 'ins', ...change } }
       return node.type.create(attrs, inner, node.marks)
