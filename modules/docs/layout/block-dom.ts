@@ -94,7 +94,7 @@ export class BlockDom {
     this.#setMarkers(element, block, this.markers(doc, index), from, part.repeated, cells)
     if (cells && element instanceof HTMLTableElement) continueCells(element.rows[part.repeated]!, block.child(from), cells)
     for (const end of element.querySelectorAll('p :is(.page-break, .column-break)')) liftBreak(end)
-    for (const paragraph of element.matches('p') ? [element] : element.querySelectorAll('p')) {
+    for (const paragraph of element.matches('p') ? [element] : element.querySelectorAll('table p')) {
       if (!paragraph.lastChild || paragraph.lastChild.nodeName === 'BR') paragraph.append(document.createElement('br'))
     }
     return element

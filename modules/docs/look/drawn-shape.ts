@@ -43,6 +43,8 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
     // What does not fit into a box of a fixed size is not seen.
     overflow: box.heightPx && 'clip',
     'overflow-clip-margin': '4px',
+    // One that reaches over the end of the page stays on it, and its paragraph with it.
+    contain: box.floating && box.heightPx !== undefined && 'size',
     padding: [box.insetTopPx ?? 4, box.insetRightPx ?? 9, box.insetBottomPx ?? 4, box.insetLeftPx ?? 9]
       .map(inset => `${inset}px`)
       .join(' '),
@@ -63,14 +65,14 @@ export function drawnTextbox(box: DocTextbox, look: DocumentLook): HTMLElement {
     picture.classList.add('fill')
     element.append(picture)
   }
-  // Space that the paragraphs leave to the program stands between them, not at the edges of the box.
-  const last = box.paras.length - 1
+  // Space that the paragraphs leave to the program stands between them, not at the edges of the box, nor between items of a list.
+  const isTight = (index: number, next: number): boolean => !box.paras[next] || Boolean(box.paras[index]!.list && box.paras[next].list)
   const markers = look.markers(box.paras.flatMap(({ list }) => list ?? [])).values()
   const paragraphs = box.paras.map((paragraph, index) => ({
     ...paragraph,
     ...(paragraph.list && { marker: markers.next().value }),
-    ...(index === 0 && paragraph.spaceBeforeAuto && { spaceBeforeAuto: false, spaceBefore: 0 }),
-    ...(index === last && paragraph.spaceAfterAuto && { spaceAfterAuto: false, spaceAfter: 0 }),
+    ...(isTight(index, index - 1) && paragraph.spaceBeforeAuto && { spaceBeforeAuto: false, spaceBefore: 0 }),
+    ...(isTight(index, index + 1) && paragraph.spaceAfterAuto && { spaceAfterAuto: false, spaceAfter: 0 }),
   }))
   element.append(...paragraphs.map(paragraph => drawnParagraph(paragraph, look)))
   return element
