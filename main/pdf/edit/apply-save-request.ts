@@ -1,8 +1,9 @@
 // Applies what the user has changed to the bytes of the file.
 
-import { PDFDocument, type PDFRef } from '@pdfme/pdf-lib'
+import { PDFBool, PDFDocument, PDFName, type PDFRef } from '@pdfme/pdf-lib'
 import { CodedError } from '../../../common'
 import type { PdfSaveRequest, PdfSkips } from './channels'
+import { fillForm } from './form-values'
 import { addMarkup } from './markups'
 import { addNote } from './notes'
 
@@ -13,16 +14,17 @@ export interface AppliedRequest extends PdfSkips {
 }
 
 /** What this can write so far. Anything else is refused rather than left out of the file. */
-const WRITTEN: readonly (keyof PdfSaveRequest)[] = ['path', 'targetPath', 'markups', 'drawings']
+const WRITTEN: readonly (keyof PdfSaveRequest)[] = ['path', 'targetPath', 'formValues', 'markups', 'drawings']
 
 export async function applySaveRequest(bytes: Uint8Array, request: PdfSaveRequest): Promise<AppliedRequest> {
-  const { markups, drawings = [] } = request
+  const { formValues, markups, drawings = [] } = request
   const others = Object.entries(request).filter(([name, value]) => !WRITTEN.includes(name as keyof PdfSaveRequest) && !isEmpty(value))
   const kinds = drawings.filter(({ kind }) => kind !== 'note').map(({ kind }) => kind)
   const refused = [...others.map(([name]) => name), ...kinds]
   if (refused.length > 0) throw new PdfEditError('not-supported', `this cannot be saved yet: ${refused.join(', ')}`)
 
   const doc = await PDFDocument.load(bytes, { updateMetadata: false })
+  if (formValues.length > 0) fillForm(doc, formValues)
   const pages = doc.getPages()
   for (const markup of markups) {
     const page = pages[markup.pageIndex]
@@ -33,9 +35,21 @@ export async function applySaveRequest(bytes: Uint8Array, request: PdfSaveReques
     const page = pages[drawing.pageIndex]
     if (page && drawing.kind === 'note') addNote(doc, page, drawing, written)
   }
-  const result = await doc.save({ useObjectStreams: false, updateFieldAppearances: false })
+  const result = await write(doc, formValues.length > 0)
   await readBack(result, doc)
   return { bytes: result }
+}
+
+/** Letters that a field's font lacks cannot be drawn here: then the reader of the file draws them. */
+async function write(doc: PDFDocument, hasValues: boolean): Promise<Uint8Array> {
+  const options = { useObjectStreams: false, updateFieldAppearances: hasValues }
+  try {
+    return await doc.save(options)
+  } catch (error) {
+    if (!hasValues) throw error
+    doc.getForm().acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
+    return doc.save({ ...options, updateFieldAppearances: false })
+  }
 }
 
 function isEmpty(value: unknown): boolean {

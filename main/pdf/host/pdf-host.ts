@@ -76,7 +76,7 @@ function answerRequests(context: PdfContext): void {
       }
     },
     print: checked([saveRequest], async (view, request) => {
-      const hasChanges = request.markups.length > 0
+      const hasChanges = request.markups.length + request.formValues.length > 0
       const { bytes } = hasChanges ? await applyChanges(view, request) : view
       return bytes !== undefined && shell.runtime.printing.toPaper(view.page.window, bytes, parse(view.path).name)
     }),

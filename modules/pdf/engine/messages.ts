@@ -56,6 +56,20 @@ export interface SavedNote {
   contents: string
 }
 
+export interface FormField {
+  /** The full name; the buttons of a radio group share it. */
+  name: string
+  kind: 'text' | 'checkbox' | 'radio' | 'choice'
+  box: Box
+  /** In the file. */
+  value: string
+  isChecked: boolean
+  isReadOnly: boolean
+  hasLines: boolean
+  /** What a choice offers, or the one that a radio button stands for. */
+  options: readonly string[]
+}
+
 export interface SearchQuery {
   text: string
   matchCase: boolean
@@ -75,6 +89,7 @@ export interface Answers {
   readText: PageText
   readLinks: PageLink[]
   find: TextRange[]
+  readFields: FormField[]
   readNotes: SavedNote[]
 }
 
@@ -84,6 +99,7 @@ export type PdfRequest =
   | { do: 'draw'; page: number; scale: number }
   | { do: 'readText'; page: number }
   | { do: 'readLinks'; page: number }
+  | { do: 'readFields'; page: number }
   /** Of all pages from `from` up to `to`. */
   | { do: 'readNotes'; from: number; to: number }
   /** On the pages from `from` up to `to`. */

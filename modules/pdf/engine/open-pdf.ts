@@ -3,6 +3,7 @@
 import { PdfLoadError, readUtf16, readUtf8, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
 import type {
   Box,
+  FormField,
   Matrix,
   OutlineEntry,
   PageLink,
@@ -15,6 +16,7 @@ import type {
   TextRange,
 } from './messages'
 import { findInText } from './find-in-text'
+import { readFormFields } from './form-fields'
 import { mapBox } from './places'
 
 /** Loaded pages keep their pictures and fonts at hand. */
@@ -43,6 +45,9 @@ export class OpenPdf {
   /** Handles by page, the last used at the end. */
   readonly #pages = new Map<number, number>()
   readonly #shapes: PageShape[]
+  /** PDFium's record of the form, and what it wants for it. */
+  readonly #formInfo: number
+  readonly #form: number
 
   constructor(
     private readonly pdfium: Pdfium,
@@ -60,11 +65,15 @@ export class OpenPdf {
       pdfium.free(this.#file)
       throw new PdfLoadError(ERRORS[error as keyof typeof ERRORS] ?? 'corrupt', error)
     }
+    this.#formInfo = pdfium.PDFiumExt_OpenFormFillInfo()
+    this.#form = pdfium.PDFiumExt_InitFormFillEnvironment(this.#doc, this.#formInfo)
     this.#shapes = Array.from({ length: pdfium.FPDF_GetPageCount(this.#doc) }, (_, page) => this.#shapeOf(page))
   }
 
   close(): void {
     for (const page of this.#pages.values()) this.pdfium.FPDF_ClosePage(page)
+    this.pdfium.PDFiumExt_ExitFormFillEnvironment(this.#form)
+    this.pdfium.PDFiumExt_CloseFormFillInfo(this.#formInfo)
     this.pdfium.FPDF_CloseDocument(this.#doc)
     this.pdfium.free(this.#file)
   }
@@ -145,6 +154,11 @@ export class OpenPdf {
       }
     })
     return links
+  }
+
+  readFields(index: number): FormField[] {
+    const page = this.#page(index)
+    return page === 0 ? [] : readFormFields(this.pdfium, this.#form, page, this.#toView(index))
   }
 
   /** Of all kinds of annotations those on which somebody has written something. */

@@ -38,6 +38,8 @@ async function carryOut(request: PdfRequest): Promise<Answers[keyof Answers]> {
       return pdf.readText(request.page)
     case 'readLinks':
       return pdf.readLinks(request.page)
+    case 'readFields':
+      return pdf.readFields(request.page)
     case 'readNotes':
       return pdf.readNotes(request.from, request.to)
     case 'find':

@@ -1,51 +1,87 @@
-// Marks come and go, and every step can be undone until it is saved.
+// Marks and form entries come and go, and every step can be undone until it is saved.
 
+import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import { Store } from '../../shared'
 import type { Mark } from './marks'
 
-export interface MarkingState {
+/** What the file does not have yet. */
+export interface Changes {
   marks: readonly Mark[]
-  past: readonly (readonly Mark[])[]
-  future: readonly (readonly Mark[])[]
+  /** By the field's name. */
+  fields: Readonly<Record<string, PdfFormValue>>
+}
+
+export const NO_CHANGES: Changes = { marks: [], fields: {} }
+
+export interface MarkingState {
+  changes: Changes
+  past: readonly Changes[]
+  future: readonly Changes[]
 }
 
 export class Marking {
-  readonly store = new Store<MarkingState>({ marks: [], past: [], future: [] })
+  readonly store = new Store<MarkingState>({ changes: NO_CHANGES, past: [], future: [] })
+  /** In which the user is typing: its letters are one step. */
+  #field: string | undefined
 
-  get marks(): readonly Mark[] {
-    return this.store.snapshot.marks
+  get changes(): Changes {
+    return this.store.snapshot.changes
   }
 
-  change(marks: readonly Mark[]): void {
-    this.store.change({ marks, past: [...this.store.snapshot.past, this.marks], future: [] })
+  get isChanged(): boolean {
+    return hasChanges(this.changes)
   }
 
   add(...marks: Mark[]): void {
-    this.change([...this.marks, ...marks])
+    this.#do({ marks: [...this.changes.marks, ...marks] })
   }
 
   remove(id: string): void {
-    this.change(this.marks.filter(mark => mark.id !== id))
+    this.#do({ marks: this.changes.marks.filter(mark => mark.id !== id) })
   }
 
   setNote(id: string, note: string): void {
-    this.change(this.marks.map(mark => (mark.id === id ? { ...mark, note } : mark)))
+    this.#do({ marks: this.changes.marks.map(mark => (mark.id === id ? { ...mark, note } : mark)) })
+  }
+
+  fill(value: PdfFormValue): void {
+    this.#do({ fields: { ...this.changes.fields, [value.name]: value } }, value.name)
+  }
+
+  restore(changes: Changes): void {
+    this.#do(changes)
   }
 
   undo(): void {
-    const { past, future } = this.store.snapshot
-    const marks = past.at(-1)
-    if (marks) this.store.change({ marks, past: past.slice(0, -1), future: [...future, this.marks] })
+    const { changes, past, future } = this.store.snapshot
+    const before = past.at(-1)
+    this.#field = undefined
+    if (before) this.store.change({ changes: before, past: past.slice(0, -1), future: [...future, changes] })
   }
 
   redo(): void {
-    const { past, future } = this.store.snapshot
-    const marks = future.at(-1)
-    if (marks) this.store.change({ marks, past: [...past, this.marks], future: future.slice(0, -1) })
+    const { changes, past, future } = this.store.snapshot
+    const after = future.at(-1)
+    this.#field = undefined
+    if (after) this.store.change({ changes: after, past: [...past, changes], future: future.slice(0, -1) })
   }
 
   /** These are in the file now, and belong to its pages. What came while they were saved stays. */
-  saved(marks: readonly Mark[]): void {
-    this.store.change({ marks: this.marks.filter(mark => !marks.includes(mark)), past: [], future: [] })
+  saved({ marks, fields }: Changes): void {
+    const left = Object.entries(this.changes.fields).filter(([name, value]) => fields[name] !== value)
+    const changes = { marks: this.changes.marks.filter(mark => !marks.includes(mark)), fields: Object.fromEntries(left) }
+    this.#field = undefined
+    this.store.change({ changes: hasChanges(changes) ? changes : NO_CHANGES, past: [], future: [] })
   }
+
+  #do(change: Partial<Changes>, field?: string): void {
+    const { changes, past } = this.store.snapshot
+    const isSameStep = field !== undefined && field === this.#field
+    this.#field = field
+    this.store.change({ changes: { ...changes, ...change }, past: isSameStep ? past : [...past, changes], future: [] })
+  }
+}
+
+export function hasChanges({ marks, fields }: Changes): boolean {
+  return marks.length > 0 || Object.keys(fields).length > 0
 }

@@ -3,6 +3,7 @@
 import type { PdfColor, PdfDrawing, PdfMarkup, PdfSaveRequest } from '../../../main/pdf/edit/channels'
 import type { Box, Matrix, PageText, TextRange } from '../engine/messages'
 import { inverse, mapPoint } from '../engine/places'
+import type { Changes } from './marking'
 import { boxesOf, cleanText } from '../reading/selected-text'
 
 export type MarkKind = PdfMarkup['type']
@@ -48,10 +49,10 @@ export function markText(text: PageText, range: TextRange, kind: MarkKind, autho
   }
 }
 
-export function saveRequestOf(path: string, marks: readonly Mark[], widthOf: (page: number) => number): PdfSaveRequest {
+export function saveRequestOf(path: string, { marks, fields }: Changes, widthOf: (page: number) => number): PdfSaveRequest {
   return {
     path,
-    formValues: [],
+    formValues: Object.values(fields),
     markups: marks.map(({ kind, page, color, boxes, toView }) => ({
       type: kind,
       pageIndex: page,

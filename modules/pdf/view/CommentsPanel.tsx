@@ -1,6 +1,6 @@
 // Everything that somebody has marked or said, by pages: what the file has, and what is still to be saved.
 
-import { Trash2 } from 'lucide-react'
+import { MessagesSquare, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
 import { IconButton, TextArea } from '../../../page/ui'
@@ -16,10 +16,19 @@ export function CommentsPanel({ desk, onClose }: { desk: PdfDesk; onClose: () =>
   const t = useStrings(PDF_STRINGS)
   const { marking, pdf, view } = desk
   const saved = useSavedNotes(desk)
-  const marks = useStore(marking.store, state => state.marks)
+  const marks = useStore(marking.store, state => state.changes.marks)
   const pages = [...pdf.pages.keys()].filter(page => [...saved, ...marks].some(entry => entry.page === page))
   return (
-    <SidePanel label={t('comments')} head={<h2>{t('comments')}</h2>} onClose={onClose}>
+    <SidePanel
+      label={t('comments')}
+      head={
+        <>
+          <MessagesSquare aria-hidden />
+          <span>{t('comments')}</span>
+        </>
+      }
+      onClose={onClose}
+    >
       <div className="pdf-comments">
         {pages.length === 0 && <p>{t('noComments')}</p>}
         {pages.map(page => (

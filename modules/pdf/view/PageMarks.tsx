@@ -5,7 +5,7 @@ import { notePlace, type Mark } from '../marking/marks'
 import type { PdfDesk } from './desk'
 
 export function PageMarks({ desk: { marking, pdf }, index }: { desk: PdfDesk; index: number }) {
-  const marks = useStore(marking.store, state => state.marks)
+  const marks = useStore(marking.store, state => state.changes.marks)
   const { width, height } = pdf.pages[index]!
   return (
     <svg viewBox={`0 0 ${width} ${height}`} preserveAspectRatio="none" aria-hidden>

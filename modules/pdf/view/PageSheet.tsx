@@ -9,6 +9,7 @@ import { boxesOf, cleanText, rangeOn } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
 import { PageCanvas } from './PageCanvas'
+import { PageFields } from './PageFields'
 import { PageMarks } from './PageMarks'
 
 /** Pages are drawn with as many pixels at most; larger ones are stretched. */
@@ -63,6 +64,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
       <PageMarks desk={desk} index={index} />
       {text && <FoundText desk={desk} index={index} text={text} />}
       {text && <p className="pdf-sheet-text">{cleanText(text)}</p>}
+      <PageFields desk={desk} index={index} scale={scale} />
       {links.map((link, at) => {
         const [left, top, right, bottom] = link.box.map(length => length * scale) as [number, number, number, number]
         const isOutside = 'url' in link

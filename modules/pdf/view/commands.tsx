@@ -73,7 +73,7 @@ export function pdfCommands(desk: PdfDesk) {
   const print = async (): Promise<void> => {
     try {
       view.change({ failure: undefined })
-      await api.print(requestOf(work.state.path!, pdf, marking.marks))
+      await api.print(requestOf(work.state.path!, pdf, marking.changes))
     } catch (error) {
       view.change({ failure: errorText(error) })
     }

@@ -4,8 +4,7 @@ import type { PdfApi } from '../../../bridge'
 import { Store, type DocumentWork } from '../../shared'
 import type { ShownPdf, TextRange } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
-import type { Marking } from '../marking/marking'
-import type { Mark } from '../marking/marks'
+import type { Changes, Marking } from '../marking/marking'
 import type { Zoom } from '../reading/page-places'
 import type { PageTexts } from '../reading/page-texts'
 import type { TextSelection } from '../reading/selected-text'
@@ -18,7 +17,7 @@ export interface PdfDesk {
   readonly name: string
   readonly author: string
   readonly marking: Marking
-  readonly work: DocumentWork<readonly Mark[]>
+  readonly work: DocumentWork<Changes>
   readonly view: Store<ViewState>
 }
 

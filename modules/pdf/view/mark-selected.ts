@@ -4,12 +4,14 @@ import type { PdfDesk } from './desk'
 
 /** Marks what is selected, one mark a page. With a note, its field opens beside the document. */
 export function markSelected(desk: PdfDesk, kind: MarkKind, hasNote: boolean): void {
-  const { marking, pdf, view } = desk
-  const { selection } = view.snapshot
+  const { selection } = desk.view.snapshot
   if (!selection) return
-  const run = (): void => void mark(desk, selection, kind, hasNote)
-  const isFirstChange = marking.marks.length === 0
-  if (pdf.isSigned && isFirstChange) view.change({ signedChange: run })
+  beforeChange(desk, () => void mark(desk, selection, kind, hasNote))
+}
+
+/** The first change to a signed document waits until the user agrees. */
+export function beforeChange({ marking, pdf, view }: PdfDesk, run: () => void): void {
+  if (pdf.isSigned && !marking.isChanged) view.change({ signedChange: run })
   else run()
 }
 

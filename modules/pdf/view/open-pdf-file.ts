@@ -5,8 +5,8 @@ import { errorText, fileNameOf } from '../../../common'
 import { DocumentWork } from '../../shared'
 import type { ShownPdf } from '../engine/messages'
 import { PdfReadError, startReader, type PdfReader } from '../engine/reader'
-import { Marking } from '../marking/marking'
-import { saveRequestOf, type Mark } from '../marking/marks'
+import { Marking, NO_CHANGES, hasChanges, type Changes } from '../marking/marking'
+import { saveRequestOf } from '../marking/marks'
 import { PageTexts } from '../reading/page-texts'
 import { createViewState, type PdfDesk } from './desk'
 
@@ -25,8 +25,8 @@ export async function openPdf(api: PdfApi): Promise<Opening> {
     const open = async (password?: string): Promise<Opening> => {
       try {
         const pdf = await reader.ask<'open'>({ do: 'open', bytes, password })
-        const marks = unsaved === undefined ? [] : (JSON.parse(unsaved) as Mark[])
-        return { state: 'open', desk: deskOf({ api, reader, pdf, path, author, marks }) }
+        const restored = unsaved === undefined ? undefined : (JSON.parse(unsaved) as Changes)
+        return { state: 'open', desk: deskOf({ api, reader, pdf, path, author, restored }) }
       } catch (error) {
         if (!(error instanceof PdfReadError) || error.code !== 'password-required') return failed(error)
         return { state: 'protected', name, isRefused: password !== undefined, tryPassword: open }
@@ -45,16 +45,16 @@ interface OpenedFile {
   path: string
   author: string
   /** From a recovery copy. */
-  marks: readonly Mark[]
+  restored: Changes | undefined
 }
 
-function deskOf({ api, reader, pdf, path, author, marks }: OpenedFile): PdfDesk {
+function deskOf({ api, reader, pdf, path, author, restored }: OpenedFile): PdfDesk {
   const marking = new Marking()
   const texts = new PageTexts(reader)
   const view = createViewState()
-  const work = new DocumentWork<readonly Mark[]>({
+  const work = new DocumentWork<Changes>({
     api,
-    read: () => ({ version: marking.marks, content: marking.marks }),
+    read: () => ({ version: marking.changes, content: marking.changes }),
     async save({ content }, { path: target, isSaveAs }) {
       const request = requestOf(target ?? path, pdf, content)
       const reply = await (isSaveAs ? api.saveAs(request) : api.save(request))
@@ -64,33 +64,30 @@ function deskOf({ api, reader, pdf, path, author, marks }: OpenedFile): PdfDesk 
       texts.forget()
       marking.saved(content)
       view.change({ version: view.snapshot.version + 1 })
-      return { ok: true, path: reply.path, version: NOTHING }
+      return { ok: true, path: reply.path, version: NO_CHANGES }
     },
     keepSafe: content => api.keepUnsaved(JSON.stringify(content)),
-    isEqual: (one, other) => one.length === 0 && other.length === 0,
+    isEqual: (one, other) => !hasChanges(one) && !hasChanges(other),
   })
   work.setPath(path)
-  work.opened(NOTHING)
+  work.opened(NO_CHANGES)
   marking.store.watch(
-    state => state.marks,
+    state => state.changes,
     now => work.changed(now),
   )
   work.store.watch(
     ({ isUnsaved }) => isUnsaved,
     isUnsaved => api.reportUnsaved(isUnsaved),
   )
-  if (marks.length > 0) {
-    marking.add(...marks)
+  if (restored) {
+    marking.restore(restored)
     work.restored()
   }
   return { api, reader, pdf, name: fileNameOf(path), author, texts, view, marking, work }
 }
 
-/** The file has all marks. */
-const NOTHING: readonly Mark[] = []
-
-export function requestOf(path: string, { pages }: ShownPdf, marks: readonly Mark[]) {
-  return saveRequestOf(path, marks, page => pages[page]!.width)
+export function requestOf(path: string, { pages }: ShownPdf, changes: Changes) {
+  return saveRequestOf(path, changes, page => pages[page]!.width)
 }
 
 function failed(error: unknown): Opening {

@@ -15,6 +15,8 @@ import type { PdfDesk } from './desk'
 
 /** The window scrolls while a drag is this near to its edge. */
 const EDGE_PX = 30
+/** What stands on a page and has uses of its own for the mouse. */
+const OTHERS = 'a, input, select, textarea'
 
 export function useTextSelection(desk: PdfDesk, turns: number): DOMAttributes<HTMLDivElement> {
   const { texts, view } = desk
@@ -45,7 +47,7 @@ export function useTextSelection(desk: PdfDesk, turns: number): DOMAttributes<HT
   }
   return {
     onPointerDown(event) {
-      if (event.button !== 0 || (event.target as Element).closest('a')) return
+      if (event.button !== 0 || (event.target as Element).closest(OTHERS)) return
       const place = placeOf(event)
       if (event.shiftKey && place && view.snapshot.selection) {
         return view.change({ selection: { anchor: view.snapshot.selection.anchor, head: place } })
@@ -68,7 +70,7 @@ export function useTextSelection(desk: PdfDesk, turns: number): DOMAttributes<HT
     },
     onPointerUp: () => void (drag.current = undefined),
     onClick(event) {
-      if (event.detail < 2 || (event.target as Element).closest('a')) return
+      if (event.detail < 2 || (event.target as Element).closest(OTHERS)) return
       const place = placeOf(event)
       const text = place && texts.known(place.page)
       if (!text) return

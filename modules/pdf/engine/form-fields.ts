@@ -1,0 +1,50 @@
+import { FPDF_ANNOT_WIDGET, readUtf16, withAlloc, type Pdfium } from '../../../main/pdf/pdfium'
+import type { Box, FormField, Matrix } from './messages'
+import { mapBox } from './places'
+
+/** By PDFium's numbers. Push buttons and signatures are not filled in. */
+const KINDS: Readonly<Record<number, FormField['kind']>> = { 2: 'checkbox', 3: 'radio', 4: 'choice', 5: 'choice', 6: 'text' }
+const READ_ONLY = 1
+const SEVERAL_LINES = 1 << 12
+const HIDDEN = 2
+
+/** In the order in which the page lists them. */
+export function readFormFields(pdfium: Pdfium, form: number, page: number, toView: Matrix): FormField[] {
+  const fields: FormField[] = []
+  const count = pdfium.FPDFPage_GetAnnotCount(page)
+  for (let at = 0; at < count; at++) {
+    const annotation = pdfium.FPDFPage_GetAnnot(page, at)
+    if (annotation === 0) continue
+    const isShown = (pdfium.FPDFAnnot_GetFlags(annotation) & HIDDEN) === 0
+    const isField = pdfium.FPDFAnnot_GetSubtype(annotation) === FPDF_ANNOT_WIDGET && isShown
+    const kind = isField ? KINDS[pdfium.FPDFAnnot_GetFormFieldType(form, annotation)] : undefined
+    if (kind) fields.push(readField(pdfium, form, annotation, kind, toView))
+    pdfium.FPDFPage_CloseAnnot(annotation)
+  }
+  return fields
+}
+
+function readField(pdfium: Pdfium, form: number, annotation: number, kind: FormField['kind'], toView: Matrix): FormField {
+  const flags = pdfium.FPDFAnnot_GetFormFieldFlags(form, annotation)
+  const choices = kind === 'choice' ? Math.max(0, pdfium.FPDFAnnot_GetOptionCount(form, annotation)) : 0
+  const labels = Array.from({ length: choices }, (_, index) =>
+    readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetOptionLabel(form, annotation, index, buffer, size)),
+  )
+  const [left, top, right, bottom] = withAlloc(pdfium, 16, place => {
+    pdfium.FPDFAnnot_GetRect(annotation, place)
+    return pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 4) as unknown as Box
+  })
+  return {
+    name: readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldName(form, annotation, buffer, size)),
+    kind,
+    box: mapBox(toView, [left, bottom, right, top]),
+    value: readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldValue(form, annotation, buffer, size)),
+    isChecked: pdfium.FPDFAnnot_IsChecked(form, annotation) !== 0,
+    isReadOnly: (flags & READ_ONLY) !== 0,
+    hasLines: kind === 'text' && (flags & SEVERAL_LINES) !== 0,
+    options:
+      kind === 'radio'
+        ? [readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetFormFieldExportValue(form, annotation, buffer, size))]
+        : labels,
+  }
+}

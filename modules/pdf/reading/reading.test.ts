@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import type { PageText } from '../engine/messages'
+import { findInText } from '../engine/find-in-text'
+import { layPages, pageAt } from './page-places'
+import { boxesOf, cleanText, placeNear } from './selected-text'
+
+/** Letters of 10 by 10 points, on lines that are 12 apart. */
+function pageOf(...lines: string[]): PageText {
+  const text = lines.join('\r\n')
+  const boxes: number[] = []
+  lines.forEach((line, row) => {
+    for (let at = 0; at < line.length; at++) boxes.push(at * 10, row * 12, at * 10 + 10, row * 12 + 10)
+    if (row < lines.length - 1) boxes.push(...Array<number>(8).fill(0))
+  })
+  return { text, boxes: new Float32Array(boxes), toView: [1, 0, 0, 1, 0, 0] }
+}
+
+test('words are found across line ends, hyphens, accents and ligatures', () => {
+  const find = (text: string, wanted: string, more = {}): string[] =>
+    findInText(text, { text: wanted, matchCase: false, wholeWords: false, ...more }).map(([start, end]) => text.slice(start, end))
+  expect(find('the Land\u0002\r\nlord pays', 'landlord')).toEqual(['Land\u0002\r\nlord'])
+  expect(find('notice\r\nperiod', 'notice period')).toEqual(['notice\r\nperiod'])
+  expect(find('Café, o\uFB03ce', 'cafe')).toEqual(['Café'])
+  expect(find('o\uFB03ce', 'office')).toEqual(['o\uFB03ce'])
+  expect(find('rent Rent parent', 'Rent', { matchCase: true })).toEqual(['Rent'])
+  expect(find('rent Rent parent', 'rent', { wholeWords: true })).toEqual(['rent', 'Rent'])
+  expect(find('anything', '  ')).toEqual([])
+})
+
+test('copied text has whole words, and line ends only between paragraphs', () => {
+  const page = pageOf('The tenant pays the land\u0002', 'lord each month in good', 'time.', 'The next one begins here')
+  expect(cleanText(page)).toBe('The tenant pays the landlord each month in good time.\nThe next one begins here')
+})
+
+test('a point beside a line means its end, and a selection is one box a line', () => {
+  const page = pageOf('first', 'second line')
+  expect(placeNear(page, 300, 5)).toBe(5)
+  expect(boxesOf(page, { start: 3, end: 9 })).toEqual([
+    [30, 0, 50, 10],
+    [0, 12, 20, 22],
+  ])
+})
+
+test('pages fit the window, alone or in pairs, also when the view is turned', () => {
+  const shapes = Array.from({ length: 3 }, () => ({ width: 600, height: 800 }))
+  const window = { width: 832, height: 600 }
+  const lay = (view: Partial<Parameters<typeof layPages>[1]>) =>
+    layPages(shapes, { zoom: 'width', isSpread: false, turns: 0, ...view }, window, 0)
+  expect(lay({}).places[1]).toEqual({ left: 16, top: 16 + 800 * (4 / 3) + 16, width: 800, height: 800 * (4 / 3) })
+  expect(lay({ turns: 1 }).zoom).toBe(0.75)
+  expect(lay({ isSpread: true }).places.map(({ top }) => Math.round(top))).toEqual([16, 16, 555])
+  expect(lay({ zoom: 'fit' }).zoom).toBe(1)
+  expect(pageAt(lay({}), 1_000, 600)).toBe(1)
+})

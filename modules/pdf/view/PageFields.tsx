@@ -1,0 +1,66 @@
+// The fields of a form as real ones, over their pictures: they are filled by mouse and keyboard, without a tool.
+
+import { useEffect, useState } from 'react'
+import type { PdfFormValue } from '../../../main/pdf/edit/channels'
+import { useStore } from '../../shared'
+import type { FormField } from '../engine/messages'
+import type { PdfDesk } from './desk'
+import { beforeChange } from './mark-selected'
+
+/** In points, as forms are usually filled in. */
+const TEXT_PT = 11
+
+interface PageFieldsProps {
+  desk: PdfDesk
+  index: number
+  /** In CSS pixels for each point. */
+  scale: number
+}
+
+export function PageFields({ desk, index, scale }: PageFieldsProps) {
+  const { reader, pdf, view } = desk
+  const version = useStore(view, state => state.version)
+  const [fields, setFields] = useState<readonly FormField[]>([])
+  useEffect(() => {
+    const ending = new AbortController()
+    reader.ask<'readFields'>({ do: 'readFields', page: index }, 1, ending.signal).then(
+      found => ending.signal.aborted || setFields(found),
+      error => console.error(`The fields of page ${index + 1} could not be read.`, error),
+    )
+    return () => ending.abort()
+  }, [reader, index, version])
+  if (pdf.isProtected) return null
+  return fields.map((field, at) => !field.isReadOnly && <Field key={at} desk={desk} field={field} scale={scale} />)
+}
+
+function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale: number }) {
+  const { name, kind, box, options, hasLines } = field
+  const entry = useStore(desk.marking.store, state => state.changes.fields[name])
+  const [left, top, right, bottom] = box.map(length => length * scale) as [number, number, number, number]
+  const height = bottom - top
+  const style = { left, top, width: right - left, height, fontSize: Math.min(TEXT_PT * scale, height * 0.75) }
+  const fill = (value: PdfFormValue): void => beforeChange(desk, () => desk.marking.fill(value))
+  const value = entry && 'value' in entry ? (entry.value ?? '') : field.value
+  const shared = { className: 'pdf-field', 'aria-label': name, style }
+  if (kind === 'checkbox') {
+    const checked = entry?.kind === 'checkbox' ? entry.checked : field.isChecked
+    return <input {...shared} type="checkbox" checked={checked} onChange={event => fill({ kind, name, checked: event.target.checked })} />
+  }
+  if (kind === 'radio') {
+    const [option = ''] = options
+    const checked = entry ? value === option : field.isChecked
+    return <input {...shared} type="radio" name={name} checked={checked} onChange={() => fill({ kind, name, value: option })} />
+  }
+  if (kind === 'choice') {
+    return (
+      <select {...shared} value={value} onChange={event => fill({ kind, name, value: event.target.value })}>
+        {!options.includes(value) && <option>{value}</option>}
+        {options.map((option, at) => (
+          <option key={at}>{option}</option>
+        ))}
+      </select>
+    )
+  }
+  const Text = hasLines ? 'textarea' : 'input'
+  return <Text {...shared} value={value} onChange={event => fill({ kind, name, value: event.target.value })} />
+}
