@@ -1,4 +1,4 @@
-import { PDFDocument, PDFHexString, PDFName, type PDFDict } from '@pdfme/pdf-lib'
+import { PDFDocument, PDFName, type PDFDict, type PDFHexString } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { pdfBytes, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'

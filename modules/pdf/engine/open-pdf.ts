@@ -65,6 +65,11 @@ export class OpenPdf {
       pdfium.free(this.#file)
       throw new PdfLoadError(ERRORS[error as keyof typeof ERRORS] ?? 'corrupt', error)
     }
+    if (pdfium.FPDF_GetPageCount(this.#doc) === 0) {
+      pdfium.FPDF_CloseDocument(this.#doc)
+      pdfium.free(this.#file)
+      throw new PdfLoadError('corrupt', 0)
+    }
     this.#formInfo = pdfium.PDFiumExt_OpenFormFillInfo()
     this.#form = pdfium.PDFiumExt_InitFormFillEnvironment(this.#doc, this.#formInfo)
     this.#shapes = Array.from({ length: pdfium.FPDF_GetPageCount(this.#doc) }, (_, page) => this.#shapeOf(page))
