@@ -2,16 +2,7 @@
 
 import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import { Store } from '../../shared'
-import type { Mark } from './marks'
-
-/** What the file does not have yet. */
-export interface Changes {
-  marks: readonly Mark[]
-  /** By the field's name. */
-  fields: Readonly<Record<string, PdfFormValue>>
-}
-
-export const NO_CHANGES: Changes = { marks: [], fields: {} }
+import { NO_CHANGES, hasChanges, type Changes, type Mark } from './marks'
 
 export interface MarkingState {
   changes: Changes
@@ -80,8 +71,4 @@ export class Marking {
     this.#field = field
     this.store.change({ changes: { ...changes, ...change }, past: isSameStep ? past : [...past, changes], future: [] })
   }
-}
-
-export function hasChanges({ marks, fields }: Changes): boolean {
-  return marks.length > 0 || Object.keys(fields).length > 0
 }

@@ -1,9 +1,8 @@
 // What the user has marked since the last save, and how a save asks for it.
 
-import type { PdfColor, PdfDrawing, PdfMarkup, PdfSaveRequest } from '../../../main/pdf/edit/channels'
+import type { PdfColor, PdfDrawing, PdfFormValue, PdfMarkup, PdfSaveRequest } from '../../../main/pdf/edit/channels'
 import type { Box, Matrix, PageText, TextRange } from '../engine/messages'
 import { inverse, mapPoint } from '../engine/places'
-import type { Changes } from './marking'
 import { boxesOf, cleanText } from '../reading/selected-text'
 
 export type MarkKind = PdfMarkup['type']
@@ -23,6 +22,15 @@ export interface Mark {
   author: string
   createdMs: number
 }
+
+/** What the file does not have yet. */
+export interface Changes {
+  marks: readonly Mark[]
+  /** By the field's name. */
+  fields: Readonly<Record<string, PdfFormValue>>
+}
+
+export const NO_CHANGES: Changes = { marks: [], fields: {} }
 
 export const COLORS: Readonly<Record<MarkKind, PdfColor>> = {
   highlight: [1, 0.87, 0.45],
@@ -61,6 +69,10 @@ export function saveRequestOf(path: string, { marks, fields }: Changes, widthOf:
     })),
     drawings: marks.filter(({ note }) => note !== '').map(mark => noteOf(mark, widthOf(mark.page))),
   }
+}
+
+export function hasChanges({ marks, fields }: Changes): boolean {
+  return marks.length > 0 || Object.keys(fields).length > 0
 }
 
 /** Beside the end of the first line, on its height. */
