@@ -1,4 +1,5 @@
 export { answerAssistantFileRequests } from './assistant-files'
+export { documentZoomMenu, editorMenu } from './editor-menu'
 export { addEditorView, editorPage } from './editor-view'
 export { tFiles } from './file-texts'
 export { openGeneratedFile, writeGeneratedFile } from './generated-file'

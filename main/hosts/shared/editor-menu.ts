@@ -1,0 +1,58 @@
+// The menu bar of an editor whose page undoes by itself, because the browser's own undo knows of texts alone.
+
+import { getUiLang } from '../../../common'
+import type { MenuItem } from '../../../runtime/types'
+import { appMenuLabels, tm, type EditorShell } from '../../shell'
+import { SEPARATOR, tidyMenu } from './menu-items'
+
+type MakeItems<Command> = (name: Command, label: string, extras?: MenuItem) => MenuItem[]
+
+export interface EditorMenus {
+  /** What the File menu offers between saving and closing. */
+  output: readonly MenuItem[]
+  /** The usual one enlarges the page with everything on it. */
+  view?: MenuItem
+}
+
+export function editorMenu(
+  { menuItems }: EditorShell,
+  command: MakeItems<'save' | 'save-as' | 'undo' | 'redo'>,
+  { output, view = menuItems.view() }: EditorMenus,
+): MenuItem[] {
+  const labels = appMenuLabels(getUiLang())
+  const file = [
+    menuItems.open(),
+    SEPARATOR,
+    menuItems.backToHome(),
+    SEPARATOR,
+    ...command('save', tm('save'), { shortcut: 'Control+S' }),
+    ...command('save-as', `${labels.saveAs}…`, { shortcut: 'Control+Shift+S' }),
+    ...output,
+    SEPARATOR,
+    menuItems.closeTab(),
+  ]
+  const edit = [
+    ...command('undo', labels.undo, { shortcut: 'Control+Z' }),
+    ...command('redo', labels.redo, { shortcut: 'Control+Shift+Z' }),
+    SEPARATOR,
+    { label: tm('cut'), role: 'cut' },
+    { label: tm('copy'), role: 'copy' },
+    { label: tm('paste'), role: 'paste' },
+    SEPARATOR,
+    { label: tm('selectAll'), role: 'selectAll' },
+  ] satisfies MenuItem[]
+  return [tidyMenu(tm('menuFile'), file), tidyMenu(labels.edit, edit), view, menuItems.window()]
+}
+
+/** The View menu of a page that enlarges its document, not everything around it. */
+export function documentZoomMenu({ menuItems }: EditorShell, command: MakeItems<'zoom-in' | 'zoom-out' | 'zoom-reset'>): MenuItem {
+  const labels = appMenuLabels(getUiLang())
+  return tidyMenu(labels.view, [
+    ...command('zoom-in', labels.zoomIn, { shortcut: 'Control+=' }),
+    ...command('zoom-out', labels.zoomOut, { shortcut: 'Control+-' }),
+    ...command('zoom-reset', labels.actualSize, { shortcut: 'Control+0' }),
+    SEPARATOR,
+    { label: labels.fullscreen, role: 'fullScreen' },
+    menuItems.developerTools(),
+  ])
+}
