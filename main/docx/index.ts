@@ -44,6 +44,7 @@ export {
   buildBlankDocx,
   editCell,
   editParagraphProperties,
+  editRowChange,
   editRowHeader,
   editTableColumns,
   generateParagraphXml,

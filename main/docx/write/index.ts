@@ -3,7 +3,16 @@ export { editParagraphProperties, withoutSectionEnd, type ParagraphEdit } from '
 export { withExplicitOff } from './paragraph/run-properties'
 export { buildBlankDocx } from './blank-document'
 export { generateTableModelXml } from './table/table'
-export { editCell, editRowHeader, editTableColumns, tablePartsOf, withTableParts, type CellEdit, type TablePart } from './table/edit-table'
+export {
+  editCell,
+  editRowChange,
+  editRowHeader,
+  editTableColumns,
+  tablePartsOf,
+  withTableParts,
+  type CellEdit,
+  type TablePart,
+} from './table/edit-table'
 export { buildAnchoredTextboxParagraphXml } from './drawing/text-box'
 export { type SaveImage } from './drawing/picture'
 export { type ListLevel, type NumberingEdits } from './numbering'

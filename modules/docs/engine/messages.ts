@@ -61,6 +61,8 @@ export interface SavedRow {
   source?: Source
   isCopy?: true
   isHeader?: boolean
+  /** Null when it was inserted or deleted before, and is not any more. */
+  change?: RevisionRecord | null
   cells: (SavedCell | SavedElement)[]
 }
 

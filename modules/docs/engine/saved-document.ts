@@ -3,6 +3,7 @@
 import {
   editCell,
   editParagraphProperties,
+  editRowChange,
   editRowHeader,
   editTableColumns,
   generateParagraphXml,
@@ -175,7 +176,8 @@ function rowXml(row: SavedRow, elements: SourceElements): string {
     startOf(row, elements, '<w:tr></w:tr>'),
     row.cells.map(cell => partOf(cell, row, elements, cellXml)),
   )
-  return row.isHeader === undefined ? xml : editRowHeader(xml, row.isHeader)
+  const marked = row.change === undefined ? xml : editRowChange(xml, row.change)
+  return row.isHeader === undefined ? marked : editRowHeader(marked, row.isHeader)
 }
 
 function cellXml(cell: SavedCell, elements: SourceElements): string {

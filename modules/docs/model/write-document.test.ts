@@ -127,6 +127,17 @@ const selectFirst: Command = (state, dispatch) => {
   return true
 }
 
+test('a row that was deleted under change tracking is still there, and says so', async () => {
+  const remove: Command = (state, dispatch) => {
+    const { nodeSize } = state.doc.firstChild!.firstChild!
+    dispatch!(recorded(state.tr.delete(1, 1 + nodeSize), state, { author: 'Ana' }))
+    return true
+  }
+  const xml = await edited(table(row(cell(p('a'))), row(cell(p('b')))) + p('@'), remove)
+  expect(xml.match(/<w:trPr>.*?<\/w:trPr>/g)).toEqual([expect.stringMatching(/^<w:trPr><w:del [^<>]*w:author="Ana"\/><\/w:trPr>$/)])
+  expect(xml.match(/<w:tr>/g)).toHaveLength(2)
+})
+
 test('tables change only where they were edited', async () => {
   const [a, b, c, d] = [cell(p('a')), cell(p('b')), cell(p('c')), cell(p('@'), '<w:noWrap/>')] as const
   const header = `<w:tr><w:trPr><w:cantSplit/></w:trPr>${a}${b}</w:tr>`

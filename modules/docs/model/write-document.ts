@@ -170,6 +170,7 @@ class Writer {
     return {
       ...this.#origin(row, rowAt),
       ...((old?.attrs.isHeader ?? false) !== isHeader && { isHeader }),
+      ...((old?.attrs.change ?? null) !== row.attrs.change && { change: rowChange(row) }),
       cells: cells.toSorted((a, b) => a.column - b.column).map(({ cell }) => cell),
     }
   }
@@ -200,6 +201,16 @@ class Writer {
     }
     return covers
   }
+}
+
+/** Its paragraphs tell whose change it is. */
+function rowChange(row: Node): RevisionRecord | null {
+  let found: RevisionRecord | null = null
+  row.descendants(({ attrs }) => {
+    if (!found && attrs.change?.kind === row.attrs.change) found = attrs.change
+    return !found
+  })
+  return row.attrs.change && found
 }
 
 function sourceOf(cell: Node): { source?: Source } {

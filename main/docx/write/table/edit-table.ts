@@ -2,7 +2,8 @@
 // does what stands between them, such as content controls around rows.
 
 import { applySplices, type Splice } from '../../../office-graphics/xml'
-import { tableOf, type TableCellModel } from '../../model'
+import { tableOf, type RevisionRecord, type TableCellModel } from '../../model'
+import { changeAttributes } from '../../parts/paragraph-mark'
 import { childEntries, editChild, element, listElements, type ElementEntry, type MarkupElement } from '../../../office-graphics/markup'
 import { TCPR_ORDER, TRPR_ORDER, spanAndFillProperties } from './table'
 import { lengthXml } from './table-properties'
@@ -74,6 +75,19 @@ export function editCell(cellXml: string, { widthTwips, ...cell }: CellEdit): st
 export function editRowHeader(rowXml: string, isHeader: boolean): string {
   return editChild(rowXml, ROW_ORDER, 'w:trPr', (trPr = '<w:trPr/>') =>
     editChild(trPr, TRPR_ORDER, 'w:tblHeader', () => (isHeader ? '<w:tblHeader/>' : undefined)),
+  )
+}
+
+/** A `w:tr` that was inserted or deleted under change tracking; with null neither. */
+export function editRowChange(rowXml: string, change: RevisionRecord | null): string {
+  return editChild(rowXml, ROW_ORDER, 'w:trPr', (trPr = '<w:trPr/>') =>
+    (['ins', 'del'] as const).reduce(
+      (xml, kind) =>
+        editChild(xml, TRPR_ORDER, `w:${kind}`, () =>
+          change?.kind === kind ? element(`w:${kind}`, changeAttributes(change, '0')) : undefined,
+        ),
+      trPr,
+    ),
   )
 }
 
