@@ -76,9 +76,8 @@ function answerRequests(context: PdfContext): void {
       }
     },
     print: checked([saveRequest], async (view, request) => {
-      const hasChanges = request.markups.length + request.formValues.length > 0
-      const { bytes } = hasChanges ? await applyChanges(view, request) : view
-      return bytes !== undefined && shell.runtime.printing.toPaper(view.page.window, bytes, parse(view.path).name)
+      const { bytes } = await applyChanges(view, request)
+      return shell.runtime.printing.toPaper(view.page.window, bytes, parse(view.path).name)
     }),
     reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
   })

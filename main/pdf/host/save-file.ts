@@ -9,8 +9,11 @@ import type { PdfSaveResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import type { PdfEditJobs } from './pdf-edit.worker'
 
-export function applyChanges({ bytes, path }: PdfView, request: PdfSaveRequest): Promise<AppliedRequest> {
+/** The very bytes of the file when nothing has changed: so protected documents can be copied and printed. */
+export async function applyChanges({ bytes, path }: PdfView, request: PdfSaveRequest): Promise<AppliedRequest> {
   if (!bytes || request.path !== path) throw new Error('pdf: path not granted to this view')
+  const hasChanges = Object.values(request).some(value => Array.isArray(value) && value.length > 0)
+  if (!hasChanges) return { bytes }
   return workerCaller<PdfEditJobs>(import.meta.url, 'pdf-edit')('apply', bytes, request)
 }
 

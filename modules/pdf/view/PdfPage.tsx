@@ -83,7 +83,7 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
   useEffect(() => {
     const answers: Record<PdfCommand, () => void> = {
       save: () => commands.save.run(),
-      'save-as': () => void (desk.pdf.isProtected || work.saveAs()),
+      'save-as': () => void work.saveAs(),
       undo: () => runFromMenu('undo', commands.undo),
       redo: () => runFromMenu('redo', commands.redo),
       print: () => commands.print.run(),

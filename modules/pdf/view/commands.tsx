@@ -93,7 +93,7 @@ export function pdfCommands(desk: PdfDesk) {
       isUsable: () => marking.store.snapshot.future.length > 0,
       run: () => marking.redo(),
     },
-    save: { text: 'save', shortcut: 'Control+S', isUsable: () => !pdf.isProtected, run: () => void work.save() },
+    save: { text: 'save', shortcut: 'Control+S', run: () => void work.save() },
     highlight: mark('highlight', 'highlight', <Highlighter />, 'Control+Alt+H'),
     underline: mark('underline', 'underline', <Underline />, 'Control+U'),
     strike: mark('strike', 'strikeout', <Strikethrough />, 'Control+Shift+X'),

@@ -59,11 +59,13 @@ function deskOf({ api, reader, pdf, path, author, restored }: OpenedFile): PdfDe
       const request = requestOf(target ?? path, pdf, content)
       const reply = await (isSaveAs ? api.saveAs(request) : api.save(request))
       if (!reply.ok) return reply
-      // From here on the marks belong to the pages.
-      await reader.ask<'open'>({ do: 'open', bytes: await api.readSaved() })
-      texts.forget()
-      marking.saved(content)
-      view.change({ version: view.snapshot.version + 1 })
+      if (hasChanges(content)) {
+        // From here on the marks belong to the pages.
+        await reader.ask<'open'>({ do: 'open', bytes: await api.readSaved() })
+        texts.forget()
+        marking.saved(content)
+        view.change({ version: view.snapshot.version + 1 })
+      }
       return { ok: true, path: reply.path, version: NO_CHANGES }
     },
     keepSafe: content => api.keepUnsaved(JSON.stringify(content)),

@@ -69,6 +69,7 @@ export function useTextSelection(desk: PdfDesk, turns: number): DOMAttributes<HT
       if (head) view.change({ selection: { anchor: drag.current, head } })
     },
     onPointerUp: () => void (drag.current = undefined),
+    onKeyDown: ({ key }) => key === 'Escape' && view.change({ selection: undefined }),
     onClick(event) {
       if (event.detail < 2 || (event.target as Element).closest(OTHERS)) return
       const place = placeOf(event)
