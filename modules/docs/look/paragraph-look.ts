@@ -277,9 +277,9 @@ function borderCss({ borders, borderLines = {} }: Pick<ParagraphFormat, 'borders
   const css: Css = {}
   for (const [letter, side] of Object.entries(SIDES) as ['t' | 'b' | 'l' | 'r', string][]) {
     if (!borders?.includes(letter)) continue
-    const { color, szPt = 0.5 } = borderLines[letter] ?? {}
+    const { color, szPt = 0.5, spacePt = letter === 't' || letter === 'b' ? 1 : 4 } = borderLines[letter] ?? {}
     css[`border-${side}`] = `${szPt}pt solid ${colour(color) ?? '#000000'}`
-    css[`padding-${side}`] = letter === 't' || letter === 'b' ? '1pt' : '4pt'
+    css[`padding-${side}`] = `${spacePt}pt`
   }
   return css
 }

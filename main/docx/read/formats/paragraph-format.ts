@@ -160,7 +160,7 @@ export function bordersOf(pPr: XNode): Pick<ParagraphFormat, 'borders' | 'border
     borders += side
     const color = attributes['w:color'] === 'auto' ? undefined : attributes['w:color']?.replace(/^#/, '')
     const eighths = positive(Number(attributes['w:sz']))
-    const line = presentOrNone({ color, szPt: eighths && eighths / 8 })
+    const line = presentOrNone({ color, szPt: eighths && eighths / 8, spacePt: notNegative(integerOf(attributes['w:space'])) })
     if (line) borderLines[side] = line
   }
   return { borders, borderLines: Object.keys(borderLines).length > 0 ? borderLines : undefined }
