@@ -11,7 +11,7 @@ import { marksOf, movedFormula, namedCells, referenceText, withNextMarks } from 
 import { faultOf, finished, takesReference, type FormulaFault } from '../formula/tokens'
 import { areaOf, cellArea, type Selection } from '../selection/selection'
 import { MIRRORED, setText } from './entry-view'
-import { formatSelected, runsOf, selectedFormat, showRuns, type PartFormat } from './partial-formats'
+import { formatOfText, formatSelected, runsOf, selectedFormat, showRuns, type PartFormat } from './partial-formats'
 import { sourceText } from './source-text'
 import { readTyped, type TypingRules } from './typed-value'
 
@@ -238,15 +238,7 @@ export class CellEntry implements Observed<EntryState> {
   formatPart(format: (now: PartFormat) => PartFormat): boolean {
     const view = this.#active
     if (!this.snapshot.isOpen || !view || this.snapshot.text.startsWith('=')) return false
-    const { bold, italic, underline, strikethrough, fontColor, fontFamily } = this.#cell().style
-    const base: PartFormat = {
-      bold,
-      italic,
-      underline,
-      strikethrough,
-      ...(fontColor && { color: fontColor }),
-      ...(fontFamily && { family: fontFamily }),
-    }
+    const base = formatOfText(this.#cell().style)
     const isFormatted = formatSelected(view, format(selectedFormat(view.state) ?? base), base)
     if (isFormatted) this.store.change({ fault: undefined })
     return isFormatted

@@ -2,9 +2,30 @@
 
 import { RangeSet, StateEffect, StateField, type EditorState, type Range } from '@codemirror/state'
 import { Decoration, EditorView, ViewPlugin, type DecorationSet } from '@codemirror/view'
-import type { RichRun } from '../../../main/xlsx/contract'
+import type { CellStyle, RichRun } from '../../../main/xlsx/contract'
 
 export type PartFormat = Partial<Omit<RichRun, 'text'>>
+
+/** Of a text whose parts are all alike. */
+export function formatOfText({
+  bold,
+  italic,
+  underline,
+  strikethrough,
+  fontColor,
+  fontFamily,
+  fontSize,
+}: CellStyle): Omit<RichRun, 'text'> {
+  return {
+    bold,
+    italic,
+    underline,
+    strikethrough,
+    ...(fontColor && { color: fontColor }),
+    ...(fontFamily && { family: fontFamily }),
+    ...(fontSize && { size: fontSize }),
+  }
+}
 
 interface Part {
   from: number
@@ -89,21 +110,29 @@ function partsOf(state: EditorState): Part[] {
 function decorationsOf(parts: readonly Part[]): DecorationSet {
   return RangeSet.of(
     parts.map(({ from, to, format }): Range<Decoration> => {
-      const { color = '', family = '', vertAlign = '' } = format
+      const { color = '', family = '', size = '', vertAlign = '' } = format
       const marks = (['bold', 'italic', 'underline', 'strikethrough'] as const).filter(name => format[name])
-      const attributes = { 'data-marks': marks.join(' '), 'data-color': color, 'data-family': family, 'data-raised': vertAlign }
+      const attributes = {
+        'data-marks': marks.join(' '),
+        'data-color': color,
+        'data-family': family,
+        'data-size': String(size),
+        'data-raised': vertAlign,
+      }
       return Decoration.mark({ format, attributes }).range(from, to)
     }),
     true,
   )
 }
 
-/** The page allows no styles in the text of elements, so colours and fonts are set one by one. */
+/** The page allows no styles in the text of elements, so colours and fonts are set one by one. Sizes show only in the cell. */
 export const partialColours = ViewPlugin.define(view => {
   const paint = (): void => {
     for (const element of view.contentDOM.querySelectorAll<HTMLElement>('[data-marks]')) {
       element.style.color = element.dataset.color!
       element.style.fontFamily = element.dataset.family!
+      const { size, raised } = element.dataset
+      element.style.fontSize = size && !raised ? `calc(${size}pt * var(--entry-zoom))` : ''
     }
   }
   return { update: () => view.requestMeasure({ read: () => undefined, write: paint }) }

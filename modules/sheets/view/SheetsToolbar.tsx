@@ -17,6 +17,7 @@ import {
 import { CommandButton, CommandItem, HistoryButtons, fontOptions, sizeOptions, useStore } from '../../shared'
 import { applyStyle, setBorders, type BorderChoice } from '../editing/formats'
 import { sortSelection } from '../editing/sort'
+import type { PartFormat } from '../entry/partial-formats'
 import { DataItems, InsertItems, SheetItems } from '../features/menus'
 import { SHEETS_STRINGS, type SheetsKey } from '../strings'
 import type { SheetsCommands } from './commands'
@@ -44,7 +45,14 @@ export function SheetsToolbar({ desk, commands }: { desk: Desk; commands: Sheets
   const palette = usePalette(editor)
   const formats = useMemo(() => numberFormats(editor, t), [editor, t])
   const apply = (change: Parameters<typeof applyStyle>[1]): void => {
-    if (entry.commit()) void applyStyle(editor, change)
+    const { fontColor, fontFamily, fontSize } = change
+    const ofFont = fontColor !== undefined || fontFamily !== undefined || fontSize !== undefined
+    const part: PartFormat = {
+      ...(fontColor !== undefined && { color: fontColor ?? undefined }),
+      ...(fontFamily && { family: fontFamily }),
+      ...(fontSize && { size: fontSize }),
+    }
+    if (!(ofFont && entry.formatPart(() => part)) && entry.commit()) void applyStyle(editor, change)
     entry.focus()
   }
   const kind = kindOfFormat(style.numberFormat, formats)

@@ -29,6 +29,7 @@ export function placeEntry({ editor, entry }: Desk, field: HTMLElement, layout: 
   const { style } = cell
   field.style.fontFamily = fontStack([style.fontFamily ?? 'Calibri'])!
   field.style.fontSize = `${((style.fontSize ?? 11) * options.zoom * 96) / 72}px`
+  field.style.setProperty('--entry-zoom', String(options.zoom))
   field.style.fontWeight = style.bold ? '700' : '400'
   field.style.fontStyle = style.italic ? 'italic' : 'normal'
   field.style.textAlign = entry.snapshot.text.startsWith('=') ? 'start' : textAlignment(cell)

@@ -9,6 +9,8 @@ import {
   AlignLeft,
   AlignRight,
   Square,
+  Subscript,
+  Superscript,
 } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { BORDER_STYLES, WorkbookStyleEdit } from '../../../../main/xlsx/contract'
@@ -35,6 +37,7 @@ import { kindOfFormat, numberFormats } from '../../view/number-formats'
 import { usePalette } from '../../view/theme-palette'
 import { mayChange } from '../change'
 import { BorderIcon } from './BorderIcon'
+import { raiseText, raisedRuns } from './raise-text'
 
 type LineStyle = (typeof BORDER_STYLES)[number]
 
@@ -60,6 +63,10 @@ const BORDERS: [BorderChoice, SheetsKey][] = [
   ['right', 'borderRight'],
   ['none', 'bordersNone'],
 ]
+const RAISED = [
+  ['superscript', Superscript],
+  ['subscript', Subscript],
+] as const
 /** Clockwise angles count on from here in files. */
 const CLOCKWISE = 90
 
@@ -139,6 +146,7 @@ export function CellFormatPanel({ desk }: { desk: Desk }) {
             {t('doubleUnderline')}
           </Option>
         </PanelRow>
+        <RaisedButtons desk={desk} />
       </PanelGroup>
       <BordersGroup desk={desk} />
       <PanelGroup title={t('protection')}>
@@ -155,6 +163,28 @@ export function CellFormatPanel({ desk }: { desk: Desk }) {
         <p className="panel-note">{t('protectionNeeded')}</p>
       </PanelGroup>
     </>
+  )
+}
+
+function RaisedButtons({ desk }: { desk: Desk }) {
+  const t = useStrings(SHEETS_STRINGS)
+  const isEditing = useStore(desk.entry, ({ isOpen }) => isOpen)
+  const runs = useStore(desk.editor, () => raisedRuns(desk) ?? [])
+  return (
+    <div className="panel-buttons">
+      {RAISED.map(([place, Icon]) => (
+        <IconButton
+          key={place}
+          size="small"
+          icon={<Icon />}
+          label={t(place)}
+          aria-pressed={runs.length > 0 && runs.every(({ vertAlign }) => vertAlign === place)}
+          disabled={runs.length === 0 && !isEditing}
+          onMouseDown={event => event.preventDefault()}
+          onClick={() => raiseText(desk, place)}
+        />
+      ))}
+    </div>
   )
 }
 
