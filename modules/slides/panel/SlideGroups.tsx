@@ -40,7 +40,8 @@ export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
     shown: drawings.get(slideId ?? ''),
     isHidden: deck.slides.find(({ id }) => id === slideId)?.isHidden === true,
   }))
-  useEffect(() => void api.readLayouts().then(setLayouts), [api])
+  // A layout of the program's own becomes one of the deck, under another path, once a slide has it.
+  useEffect(() => void api.readLayouts().then(setLayouts), [api, details?.layoutPath])
   if (!shown || !details) return null
   const { background, bgOwn } = shown.slide
   const edit = (...ops: EditOp[]): void =>
