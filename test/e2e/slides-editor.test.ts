@@ -88,6 +88,22 @@ test('a text is written where it stands, its box is moved, and slides come and g
   expect(left).toBeGreaterThan(952_500 + 300_000)
 })
 
+test('what is typed after Tab in a table belongs to the next cell, however fast', async () => {
+  const page = await program.page('slides')
+  await page.getByRole('button', { name: 'Table', exact: true }).click()
+  await press('Enter')
+  await page.getByText('Rows and columns').waitFor()
+  await press('Enter')
+  await page.locator('.slide-caret').waitFor({ state: 'attached' })
+  for (const word of ['Party', 'Claim', 'Due']) {
+    await program.window.keyboard.type(word)
+    await press('Tab')
+  }
+  await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Party', 'Claim', 'Due'])
+  await press('Escape', 'Delete', 'Control+s')
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+})
+
 test('a program that ends without a word leaves the file as it was, and the work is there again', async () => {
   const before = readFileSync(path)
   const page = await program.page('slides')

@@ -90,8 +90,6 @@ export async function deleteSelected({ editor }: SlidesDesk): Promise<void> {
   editor.select([])
 }
 
-let opening: Promise<boolean> = Promise.resolve(false)
-
 /** With the cursor behind the last letter. */
 export function openSelected({ editor, text }: SlidesDesk): Promise<boolean> {
   const [found] = editor.selection
@@ -100,18 +98,18 @@ export function openSelected({ editor, text }: SlidesDesk): Promise<boolean> {
   const cell = node.type === 'table' ? { row: 0, col: 0 } : undefined
   const canOpen = node.type === 'table' || node.type === 'text' || (node.type === 'shape' && !node.line)
   if (!canOpen || layoutOf(node, cell)?.vert) return Promise.resolve(false)
-  opening = text.open(nameOf(node), cell)
-  return opening
+  return text.open(nameOf(node), cell)
 }
 
 /** Typing on an element that is selected goes to the end of its text. */
 export async function writeInSelected(desk: SlidesDesk, edit: TextEdit): Promise<void> {
   const { text, editor } = desk
-  await opening
+  await text.opening
   if (text.text || (editor.selection.length === 1 && (await openSelected(desk)))) text.edit(edit)
 }
 
 async function toNextCell({ editor, text }: SlidesDesk, step: 1 | -1): Promise<void> {
+  await text.opening
   const open = text.text
   const node = open && editor.shown && findNode(editor.shown.slide, open.name)?.node
   if (!open || node?.type !== 'table') return

@@ -57,6 +57,7 @@ export class TextEditing {
   readonly store = new Store<{ text: OpenText | undefined }>({ text: undefined })
   #waiting: TextEdit[] = []
   #work: Promise<void> | undefined
+  #opening: Promise<boolean> | undefined
   #step = ''
   #lastChange = 0
   #isLeft = false
@@ -68,9 +69,25 @@ export class TextEditing {
     return this.#isLeft ? undefined : this.store.snapshot.text
   }
 
-  /** `rangeIn` tells what is selected first; without it the cursor stands at the end. False for what has no text that can be edited. */
-  async open(name: string, cell: Cell | undefined, rangeIn?: (lines: readonly PlacedLine[]) => TextRange): Promise<boolean> {
-    await this.settle()
+  /** Resolves when the text that opens now is there. */
+  get opening(): Promise<boolean> | undefined {
+    return this.#opening
+  }
+
+  /**
+   * `rangeIn` tells what is selected first; without it the cursor stands at the end. False for what has no text that can be edited.
+   * What is typed from now on belongs to this text.
+   */
+  open(name: string, cell: Cell | undefined, rangeIn?: (lines: readonly PlacedLine[]) => TextRange): Promise<boolean> {
+    const opening = this.#open(name, cell, rangeIn).finally(() => {
+      if (this.#opening === opening) this.#opening = undefined
+    })
+    this.#opening = opening
+    return opening
+  }
+
+  async #open(name: string, cell: Cell | undefined, rangeIn?: (lines: readonly PlacedLine[]) => TextRange): Promise<boolean> {
+    await this.#work
     const read = await this.#read(name, cell)
     if (!read) return false
     const end = endOf(read.paragraphs)
@@ -87,6 +104,7 @@ export class TextEditing {
   }
 
   edit(edit: TextEdit): void {
+    if (this.#opening) return void this.#opening.then(() => this.edit(edit))
     if (!this.text) return
     this.#waiting.push(edit)
     this.#work ??= this.#send().finally(() => {
@@ -97,6 +115,7 @@ export class TextEditing {
 
   /** Resolves when the host has everything that was typed. */
   async settle(): Promise<void> {
+    await this.#opening
     await this.#work
   }
 
