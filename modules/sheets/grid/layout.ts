@@ -92,10 +92,10 @@ export class Layout {
     return this.panes.at(-1)
   }
 
-  /** Where an area lies, also outside of what is shown. */
-  boxOf({ startRow, startColumn, endRow, endColumn }: CellArea): Box {
-    const [x, y] = [this.#x(startColumn), this.#y(startRow)]
-    return this.#onScreen({ x, y, width: this.#end(endColumn, 'column') - x, height: this.#end(endRow, 'row') - y })
+  /** Where an area lies, also outside of what is shown. With `pane`: where it would lie if all cells moved as those of this pane. */
+  boxOf({ startRow, startColumn, endRow, endColumn }: CellArea, pane?: Pane): Box {
+    const [x, y] = [this.#x(startColumn, pane), this.#y(startRow, pane)]
+    return this.#onScreen({ x, y, width: this.#end(endColumn, 'column', pane) - x, height: this.#end(endRow, 'row', pane) - y })
   }
 
   /** The pane that an area begins in cuts it off, if it is frozen and the area goes on behind it. */
@@ -109,12 +109,19 @@ export class Layout {
     return { y, height: this.#end(row, 'row') - y }
   }
 
-  /** The cell under a point. Points over the headings or beyond the canvas belong to the nearest cell. */
-  placeAt(screenX: number, y: number): Place {
-    const { rows, columns, scrollX, scrollY, zoom } = this.options
+  /** The pane under a point. */
+  paneAt(x: number, y: number): Pane | undefined {
+    return this.panes.find(({ clip }) => x >= clip.x && x < clip.x + clip.width && y >= clip.y && y < clip.y + clip.height)
+  }
+
+  /** The cell under a point. Points over the headings or beyond the canvas belong to the nearest cell. `pane` as for `boxOf`. */
+  placeAt(screenX: number, y: number, pane?: Pane): Place {
+    const { rows, columns, frozenRows, frozenColumns, scrollX, scrollY, zoom } = this.options
     const x = this.fromStart(screenX)
-    const across = x < this.frozenX ? x - this.headingWidth : x - this.headingWidth + scrollX
-    const down = y < this.frozenY ? y - this.headingHeight : y - this.headingHeight + scrollY
+    const isFrozenX = pane ? pane.cells.startColumn < frozenColumns : x < this.frozenX
+    const isFrozenY = pane ? pane.cells.startRow < frozenRows : y < this.frozenY
+    const across = x - this.headingWidth + (isFrozenX ? 0 : scrollX)
+    const down = y - this.headingHeight + (isFrozenY ? 0 : scrollY)
     return { row: rows.at(Math.max(0, down) / zoom), column: columns.at(Math.max(0, across) / zoom) }
   }
 
@@ -123,20 +130,22 @@ export class Layout {
     return this.options.isMirrored ? this.options.width - x : x
   }
 
-  #x(column: number): number {
+  #x(column: number, pane?: Pane): number {
     const { columns, frozenColumns, scrollX } = this.options
-    return this.headingWidth + this.#scaled(columns.startOf(column)) - (column < frozenColumns ? 0 : scrollX)
+    const isFrozen = (pane?.cells.startColumn ?? column) < frozenColumns
+    return this.headingWidth + this.#scaled(columns.startOf(column)) - (isFrozen ? 0 : scrollX)
   }
 
-  #y(row: number): number {
+  #y(row: number, pane?: Pane): number {
     const { rows, frozenRows, scrollY } = this.options
-    return this.headingHeight + this.#scaled(rows.startOf(row)) - (row < frozenRows ? 0 : scrollY)
+    const isFrozen = (pane?.cells.startRow ?? row) < frozenRows
+    return this.headingHeight + this.#scaled(rows.startOf(row)) - (isFrozen ? 0 : scrollY)
   }
 
   /** Where a line ends; the next one may belong to another pane. */
-  #end(place: number, kind: 'row' | 'column'): number {
+  #end(place: number, kind: 'row' | 'column', pane?: Pane): number {
     const lines = kind === 'row' ? this.options.rows : this.options.columns
-    const start = kind === 'row' ? this.#y(place) : this.#x(place)
+    const start = kind === 'row' ? this.#y(place, pane) : this.#x(place, pane)
     return start + this.#scaled(lines.startOf(place + 1)) - this.#scaled(lines.startOf(place))
   }
 

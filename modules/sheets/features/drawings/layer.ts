@@ -22,6 +22,8 @@ interface Drag {
   /** Missing while the whole object is moved. */
   handle?: { x: number; y: number }
   box: Box
+  /** Where it was pressed. */
+  pane: Pane
 }
 
 export class DrawingLayer implements Layer {
@@ -36,20 +38,17 @@ export class DrawingLayer implements Layer {
     this.#painter = new DrawingPainter(editor, () => grid.invalidate())
   }
 
-  readonly paint = (scene: Scene, { clip, cells }: Pane): void => {
+  readonly paint = (scene: Scene, pane: Pane): void => {
     const drawings = this.#drawings
     if (drawings.length === 0) return
     const { context, layout } = scene
+    const { clip } = pane
     context.save()
     context.beginPath()
     context.rect(clip.x, clip.y, clip.width, clip.height)
     context.clip()
     for (const drawing of drawings) {
-      const { fromRow, fromColumn } = drawing.anchor
-      const { frozenRows, frozenColumns } = layout.options
-      // An object that begins among frozen cells stays with them.
-      if (fromRow < frozenRows !== cells.endRow < frozenRows || fromColumn < frozenColumns !== cells.endColumn < frozenColumns) continue
-      const box = this.#boxOf(drawing, layout)
+      const box = this.#boxOf(drawing, layout, pane)
       if (box.x > clip.x + clip.width || box.y > clip.y + clip.height || box.x + box.width < clip.x || box.y + box.height < clip.y) continue
       this.#painter.paint(scene, drawing, box)
       if (drawing.id === this.#editor.snapshot.drawing) paintHandles(scene, box)
@@ -62,13 +61,14 @@ export class DrawingLayer implements Layer {
     const { left, top } = this.#grid.root.getBoundingClientRect()
     const [x, y] = [event.clientX - left, event.clientY - top]
     const { layout } = this.#grid
-    if (x < layout.headingWidth || y < layout.headingHeight) return false
+    const pane = layout.paneAt(x, y)
+    if (!pane) return false
     const selected = this.#drawings.find(({ id }) => id === this.#editor.snapshot.drawing)
-    const handle = selected && handleAt(this.#boxOf(selected, layout), x, y)
-    const hit = handle ? selected : this.#drawings.findLast(drawing => isInside(this.#boxOf(drawing, layout), x, y))
+    const handle = selected && handleAt(this.#boxOf(selected, layout, pane), x, y)
+    const hit = handle ? selected : this.#drawings.findLast(drawing => isInside(this.#boxOf(drawing, layout, pane), x, y))
     if (!hit) return false
     this.#editor.selectDrawing(hit.id)
-    this.#startDrag(event, { id: hit.id, ...(handle && { handle }), box: this.#boxOf(hit, layout) })
+    this.#startDrag(event, { id: hit.id, ...(handle && { handle }), box: this.#boxOf(hit, layout, pane), pane })
     return true
   }
 
@@ -102,17 +102,18 @@ export class DrawingLayer implements Layer {
     return this.#editor.book.feature(this.#editor.sheet, 'drawings')
   }
 
-  #boxOf(drawing: Drawing, layout: Layout): Box {
-    return this.#drag?.id === drawing.id ? this.#drag.box : boxOfAnchor(drawing.anchor, layout)
+  #boxOf(drawing: Drawing, layout: Layout, pane: Pane): Box {
+    return this.#drag?.id === drawing.id ? this.#drag.box : boxOfAnchor(drawing.anchor, layout, pane)
   }
 
-  #startDrag(pressed: PointerEvent, { id, handle, box }: Drag): void {
+  #startDrag(pressed: PointerEvent, { id, handle, box, pane }: Drag): void {
     const { surface } = this.#grid
     surface.setPointerCapture(pressed.pointerId)
     const move = (event: PointerEvent): void => {
       const [dx, dy] = [event.clientX - pressed.clientX, event.clientY - pressed.clientY]
       if (!this.#drag && Math.hypot(dx, dy) < 3) return
-      this.#drag = { id, handle, box: handle ? resized(box, handle, dx, dy, event.shiftKey) : { ...box, x: box.x + dx, y: box.y + dy } }
+      const moved = handle ? resized(box, handle, dx, dy, event.shiftKey) : { ...box, x: box.x + dx, y: box.y + dy }
+      this.#drag = { id, handle, box: moved, pane }
       this.#grid.invalidate()
     }
     const end = (event: PointerEvent): void => {
@@ -129,8 +130,8 @@ export class DrawingLayer implements Layer {
     surface.addEventListener('pointercancel', end)
   }
 
-  #place({ id, box }: Drag): void {
-    changeDrawing(this.#editor, id, drawing => ({ ...drawing, anchor: anchorOfBox(box, this.#grid.layout, drawing.anchor) }))
+  #place({ id, box, pane }: Drag): void {
+    changeDrawing(this.#editor, id, drawing => ({ ...drawing, anchor: anchorOfBox(box, this.#grid.layout, drawing.anchor, pane) }))
   }
 }
 

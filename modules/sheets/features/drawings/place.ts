@@ -5,11 +5,12 @@ import type { Box, Layout } from '../../grid/layout'
 
 const EMU_PX = 9525
 
-export function boxOfAnchor(anchor: DrawingAnchor, layout: Layout): Box {
+/** An object that reaches over the edge of frozen cells lies elsewhere in each `pane`, once the others have moved. */
+export function boxOfAnchor(anchor: DrawingAnchor, layout: Layout, pane = layout.mainPane): Box {
   const { zoom, isMirrored, columns, rows } = layout.options
   const cell = (row: number, column: number): Box => {
     const place = { row: Math.min(row, rows.count - 1), column: Math.min(column, columns.count - 1) }
-    return layout.boxOf({ startRow: place.row, endRow: place.row, startColumn: place.column, endColumn: place.column })
+    return layout.boxOf({ startRow: place.row, endRow: place.row, startColumn: place.column, endColumn: place.column }, pane)
   }
   const [from, to] = [cell(anchor.fromRow, anchor.fromColumn), cell(anchor.toRow, anchor.toColumn)]
   const offset = (emu: number, size: number): number => {
@@ -24,11 +25,11 @@ export function boxOfAnchor(anchor: DrawingAnchor, layout: Layout): Box {
 }
 
 /** The way back, after the object was moved on the screen. */
-export function anchorOfBox({ x, y, width, height }: Box, layout: Layout, old?: DrawingAnchor): DrawingAnchor {
+export function anchorOfBox({ x, y, width, height }: Box, layout: Layout, old?: DrawingAnchor, pane = layout.mainPane): DrawingAnchor {
   const { zoom, isMirrored } = layout.options
   const corner = (atX: number, atY: number) => {
-    const { row, column } = layout.placeAt(atX, atY)
-    const cell = layout.boxOf({ startRow: row, endRow: row, startColumn: column, endColumn: column })
+    const { row, column } = layout.placeAt(atX, atY, pane)
+    const cell = layout.boxOf({ startRow: row, endRow: row, startColumn: column, endColumn: column }, pane)
     const across = isMirrored ? cell.x + cell.width - atX : atX - cell.x
     const emu = (px: number): number => Math.max(0, Math.round((px / zoom) * EMU_PX))
     return { row, column, rowOffset: emu(atY - cell.y), columnOffset: emu(across) }
