@@ -69,3 +69,20 @@ test('what another program has written meanwhile is not replaced unasked', async
   expect(await ask(page, 'save', marked())).toEqual({ ok: false })
   expect(readFileSync(path, 'utf8')).toBe('of others')
 })
+
+test('a tab with unsaved changes asks before it closes, and forgets what the user gives up', async () => {
+  const page = await openPage()
+  const close = (): Promise<void> => shell.closeTab(shell.tabOfView(page)!.id)
+  runtime.tell(page, PDF.messages.reportUnsaved, true)
+  expect(await ask(page, 'keepUnsaved', '{"marks":[]}')).toBe(true)
+  const [save, drop, stay] = [0, 1, 2]
+  // The page does not answer, so nothing is saved, and it stays.
+  runtime.answers.message.push(stay, save, drop)
+  await close()
+  await close()
+  expect(page.isDestroyed).toBe(false)
+  await close()
+  expect(page.isDestroyed).toBe(true)
+  const again = (await shell.openTab('pdf', { path })) as FakePage
+  expect(await ask(again, 'readFile')).not.toHaveProperty('unsaved')
+})

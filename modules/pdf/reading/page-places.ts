@@ -4,6 +4,7 @@ import type { PageShape } from '../engine/messages'
 
 /** At 100 %, a page is as large as its paper. */
 export const PX_PER_PT = 96 / 72
+export const ZOOM_BOUNDS = [0.1, 4] as const
 const GAP = 16
 
 /** "fit": true size, or the width of the window where that is narrower. */

@@ -28,7 +28,7 @@ export function LeftPanel({ desk, name }: { desk: PdfDesk; name: 'pages' | 'outl
 function PageList({ desk }: { desk: PdfDesk }) {
   const t = useStrings(PDF_STRINGS)
   const { pdf, reader, view } = desk
-  const current = String(useStore(view, ({ page }) => page))
+  const { page: current, version } = useStore(view, state => ({ page: String(state.page), version: state.version }))
   return (
     <ThumbnailList
       label={t('pages')}
@@ -42,7 +42,7 @@ function PageList({ desk }: { desk: PdfDesk }) {
       {({ width, height }, { index, isNear }) => (
         <div className="pdf-thumbnail">
           <div className="ui-thumbnail" style={{ aspectRatio: `${width} / ${height}` }}>
-            {isNear && <PageCanvas reader={reader} page={index} scale={THUMBNAIL_PX / width} urgency={2} />}
+            {isNear && <PageCanvas reader={reader} page={index} scale={THUMBNAIL_PX / width} urgency={2} version={version} />}
           </div>
           {index + 1}
         </div>

@@ -5,7 +5,7 @@ import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { mapPoint } from '../engine/places'
 import type { Target } from '../engine/messages'
-import { PX_PER_PT, layPages, pageAt, type Column } from '../reading/page-places'
+import { PX_PER_PT, ZOOM_BOUNDS, layPages, pageAt, type Column } from '../reading/page-places'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
 import { PageSheet } from './PageSheet'
@@ -38,6 +38,19 @@ export function PageColumn({ desk }: { desk: PdfDesk }) {
     observer.observe(box.current!)
     return () => observer.disconnect()
   }, [])
+
+  useEffect(() => {
+    const column = box.current!
+    const onWheel = (event: WheelEvent): void => {
+      if (!event.ctrlKey) return
+      // The browser would enlarge the whole page.
+      event.preventDefault()
+      const [least, most] = ZOOM_BOUNDS
+      view.change({ zoom: Math.min(most, Math.max(least, view.snapshot.shownZoom * Math.exp(-event.deltaY / 500))) })
+    }
+    column.addEventListener('wheel', onWheel, { passive: false })
+    return () => column.removeEventListener('wheel', onWheel)
+  }, [view])
 
   useKeptPlace(box, window.height > 0 ? column : undefined)
   useEffect(() => view.change({ shownZoom: column.zoom }), [view, column])

@@ -22,7 +22,7 @@ import {
 import { errorText } from '../../../common'
 import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
 import type { MarkKind } from '../marking/marks'
-import type { Zoom } from '../reading/page-places'
+import { ZOOM_BOUNDS, type Zoom } from '../reading/page-places'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import type { PdfDesk, ViewState } from './desk'
 import { markSelected } from './mark-selected'
@@ -32,8 +32,6 @@ import { selectAll } from './text-selection'
 export type PdfCommands = ReturnType<typeof pdfCommands>
 
 type Row = CommandRow<PdfKey, ViewState>
-
-const ZOOM_BOUNDS = [0.1, 4] as const
 
 export function pdfCommands(desk: PdfDesk) {
   const { api, pdf, view, marking, work } = desk
