@@ -88,8 +88,9 @@ export class GridPointer {
     // The scroll bars are the browser's own.
     if (event.button !== 0 || event.clientX - left >= surface.clientWidth || event.clientY - top >= surface.clientHeight) return
     event.preventDefault()
-    if (this.#options.takePress(event)) return
     const hit = this.#hit(event)
+    // The frames of a formula lie over everything while it is written.
+    if (hit.kind !== 'frame' && this.#options.takePress(event)) return
     const drag = this.#begin(hit, event)
     if (!entry.snapshot.isOpen) entry.focus()
     if (!drag) return

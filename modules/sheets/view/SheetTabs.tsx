@@ -77,7 +77,6 @@ export function SheetTabs({ desk, commands }: { desk: Desk; commands: SheetsComm
               tabIndex={sheet.id === sheetId ? 0 : -1}
               draggable={!isLocked}
               style={tabColourOf(desk, sheet)}
-              onMouseDown={event => event.preventDefault()}
               onClick={() => show(sheet.id)}
               onDoubleClick={() => !isLocked && setRenamed(sheet.id)}
               onContextMenu={event => {
