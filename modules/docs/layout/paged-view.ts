@@ -368,23 +368,25 @@ export class PagedView {
   #hideBetweenPages(gaps: readonly HTMLElement[], origin: number): void {
     const { pages } = this.#geometry()
     const text = this.#view.dom
-    const split = new Map<HTMLElement, Set<number>>()
+    /** By table, for each page that begins in it, where the table's part on the page before ends. */
+    const split = new Map<HTMLElement, Map<number, number>>()
     for (const gap of gaps) {
       const isInTable = gap.dataset.merged !== undefined || gap.parentElement!.closest('td') !== null
       if (!isInTable || text.querySelector('td [data-over]')) continue
       const table = [...text.children].find(block => block.contains(gap)) as HTMLElement
-      split.set(table, (split.get(table) ?? new Set()).add(Number(gap.dataset.page)))
+      const page = Number(gap.dataset.page)
+      // Below the last whole row a merged cell has nothing to show.
+      const rowsEnd = (gap.getBoundingClientRect().top - origin) / this.#zoom + 1
+      const end = gap.dataset.merged === undefined ? (pages[page - 1]?.textBottom ?? 0) : rowsEnd
+      split.set(table, (split.get(table) ?? new Map<number, number>()).set(page, end))
     }
     for (const table of text.querySelectorAll<HTMLElement>(`:scope > table[style*="mask"]`)) {
       if (!split.has(table)) table.style.maskImage = ''
     }
     for (const [table, begun] of split) {
       const top = (table.getBoundingClientRect().top - origin) / this.#zoom
-      const stops = [...begun].flatMap(page => {
-        const [from, to] = [
-          (pages[page - 1]?.textBottom ?? 0) - top,
-          (pages[page]?.textTop ?? 0) + (this.#headingAbove(page)?.heightPx ?? 0) - top,
-        ]
+      const stops = [...begun].flatMap(([page, end]) => {
+        const [from, to] = [end - top, (pages[page]?.textTop ?? 0) + (this.#headingAbove(page)?.heightPx ?? 0) - top]
         return [`#000 ${from}px`, `#0000 ${from}px`, `#0000 ${to}px`, `#000 ${to}px`]
       })
       table.style.maskImage = `linear-gradient(#000 0, ${stops.join(', ')})`
