@@ -102,3 +102,18 @@ test('a program that ends without a word leaves the file whole, and the marks ar
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   expect(await annotations()).toEqual([['/Highlight', '/Text', '/Underline'], []])
 })
+
+test('pages are moved and turned in their panel, taken back, and saved', async () => {
+  const page = await program.page('pdf')
+  await page.getByRole('button', { name: 'Pages', exact: true }).click()
+  await page.getByRole('option', { name: 'Page 2' }).click()
+  await press('r', 'Alt+ArrowUp')
+  await expect.poll(() => page.locator('.pdf-sheet').first().getAttribute('data-page')).toBe('1')
+  await press('Control+z', 'Control+y', 'Control+s')
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  const pages = (await PDFDocument.load(readFileSync(path))).getPages()
+  expect(pages.map(found => found.getRotation().angle)).toEqual([90, 0])
+  expect(await annotations()).toEqual([[], ['/Highlight', '/Text', '/Underline']])
+  await expect.poll(() => page.locator('.pdf-sheet').count()).toBe(2)
+  await program.screenshot(process.env.SHOT)
+})

@@ -74,6 +74,22 @@ test('forms are filled, also with letters that their font lacks', async () => {
   }
 })
 
+test('pages are deleted, turned and moved, and keep what they had from their branch of the tree', async () => {
+  const four = pdfBytes(['A', 'B', 'C', 'D'].map(name => text(60, 700, name)))
+  const changes = { deletedPages: [1], pageOrder: [3, 0, 2], rotations: [{ pageIndex: 2, delta: 270 }] }
+  const { bytes } = await applySaveRequest(four, request(changes))
+  expect(linesOfPdf(pdfium, bytes)).toEqual(['D', 'A', 'C'])
+  expect(new TextDecoder('latin1').decode(bytes)).not.toContain('(B)')
+  const pages = (await PDFDocument.load(bytes)).getPages()
+  expect(pages.map(page => [page.getWidth(), page.getRotation().angle])).toEqual([
+    [600, 0],
+    [600, 0],
+    [600, 270],
+  ])
+  const partial = await applySaveRequest(four, request({ pageOrder: [3, 0] }))
+  expect(linesOfPdf(pdfium, partial.bytes)).toEqual(['A', 'B', 'C', 'D'])
+})
+
 test('what cannot be written yet fails the save instead of getting lost', async () => {
-  await expect(applySaveRequest(PAGES, request({ deletedPages: [0] }))).rejects.toMatchObject({ code: 'not-supported' })
+  await expect(applySaveRequest(PAGES, request({ metadata: { title: 'New' } }))).rejects.toMatchObject({ code: 'not-supported' })
 })

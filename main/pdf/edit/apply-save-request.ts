@@ -1,9 +1,10 @@
 // Applies what the user has changed to the bytes of the file.
 
-import { PDFBool, PDFDocument, PDFName, type PDFRef } from '@pdfme/pdf-lib'
+import { PDFBool, PDFDocument, PDFName, degrees, type PDFPage, type PDFRef } from '@pdfme/pdf-lib'
 import { CodedError } from '../../../common'
 import type { PdfSaveRequest, PdfSkips } from './channels'
 import { fillForm } from './form-values'
+import { arrangePages } from './arrange-pages'
 import { addMarkup } from './markups'
 import { addNote } from './notes'
 
@@ -14,7 +15,16 @@ export interface AppliedRequest extends PdfSkips {
 }
 
 /** What this can write so far. Anything else is refused rather than left out of the file. */
-const WRITTEN: readonly (keyof PdfSaveRequest)[] = ['path', 'targetPath', 'formValues', 'markups', 'drawings']
+const WRITTEN: readonly (keyof PdfSaveRequest)[] = [
+  'path',
+  'targetPath',
+  'formValues',
+  'markups',
+  'drawings',
+  'rotations',
+  'deletedPages',
+  'pageOrder',
+]
 
 export async function applySaveRequest(bytes: Uint8Array, request: PdfSaveRequest): Promise<AppliedRequest> {
   const { formValues, markups, drawings = [] } = request
@@ -30,13 +40,18 @@ export async function applySaveRequest(bytes: Uint8Array, request: PdfSaveReques
     const page = pages[markup.pageIndex]
     if (page) addMarkup(doc, page, markup)
   }
+  for (const { pageIndex, delta } of request.rotations ?? []) {
+    const page = pages[pageIndex]
+    page?.setRotation(degrees((page.getRotation().angle + delta) % 360))
+  }
   const written = new Map<string, PDFRef>()
   for (const drawing of drawings) {
     const page = pages[drawing.pageIndex]
     if (page && drawing.kind === 'note') addNote(doc, page, drawing, written)
   }
+  const arranged = arrangePages(doc, request)
   const result = await write(doc, formValues.length > 0)
-  await readBack(result, doc)
+  await readBack(result, arranged)
   return { bytes: result }
 }
 
@@ -57,8 +72,8 @@ function isEmpty(value: unknown): boolean {
 }
 
 /** Before the result replaces the user's file. */
-async function readBack(bytes: Uint8Array, expected: PDFDocument): Promise<void> {
-  const annotationsOf = (doc: PDFDocument): number[] => doc.getPages().map(page => page.node.Annots()?.size() ?? 0)
-  const [found, wanted] = [annotationsOf(await PDFDocument.load(bytes, { updateMetadata: false })), annotationsOf(expected)]
+async function readBack(bytes: Uint8Array, expected: readonly PDFPage[]): Promise<void> {
+  const annotationsOf = (pages: readonly PDFPage[]): number[] => pages.map(page => page.node.Annots()?.size() ?? 0)
+  const [found, wanted] = [annotationsOf((await PDFDocument.load(bytes, { updateMetadata: false })).getPages()), annotationsOf(expected)]
   if (found.join() !== wanted.join()) throw new PdfEditError('damaged-result', 'the saved document does not hold what was written')
 }

@@ -58,7 +58,7 @@ test('a page changes its own file and no other', async () => {
 
 test('a change that cannot be written leaves the file as it was', async () => {
   const page = await openPage()
-  expect(await ask(page, 'save', { ...marked(), deletedPages: [0] })).toMatchObject({ ok: false, error: expect.any(String) })
+  expect(await ask(page, 'save', { ...marked(), metadata: { title: 'New' } })).toMatchObject({ ok: false, error: expect.any(String) })
   expect(readFileSync(path).equals(BYTES)).toBe(true)
 })
 

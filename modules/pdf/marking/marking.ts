@@ -1,5 +1,6 @@
 // Marks and form entries come and go, and every step can be undone until it is saved.
 
+import type { WantedPage } from '../reading/page-places'
 import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import { Store } from '../../shared'
 import { NO_CHANGES, hasChanges, type Changes, type Mark } from './marks'
@@ -39,6 +40,10 @@ export class Marking {
     this.#do({ fields: { ...this.changes.fields, [value.name]: value } }, value.name)
   }
 
+  arrange(pages: readonly WantedPage[]): void {
+    this.#do({ pages })
+  }
+
   restore(changes: Changes): void {
     this.#do(changes)
   }
@@ -58,9 +63,20 @@ export class Marking {
   }
 
   /** These are in the file now, and belong to its pages. What came while they were saved stays. */
-  saved({ marks, fields }: Changes): void {
+  saved({ marks, fields, pages }: Changes): void {
     const left = Object.entries(this.changes.fields).filter(([name, value]) => fields[name] !== value)
-    const changes = { marks: this.changes.marks.filter(mark => !marks.includes(mark)), fields: Object.fromEntries(left) }
+    const later = this.changes.pages === pages ? undefined : this.changes.pages
+    /** The file counts its pages anew. */
+    const moved = <Item extends { page: number }>(items: readonly Item[]): Item[] =>
+      items.flatMap(item => {
+        const page = pages ? pages.findIndex(wanted => wanted.page === item.page) : item.page
+        return page < 0 ? [] : { ...item, page }
+      })
+    const changes: Changes = {
+      marks: moved(this.changes.marks.filter(mark => !marks.includes(mark))),
+      fields: Object.fromEntries(left),
+      ...(later && { pages: moved(later) }),
+    }
     this.#field = undefined
     this.store.change({ changes: hasChanges(changes) ? changes : NO_CHANGES, past: [], future: [] })
   }

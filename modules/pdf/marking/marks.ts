@@ -1,8 +1,9 @@
 // What the user has marked since the last save, and how a save asks for it.
 
 import type { PdfColor, PdfDrawing, PdfFormValue, PdfMarkup, PdfSaveRequest } from '../../../main/pdf/edit/channels'
-import type { Box, Matrix, PageText, TextRange } from '../engine/messages'
+import type { Box, Matrix, PageShape, PageText, TextRange } from '../engine/messages'
 import { inverse, mapPoint } from '../engine/places'
+import type { WantedPage } from '../reading/page-places'
 import { boxesOf, cleanText } from '../reading/selected-text'
 
 export type MarkKind = PdfMarkup['type']
@@ -28,6 +29,8 @@ export interface Changes {
   marks: readonly Mark[]
   /** By the field's name. */
   fields: Readonly<Record<string, PdfFormValue>>
+  /** All that are left, in their order; missing while they are as in the file. */
+  pages?: readonly WantedPage[]
 }
 
 export const NO_CHANGES: Changes = { marks: [], fields: {} }
@@ -57,7 +60,7 @@ export function markText(text: PageText, range: TextRange, kind: MarkKind, autho
   }
 }
 
-export function saveRequestOf(path: string, { marks, fields }: Changes, widthOf: (page: number) => number): PdfSaveRequest {
+export function saveRequestOf(path: string, { marks, fields, pages }: Changes, shapes: readonly PageShape[]): PdfSaveRequest {
   return {
     path,
     formValues: Object.values(fields),
@@ -67,12 +70,22 @@ export function saveRequestOf(path: string, { marks, fields }: Changes, widthOf:
       color,
       quads: boxes.map(box => quadOf(inverse(toView), box)),
     })),
-    drawings: marks.filter(({ note }) => note !== '').map(mark => noteOf(mark, widthOf(mark.page))),
+    ...(pages && pageChanges(pages, shapes.length)),
+    drawings: marks.filter(({ note }) => note !== '').map(mark => noteOf(mark, shapes[mark.page]!.width)),
   }
 }
 
-export function hasChanges({ marks, fields }: Changes): boolean {
-  return marks.length > 0 || Object.keys(fields).length > 0
+export function hasChanges({ marks, fields, pages }: Changes): boolean {
+  return pages !== undefined || marks.length > 0 || Object.keys(fields).length > 0
+}
+
+function pageChanges(pages: readonly WantedPage[], count: number): Pick<PdfSaveRequest, 'rotations' | 'deletedPages' | 'pageOrder'> {
+  const order = pages.map(({ page }) => page)
+  return {
+    rotations: pages.filter(({ turns }) => turns !== 0).map(({ page, turns }) => ({ pageIndex: page, delta: turns * 90 })),
+    deletedPages: Array.from({ length: count }, (_, page) => page).filter(page => !order.includes(page)),
+    pageOrder: order.some((page, at) => page < (order[at - 1] ?? 0)) ? order : [],
+  }
 }
 
 /** Beside the end of the first line, on its height. */

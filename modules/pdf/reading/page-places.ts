@@ -17,7 +17,15 @@ export interface PagesView {
   turns: number
 }
 
-export interface Place {
+/** A page of the file, in the order in which the user wants them. */
+export interface WantedPage {
+  page: number
+  /** Quarter turns that the file does not have yet. */
+  turns: number
+}
+
+/** `turns` takes in those of the view. */
+export interface Place extends WantedPage {
   left: number
   top: number
   width: number
@@ -36,12 +44,22 @@ interface Size {
   height: number
 }
 
-export function layPages(shapes: readonly PageShape[], { zoom, isSpread, turns }: PagesView, window: Size, current: number): Column {
-  const sizes = shapes.map(({ width, height }) => (turns % 2 === 0 ? { width, height } : { width: height, height: width }))
-  const rows: Size[][] = []
+export function layPages(
+  shapes: readonly PageShape[],
+  pages: readonly WantedPage[],
+  { zoom, isSpread, turns }: PagesView,
+  window: Size,
+  current: number,
+): Column {
+  const sizes = pages.map(wanted => {
+    const { width, height } = shapes[wanted.page]!
+    const all = (wanted.turns + turns) % 4
+    return { page: wanted.page, turns: all, ...(all % 2 === 0 ? { width, height } : { width: height, height: width }) }
+  })
+  const rows: (Size & WantedPage)[][] = []
   for (let at = 0; at < sizes.length; at += isSpread ? 2 : 1) rows.push(sizes.slice(at, isSpread ? at + 2 : at + 1))
   const widthOf = (row: readonly Size[]): number => row.reduce((sum, { width }) => sum + width, 0)
-  const shown = rows[Math.floor(current / (isSpread ? 2 : 1))] ?? []
+  const shown = rows.find(row => row.some(({ page }) => page === current)) ?? []
   const scale = zoomOf(zoom, { width: widthOf(shown), height: highest(shown), gaps: shown.length + 1 }, window) * PX_PER_PT
 
   const width = Math.max(window.width, ...rows.map(row => widthOf(row) * scale + GAP * (row.length + 1)))
@@ -50,7 +68,7 @@ export function layPages(shapes: readonly PageShape[], { zoom, isSpread, turns }
   for (const row of rows) {
     let left = (width - widthOf(row) * scale - GAP * (row.length - 1)) / 2
     for (const size of row) {
-      places.push({ left, top, width: size.width * scale, height: size.height * scale })
+      places.push({ page: size.page, turns: size.turns, left, top, width: size.width * scale, height: size.height * scale })
       left += size.width * scale + GAP
     }
     top += highest(row) * scale + GAP
@@ -62,7 +80,11 @@ export function layPages(shapes: readonly PageShape[], { zoom, isSpread, turns }
 export function pageAt({ places }: Column, top: number, height: number): number {
   const line = top + height / 3
   const next = places.findIndex(place => place.top + place.height + GAP > line)
-  return next < 0 ? places.length - 1 : next
+  return places.at(next)?.page ?? 0
+}
+
+export function placeOf({ places }: Column, page: number): Place | undefined {
+  return places.find(place => place.page === page)
 }
 
 function zoomOf(zoom: Zoom, row: Size & { gaps: number }, window: Size): number {

@@ -43,10 +43,11 @@ test('a point beside a line means its end, and a selection is one box a line', (
 
 test('pages fit the window, alone or in pairs, also when the view is turned', () => {
   const shapes = Array.from({ length: 3 }, () => ({ width: 600, height: 800 }))
+  const pages = shapes.map((_, page) => ({ page, turns: 0 }))
   const window = { width: 832, height: 600 }
-  const lay = (view: Partial<Parameters<typeof layPages>[1]>) =>
-    layPages(shapes, { zoom: 'width', isSpread: false, turns: 0, ...view }, window, 0)
-  expect(lay({}).places[1]).toEqual({ left: 16, top: 16 + 800 * (4 / 3) + 16, width: 800, height: 800 * (4 / 3) })
+  const lay = (view: Partial<Parameters<typeof layPages>[2]>) =>
+    layPages(shapes, pages, { zoom: 'width', isSpread: false, turns: 0, ...view }, window, 0)
+  expect(lay({}).places[1]).toEqual({ page: 1, turns: 0, left: 16, top: 16 + 800 * (4 / 3) + 16, width: 800, height: 800 * (4 / 3) })
   expect(lay({ turns: 1 }).zoom).toBe(0.75)
   expect(lay({ isSpread: true }).places.map(({ top }) => Math.round(top))).toEqual([16, 16, 555])
   expect(lay({ zoom: 'fit' }).zoom).toBe(1)

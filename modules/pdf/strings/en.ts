@@ -12,6 +12,8 @@ export const EN = {
   pageWidth: 'Page width',
   wholePage: 'Whole page',
   twoPages: 'Two pages',
+  turnPages: 'Turn pages',
+  deletePages: 'Delete pages',
   turnView: 'Turn the view',
   selectAll: 'Select all',
   print: 'Print',

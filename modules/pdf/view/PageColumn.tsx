@@ -5,10 +5,11 @@ import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import { mapPoint } from '../engine/places'
 import type { Target } from '../engine/messages'
-import { PX_PER_PT, ZOOM_BOUNDS, layPages, pageAt, type Column } from '../reading/page-places'
+import { PX_PER_PT, ZOOM_BOUNDS, layPages, pageAt, placeOf, type Column, type Place } from '../reading/page-places'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
 import { PageSheet } from './PageSheet'
+import { useWantedPages } from './wanted-pages'
 import { useTextSelection } from './text-selection'
 
 /** Above a place that was looked for. */
@@ -26,10 +27,11 @@ export function PageColumn({ desk }: { desk: PdfDesk }) {
     turns: state.turns,
     goal: state.goal,
   }))
+  const pages = useWantedPages(desk)
   // The page that is read decides on the zoom, but not again while somebody scrolls.
   const column = useMemo(
-    () => layPages(pdf.pages, { zoom, isSpread, turns }, window, view.snapshot.page),
-    [pdf, view, zoom, isSpread, turns, window],
+    () => layPages(pdf.pages, pages, { zoom, isSpread, turns }, window, view.snapshot.page),
+    [pdf, pages, view, zoom, isSpread, turns, window],
   )
   const scale = column.zoom * PX_PER_PT
 
@@ -56,13 +58,13 @@ export function PageColumn({ desk }: { desk: PdfDesk }) {
   useEffect(() => view.change({ shownZoom: column.zoom }), [view, column])
 
   useLayoutEffect(() => {
-    const place = goal && column.places[goal.page]
+    const place = goal && placeOf(column, goal.page)
     if (!place || window.height === 0) return
-    const y = turns === 0 && goal.y !== undefined ? goal.y * scale - MARGIN_PX : -8
+    const y = place.turns === 0 && goal.y !== undefined ? goal.y * scale - MARGIN_PX : -8
     box.current!.scrollTo({ top: place.top + y })
     // Zooming later goes nowhere.
     view.change({ goal: undefined, page: goal.page })
-  }, [goal, column, scale, turns, view, window])
+  }, [goal, column, scale, view, window])
 
   const onScroll = (): void => {
     const { scrollTop, clientHeight } = box.current!
@@ -71,31 +73,29 @@ export function PageColumn({ desk }: { desk: PdfDesk }) {
   }
   const follow = async (target: Target): Promise<void> => {
     const { wayBack } = view.snapshot
-    const here = column.places[view.snapshot.page]!
-    const y = (box.current!.scrollTop - here.top + MARGIN_PX) / scale
+    const here = placeOf(column, view.snapshot.page)
+    const y = (box.current!.scrollTop - (here?.top ?? 0) + MARGIN_PX) / scale
     view.change({ wayBack: [...wayBack, { page: view.snapshot.page, y }] })
     view.change({ goal: await goalOf(desk, target) })
   }
-  const selecting = useTextSelection(desk, turns)
-  const isNear = (index: number, screens: number): boolean => {
-    const place = column.places[index]!
-    return place.top < top + window.height * (1 + screens) && place.top + place.height > top - window.height * screens
-  }
+  const selecting = useTextSelection(desk)
+  const isNear = (place: Place, screens: number): boolean =>
+    place.top < top + window.height * (1 + screens) && place.top + place.height > top - window.height * screens
   return (
     <div ref={box} className="pdf-column" tabIndex={0} role="document" aria-label={t('pages')} onScroll={onScroll} {...selecting}>
       <div style={{ width: column.width, height: column.height }}>
         {window.height > 0 &&
           column.places.map(
-            (place, index) =>
-              isNear(index, 1) && (
+            place =>
+              isNear(place, 1) && (
                 <PageSheet
-                  key={index}
+                  key={place.page}
                   desk={desk}
-                  index={index}
+                  index={place.page}
                   place={place}
                   scale={scale}
-                  turns={turns}
-                  isInSight={isNear(index, 0)}
+                  turns={place.turns}
+                  isInSight={isNear(place, 0)}
                   onFollow={target => void follow(target)}
                 />
               ),
@@ -120,7 +120,7 @@ function useKeptPlace(box: { readonly current: HTMLDivElement | null }, column: 
     if (!before || !column || before === column || !box.current) return
     const { scrollTop, clientHeight } = box.current
     const page = pageAt(before, scrollTop, clientHeight)
-    const [old, now] = [before.places[page], column.places[page]]
+    const [old, now] = [placeOf(before, page), placeOf(column, page)]
     if (!old || !now || old.height === 0) return
     const line = scrollTop + clientHeight / 3
     box.current.scrollTo({

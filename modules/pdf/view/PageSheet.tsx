@@ -11,6 +11,7 @@ import type { PdfDesk } from './desk'
 import { PageCanvas } from './PageCanvas'
 import { PageFields } from './PageFields'
 import { PageMarks } from './PageMarks'
+import { useWantedPages } from './wanted-pages'
 
 /** Pages are drawn with as many pixels at most; larger ones are stretched. */
 const MOST_PIXELS = 24_000_000
@@ -30,6 +31,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
   const t = useStrings(PDF_STRINGS)
   const { reader, texts, pdf } = desk
   const { width, height } = pdf.pages[index]!
+  const pages = useWantedPages(desk)
   const version = useStore(desk.view, state => state.version)
   const [text, setText] = useState<PageText | undefined>(() => texts.known(index))
   const [links, setLinks] = useState<PageLink[]>([])
@@ -51,7 +53,8 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
     <section
       className="pdf-sheet"
       data-page={index}
-      aria-label={t('pageOf', { number: index + 1, total: pdf.pages.length })}
+      data-turns={turns}
+      aria-label={t('pageOf', { number: pages.findIndex(({ page }) => page === index) + 1, total: pages.length })}
       style={{
         width: width * scale,
         height: height * scale,

@@ -35,8 +35,8 @@ import './pdf-page.css'
 export function PdfPage({ api }: { api: PdfApi }) {
   const t = useStrings(PDF_STRINGS)
   const [opening, setOpening] = useState<Opening>()
-  useEffect(() => void openPdf(api).then(setOpening), [api])
-  if (opening?.state === 'open') return <OpenedPdf desk={opening.desk} />
+  useEffect(() => void openPdf(api, setOpening).then(setOpening), [api])
+  if (opening?.state === 'open') return <OpenedPdf key={opening.desk.view.snapshot.version} desk={opening.desk} />
   if (opening?.state === 'protected') {
     const { name, isRefused, tryPassword } = opening
     return (

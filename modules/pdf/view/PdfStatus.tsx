@@ -6,6 +6,7 @@ import { CommandIcon, SaveState, StatusRoom, ZoomControl, useStore } from '../..
 import { PDF_STRINGS } from '../strings'
 import type { PdfCommands } from './commands'
 import type { PdfDesk } from './desk'
+import { useWantedPages } from './wanted-pages'
 
 export function PdfStatus({ desk, commands }: { desk: PdfDesk; commands: PdfCommands }) {
   const t = useStrings(PDF_STRINGS)
@@ -27,15 +28,18 @@ export function PdfStatus({ desk, commands }: { desk: PdfDesk; commands: PdfComm
   )
 }
 
-function PageNumber({ desk: { pdf, view } }: { desk: PdfDesk }) {
+function PageNumber({ desk }: { desk: PdfDesk }) {
+  const { view } = desk
+  const pages = useWantedPages(desk)
   const t = useStrings(PDF_STRINGS)
   const { page, isChoosingPage } = useStore(view, state => ({ page: state.page, isChoosingPage: state.isChoosingPage }))
-  const total = pdf.pages.length
+  const total = pages.length
+  const number = pages.findIndex(wanted => wanted.page === page) + 1
   const close = (): void => view.change({ isChoosingPage: false })
   if (!isChoosingPage) {
     return (
       <Button look="quiet" size="small" onClick={() => view.change({ isChoosingPage: true })}>
-        {t('pageOf', { number: page + 1, total })}
+        {t('pageOf', { number, total })}
       </Button>
     )
   }
@@ -45,14 +49,14 @@ function PageNumber({ desk: { pdf, view } }: { desk: PdfDesk }) {
       autoFocus
       inputMode="numeric"
       aria-label={t('goToPage')}
-      defaultValue={page + 1}
+      defaultValue={number}
       onFocus={event => event.target.select()}
       onBlur={close}
       onKeyDown={event => {
         if (event.key === 'Escape') close()
         if (event.key !== 'Enter') return
-        const number = Number.parseInt(event.currentTarget.value, 10)
-        if (number > 0) view.change({ goal: { page: Math.min(number, total) - 1 } })
+        const typed = Number.parseInt(event.currentTarget.value, 10)
+        if (typed > 0) view.change({ goal: { page: pages[Math.min(typed, total) - 1]!.page } })
         close()
       }}
     />

@@ -15,7 +15,7 @@ export type Opening =
   | { state: 'protected'; name: string; isRefused: boolean; tryPassword: (password: string) => Promise<Opening> }
   | { state: 'failed'; reason: string }
 
-export async function openPdf(api: PdfApi): Promise<Opening> {
+export async function openPdf(api: PdfApi, show: (opening: Opening) => void): Promise<Opening> {
   // It starts while the file is on its way.
   const reader = startReader()
   try {
@@ -26,7 +26,7 @@ export async function openPdf(api: PdfApi): Promise<Opening> {
       try {
         const pdf = await reader.ask<'open'>({ do: 'open', bytes, password })
         const restored = unsaved === undefined ? undefined : (JSON.parse(unsaved) as Changes)
-        return { state: 'open', desk: deskOf({ api, reader, pdf, path, author, restored }) }
+        return { state: 'open', desk: deskOf({ api, reader, pdf, path, author, restored, show }) }
       } catch (error) {
         if (!(error instanceof PdfReadError) || error.code !== 'password-required') return failed(error)
         return { state: 'protected', name, isRefused: password !== undefined, tryPassword: open }
@@ -46,12 +46,15 @@ interface OpenedFile {
   author: string
   /** From a recovery copy. */
   restored: Changes | undefined
+  /** The document has other pages now. */
+  show: (opening: Opening) => void
 }
 
-function deskOf({ api, reader, pdf, path, author, restored }: OpenedFile): PdfDesk {
+function deskOf({ api, reader, pdf: first, path, author, restored, show }: OpenedFile): PdfDesk {
+  let pdf = first
   const marking = new Marking()
   const texts = new PageTexts(reader)
-  const view = createViewState()
+  let view = createViewState()
   const work = new DocumentWork<Changes>({
     api,
     read: () => ({ version: marking.changes, content: marking.changes }),
@@ -61,10 +64,20 @@ function deskOf({ api, reader, pdf, path, author, restored }: OpenedFile): PdfDe
       if (!reply.ok) return reply
       if (hasChanges(content)) {
         // From here on the marks belong to the pages.
-        await reader.ask<'open'>({ do: 'open', bytes: await api.readSaved() })
+        pdf = await reader.ask<'open'>({ do: 'open', bytes: await api.readSaved() })
         texts.forget()
         marking.saved(content)
-        view.change({ version: view.snapshot.version + 1 })
+        const { snapshot } = view
+        const version = snapshot.version + 1
+        if (content.pages) {
+          const page = Math.max(
+            0,
+            content.pages.findIndex(wanted => wanted.page === snapshot.page),
+          )
+          view = createViewState()
+          view.change({ zoom: snapshot.zoom, left: snapshot.left, right: snapshot.right, page, goal: { page }, version })
+          show({ state: 'open', desk: desk() })
+        } else view.change({ version })
       }
       return { ok: true, path: reply.path, version: NO_CHANGES }
     },
@@ -85,11 +98,12 @@ function deskOf({ api, reader, pdf, path, author, restored }: OpenedFile): PdfDe
     marking.restore(restored)
     work.restored()
   }
-  return { api, reader, pdf, name: fileNameOf(path), author, texts, view, marking, work }
+  const desk = (): PdfDesk => ({ api, reader, pdf, name: fileNameOf(path), author, texts, view, marking, work })
+  return desk()
 }
 
 export function requestOf(path: string, { pages }: ShownPdf, changes: Changes) {
-  return saveRequestOf(path, changes, page => pages[page]!.width)
+  return saveRequestOf(path, changes, pages)
 }
 
 function failed(error: unknown): Opening {

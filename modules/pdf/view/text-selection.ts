@@ -18,7 +18,7 @@ const EDGE_PX = 30
 /** What stands on a page and has uses of its own for the mouse. */
 const OTHERS = 'a, input, select, textarea'
 
-export function useTextSelection(desk: PdfDesk, turns: number): DOMAttributes<HTMLDivElement> {
+export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
   const { texts, view } = desk
   const drag = useRef<TextPlace>(undefined)
   useEffect(() => copySelection(desk), [desk])
@@ -27,6 +27,7 @@ export function useTextSelection(desk: PdfDesk, turns: number): DOMAttributes<HT
     const sheet = sheetNear(currentTarget, clientX, clientY)
     if (!sheet) return undefined
     const page = Number(sheet.dataset.page)
+    const turns = Number(sheet.dataset.turns)
     const { left, top, width, height } = sheet.getBoundingClientRect()
     const shape = desk.pdf.pages[page]!
     const scale = (turns % 2 === 0 ? width : height) / shape.width

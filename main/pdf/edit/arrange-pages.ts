@@ -1,0 +1,54 @@
+import { PDFArray, PDFName, PDFNumber, PDFRef, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
+import type { PdfSaveRequest } from './channels'
+
+/** What a page may have from the branch of the tree on which it hangs. */
+const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map(name => PDFName.of(name))
+
+/**
+ * Deletes and moves pages, and answers those that are left. One always is, the first if need be; an order that leaves one out is
+ * ignored.
+ */
+export function arrangePages(doc: PDFDocument, { deletedPages = [], pageOrder = [] }: PdfSaveRequest): readonly PDFPage[] {
+  const pages = doc.getPages()
+  const kept = pages.filter((_, index) => !deletedPages.includes(index))
+  const left = kept.length > 0 ? kept : pages.slice(0, 1)
+  const ordered = pageOrder.flatMap(index => (left.includes(pages[index]!) ? pages[index]! : []))
+  const isWhole = ordered.length === left.length && new Set(ordered).size === left.length
+  const arranged = isWhole ? ordered : left
+  if (arranged.length === pages.length && arranged.every((page, index) => page === pages[index])) return pages
+
+  // All pages hang on the root from now on, so they need what their branches gave them.
+  const root = doc.catalog.Pages()
+  const rootRef = doc.catalog.get(PDFName.of('Pages')) as PDFRef
+  for (const { node } of arranged) {
+    for (const name of INHERITED) {
+      const value = node.getInheritableAttribute(name)
+      if (value) node.set(name, value)
+    }
+  }
+  for (const { node } of arranged) node.setParent(rootRef)
+  root.set(PDFName.of('Kids'), doc.context.obj(arranged.map(({ ref }) => ref)))
+  root.set(PDFName.of('Count'), PDFNumber.of(arranged.length))
+  forget(
+    doc,
+    pages.filter(page => !arranged.includes(page)),
+    arranged,
+  )
+  return arranged
+}
+
+/** Nobody shall find in the file what was deleted from it. */
+function forget(doc: PDFDocument, deleted: readonly PDFPage[], left: readonly PDFPage[]): void {
+  const needed = new Set(left.flatMap(contentsOf))
+  for (const page of deleted) {
+    for (const ref of contentsOf(page)) if (!needed.has(ref)) doc.context.delete(ref)
+    doc.context.delete(page.ref)
+  }
+}
+
+function contentsOf({ node }: PDFPage): PDFRef[] {
+  const contents = node.get(PDFName.of('Contents'))
+  const list = node.lookup(PDFName.of('Contents'))
+  const parts = list instanceof PDFArray ? list.asArray() : []
+  return [contents, ...parts].filter(part => part instanceof PDFRef)
+}
