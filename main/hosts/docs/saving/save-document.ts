@@ -120,7 +120,7 @@ interface Writing extends NewFile {
 /** Answers the password that was applied; nothing when another program's change stays. */
 async function writeDocument(
   { recovery }: DocsContext,
-  { page, passwords }: DocsView,
+  { page, passwords, draftName }: DocsView,
   { path, file, bytes, sourcePath, askedAt, mayReplace, whenChanged }: Writing,
 ): Promise<DocPasswordSnapshot | undefined> {
   let snapshot: DocPasswordSnapshot | undefined
@@ -133,7 +133,9 @@ async function writeDocument(
       return data
     },
     async beforeReplace(mtimeMs) {
-      await recovery.dateLikeFile(path, mtimeMs, { by: page.id, askedAt })
+      const save = { by: page.id, askedAt }
+      await recovery.dateLikeFile(path, mtimeMs, save)
+      if (sourcePath === null) await recovery.dateLikeFirstFile(draftName, path, mtimeMs, save)
       if (!mayReplace()) throw new Error(REFUSED.error)
     },
     keepSafe: () => recovery.write(path, async () => data, page.id, askedAt),

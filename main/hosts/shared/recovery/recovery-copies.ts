@@ -38,10 +38,16 @@ export class RecoveryCopies {
     return join(this.folder, `${name}.${this.extension}`)
   }
 
-  /** The names of the documents without a file of which work is kept. */
+  /** The names of the documents without a file of which work is kept. One that was saved just before the program ended has one. */
   async drafts(): Promise<string[]> {
     const files = await readdir(this.folder).catch(() => [])
-    return files.map(file => parse(file).name).filter(isDraftName)
+    const drafts = files.filter(file => parse(file).ext === `.${this.extension}`).map(file => parse(file).name)
+    const unsaved: string[] = []
+    for (const draft of drafts.filter(isDraftName)) {
+      if (await this.#wasSaved(draft)) await this.clearRecoveryCopy(draft)
+      else unsaved.push(draft)
+    }
+    return unsaved
   }
 
   /** Of every document, open or not. */
@@ -111,12 +117,19 @@ export class RecoveryCopies {
     })
   }
 
+  /** The same for the first save of a document without a file, whose copy cannot be found by that file. */
+  async dateLikeFirstFile(draft: string, path: string, mtimeMs: number, save: OwnWork): Promise<void> {
+    if (this.#held.has(this.recoveryPathFor(draft))) await writeFileAtomic(this.#firstFileNote(draft), path)
+    await this.dateLikeFile(draft, mtimeMs, save)
+  }
+
   /** In every case, or when `done` covers it. Never fails: a copy that stays is offered once too often, no more. */
   async clearRecoveryCopy(document: string, done?: OwnWork): Promise<void> {
     const copy = this.recoveryPathFor(document)
     const clear = async (): Promise<void> => {
       if (!done || this.#isCovered(copy, done)) {
         await rm(copy, { force: true })
+        if (isDraftName(document)) await rm(this.#firstFileNote(document), { force: true })
         return void this.#held.delete(copy)
       }
       if (this.#held.get(copy)!.by !== done.by) return undefined
@@ -136,6 +149,7 @@ export class RecoveryCopies {
         const held = this.#held.get(from)
         if (held) this.#held.set(to, held)
         this.#held.delete(from)
+        if (isDraftName(oldName)) await rm(this.#firstFileNote(oldName), { force: true })
       } catch (error) {
         if (errorCode(error) !== 'ENOENT') console.warn('[recovery] a recovery copy could not follow its document:', error)
       }
@@ -145,6 +159,22 @@ export class RecoveryCopies {
   /** Resolves when everything that was asked for is on disk. */
   end(): Promise<void> {
     return this.#turns.end()
+  }
+
+  /** Names the file that was to be the document's first. */
+  #firstFileNote(draft: string): string {
+    return join(this.folder, `${draft}.saved`)
+  }
+
+  async #wasSaved(draft: string): Promise<boolean> {
+    try {
+      const path = await readFile(this.#firstFileNote(draft), 'utf8')
+      const [copy, file] = await Promise.all([stat(this.recoveryPathFor(draft)), stat(path)])
+      return Math.abs(copy.mtimeMs - file.mtimeMs) < 1
+    } catch {
+      // Without the note, or without the file, the copy is all there is.
+      return false
+    }
   }
 
   #isCovered(copy: string, { by, askedAt }: OwnWork): boolean {
