@@ -4,7 +4,7 @@ import { LAST_COLUMN, LAST_ROW, type CellArea, type WorkbookStyleEdit } from '..
 import { readRows } from '../book/read-cells'
 import { styleEditOf } from '../book/styles'
 import type { SheetsEditor } from '../editor/sheets-editor'
-import { cellText } from '../grid/cell-text'
+import { cellText, wholeWidth } from '../grid/cell-text'
 import type { Grid } from '../grid/grid'
 import { PADDING } from '../grid/paint-text'
 import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
@@ -120,7 +120,7 @@ export async function fitLines(editor: SheetsEditor, grid: Grid, lines: Lines, f
       const text = cellText(cell, { measure: grid.measure, zoom: 1, format, room, isWrapped })
       if (!text || (lines === 'columns' && isWrapped)) continue
       const place = lines === 'rows' ? row : column
-      const size = lines === 'rows' ? text.height + 2 : text.width + 2 * PADDING + 2
+      const size = lines === 'rows' ? text.height + 2 : wholeWidth(text) + 2 * PADDING + 2
       sizes.set(place, Math.max(sizes.get(place) ?? 0, size))
     }
   }

@@ -79,6 +79,11 @@ export function cellText({ value, rich, style }: Cell, options: TextOptions): Ce
   return laidOut([piece(shown.text)], options)
 }
 
+/** Of the whole text, also what stands at the cell's edge. */
+export function wholeWidth({ width, fill }: CellText): number {
+  return width + (fill?.leading.width ?? 0)
+}
+
 /** "General" gives up decimals for want of room; every other number is either shown whole or not at all. */
 function fittingNumber(
   value: number | boolean,

@@ -1,0 +1,37 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSheetsDesk, type SheetsDesk } from '../../../test/fakes/sheets-desk'
+import { openSheetsEditor } from '../../../test/fakes/sheets-editor'
+import { buildXlsx } from '../../../test/fakes/xlsx'
+import type { Grid } from '../grid/grid'
+import { sheetLines } from '../grid/sheet-lines'
+import { editCells } from '../model/edits/cells'
+import { setLineLook } from '../model/edits/lines'
+import type { Sheet } from '../model/workbook'
+import { withGrownLines } from './grown-lines'
+
+let desk: SheetsDesk
+beforeAll(async () => {
+  desk = await openSheetsDesk()
+})
+afterAll(() => desk.dispose())
+
+test('columns grow with numbers, unless someone has set their width', async () => {
+  const editor = await openSheetsEditor(desk, desk.file('fees.xlsx', await buildXlsx({ sheets: { Fees: '' } })))
+  const widthUnit = { digitPx: 7 }
+  const widths = (): number[] => [0, 1, 2].map(column => sheetLines(editor.book, editor.sheet, widthUnit).columns.sizeOf(column))
+  const grid = {
+    widthUnit,
+    measure: { width: (_: string, text: string) => 10 * text.length, heights: () => ({ ascent: 10, descent: 4 }) },
+    linesOf: (sheet: Sheet) => sheetLines(editor.book, sheet, widthUnit),
+  } as unknown as Grid
+  const { sheetId } = editor.snapshot
+  editor.edit(workbook => setLineLook(workbook, sheetId, 'columns', 1, 1, { size: 5 }))
+  const [, byHand, ofText] = widths()
+  editor.complete = (before, after) => withGrownLines(editor, grid, before, after)
+  const style = { numberFormat: '#,##0.00' }
+  const cells = [3720, 3720, 'A long piece of text'].map((value, column) => ({ row: 0, column, content: { value }, style }))
+  editor.edit(workbook => editCells(workbook, sheetId, cells))
+  const [grown, ...others] = widths()
+  expect(grown).toBeGreaterThanOrEqual(10 * '3,720.00'.length)
+  expect(others).toEqual([byHand, ofText])
+})

@@ -1,0 +1,69 @@
+// Rows grow with what is written into them, and columns with numbers, which are never shown in part.
+
+import type { SheetsEditor } from '../editor/sheets-editor'
+import { cellText, wholeWidth } from '../grid/cell-text'
+import type { Grid } from '../grid/grid'
+import { PADDING } from '../grid/paint-text'
+import { pxToCharacters, pxToPoints } from '../grid/sheet-lines'
+import { lineLook, setLineLook, type Lines } from '../model/edits/lines'
+import type { Sheet, Workbook } from '../model/workbook'
+import { overlaps } from './guard'
+
+/** More changed cells at once take too long to measure. */
+const MOST_CELLS = 5_000
+
+export function withGrownLines(editor: SheetsEditor, grid: Grid, before: Workbook, after: Workbook): Workbook {
+  return after.sheets.reduce((now, sheet) => {
+    const old = before.sheets.find(({ id }) => id === sheet.id)
+    if (!old || old.cells === sheet.cells || old.rows !== sheet.rows || old.columns !== sheet.columns) return now
+    const { heights, widths } = neededSizes(editor, grid, old, sheet)
+    const grow = (grown: Workbook, lines: Lines, place: number, size: number): Workbook =>
+      setLineLook(grown, sheet.id, lines, place, place, { size, isFitted: true })
+    const higher = [...heights].reduce((grown, [row, px]) => grow(grown, 'rows', row, pxToPoints(px)), now)
+    return [...widths].reduce((grown, [column, px]) => grow(grown, 'columns', column, pxToCharacters(px, grid.widthUnit)), higher)
+  }, after)
+}
+
+/** Of the rows that are too low and the columns that are too narrow, by their places. */
+function neededSizes(editor: SheetsEditor, grid: Grid, old: Sheet, sheet: Sheet): Record<'heights' | 'widths', Map<number, number>> {
+  const { book, format } = editor
+  const { rows, columns } = grid.linesOf(old)
+  const merged = book.feature(old, 'merges')
+  const [heights, widths] = [new Map<number, number>(), new Map<number, number>()]
+  let seen = 0
+  for (const { row: rowId, column: columnId, value: change } of sheet.cells.changesSince(old.cells)) {
+    if (++seen > MOST_CELLS) break
+    const [row, column] = [sheet.rows.placeOf(rowId), sheet.columns.placeOf(columnId)]
+    const cell = book.cellOf(sheet, rowId, columnId)
+    const { wrapText: isWrapped, fontSize, numberFormat = 'General' } = cell.style
+    if (!change || row === undefined || column === undefined) continue
+    // "General" gives up decimals first.
+    const mayWiden = typeof cell.value === 'number' && numberFormat !== 'General' && !isSized(editor, sheet, 'columns', columnId)
+    const mayHeighten = (isWrapped || fontSize !== undefined) && !isSized(editor, sheet, 'rows', rowId)
+    if (!mayWiden && !mayHeighten) continue
+    if (merged.some(area => overlaps(area, { startRow: row, endRow: row, startColumn: column, endColumn: column }))) continue
+    const room = mayWiden ? Infinity : columns.sizeOf(column) - 2 * PADDING
+    const text = cellText(cell, { measure: grid.measure, zoom: 1, format, room, isWrapped })
+    if (!text) continue
+    if (mayHeighten) growTo(heights, row, rows.sizeOf(row), text.height + 2)
+    if (mayWiden) growTo(widths, column, columns.sizeOf(column), wholeWidth(text) + 2 * PADDING + 2)
+  }
+  return { heights, widths }
+}
+
+/** Hidden lines stay so. */
+function growTo(sizes: Map<number, number>, place: number, now: number, needed: number): void {
+  const known = sizes.get(place) ?? now
+  if (known > 0 && needed > known) sizes.set(place, Math.ceil(needed))
+}
+
+/** By hand, here or before. */
+function isSized({ book }: SheetsEditor, sheet: Sheet, lines: Lines, id: number): boolean {
+  const look = lineLook(sheet, lines, id)
+  if (look?.size !== undefined) return !look.isFitted
+  const inFile = book.fileSheet(sheet)
+  if (!inFile) return false
+  return lines === 'rows'
+    ? inFile.rows.some(({ startRow, endRow, customHeight }) => customHeight && id >= startRow && id <= endRow)
+    : inFile.record.columnWidths.some(({ startColumn, endColumn, width }) => width !== undefined && id >= startColumn && id <= endColumn)
+}
