@@ -4,7 +4,7 @@ import type { CellArea } from '../../../main/xlsx/contract'
 import { movedFormula } from '../formula/references'
 import type { Place } from '../model/steps'
 
-interface Rule {
+export interface Rule {
   ranges: CellArea[]
   formulas: string[]
 }

@@ -3,6 +3,7 @@
 import { showMessage } from '../../../page/ui'
 import { copyCells, pasteCopied, pasteForeign, type PasteWhat } from '../editing/clipboard'
 import { refusalOf } from '../editing/guard'
+import { pastePicture } from '../features/drawings/insert'
 import type { Frame } from '../grid/paint-overlays'
 import type { Desk } from './desk'
 
@@ -20,6 +21,8 @@ export function listenToClipboard(desk: Desk, root: HTMLElement): () => void {
     event.preventDefault()
     event.stopPropagation()
     const [html, text] = ['text/html', 'text/plain'].map(type => event.clipboardData!.getData(type)) as [string, string]
+    const picture = [...event.clipboardData.files].find(({ type }) => type.startsWith('image/'))
+    if (picture && text === '') return void pastePicture(desk, picture)
     const { next } = clipboard.snapshot
     clipboard.change({ next: 'all' })
     paste(desk, { html, text }, next)

@@ -4,12 +4,11 @@ import { ArrowDown, ArrowUp, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { useStrings } from '../../../../page/strings'
 import { Checkbox, Dropdown, Field, IconButton, Option, PanelGroup } from '../../../../page/ui'
-import { areasText, readAreas } from '../../formula/cell-ranges'
+import { areasText } from '../../formula/cell-ranges'
 import { SHEETS_STRINGS } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { changeFeature, useFeature } from '../change'
-import { RangeField } from '../RangeField'
-import { withRanges } from '../rule-ranges'
+import { RuleCells } from '../RuleCells'
 import type { FormatRule } from './format-rule'
 import { RULE_KINDS, SCALES, isFixed, kindOfRule, rowOf, ruleOfKind, type RuleKind } from './rule-kinds'
 import { LookFields, OperandFields, RuleSwatch } from './rule-fields'
@@ -66,7 +65,6 @@ interface RuleGroupProps {
 
 function RuleGroup({ desk, rule, isOpen, onToggle, onChange, onRemove, onMove, isFirst, isLast }: RuleGroupProps) {
   const t = useStrings(SHEETS_STRINGS)
-  const { editor } = desk
   const kind = kindOfRule(rule)
   const title = `${t(kind ? rowOf(kind).text : 'conditionFormula')} · ${areasText(rule.ranges)}`
   return (
@@ -75,16 +73,7 @@ function RuleGroup({ desk, rule, isOpen, onToggle, onChange, onRemove, onMove, i
         <p className="panel-note">{t('fixedRule')}</p>
       ) : (
         <>
-          <RangeField
-            desk={desk}
-            label={t('cellRange')}
-            value={areasText(rule.ranges)}
-            onApply={text => {
-              const ranges = readAreas(editor.book, editor.snapshot.sheetId, text)
-              if (ranges) onChange(withRanges(rule, ranges))
-              return ranges !== undefined
-            }}
-          />
+          <RuleCells desk={desk} rule={rule} onChange={onChange} />
           <Field label={t('condition')}>
             <Dropdown
               ariaLabel={t('condition')}

@@ -5,7 +5,7 @@ import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Grid } from '../../grid/grid'
 import type { Box } from '../../grid/layout'
 import { withFeature } from '../../model/edits/features'
-import { lastRange } from '../../selection/selection'
+import { areaOf, lastRange } from '../../selection/selection'
 import { anchorOfBox, boxOfAnchor } from './place'
 import type { Drawing } from './state'
 
@@ -13,11 +13,11 @@ const GAP_PX = 16
 
 export type NewDrawing = Pick<VisualObject, 'kind'> & Partial<Drawing> & Pick<Drawing, 'added'>
 
-/** Beside the selected cells where there is room, else below them, and never just over another. `size` counts at full zoom. */
+/** Charts come beside their cells, all else into the active one, and nothing just over another. `size` counts at full zoom. */
 export function addDrawing(editor: SheetsEditor, grid: Grid, drawing: NewDrawing, size: { width: number; height: number }): void {
   const { sheetId } = editor.snapshot
   const id = `new-${crypto.randomUUID()}`
-  let box = freeBox(editor, grid, size)
+  let box = drawing.kind === 'chart' ? freeBox(editor, grid, size) : boxAtCell(editor, grid, size)
   const corners = drawingsOf(editor).map(other => boxOfAnchor(other.anchor, grid.layout))
   while (corners.some(({ x, y }) => Math.hypot(x - box.x, y - box.y) < GAP_PX)) box = { ...box, x: box.x + GAP_PX, y: box.y + GAP_PX }
   const anchor = anchorOfBox(box, grid.layout)
@@ -43,6 +43,15 @@ function drawingsOf({ book, sheet }: SheetsEditor): readonly Drawing[] {
   return book.feature(sheet, 'drawings')
 }
 
+function boxAtCell({ snapshot }: SheetsEditor, { layout }: Grid, size: { width: number; height: number }): Box {
+  const { zoom, isMirrored } = layout.options
+  const [width, height] = [size.width * zoom, size.height * zoom]
+  const { active } = snapshot.selection
+  const cell = layout.boxOf(areaOf(active, active))
+  return { x: isMirrored ? cell.x + cell.width - width : cell.x, y: cell.y, width, height }
+}
+
+/** Beside the selected cells where there is room, else below them. */
 function freeBox({ snapshot }: SheetsEditor, { layout }: Grid, { width, height }: { width: number; height: number }): Box {
   const { zoom, width: roomX, height: roomY, isMirrored } = layout.options
   const size = { width: width * zoom, height: height * zoom }

@@ -4,6 +4,7 @@ import { errorText } from '../../../../common'
 import type { NewShape } from '../../../../main/xlsx/contract'
 import type { LocalPicture } from '../../../../main/xlsx/host/channels'
 import { showMessage } from '../../../../page/ui'
+import { dataUrlOf, keptPicture } from '../../../shared'
 import type { Desk } from '../../view/desk'
 import { mayChange } from '../change'
 import { accentColors } from '../../book/theme'
@@ -35,14 +36,25 @@ export function insertTextBox(desk: Desk): void {
   if (mayChange(desk)) void insert(desk, shapeLook({ shapeType: 'rect', isTextBox: true, text: '', fillColor: '#ffffff' }), TEXT_BOX_SIZE)
 }
 
-export async function insertPicture(desk: Desk): Promise<void> {
-  const { editor, t } = desk
+export function insertPicture(desk: Desk): Promise<void> {
+  return insertFound(desk, () => desk.editor.api.pickPicture())
+}
+
+export function pastePicture(desk: Desk, picture: Blob): Promise<void> {
+  return insertFound(desk, async () => {
+    const kept = await keptPicture(picture)
+    const dataUrl = await dataUrlOf(kept)
+    return { mediaType: kept.type as LocalPicture['mediaType'], base64: dataUrl.slice(dataUrl.indexOf(',') + 1) }
+  })
+}
+
+async function insertFound(desk: Desk, find: () => Promise<LocalPicture | null>): Promise<void> {
   if (!mayChange(desk)) return
   try {
-    const picture = await editor.api.pickPicture()
+    const picture = await find()
     if (picture) await insertLocalPicture(desk, picture)
   } catch (error) {
-    showMessage(t('pictureFailed', { error: errorText(error) }))
+    showMessage(desk.t('pictureFailed', { error: errorText(error) }))
   }
 }
 
@@ -56,10 +68,12 @@ async function insertLocalPicture(desk: Desk, image: LocalPicture): Promise<void
   await insert(desk, { kind: 'image', mediaDataUrl, mediaType: image.mediaType, added: { image } }, size)
 }
 
-/** The panel opens first, so that the new object finds a place beside it. */
+/** The panel opens first, and what is selected stays in sight, so that the new object finds a place there. */
 async function insert({ editor, place, view }: Desk, drawing: NewDrawing, size: { width: number; height: number }): Promise<void> {
   if (!place) return
   view.change({ panel: 'format' })
+  await place.grid.settled()
+  editor.reveal(editor.snapshot.selection.active)
   await place.grid.settled()
   addDrawing(editor, place.grid, drawing, size)
 }

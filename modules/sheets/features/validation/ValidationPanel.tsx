@@ -6,14 +6,14 @@ import { formatValue } from '../../../../main/xlsx/number-format'
 import { useStrings } from '../../../../page/strings'
 import { AppliedText, Button, Checkbox, Dropdown, Field, Option, PanelGroup, PanelRow, TextArea, showMessage } from '../../../../page/ui'
 import { useStore } from '../../../shared'
-import { areasText, readAreas, selectionOf } from '../../formula/cell-ranges'
+import { areasText, selectionOf } from '../../formula/cell-ranges'
 import { faultOf } from '../../formula/tokens'
 import { SHEETS_STRINGS, type SheetsKey } from '../../strings'
 import type { Desk } from '../../view/desk'
 import { changeFeature, useFeature } from '../change'
 import { operandFormula, operandText } from '../operands'
 import { RangeField } from '../RangeField'
-import { withRanges } from '../rule-ranges'
+import { RuleCells } from '../RuleCells'
 import { validationAt } from './allowed'
 import { withRule, withoutRule } from './change-rules'
 
@@ -92,7 +92,6 @@ interface RuleFieldsProps {
 
 function RuleFields({ desk, rule, onChange }: RuleFieldsProps) {
   const t = useStrings(SHEETS_STRINGS)
-  const { editor } = desk
   const { ruleType, operator = 'between', formulas, allowBlank, suppressDropdown, errorStyle = 'stop' } = rule
   const hasOperands = !['none', 'list', 'custom'].includes(ruleType)
   const setKind = (kind: string): void => {
@@ -116,16 +115,7 @@ function RuleFields({ desk, rule, onChange }: RuleFieldsProps) {
   }
   return (
     <>
-      <RangeField
-        desk={desk}
-        label={t('cellRange')}
-        value={areasText(rule.ranges)}
-        onApply={text => {
-          const ranges = readAreas(editor.book, editor.snapshot.sheetId, text)
-          if (ranges) onChange(withRanges(rule, ranges))
-          return ranges !== undefined
-        }}
-      />
+      <RuleCells desk={desk} rule={rule} onChange={onChange} />
       <PanelRow>
         <Field label={t('allowed')}>
           <Dropdown
