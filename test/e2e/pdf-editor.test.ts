@@ -115,5 +115,4 @@ test('pages are moved and turned in their panel, taken back, and saved', async (
   expect(pages.map(found => found.getRotation().angle)).toEqual([90, 0])
   expect(await annotations()).toEqual([[], ['/Highlight', '/Text', '/Underline']])
   await expect.poll(() => page.locator('.pdf-sheet').count()).toBe(2)
-  await program.screenshot(process.env.SHOT)
 })

@@ -88,10 +88,9 @@ function pageChanges(pages: readonly WantedPage[], count: number): Pick<PdfSaveR
   }
 }
 
-/** Beside the end of the first line, on its height. */
+/** In the margin, where it covers no words, on the height of the first line. */
 export function notePlace({ boxes }: Pick<Mark, 'boxes'>, pageWidth: number): [x: number, y: number] {
-  const [, top, right] = boxes[0] ?? [0, 0, 0, 0]
-  return [Math.min(right + 4, pageWidth - NOTE_PT), top]
+  return [pageWidth - NOTE_PT - 8, boxes[0]?.[1] ?? 0]
 }
 
 function noteOf(mark: Mark, pageWidth: number): PdfDrawing {

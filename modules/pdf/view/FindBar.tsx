@@ -9,7 +9,7 @@ import type { PdfDesk } from './desk'
 const PAGES_AT_ONCE = 16
 
 export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void }) {
-  const { pdf, reader, texts, view } = desk
+  const { marking, pdf, reader, texts, view } = desk
   const { hits, hit } = useStore(view, state => ({ hits: state.hits, hit: state.hit }))
   const search = useRef<AbortController>(undefined)
   useEffect(
@@ -37,15 +37,17 @@ export function FindBar({ desk, onClose }: { desk: PdfDesk; onClose: () => void 
       if (!query.text.trim()) return
       const first = view.snapshot.page
       for (let from = 0; from < pdf.pages.length; from += PAGES_AT_ONCE) {
-        const found = await reader.ask<'find'>({ do: 'find', query, from, to: from + PAGES_AT_ONCE }, 1, signal)
+        const all = await reader.ask<'find'>({ do: 'find', query, from, to: from + PAGES_AT_ONCE }, 1, signal)
         if (signal.aborted) return
+        const { pages } = marking.changes
+        const found = all.filter(({ page }) => !pages || pages.some(wanted => wanted.page === page))
         if (found.length > 0) view.change({ hits: [...view.snapshot.hits, ...found] })
         const next = view.snapshot.hits.findIndex(({ page }) => page >= first)
         if (view.snapshot.hit < 0 && next >= 0) void show(next)
       }
       if (view.snapshot.hit < 0) void show(0)
     },
-    [pdf, reader, show, view],
+    [marking, pdf, reader, show, view],
   )
   const step = (by: number): void => {
     if (hits.length > 0) void show((hit + by + hits.length) % hits.length)
