@@ -6,7 +6,7 @@ import { LAYOUTS_FOLDER, MASTERS_FOLDER, type PackageArchive, type SlideSize } f
 import { listSlideLayouts, placeholderHint, type LayoutInfo, type LayoutPlaceholder } from '../../reader'
 import { declareTypes, relatePart } from '../parts'
 import { freeMasterIds, masterIds } from '../presentation'
-import { placeholdersXml, slidePartXml } from '../slides/new-slides'
+import { placeholderSpXml, slidePartXml } from '../slides/new-slides'
 
 interface BuiltinLayoutDef {
   key: string
@@ -52,6 +52,9 @@ const BUILTIN_LAYOUTS: readonly BuiltinLayoutDef[] = [
   { key: 'blank', name: 'Blank', type: 'blank', placeholders: [] },
 ]
 
+/** A subtitle takes its look from the master's body, which is a list. */
+const NO_BULLET = '<a:lvl1pPr marL="0" indent="0"><a:buNone/></a:lvl1pPr>'
+
 const LAYOUT_TYPE = 'application/vnd.openxmlformats-officedocument.presentationml.slideLayout+xml'
 const MASTER_ORDER = ['p:cSld', 'p:clrMap', 'p:sldLayoutIdLst', 'p:transition', 'p:timing', 'p:hf', 'p:txStyles', 'p:extLst']
 
@@ -83,7 +86,9 @@ export function ensureBuiltinLayout(archive: PackageArchive, size: SlideSize, ke
   if (masterPath === undefined || master === null) return null
 
   const path = nextPartPath(archive.entries.keys(), `${LAYOUTS_FOLDER}slideLayout`, '.xml')
-  const shapes = placeholdersXml(scaledPlaceholders(layout, size))
+  const shapes = scaledPlaceholders(layout, size)
+    .map((placeholder, at) => placeholderSpXml(placeholder, at + 2, placeholder.type === 'subTitle' ? NO_BULLET : ''))
+    .join('')
   archive.writeText(path, slidePartXml('p:sldLayout', { attributes: { type: layout.type }, name: layout.name, shapes }))
   declareTypes(archive, { [path]: LAYOUT_TYPE })
   relatePart(archive, path, 'slideMaster', masterPath)

@@ -32,22 +32,15 @@ export function slidePartXml(root: string, part: SlidePart = {}): string {
 }
 
 export function buildSlideXmlWithPlaceholders(placeholders: readonly LayoutPlaceholder[]): string {
-  return slidePartXml('p:sld', { shapes: placeholdersXml(placeholders) })
+  return slidePartXml('p:sld', { shapes: placeholders.map((placeholder, at) => placeholderSpXml(placeholder, at + 2)).join('') })
 }
 
-export function placeholdersXml(placeholders: readonly LayoutPlaceholder[]): string {
-  return placeholders.map((placeholder, index) => placeholderSpXml(placeholder, index + 2)).join('')
-}
-
-/** An empty one. */
-export function placeholderSpXml({ type, idx, x, y, cx, cy }: LayoutPlaceholder, id: number): string {
+/** An empty one. `levels` are the looks of its paragraphs, where they differ from those of the master. */
+export function placeholderSpXml({ type, idx, x, y, cx, cy }: LayoutPlaceholder, id: number, levels = ''): string {
   const placeholder = element('p:ph', { type: type || undefined, idx: idx || undefined })
   const nonVisual =
     element('p:cNvPr', { id, name: `ph${idx || 0}` }) + '<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>' + element('p:nvPr', {}, placeholder)
   const place = xfrmXml(placedAt({ x, y, cx, cy }))
-  return element(
-    'p:sp',
-    {},
-    element('p:nvSpPr', {}, nonVisual) + element('p:spPr', {}, place) + '<p:txBody><a:bodyPr/><a:lstStyle/><a:p/></p:txBody>',
-  )
+  const text = element('p:txBody', {}, '<a:bodyPr/>' + element('a:lstStyle', {}, levels) + '<a:p/>')
+  return element('p:sp', {}, element('p:nvSpPr', {}, nonVisual) + element('p:spPr', {}, place) + text)
 }
