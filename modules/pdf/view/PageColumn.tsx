@@ -55,7 +55,12 @@ export function PageColumn({ desk }: { desk: PdfDesk }) {
   }, [view])
 
   useKeptPlace(box, window.height > 0 ? column : undefined)
-  useEffect(() => view.change({ shownZoom: column.zoom }), [view, column])
+  useEffect(() => {
+    view.change({ shownZoom: column.zoom })
+    // The page that was read may have been deleted.
+    const { scrollTop, clientHeight } = box.current!
+    if (!placeOf(column, view.snapshot.page)) view.change({ page: pageAt(column, scrollTop, clientHeight) })
+  }, [view, column])
 
   useLayoutEffect(() => {
     const place = goal && placeOf(column, goal.page)
