@@ -40,8 +40,6 @@ const ROLE_SHORTCUTS: Partial<Record<MenuRole, string>> = {
   zoomReset: 'Control+0',
   zoomIn: 'Control+=',
   zoomOut: 'Control+-',
-  reload: 'Control+R',
-  forceReload: 'Control+Shift+R',
   fullScreen: IS_MAC ? 'Control+Shift+F' : 'F11',
   close: 'Control+W',
   quit: 'Control+Q',
@@ -82,8 +80,6 @@ export function createMenus(screen: Screen, options: MenuOptions): Menus {
     else if (role === 'close') void window.close()
     else if (role === 'minimize') window.minimize()
     else if (role === 'fullScreen') window.setFullScreen(!window.isFullScreen)
-    else if (role === 'reload') void screen.pageWithKeyboard(window).reload()
-    else if (role === 'forceReload') void screen.pageWithKeyboard(window).restart()
     else screen.pageWithKeyboard(window).run(role satisfies PageAction)
   }
 

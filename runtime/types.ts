@@ -276,7 +276,7 @@ export interface MenuItem {
 }
 
 /** Standard actions on the focused page or window; the caller gives the label. */
-export type MenuRole = PageAction | 'reload' | 'forceReload' | 'fullScreen' | 'minimize' | 'close' | 'quit'
+export type MenuRole = PageAction | 'fullScreen' | 'minimize' | 'close' | 'quit'
 
 export interface Menus {
   /** The menu bar of every window, replaced whole. */

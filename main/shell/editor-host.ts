@@ -105,8 +105,8 @@ export interface ShellMenuItems {
   closeTab: () => MenuItem
   /** The whole Edit menu, for pages that leave undo and redo to the browser. */
   edit: () => MenuItem
-  /** The View menu. Only where nothing is lost by it does it offer to load the page again. */
-  view: (page?: { canReload: boolean }) => MenuItem
+  /** The View menu, for pages that are zoomed with everything on them. */
+  view: () => MenuItem
   /** For editors with a View menu of their own. */
   developerTools: () => MenuItem
   /** The Window menu, which stands before Help. */

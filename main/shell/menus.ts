@@ -16,6 +16,8 @@ export interface MenuActions {
   activateNeighbour(step: 1 | -1): void
   closeActiveTab(): void
   openHomeTab(): void
+  /** In a new process when it is forced. */
+  reloadActiveTab(isForced: boolean): void
 }
 
 const SEPARATOR: MenuItem = {}
@@ -55,7 +57,7 @@ export function shellMenuItems(actions: MenuActions): ShellMenuItems {
     backToHome: () => ({ label: tm('backToHome'), shortcut: 'Control+Shift+H', run: () => actions.openHomeTab() }),
     closeTab: () => ({ label: tm('menuClose'), shortcut: 'Control+W', run: () => actions.closeActiveTab() }),
     edit: editMenu,
-    view: viewMenu,
+    view: () => viewMenu(actions),
     developerTools: developerToolsItem,
     window: () => windowMenu(actions),
   }
@@ -105,14 +107,13 @@ function editMenu(): MenuItem {
   }
 }
 
-function viewMenu({ canReload } = { canReload: false }): MenuItem {
+function viewMenu(actions: MenuActions): MenuItem {
   const labels = appMenuLabels(getUiLang())
   return {
     label: labels.view,
     items: [
-      ...(canReload
-        ? [{ label: labels.reload, role: 'reload' } as const, { label: labels.forceReload, role: 'forceReload' } as const]
-        : []),
+      { label: labels.reload, run: () => actions.reloadActiveTab(false) },
+      { label: labels.forceReload, run: () => actions.reloadActiveTab(true) },
       developerToolsItem(),
       SEPARATOR,
       ...zoomItems(),

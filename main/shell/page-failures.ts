@@ -15,8 +15,14 @@ export interface WatchedPage {
 
 type Failure = 'hung' | 'crashed'
 
-/** The answered function is to be called when the page comes into sight. */
-export function watchForFailures({ dialogs }: Runtime, { page, name, isInSight, close }: WatchedPage): () => void {
+export interface PageWatch {
+  /** To be called when the page comes into sight. */
+  ask(): Promise<void>
+  /** In a process of its own that is new, too. */
+  restart(): Promise<void>
+}
+
+export function watchForFailures({ dialogs }: Runtime, { page, name, isInSight, close }: WatchedPage): PageWatch {
   let failure: Failure | undefined
   let isAsking = false
 
@@ -50,7 +56,15 @@ export function watchForFailures({ dialogs }: Runtime, { page, name, isInSight, 
     failure = 'crashed'
     void ask()
   })
-  return () => void ask()
+  return {
+    ask,
+    async restart() {
+      // Its end is no failure.
+      isAsking = true
+      await page.restart().finally(() => (isAsking = false))
+      failure = undefined
+    },
+  }
 }
 
 function questionAbout(failure: Failure, name: string, canClose: boolean): MessageOptions {

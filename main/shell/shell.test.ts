@@ -264,6 +264,20 @@ test('a page that hangs or dies is loaded again when the user wants it', async (
   await soon(() => expect(tabs()).toEqual([]))
 })
 
+test('a page with unsaved work is loaded again only when the user gives that up', async () => {
+  await shell.openDocument(file('a.docx'))
+  const { view } = docs.opened[0]!
+  const reload = vi.spyOn(view, 'reload').mockResolvedValue()
+  const restart = vi.spyOn(view, 'restart').mockImplementation(async () => (view.crashed as Emitter<void>).emit())
+  await shell.reloadActiveTab(false)
+  docs.unsaved.add(view)
+  runtime.answers.message.push(1, 0)
+  await shell.reloadActiveTab(false)
+  expect([reload.mock.calls.length, warnings()]).toEqual([1, ['a.docx']])
+  await shell.reloadActiveTab(true)
+  expect([reload.mock.calls.length, restart.mock.calls.length, warnings()]).toEqual([1, 1, ['a.docx']])
+})
+
 test('dropped files open once each, and the others are named in one message', async () => {
   runtime.answers.message.push(0)
   const many = Array.from({ length: 25 }, (_, index) => file(`${index}.docx`))

@@ -11,7 +11,7 @@ import { Editors, type EditorEntries } from './editors'
 import { FileDialogs, openFilters } from './documents/file-dialogs'
 import { homeMenu, shellMenuItems, type MenuActions } from './menus'
 import { Messages } from './messages'
-import { watchForFailures } from './page-failures'
+import { watchForFailures, type PageWatch } from './page-failures'
 import { RecentFiles } from './documents/recent-files'
 import { HOME_ID, TabManager, homeTab, type EditorTab } from './tab-manager'
 import { runtimeTexts, tm, type TextKey } from './texts'
@@ -55,8 +55,7 @@ export class Shell implements EditorShell, MenuActions {
   private readonly editors: Editors
   private current?: { window: AppWindow; tabs: TabManager }
   private menuTurn = 0
-  /** To be called when a tab comes into sight. */
-  private readonly failureChecks = new WeakMap<EditorTab, () => void>()
+  private readonly watches = new WeakMap<EditorTab, PageWatch>()
 
   constructor(private readonly parts: ShellParts) {
     const { userData, documents } = parts.runtime.program.folders
@@ -141,7 +140,7 @@ export class Shell implements EditorShell, MenuActions {
   private activeTabChanged(): void {
     this.menuChanged()
     const tab = this.current?.tabs.activeTab
-    if (tab) this.failureChecks.get(tab)?.()
+    if (tab) void this.watches.get(tab)?.ask()
   }
 
   menuChanged(): void {
@@ -215,6 +214,31 @@ export class Shell implements EditorShell, MenuActions {
     if (active) void this.closeTab(active.id)
   }
 
+  /** Asks first when something would be lost. */
+  async reloadActiveTab(isForced: boolean): Promise<void> {
+    const tab = this.current?.tabs.activeTab
+    if (!tab) return
+    try {
+      if ((await tab.host.isUnsaved(tab.view)) && !(await this.mayReload(tab))) return
+      await (isForced ? this.watches.get(tab)!.restart() : tab.view.reload())
+    } catch (error) {
+      this.showError(tm('errOpenFailed'), error)
+    }
+  }
+
+  private async mayReload(tab: EditorTab): Promise<boolean> {
+    const buttons = [tm('btnLoadAgain'), runtimeTexts(getUiLang()).cancel]
+    const question = {
+      type: 'warning',
+      message: tab.title,
+      detail: tm('pageReloadDetail'),
+      buttons,
+      defaultButton: 1,
+      cancelButton: 1,
+    } as const
+    return (await this.runtime.dialogs.message(tab.view.window, question)) === 0
+  }
+
   setContentBleed(view: View, isOn: boolean): void {
     this.current?.tabs.setContentBleed(view, isOn)
   }
@@ -228,7 +252,7 @@ export class Shell implements EditorShell, MenuActions {
     if (!tab) return undefined
     const isInSight = (): boolean => this.current?.tabs.activeTab === tab
     const watched = { page: tab.view, name: () => tab.title, isInSight, close: () => void this.closeTab(tab.id) }
-    this.failureChecks.set(tab, watchForFailures(this.runtime, watched))
+    this.watches.set(tab, watchForFailures(this.runtime, watched))
     return tab
   }
 
