@@ -126,3 +126,13 @@ test('a program that ends without a word leaves the file as it was, and the work
   await restored.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   expect((await saved()).texts).toEqual(['Our offer to settle now', ''])
 })
+
+test('a deck without slides gets its first one', async () => {
+  const empty = join(userData, 'empty.pptx')
+  writeFileSync(empty, await pptxBytes({ slides: [] }))
+  await (await program.page('shell')).evaluate(document => globalThis.ruVadaze.openPath(document), empty)
+  const page = await program.page('slides', 2)
+  await page.getByRole('button', { name: 'New slide', exact: true }).click()
+  await page.getByText('Slide 1 of 1').waitFor()
+  await page.locator('.slide-canvas svg').first().waitFor()
+})

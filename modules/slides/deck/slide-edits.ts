@@ -6,10 +6,17 @@ import type { DeckEditor } from './deck-editor'
 /** Behind the slide that is shown, which gives way to the new one. */
 export async function addSlide(editor: DeckEditor, layoutPath?: string): Promise<void> {
   const { slideId } = editor.snapshot
-  if (slideId === undefined) return
+  if (slideId === undefined) return addFirstSlide(editor, layoutPath)
   const path = layoutPath ?? (await nextLayout(editor, slideId))
   const op = path === undefined ? { op: 'addBlankSlide' } : { op: 'addSlideWithLayout', layoutPath: path }
   await editAndShow(editor, slideId, { ...op, target: { slide: slideId } })
+}
+
+/** A title slide, unless another layout is wanted. The editor shows it by itself. */
+async function addFirstSlide(editor: DeckEditor, layoutPath?: string): Promise<void> {
+  const layouts = layoutPath === undefined ? await editor.api.readLayouts() : []
+  const path = layoutPath ?? (layouts.find(({ layoutType }) => layoutType === 'title') ?? layouts[0])?.path
+  await editor.edit([path === undefined ? { op: 'addBlankSlide' } : { op: 'addSlideWithLayout', layoutPath: path }])
 }
 
 /** The same again. But nobody wants two title slides in a row, or more of the empty slide with which a deck begins. */

@@ -154,7 +154,6 @@ export function SlidesToolbar({ desk, commands, format }: ToolbarProps) {
 function LayoutsButton({ desk }: { desk: SlidesDesk }) {
   const t = useStrings(SLIDES_STRINGS)
   const { editor, api } = desk
-  const hasSlide = useStore(editor.store, ({ slideId }) => slideId !== undefined)
   const [layouts, setLayouts] = useState<readonly LayoutInfo[]>([])
   return (
     <MenuButton
@@ -163,7 +162,6 @@ function LayoutsButton({ desk }: { desk: SlidesDesk }) {
         <ToolbarButton
           icon={<ChevronDown />}
           label={t('withLayout')}
-          disabled={!hasSlide}
           onPointerDown={() => void api.readLayouts().then(setLayouts)}
           onFocus={() => void api.readLayouts().then(setLayouts)}
         />

@@ -159,7 +159,7 @@ export function slidesCommands(desk: SlidesDesk) {
       run: () => void history('redo'),
     },
     save: { text: 'save', shortcut: 'Control+S', run: () => void work.save() },
-    'new-slide': { text: 'newSlide', icon: <Plus />, shortcut: 'Control+M', isUsable: hasSlide, run: () => void addSlide(editor) },
+    'new-slide': { text: 'newSlide', icon: <Plus />, shortcut: 'Control+M', run: () => void addSlide(editor) },
     'duplicate-slide': { text: 'duplicate', isUsable: hasSlide, run: () => void duplicateSlides(editor) },
     'delete-slide': {
       text: 'deleteWord',

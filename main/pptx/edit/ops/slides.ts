@@ -38,7 +38,7 @@ export const duplicateSlide: Operation = (op, ctx) => {
 }
 
 export const addBlankSlide: Operation = (op, ctx) => {
-  const { index } = resolveSlide(ctx, op)
+  const index = neighbourIndex(ctx, op)
   return inOrder(ctx, () => {
     ensure(op, insertBlankSlide(ctx.opened, index), `a blank slide could not be inserted after ${index}.`)
     return { after: { index: index + 1 } }
@@ -46,7 +46,7 @@ export const addBlankSlide: Operation = (op, ctx) => {
 }
 
 export const addSlideWithLayout: Operation = (op, ctx) => {
-  const { index } = resolveSlide(ctx, op)
+  const index = neighbourIndex(ctx, op)
   const { layoutPath } = op
   needs(op, isText(layoutPath), '"layoutPath" (a resolved layout part path).')
   const refusal = `layout "${layoutPath}" was not found.`
@@ -111,6 +111,11 @@ export const setSlideLayout: Operation = (op, ctx) => {
     else setLayout(ctx.opened, index, path)
     return { after: layoutPath }
   }
+}
+
+/** Of the slide that a new one follows. -1 for the first slide of a deck, which has none to name. */
+function neighbourIndex(ctx: OpContext, op: EditOp): number {
+  return ctx.opened.deck.slides.length === 0 && op.target == null ? -1 : resolveSlide(ctx, op).index
 }
 
 /** The other slides hear of it. */

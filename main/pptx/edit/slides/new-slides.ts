@@ -1,8 +1,8 @@
 // Slides that are added to a presentation: copies, empty ones, and those of a clipboard.
 
 import { relationshipKind, relsPathFor, removeRelationships } from '../../../office-graphics/package'
-import type { OpenedDeck, Slide } from '../../model'
-import { parseSlideFromArchive } from '../../reader'
+import type { OpenedDeck, PackageArchive, Slide } from '../../model'
+import { listSlideLayouts, parseSlideFromArchive } from '../../reader'
 import {
   BLANK_SLIDE_XML,
   chooseLayout,
@@ -41,19 +41,19 @@ export function duplicateSlide(opened: OpenedDeck, index: number, { clearText = 
   return copy
 }
 
-/** Without shapes, behind a slide and on its layout. */
+/** Without shapes, behind a slide and on its layout. The first slide of a presentation takes its empty layout. */
 export function insertBlankSlide(opened: OpenedDeck, index: number): Slide | null {
   const { deck, archive } = opened
   const before = deck.slides[index]
-  if (!before) return null
+  if (!before && deck.slides.length > 0) return null
   const path = nextSlidePath(archive)
   archive.writeText(path, BLANK_SLIDE_XML)
-  const { layoutPath } = archive.resolveSlideChain(before.path)
+  const layoutPath = before ? archive.resolveSlideChain(before.path).layoutPath : emptyLayout(archive)
   if (layoutPath) relatePart(archive, path, 'slideLayout', layoutPath)
   return insertSlide(opened, index, path)
 }
 
-/** With the layout's placeholders, behind a slide. */
+/** With the layout's placeholders, behind a slide or as the first one. */
 export function insertSlideWithLayout(opened: OpenedDeck, index: number, layoutPath: string): Slide | null {
   const path = prepareInsertSlideWithLayout(opened.archive, opened.deck, index, layoutPath)
   return path === null ? null : readInserted(opened, index, path)
@@ -83,6 +83,11 @@ export function appendSlide(opened: OpenedDeck, bundle: SlideBundle): Slide | nu
   const layoutPath = last && archive.resolveSlideChain(last.path).layoutPath
   const layout = layoutPath ?? importSourceLayout(archive, bundle) ?? chooseLayout(archive, bundle)
   return insertBundle(opened, deck.slides.length - 1, bundle, layout)
+}
+
+function emptyLayout(archive: PackageArchive): string | undefined {
+  const layouts = listSlideLayouts(archive)
+  return (layouts.find(({ layoutType }) => layoutType === 'blank') ?? layouts[0])?.path
 }
 
 function insertBundle(opened: OpenedDeck, index: number, bundle: SlideBundle, layoutPath: string | null): Slide | null {

@@ -50,6 +50,16 @@ test('slides come, go and move, and are known by their places', async () => {
   )
 })
 
+test('a deck without slides gets its first one, on a layout', async () => {
+  for (const op of [{ op: 'addBlankSlide' }, { op: 'addSlideWithLayout', layoutPath: LAYOUT }]) {
+    const { opened, records, refusal } = await editDeck({ slides: [] }, op)
+    expect([refusal, opened.deck.slides.map(({ layoutPath }) => layoutPath)]).toEqual([undefined, [LAYOUT]])
+    expect(records[0]).toMatchObject({ after: { index: 0 } })
+    // Later ones have to say where they stand.
+    expect((await editDeck(opened, op)).refusal).toContain('needs target.slide')
+  }
+})
+
 test('nothing leads to a slide that is gone, and a later one does not take its place', async () => {
   const link = { kind: 'slide', slideIndex: 3 }
   const slides = [text('a'), text('b'), text('c'), text('d')]
