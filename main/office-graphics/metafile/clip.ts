@@ -20,13 +20,19 @@ export const EMPTY_CLIP: Clip = [{ path: rectangle({ left: 0, top: 0, right: 0, 
 
 /** Canvases apply them one by one, each time that the clip changes. A star cut out of a bitmap in strips had 400. */
 const MAX_SHAPES = 1_000
+/** Of all shapes together. */
+const MAX_POINTS = 100_000
+
+/** Each saved state holds a clip of its own. Drawings save a dozen inside each other; beyond this, the oldest are forgotten. */
+export const MAX_SAVED = 100
 
 /** Wider than any canvas. */
 const EVERYWHERE = { left: -(2 ** 24), top: -(2 ** 24), right: 2 ** 24, bottom: 2 ** 24 }
 
 /** Exact for shapes that were not combined before. Else the nearest that canvases can do: to intersect, or to leave the clip as it is. */
 export function changeClip(clip: Clip, shape: ClipShape, change: ClipChange): Clip {
-  if (clip.length >= MAX_SHAPES && change !== 'replace') return clip
+  const before = change === 'replace' ? NO_CLIP : clip
+  if (!hasRoom(before, [shape])) return before
   const [only] = clip
   const isOne = clip.length === 1 && !only!.isMixed
   const join = (rule: CanvasFillRule): Clip => [{ path: new Path().append(only!.path).append(shape.path), rule, isMixed: true }]
@@ -48,6 +54,8 @@ export function changeClip(clip: Clip, shape: ClipShape, change: ClipChange): Cl
 
 /** The same for a whole clip in place of a shape. */
 export function combineClips(clip: Clip, other: Clip, change: ClipChange): Clip {
+  const before = change === 'replace' ? NO_CLIP : clip
+  if (!hasRoom(before, other)) return before
   if (change === 'replace') return other
   if (other.length === 1) return changeClip(clip, other[0]!, change)
   if (change === 'intersect') return [...clip, ...other]
@@ -59,6 +67,11 @@ export function combineClips(clip: Clip, other: Clip, change: ClipChange): Clip 
 
 export function movedClip(clip: Clip, x: number, y: number): Clip {
   return clip.map(shape => ({ ...shape, path: shape.path.mapped(moved(x, y)) }))
+}
+
+function hasRoom(clip: Clip, more: Clip): boolean {
+  const shapes = [...clip, ...more]
+  return shapes.length <= MAX_SHAPES && shapes.reduce((points, { path }) => points + path.pointCount, 0) <= MAX_POINTS
 }
 
 function outside({ path }: ClipShape): ClipShape {

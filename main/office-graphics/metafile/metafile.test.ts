@@ -1,4 +1,7 @@
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { gzipSync } from 'node:zlib'
+import { createCanvas } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
 import { TOOLS, colourAt, emfBytes, float32, int16, int32, plusComment, wmfBytes, type EmfRecord } from '../../../test/fakes/pictures'
 import { drawMetafile } from '.'
@@ -38,6 +41,10 @@ const stretched = (to: readonly [number, number, number, number], from = [0, 0, 
   const fields = [0, 0, 99, 99, to[0], to[1], ...from, 80, 40, 120, 16, 0, raster, to[2], to[3]]
   return [81, ...fields, DIB]
 }
+const packedAsJpeg: EmfRecord = [
+  ...stretched([0, 0, 100, 100]).slice(0, -1),
+  Buffer.concat([DIB.subarray(0, 16), int32(4), DIB.subarray(20)]),
+] as never
 /** A brush of eight by eight pixels, without a table of colours. */
 const twoColoured = (number: number, byte: string): EmfRecord => {
   const header = Buffer.concat([int32(40, 8, 8), int16(1, 1), int32(0, 32, 0, 0, 0, 0)])
@@ -102,6 +109,7 @@ test.each<[string, EmfRecord[], Seen]>([
     { '25,25': RED, '25,75': 'ff0', '75,75': RED },
   ],
   ['bitmaps stand upright', [stretched([0, 0, 100, 100])], { '5,5': RED, '95,5': GREEN, '5,95': BLUE, '95,95': WHITE }],
+  ['a bitmap packed in a way that is not known leaves the ground', [packedAsJpeg], { '5,5': '', '95,95': '' }],
   ['a negative height turns a bitmap over', [stretched([0, 100, 100, -100])], { '5,5': BLUE, '95,95': GREEN }],
   ['part of a bitmap is counted from below', [stretched([0, 0, 100, 100], [0, 0, 2, 1])], { '5,50': BLUE, '95,50': WHITE }],
   [
@@ -166,6 +174,7 @@ test.each<[string, EmfRecord[], string]>([
   ['stand on their point', [[22, 24], text('HH', 50, 50)], 'right above'],
   ['end at their point', [[22, 26], text('HH', 50, 50)], 'left above'],
   ['lie around their point', [[22, 30], text('HH', 50, 50)], 'left right above'],
+  ['are painted at once while a path is open', [[59], text('HH', 50, 50), [60]], 'right below'],
   ['reach as far as the record says', [[22, 24], text('I I', 10, 50, [50, 20, 10])], 'left right above'],
 ])('texts %s', async (_, records, sides) => {
   expect(await sidesOf([...font(-20), ...records])).toBe(sides)
@@ -196,6 +205,14 @@ const plusBox = (colour: number, ...place: number[]): readonly [number, number, 
 const HEADER = [0x4001, 1, int32(0, 0, 254, 254)] as const
 const LEAVE = [0x4004, 0] as const
 const [PLUS_RED, PLUS_GREEN] = [0xffff0000, 0xff00ff00]
+
+function redJpeg(): Uint8Array {
+  const canvas = createCanvas(8, 8)
+  const context = canvas.getContext('2d')
+  context.fillStyle = '#f00'
+  context.fillRect(0, 0, 8, 8)
+  return canvas.toBuffer('image/jpeg')
+}
 
 test.each<[string, EmfRecord[], Seen]>([
   [
@@ -240,6 +257,39 @@ test.each<[string, EmfRecord[], Seen]>([
       plusComment([0x401a, 0, Buffer.concat([int32(0, 2), float32(0, 0, 1, 1, 20, 20, 60, 60)])], plusBox(PLUS_GREEN, 50, 50, 50, 50)),
     ],
     { '10,10': GREEN, '40,40': RED, '60,60': GREEN },
+  ],
+  [
+    'an image may be a JPEG',
+    [
+      plusComment(
+        HEADER,
+        [0x4008, 0x500, Buffer.concat([int32(0, 1, 8, 8, 0, 0, 1), redJpeg()])],
+        [0x401a, 0, Buffer.concat([int32(0, 2), float32(0, 0, 8, 8, 20, 20, 60, 60)])],
+      ),
+    ],
+    { '10,10': '', '50,50': RED },
+  ],
+  [
+    'a pen has its colour after its arrowheads',
+    [
+      plusComment(
+        HEADER,
+        [0x4008, 0x200, Buffer.concat([int32(0, 0, 0x1806, 0), float32(20), int32(0xff, 0xff, 4, 0, 8, 0, 0, 0, 0, PLUS_RED)])],
+        [0x400d, 0, Buffer.concat([int32(2), float32(0, 50, 100, 50)])],
+      ),
+    ],
+    { '50,50': RED, '50,80': '' },
+  ],
+  [
+    'the last colours of a gradient go on beyond its ends',
+    [
+      plusComment(
+        HEADER,
+        [0x4008, 0x100, Buffer.concat([int32(0, 4, 0, 0), float32(40, 0, 20, 100), int32(PLUS_RED, PLUS_GREEN, 0, 0)])],
+        [0x400a, 0, Buffer.concat([int32(0, 1), float32(0, 0, 100, 100)])],
+      ),
+    ],
+    { '5,50': RED, '35,50': RED, '65,50': GREEN, '95,50': GREEN },
   ],
 ])('EMF+: %s', async (_, records, expected) => {
   expect(await seenIn(emfBytes(records), expected)).toEqual(expected)
@@ -362,4 +412,45 @@ test('the size of a picture has a bound, whatever its header claims', async () =
   bytes.writeInt32LE(HUGE, 36)
   const { width, height } = (await drawMetafile(bytes, TOOLS, { scale: 4 }))!
   expect(width * height).toBeLessThan(2 ** 26)
+})
+
+const repeated = <Item>(count: number, itemsOf: (index: number) => Item[]): Item[] =>
+  Array.from({ length: count }, (_, index) => itemsOf(index)).flat()
+/** A region where 512 rectangles lie on each other. */
+const regionOf = (depth: number): Buffer =>
+  depth === 0
+    ? Buffer.concat([int32(0x10000000), float32(0, 0, 90, 90)])
+    : Buffer.concat([int32(1), regionOf(depth - 1), regionOf(depth - 1)])
+
+test.each<[string, EmfRecord[]]>([
+  ['moved', [...repeated<EmfRecord>(1000, () => [[30, 0, 0, 90, 90]]), ...repeated<EmfRecord>(600, () => [[26, 1, 0], SAVE])]],
+  [
+    'joined',
+    [
+      plusComment(
+        HEADER,
+        [0x4008, 0x800, Buffer.concat([int32(0, 1), regionOf(9)])],
+        ...repeated<[number, number, Uint8Array?]>(300, index => [
+          [0x4034, 0x100],
+          [0x4025, 0, int32(index)],
+        ]),
+        LEAVE,
+      ),
+    ],
+  ],
+])('clips that are %s and saved again and again take little memory', async (_, records) => {
+  setFlagsFromString('--expose-gc')
+  const collect = runInNewContext('gc') as () => void
+  const heldMb = (): number => {
+    collect()
+    return process.memoryUsage().heapUsed / 2 ** 20
+  }
+  const bytes = emfBytes([...records, text('H', 0, 0)])
+  const before = heldMb()
+  let most = 0
+  // The text comes last, and asks for its font while everything is still held.
+  const fontFamily = (): string => ((most = heldMb()), 'sans-serif')
+  await drawMetafile(bytes, { ...TOOLS, fontFamily }, SIZE)
+  expect(most).toBeGreaterThan(0)
+  expect(most - before).toBeLessThan(100)
 })

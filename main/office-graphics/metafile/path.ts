@@ -16,6 +16,10 @@ export class Path {
     return this.#steps.length === 0
   }
 
+  get pointCount(): number {
+    return this.#numbers.length / 2
+  }
+
   /** Where the open figure ends; nothing after one that was closed. */
   get end(): readonly [x: number, y: number] | undefined {
     const last = this.#steps.at(-1)

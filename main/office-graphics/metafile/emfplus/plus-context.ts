@@ -1,6 +1,6 @@
 // The state of a drawing in EMF+, and where its coordinates lie on the surface.
 
-import { NO_CLIP, type Clip } from '../clip'
+import { MAX_SAVED, NO_CLIP, type Clip } from '../clip'
 import type { Device } from '../gdi/device-context'
 import { IDENTITY, multiply, scaled, type Matrix } from '../matrix'
 import type { DrawInner } from '../metafile'
@@ -52,6 +52,7 @@ export class PlusContext {
 
   save(id: number): void {
     this.#saved.set(id, this.state)
+    if (this.#saved.size > MAX_SAVED) this.#saved.delete(this.#saved.keys().next().value!)
   }
 
   /** What was saved later is gone with it. */

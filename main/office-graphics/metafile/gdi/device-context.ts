@@ -1,7 +1,7 @@
 // A device context: what pens, brushes, fonts and modes are selected, and where logical coordinates lie on the surface. Both kinds of
 // metafiles are lists of orders to one.
 
-import { NO_CLIP, changeClip, type Clip, type ClipChange } from '../clip'
+import { MAX_SAVED, NO_CLIP, changeClip, type Clip, type ClipChange } from '../clip'
 import { IDENTITY, mapPoint, moved, multiply, scaleOf, type Box, type Matrix } from '../matrix'
 import { rectangle, type Path } from '../path'
 import type { Surface } from '../surface'
@@ -63,7 +63,8 @@ export class DeviceContext {
   path: Path | undefined
   /** While others draw the same picture, this one only follows. */
   isMuted = false
-  readonly #saved: DeviceState[] = []
+  /** Those that were forgotten keep their place, since levels are counted. */
+  readonly #saved: (DeviceState | undefined)[] = []
 
   constructor(surface: Surface, device: Device, start: Partial<DeviceState> = {}) {
     this.surface = surface
@@ -93,7 +94,8 @@ export class DeviceContext {
   }
 
   save(): void {
-    this.#saved.push({ ...this.state })
+    const level = this.#saved.push({ ...this.state })
+    if (level > MAX_SAVED) this.#saved[level - 1 - MAX_SAVED] = undefined
   }
 
   /** A level from 1 on, or how many levels back from 0; others are passed over. */
