@@ -219,4 +219,5 @@ export const PT: Partial<SlidesStrings> = {
   refused: 'Não é possível: {reason}',
   readingSlides: 'A ler os diapositivos…',
   changingSlides: 'A alterar os diapositivos…',
+  paste: 'Colar',
 }
