@@ -5,6 +5,7 @@ import type { EditOp, LayoutInfo, SlideDetails } from '../../../main/slides/host
 import { useStrings } from '../../../page/strings'
 import { AppliedText, Button, Checkbox, ColourField, Dropdown, Field, NumberField, Option, PanelGroup, PanelRow } from '../../../page/ui'
 import { useStore } from '../../shared'
+import { layoutName } from '../deck/layout-names'
 import { toggleHidden } from '../deck/slide-edits'
 import { THEMES } from '../deck/themes'
 import { useSlideDetails } from '../deck/use-details'
@@ -68,7 +69,7 @@ export function SlideGroups({ desk: { api, editor } }: { desk: SlidesDesk }) {
           <Dropdown
             ariaLabel={t('layout')}
             value={layoutPath}
-            options={layouts.map(({ path, name }) => ({ value: path, label: name }))}
+            options={layouts.map(({ path, name }) => ({ value: path, label: layoutName(name, t) }))}
             onPick={path => edit({ op: 'setSlideLayout', layoutPath: path })}
           />
           <Button onClick={() => edit({ op: 'setSlideLayout' })}>{t('reset')}</Button>

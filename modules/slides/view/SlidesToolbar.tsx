@@ -18,6 +18,7 @@ import {
 } from '../../../page/ui'
 import { CommandButton, CommandItem, HistoryButtons, TableSizePanel, fontOptions, sizeOptions, useStore, type Observed } from '../../shared'
 import { insertChart, insertTable } from '../deck/inserting'
+import { layoutName } from '../deck/layout-names'
 import { addSlide } from '../deck/slide-edits'
 import { setLook } from '../deck/text-formats'
 import { SLIDES_STRINGS, type SlidesKey } from '../strings'
@@ -169,7 +170,7 @@ function LayoutsButton({ desk }: { desk: SlidesDesk }) {
     >
       {layouts.map(({ path, name }) => (
         <MenuItem key={path} onPick={() => void addSlide(editor, path)}>
-          {name}
+          {layoutName(name, t)}
         </MenuItem>
       ))}
     </MenuButton>

@@ -1,0 +1,17 @@
+// What the program's own layouts are called. Files name them in English.
+
+import type { SlidesKey } from '../strings'
+
+const OWN_LAYOUTS = new Map<string, SlidesKey>([
+  ['Title Slide', 'layoutTitleSlide'],
+  ['Title and Content', 'layoutTitleContent'],
+  ['Section Header', 'layoutSectionHeader'],
+  ['Two Content', 'layoutTwoContent'],
+  ['Title Only', 'layoutTitleOnly'],
+  ['Blank', 'layoutBlank'],
+])
+
+export function layoutName(name: string, t: (key: SlidesKey) => string): string {
+  const key = OWN_LAYOUTS.get(name)
+  return key ? t(key) : name
+}
