@@ -3,6 +3,7 @@
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Grid, Layer } from '../../grid/grid'
 import type { Box, Pane } from '../../grid/layout'
+import { CELL_BUTTON_PX } from '../../grid/paint-text'
 import type { Scene } from '../../grid/scene'
 import type { Place } from '../../model/steps'
 import { areaOf, cellArea, contains } from '../../selection/selection'
@@ -12,8 +13,6 @@ export interface CellList {
   kind: 'filter' | 'choice'
   place: Place
 }
-
-const BUTTON_PX = 17
 
 export class CellButtons implements Layer {
   readonly #editor: SheetsEditor
@@ -91,7 +90,7 @@ export class CellButtons implements Layer {
         ),
         place,
       )
-    const size = Math.min(BUTTON_PX, height - 2)
+    const size = Math.min(CELL_BUTTON_PX, height - 2)
     const { isMirrored } = layout.options
     const end = isMirrored ? x + 1 : x + width - 1
     const isBefore = isInside !== isMirrored
