@@ -4,7 +4,7 @@ import { gzipSync } from 'node:zlib'
 import { createCanvas } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
 import { TOOLS, colourAt, emfBytes, float32, int16, int32, plusComment, wmfBytes, type EmfRecord } from '../../../test/fakes/pictures'
-import { drawMetafile } from '.'
+import { drawMetafile, type Canvas } from '.'
 
 const SIZE = { width: 100, height: 100, scale: 1 }
 const [RED, GREEN, BLUE, WHITE, BLACK] = ['f00', '0f0', '00f', 'fff', '000']
@@ -453,4 +453,25 @@ test.each<[string, EmfRecord[]]>([
   await drawMetafile(bytes, { ...TOOLS, fontFamily }, SIZE)
   expect(most).toBeGreaterThan(0)
   expect(most - before).toBeLessThan(100)
+})
+
+test('an image that was read is given back once it is drawn', async () => {
+  const image = Buffer.concat([int32(0, 1, 8, 8, 0, 0, 1), redJpeg()])
+  const bytes = emfBytes([
+    plusComment(
+      HEADER,
+      [0x4008, 0x500, image],
+      [0x4008, 0x101, Buffer.concat([int32(0, 2, 0, 0), image])],
+      [0x401a, 0, Buffer.concat([int32(0, 2), float32(0, 0, 8, 8, 0, 0, 50, 100)])],
+      [0x400a, 0, Buffer.concat([int32(1, 1), float32(50, 0, 50, 100)])],
+    ),
+  ])
+  let [read, held] = [0, 0]
+  const picture = async (file: Uint8Array): Promise<Canvas> => {
+    read++
+    held++
+    return Object.assign(await TOOLS.picture(file), { close: () => held-- })
+  }
+  const canvas = (await drawMetafile(bytes, { ...TOOLS, picture }, SIZE))!
+  expect([colourAt(canvas, 25, 50), colourAt(canvas, 75, 50), read, held]).toEqual([RED, RED, 2, 0])
 })

@@ -61,6 +61,11 @@ export class Surface {
   }
 }
 
+/** For pictures that were read and are drawn no more: browsers would clear them away only much later. */
+export function release(picture: Canvas): void {
+  if ('close' in picture) picture.close()
+}
+
 export function trace(context: Context, path: Path): void {
   context.beginPath()
   path.trace(context)

@@ -2,6 +2,7 @@
 
 import { mapPoint, multiply, type Box, type Matrix } from '../matrix'
 import type { Size } from '../metafile'
+import { release } from '../surface'
 import { imageCanvas, type PlusImage } from './images'
 import type { PlusContext } from './plus-context'
 
@@ -19,6 +20,7 @@ export async function drawImage(dc: PlusContext, image: PlusImage | undefined, f
   context.setTransform(...place)
   context.imageSmoothingQuality = 'high'
   context.drawImage(picture, isWhole ? 0 : from.left, isWhole ? 0 : from.top, width, height, 0, 0, 1, 1)
+  release(picture)
 }
 
 function sizeOf(place: Matrix): Size {

@@ -3,7 +3,7 @@
 import { hatchTile } from '../hatches'
 import { mapPoint, multiply, scaleOf, type Matrix } from '../matrix'
 import type { Path } from '../path'
-import { trace, type Context } from '../surface'
+import { release, trace, type Context } from '../surface'
 import { colourAt, type PlusBrush, type Stop } from './brushes'
 import { colourOf } from './fields'
 import { imageCanvas } from './images'
@@ -49,6 +49,7 @@ export async function fillPath(dc: PlusContext, path: Path, brush: PlusBrush): P
     context.fillStyle = context.createPattern(picture, 'repeat') ?? brush.colour
   }
   context.fill('evenodd')
+  if (picture) release(picture)
 }
 
 export function strokePath(dc: PlusContext, path: Path, pen: PlusPen): void {
