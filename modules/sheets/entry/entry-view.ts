@@ -79,7 +79,8 @@ function extensions({ attributes, updated, keyPressed, focused }: EntryViewOptio
     past.of(history()),
     drawSelection(),
     keymap.of([{ key: 'Alt-Enter', run: insertNewline }, ...historyKeymap, ...standardKeymap]),
-    EditorView.contentAttributes.of(attributes),
+    // Formulas are read from the left in every language, and texts as they begin.
+    EditorView.contentAttributes.of(() => ({ dir: 'auto', ...attributes() })),
     EditorView.updateListener.of(updated),
     partialFormats,
     partialColours,

@@ -20,6 +20,8 @@ export const PADDING = 3
 /** Of the buttons in the header cells of a filter, which cover the cell's end. */
 export const CELL_BUTTON_PX = 17
 const INDENT_PX = 9
+/** Texts with these letters are read in the direction in which they begin. */
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 const LOGICAL = new Set([
   '#N/A',
   '#DIV/0!',
@@ -101,7 +103,8 @@ function paintLine(
   scale: number,
 ): void {
   let x = left
-  for (const { text, font, color, width, underline, isStruck, raise = 0 } of pieces) {
+  for (const { text: plain, font, color, width, underline, isStruck, raise = 0 } of pieces) {
+    const text = RIGHT_TO_LEFT.test(plain) ? `\u2068${plain}\u2069` : plain
     context.font = font
     const background = style.fillColor ?? palette.surface
     const ink = color ?? (style.fillColor ? '#000000' : palette.text)

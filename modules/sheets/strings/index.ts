@@ -1,6 +1,6 @@
 // The words of the workbook editor's page in every language.
 
-import { LANGS, joinTables, type StringTables } from '../../../common'
+import { joinTables, type StringTables } from '../../../common'
 import { EDITOR_STRINGS, type EditorKey } from '../../shared'
 import { EN, type SheetsStrings } from './en'
 import { AR } from './ar'
@@ -21,10 +21,9 @@ import { RU } from './ru'
 import { TH } from './th'
 import { ZH } from './zh'
 import { ZH_TW } from './zh-tw'
-import { EN as FEATURES_EN, type FeatureStrings } from './features/en'
-import { PT as FEATURES_PT } from './features/pt'
+import { FEATURE_STRINGS, type FeatureKey } from './features'
 
-export type SheetsKey = EditorKey | keyof SheetsStrings | keyof FeatureStrings
+export type SheetsKey = EditorKey | keyof SheetsStrings | FeatureKey
 
 const OWN_STRINGS: StringTables<keyof SheetsStrings> = {
   en: EN,
@@ -47,8 +46,5 @@ const OWN_STRINGS: StringTables<keyof SheetsStrings> = {
   he: HE,
   hi: HI,
 }
-const FEATURE_STRINGS = Object.fromEntries(
-  LANGS.map(lang => [lang, lang === 'pt' ? { ...FEATURES_EN, ...FEATURES_PT } : FEATURES_EN]),
-) as StringTables<keyof FeatureStrings>
 
 export const SHEETS_STRINGS = joinTables(joinTables(EDITOR_STRINGS, OWN_STRINGS), FEATURE_STRINGS)

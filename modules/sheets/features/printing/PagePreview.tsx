@@ -49,7 +49,7 @@ function PreviewPage({ surface, index, zoom }: { surface: PrintSurface; index: n
         observer.disconnect()
         void surface.draw(index).then(({ width, height, svg }) => {
           if (isGone) return
-          const markup = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}" aria-hidden="true">${svg}</svg>`
+          const markup = `<svg xmlns="http://www.w3.org/2000/svg" direction="ltr" viewBox="0 0 ${width} ${height}" aria-hidden="true">${svg}</svg>`
           element.replaceChildren(document.importNode(new DOMParser().parseFromString(markup, 'image/svg+xml').documentElement, true))
         })
       },

@@ -69,7 +69,7 @@ async function pagesHtml({ printing, t }: Desk, surface: PrintSurface): Promise<
   for (let index = 0; index < count; index++) {
     const { svg } = await surface.draw(index)
     if (printing.snapshot.total === 0) return undefined
-    const page = `<section><svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${svg}</svg></section>`
+    const page = `<section><svg xmlns="http://www.w3.org/2000/svg" direction="ltr" viewBox="0 0 ${width} ${height}">${svg}</svg></section>`
     length += page.length
     if (length > LONGEST_HTML) throw new Error(t('tooManyPages'))
     pages.push(page)

@@ -1,6 +1,6 @@
 import type { FeatureStrings } from './en'
 
-export const PT: Partial<FeatureStrings> = {
+export const PT: FeatureStrings = {
   cells: 'Células',
   ownFormat: 'Código do formato',
   doubleUnderline: 'Sublinhado duplo',
