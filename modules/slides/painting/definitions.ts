@@ -4,6 +4,7 @@ import { element } from './markup'
 
 export class Definitions {
   readonly #markup: string[] = []
+  #ids = 0
 
   /** The names of everything in a page must differ, so each drawing has a prefix of its own. */
   constructor(
@@ -13,9 +14,14 @@ export class Definitions {
 
   /** Answers how attributes refer to it. */
   add(name: string, attributes: Record<string, string | number | undefined>, ...children: readonly string[]): string {
-    const id = `${this.prefix}${this.#markup.length}`
+    const id = this.newId()
     this.#markup.push(element(name, { id, ...attributes }, ...children))
     return `url(#${id})`
+  }
+
+  /** For what is drawn in its place, and shown elsewhere too. */
+  newId(): string {
+    return `${this.prefix}${this.#ids++}`
   }
 
   markup(): string {

@@ -9,7 +9,7 @@ import type {
   RenderGradient,
 } from '../../../main/slides/render/paints/channels'
 import type { Definitions } from './definitions'
-import { element, moved } from './markup'
+import { element, moved, pointList, short } from './markup'
 import { PATTERNS } from './patterns'
 
 export interface Size {
@@ -25,6 +25,7 @@ export function fillPaint(fill: RenderFill, size: Size, definitions: Definitions
     case 'solid':
       return fill.color
     case 'gradient':
+      if (fill.path === 'rect') return rectangularPaint(fill, size, definitions)
       return fill.radial ? radialPaint(fill, size, definitions) : linearPaint(fill, size, definitions)
     case 'image':
       return fill.dataUrl === undefined ? 'none' : imagePaint(fill, fill.dataUrl, size, definitions)
@@ -45,7 +46,28 @@ export function linearPaint(gradient: RenderGradient, { w, h }: Size, definition
   return definitions.add('linearGradient', { ...ends, gradientUnits: scaled ? undefined : 'userSpaceOnUse' }, stopsOf(stops))
 }
 
-/** Reaches the farthest corner; rectangles are drawn as rounds. */
+/** Rectangles around a point: one gradient runs to the left and right, and another to the top and bottom. */
+function rectangularPaint({ stops, center = { x: 0.5, y: 0.5 } }: GradientRenderFill, { w, h }: Size, definitions: Definitions): string {
+  const bothWays = (middle: number): RenderGradient['stops'] =>
+    stops.flatMap(({ pos, color }) => [
+      { pos: middle * (1 - pos), color },
+      { pos: middle + (1 - middle) * pos, color },
+    ])
+  const across = definitions.add('linearGradient', { x2: w, gradientUnits: 'userSpaceOnUse' }, stopsOf(bothWays(center.x)))
+  const down = definitions.add('linearGradient', { x2: 0, y2: h, gradientUnits: 'userSpaceOnUse' }, stopsOf(bothWays(center.y)))
+  const middle = `L${pointList([center.x * w, center.y * h])}Z`
+  const [right, bottom] = [short(w), short(h)]
+  // Where nothing shines through, one lies below the other, so that no seam is seen between them.
+  const isOpaque = stops.every(({ color }) => color.length === 7)
+  return definitions.add(
+    'pattern',
+    { width: w, height: h, patternUnits: 'userSpaceOnUse' },
+    element('path', { d: isOpaque ? `M0 0H${right}V${bottom}H0Z` : `M0 0V${bottom}${middle}M${right} 0V${bottom}${middle}`, fill: across }),
+    element('path', { d: `M0 0H${right}${middle}M0 ${bottom}H${right}${middle}`, fill: down }),
+  )
+}
+
+/** Reaches the farthest corner. Gradients that follow the outline of a shape are drawn as rounds. */
 function radialPaint({ stops, center = { x: 0.5, y: 0.5 } }: GradientRenderFill, { w, h }: Size, definitions: Definitions): string {
   const [cx, cy] = [center.x * w, center.y * h]
   const r = Math.hypot(Math.max(cx, w - cx), Math.max(cy, h - cy))
@@ -65,7 +87,10 @@ function imagePaint(fill: ImageRenderFill, dataUrl: string, { w, h }: Size, defi
   const size = tile && pictureSize(dataUrl)
   if (tile && size) {
     const [width, height] = [size.w * tile.scaleX, size.h * tile.scaleY]
-    const patternTransform = moved(tile.txPx, tile.tyPx)
+    const patternTransform = moved(
+      tile.txPx + (w - width) * share(tile.algn, 'l', 'r'),
+      tile.tyPx + (h - height) * share(tile.algn, 't', 'b'),
+    )
     return definitions.add(
       'pattern',
       { width, height, patternUnits: 'userSpaceOnUse', patternTransform },
@@ -75,6 +100,12 @@ function imagePaint(fill: ImageRenderFill, dataUrl: string, { w, h }: Size, defi
   const { l, t, r, b } = fillRect
   const image = element('image', { x: l * w, y: t * h, width: (1 - l - r) * w, height: (1 - t - b) * h, ...common })
   return definitions.add('pattern', { width: w, height: h, patternUnits: 'userSpaceOnUse' }, image)
+}
+
+/** Which part of the room lies before the first tile: alignments are named like "tl", "b" and "ctr". */
+function share(alignment: string, start: string, end: string): number {
+  if (alignment === 'ctr') return 0.5
+  return alignment.includes(start) ? 0 : alignment.includes(end) ? 1 : 0.5
 }
 
 /** Of PNG and JPEG pictures, from their first bytes. */
@@ -105,9 +136,9 @@ function patternPaint({ preset, fg, bg, cellPx }: PatternRenderFill, definitions
   )
 }
 
-/** Other colours for a picture: two tones, brightness and contrast. */
-export function adjustmentFilter({ duotone, lum }: ImageAdjustments, definitions: Definitions): string | undefined {
-  const steps: string[] = []
+/** Other colours for a picture: one in place of another, two tones, brightness and contrast. */
+export function adjustmentFilter({ duotone, lum, clrChange }: ImageAdjustments, definitions: Definitions): string | undefined {
+  const steps = clrChange ? colourChange(clrChange) : []
   if (duotone) {
     const grey = '0.2126 0.7152 0.0722 0 0 '
     steps.push(element('feColorMatrix', { values: `${grey.repeat(3)}0 0 0 1 0` }))
@@ -129,4 +160,21 @@ export function adjustmentFilter({ duotone, lum }: ImageAdjustments, definitions
     )
   }
   return steps.length > 0 ? definitions.add('filter', { 'color-interpolation-filters': 'sRGB' }, ...steps) : undefined
+}
+
+/** Finds the dots whose red, green and blue are all those of the colour, and lays the other one in their place. */
+function colourChange({ from, to }: NonNullable<ImageAdjustments['clrChange']>): string[] {
+  const isSame = ['R', 'G', 'B'].map((channel, at) => {
+    const level = Number.parseInt(from.slice(1 + 2 * at, 3 + 2 * at), 16)
+    return element(`feFunc${channel}`, { type: 'discrete', tableValues: `${'0 '.repeat(level)}1${' 0'.repeat(255 - level)}` })
+  })
+  return [
+    element('feComponentTransfer', { in: 'SourceGraphic' }, ...isSame),
+    element('feColorMatrix', { values: `${'0 0 0 0 0 '.repeat(3)}1 1 1 0 -2`, result: 'found' }),
+    element('feComposite', { in: 'SourceGraphic', in2: 'found', operator: 'out', result: 'others' }),
+    element('feFlood', { 'flood-color': to }),
+    element('feComposite', { in2: 'found', operator: 'in' }),
+    element('feComposite', { in2: 'SourceAlpha', operator: 'in' }),
+    element('feComposite', { in2: 'others' }),
+  ]
 }

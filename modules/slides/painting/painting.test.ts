@@ -1,4 +1,8 @@
+import { createCanvas, loadImage } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
+import type { PictureNode, RenderNode, ShapeNode } from '../../../main/slides/render/channels'
+import type { RenderStroke } from '../../../main/slides/render/paints/channels'
+import { inBrowserPage } from '../../../test/fakes/browser-page'
 import { shapeXml } from '../../../test/fakes/pptx'
 import { renderedSlide } from '../../../test/fakes/rendered-slide'
 import { slideSvg } from '.'
@@ -32,6 +36,66 @@ test('on paper a shadow is made of dots, and what throws it is not', async () =>
   const besideFilters = (svg: string): string => svg.replace(/<g filter=.*?<\/g>/, '')
   expect(besideFilters(slideSvg(slide, 'a'))).not.toContain('#ABCDEF')
   expect(besideFilters(slideSvg(slide, 'a', true))).toContain('#ABCDEF')
+})
+
+test('a browser shows lines, shadows, reflections and fills as the slide says', async () => {
+  const picture = createCanvas(40, 40)
+  const context = picture.getContext('2d')
+  for (const [x, colour] of ['#FF0000', '#0000FF'].entries()) {
+    context.fillStyle = colour
+    context.fillRect(20 * x, 0, 20, 40)
+  }
+  const dataUrl = picture.toDataURL('image/png')
+  const stroke = (compound: RenderStroke['compound']): Partial<ShapeNode> => ({
+    stroke: { color: '#0000FF', widthPx: 30, widthPt: 22.5, compound },
+  })
+  const tile = { scaleX: 1, scaleY: 1, txPx: 0, tyPx: 0, algn: 'r' }
+  const stops = ['#FF0000', '#0000FF'].map((color, pos) => ({ pos, color }))
+  const shadow = { color: '#0000FF', blurPx: 0, distPx: 10, dirDeg: 180, offsetX: -10, offsetY: 0, inner: true } as const
+  // Each in a red box of 50 pixels, with the colours at some places of it.
+  const cases: [Partial<ShapeNode> | Partial<PictureNode>, Record<string, string>][] = [
+    [{ reflection: { blurPx: 0, startAlpha: 1, endPos: 0.5, distPx: 4 } }, { '25 52': 'white', '25 56': 'red', '25 82': 'white' }],
+    [{ shadow }, { '5 25': 'blue', '45 25': 'red', '-5 25': 'white' }],
+    [stroke('dbl'), { '-12 25': 'blue', '-2 25': 'white', '2 25': 'red', '12 25': 'blue' }],
+    [stroke('tri'), { '-13 25': 'blue', '-8 25': 'white', '0 25': 'blue', '8 25': 'red', '13 25': 'blue' }],
+    [stroke('thickThin'), { '-6 25': 'blue', '6 25': 'red', '12 25': 'blue' }],
+    [stroke('thinThick'), { '-12 25': 'blue', '-6 25': 'white', '6 25': 'blue' }],
+    [{ fill: { kind: 'image', mode: 'tile', dataUrl, tile } }, { '5 25': 'blue', '15 25': 'red', '45 25': 'blue' }],
+    [{ fill: { kind: 'gradient', radial: true, path: 'rect', angleDeg: 0, stops } }, { '25 20': 'red', '25 10': 'blue', '10 25': 'blue' }],
+    [
+      { type: 'picture', dataUrl, fill: { kind: 'none' }, clrChange: { from: '#FF0000', to: '#FF000000' } },
+      { '10 25': 'white', '40 25': 'blue' },
+    ],
+    [
+      { type: 'picture', dataUrl, clrChange: { from: '#0000FF', to: '#FF0000' } },
+      { '10 25': 'red', '40 25': 'red' },
+    ],
+  ]
+  const nodes = cases.map(([fields], at) => {
+    const box = { x: 100 * at + 25, y: 25, w: 50, h: 50, rotationDeg: 0, flipH: false, flipV: false }
+    return { type: 'shape', id: `${at}`, sourceId: `${at}`, box, fill: { kind: 'solid', color: '#FF0000' }, ...fields } as RenderNode
+  })
+  const slide = { ...(await renderedSlide('')), nodes }
+  const shown = await inBrowserPage(undefined, async page => {
+    await page.setViewportSize({ width: 1280, height: 200 })
+    await page.setContent(`<style>body { margin: 0 }</style>${slideSvg(slide, 'a')}`)
+    return loadImage(await page.screenshot())
+  })
+  const screen = createCanvas(shown.width, shown.height).getContext('2d')
+  screen.drawImage(shown, 0, 0)
+  const colourAt = (x: number, y: number): string => {
+    const [red, green, blue] = screen.getImageData(x, y, 1, 1).data
+    return green! > 127 ? 'white' : red! > blue! ? 'red' : 'blue'
+  }
+  const seen = cases.map(([, places], at) =>
+    Object.fromEntries(
+      Object.keys(places).map(place => {
+        const [x, y] = place.split(' ').map(Number)
+        return [place, colourAt(100 * at + 25 + x!, 25 + y!)]
+      }),
+    ),
+  )
+  expect(seen).toEqual(cases.map(([, places]) => places))
 })
 
 /** How many of the elements around a text mirror it from left to right. */

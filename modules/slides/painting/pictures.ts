@@ -1,6 +1,7 @@
 // Pictures, cut and cropped.
 
 import type { PictureNode } from '../../../main/slides/render/channels'
+import { gapsMask } from './compound-lines'
 import type { Definitions } from './definitions'
 import { adjustmentFilter, fillPaint } from './fills'
 import { element } from './markup'
@@ -24,11 +25,12 @@ export function pictureMarkup(node: PictureNode, definitions: Definitions): stri
     opacity,
     filter: adjustmentFilter(node, definitions),
   })
+  const gaps = gapsMask(stroke, box, definitions, attributes => outlineMarkup(clip, box, attributes), true)
   return [
     fill && outlineMarkup(clip, box, { fill: fillPaint(fill, box, definitions) }),
     bgColor && outlineMarkup(clip, box, { fill: bgColor }),
     dataUrl !== undefined && element('g', { 'clip-path': cut }, image),
-    stroke && outlineMarkup(clip, box, { fill: 'none', ...strokeAttributes(stroke, box, definitions) }),
+    stroke && outlineMarkup(clip, box, { fill: 'none', ...strokeAttributes(stroke, box, definitions), mask: gaps }),
   ]
     .filter(part => part)
     .join('')

@@ -1,6 +1,7 @@
 // Shapes, connectors and solid shapes, without their text.
 
 import type { ShapeNode, ShapeOutline } from '../../../main/slides/render/channels'
+import { gapsMask } from './compound-lines'
 import type { Definitions } from './definitions'
 import { fillPaint, type Size } from './fills'
 import { element, pointList } from './markup'
@@ -11,7 +12,7 @@ type Attributes = Record<string, string | number | undefined>
 export function shapeMarkup(node: ShapeNode, definitions: Definitions): string {
   const { box, fill, fillOverlay, stroke, line, extrusion } = node
   const outlined = strokeAttributes(stroke, box, definitions)
-  if (line) return stroke ? linePaths(line, stroke, outlined) : ''
+  if (line) return stroke ? linePaths(line, stroke, outlined, box, definitions) : ''
   const paint = fillPaint(fill, box, definitions)
   if (extrusion) {
     return extrusion.faces
@@ -21,11 +22,18 @@ export function shapeMarkup(node: ShapeNode, definitions: Definitions): string {
       .join('')
   }
   const { fillPathData, strokePathData } = node
+  const outline = (attributes: Attributes): string => outlineMarkup(node, box, attributes)
+  const strokePath = (attributes: Attributes): string => element('path', { d: strokePathData, ...attributes })
+  const body = (): string => {
+    const mask = gapsMask(stroke, box, definitions, outline, true)
+    // What fills the shape is seen through the gaps.
+    return mask ? outline({ fill: paint }) + outline({ fill: 'none', ...outlined, mask }) : outline({ fill: paint, ...outlined })
+  }
   return [
     fillPathData && element('path', { d: fillPathData, fill: paint }),
-    hasBody(node) && outlineMarkup(node, box, { fill: paint, ...outlined }),
-    fillOverlay && outlineMarkup(node, box, { fill: fillPaint(fillOverlay, box, definitions) }),
-    strokePathData && stroke && element('path', { d: strokePathData, fill: 'none', ...outlined }),
+    hasBody(node) && body(),
+    fillOverlay && outline({ fill: fillPaint(fillOverlay, box, definitions) }),
+    strokePathData && stroke && strokePath({ fill: 'none', ...outlined, mask: gapsMask(stroke, box, definitions, strokePath) }),
   ]
     .filter(part => part)
     .join('')

@@ -6,13 +6,13 @@ import type { TextLayout } from '../../../main/slides/render/text/channels'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 import { chartMarkup } from './charts'
 import { Definitions } from './definitions'
-import { withEffects } from './effects'
-import { fillPaint } from './fills'
+import { withEffects, withReflection } from './effects'
+import { fillPaint, type Size } from './fills'
 import { element, moved, short } from './markup'
 import { pictureMarkup } from './pictures'
 import { shapeMarkup } from './shapes'
 import { tableMarkup } from './tables'
-import { textMarkup } from './text'
+import { DESCENT, textMarkup } from './text'
 
 /** Whether what holds a node mirrors it. */
 interface Mirrored {
@@ -57,11 +57,19 @@ function contentMarkup(node: RenderNode, outside: Mirrored, definitions: Definit
       const shape = mirrored(shapeMarkup(node, definitions))
       // Only a shape that shows nothing itself lends its effects to its text.
       const isBare = node.fill.kind === 'none' && !node.stroke
-      if (isBare) return withEffects(shape + text, node, box, definitions, node.text && overflowOf(node.text))
-      return withEffects(shape, node, box, definitions) + text
+      const overflow = node.text && (isBare || node.reflection) ? overflowOf(node.text) : 0
+      const drawn = isBare ? withEffects(shape + text, node, box, definitions, overflow) : withEffects(shape, node, box, definitions) + text
+      if (!node.reflection) return drawn
+      const area = isBare && node.text ? textArea(node.text) : undefined
+      return withReflection(drawn, node.reflection, area ?? sizeOf(box), definitions, overflow)
     }
     case 'picture':
-      return withEffects(mirrored(pictureMarkup(node, definitions)), node, box, definitions)
+      return withReflection(
+        withEffects(mirrored(pictureMarkup(node, definitions)), node, box, definitions),
+        node.reflection,
+        sizeOf(box),
+        definitions,
+      )
     case 'group': {
       const inside = { flipH: outside.flipH !== box.flipH, flipV: outside.flipV !== box.flipV }
       return mirrored(node.children.map(child => nodeMarkup(child, inside, definitions)).join(''))
@@ -78,6 +86,20 @@ function contentMarkup(node: RenderNode, outside: Mirrored, definitions: Definit
 /** No more than the text is wide and high. */
 function overflowOf({ contentHeight, lines }: TextLayout): number {
   return Math.max(contentHeight, ...lines.map(({ runs }) => runs.reduce((width, run) => width + run.widthPx, 0)))
+}
+
+/** The box without its place: what stands in it counts from its corner. */
+function sizeOf({ w, h }: RenderBox): Size {
+  return { w, h }
+}
+
+/** From the top of the first line to below the last. */
+function textArea({ lines, insets }: TextLayout): (Size & { y: number }) | undefined {
+  const runs = lines.flatMap(line => line.runs)
+  if (runs.length === 0) return undefined
+  const top = Math.min(...runs.map(({ baselineY, ascentPx }) => baselineY - ascentPx))
+  const bottom = Math.max(...runs.map(({ baselineY, fontSizePx }) => baselineY + DESCENT * fontSizePx))
+  return { w: 0, y: insets.t + top, h: bottom - top }
 }
 
 function mirror({ w, h }: RenderBox, { flipH, flipV }: Mirrored): string | undefined {

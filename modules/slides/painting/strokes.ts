@@ -2,6 +2,7 @@
 
 import type { RenderLine } from '../../../main/slides/render/channels'
 import type { RenderArrowEnd, RenderStroke } from '../../../main/slides/render/paints/channels'
+import { gapsMask } from './compound-lines'
 import type { Definitions } from './definitions'
 import { linearPaint, type Size } from './fills'
 import { element, pointList, short } from './markup'
@@ -31,6 +32,8 @@ export function linePaths(
   { points, bezier, headEnd, tailEnd }: RenderLine,
   stroke: RenderStroke,
   attributes: Record<string, string | number | undefined>,
+  size: Size,
+  definitions: Definitions,
 ): string {
   const point = (at: number): Point => [points.at(2 * at)!, points.at(2 * at + 1)!]
   const [first, last] = [point(0), point(-1)]
@@ -42,8 +45,9 @@ export function linePaths(
   const d = bezier
     ? `M${pointList(start)}C${pointList([...bezier.slice(0, -2), ...end])}`
     : `M${pointList([...start, ...points.slice(2, -2), ...end])}`
+  const mask = gapsMask(stroke, size, definitions, gap => element('path', { d, ...gap }))
   return (
-    element('path', { d, fill: 'none', ...attributes }) +
+    element('path', { d, fill: 'none', ...attributes, mask }) +
     arrowHead(first, second, headEnd, stroke) +
     arrowHead(last, beforeLast, tailEnd, stroke)
   )

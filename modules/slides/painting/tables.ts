@@ -1,6 +1,7 @@
 // Tables: fills first, then texts, then borders over both.
 
 import type { RenderTableCell, TableNode } from '../../../main/slides/render/channels'
+import { gapsMask } from './compound-lines'
 import type { Definitions } from './definitions'
 import { fillPaint } from './fills'
 import { element, moved } from './markup'
@@ -23,7 +24,11 @@ function bordersMarkup({ x, y, w, h, borders = {} }: RenderTableCell, definition
   return (['l', 'r', 't', 'b'] as const)
     .map(side => {
       const [x1, y1, x2, y2] = ends[side]
-      return borders[side] ? element('line', { x1, y1, x2, y2, ...strokeAttributes(borders[side], { w: 0, h: 0 }, definitions) }) : ''
+      const border = borders[side]
+      if (!border) return ''
+      const line = (attributes: Record<string, string | number | undefined>): string => element('line', { x1, y1, x2, y2, ...attributes })
+      const mask = gapsMask(border, { w: x + w, h: y + h }, definitions, line)
+      return line({ ...strokeAttributes(border, { w: 0, h: 0 }, definitions), mask })
     })
     .join('')
 }

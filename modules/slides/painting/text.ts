@@ -2,12 +2,17 @@
 
 import type { TextLayout, TextRun } from '../../../main/slides/render/text/channels'
 import type { Definitions } from './definitions'
+import { withReflection } from './effects'
 import { linearPaint } from './fills'
 import { element, moved, short } from './markup'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 
 /** How far above the start of its baseline a turned piece has its centre of turning, in sizes. */
 const TURNED_ABOVE = 0.8
+/** How far letters reach below their baseline, in sizes. */
+export const DESCENT = 0.2
+/** Of single words files tell only that they are reflected. */
+const REFLECTION = { blurPx: 0, startAlpha: 0.5, endPos: 0.5, distPx: 0 }
 /** Where the lines of a text lie and how thick they are, in sizes. */
 const UNDERLINE = { y: 0.12, thickness: 0.06 }
 const STRIKE = { y: -0.27, thickness: 0.05 }
@@ -32,7 +37,9 @@ function runMarkup(run: TextRun, definitions: Definitions): string {
   const line = (at: { y: number; thickness: number }): string =>
     element('rect', { x, y: y + (at.y - at.thickness / 2) * fontSizePx, width: widthPx, height: at.thickness * fontSizePx, fill })
   const letters = isBlank ? '' : lettersMarkup(run, fill, definitions)
-  const drawn = letters + (run.underline ? line(UNDERLINE) : '') + (run.strike ? line(STRIKE) : '')
+  const upright = letters + (run.underline ? line(UNDERLINE) : '') + (run.strike ? line(STRIKE) : '')
+  const area = { x, y: y - run.ascentPx, w: widthPx, h: run.ascentPx + DESCENT * fontSizePx }
+  const drawn = run.reflection ? withReflection(upright, REFLECTION, area, definitions) : upright
   if (!run.rotate90 && !run.rotate270) return drawn
   return element('g', { transform: `rotate(${run.rotate90 ? 90 : -90} ${short(x)} ${short(y - TURNED_ABOVE * fontSizePx)})` }, drawn)
 }
