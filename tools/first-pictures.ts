@@ -1,4 +1,4 @@
-// Puts a picture of the page into its document, one for each language: it is seen while the page's scripts still load.
+// Puts a picture of the page into its document, with its styles, one for each language: it is seen while the page's scripts still load.
 
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -27,7 +27,10 @@ export async function drawFirstPictures(source: string, folder: string): Promise
     const { firstPicture } = (await import(pathToFileURL(join(place, 'first-picture.mjs')).href)) as {
       firstPicture: (lang: Lang) => string
     }
-    const page = readFileSync(join(folder, 'index.html'), 'utf8')
+    const page = readFileSync(join(folder, 'index.html'), 'utf8').replace(
+      /<link rel="stylesheet"[^>]* href="([^"]+)">/g,
+      (_, path: string) => `<style>${readFileSync(join(folder, path), 'utf8')}</style>`,
+    )
     for (const lang of LANGS) {
       const drawn = page
         .replace('<html lang="en">', `<html lang="${htmlLang(lang)}" dir="${directionOf(lang)}">`)

@@ -81,9 +81,11 @@ export function createServer({ resources, loopback, pages, frameFiles, leaving, 
     const { port } = await loopback()
     const answer = fileAnswer(path, pageHeaders({ nonce, port, schemes: [...schemes.keys()] }))
     if (extname(path) !== '.html') return answer
-    // Components that make style elements find the nonce for them here.
-    const html = await readFile(path, 'utf8')
-    return { ...answer, body: Buffer.from(html.replace('<head>', `<head><meta property="csp-nonce" nonce="${nonce}">`)) }
+    // Components that make style elements find the nonce for them in the first one.
+    const html = (await readFile(path, 'utf8'))
+      .replace('<head>', `<head><meta property="csp-nonce" nonce="${nonce}">`)
+      .replaceAll('<style>', `<style nonce="${nonce}">`)
+    return { ...answer, body: Buffer.from(html) }
   }
 
   const send = async (browser: Session, requestId: string, answer: Answer | Verdict): Promise<void> => {
