@@ -4,10 +4,10 @@ import type { RenderNode, ShapeNode } from '../../../main/slides/render/channels
 import type { ShownSlide } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
-import { boxOnSlide, findNode, hasText, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
+import { boxOnSlide, coversMiddle, findNode, isUnfilled, nameOf, ownNodes, type FoundNode } from '../deck/nodes'
 import { SLIDES_STRINGS } from '../strings'
 import type { DraggedBox, SlidesDesk } from '../view/desk'
-import { groupTransform, isEmpty } from './frames'
+import { groupTransform } from './frames'
 import { HANDLES } from './handles'
 import { lineEnds } from './press'
 
@@ -29,9 +29,10 @@ export function SelectionOverlay({ desk, shown }: { desk: SlidesDesk; shown: Sho
     <svg className="slide-overlay" viewBox={`0 0 ${slide.widthPx} ${slide.heightPx}`} aria-hidden>
       {ownNodes(slide).map(
         (node, index, nodes) =>
-          isPlaceholder(node) &&
+          isUnfilled(node) &&
           nameOf(node) !== openName &&
-          !nodes.slice(index + 1).some(other => coversMiddle(other, node)) && <Hint key={node.id} node={node} text={t('addText')} />,
+          // The hint would be read as part of what lies over it.
+          !nodes.slice(index + 1).some(({ box }) => coversMiddle(box, node)) && <Hint key={node.id} node={node} text={t('addText')} />,
       )}
       {found.map(one => (
         <Frame
@@ -108,17 +109,6 @@ function Hint({ node, text }: { node: RenderNode; text: string }) {
       </text>
     </g>
   )
-}
-
-/** Places of the layout that nobody has filled. The show leaves them out. */
-function isPlaceholder(node: RenderNode): boolean {
-  return hasText(node) && node.placeholder !== undefined && isEmpty(node)
-}
-
-/** The hint would be read as part of what lies over it. */
-function coversMiddle({ box }: RenderNode, under: RenderNode): boolean {
-  const { centerX, centerY } = under.box
-  return centerX > box.x && centerX < box.x + box.w && centerY > box.y && centerY < box.y + box.h
 }
 
 function cursorOf({ x, y }: { x: number; y: number }, rotationDeg: number): string {

@@ -1,7 +1,7 @@
 // Where elements stand for the pointer. Children of a group turn and are mirrored with it.
 
 import type { RenderNode, RenderSlide, TableNode } from '../../../main/slides/render/channels'
-import { boxOnSlide, findNode, hasText, nameOf, outerRect, ownNodes, type FoundNode, type Rect } from '../deck/nodes'
+import { boxOnSlide, findNode, hasText, isEmpty, nameOf, outerRect, ownNodes, type FoundNode, type Rect } from '../deck/nodes'
 import type { Cell } from '../text/text-editing'
 import { turned, type Point } from './handles'
 
@@ -59,10 +59,6 @@ export function cellAt({ cells, box }: TableNode, point: Point): Cell | undefine
   const [x, y] = [point.x - box.x, point.y - box.y]
   const cell = cells.find(one => x >= one.x && x < one.x + one.w && y >= one.y && y < one.y + one.h)
   return cell && { row: cell.row, col: cell.col }
-}
-
-export function isEmpty(node: RenderNode): boolean {
-  return hasText(node) && !node.text?.lines.some(({ runs }) => runs.some(({ text, isBullet }) => text !== '' && !isBullet))
 }
 
 /** What a frame must cover. */

@@ -6,6 +6,7 @@ import {
   boxOnSlide,
   findNode,
   hasText,
+  isEmpty,
   nameOf,
   outerRect,
   ownNodes,
@@ -24,7 +25,7 @@ import { layoutOf } from '../text/text-editing'
 import { wordAt } from '../text/text-keys'
 import type { DraggedBox, SlidesDesk } from '../view/desk'
 import { startDrag } from './drag'
-import { cellAt, childAt, inGroup, isEmpty, isInside, nodeAt, outerBox } from './frames'
+import { cellAt, childAt, inGroup, isInside, nodeAt, outerBox } from './frames'
 import { resized, rotationTo, turned, type Handle, type Point } from './handles'
 import { snap } from './snapping'
 import { textMatrix } from './text-matrix'

@@ -7,7 +7,7 @@ import type { Point } from '../canvas/handles'
 import type { SlidesKey } from '../strings'
 import type { InsertTool, SlidesDesk } from '../view/desk'
 import { drawnAsPng } from './answer-host'
-import { emuRect, nameOf, toEmu, type Rect } from './nodes'
+import { coversMiddle, emuRect, isTitle, isUnfilled, nameOf, ownNodes, toEmu, type Rect } from './nodes'
 
 /** On a slide that is 1280 pixels wide. */
 const TEXT_BOX = { w: 400, h: 44 }
@@ -110,7 +110,11 @@ async function insertInMiddle(
   const { shown } = editor
   if (!shown) return undefined
   text.close()
-  const result = await editor.edit([{ ...op(emuRect(middleOf(shown, size), shown.slide)), target: { slide: shown.id } }])
+  const box = middleOf(shown, size)
+  // It takes the place that the layout keeps for it, which would lie under it unseen.
+  const place = ownNodes(shown.slide).find(node => isUnfilled(node) && !isTitle(node) && coversMiddle(box, node))
+  const removal = place ? [{ op: 'deleteElement', target: { slide: shown.id, el: nameOf(place) } }] : []
+  const result = await editor.edit([...removal, { ...op(emuRect(box, shown.slide)), target: { slide: shown.id } }])
   editor.selectCreated(result)
   return result
 }

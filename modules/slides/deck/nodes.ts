@@ -94,10 +94,27 @@ export function hasText(node: RenderNode): node is ShapeNode {
   return (node.type === 'shape' || node.type === 'text') && !node.line
 }
 
+export function isEmpty(node: RenderNode): boolean {
+  return hasText(node) && !node.text?.lines.some(({ runs }) => runs.some(({ text, isBullet }) => text !== '' && !isBullet))
+}
+
+/** A place of the layout that nobody has written in. The show leaves it out. */
+export function isUnfilled(node: RenderNode): boolean {
+  return hasText(node) && node.placeholder !== undefined && isEmpty(node)
+}
+
+export function isTitle(node: RenderNode): boolean {
+  return hasText(node) && /title/i.test(node.placeholder ?? '')
+}
+
+export function coversMiddle({ x, y, w, h }: Rect, { box: { centerX, centerY } }: RenderNode): boolean {
+  return centerX > x && centerX < x + w && centerY > y && centerY < y + h
+}
+
 /** What the slide is about, for those who hear it: its title, or the first text. */
 export function titleOf({ nodes }: RenderSlide): string {
   const texts = nodes.filter(node => hasText(node) && node.text && !node.decoration) as ShapeNode[]
-  const title = texts.find(({ placeholder }) => /title/i.test(placeholder ?? '')) ?? texts[0]
+  const title = texts.find(isTitle) ?? texts[0]
   return title ? plainText(title) : ''
 }
 
