@@ -475,3 +475,16 @@ test('an image that was read is given back once it is drawn', async () => {
   const canvas = (await drawMetafile(bytes, { ...TOOLS, picture }, SIZE))!
   expect([colourAt(canvas, 25, 50), colourAt(canvas, 75, 50), read, held]).toEqual([RED, RED, 2, 0])
 })
+
+test('of all canvases that bitmaps need, only the picture keeps its memory', async () => {
+  const canvases: Canvas[] = []
+  const canvas: typeof TOOLS.canvas = (width, height) => {
+    const context = TOOLS.canvas(width, height)
+    canvases.push(context.canvas)
+    return context
+  }
+  const [copied, mixed] = [stretched([0, 0, 100, 100]), stretched([0, 0, 100, 100], undefined, 0x8800c6)]
+  const drawn = await drawMetafile(emfBytes([copied, mixed]), { ...TOOLS, canvas }, SIZE)
+  expect(canvases.length).toBeGreaterThan(2)
+  expect(canvases.filter(({ width }) => width > 0)).toEqual([drawn])
+})

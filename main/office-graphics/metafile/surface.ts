@@ -61,9 +61,10 @@ export class Surface {
   }
 }
 
-/** For pictures that were read and are drawn no more: browsers would clear them away only much later. */
+/** For what is drawn no more. Browsers would clear it away only much later, and a record of a few bytes can unpack to 150 MB. */
 export function release(picture: Canvas): void {
   if ('close' in picture) picture.close()
+  else picture.width = picture.height = 0
 }
 
 export function trace(context: Context, path: Path): void {

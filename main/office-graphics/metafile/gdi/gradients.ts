@@ -2,7 +2,7 @@
 
 import { mapPoint } from '../matrix'
 import { polygon, rectangle } from '../path'
-import { trace } from '../surface'
+import { release, trace } from '../surface'
 import type { DeviceContext } from './device-context'
 import { colourText } from './objects'
 
@@ -67,6 +67,7 @@ function fillTriangle(dc: DeviceContext, corners: readonly GradientCorner[]): vo
   layer.putImageData(image, 0, 0)
   const context = surface.under([...state.clip, { path: shape, rule: 'nonzero' }])
   context.drawImage(layer.canvas, box.left, box.top)
+  release(layer.canvas)
 }
 
 function cssOf({ colour }: GradientCorner): string {

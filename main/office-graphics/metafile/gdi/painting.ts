@@ -3,7 +3,7 @@
 import { hatchTile } from '../hatches'
 import { IDENTITY, mapPoint, type Box } from '../matrix'
 import { Path } from '../path'
-import { trace, type Context } from '../surface'
+import { release, trace, type Context } from '../surface'
 import { dibCanvas, type Dib } from './bitmaps'
 import type { DeviceContext } from './device-context'
 import { mixInto, rasterOfMix, type Draw } from './raster-operations'
@@ -111,6 +111,7 @@ function patternTile(dc: DeviceContext, pattern: Dib): Context | undefined {
   const tile = dc.surface.tools.canvas(sideOf(picture.width), sideOf(picture.height))
   tile.imageSmoothingEnabled = false
   tile.drawImage(picture, 0, 0, tile.canvas.width, tile.canvas.height)
+  release(picture)
   return tile
 }
 

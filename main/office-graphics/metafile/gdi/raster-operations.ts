@@ -3,7 +3,7 @@
 
 import type { Clip } from '../clip'
 import { moved, type Box, type Matrix } from '../matrix'
-import type { Context, Surface } from '../surface'
+import { release, type Context, type Surface } from '../surface'
 
 /** Paints with a transform that is to come after all others. */
 export type Draw = (context: Context, place: Matrix) => void
@@ -32,7 +32,9 @@ export function mixInto(surface: Surface, clip: Clip, area: Box, raster: number,
     if (!draw) return undefined
     const layer = surface.tools.canvas(width, height)
     draw(layer, moved(-box.left, -box.top))
-    return layer.getImageData(0, 0, width, height).data
+    const { data } = layer.getImageData(0, 0, width, height)
+    release(layer.canvas)
+    return data
   }
   const [sources, patterns] = [pixelsOf(layers.source), pixelsOf(layers.pattern)]
   const shape = sources ?? patterns
@@ -53,6 +55,7 @@ export function mixInto(surface: Surface, clip: Clip, area: Box, raster: number,
   const layer = surface.tools.canvas(width, height)
   layer.putImageData(mixed, 0, 0)
   surface.under(clip).drawImage(layer.canvas, box.left, box.top)
+  release(layer.canvas)
 }
 
 function mixBits(raster: number, pattern: number, source: number, target: number): number {

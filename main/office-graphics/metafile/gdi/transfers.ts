@@ -3,7 +3,7 @@
 
 import { IDENTITY, multiply, type Box } from '../matrix'
 import { rectangle, type Path } from '../path'
-import { trace, type Canvas } from '../surface'
+import { release, trace, type Canvas } from '../surface'
 import { dibCanvas, isBottomUp, type Dib } from './bitmaps'
 import type { DeviceContext } from './device-context'
 import { filled } from './painting'
@@ -36,7 +36,7 @@ const PLAIN = new Map([
   [0xff, '#ffffff'],
 ])
 
-/** `to` is in logical coordinates. Without a bitmap, only operations that need none do anything. */
+/** `to` is in logical coordinates. Without a bitmap, only operations that need none do anything. It is released once drawn. */
 export function transfer(dc: DeviceContext, to: Place, raster: number, bitmap?: Bitmap): void {
   if (dc.isMuted || to.width === 0 || to.height === 0) return
   const { clip } = dc.state
@@ -49,6 +49,7 @@ export function transfer(dc: DeviceContext, to: Place, raster: number, bitmap?: 
   if (raster === COPY) source!(dc.surface.under(clip), IDENTITY)
   else if (raster === PAINT || PLAIN.has(raster)) pattern(dc.surface.under(clip), IDENTITY)
   else mixInto(dc.surface, clip, area.box(), raster, { source, pattern })
+  if (bitmap) release(bitmap.picture)
 }
 
 /** The place in the source is counted from the corner where the bitmap begins, which mostly is the lower left one. */
