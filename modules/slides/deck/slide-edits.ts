@@ -64,7 +64,7 @@ export async function toggleHidden(editor: DeckEditor): Promise<void> {
 export async function pasteSlides(editor: DeckEditor, bundles: readonly SlideBundle[]): Promise<void> {
   const { slideId, deck } = editor.snapshot
   const at = deck.slides.findIndex(({ id }) => id === slideId)
-  if (slideId === undefined || bundles.length === 0) return
+  if (bundles.length === 0) return
   const { applied } = await editor.edit(bundles.map((bundle, index) => ({ op: 'pasteSlide', afterIndex: at + index, bundle })))
   const pasted = editor.snapshot.deck.slides.slice(at + 1, at + 1 + bundles.length).map(({ id }) => id)
   if (applied && pasted[0] !== undefined) editor.showSlide(pasted[0], pasted)

@@ -113,9 +113,9 @@ export const setSlideLayout: Operation = (op, ctx) => {
   }
 }
 
-/** Of the slide that a new one follows. -1 for the first slide of a deck, which has none to name. */
+/** Of the slide that a new one follows. The first slide of a deck follows none (-1), whatever the op names. */
 function neighbourIndex(ctx: OpContext, op: EditOp): number {
-  return ctx.opened.deck.slides.length === 0 && op.target == null ? -1 : resolveSlide(ctx, op).index
+  return ctx.opened.deck.slides.length === 0 ? -1 : resolveSlide(ctx, op).index
 }
 
 /** The other slides hear of it. */

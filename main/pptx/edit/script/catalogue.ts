@@ -73,7 +73,7 @@ const DOCS = {
   setChart: { group: 'table', sig: '{patch:ChartEdit} — use the edit_chart tool instead', aiCallable: false },
   deleteSlide: { group: 'slide', sig: '{}' },
   duplicateSlide: { group: 'slide', sig: '{}' },
-  addBlankSlide: { group: 'slide', sig: '{} — inserts after target.slide; leave target out in a deck without slides' },
+  addBlankSlide: { group: 'slide', sig: '{} — inserts after target.slide' },
   addSlideWithLayout: { group: 'slide', sig: '{layoutPath} — layout part path; not discoverable from tool results', aiCallable: false },
   pasteSlide: { group: 'slide', sig: '{afterIndex,bundle|png,mode?} — clipboard payload', aiCallable: false },
   insertSlidePptx: {

@@ -67,12 +67,12 @@ export function pasteSlide(
   { keepSourceFormatting = false } = {},
 ): Slide | null {
   const { deck, archive } = opened
-  const after = Math.min(deck.slides.length - 1, Math.max(-1, Math.trunc(afterIndex)))
-  const neighbour = deck.slides[Math.max(0, after)]
-  if (!neighbour) return null
+  // -1 in a presentation without slides.
+  const before = Math.min(deck.slides.length - 1, Math.max(0, Math.trunc(afterIndex)))
+  const neighbour = deck.slides[before]
   const own = keepSourceFormatting ? importSourceLayout(archive, bundle) : null
-  const pasted = insertBundle(opened, Math.max(0, after), bundle, own ?? chooseLayout(archive, bundle, neighbour.path))
-  if (pasted && after < 0) moveSlide(opened, 1, 0)
+  const pasted = insertBundle(opened, before, bundle, own ?? chooseLayout(archive, bundle, neighbour?.path))
+  if (pasted && neighbour && Math.trunc(afterIndex) < 0) moveSlide(opened, 1, 0)
   return pasted
 }
 

@@ -51,12 +51,16 @@ test('slides come, go and move, and are known by their places', async () => {
 })
 
 test('a deck without slides gets its first one, on a layout', async () => {
-  for (const op of [{ op: 'addBlankSlide' }, { op: 'addSlideWithLayout', layoutPath: LAYOUT }]) {
+  const bundle = copySlide(await openPptx(await pptxBytes({ slides: [text('copied')] })), 0)
+  for (const op of [
+    { op: 'addBlankSlide' },
+    { op: 'addBlankSlide', ...at(0) },
+    { op: 'addSlideWithLayout', layoutPath: LAYOUT },
+    { op: 'pasteSlide', afterIndex: -1, bundle },
+  ]) {
     const { opened, records, refusal } = await editDeck({ slides: [] }, op)
     expect([refusal, opened.deck.slides.map(({ layoutPath }) => layoutPath)]).toEqual([undefined, [LAYOUT]])
     expect(records[0]).toMatchObject({ after: { index: 0 } })
-    // Later ones have to say where they stand.
-    expect((await editDeck(opened, op)).refusal).toContain('needs target.slide')
   }
 })
 
