@@ -25,7 +25,7 @@ export function fillPaint(fill: RenderFill, size: Size, definitions: Definitions
     case 'solid':
       return fill.color
     case 'gradient':
-      if (fill.path === 'rect') return rectangularPaint(fill, size, definitions)
+      if (fill.path === 'rect' || fill.path === 'shape') return rectangularPaint(fill, size, definitions)
       return fill.radial ? radialPaint(fill, size, definitions) : linearPaint(fill, size, definitions)
     case 'image':
       return fill.dataUrl === undefined ? 'none' : imagePaint(fill, fill.dataUrl, size, definitions)
@@ -67,7 +67,7 @@ function rectangularPaint({ stops, center = { x: 0.5, y: 0.5 } }: GradientRender
   )
 }
 
-/** Reaches the farthest corner. Gradients that follow the outline of a shape are drawn as rounds. */
+/** Reaches the farthest corner. */
 function radialPaint({ stops, center = { x: 0.5, y: 0.5 } }: GradientRenderFill, { w, h }: Size, definitions: Definitions): string {
   const [cx, cy] = [center.x * w, center.y * h]
   const r = Math.hypot(Math.max(cx, w - cx), Math.max(cy, h - cy))

@@ -13,7 +13,9 @@ export function shapeMarkup(node: ShapeNode, definitions: Definitions): string {
   const { box, fill, fillOverlay, stroke, line, extrusion } = node
   const outlined = strokeAttributes(stroke, box, definitions)
   if (line) return stroke ? linePaths(line, stroke, outlined, box, definitions) : ''
-  const paint = fillPaint(fill, box, definitions)
+  // Gradients that follow the outline are rectangular but here.
+  const isRound = fill.kind === 'gradient' && fill.path === 'shape' && node.presetGeometry === 'ellipse'
+  const paint = fillPaint(isRound ? { ...fill, path: 'circle' } : fill, box, definitions)
   if (extrusion) {
     return extrusion.faces
       .map(({ path, color, stroke: edge, strokeWidthPx, front }) =>
