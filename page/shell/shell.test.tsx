@@ -186,7 +186,7 @@ test('another language holds at once, everywhere', async () => {
   fireEvent.click(await screen.findByRole('button', { name: 'General' }))
   fireEvent.click(await screen.findByRole('combobox', { name: 'Language' }))
   fireEvent.click(screen.getByRole('option', { name: 'Português' }))
-  await screen.findByRole('dialog', { name: 'Configurações' })
+  await screen.findByRole('dialog', { name: 'Definições' })
   expect(screen.getByText('Documento')).toBeTruthy()
   expect(document.documentElement.lang).toBe('pt-BR')
 })

@@ -9,10 +9,14 @@ import { corpusFiles, readCorpusFile } from './files'
 const DOCUMENTS =
   /^(?:everything-in-one|fields-toc|headers-sections|numbering-multi|right-to-left-long|table-merged|sections-page).*\.docx$/
 
+/** Listed here, since without the documents a test takes their place. */
+const VARIED = corpusFiles('docx', DOCUMENTS)
+const PRINTED = corpusFiles('docx', /^(?!encrypted|broken|table-huge).*\.docx$/)
+
 const CLAUSE = `<w:p><w:r><w:t>${'The lessor lets the premises to the lessee for the agreed rent. '.repeat(9)}</w:t></w:r></w:p>`
 
 test('pages after any edits are those of a document that was just opened', { timeout: 240_000 }, async () => {
-  const documents = corpusFiles('docx', DOCUMENTS).map(name => [name, readCorpusFile('docx', name)] as const)
+  const documents = VARIED.map(name => [name, readCorpusFile('docx', name)] as const)
   await inDocsPage(async page => {
     for (const [name, bytes] of [['clauses', await docxBytes(CLAUSE.repeat(120))] as const, ...documents]) {
       for (const seed of [1]) {
@@ -24,10 +28,9 @@ test('pages after any edits are those of a document that was just opened', { tim
 })
 
 test('lines end alike on the screen, in print and in the PDF', { timeout: 240_000 }, async () => {
-  const names = corpusFiles('docx', /^(?!encrypted|broken|table-huge).*\.docx$/)
   const shown = await inDocsPage(async page => {
     const documents: { screen: string[]; html: string }[] = []
-    for (const name of names) {
+    for (const name of PRINTED) {
       const html = await page.evaluate(printed, Buffer.from(readCorpusFile('docx', name)).toString('base64'))
       documents.push({ html, screen: await page.evaluate(linesOnPage) })
     }
@@ -37,12 +40,12 @@ test('lines end alike on the screen, in print and in the PDF', { timeout: 240_00
     for (const [index, { screen, html }] of shown.entries()) {
       await page.setContent(html)
       const paper = await page.evaluate(linesOnPage)
-      expect(paper, names[index]).toEqual(screen)
+      expect(paper, PRINTED[index]).toEqual(screen)
       // Letters from the right stand in another order in the file.
-      if (names[index]!.startsWith('right-to-left')) continue
+      if (PRINTED[index]!.startsWith('right-to-left')) continue
       const inFile = linesOfPdf(await testPdfium(), await page.pdf({ preferCSSPageSize: true }))
       const others = paper.filter(line => /^[\u0020-\u024f]+$/.test(line) && !inFile.some(drawn => isWithin(line, drawn)))
-      expect(others, names[index]).toEqual([])
+      expect(others, PRINTED[index]).toEqual([])
     }
   })
 })
