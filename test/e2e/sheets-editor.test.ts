@@ -13,6 +13,7 @@ import { buildXlsx } from '../fakes/xlsx'
 
 const userData = mkdtempSync(join(tmpdir(), 'sheets-editor-test-'))
 const path = join(userData, 'fees.xlsx')
+const charts = join(userData, 'charts.xlsx')
 const start = () => startProgram({ userData, env: { DOVETRAIL_LANG: 'en' } })
 let program: StartedProgram
 
@@ -29,6 +30,7 @@ const LONG = Array.from(
 beforeAll(async () => {
   buildIfStale()
   writeFileSync(path, await buildXlsx({ sheets: { Fees: ROWS }, parts: { 'xl/other.xml': '<kept/>' } }))
+  writeFileSync(charts, await buildXlsx({ sheets: { Fees: ROWS } }))
   program = await start()
 })
 
@@ -82,11 +84,28 @@ test('typed values and formulas are calculated at once, follow inserted rows, an
   expect(await savedCells()).toEqual(['A1 Hours', 'A3 8', 'B3 A3*200 1600', 'A4 22', 'A5 SUM(A3:A4) 30'])
 })
 
+test('a chart and a table made of selected cells, and changed beside them, are saved', async () => {
+  const page = await open(charts, 2)
+  await expect.poll(() => activeCell(page)).toBe('Hours, A1')
+  await press('Shift+ArrowDown', 'Shift+ArrowDown', 'Alt+F1')
+  await page.getByRole('radio', { name: 'Lines' }).click()
+  await expect.poll(() => activeCell(page)).toBe('Chart, Hours')
+  await page.locator('.grid .cm-content').focus()
+  await press('Escape', 'Control+t')
+  await page.getByRole('dialog').getByRole('button', { name: 'Insert' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await press('Control+s')
+  await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
+  const zip = ZipArchive.open(new Uint8Array(readFileSync(charts)))
+  expect(await zip.text('xl/charts/chart1.xml')).toMatch(/<c:lineChart>.*<c:f>Fees!\$A\$2:\$A\$3<\/c:f>/s)
+  expect(await zip.text('xl/tables/table1.xml')).toContain('ref="A1:A3"')
+})
+
 test('a program that ends while it saves leaves a whole file, and the work is there again', async () => {
   const long = join(userData, 'long.xlsx')
   writeFileSync(long, await buildXlsx({ sheets: { Long: LONG } }))
   const before = readFileSync(long)
-  const opened = await open(long, 2)
+  const opened = await open(long, 3)
   await expect.poll(() => activeCell(opened)).toBe('0, A1')
   await type('77')
   await press('Enter')

@@ -1,9 +1,11 @@
-// What a screen reader hears of the active cell: value, heading of its column, address, and what is special about it.
+// What a screen reader hears of the active cell: value, heading of its column, address, and what is special about it. A selected chart,
+// picture or shape comes before it.
 
 import { toA1Address } from '../../../main/xlsx/package'
 import { formatValue } from '../../../main/xlsx/number-format'
 import type { Texts } from '../../../page/strings'
 import type { SheetsEditor } from '../editor/sheets-editor'
+import { selectedDrawing } from '../features/drawings/add-drawing'
 import { errorWords } from '../formula/error-words'
 import type { Place } from '../model/steps'
 import { areaText, isOneCell, lastRange } from '../selection/selection'
@@ -14,6 +16,11 @@ const MOST_ROWS_UP = 200
 export function cellLabel(editor: SheetsEditor, t: Texts<SheetsKey>): string {
   const { book, sheet, snapshot, format } = editor
   const { active } = snapshot.selection
+  const drawing = selectedDrawing(editor)
+  if (drawing) {
+    const { kind, chart, text, name } = drawing
+    return [t(kind === 'image' ? 'picture' : kind), chart?.title || text || name].filter(Boolean).join(', ')
+  }
   const { value, formula, style } = book.cell(sheet, active)
   const error = errorWords(value)
   const shown = error ? t(error) : formatValue(value, style.numberFormat, format).trim()

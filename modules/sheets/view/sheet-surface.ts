@@ -112,12 +112,12 @@ function pressKey(desk: Desk, keys: SelectionKeys, { drawings, buttons }: Featur
   const { editor, entry, completion, clipboard } = desk
   if (entry.snapshot.isOpen) return completion.press(event) || pressEntryKey(entry, editor, keys, event)
   if (editor.snapshot.drawing !== undefined) {
-    if (event.key === 'Delete' || event.key === 'Backspace') return drawings.remove()
     if (event.key === 'Escape' || event.key === 'Enter') {
       if (event.key === 'Enter') desk.view.change({ panel: 'format' })
       else editor.selectDrawing(undefined)
       return true
     }
+    if (drawings.pressKey(event, desk.refuse)) return true
   }
   // The browser brings the text, as for every paste.
   if (event.ctrlKey && event.shiftKey && event.code === 'KeyV') clipboard.change({ next: 'values' })

@@ -69,11 +69,15 @@ async function insertLocalPicture(desk: Desk, image: LocalPicture): Promise<void
 }
 
 /** The panel opens first, and what is selected stays in sight, so that the new object finds a place there. */
-async function insert({ editor, place, view }: Desk, drawing: NewDrawing, size: { width: number; height: number }): Promise<void> {
+async function insert({ editor, place, view, t }: Desk, drawing: NewDrawing, size: { width: number; height: number }): Promise<void> {
   if (!place) return
   view.change({ panel: 'format' })
   await place.grid.settled()
   editor.reveal(editor.snapshot.selection.active)
   await place.grid.settled()
-  addDrawing(editor, place.grid, drawing, size)
+  const taken = new Set(editor.book.feature(editor.sheet, 'drawings').map(({ name }) => name))
+  const word = t(drawing.kind === 'image' ? 'picture' : drawing.kind)
+  let number = 1
+  while (taken.has(`${word} ${number}`)) number++
+  addDrawing(editor, place.grid, { ...drawing, name: `${word} ${number}` }, size)
 }

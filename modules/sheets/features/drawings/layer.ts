@@ -1,6 +1,7 @@
 // Charts, pictures and shapes over the cells: drawn, selected, moved and resized.
 
 import type { CellArea } from '../../../../main/xlsx/contract'
+import { sheetRefusal, type Refusal } from '../../editing/guard'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Grid, Layer } from '../../grid/grid'
 import type { Box, Layout, Pane } from '../../grid/layout'
@@ -14,6 +15,8 @@ import { anchorOfBox, boxOfAnchor } from './place'
 import type { Drawing } from './state'
 
 const HANDLE = 4
+const ARROWS: Record<string, [x: number, y: number]> = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] }
+const STEP_PX = 8
 /** Which sides a handle moves: -1 the near one, 1 the far one. */
 const HANDLES = [-1, 0, 1].flatMap(x => [-1, 0, 1].map(y => ({ x, y }))).filter(({ x, y }) => x !== 0 || y !== 0)
 
@@ -68,14 +71,33 @@ export class DrawingLayer implements Layer {
     const hit = handle ? selected : this.#drawings.findLast(drawing => isInside(this.#boxOf(drawing, layout, pane), x, y))
     if (!hit) return false
     this.#editor.selectDrawing(hit.id)
-    this.#startDrag(event, { id: hit.id, ...(handle && { handle }), box: this.#boxOf(hit, layout, pane), pane })
+    if (!sheetRefusal(this.#editor))
+      this.#startDrag(event, { id: hit.id, ...(handle && { handle }), box: this.#boxOf(hit, layout, pane), pane })
     return true
   }
 
-  remove(): boolean {
+  /** Arrows move the selected object, and with Shift its far corner; with Ctrl pixel by pixel. */
+  pressKey({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent, refuse: (refusal: Refusal) => void): boolean {
     const { drawing } = this.#editor.snapshot
-    if (drawing !== undefined) changeDrawing(this.#editor, drawing, () => undefined)
-    return drawing !== undefined
+    const [x = 0, y = 0] = ARROWS[key] ?? []
+    const isRemoved = key === 'Delete' || key === 'Backspace'
+    if (drawing === undefined || (x === 0 && y === 0 && !isRemoved)) return false
+    const refusal = sheetRefusal(this.#editor)
+    if (refusal) {
+      refuse(refusal)
+      return true
+    }
+    const step = ctrlKey || metaKey ? 1 : STEP_PX
+    const { layout } = this.#grid
+    changeDrawing(this.#editor, drawing, now => {
+      if (isRemoved) return undefined
+      const box = boxOfAnchor(now.anchor, layout)
+      const moved = shiftKey
+        ? resized(box, { x: 1, y: 1 }, x * step, y * step, false)
+        : { ...box, x: box.x + x * step, y: box.y + y * step }
+      return { ...now, anchor: anchorOfBox(moved, layout, now.anchor) }
+    })
+    return true
   }
 
   /** Around the cells that the selected chart shows, as far as they lie on this sheet: its categories, then each series. */
@@ -93,7 +115,7 @@ export class DrawingLayer implements Layer {
   /** Other cells for what a frame stands for. */
   moveData(index: number, area: CellArea): void {
     const { drawing, sheetId } = this.#editor.snapshot
-    if (drawing === undefined) return
+    if (drawing === undefined || sheetRefusal(this.#editor)) return
     const reference = fixedReference(this.#editor.book, { sheetId, area })
     void setChartCells(this.#editor, drawing, index, reference)
   }

@@ -30,8 +30,7 @@ export function TableDialog({ desk, onClose }: { desk: Desk; onClose: () => void
   const fault = area && others.length === 0 ? tableFault(editor, { area, name }) : 'notCells'
   const submit = (): void => {
     if (!area || fault) return
-    void addTable(editor, { area, name, style, bandedRows }, t('column'))
-    onClose()
+    void addTable(editor, { area, name, style, bandedRows }, t('column')).finally(onClose)
   }
   const styles = FAMILIES.flatMap(([family, count]) =>
     Array.from({ length: count }, (_, at) => {
