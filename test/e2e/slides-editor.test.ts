@@ -100,7 +100,12 @@ test('what is typed after Tab in a table belongs to the next cell, however fast'
     await press('Tab')
   }
   await expect.poll(() => page.locator('.slide-canvas [data-text] text').allTextContents()).toEqual(['Party', 'Claim', 'Due'])
-  await press('Escape', 'Delete', 'Control+s')
+  await press('Escape')
+  await page.locator('.slide-caret').waitFor({ state: 'detached' })
+  await press('Delete')
+  await expect.poll(() => page.locator('.slide-canvas [data-text] text').count()).toBe(0)
+  await press('Control+s')
+  await expect.poll(async () => (await saved()).texts).toEqual(['Our offer to settle', ''])
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
 })
 

@@ -119,7 +119,9 @@ export class TextEditing {
     await this.#work
   }
 
+  /** A text that is just opening is left as soon as it is there. */
   close(): void {
+    if (this.#opening) return void this.#opening.then(() => this.close())
     if (!this.text) return
     this.#isLeft = true
     if (!this.#work) this.#leave()
