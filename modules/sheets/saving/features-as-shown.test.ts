@@ -67,7 +67,7 @@ async function startBook(): Promise<Uint8Array> {
   const drawing = 'http://schemas.openxmlformats.org/drawingml/2006'
   const picture =
     '<xdr:oneCellAnchor><xdr:from><xdr:col>1</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>1</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:from><xdr:ext cx="95250" cy="95250"/>' +
-    '<xdr:sp><xdr:nvSpPr><xdr:cNvPr id="2" name="Box"/><xdr:cNvSpPr/></xdr:nvSpPr><xdr:spPr><a:prstGeom prst="rect"/></xdr:spPr></xdr:sp><xdr:clientData/></xdr:oneCellAnchor>'
+    '<xdr:sp><xdr:nvSpPr><xdr:cNvPr id="2" name="Box"/><xdr:cNvSpPr/></xdr:nvSpPr><xdr:spPr><a:xfrm rot="5400000"><a:ext cx="95250" cy="19050"/></a:xfrm><a:prstGeom prst="rect"/></xdr:spPr></xdr:sp><xdr:clientData/></xdr:oneCellAnchor>'
   return buildXlsx({
     sheets: { Data: data.join(''), Pictures: '<sheetData/><drawing r:id="rId1"/>' },
     parts: {
@@ -94,11 +94,11 @@ async function makeAll(editor: SheetsEditor): Promise<void> {
   const charts: Drawing = { id: 'new', sheetId: data.id, kind: 'chart', anchor: ANCHOR, chart, added: { chartColors: accentColors(book) } }
   const shape = shapeLook({ shapeType: 'ellipse', fillColor: '#ff0000', text: 'two\nlines' })
   set(data, 'drawings', [charts, { ...shape, id: 'shape', sheetId: data.id, anchor: { ...ANCHOR, fromColumn: 5, toColumn: 8 } }])
-  // It was anchored to one cell, and has a new size.
+  // It is turned, was anchored to one cell, and has a new size.
   set(
     pictures,
     'drawings',
-    book.feature(pictures, 'drawings').map(drawing => ({ ...drawing, anchor: ANCHOR })),
+    book.feature(pictures, 'drawings').map(drawing => ({ ...drawing, anchor: ANCHOR, frameWidth: 190_500, frameHeight: 38_100 })),
   )
 
   const table = await readSource(editor, data.id, CELLS, 'Column')
@@ -172,7 +172,7 @@ function colored(colors: readonly (string | undefined)[]): string {
   return colors.join().toLowerCase()
 }
 
-function looksOf({ kind, anchor, chart, shapeType, fillColor, text, paragraphs }: Drawing) {
+function looksOf({ kind, anchor, frameWidth, frameHeight, chart, shapeType, fillColor, text, paragraphs }: Drawing) {
   const words = paragraphs?.map(({ runs }) => runs.map(run => run.text).join('')).join('\n') ?? text
   const series = chart?.series.map(({ name, values, valuesRef, categories, categoriesRef }) => ({
     name,
@@ -181,5 +181,15 @@ function looksOf({ kind, anchor, chart, shapeType, fillColor, text, paragraphs }
     categories,
     categoriesRef,
   }))
-  return { kind, anchor, shapeType, fill: colored([fillColor]), words, title: chart?.title, types: chart?.chartTypes, series }
+  return {
+    kind,
+    anchor,
+    frame: [frameWidth, frameHeight],
+    shapeType,
+    fill: colored([fillColor]),
+    words,
+    title: chart?.title,
+    types: chart?.chartTypes,
+    series,
+  }
 }

@@ -9,7 +9,7 @@ import { usePalette } from '../../view/theme-palette'
 import { mayChange } from '../change'
 import { changeDrawing } from './add-drawing'
 import { plainShape, reshaped } from './new-shape'
-import { anchorOfBox, boxOfAnchor } from './place'
+import { boxOfAnchor, placedIn } from './place'
 import type { Drawing } from './state'
 
 const PX_PER_CM = 96 / 2.54
@@ -27,7 +27,7 @@ export function ObjectPanel({ desk, drawing }: { desk: Desk; drawing: Drawing })
     // Pictures keep their proportions.
     const ratio = drawing.kind === 'image' ? px / box[side] : 1
     const size = { width: box.width * ratio, height: box.height * ratio, [side]: px }
-    changeDrawing(editor, drawing.id, now => ({ ...now, anchor: anchorOfBox({ ...box, ...size }, layout, now.anchor) }))
+    changeDrawing(editor, drawing.id, now => placedIn(now, { ...box, ...size }, layout))
   }
   const reshape = (next: NewShape): void => {
     if (mayChange(desk)) changeDrawing(editor, drawing.id, now => reshaped(now, next))

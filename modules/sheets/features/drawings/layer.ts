@@ -4,14 +4,14 @@ import type { CellArea } from '../../../../main/xlsx/contract'
 import { sheetRefusal, type Refusal } from '../../editing/guard'
 import type { SheetsEditor } from '../../editor/sheets-editor'
 import type { Grid, Layer } from '../../grid/grid'
-import type { Box, Layout, Pane } from '../../grid/layout'
+import type { Box, Pane } from '../../grid/layout'
 import type { Frame } from '../../grid/paint-overlays'
 import type { Scene } from '../../grid/scene'
 import { fixedReference, readRanges } from '../../formula/cell-ranges'
 import { changeDrawing, selectedDrawing } from './add-drawing'
 import { referencesOf, setChartCells } from './chart-cells'
 import { DrawingPainter } from './painter'
-import { anchorOfBox, boxOfAnchor } from './place'
+import { boxOfAnchor, placedIn } from './place'
 import type { Drawing } from './state'
 
 const HANDLE = 4
@@ -51,9 +51,10 @@ export class DrawingLayer implements Layer {
     context.rect(clip.x, clip.y, clip.width, clip.height)
     context.clip()
     for (const drawing of drawings) {
-      const box = this.#boxOf(drawing, layout, pane)
+      const shown = this.#drag?.id === drawing.id ? placedIn(drawing, this.#drag.box, layout, this.#drag.pane) : drawing
+      const box = boxOfAnchor(shown.anchor, layout, pane)
       if (box.x > clip.x + clip.width || box.y > clip.y + clip.height || box.x + box.width < clip.x || box.y + box.height < clip.y) continue
-      this.#painter.paint(scene, drawing, box)
+      this.#painter.paint(scene, shown, box)
       if (drawing.id === this.#editor.snapshot.drawing) paintHandles(scene, box)
     }
     context.restore()
@@ -67,12 +68,12 @@ export class DrawingLayer implements Layer {
     const pane = layout.paneAt(x, y)
     if (!pane) return false
     const selected = this.#drawings.find(({ id }) => id === this.#editor.snapshot.drawing)
-    const handle = selected && handleAt(this.#boxOf(selected, layout, pane), x, y)
-    const hit = handle ? selected : this.#drawings.findLast(drawing => isInside(this.#boxOf(drawing, layout, pane), x, y))
+    const handle = selected && handleAt(boxOfAnchor(selected.anchor, layout, pane), x, y)
+    const hit = handle ? selected : this.#drawings.findLast(drawing => isInside(boxOfAnchor(drawing.anchor, layout, pane), x, y))
     if (!hit) return false
     this.#editor.selectDrawing(hit.id)
     if (!sheetRefusal(this.#editor))
-      this.#startDrag(event, { id: hit.id, ...(handle && { handle }), box: this.#boxOf(hit, layout, pane), pane })
+      this.#startDrag(event, { id: hit.id, ...(handle && { handle }), box: boxOfAnchor(hit.anchor, layout, pane), pane })
     return true
   }
 
@@ -95,7 +96,7 @@ export class DrawingLayer implements Layer {
       const moved = shiftKey
         ? resized(box, { x: 1, y: 1 }, x * step, y * step, false)
         : { ...box, x: box.x + x * step, y: box.y + y * step }
-      return { ...now, anchor: anchorOfBox(moved, layout, now.anchor) }
+      return placedIn(now, moved, layout)
     })
     return true
   }
@@ -124,10 +125,6 @@ export class DrawingLayer implements Layer {
     return this.#editor.book.feature(this.#editor.sheet, 'drawings')
   }
 
-  #boxOf(drawing: Drawing, layout: Layout, pane: Pane): Box {
-    return this.#drag?.id === drawing.id ? this.#drag.box : boxOfAnchor(drawing.anchor, layout, pane)
-  }
-
   #startDrag(pressed: PointerEvent, { id, handle, box, pane }: Drag): void {
     const { surface } = this.#grid
     surface.setPointerCapture(pressed.pointerId)
@@ -153,7 +150,7 @@ export class DrawingLayer implements Layer {
   }
 
   #place({ id, box, pane }: Drag): void {
-    changeDrawing(this.#editor, id, drawing => ({ ...drawing, anchor: anchorOfBox(box, this.#grid.layout, drawing.anchor, pane) }))
+    changeDrawing(this.#editor, id, drawing => placedIn(drawing, box, this.#grid.layout, pane))
   }
 }
 

@@ -3,11 +3,11 @@
 import type { VisualObject } from '../../../../main/xlsx/contract'
 import { fontStack } from '../../../shared'
 import type { Box } from '../../grid/layout'
+import { frameOf } from './place'
 import { outlineOf } from './shape-outline'
 import { textPath } from './text-path'
 
 const POINT_PX = 96 / 72
-const EMU_PX = 9525
 const DASHES: Record<string, readonly number[]> = {
   dash: [4, 3],
   sysDash: [3, 1],
@@ -25,9 +25,8 @@ export function paintShape(
   zoom: number,
   picture?: CanvasImageSource,
 ): void {
-  const { rotation = 0, flipH, flipV, frameWidth, frameHeight } = shape
-  const width = frameWidth ? (frameWidth / EMU_PX) * zoom : box.width
-  const height = frameHeight ? (frameHeight / EMU_PX) * zoom : box.height
+  const { rotation = 0, flipH, flipV } = shape
+  const { width, height } = frameOf(shape, box, zoom)
   context.save()
   context.translate(box.x + box.width / 2, box.y + box.height / 2)
   context.rotate((rotation * Math.PI) / 180)

@@ -8,6 +8,7 @@ import { accentColors } from '../../book/theme'
 import { ChartData } from './chart-data'
 import { paintChart } from './charts/paint-chart'
 import { paintShape } from './paint-shape'
+import { frameOf } from './place'
 import { Pictures } from './pictures'
 import type { Drawing } from './state'
 
@@ -44,20 +45,17 @@ export class DrawingPainter {
       paintChart(pen, this.#charts.of({ ...drawing, chart }), box)
     } else if (kind === 'image') {
       const image = this.#pictures.image(id, mediaDataUrl)
-      if (image) paintPicture(context, image, drawing, box)
+      if (image) paintPicture(context, image, drawing, box, zoom)
     } else if (kind === 'shape') paintShape(context, drawing, box, zoom, fillMediaPath ? this.#pictures.image(id) : undefined)
     context.globalAlpha = 1
   }
 }
 
-function paintPicture(
-  context: CanvasRenderingContext2D,
-  image: HTMLImageElement,
-  { rotation = 0, flipH, flipV }: VisualObject,
-  { x, y, width, height }: Box,
-): void {
+function paintPicture(context: CanvasRenderingContext2D, image: HTMLImageElement, picture: VisualObject, box: Box, zoom: number): void {
+  const { rotation = 0, flipH, flipV } = picture
+  const { width, height } = frameOf(picture, box, zoom)
   context.save()
-  context.translate(x + width / 2, y + height / 2)
+  context.translate(box.x + box.width / 2, box.y + box.height / 2)
   context.rotate((rotation * Math.PI) / 180)
   context.scale(flipH ? -1 : 1, flipV ? -1 : 1)
   context.drawImage(image, -width / 2, -height / 2, width, height)

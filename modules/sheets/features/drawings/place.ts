@@ -2,6 +2,7 @@
 
 import type { DrawingAnchor } from '../../../../main/xlsx/contract'
 import type { Box, Layout } from '../../grid/layout'
+import type { Drawing } from './state'
 
 const EMU_PX = 9525
 
@@ -47,4 +48,26 @@ export function anchorOfBox({ x, y, width, height }: Box, layout: Layout, old?: 
     toColumnOffset: to.columnOffset,
     explicitTo: true,
   }
+}
+
+/** Moved or sized to a box on the screen. A turned object keeps its proportions, since its anchor only holds the box around it. */
+export function placedIn(drawing: Drawing, box: Box, layout: Layout, pane = layout.mainPane): Drawing {
+  const { anchor, frameWidth, frameHeight } = drawing
+  if (!frameWidth || !frameHeight) return { ...drawing, anchor: anchorOfBox(box, layout, anchor, pane) }
+  const old = boxOfAnchor(anchor, layout, pane)
+  const [across, down] = [box.width / old.width, box.height / old.height]
+  const scale = Math.abs(across - 1) > Math.abs(down - 1) ? across : down
+  const [width, height] = [old.width * scale, old.height * scale]
+  // The corner that was not pulled stays.
+  const x = scale !== 1 && box.x !== old.x ? box.x + box.width - width : box.x
+  const y = scale !== 1 && box.y !== old.y ? box.y + box.height - height : box.y
+  const frame = { frameWidth: Math.round(frameWidth * scale), frameHeight: Math.round(frameHeight * scale) }
+  return { ...drawing, ...frame, anchor: anchorOfBox({ x, y, width, height }, layout, anchor, pane) }
+}
+
+/** On the screen, before it is turned. */
+export function frameOf({ frameWidth, frameHeight }: Pick<Drawing, 'frameWidth' | 'frameHeight'>, box: Box, zoom: number) {
+  return frameWidth && frameHeight
+    ? { width: (frameWidth / EMU_PX) * zoom, height: (frameHeight / EMU_PX) * zoom }
+    : { width: box.width, height: box.height }
 }

@@ -26,7 +26,11 @@ export const DRAWINGS: Feature<readonly Drawing[]> = {
       if (changes && chartPath) chartEdits.push({ chartPath, ...changes })
       if (drawingPath === undefined || drawingIndex === undefined) continue
       if (!drawing) visualEdits.push({ drawingPath, drawingIndex, remove: true })
-      else if (!isSameAnchor(drawing.anchor, old.anchor)) visualEdits.push({ drawingPath, drawingIndex, anchor: drawing.anchor })
+      else if (!isSameAnchor(drawing.anchor, old.anchor)) {
+        const { anchor, frameWidth: width, frameHeight: height } = drawing
+        const frameSize = width && height && (width !== old.frameWidth || height !== old.frameHeight) ? { width, height } : undefined
+        visualEdits.push({ drawingPath, drawingIndex, anchor, ...(frameSize && { frameSize }) })
+      }
     }
     for (const { added, anchor, chart } of drawings) {
       if (added && 'chartColors' in added) visualAdditions.push({ sheetId, anchor, chart: newChart(chart!, added.chartColors) })
