@@ -206,7 +206,8 @@ function paintMerged(scene: Scene, area: CellArea): void {
   const { x, y, width, height } = one.box
   if (width <= 0 || height <= 0) return
   context.fillStyle = palette.surface
-  context.fillRect(x, y, width - 1, height - 1)
+  // Its own last line stays.
+  context.fillRect(layout.options.isMirrored ? x + 1 : x, y, width - 1, height - 1)
   paintFill(scene, one)
   if (!one.look?.hidesText && cell.value !== null) {
     const isWrapped = cell.style.wrapText

@@ -38,13 +38,17 @@ const LOGICAL = new Set([
 ])
 
 /** Numbers stand at the end, truth values and errors in the middle, texts at the start. */
+/** Hebrew, Arabic and their kin, told by the first letter. */
+const RUNS_FROM_RIGHT = /^[^\p{L}]*[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC]/u
+
 export function textAlignment({ value, style }: Cell): 'left' | 'center' | 'right' {
   const { horizontalAlignment: own } = style
   if (own === 'left' || own === 'center' || own === 'right') return own
   if (own === 'centerContinuous' || own === 'distributed') return 'center'
   if (own === 'justify' || own === 'fill') return 'left'
   if (typeof value === 'number') return 'right'
-  return typeof value === 'boolean' || isErrorValue(value) ? 'center' : 'left'
+  if (typeof value === 'boolean' || isErrorValue(value)) return 'center'
+  return RUNS_FROM_RIGHT.test(value ?? '') ? 'right' : 'left'
 }
 
 export function isErrorValue(value: Cell['value']): value is string {

@@ -6,7 +6,7 @@ import { showMessage } from '../../../page/ui'
 import { linkAt } from '../features/links/links'
 import { namedCells } from '../formula/references'
 import type { Place } from '../model/steps'
-import type { Selection } from '../selection/selection'
+import { withMergedCells, type Selection } from '../selection/selection'
 import type { Desk } from './desk'
 
 /** "B5", "B5:C9", "Sheet!A1", a defined name or a table. False when there is nothing of the kind. */
@@ -41,7 +41,7 @@ export function followLink(desk: Desk, place: Place): boolean {
 function select(editor: Desk['editor'], sheetId: string, area: CellArea): boolean {
   const selection: Selection = {
     active: { row: Math.min(area.startRow, LAST_ROW), column: Math.min(area.startColumn, LAST_COLUMN) },
-    ranges: [area],
+    ranges: [withMergedCells(area, editor.book.feature(editor.book.sheet(sheetId), 'merges'))],
   }
   if (sheetId !== editor.snapshot.sheetId) editor.showSheet(sheetId, selection)
   editor.select(selection)
