@@ -109,7 +109,7 @@ export class Book {
   }
 
   #withResult(cell: Cell, sheet: Sheet, rowId: number, columnId: number): Cell {
-    const result = this.results.at(sheet.id, rowId, columnId)
+    const result = this.results.at(sheet, rowId, columnId)
     if (result === undefined) return cell
     // Results of formulas elsewhere may spill into a cell that seems empty, or that has in the file what spilled there last.
     const mayChange = cell.formula !== undefined || cell.value === null || (typeof cell.value === 'number' && typeof result === 'number')

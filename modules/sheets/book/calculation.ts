@@ -11,7 +11,7 @@ import { saveRequest } from '../model/save-request'
 import type { CellContent, Sheet, Workbook } from '../model/workbook'
 import type { Book } from './book'
 
-export type CalculationApi = Pick<SheetsApi, 'recalculate' | 'openDraft' | 'closeWorkbook' | 'stopCalculating'>
+export type CalculationApi = Pick<SheetsApi, 'recalculate' | 'readFormulaCells' | 'openDraft' | 'closeWorkbook' | 'stopCalculating'>
 
 export interface SheetArea {
   sheetId: string
@@ -56,6 +56,7 @@ const MAX_INPUTS = 9_000
 const MAX_CELLS_READ = 100_000
 const MAX_ASKED = 800
 const NEAR_ROWS = 100
+const COUNTS_SHOWN = /\b(?:SUBTOTAL|AGGREGATE)\(/i
 
 export class Calculation {
   readonly #options: CalculationOptions
@@ -68,6 +69,11 @@ export class Calculation {
   #settled: { workbook: Workbook; shown: readonly SheetArea[] } | undefined
   /** Formulas of the file that the engine calculates wrongly. Undefined until the file itself has been calculated. */
   #kept: readonly { sheetId: string; row: number; column: number }[] | undefined
+  /** Whether hidden rows make a difference, as far as it is known. */
+  #countsShown = true
+  #fileCountsShown: Promise<boolean> | undefined
+  /** Whether the workbook gives the same results as the file. */
+  #like: { workbook: Workbook; isLike: boolean } | undefined
   #isRunning = false
   #isStopped = false
 
@@ -116,7 +122,18 @@ export class Calculation {
   /** The file's own results are right until something changes, unless it doubts them itself. */
   get isAsInFile(): boolean {
     const { workbook, file } = this.#options.book
-    return workbook === this.#file.workbook && !this.#settled && !file.record.asksForCalculation
+    return !this.#settled && !file.record.asksForCalculation && this.#isLikeFile(workbook)
+  }
+
+  /** Formats, sizes and the like change no result. */
+  #isLikeFile(workbook: Workbook): boolean {
+    const { workbook: inFile } = this.#file
+    if (this.#like?.workbook !== workbook) {
+      const isLike =
+        workbook === inFile || (isSameFrame(inFile, workbook) && inputsOver(inFile, workbook, this.#options.book)?.length === 0)
+      this.#like = { workbook, isLike }
+    }
+    return this.#like.isLike && (!this.#countsShown || showsSameRows(inFile, workbook))
   }
 
   async #run(): Promise<void> {
@@ -128,17 +145,23 @@ export class Calculation {
     try {
       while (!this.#isStopped && this.#hasWork()) {
         working(true)
-        const [workbook, shown, wanted] = [book.workbook, this.#shown, this.#wanted]
-        const asked = this.#asked.splice(0, MAX_ASKED)
-        this.#wanted = []
+        const { workbook } = book
+        if (!showsSameRows(this.#file.workbook, workbook)) this.#countsShown = await this.#countsShownRows(workbook)
+        if (this.isAsInFile) for (const { done } of this.#wanted.splice(0)) done(true)
+        if (!this.#hasWork()) break
+        const [shown, wanted] = [this.#shown, this.#wanted]
         const base = await this.#baseFor(workbook)
         if (!base) break
-        await this.#calculate(base, workbook, shown, asked)
+        const asked = this.#asked.splice(0, MAX_ASKED)
+        this.#wanted = []
+        // Who only asks something makes nothing new of what is shown.
+        const isShownRight = this.isAsInFile || (this.#settled?.workbook === workbook && this.#settled.shown === shown)
+        await this.#calculate(base, workbook, isShownRight ? [] : shown, asked)
         for (const { areas, done } of wanted) {
           for (const area of areas.flatMap(inPieces)) await this.#calculate(base, workbook, [area], [])
           done(true)
         }
-        this.#settled = { workbook, shown }
+        if (!isShownRight) this.#settled = { workbook, shown }
       }
     } catch (error) {
       // What the user has stopped is no failure.
@@ -203,7 +226,7 @@ export class Calculation {
         const columnId = sheet.columns.idAt(column)
         const value = valueAt(sheet.id, { row, column })
         const own = sheet.cells.get(rowId, columnId)?.content ?? contentInFile(book, sheet, rowId, columnId)
-        book.results.set(sheet.id, rowId, columnId, own && !own.formula && own.value === value ? undefined : value)
+        book.results.set(sheet, rowId, columnId, own && !own.formula && own.value === value ? undefined : value)
       }
     }
   }
@@ -220,12 +243,26 @@ export class Calculation {
     })
   }
 
+  /** Whether hidden rows make a difference to any formula. */
+  async #countsShownRows(workbook: Workbook): Promise<boolean> {
+    const { api, book } = this.#options
+    const isNew = workbook.sheets.some(({ cells }) => [...cells].some(({ value }) => COUNTS_SHOWN.test(value.content?.formula?.text ?? '')))
+    this.#fileCountsShown ??= Promise.all(
+      book.file.sheets.map(async ({ id }) => {
+        const { cells } = await api.readFormulaCells({ sessionId: this.#file.sessionId, sheetId: id })
+        return cells.some(({ formula = '' }) => COUNTS_SHOWN.test(formula))
+      }),
+    ).then(answers => answers.includes(true))
+    return isNew || this.#fileCountsShown
+  }
+
   /** Undefined when the workbook can be neither calculated nor saved. */
   async #baseFor(workbook: Workbook): Promise<Base | undefined> {
     const { api, book, refused } = this.#options
     for (const base of [this.#draft, this.#file]) {
-      if (base && isSameFrame(base.workbook, workbook) && (inputsOver(base.workbook, workbook, book)?.length ?? Infinity) <= MAX_INPUTS)
-        return base
+      if (!base || !isSameFrame(base.workbook, workbook)) continue
+      if (this.#countsShown && !showsSameRows(base.workbook, workbook)) continue
+      if ((inputsOver(base.workbook, workbook, book)?.length ?? Infinity) <= MAX_INPUTS) return base
     }
     const old = this.#draft
     this.#draft = undefined
@@ -242,17 +279,21 @@ export class Calculation {
   }
 }
 
-/** Whether cells have the same places, and names and hidden rows mean the same. */
+/** Whether cells have the same places, and names mean the same. */
 function isSameFrame(base: Workbook, workbook: Workbook): boolean {
   return (
     base.steps === workbook.steps &&
     base.names === workbook.names &&
     base.sheets.length === workbook.sheets.length &&
-    workbook.sheets.every(sheet => {
-      const old = base.sheets.find(({ id }) => id === sheet.id)
-      return old !== undefined && old.rowLooks === sheet.rowLooks && old.features.filter === sheet.features.filter
-    })
+    workbook.sheets.every(({ id, name }) => base.sheets.some(sheet => sheet.id === id && sheet.name === name))
   )
+}
+
+function showsSameRows(base: Workbook, workbook: Workbook): boolean {
+  return workbook.sheets.every(sheet => {
+    const old = base.sheets.find(({ id }) => id === sheet.id)
+    return old?.rowLooks === sheet.rowLooks && old.features.filter === sheet.features.filter
+  })
 }
 
 /** What was entered since. Undefined when a cell has got its old content back and nobody knows it here. */

@@ -1,6 +1,7 @@
 // Sum, average and count of the selected cells. Large selections are left to the calculation.
 
-import type { CellArea } from '../../../main/xlsx/contract'
+import type { CellArea, CellScalar } from '../../../main/xlsx/contract'
+import { readRows } from '../book/read-cells'
 import type { SheetsEditor } from '../editor/sheets-editor'
 import { referenceText } from '../formula/references'
 import { isOneCell } from '../selection/selection'
@@ -15,45 +16,73 @@ export interface Figures {
 
 const MOST_COUNTED_HERE = 20_000
 
-/** Undefined for a single cell, and for cells that hold nothing. */
-export async function figuresOf(editor: SheetsEditor): Promise<Figures | undefined> {
+/** Whether the figures change with every cell that arrives. */
+export function areCountedHere({ snapshot, book, sheet }: SheetsEditor): boolean {
+  return sizeOfAll(usedParts(snapshot.selection.ranges, book.usedArea(sheet))) <= MOST_COUNTED_HERE
+}
+
+/** Undefined for a single cell, for cells that hold nothing, and once nobody wants to know any more. */
+export async function figuresOf(editor: SheetsEditor, isWanted: () => boolean): Promise<Figures | undefined> {
   const { snapshot, book, sheet } = editor
   const { ranges } = snapshot.selection
   if (ranges.length === 1 && isOneCell(ranges[0]!)) return undefined
-  const used = book.usedArea(sheet)
-  const areas = ranges
-    .map(area => ({ ...area, endRow: Math.min(area.endRow, used.endRow), endColumn: Math.min(area.endColumn, used.endColumn) }))
-    .filter(area => area.startRow <= area.endRow && area.startColumn <= area.endColumn)
+  const areas = usedParts(ranges, book.usedArea(sheet))
   if (areas.length === 0) return undefined
   const { numberFormat } = book.cell(sheet, snapshot.selection.active).style
+  // The engine takes longer to fill than a file to read.
   const figures =
-    areas.reduce((sum, area) => sum + sizeOf(area), 0) <= MOST_COUNTED_HERE ? countHere(editor, areas) : await countElsewhere(editor, areas)
+    sizeOfAll(areas) <= MOST_COUNTED_HERE
+      ? countHere(editor, areas)
+      : await (editor.calculation.isAsInFile ? countInFile(editor, areas, isWanted) : countElsewhere(editor, areas))
   if (figures.count === 0) return undefined
   const { count, numbers, sum } = figures
   return { count, ...(numbers > 0 && { sum, average: sum / numbers }), ...(numberFormat && { numberFormat }) }
 }
 
-function countHere({ book, sheet }: SheetsEditor, areas: readonly CellArea[]): { count: number; numbers: number; sum: number } {
-  const figures = { count: 0, numbers: 0, sum: 0 }
-  for (const { startRow, endRow, startColumn, endColumn } of areas) {
-    for (let row = startRow; row <= endRow; row++) {
-      for (let column = startColumn; column <= endColumn; column++) {
-        const { value } = book.cell(sheet, { row, column })
-        if (value !== null && value !== '') figures.count++
-        if (typeof value !== 'number') continue
-        figures.numbers++
-        figures.sum += value
-      }
-    }
-  }
-  // Binary fractions add up to digits that nobody has typed.
-  return { ...figures, sum: Number(figures.sum.toPrecision(15)) }
+interface Counted {
+  count: number
+  numbers: number
+  sum: number
 }
 
-async function countElsewhere(
-  { calculation, snapshot }: SheetsEditor,
-  areas: readonly CellArea[],
-): Promise<{ count: number; numbers: number; sum: number }> {
+function countHere({ book, sheet }: SheetsEditor, areas: readonly CellArea[]): Counted {
+  const counter = new Counter()
+  for (const { startRow, endRow, startColumn, endColumn } of areas) {
+    for (let row = startRow; row <= endRow; row++) {
+      for (let column = startColumn; column <= endColumn; column++) counter.add(book.cell(sheet, { row, column }).value)
+    }
+  }
+  return counter.counted
+}
+
+async function countInFile({ book, sheet }: SheetsEditor, areas: readonly CellArea[], isWanted: () => boolean): Promise<Counted> {
+  const counter = new Counter()
+  for (const area of areas) {
+    for await (const { cells } of readRows(book, sheet, area)) {
+      if (!isWanted()) return counter.counted
+      for (const { cell } of cells) counter.add(cell.value)
+    }
+  }
+  return counter.counted
+}
+
+class Counter {
+  readonly #counted: Counted = { count: 0, numbers: 0, sum: 0 }
+
+  add(value: CellScalar): void {
+    if (value !== null && value !== '') this.#counted.count++
+    if (typeof value !== 'number') return
+    this.#counted.numbers++
+    this.#counted.sum += value
+  }
+
+  /** Binary fractions add up to digits that nobody has typed. */
+  get counted(): Counted {
+    return { ...this.#counted, sum: Number(this.#counted.sum.toPrecision(15)) }
+  }
+}
+
+async function countElsewhere({ calculation, snapshot }: SheetsEditor, areas: readonly CellArea[]): Promise<Counted> {
   const cells = areas.map(area => referenceText(area)).join(',')
   const ask = async (name: string): Promise<number> =>
     Number(await calculation.ask({ sheetId: snapshot.sheetId, formula: `${name}(${cells})` })) || 0
@@ -61,6 +90,15 @@ async function countElsewhere(
   return { count, numbers, sum }
 }
 
-function sizeOf({ startRow, endRow, startColumn, endColumn }: CellArea): number {
-  return (endRow - startRow + 1) * (endColumn - startColumn + 1)
+function usedParts(ranges: readonly CellArea[], used: CellArea): CellArea[] {
+  return ranges
+    .map(area => ({ ...area, endRow: Math.min(area.endRow, used.endRow), endColumn: Math.min(area.endColumn, used.endColumn) }))
+    .filter(area => area.startRow <= area.endRow && area.startColumn <= area.endColumn)
+}
+
+function sizeOfAll(areas: readonly CellArea[]): number {
+  return areas.reduce(
+    (sum, { startRow, endRow, startColumn, endColumn }) => sum + (endRow - startRow + 1) * (endColumn - startColumn + 1),
+    0,
+  )
 }

@@ -48,7 +48,10 @@ export async function sortArea(editor: SheetsEditor, area: CellArea, keys: reado
       const cell = cells.get(column)
       if (!cell && !rows[at]!.cells.has(column)) continue
       const style = cell && styleEditOf(cell.style)
-      const content = cell ? copiedContent(editor, cell, { row: from, column }, { row: to, column }) : { value: null }
+      // A formula mostly counts from its own row, and keeps its result.
+      const content = cell
+        ? { ...copiedContent(editor, cell, { row: from, column }, { row: to, column }), value: cell.value }
+        : { value: null }
       edits.push({ row: to, column, content, isStyleReset: true, ...(style && Object.keys(style).length > 0 && { style }) })
     }
   }

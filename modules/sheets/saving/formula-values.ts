@@ -27,7 +27,7 @@ export async function resultsFor(editor: SheetsEditor, workbook: Workbook): Prom
     (await Promise.race([editor.calculation.settle(areas), new Promise<boolean>(resolve => setTimeout(() => resolve(false), PATIENCE_MS))]))
   const formulaValues = sheets.flatMap(({ sheet, places }) =>
     places.flatMap(({ row, column, stored }) => {
-      const value = editor.book.results.at(sheet.id, sheet.rows.idAt(row), sheet.columns.idAt(column))
+      const value = editor.book.results.at(sheet, sheet.rows.idAt(row), sheet.columns.idAt(column))
       return value === undefined || value === stored ? [] : { sheetId: sheet.id, row, column, value }
     }),
   )

@@ -5,7 +5,7 @@ import { formatValue } from '../../../main/xlsx/number-format'
 import { useStrings } from '../../../page/strings'
 import { Button } from '../../../page/ui'
 import { SaveState, StatusRoom, ZoomControl, useStore } from '../../shared'
-import { figuresOf, type Figures } from '../editing/figures'
+import { areCountedHere, figuresOf, type Figures } from '../editing/figures'
 import { SHEETS_STRINGS } from '../strings'
 import type { SheetsCommands } from './commands'
 import type { Desk } from './desk'
@@ -54,12 +54,12 @@ function SelectionFigures({ desk: { editor } }: { desk: Desk }) {
   const { selection, workbook, arrivals, sheetId } = useStore(editor, snapshot => ({
     selection: snapshot.selection,
     workbook: snapshot.workbook,
-    arrivals: snapshot.arrivals,
+    arrivals: areCountedHere(editor) ? snapshot.arrivals : 0,
     sheetId: snapshot.sheetId,
   }))
   useEffect(() => {
     let isOutdated = false
-    void figuresOf(editor).then(found => isOutdated || setFigures(found))
+    void figuresOf(editor, () => !isOutdated).then(found => isOutdated || setFigures(found))
     return () => {
       isOutdated = true
     }

@@ -69,7 +69,9 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
       else next.delete(value)
     setTicked(next)
   }
+  const hidesAll = rows[0]!.condition === 'none' && found.every(value => !ticked.has(value))
   const apply = (): void => {
+    if (!values || hidesAll) return
     const wanted = search ? found.filter(value => ticked.has(value)) : [...ticked]
     void filterColumn(editor, colId, stateOf(colId, rows, isAnd, wanted, values ?? []))
     onClose()
@@ -155,12 +157,7 @@ export function FilterList({ desk, place, onClose }: { desk: Desk; place: Place;
         >
           {t('showAllRows')}
         </Button>
-        <Button
-          type="submit"
-          size="small"
-          look="primary"
-          disabled={values !== undefined && rows[0]!.condition === 'none' && found.every(value => !ticked.has(value))}
-        >
+        <Button type="submit" size="small" look="primary" disabled={!values || hidesAll}>
           {t('apply')}
         </Button>
       </div>

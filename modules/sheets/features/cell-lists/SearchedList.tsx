@@ -24,13 +24,17 @@ const MOST_SHOWN = 300
 export function SearchedList({ label, values, search, onSearch, onPick, ticked, onTick, children }: SearchedListProps) {
   const t = useStrings(SHEETS_STRINGS)
   const [marked, setMarked] = useState(0)
+  /** The arrows were used since something was typed: Space is no part of the search then. */
+  const [isWalking, setWalking] = useState(false)
   const shown = valuesWith(values, search).slice(0, MOST_SHOWN)
   const current = Math.min(marked, shown.length - 1)
   const onKeyDown = (event: KeyboardEvent): void => {
     const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : 0
-    if (step !== 0) setMarked(Math.max(0, Math.min(shown.length - 1, current + step)))
-    else if (event.key === 'Enter') onPick(shown[current] ?? '')
-    else if (event.key === ' ' && onTick && current >= 0) onTick(shown[current]!)
+    if (step !== 0) {
+      setMarked(Math.max(0, Math.min(shown.length - 1, current + step)))
+      setWalking(true)
+    } else if (event.key === 'Enter') onPick(shown[current] ?? '')
+    else if (event.key === ' ' && isWalking && onTick && current >= 0) onTick(shown[current]!)
     else return
     event.preventDefault()
   }
@@ -44,6 +48,7 @@ export function SearchedList({ label, values, search, onSearch, onPick, ticked, 
         onChange={event => {
           onSearch(event.target.value)
           setMarked(0)
+          setWalking(false)
         }}
       />
       {children}
