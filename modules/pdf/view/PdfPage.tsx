@@ -4,14 +4,14 @@ import { useEffect, useMemo, useState } from 'react'
 import type { PdfApi } from '../../../bridge'
 import type { PdfCommand } from '../../../main/pdf/host/channels'
 import { useStrings } from '../../../page/strings'
-import { ConfirmDialog, Spinner, ToolbarGroup, ToolbarRoom } from '../../../page/ui'
+import { ConfirmDialog, ToolbarGroup, ToolbarRoom } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
 import {
   CommandButton,
   EditorFrame,
   HistoryButtons,
   MessageLine,
-  Notice,
+  OpeningFrame,
   PasswordForm,
   ShortcutsDialog,
   WorkLine,
@@ -49,21 +49,7 @@ export function PdfPage({ api }: { api: PdfApi }) {
       </EditorFrame>
     )
   }
-  return (
-    <EditorFrame>
-      {opening ? (
-        <Notice isFailure>
-          <h1>{t('cannotOpen')}</h1>
-          <p>{opening.reason}</p>
-        </Notice>
-      ) : (
-        <Notice>
-          <Spinner />
-          <p>{t('opening')}</p>
-        </Notice>
-      )}
-    </EditorFrame>
-  )
+  return <OpeningFrame hasFailed={opening !== undefined} reason={opening?.reason} />
 }
 
 function OpenedPdf({ desk }: { desk: PdfDesk }) {

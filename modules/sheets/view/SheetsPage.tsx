@@ -4,9 +4,9 @@ import { useEffect, useMemo, useState } from 'react'
 import type { SheetsApi } from '../../../bridge'
 import type { SheetsCommand } from '../../../main/xlsx/host/channels'
 import { useStrings } from '../../../page/strings'
-import { Button, ConfirmDialog, Dialog, Spinner, showMessage } from '../../../page/ui'
+import { Button, ConfirmDialog, Dialog, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { EditorFrame, Notice, WorkLine, ShortcutsDialog, focusWhenActive, runFromMenu, useStore } from '../../shared'
+import { EditorFrame, OpeningFrame, WorkLine, ShortcutsDialog, focusWhenActive, runFromMenu, useStore } from '../../shared'
 import { FindBar } from '../features/finding/FindBar'
 import { toggleMerge } from '../editing/contents'
 import { FeatureDialog } from '../features/FeatureDialog'
@@ -45,19 +45,7 @@ export function SheetsPage({ api }: { api: SheetsApi }) {
       {desk && commands ? (
         <OpenWorkbook desk={desk} commands={commands} />
       ) : (
-        <EditorFrame>
-          {stage.kind === 'failed' ? (
-            <Notice isFailure>
-              <h1>{t('cannotOpen')}</h1>
-              <p>{stage.message}</p>
-            </Notice>
-          ) : (
-            <Notice>
-              <Spinner />
-              <p>{t('opening')}</p>
-            </Notice>
-          )}
-        </EditorFrame>
+        <OpeningFrame hasFailed={stage.kind === 'failed'} reason={stage.kind === 'failed' ? stage.message : undefined} />
       )}
       {offer && (
         <Dialog

@@ -5,9 +5,18 @@ import type { SlidesApi } from '../../../bridge'
 import { fileNameOf } from '../../../common'
 import type { SlidesCommand } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
-import { Spinner } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
-import { EditorFrame, Notice, ShortcutsDialog, WorkLine, focusWhenActive, runFromMenu, useStore, type Observed } from '../../shared'
+import {
+  EditorFrame,
+  Notice,
+  OpeningFrame,
+  ShortcutsDialog,
+  WorkLine,
+  focusWhenActive,
+  runFromMenu,
+  useStore,
+  type Observed,
+} from '../../shared'
 import { SlideCanvas } from '../canvas/SlideCanvas'
 import { finishWork, openDeck } from '../deck/open-deck'
 import { AnimationPanel } from '../panel/AnimationPanel'
@@ -30,25 +39,11 @@ import { SlidesToolbar } from './SlidesToolbar'
 import './slides-page.css'
 
 export function SlidesPage({ api }: { api: SlidesApi }) {
-  const t = useStrings(SLIDES_STRINGS)
   const [desk, setDesk] = useState<SlidesDesk | null>()
   useEffect(() => void openDeck(api).then(opened => setDesk(opened ?? null)), [api])
   const commands = useMemo(() => desk && slidesCommands(desk), [desk])
   if (desk && commands) return <OpenedDeck desk={desk} commands={commands} />
-  return (
-    <EditorFrame>
-      {desk === null ? (
-        <Notice isFailure>
-          <h1>{t('cannotOpen')}</h1>
-        </Notice>
-      ) : (
-        <Notice>
-          <Spinner />
-          <p>{t('opening')}</p>
-        </Notice>
-      )}
-    </EditorFrame>
-  )
+  return <OpeningFrame hasFailed={desk === null} />
 }
 
 function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
