@@ -2,7 +2,7 @@
 
 import { useEffect, useMemo, useState } from 'react'
 import type { SlidesApi } from '../../../bridge'
-import { fileNameOf } from '../../../common'
+import { errorText, fileNameOf } from '../../../common'
 import type { SlidesCommand } from '../../../main/slides/host/channels'
 import { useStrings } from '../../../page/strings'
 import { AssistantSide } from '../../assistant'
@@ -40,10 +40,17 @@ import './slides-page.css'
 
 export function SlidesPage({ api }: { api: SlidesApi }) {
   const [desk, setDesk] = useState<SlidesDesk | null>()
-  useEffect(() => void openDeck(api).then(opened => setDesk(opened ?? null)), [api])
+  const [reason, setReason] = useState<string>()
+  useEffect(() => {
+    const fail = (error: unknown): void => {
+      setReason(errorText(error))
+      setDesk(null)
+    }
+    openDeck(api).then(opened => setDesk(opened ?? null), fail)
+  }, [api])
   const commands = useMemo(() => desk && slidesCommands(desk), [desk])
   if (desk && commands) return <OpenedDeck desk={desk} commands={commands} />
-  return <OpeningFrame hasFailed={desk === null} />
+  return <OpeningFrame hasFailed={desk === null} reason={reason} />
 }
 
 function OpenedDeck({ desk, commands }: { desk: SlidesDesk; commands: SlidesCommands }) {
