@@ -94,6 +94,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   ],
   'main/pdf/host': [...HOST, 'main/pdf/installed-pdfium', 'main/pdf/analysis', 'main/pdf/edit', 'main/pdf/convert'],
   'main/service': [SYSTEM, 'runtime', 'main/files', 'main/web'],
+  // Types only: what the service tells of, as pages get it.
+  'main/service/records': ['common/service-input'],
   'main/ai': [SYSTEM, 'runtime', 'main/files', 'main/web', 'main/docx', 'main/office-graphics'],
   'main/shell': [SYSTEM, 'runtime', 'main/files'],
   // Entered by itself, because the start of the program does without it.
@@ -114,8 +116,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   ],
 
   // Pages: of the main process they see the `channels.ts` files only; a module's page may also call a pure engine.
-  bridge: ['runtime/bridge', 'runtime/channel-table'],
-  page: ['bridge', 'runtime/shortcuts'],
+  bridge: ['runtime/bridge', 'runtime/channel-table', 'main/service/records'],
+  page: ['bridge', 'runtime/shortcuts', 'main/service/records'],
   'modules/shared': ['bridge', 'runtime/shortcuts', 'page/ui', 'page/strings', 'main/office-graphics'],
   'modules/assistant': ['bridge', 'page/ui', 'page/strings', 'modules/shared', 'main/office-graphics'],
   'modules/docs': [...MODULE, 'main/docx', 'main/office-graphics'],
