@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BUILD_BRAND, setApiBaseUrlOverride } from '../../common'
 import { answerJson, answerWithoutEnd } from '../../test/fakes/http-server'
-import { startFakeLegalService, type FakeLegalService } from '../../test/fakes/legal-service'
+import { startFakeLegalService, type FakeLegalService } from '../../test/fakes/service'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { KestroAccount, answerServiceRequests, errorCodeOf } from '.'
 import { KESTRO_CHANNELS as ACCOUNT, KESTRO_EVENTS, KESTRO_SERVER_CHANNELS as SERVER } from './channels'
@@ -51,14 +51,14 @@ const asked = () => service.server.requests.splice(0).map(({ method, path }) => 
 test('a sign-in lasts over a restart, and signing out ends it here and at the service', async () => {
   expect(await ask(ACCOUNT.authStatus)).toEqual(SIGNED_OUT)
   expect(asked()).toEqual([])
-  service.approvals.push('authorization_pending')
-  expect(await ask(ACCOUNT.login)).toEqual({ loggedIn: true, user: service.user })
+  service.devices.approvals.push('authorization_pending')
+  expect(await ask(ACCOUNT.login)).toEqual({ loggedIn: true, user: service.devices.user })
   const verificationUri = `${service.server.url}/device?code=KX42-7QMP`
   expect(told()).toEqual([
     { phase: 'browser-opened', userCode: 'KX42-7QMP', verificationUri, expiresInSec: 600 },
     { phase: 'polling' },
     { phase: 'polling' },
-    { phase: 'success', user: service.user },
+    { phase: 'success', user: service.devices.user },
   ])
   expect([runtime.opened, waits]).toEqual([[verificationUri], [1000, 1000]])
 
@@ -69,14 +69,14 @@ test('a sign-in lasts over a restart, and signing out ends it here and at the se
   }
 
   startAccount()
-  expect(await ask(ACCOUNT.authStatus)).toEqual({ loggedIn: true, user: service.user })
+  expect(await ask(ACCOUNT.authStatus)).toEqual({ loggedIn: true, user: service.devices.user })
   await ask(ACCOUNT.logout)
   expect([files(), told(), await ask(ACCOUNT.authStatus)]).toEqual([[], [KESTRO_EVENTS.signedOut], SIGNED_OUT])
-  await expect.poll(() => service.sessions.size).toBe(0)
+  await expect.poll(() => service.devices.sessions.size).toBe(0)
 })
 
 test('the service decides how often it is asked, and how a sign-in ends', async () => {
-  const success = { phase: 'success', user: service.user }
+  const success = { phase: 'success', user: service.devices.user }
   const error = (code: string) => ({ phase: 'error', code })
   const limit = (value: unknown) => ({ body: { error: { code: 'device_limit_reached' }, limit: value } })
   for (const [offer, approvals, delays, events] of [
@@ -90,8 +90,8 @@ test('the service decides how often it is asked, and how a sign-in ends', async 
     [{}, ['server_error'], [1000], [error('failed')]],
     [{ device_code: undefined }, [], [], [error('failed')]],
   ] as const) {
-    service.offer = offer
-    service.approvals.splice(0, Infinity, ...approvals)
+    service.devices.offer = offer
+    service.devices.approvals.splice(0, Infinity, ...approvals)
     waits = []
     await ask(ACCOUNT.login)
     const heard = told().filter(event => !['browser-opened', 'polling'].includes((event as { phase: string }).phase))
@@ -116,9 +116,9 @@ test('a server without this sign-in is told apart from one that does not answer'
 })
 
 test('only web addresses of the service reach the browser, and only while a sign-in waits', async () => {
-  service.offer = { verification_uri_complete: 'file:///usr/bin/evil' }
+  service.devices.offer = { verification_uri_complete: 'file:///usr/bin/evil' }
   await ask(ACCOUNT.login)
-  service.offer = {}
+  service.devices.offer = {}
   const login = ask(ACCOUNT.login)
   await expect.poll(() => runtime.opened.length).toBe(1)
   await login
@@ -128,29 +128,29 @@ test('only web addresses of the service reach the browser, and only while a sign
 
 test('a sign-in that was cancelled late leaves nothing behind, and an earlier one as it was', async () => {
   await ask(ACCOUNT.login)
-  const earlier = [...service.sessions]
+  const earlier = [...service.devices.sessions]
   told()
   /** Cancels while the service is answering this request. */
   const cancelDuring = (route: string, body: object): void => {
     service.routes.set(route, async (_, response) => {
       service.routes.delete(route)
-      service.sessions.set('kestro_device_late', service.user)
+      service.devices.sessions.set('kestro_device_late', service.devices.user)
       await ask(ACCOUNT.cancelLogin)
       answerJson(response, body)
     })
   }
-  cancelDuring('POST /api/device/token', { access_token: 'kestro_device_late', user: service.user })
+  cancelDuring('POST /api/device/token', { access_token: 'kestro_device_late', user: service.devices.user })
   expect(await ask(ACCOUNT.login)).toEqual(SIGNED_OUT)
   expect(told().at(-1)).toEqual({ phase: 'polling' })
-  await expect.poll(() => [...service.sessions]).toEqual(earlier)
-  expect(await ask(ACCOUNT.authStatus)).toEqual({ loggedIn: true, user: service.user })
+  await expect.poll(() => [...service.devices.sessions]).toEqual(earlier)
+  expect(await ask(ACCOUNT.authStatus)).toEqual({ loggedIn: true, user: service.devices.user })
 
   await ask(ACCOUNT.logout)
   told()
   service.routes.set('POST /api/device/token', (_, response) => answerJson(response, { access_token: 'kestro_device_late' }))
-  cancelDuring('GET /api/user', service.user)
+  cancelDuring('GET /api/user', service.devices.user)
   expect(await ask(ACCOUNT.login)).toEqual(SIGNED_OUT)
-  await expect.poll(() => service.sessions.size).toBe(0)
+  await expect.poll(() => service.devices.sessions.size).toBe(0)
   expect([files(), told().at(-1)]).toEqual([[], KESTRO_EVENTS.signedOut])
 })
 
@@ -171,7 +171,7 @@ test('a new sign-in silences the one before it', async () => {
     answerJson(response, { error: 'access_denied' }, 400)
   })
   expect(await ask(ACCOUNT.login)).toEqual(SIGNED_OUT)
-  await expect.poll(() => page.pushed.at(-1)?.payload).toEqual({ phase: 'success', user: service.user })
+  await expect.poll(() => page.pushed.at(-1)?.payload).toEqual({ phase: 'success', user: service.devices.user })
   expect(told().map(event => (event as { phase: string }).phase)).toEqual([
     'browser-opened',
     'polling',
@@ -186,15 +186,15 @@ test('a refusal ends the sign-in that it speaks of, and no newer one', async () 
   const other = { id: 8, email: 'rui@firm.example' }
   service.routes.set('GET /api/user', async (_, response) => {
     service.routes.clear()
-    service.user = other
+    service.devices.user = other
     await ask(ACCOUNT.login)
     answerJson(response, {}, 401)
   })
   expect(await ask(ACCOUNT.authStatus)).toEqual({ loggedIn: true, user: other })
   expect(told()).not.toContain(KESTRO_EVENTS.signedOut)
 
-  await expect.poll(() => service.sessions.size).toBe(1)
-  service.sessions.clear()
+  await expect.poll(() => service.devices.sessions.size).toBe(1)
+  service.devices.sessions.clear()
   await expect(account.client.kestroJson('/api/documents')).rejects.toMatchObject({ status: 401, code: 'invalid_token' })
   expect([told(), files()]).toEqual([[KESTRO_EVENTS.signedOut], ['kestro-profile.json']])
   asked()
@@ -204,7 +204,7 @@ test('a refusal ends the sign-in that it speaks of, and no newer one', async () 
 
 test('the user is known while the service cannot tell who he is', async () => {
   await ask(ACCOUNT.login)
-  const { user } = service
+  const { user } = service.devices
   for (const [answer, status] of [
     [{ status: 403 }, { loggedIn: true, user }],
     [{ status: 500 }, { loggedIn: true, user, offline: true }],
@@ -230,11 +230,11 @@ test('where the system keeps no secrets the sign-in lasts for one run, and a tok
 
   encrypt.mockRestore()
   mkdirSync(join(runtime.program.folders.userData, 'kestro-auth.bin', 'in the way'), { recursive: true })
-  service.sessions.clear()
+  service.devices.sessions.clear()
   told()
   expect(await ask(ACCOUNT.login)).toEqual(SIGNED_OUT)
   expect(told().at(-1)).toEqual({ phase: 'error', code: 'network' })
-  await expect.poll(() => service.sessions.size).toBe(0)
+  await expect.poll(() => service.devices.sessions.size).toBe(0)
 })
 
 test('a request ends with its time, or with its caller, and leaves no connection', async () => {
@@ -255,13 +255,13 @@ test('another server is a new start: the device is signed out at the old one, an
     await ask(ACCOUNT.login)
     told()
     expect(await ask(SERVER.set, `${service.server.url.toUpperCase()}/path`)).toBe(service.server.url)
-    expect(service.sessions.size).toBe(1)
+    expect(service.devices.sessions.size).toBe(1)
     expect(await ask(SERVER.set, other.server.url)).toBe(other.server.url)
     expect(told()).toEqual([KESTRO_EVENTS.signedOut])
-    await expect.poll(() => service.sessions.size).toBe(0)
+    await expect.poll(() => service.devices.sessions.size).toBe(0)
     expect(await ask(ACCOUNT.authStatus)).toEqual(SIGNED_OUT)
     await ask(ACCOUNT.login)
-    expect([service.sessions.size, other.sessions.size]).toEqual([0, 1])
+    expect([service.devices.sessions.size, other.devices.sessions.size]).toEqual([0, 1])
 
     // A setting that was changed by hand.
     setApiBaseUrlOverride(service.server.url)

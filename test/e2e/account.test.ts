@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { BUILD_BRAND } from '../../common'
 import { buildIfStale } from '../../tools/prepare.mjs'
 import { answerJson } from '../fakes/http-server'
-import { startFakeLegalService, type FakeLegalService } from '../fakes/legal-service'
+import { startFakeLegalService, type FakeLegalService } from '../fakes/service'
 import { removeFolder, startProgram, type StartedProgram } from '../fakes/program'
 
 const folder = mkdtempSync(join(tmpdir(), 'account-test-'))
@@ -39,7 +39,7 @@ afterAll(async () => {
 })
 
 test('the user signs in by a code, asks the assistant, changes the server, and signs in there', async () => {
-  service.approvals.push(...Array(1000).fill('authorization_pending'))
+  service.devices.approvals.push(...Array(1000).fill('authorization_pending'))
   program = await startProgram({ userData, env: { DOVETRAIL_LANG: 'en', PATH: `${commands}:${process.env.PATH}` } })
   const page = await program.page('shell')
   const entry = page.getByRole('button', { name: 'Settings' })
@@ -49,12 +49,12 @@ test('the user signs in by a code, asks the assistant, changes the server, and s
   await page.getByRole('button', { name: 'Sign in to Tarvon' }).last().click()
   await signIn.getByText('KX42-7QMP').waitFor()
   await expect.poll(() => readFileSync(opened, 'utf8')).toBe(`${service.server.url}/device?code=KX42-7QMP\n`)
-  service.approvals.length = 0
+  service.devices.approvals.length = 0
   await signIn.waitFor({ state: 'hidden' })
   expect(await entry.textContent()).toContain('ana.sousa')
   expect(filesWith(userData, 'kestro_device_')).toEqual([])
 
-  const [token] = service.sessions.keys()
+  const [token] = service.devices.sessions.keys()
   service.routes.set('POST /api/office/ai/chat/completions', ({ headers }, response) =>
     answerJson(response, { choices: [{ message: { content: 'OK' } }] }, headers.authorization === `Bearer ${token}` ? 200 : 401),
   )
@@ -68,20 +68,20 @@ test('the user signs in by a code, asks the assistant, changes the server, and s
   await address.fill('http://127.0.0.1:1')
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByText('No Tarvon server answers there.').waitFor()
-  expect(service.sessions.size).toBe(1)
+  expect(service.devices.sessions.size).toBe(1)
   await address.fill(`${other.server.url}/app`)
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByText('Not signed in').waitFor()
   expect(await address.inputValue()).toBe(other.server.url)
-  await expect.poll(() => service.sessions.size).toBe(0)
+  await expect.poll(() => service.devices.sessions.size).toBe(0)
 
   await page.getByRole('button', { name: 'Sign in to Tarvon' }).last().click()
-  await expect.poll(() => other.sessions.size).toBe(1)
+  await expect.poll(() => other.devices.sessions.size).toBe(1)
   await signIn.waitFor({ state: 'hidden' })
   await entry.click()
   await page.getByRole('button', { name: 'Sign out' }).click()
   await page.getByText('Not signed in').waitFor()
-  await expect.poll(() => other.sessions.size).toBe(0)
+  await expect.poll(() => other.devices.sessions.size).toBe(0)
 })
 
 /** The token is protected by the system, or lies in no file at all. */

@@ -8,7 +8,7 @@ export interface HeardRequest {
   /** With the query. */
   path: string
   headers: Record<string, string>
-  /** Parsed when it is JSON. */
+  /** Parsed when it is JSON or a form (`FormData`), else its text. */
   body: unknown
 }
 
@@ -57,13 +57,18 @@ export function answerJson(response: ServerResponse, value: unknown, status = 20
 async function heard(incoming: IncomingMessage): Promise<HeardRequest> {
   const pieces: Buffer[] = []
   for await (const piece of incoming) pieces.push(piece as Buffer)
-  const text = Buffer.concat(pieces).toString('utf8')
   return {
     method: incoming.method!,
     path: incoming.url!,
     headers: Object.fromEntries(Object.entries(incoming.headers).map(([name, value]) => [name, String(value)])),
-    body: incoming.headers['content-type']?.includes('json') && text ? JSON.parse(text) : text,
+    body: await bodyOf(Buffer.concat(pieces), incoming.headers['content-type'] ?? ''),
   }
+}
+
+async function bodyOf(bytes: Buffer, type: string): Promise<unknown> {
+  if (type.startsWith('multipart/form-data')) return new Response(new Uint8Array(bytes), { headers: { 'Content-Type': type } }).formData()
+  const text = bytes.toString('utf8')
+  return type.includes('json') && text ? JSON.parse(text) : text
 }
 
 /** Writes until the client has had enough. */
