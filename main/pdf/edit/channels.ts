@@ -76,7 +76,8 @@ export interface PdfTextStyleRun {
   /** From 0 to 255. */
   color?: [number, number, number]
   font?: string
-  fontSize?: number
+  /** In points. */
+  size?: number
   bold?: boolean
   italic?: boolean
 }
@@ -237,4 +238,50 @@ export interface PdfEditSkip {
   editIndex: number
   pageIndex: number
   reason: string
+}
+
+/** What the page learns about a text edit before it is saved. */
+export interface PdfTextEditCheck {
+  /** Why it cannot be applied; null when it can. */
+  reason: string | null
+  /** Of the text that the edit would change. */
+  bounds?: PdfRect
+  /** Of the old text, when it is printed in several colours. */
+  colorRuns?: { start: number; end: number; color: [number, number, number] }[]
+  /** From 0 to 255. */
+  baseColor?: [number, number, number]
+}
+
+/** A face among the fonts for edits. */
+export interface PdfEditFace {
+  font?: string
+  bold?: boolean
+  italic?: boolean
+}
+
+/** A picture that can be edited. */
+export interface PageImageEntry {
+  pageIndex: number
+  /** Left, bottom, right, top: the `oldRect` of an edit. */
+  rect: PdfRect
+  aboveText: boolean
+}
+
+export interface PageImageRequest {
+  pageIndex: number
+  rect: PdfRect
+  /** Pixels for each point; 1 when not given, and never less. */
+  scale?: number
+}
+
+/** A piece of a page as it looks without some pictures and marks. */
+export interface PagePreviewRequest {
+  pageIndex: number
+  excludeRects: PdfRect[]
+  excludeAnnots?: PdfAnnotDelete[]
+  /** In points from the top left corner of the page as it is shown. */
+  clip: { x: number; y: number; width: number; height: number }
+  pxWidth: number
+  /** Quarter turns of the view, clockwise, beside the page's own. */
+  rotate: number
 }

@@ -1,7 +1,16 @@
 // What the page of the PDF editor asks of its host, and what the host tells it.
 
 import { channelTable, form } from '../../../runtime/channel-table'
-import type { PdfSaveRequest, PdfSkips } from '../edit/channels'
+import type {
+  PageImageEntry,
+  PageImageRequest,
+  PagePreviewRequest,
+  PdfEditFace,
+  PdfSaveRequest,
+  PdfSkips,
+  PdfTextEdit,
+  PdfTextEditCheck,
+} from '../edit/channels'
 
 export interface PdfFile {
   path: string
@@ -32,6 +41,19 @@ export const PDF = channelTable('pdf', {
     readUserName: form<() => string>(),
     /** On paper, with changes that are not saved. False when the user cancelled. */
     print: form<(request: PdfSaveRequest) => boolean>(),
+
+    // What edits inside the pages need to know. They are saved like everything else.
+    /** One answer for each edit, in their order. */
+    checkTextEdits: form<(edits: PdfTextEdit[]) => PdfTextEditCheck[]>(),
+    /** The families that text can be set in. */
+    listEditFonts: form<() => string[]>(),
+    /** Whether some font has all letters, not necessarily the one that is named. */
+    canDrawText: form<(text: string, face?: PdfEditFace) => boolean>(),
+    listPageImages: form<() => PageImageEntry[]>(),
+    /** A PNG; nothing when no picture is there. */
+    drawPageImage: form<(request: PageImageRequest) => Uint8Array | undefined>(),
+    /** A PNG; nothing when there is nothing to draw. */
+    drawPagePreview: form<(request: PagePreviewRequest) => Uint8Array | undefined>(),
   },
   messages: {
     /** Sent whenever it changes; a page that has just loaded has none. */

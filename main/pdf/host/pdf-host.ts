@@ -12,6 +12,7 @@ import type { PdfSaveRequest } from '../edit/channels'
 import { PDF } from './channels'
 import type { PdfContext, PdfView } from './context'
 import { openFile } from './open-file'
+import { contentAnswers } from './page-content'
 import { buildPdfMenu } from './pdf-menu'
 import { applyChanges, savePdfFile, savePdfFileAs } from './save-file'
 
@@ -79,6 +80,7 @@ function answerRequests(context: PdfContext): void {
       const { bytes } = await applyChanges(view, request)
       return shell.runtime.printing.toPaper(view.page.window, bytes, parse(view.path).name)
     }),
+    ...contentAnswers,
     reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
   })
 }
