@@ -29,17 +29,28 @@ export class KestroClient {
     return response
   }
 
-  /** The body of a success; any other answer is thrown as a `KestroHttpError`. */
-  async kestroJson(path: string, options?: RequestInit): Promise<unknown> {
-    const response = await this.kestroFetch(path, options)
-    if (!response.ok) throw new KestroHttpError(response.status, errorCodeOf(await readJson(response).catch(() => undefined)))
-    return readJson(response)
+  /** A success; any other answer is thrown as a `KestroHttpError`. */
+  async kestroSuccess(path: string, options?: RequestInit, call?: CallOptions): Promise<Response> {
+    const response = await this.kestroFetch(path, options, call)
+    if (response.ok) return response
+    const body = await readJson(response).catch(() => undefined)
+    throw new KestroHttpError(response.status, errorCodeOf(body), body)
   }
+
+  /** The body of a success. */
+  async kestroJson(path: string, options?: RequestInit): Promise<unknown> {
+    return readJson(await this.kestroSuccess(path, options))
+  }
+}
+
+/** `kestroJson(path, jsonRequest('PUT', record))` */
+export function jsonRequest(method: 'POST' | 'PUT' | 'PATCH', value: object): RequestInit {
+  return { method, headers: JSON_HEADERS, body: JSON.stringify(value) }
 }
 
 /** For the requests before there is a token. */
 export function publicPostJson(path: string, body: object): Promise<Response> {
-  return fetchWithTimeout(apiUrl(path), { method: 'POST', headers: JSON_HEADERS, body: JSON.stringify(body) })
+  return fetchWithTimeout(apiUrl(path), jsonRequest('POST', body))
 }
 
 /** Ends the session of a token at the server that issued it. What the server says to that changes nothing here. */

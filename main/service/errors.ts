@@ -24,10 +24,11 @@ export class KestroTimeoutError extends Error {
 export class KestroHttpError extends Error {
   override readonly name = 'KestroHttpError'
 
-  /** `code` is the service's own, such as "insufficient_scope". */
+  /** `code` is the service's own, such as "insufficient_scope"; `body` is what it said besides, if that was JSON. */
   constructor(
     readonly status: number,
     readonly code?: string,
+    readonly body?: unknown,
   ) {
     super(`Kestro request failed: ${status}${code ? ` (${code})` : ''}`)
   }
