@@ -48,6 +48,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pdf/png': [SYSTEM],
   'main/pdf/layout': ['main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
   'main/pdf/edit': ['main/pdf/pdfium', 'main/pdf/png', 'main/fonts/text-metrics', 'main/office-graphics'],
+  'main/pdf/rebuild': ['main/pdf/layout', 'main/fonts/family-key'],
+  'main/pdf/to-docx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/docx', 'main/office-graphics'],
   'main/pdf/convert': [
     'main/pdf/layout',
     'main/docx',
@@ -68,6 +70,8 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
 
   // What reads fonts and PDF files for the engines.
   'main/fonts': [SYSTEM, 'main/files'],
+  // Entered by itself, because whoever compares names of fonts compares them alike.
+  'main/fonts/family-key': [],
   // Entered by itself, because documents need no more of the fonts, and no shaping engine.
   'main/fonts/system': [SYSTEM, 'main/files', 'main/fonts'],
   'main/pdf/installed-pdfium': [SYSTEM, 'main/pdf/pdfium'],

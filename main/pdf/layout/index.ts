@@ -27,7 +27,7 @@ export type {
   ShapeStroke,
 } from './records'
 export { drawPages } from './reading'
-export type { Rect } from './measures'
+export { isEastAsianScript, isNoSpaceScript, rectCenterX, rectHeight, rectUnionAll, rectWidth, type Rect, type Script } from './measures'
 export { rowBoundaries } from './panels'
 export { stripTrailingStyleWords } from './reading'
 export { detectCellHAlign } from './ruled-tables'

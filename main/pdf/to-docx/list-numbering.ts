@@ -1,0 +1,68 @@
+// Lists of the new document. The markers were taken out of the text, and come back as numbering that counts by itself.
+
+import type { ListLevel, NumberingEdits } from '../../docx'
+import type { IrListInfo } from '../layout'
+
+/** Of the blank document. */
+const BLANK_BULLET_NUM_ID = '1'
+const DECIMAL_ABSTRACT_NUM_ID = '1'
+const FIRST_ALLOCATED_NUM_ID = 100
+
+const LEVELS = [0, 1, 2, 3, 4]
+const INDENT_TWIPS = 720
+const HANGING_TWIPS = 360
+
+export class ListNumbering {
+  readonly #newDefs: NonNullable<NumberingEdits['newDefs']>[number][] = []
+  readonly #restartNums: NonNullable<NumberingEdits['restartNums']>[number][] = []
+  readonly #numIds = new Map<string, string>()
+
+  /** Items that are counted together on a page share a list. */
+  numIdFor(page: number, list: IrListInfo): string {
+    if (list.kind === 'bullet') return BLANK_BULLET_NUM_ID
+    const key = `${page}:${list.seqId ?? 0}`
+    const known = this.#numIds.get(key)
+    if (known !== undefined) return known
+    const numId = String(FIRST_ALLOCATED_NUM_ID + this.#numIds.size)
+    this.#numIds.set(key, numId)
+    const levels = ownLevels(list)
+    if (levels) this.#newDefs.push({ numId, kind: 'ordered', levels })
+    else this.#restartNums.push({ numId, abstractNumId: DECIMAL_ABSTRACT_NUM_ID, startOverrides: startsOf(list) })
+    return numId
+  }
+
+  toSaveOptions(): NumberingEdits | undefined {
+    const [newDefs, restartNums] = [this.#newDefs, this.#restartNums]
+    if (newDefs.length + restartNums.length === 0) return undefined
+    return { ...(newDefs.length > 0 && { newDefs }), ...(restartNums.length > 0 && { restartNums }) }
+  }
+}
+
+/** Nothing for numbers such as "3.", which the blank document knows. */
+function ownLevels(list: IrListInfo): ListLevel[] | undefined {
+  const { style, startValues = [] } = list
+  if (style === 'multi') {
+    return LEVELS.map(level => ({
+      numFmt: 'decimal',
+      lvlText: LEVELS.slice(0, level + 1)
+        .map(upper => `%${upper + 1}.`)
+        .join(''),
+      indentLeft: INDENT_TWIPS,
+      hanging: INDENT_TWIPS,
+      start: startValues[level] ?? 1,
+    }))
+  }
+  if (style !== 'paren' && style !== 'parens') return undefined
+  const starts = startsOf(list)
+  return LEVELS.map(level => ({
+    numFmt: 'decimal',
+    lvlText: level !== list.level ? `%${level + 1}.` : style === 'paren' ? `%${level + 1})` : `(%${level + 1})`,
+    indentLeft: INDENT_TWIPS * (level + 1),
+    hanging: HANGING_TWIPS,
+    start: starts[level],
+  }))
+}
+
+function startsOf({ level, start = 1 }: IrListInfo): Record<number, number> {
+  return Object.fromEntries(LEVELS.map(each => [each, each === level ? start : 1]))
+}

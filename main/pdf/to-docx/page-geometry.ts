@@ -1,0 +1,84 @@
+// The page of the new document. Every page of a PDF begins its text somewhere else; all sections of a document share their margins.
+
+import type { SectionSettings } from '../../docx'
+import type { IrBlock, IrPage } from '../layout'
+import { twips } from './units'
+
+export interface PageGeometry {
+  section: SectionSettings
+  contentWidthPt: number
+  marginLeftPt: number
+  marginRightPt: number
+  marginTopPt: number
+  marginBottomPt: number
+}
+
+/** Letter paper, for a document that does not tell. */
+const DEFAULT_PAGE = { widthPt: 612, heightPt: 792 }
+const MARGIN_MIN_PT = 12
+const MARGIN_MAX_PT = 108
+const MARGIN_DEFAULT_PT = 72
+/** Text that stands far inside its page may have margins of up to nearly half of it. */
+const WIDE_MARGIN_RATIO = 0.48
+const WRAP_HEADROOM_PT = 24
+const BOTTOM_SLACK_PT = 24
+const BOTTOM_MARGIN_FLOOR_PT = 20
+/** Pictures that lie wholly so near to the upper or lower edge belong to the paper, not to the text. */
+const EDGE_BAND_RATIO = 0.12
+const MIN_CONTENT_WIDTH_PT = 72
+
+export function computeGeometry(pages: readonly IrPage[]): PageGeometry {
+  const pageWidthPt = pages[0]?.widthPt || DEFAULT_PAGE.widthPt
+  const pageHeightPt = pages[0]?.heightPt || DEFAULT_PAGE.heightPt
+  const gaps = pages.flatMap(page => page.blocks.map(block => gapsOf(block, page)))
+  const smallest = (side: keyof ReturnType<typeof gapsOf>): number => gaps.reduce((least, gap) => Math.min(least, gap[side]), Infinity)
+
+  const widestPt = Math.max(MARGIN_MAX_PT, WIDE_MARGIN_RATIO * pageWidthPt)
+  let marginLeftPt = clampMargin(smallest('left'), widestPt)
+  let marginRightPt = clampMargin(smallest('right'), widestPt)
+  // A narrow column wraps early in other fonts, so it gets some room on the side that has it.
+  if (marginLeftPt > MARGIN_MAX_PT) marginRightPt = Math.max(MARGIN_MIN_PT, marginRightPt - WRAP_HEADROOM_PT)
+  else if (marginRightPt > MARGIN_MAX_PT) marginLeftPt = Math.max(MARGIN_MIN_PT, marginLeftPt - WRAP_HEADROOM_PT)
+  const marginTopPt = clampMargin(smallest('top'))
+  const marginBottomPt = Math.max(BOTTOM_MARGIN_FLOOR_PT, clampMargin(smallest('bottom')) - BOTTOM_SLACK_PT)
+
+  return {
+    section: {
+      pageWidth: twips(pageWidthPt),
+      pageHeight: twips(pageHeightPt),
+      orientation: orientationOf(pageWidthPt, pageHeightPt),
+      marginTop: twips(marginTopPt),
+      marginRight: twips(marginRightPt),
+      marginBottom: twips(marginBottomPt),
+      marginLeft: twips(marginLeftPt),
+      pageBorder: false,
+      columns: 1,
+    },
+    contentWidthPt: Math.max(MIN_CONTENT_WIDTH_PT, pageWidthPt - marginLeftPt - marginRightPt),
+    marginLeftPt,
+    marginRightPt,
+    marginTopPt,
+    marginBottomPt,
+  }
+}
+
+export function orientationOf(width: number, height: number): SectionSettings['orientation'] {
+  return width > height ? 'landscape' : 'portrait'
+}
+
+/** From the block to the edges of its page. */
+function gapsOf(block: IrBlock, { widthPt, heightPt }: IrPage): Record<'left' | 'right' | 'top' | 'bottom', number> {
+  const { box } = block
+  const isEdgeFloat =
+    block.kind === 'image' && block.float && (box.y1 <= EDGE_BAND_RATIO * heightPt || box.y0 >= (1 - EDGE_BAND_RATIO) * heightPt)
+  return {
+    left: isEdgeFloat ? Infinity : box.x0,
+    right: isEdgeFloat ? Infinity : widthPt - box.x1,
+    top: heightPt - box.y1,
+    bottom: box.y0,
+  }
+}
+
+function clampMargin(pt: number, mostPt = MARGIN_MAX_PT): number {
+  return Number.isFinite(pt) ? Math.min(mostPt, Math.max(MARGIN_MIN_PT, pt)) : MARGIN_DEFAULT_PT
+}

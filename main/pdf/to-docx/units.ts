@@ -1,0 +1,9 @@
+// Points, in which the analysis counts, as the units of the file. All of those are whole numbers.
+
+export { EMU_PER_PT } from '../../office-graphics/geometry'
+
+const TWIPS_PER_PT = 20
+
+export function twips(pt: number): number {
+  return Math.round(pt * TWIPS_PER_PT)
+}
