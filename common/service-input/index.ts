@@ -20,6 +20,17 @@ export {
   skipRuleIds,
 } from './documents'
 export {
+  DOCUMENT_DEFAULTS_LIMITS,
+  fontName,
+  fontNameIssue,
+  hangingFits,
+  marginsOverflow,
+  shapeDocumentDefaults,
+  wholeIn,
+  type DocumentDefaults,
+  type DocumentMargins,
+} from './document-defaults'
+export {
   COUNTERPARTY_FLAG_DECISIONS,
   COUNTERPARTY_SUBJECT_KINDS,
   REGISTRY_MIN_BIRTH_DATE,

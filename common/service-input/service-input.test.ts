@@ -194,3 +194,34 @@ test('a file that cannot be a certificate is not uploaded', () => {
     expect(input.certidaoFileIssue(path, sizeBytes), path).toBe(issue)
   expect(input.CERTIDAO_EXTENSIONS).toHaveLength(30)
 })
+
+test('of the look of new documents every field counts by itself, and margins and indents by what they leave', () => {
+  const all = {
+    font: 'Garamond',
+    sizeHalfPoints: 24,
+    lineTwips: 276,
+    lineRule: 'auto',
+    align: 'both',
+    spaceBeforeTwips: 0,
+    spaceAfterTwips: 120,
+    leftIndentTwips: 720,
+    firstLineIndentTwips: -720,
+    margins: { top: 1440, right: 1440, bottom: 1440, left: 1701 },
+  }
+  expectShaped(input.shapeDocumentDefaults, [
+    [all, all],
+    [
+      { font: ' Garamond ', sizeHalfPoints: 24.4, lineTwips: 13.4, lineRule: 'multiple' },
+      { font: 'Garamond', sizeHalfPoints: 24 },
+    ],
+    [{ font: 'x'.repeat(32), sizeHalfPoints: 3276.6, align: 'both' }, { align: 'both' }],
+    [{ font: 'Gara"mond', leftIndentTwips: 500, firstLineIndentTwips: -720 }, { leftIndentTwips: 500 }],
+    [{ firstLineIndentTwips: -1, lineTwips: '240' }, null],
+    [{ margins: { top: 8000, bottom: 8000, left: 0 } }, { margins: { left: 0 } }],
+    [{ margins: { top: 8000 } }, { margins: { top: 8000 } }],
+    [{ margins: { left: 5000, right: 5466 } }, { margins: { left: 5000, right: 5466 } }],
+    [{ margins: { left: 5000, right: 5467 } }, null],
+    [[all], null],
+    [null, null],
+  ])
+})

@@ -1,0 +1,92 @@
+// The user's documents at the service, and their copies on this computer.
+
+export interface CloudDocumentEntry {
+  id: string
+  name: string
+  /** In lower case, without the point. */
+  ext: string
+  fileSize: number
+  status: string
+  createdAt: string
+  updatedAt: string
+  /** One of our editors opens it. */
+  editable: boolean
+}
+
+export interface CloudDocumentPage {
+  documents: CloudDocumentEntry[]
+  totalCount: number
+  currentPage: number
+  hasNextPage: boolean
+  /** In milliseconds; 0 for a list that was kept from an earlier answer. */
+  syncedAt: number
+}
+
+export interface CloudDocsQuery {
+  page: number
+  search: string
+}
+
+export type CloudErrorCode =
+  | 'signed-out'
+  /** Nothing came from the service, or not all of it. */
+  | 'offline'
+  /** This device may not do that until it is signed in anew. */
+  | 'reauthorize'
+  | 'too-large'
+  /** The plan's quota is used up. */
+  | 'limit'
+  | 'failed'
+
+export interface CloudError {
+  status: 'error'
+  code: CloudErrorCode
+}
+
+export type CloudOpenResult = { status: 'opened'; localPath: string } | { status: 'not-editable' } | CloudError
+
+export type CloudUploadResult =
+  /** `documentId` and `reused` tell of a new document; a reused one was at the service already. */
+  | { status: 'uploaded'; versionNumber: number | null; documentId?: string; reused?: boolean }
+  /** Somebody else has sent a version since this copy was made. */
+  | { status: 'conflict'; serverVersion: number | null; localVersion: number | null }
+  | CloudError
+
+/** Where in a project a new document goes. */
+export interface CloudUploadTarget {
+  projectUuid: string
+  folderId: number | null
+  role: 'subject' | 'template'
+}
+
+export interface CloudDownloadProgress {
+  docId: string
+  received: number
+  /** 0 when the service does not tell. */
+  total: number
+}
+
+/** The user has saved a copy that belongs to a document of the service. */
+export interface CloudSaveEvent {
+  docId: string
+  name: string
+  localPath: string
+}
+
+export interface UploadManyItem {
+  path: string
+  name: string
+  /** "already": the project holds it, so nothing was sent. */
+  status: 'uploaded' | 'already' | 'failed'
+  documentId: string | null
+  /** Those of a failed upload, and "not-found" or "not-authorized" for a path that is not sent at all. */
+  code: CloudErrorCode | 'not-found' | 'not-authorized' | null
+}
+
+export interface UploadManyProgress {
+  projectUuid: string
+  done: number
+  total: number
+  /** The name of the file that is being sent; nothing at the end. */
+  current: string | null
+}
