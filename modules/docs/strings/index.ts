@@ -3,6 +3,7 @@
 import { joinTables, type StringTables } from '../../../common'
 import { EDITOR_STRINGS, type EditorKey } from '../../shared'
 import { EN, type DocsStrings } from './en'
+import { FORMAT_STRINGS, type FormatKey } from './format'
 import { AR } from './ar'
 import { DE } from './de'
 import { ES } from './es'
@@ -22,7 +23,7 @@ import { TH } from './th'
 import { ZH } from './zh'
 import { ZH_TW } from './zh-tw'
 
-export type DocsKey = EditorKey | keyof DocsStrings
+export type DocsKey = EditorKey | FormatKey | keyof DocsStrings
 
 const OWN_STRINGS: StringTables<keyof DocsStrings> = {
   en: EN,
@@ -46,4 +47,4 @@ const OWN_STRINGS: StringTables<keyof DocsStrings> = {
   hi: HI,
 }
 
-export const DOCS_STRINGS = joinTables(EDITOR_STRINGS, OWN_STRINGS)
+export const DOCS_STRINGS = joinTables(joinTables(EDITOR_STRINGS, FORMAT_STRINGS), OWN_STRINGS)

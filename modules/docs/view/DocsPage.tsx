@@ -8,10 +8,8 @@ import { Spinner, showMessage } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
 import {
   EditorFrame,
-  MessageLine,
   Notice,
   PasswordForm,
-  WorkLine,
   SaveState,
   ShortcutsDialog,
   StatusRoom,
@@ -21,16 +19,16 @@ import {
 } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
 import { insertPictures } from '../editing/pictures'
+import { FormatPanel } from '../format/FormatPanel'
 import { setDrawnWords } from '../look/words'
 import { DOCS_STRINGS } from '../strings'
 import { CommentDialog } from './CommentDialog'
 import { CommentPopover } from './CommentPopover'
 import { DocsToolbar } from './DocsToolbar'
 import { DocumentCanvas } from './DocumentCanvas'
+import { DocumentLine } from './DocumentLine'
 import { FindBar } from './FindBar'
 import { LinkDialog } from './LinkDialog'
-import { PageDialog } from './PageDialog'
-import { ParagraphDialog } from './ParagraphDialog'
 import { WordCountDialog } from './WordCountDialog'
 import { createActions } from './actions'
 import { docsCommands, menuCommands, type CommandParts, type DocsCommands } from './commands'
@@ -42,8 +40,6 @@ import { createViewState, type OpenDialog } from './view-state'
 const DIALOGS: Record<OpenDialog, ComponentType<{ editor: DocsEditor; commands: DocsCommands; onClose: () => void }>> = {
   link: LinkDialog,
   comment: CommentDialog,
-  page: PageDialog,
-  paragraph: ParagraphDialog,
   'word-count': WordCountDialog,
   shortcuts: ShortcutsDialog,
 }
@@ -53,7 +49,7 @@ export function DocsPage({ api }: { api: DocsApi }) {
   const [session] = useState(() => new DocsSession({ api, untitled: () => t('untitled') }))
   const { stage } = useStore(session.store, snapshot => snapshot)
   const [view] = useState(createViewState)
-  const { dialog, finding, isAssistantOpen, isDark } = useStore(view, snapshot => snapshot)
+  const { dialog, finding, side, isDark } = useStore(view, snapshot => snapshot)
   const [editor, setEditor] = useState<DocsEditor>()
   setDrawnWords({ picture: t('picture'), linkedPicture: t('linkedPicture'), object: t('object') })
 
@@ -71,29 +67,24 @@ export function DocsPage({ api }: { api: DocsApi }) {
     if (!editor) return undefined
     const pictureFailed = (error: string): void => showMessage(t('pictureFailed', { error }))
     const actions = createActions({ api, session, editor, view, showError: showMessage, pictureFailed })
-    const parts = { editor, session, actions, view, format: formatHere(editor) }
+    const parts = { api, editor, session, actions, view, format: formatHere(editor) }
     return { ...parts, commands: docsCommands(parts) }
   }, [api, session, editor, view, t])
   useEffect(() => {
     const commands = desk ? menuCommands(desk) : {}
-    api.reportMenuState({ commands: Object.keys(commands) as DocsCommand[], aiSidebar: isAssistantOpen, darkCanvas: isDark })
+    api.reportMenuState({ commands: Object.keys(commands) as DocsCommand[], aiSidebar: side === 'assistant', darkCanvas: isDark })
     return api.onCommand(command => commands[command]?.())
-  }, [api, desk, isAssistantOpen, isDark])
+  }, [api, desk, side, isDark])
 
   const Dialog = dialog && DIALOGS[dialog]
   const focusText = (): void => editor?.view.focus()
   return (
     <EditorFrame
       toolbar={desk && <DocsToolbar {...desk} />}
-      message={
-        <>
-          <WorkLine work={session.work} />
-          {editor?.isReadOnly && <MessageLine>{t('readOnly')}</MessageLine>}
-        </>
-      }
+      message={<DocumentLine session={session} editor={editor} />}
       side={
-        editor &&
-        isAssistantOpen && (
+        (desk && side === 'format' && <FormatPanel desk={desk} />) ||
+        (editor && side === 'assistant' && (
           <AssistantSide
             api={api}
             document={{
@@ -101,9 +92,9 @@ export function DocsPage({ api }: { api: DocsApi }) {
               readText: () => documentText(editor.view.state.doc),
               ...(!editor.isReadOnly && { insertPicture: picture => insertPictures(editor.view, [picture]) }),
             }}
-            onClose={() => view.change({ isAssistantOpen: false })}
+            onClose={() => view.change({ side: undefined })}
           />
-        )
+        ))
       }
       status={desk && <Status {...desk} />}
       commands={desk?.commands}

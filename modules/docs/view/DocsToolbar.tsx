@@ -158,6 +158,7 @@ export function DocsToolbar({ editor, actions, commands, format }: DocsToolbarPr
       <ToolbarGroup label={t('more')}>
         <ChangesMenu editor={editor} run={run} />
         <CommandButton command={commands.find} />
+        <CommandButton command={commands['toggle-format']} />
         <CommandButton command={commands['toggle-ai']} />
       </ToolbarGroup>
     </>

@@ -12,7 +12,7 @@ import { insertTable } from '../editing/tables'
 import { textWidth } from '../layout/geometry'
 import { printablePages } from '../layout/printable'
 import type { DocsSession } from './session'
-import type { OpenDialog, ViewState } from './view-state'
+import { openGroup, type FormatTab, type OpenDialog, type ViewState } from './view-state'
 
 export interface ActionOptions {
   api: DocsApi
@@ -60,6 +60,7 @@ export function createActions(options: ActionOptions) {
     print: () => output(html => api.print({ html }, session.title)),
     exportPdf: () => output(html => api.exportPdf(`${session.title}.docx`, { html })),
     open: (dialog: OpenDialog) => () => view.change({ dialog }),
+    adjust: (tab: FormatTab, group: string) => () => openGroup(view, tab, group),
     find: () => view.change({ finding: view.snapshot.finding + 1 }),
     indent:
       (direction: 1 | -1): Command =>

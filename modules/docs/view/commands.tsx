@@ -22,6 +22,7 @@ import {
   RemoveFormatting,
   Search,
   SeparatorHorizontal,
+  SlidersHorizontal,
   Sparkles,
   Strikethrough,
   Subscript,
@@ -86,8 +87,14 @@ export function docsCommands({ editor, session, actions, format, view }: Command
     'toggle-ai': {
       text: 'assistant',
       icon: <Sparkles />,
-      isOn: now => now.isAssistantOpen,
-      run: () => view.change({ isAssistantOpen: !view.snapshot.isAssistantOpen }),
+      isOn: now => now.side === 'assistant',
+      run: () => view.change({ side: view.snapshot.side === 'assistant' ? undefined : 'assistant' }),
+    },
+    'toggle-format': {
+      text: 'format',
+      icon: <SlidersHorizontal />,
+      isOn: now => now.side === 'format',
+      run: () => view.change({ side: view.snapshot.side === 'format' ? undefined : 'format' }),
     },
     'word-count': { text: 'wordCount', asksMore: true, run: actions.open('word-count') },
     shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: actions.open('shortcuts') },
@@ -110,7 +117,7 @@ export function docsCommands({ editor, session, actions, format, view }: Command
     'align-center': align('alignCentre', 'center', 'E', <AlignCenter />),
     'align-right': align('alignRight', 'right', 'R', <AlignRight />),
     'align-justify': align('justify', 'justify', 'J', <AlignJustify />),
-    'paragraph-dialog': { text: 'paragraph', shortcut: 'Control+Alt+M', asksMore: true, run: actions.open('paragraph') },
+    'paragraph-dialog': { text: 'paragraph', shortcut: 'Control+Alt+M', asksMore: true, run: actions.adjust('selection', 'paragraph') },
     'right-to-left': edit('rightToLeft', toggleDirection, { icon: <PilcrowLeft />, isOn: now => now.isRightToLeft }),
     bullets: list('bulletList', 'bullet', <List />, 'Control+Shift+8'),
     numbers: list('numberedList', 'ordered', <ListOrdered />, 'Control+Shift+7'),
@@ -160,7 +167,7 @@ export function menuCommands(parts: CommandParts & { commands: DocsCommands }): 
     'export-pdf': () => void actions.exportPdf(),
     print: () => void actions.print(),
     'insert-table': () => actions.run(actions.insertTable(3, 3)),
-    ...(editor.hasOnePage && { 'page-setup': actions.open('page') }),
+    ...(editor.hasOnePage && { 'page-setup': actions.adjust('document', 'page') }),
     'toggle-dark': () => view.change({ isDark: !view.snapshot.isDark }),
   }
 }

@@ -3,18 +3,46 @@
 import { Store } from '../../shared'
 
 /** What opens over the document. */
-export type OpenDialog = 'link' | 'comment' | 'page' | 'paragraph' | 'word-count' | 'shortcuts'
+export type OpenDialog = 'link' | 'comment' | 'word-count' | 'shortcuts'
+
+export type FormatTab = 'selection' | 'styles' | 'document'
 
 export interface ViewState {
   dialog: OpenDialog | undefined
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
   finding: number
-  isAssistantOpen: boolean
+  /** What stands at the document's side, one at a time. */
+  side: 'format' | 'assistant' | undefined
+  formatTab: FormatTab
+  /** Of the Format panel's Document tab; those of the others are always open. */
+  openGroups: readonly string[]
+  /** The group that a command opened last: a new record each time, so that each brings the cursor into it. */
+  askedGroup: { id: string } | undefined
   isDark: boolean
   /** While pages are made ready, which may take a moment. */
   isPrinting: boolean
 }
 
 export function createViewState(): Store<ViewState> {
-  return new Store<ViewState>({ dialog: undefined, finding: 0, isAssistantOpen: false, isDark: false, isPrinting: false })
+  return new Store<ViewState>({
+    dialog: undefined,
+    finding: 0,
+    side: undefined,
+    formatTab: 'selection',
+    openGroups: [],
+    askedGroup: undefined,
+    isDark: false,
+    isPrinting: false,
+  })
+}
+
+/** Opens the group in the Format panel. */
+export function openGroup(view: Store<ViewState>, formatTab: FormatTab, id: string): void {
+  const { openGroups } = view.snapshot
+  view.change({
+    side: 'format',
+    formatTab,
+    openGroups: openGroups.includes(id) ? openGroups : [...openGroups, id],
+    askedGroup: { id },
+  })
 }

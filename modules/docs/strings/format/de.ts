@@ -1,0 +1,9 @@
+import type { FormatStrings } from './en'
+
+export const DE: FormatStrings = {
+  format: 'Format',
+  selection: 'Auswahl',
+  styles: 'Formatvorlagen',
+  document: 'Dokument',
+  page: 'Seite',
+}

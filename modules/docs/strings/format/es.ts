@@ -1,0 +1,9 @@
+import type { FormatStrings } from './en'
+
+export const ES: FormatStrings = {
+  format: 'Formato',
+  selection: 'Selección',
+  styles: 'Estilos',
+  document: 'Documento',
+  page: 'Página',
+}

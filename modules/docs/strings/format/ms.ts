@@ -1,0 +1,9 @@
+import type { FormatStrings } from './en'
+
+export const MS: FormatStrings = {
+  format: 'Format',
+  selection: 'Pilihan',
+  styles: 'Gaya',
+  document: 'Dokumen',
+  page: 'Halaman',
+}
