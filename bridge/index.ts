@@ -1,5 +1,4 @@
 export type {
-  AccountApi,
   AssistantApi,
   DocsApi,
   EditorPageApi,
@@ -7,7 +6,7 @@ export type {
   MarkdownApi,
   PdfApi,
   ProjectApi,
-  ServerApi,
+  ServiceApi,
   SheetsApi,
   SlidesApi,
   TabsApi,

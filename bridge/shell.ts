@@ -2,11 +2,10 @@
 // in place of an answer of another form.
 
 import { link, publish } from '../runtime/bridge'
-import { accountOperations, homeOperations, openDroppedFiles, projectOperations, serverOperations, tabsOperations } from './operations'
+import { homeOperations, openDroppedFiles, projectOperations, publishService, tabsOperations } from './operations'
 
 publish('ruVadaze', homeOperations(link))
 publish('ruVadazeProject', projectOperations(link))
 publish('ruVadazeTabs', tabsOperations(link))
-publish('kestroAccount', accountOperations(link))
-publish('kestroServer', serverOperations(link))
+publishService(publish, link)
 openDroppedFiles(window, link)

@@ -14,7 +14,7 @@ import type { SystemFonts } from './fonts/system'
 import { KnownFiles } from './files'
 import { ProjectStore, answerChatRequests, answerProjectRequests } from './projects'
 import { PROJECT_CHANNELS } from './projects/channels'
-import { KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS } from './service/channels'
+import { SERVICE_OBJECTS } from './service/channels'
 import {
   Shell,
   answerHomeRequests,
@@ -59,9 +59,9 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
     files,
     editors: editors(program.folders.userData),
     projects,
-    channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS, KESTRO_CHANNELS, KESTRO_SERVER_CHANNELS]
+    channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS]
       .flatMap<string>(Object.values)
-      .concat(DROP_OPEN_CHANNEL, channelsOf(AI_SETTINGS)),
+      .concat(DROP_OPEN_CHANNEL, channelsOf(AI_SETTINGS), Object.values(SERVICE_OBJECTS).flatMap(channelsOf)),
   })
   answerHomeRequests(shell)
   answerTabRequests(shell)

@@ -1,7 +1,7 @@
 import { Window as TestWindow } from 'happy-dom'
 import { expect, test, vi } from 'vitest'
 import type { PageLink } from '../../runtime/bridge'
-import { accountOperations, homeOperations, openDroppedFiles, projectOperations, tabsOperations } from '.'
+import { homeOperations, openDroppedFiles, projectOperations, tabsOperations } from '.'
 
 /** A main process that answers every request alike. */
 function answering(answer?: unknown) {
@@ -50,9 +50,6 @@ test('an answer of another form is replaced by its default', async () => {
   expect(await home(null).getTheme()).toBe('system')
   expect(await home('').pickDefaultSaveDir()).toBe(null)
   expect(await home('yes').onboardingSeen()).toBe(false)
-  const status = (answer: unknown) => accountOperations(answering(answer).link).authStatus()
-  expect(await status(null)).toEqual({ loggedIn: false })
-  expect(await status({ loggedIn: true, user: { id: 7 }, offline: true })).toEqual({ loggedIn: true, user: { id: 7 } })
   expect(await projects([4, '/a.docx']).listFiles('default')).toEqual(['/a.docx'])
   expect(await tabsOperations(answering(null).link).list()).toEqual([])
 })

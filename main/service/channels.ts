@@ -1,4 +1,40 @@
-// What pages ask about the user's account with the legal service and about the service's address, and what they are told unasked.
+// What the home screen asks of the legal service, and what pages are told unasked. Whatever a page gives is shaped by
+// `common/service-input` before anything leaves this computer.
+
+import type { DocumentDefaults } from '../../common/service-input'
+import { channelTable, form } from '../../runtime/channel-table'
+import type {
+  CloudDocsQuery,
+  CloudDocumentPage,
+  CloudDownloadProgress,
+  CloudOpenResult,
+  CloudSaveEvent,
+  CloudUploadResult,
+  UploadManyItem,
+  UploadManyProgress,
+} from './records/cloud-documents'
+import type {
+  CounterpartyCandidate,
+  CounterpartyCheckAnswer,
+  CounterpartyHistoryEntry,
+  CounterpartyLevel,
+  CounterpartyResult,
+  StoredCounterpartyCheck,
+} from './records/counterparty-report'
+import type { ScanMode } from './records/document-text'
+import type { LibrarySearchInput, LibrarySearchResult } from './records/drafting'
+import type { RegistryLimits } from './records/limits'
+import type {
+  Playbook,
+  PlaybookFindingState,
+  PlaybookInput,
+  PlaybookResult,
+  PlaybookReviewRequest,
+  PlaybookReviewTask,
+  PlaybookSourceDiff,
+  PlaybookSummary,
+} from './records/playbooks'
+import type { ProjectDocumentText, ProjectResult, ProjectSearch, ServiceProjectContext, ServiceProjectPage } from './records/projects'
 
 /** The service's own record of the user, passed on whole. Any field may be missing. */
 export interface KestroUser {
@@ -39,47 +75,150 @@ export type KestroLoginEvent =
   | { phase: 'success'; user: KestroUser }
   | { phase: 'error'; code: KestroLoginErrorCode }
 
-export const KESTRO_CHANNELS = {
-  authStatus: 'kestro:auth-status',
-  login: 'kestro:login',
-  cancelLogin: 'kestro:cancel-login',
-  reopenLoginUrl: 'kestro:reopen-login-url',
-  logout: 'kestro:logout',
-} as const
-
-export interface KestroRequests {
-  [KESTRO_CHANNELS.authStatus]: () => KestroAuthStatus
-  /** Answered when the sign-in has ended. A sign-in that is under way is cancelled. */
-  [KESTRO_CHANNELS.login]: () => KestroLoginResult
-  [KESTRO_CHANNELS.cancelLogin]: () => void
-  /** Opens the address where the user approves once more. */
-  [KESTRO_CHANNELS.reopenLoginUrl]: () => void
-  [KESTRO_CHANNELS.logout]: () => void
-}
-
-export const KESTRO_EVENTS = {
-  login: 'kestro:login-event',
-  /** The service no longer knows this device, or the server was changed. */
-  signedOut: 'kestro:signed-out',
-} as const
-
-/** To every page. */
-export interface KestroEvents {
-  [KESTRO_EVENTS.login]: KestroLoginEvent
-  [KESTRO_EVENTS.signedOut]: undefined
-}
-
-export const KESTRO_SERVER_CHANNELS = {
-  get: 'kestro-server:get',
-  set: 'kestro-server:set',
-  test: 'kestro-server:test',
-} as const
+export const KESTRO_ACCOUNT = channelTable('kestro-account', {
+  requests: {
+    authStatus: form<() => KestroAuthStatus>(),
+    /** Answered when the sign-in has ended. A sign-in that is under way is cancelled. */
+    login: form<() => KestroLoginResult>(),
+    cancelLogin: form<() => void>(),
+    /** Opens the address where the user approves once more. */
+    reopenLoginUrl: form<() => void>(),
+    logout: form<() => void>(),
+  },
+  events: {
+    loginEvent: form<KestroLoginEvent>(),
+    /** The service no longer knows this device, or the server was changed. */
+    signedOut: form<undefined>(),
+  },
+})
 
 /** Addresses are answered as scheme and host. */
-export interface KestroServerRequests {
-  [KESTRO_SERVER_CHANNELS.get]: () => string
-  /** Another server signs this device out. An empty text brings the brand's own server back. Answers the address then in force. */
-  [KESTRO_SERVER_CHANNELS.set]: (address: string) => string
-  /** Whether the service answers there. */
-  [KESTRO_SERVER_CHANNELS.test]: (address: string) => boolean
+export const KESTRO_SERVER = channelTable('kestro-server', {
+  requests: {
+    get: form<() => string>(),
+    /** Another server signs this device out. An empty text brings the brand's own server back. Answers the address then in force. */
+    set: form<(address: string) => string>(),
+    /** Whether the service answers there. */
+    test: form<(address: string) => boolean>(),
+  },
+})
+
+/** The user's documents at the service, and its library of precedents. */
+export const KESTRO_DOCS = channelTable('kestro-docs', {
+  requests: {
+    /** Null when there is neither an answer nor a kept one. */
+    list: form<(query?: Partial<CloudDocsQuery>) => CloudDocumentPage | null>(),
+    /** The first page as it was last seen. */
+    listCached: form<() => CloudDocumentPage | null>(),
+    /** Shows it in the editor of its kind. */
+    open: form<(docId: string) => CloudOpenResult>(),
+    /** Asks where to. */
+    downloadCopy: form<(docId: string) => { saved: boolean; canceled: boolean }>(),
+    /** With `force`, also over a version that somebody else has sent meanwhile. */
+    uploadVersion: form<(localPath: string, options?: { force?: boolean }) => CloudUploadResult>(),
+    uploadNew: form<(localPath: string) => CloudUploadResult>(),
+    delete: form<(docId: string) => { deleted: boolean }>(),
+    librarySearch: form<(input: Partial<LibrarySearchInput>) => LibrarySearchResult>(),
+    /** In the browser. */
+    openLibraryDocument: form<(id: string) => void>(),
+  },
+  events: {
+    progress: form<CloudDownloadProgress>(),
+    saveDetected: form<CloudSaveEvent>(),
+  },
+})
+
+/** The user's matters at the service. */
+export const KESTRO_PROJECTS = channelTable('kestro-projects', {
+  requests: {
+    list: form<() => ServiceProjectPage | null>(),
+    listCached: form<() => ServiceProjectPage | null>(),
+    context: form<(uuid: string) => ProjectResult<ServiceProjectContext>>(),
+    search: form<(uuid: string, query: string) => ProjectResult<ProjectSearch>>(),
+    documentText: form<(docId: string, offset?: number, limit?: number) => ProjectResult<ProjectDocumentText>>(),
+    /** The tab belongs to the project from then on. */
+    openDocument: form<(uuid: string, docId: string) => ProjectDocumentOpening>(),
+    newDocument: form<(uuid: string) => void>(),
+    /** One item for each path, in their order. */
+    uploadFolder: form<(uuid: string, paths: string[]) => UploadManyItem[]>(),
+  },
+  events: { uploadProgress: form<UploadManyProgress>() },
+})
+
+export type ProjectDocumentOpening =
+  | { status: 'opened' | 'not-editable' }
+  | { status: 'error'; code: 'signed-out' | 'reauthorize' | 'offline' | 'failed' }
+
+/** Whether local files may be sent to have their text read. */
+export const KESTRO_SCAN = channelTable('kestro-scan', {
+  requests: {
+    get: form<() => ScanMode>(),
+    /** Answers the mode that is stored then. */
+    set: form<(mode: ScanMode) => ScanMode>(),
+  },
+})
+
+export interface CounterpartyCheckRequest {
+  inn?: string | null
+  ogrn?: string | null
+  /** "brief" unless it is "full". */
+  level?: CounterpartyLevel
+  /** A tab that belongs to a project checks within that one, whatever is said here. */
+  projectUuid?: string | null
+  /** Also when the service has checked the company today. */
+  refresh?: boolean
+}
+
+/** Quick checks of Russian companies. */
+export const KESTRO_COUNTERPARTY = channelTable('kestro-counterparty', {
+  requests: {
+    search: form<(query: string) => CounterpartyResult<CounterpartyCandidate[]>>(),
+    check: form<(input: CounterpartyCheckRequest) => CounterpartyResult<CounterpartyCheckAnswer>>(),
+    history: form<(limit?: number) => CounterpartyResult<CounterpartyHistoryEntry[]>>(),
+    get: form<(id: number) => CounterpartyResult<StoredCounterpartyCheck>>(),
+    limits: form<() => CounterpartyResult<RegistryLimits>>(),
+    /** As a new document. False when it is too long or no tab could show it. */
+    openReport: form<(title: string, html: string) => boolean>(),
+  },
+})
+
+export const KESTRO_PLAYBOOK = channelTable('kestro-playbook', {
+  requests: {
+    list: form<() => PlaybookResult<PlaybookSummary[]>>(),
+    get: form<(id: number) => PlaybookResult<Playbook>>(),
+    save: form<(input: PlaybookInput) => PlaybookResult<Playbook>>(),
+    update: form<(id: number, input: PlaybookInput) => PlaybookResult<Playbook>>(),
+    remove: form<(id: number) => PlaybookResult<true>>(),
+    /** How a copy differs from what it was made from. */
+    sourceDiff: form<(id: number) => PlaybookResult<PlaybookSourceDiff>>(),
+    acceptSource: form<(id: number, ruleIds: string[]) => PlaybookResult<Playbook>>(),
+    review: form<(input: PlaybookReviewRequest) => PlaybookResult<PlaybookReviewTask>>(),
+    task: form<(id: number) => PlaybookResult<PlaybookReviewTask>>(),
+    tasks: form<(limit?: number) => PlaybookResult<PlaybookReviewTask[]>>(),
+    findingState: form<(taskId: number, ruleId: string, state: PlaybookFindingState) => PlaybookResult<PlaybookReviewTask>>(),
+    /** Rules made from a contract's text, not yet saved. */
+    draft: form<(text: string, documentName: string, side: string) => PlaybookResult<PlaybookInput>>(),
+  },
+})
+
+/** How new documents look. */
+export const KESTRO_DOCUMENT_DEFAULTS = channelTable('kestro-document-defaults', {
+  requests: {
+    get: form<() => DocumentDefaults | null>(),
+    /** Null forgets them. False when nothing was stored. */
+    set: form<(defaults: DocumentDefaults | null) => boolean>(),
+  },
+  events: { changed: form<DocumentDefaults | null>() },
+})
+
+/** The objects of these tables on the page's global scope. */
+export const SERVICE_OBJECTS = {
+  kestroAccount: KESTRO_ACCOUNT,
+  kestroDocs: KESTRO_DOCS,
+  kestroProjects: KESTRO_PROJECTS,
+  kestroServer: KESTRO_SERVER,
+  kestroScan: KESTRO_SCAN,
+  kestroCounterparty: KESTRO_COUNTERPARTY,
+  kestroPlaybook: KESTRO_PLAYBOOK,
+  kestroDocumentDefaults: KESTRO_DOCUMENT_DEFAULTS,
 }

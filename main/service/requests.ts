@@ -2,40 +2,34 @@
 
 import { join } from 'node:path'
 import { textOf } from '../../common'
-import type { Runtime } from '../../runtime/types'
+import { ANY_PAGE, answerPages, checked } from '../../runtime/channel-table'
+import type { Channel, Runtime } from '../../runtime/types'
 import { SETTINGS_FILE_NAME } from '../files'
 import type { KestroAccount } from './account'
-import {
-  KESTRO_CHANNELS as ACCOUNT,
-  KESTRO_EVENTS,
-  KESTRO_SERVER_CHANNELS as SERVER,
-  type KestroEvents,
-  type KestroRequests,
-  type KestroServerRequests,
-} from './channels'
+import { KESTRO_ACCOUNT, KESTRO_SERVER } from './channels'
 import { applyServerUrlSetting, currentServerUrl, serverUrlWouldChange, testServerUrl, writeServerUrlSetting } from './server-address'
 
 export function answerServiceRequests(runtime: Runtime, account: KestroAccount): void {
-  const tellPages = <Channel extends keyof KestroEvents>(channel: Channel, payload: KestroEvents[Channel]): void => {
+  const tellPages = <Payload>(channel: Channel<Payload>, payload: Payload): void => {
     for (const page of runtime.windows.pages()) page.push(channel, payload)
   }
-  account.tokens.authEvents.on('signed-out', () => tellPages(KESTRO_EVENTS.signedOut, undefined))
+  account.tokens.authEvents.on('signed-out', () => tellPages(KESTRO_ACCOUNT.events.signedOut, undefined))
 
-  runtime.channels.answer<KestroRequests>({
-    [ACCOUNT.authStatus]: () => account.kestroAuthStatus(),
-    [ACCOUNT.login]: () => account.kestroLogin(event => tellPages(KESTRO_EVENTS.login, event)),
-    [ACCOUNT.cancelLogin]: () => account.cancelLogin(),
-    [ACCOUNT.reopenLoginUrl]: () => account.reopenLoginUrl(),
-    [ACCOUNT.logout]: () => account.kestroLogout(),
+  answerPages(runtime.channels, KESTRO_ACCOUNT, ANY_PAGE, {
+    authStatus: () => account.kestroAuthStatus(),
+    login: () => account.kestroLogin(event => tellPages(KESTRO_ACCOUNT.events.loginEvent, event)),
+    cancelLogin: () => account.cancelLogin(),
+    reopenLoginUrl: () => account.reopenLoginUrl(),
+    logout: () => account.kestroLogout(),
   })
 
   const settingsPath = join(runtime.program.folders.userData, SETTINGS_FILE_NAME)
-  runtime.channels.answer<KestroServerRequests>({
-    [SERVER.get]: () => currentServerUrl(),
-    [SERVER.test]: (_, address) => testServerUrl(textOf(address)),
-    [SERVER.set]: async (_, address) => {
-      const changes = serverUrlWouldChange(textOf(address))
-      writeServerUrlSetting(settingsPath, textOf(address))
+  answerPages(runtime.channels, KESTRO_SERVER, ANY_PAGE, {
+    get: () => currentServerUrl(),
+    test: checked([textOf], (_, address) => testServerUrl(address)),
+    set: checked([textOf], async (_, address) => {
+      const changes = serverUrlWouldChange(address)
+      writeServerUrlSetting(settingsPath, address)
       if (changes) {
         // What was begun or granted at one server is worth nothing at another.
         account.cancelLogin()
@@ -43,6 +37,6 @@ export function answerServiceRequests(runtime: Runtime, account: KestroAccount):
       }
       applyServerUrlSetting(settingsPath)
       return currentServerUrl()
-    },
+    }),
   })
 }

@@ -6,8 +6,10 @@ import { answerJson, answerWithoutEnd } from '../../test/fakes/http-server'
 import { startFakeLegalService, type FakeLegalService } from '../../test/fakes/service'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../test/fakes/runtime'
 import { KestroAccount, answerServiceRequests, errorCodeOf } from '.'
-import { KESTRO_CHANNELS as ACCOUNT, KESTRO_EVENTS, KESTRO_SERVER_CHANNELS as SERVER } from './channels'
+import { KESTRO_ACCOUNT, KESTRO_SERVER } from './channels'
 
+const { requests: ACCOUNT, events: EVENTS } = KESTRO_ACCOUNT
+const { requests: SERVER } = KESTRO_SERVER
 const SIGNED_OUT = { loggedIn: false }
 
 let service: FakeLegalService
@@ -71,7 +73,7 @@ test('a sign-in lasts over a restart, and signing out ends it here and at the se
   startAccount()
   expect(await ask(ACCOUNT.authStatus)).toEqual({ loggedIn: true, user: service.devices.user })
   await ask(ACCOUNT.logout)
-  expect([files(), told(), await ask(ACCOUNT.authStatus)]).toEqual([[], [KESTRO_EVENTS.signedOut], SIGNED_OUT])
+  expect([files(), told(), await ask(ACCOUNT.authStatus)]).toEqual([[], [EVENTS.signedOut], SIGNED_OUT])
   await expect.poll(() => service.devices.sessions.size).toBe(0)
 })
 
@@ -151,7 +153,7 @@ test('a sign-in that was cancelled late leaves nothing behind, and an earlier on
   cancelDuring('GET /api/user', service.devices.user)
   expect(await ask(ACCOUNT.login)).toEqual(SIGNED_OUT)
   await expect.poll(() => service.devices.sessions.size).toBe(0)
-  expect([files(), told().at(-1)]).toEqual([[], KESTRO_EVENTS.signedOut])
+  expect([files(), told().at(-1)]).toEqual([[], EVENTS.signedOut])
 })
 
 test('a service that answers without end cannot sign anybody in, and does no harm', async () => {
@@ -191,12 +193,12 @@ test('a refusal ends the sign-in that it speaks of, and no newer one', async () 
     answerJson(response, {}, 401)
   })
   expect(await ask(ACCOUNT.authStatus)).toEqual({ loggedIn: true, user: other })
-  expect(told()).not.toContain(KESTRO_EVENTS.signedOut)
+  expect(told()).not.toContain(EVENTS.signedOut)
 
   await expect.poll(() => service.devices.sessions.size).toBe(1)
   service.devices.sessions.clear()
   await expect(account.client.kestroJson('/api/documents')).rejects.toMatchObject({ status: 401, code: 'invalid_token' })
-  expect([told(), files()]).toEqual([[KESTRO_EVENTS.signedOut], ['kestro-profile.json']])
+  expect([told(), files()]).toEqual([[EVENTS.signedOut], ['kestro-profile.json']])
   asked()
   await expect(account.client.kestroFetch('/api/documents')).rejects.toThrow('not signed in')
   expect(asked()).toEqual([])
@@ -257,7 +259,7 @@ test('another server is a new start: the device is signed out at the old one, an
     expect(await ask(SERVER.set, `${service.server.url.toUpperCase()}/path`)).toBe(service.server.url)
     expect(service.devices.sessions.size).toBe(1)
     expect(await ask(SERVER.set, other.server.url)).toBe(other.server.url)
-    expect(told()).toEqual([KESTRO_EVENTS.signedOut])
+    expect(told()).toEqual([EVENTS.signedOut])
     await expect.poll(() => service.devices.sessions.size).toBe(0)
     expect(await ask(ACCOUNT.authStatus)).toEqual(SIGNED_OUT)
     await ask(ACCOUNT.login)

@@ -1,10 +1,16 @@
 // The objects that the bridge has put on the global scope before this page's scripts run.
 
-import type { AccountApi, HomeApi, ProjectApi, ServerApi, TabsApi } from '../../bridge'
+import type { HomeApi, ProjectApi, ServiceApi, TabsApi } from '../../bridge'
 
 declare global {
-  var kestroAccount: AccountApi
-  var kestroServer: ServerApi
+  var kestroAccount: ServiceApi<'kestroAccount'>
+  var kestroCounterparty: ServiceApi<'kestroCounterparty'>
+  var kestroDocs: ServiceApi<'kestroDocs'>
+  var kestroDocumentDefaults: ServiceApi<'kestroDocumentDefaults'>
+  var kestroPlaybook: ServiceApi<'kestroPlaybook'>
+  var kestroProjects: ServiceApi<'kestroProjects'>
+  var kestroScan: ServiceApi<'kestroScan'>
+  var kestroServer: ServiceApi<'kestroServer'>
   var ruVadaze: HomeApi
   var ruVadazeProject: ProjectApi
   var ruVadazeTabs: TabsApi

@@ -5,7 +5,7 @@ import { AI_PROVIDERS, type Lang } from '../../common'
 import type { ProjectSummary } from '../../main/projects/channels'
 import type { KestroLoginEvent, KestroUser } from '../../main/service/channels'
 import type { RecentEntry, RecentPage, RecentQuery, TabInfo, Theme } from '../../main/shell/channels'
-import type { AccountApi, HomeApi, ProjectApi, ServerApi, TabsApi } from '../../bridge'
+import type { HomeApi, ProjectApi, ServiceApi, TabsApi } from '../../bridge'
 
 const HOUR_MS = 3_600_000
 const NAMES = [
@@ -148,7 +148,7 @@ const projectStore: Partial<ProjectApi> = {
   },
 }
 
-const account: AccountApi = {
+const account: ServiceApi<'kestroAccount'> = {
   authStatus: async () => (isSignedIn ? { loggedIn: true, user: USER } : { loggedIn: false }),
   login: async () => {
     tellSignIn({ phase: 'browser-opened', userCode: 'KX42-7QMP', verificationUri: 'https://app.tarvon.example/device', expiresInSec: 600 })
@@ -165,7 +165,7 @@ const account: AccountApi = {
   onSignedOut: handler => subscribe(listeners.signedOut, handler),
 }
 
-const server: ServerApi = {
+const server: ServiceApi<'kestroServer'> = {
   get: async () => 'https://app.tarvon.example',
   set: async address => address || 'https://app.tarvon.example',
   test: async address => address.includes('.example'),

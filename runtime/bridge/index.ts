@@ -1,3 +1,3 @@
 export { link } from './link'
 export { publish } from './publish'
-export type { PageLink } from './types'
+export type { PageLink, Publish } from './types'

@@ -1,0 +1,91 @@
+// What the editors' pages ask of the legal service, mostly for the assistant. The document is always that of the asking tab, and so is
+// the project: what a page claims to belong to does not count.
+
+import { channelTable, form } from '../../../runtime/channel-table'
+import type { CloudUploadResult } from '../records/cloud-documents'
+import type { DocumentTextProgress, DocumentTextResult } from '../records/document-text'
+import type {
+  ChatDigestResult,
+  DraftingOutcome,
+  DraftingProgress,
+  DraftingStartInput,
+  LibrarySearchInput,
+  LibrarySearchResult,
+} from '../records/drafting'
+import type {
+  FileTemplateBytes,
+  FileTemplateEntry,
+  FileTemplateInput,
+  FileTemplateMeta,
+  FileTemplateResult,
+  QueuedFileTemplate,
+} from '../records/file-templates'
+import type { ProjectDocumentText, ProjectResult, ProjectSearch, ServiceProjectContext } from '../records/projects'
+import type { RegistryCheckOutcome, RegistryResult } from '../records/registry'
+import type { ToolScrapeResult } from '../records/tools'
+
+/** Word documents that the user keeps as templates. */
+export const FILE_TEMPLATES = channelTable('file-templates', {
+  requests: {
+    listFileTemplates: form<() => FileTemplateResult<FileTemplateEntry[]>>(),
+    /** Asks for the file. */
+    addFileTemplate: form<(input: Partial<FileTemplateInput>) => FileTemplateResult<FileTemplateMeta>>(),
+    addFileTemplateFromTab: form<(input: Partial<FileTemplateInput>) => FileTemplateResult<FileTemplateMeta>>(),
+    updateFileTemplate: form<(id: string, input: Partial<FileTemplateInput>) => FileTemplateResult<FileTemplateMeta>>(),
+    removeFileTemplate: form<(id: string) => FileTemplateResult<true>>(),
+    /** Null: new documents begin blank. */
+    setDefaultFileTemplate: form<(id: string | null) => FileTemplateResult<string | null>>(),
+    defaultFileTemplate: form<() => string | null>(),
+    fileTemplateBytes: form<(id: string) => FileTemplateResult<FileTemplateBytes>>(),
+    /** In a new tab, as a new document. */
+    openFromFileTemplate: form<(id: string, options?: { offerBrief?: boolean }) => FileTemplateResult<true>>(),
+    /** The template itself, in a tab of its own. */
+    editFileTemplate: form<(id: string) => FileTemplateResult<true>>(),
+    /** What this new tab is to become; told once. */
+    takeQueuedFileTemplate: form<() => QueuedFileTemplate | null>(),
+  },
+  /** "account": another user's templates count now. */
+  events: { fileTemplatesChanged: form<'record' | 'account'>() },
+})
+
+/** What the assistant does with the service. */
+export const SERVICE_TOOLS = channelTable('service-tools', {
+  requests: {
+    /** The service's gallery, as it comes; null when it cannot be had. */
+    documentTemplates: form<() => unknown>(),
+    readWebPage: form<(address: string) => ToolScrapeResult>(),
+    searchLibrary: form<(input: Partial<LibrarySearchInput>) => LibrarySearchResult>(),
+    /** The name that changes and comments carry; null when none is known. */
+    authorName: form<() => string | null>(),
+
+    /** The project that this tab works in. */
+    tabProject: form<() => string | null>(),
+    projectContext: form<(uuid: string) => ProjectResult<ServiceProjectContext>>(),
+    searchProject: form<(uuid: string, query: string) => ProjectResult<ProjectSearch>>(),
+    projectDocumentText: form<(docId: string, offset?: number, limit?: number) => ProjectResult<ProjectDocumentText>>(),
+    projectChats: form<(uuid: string) => ChatDigestResult>(),
+    uploadToProject: form<(localPath: string, folderId?: number | null, role?: 'subject' | 'template') => CloudUploadResult>(),
+
+    /** Answered when the task has ended, or asks the user something. */
+    startDrafting: form<(input: Partial<DraftingStartInput>) => DraftingOutcome>(),
+    cancelDrafting: form<(taskId: number) => boolean>(),
+    structureTemplates: form<() => unknown[]>(),
+
+    /** The text of a local file as the service reads it. `consent`: the user agreed that it is sent. */
+    documentText: form<(localPath: string, options?: { consent?: boolean }) => DocumentTextResult>(),
+    retryDocumentText: form<(localPath: string) => DocumentTextResult>(),
+    cancelDocumentText: form<(localPath: string) => void>(),
+
+    /** Adds the company and waits for its checks. The token names the waiting, so that it can be ended. */
+    checkRegistrySubject:
+      form<(input: { kind?: string; taxId: string; name?: string }, token?: string) => RegistryResult<RegistryCheckOutcome>>(),
+    cancelRegistryCheck: form<(token: string) => void>(),
+
+    /** Interest rates by date, as the service tells them. */
+    keyRates: form<() => unknown>(),
+  },
+  events: {
+    draftingProgress: form<DraftingProgress>(),
+    documentTextProgress: form<DocumentTextProgress>(),
+  },
+})
