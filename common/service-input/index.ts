@@ -31,6 +31,15 @@ export {
   type DocumentMargins,
 } from './document-defaults'
 export {
+  PLAYBOOK_INPUT_MAX,
+  PLAYBOOK_SEVERITIES,
+  acceptedRuleIds,
+  playbookInput,
+  type PlaybookInput,
+  type PlaybookRule,
+  type PlaybookSeverity,
+} from './playbooks'
+export {
   COUNTERPARTY_FLAG_DECISIONS,
   COUNTERPARTY_SUBJECT_KINDS,
   REGISTRY_MIN_BIRTH_DATE,

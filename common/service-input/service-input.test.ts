@@ -225,3 +225,24 @@ test('of the look of new documents every field counts by itself, and margins and
     [null, null],
   ])
 })
+
+test('a playbook is cut to what the service keeps, but accepted rules are never a part of those chosen', () => {
+  const rules = Array.from({ length: 75 }, (_, index) => ({ id: `r${index}`, title: 'x'.repeat(250), fallback: '', severity: 'critical' }))
+  const playbook = input.playbookInput({ title: 'A', scope: 'Organization', rules, sourcePlaybookId: '7', expectedVersion: 2.5 })
+  expect(playbook).toMatchObject({ scope: 'personal', sourcePlaybookId: null, contractType: '' })
+  expect('expectedVersion' in playbook).toBe(false)
+  expect(playbook.rules).toHaveLength(60)
+  expect(playbook.rules[0]).toEqual({
+    id: 'r0',
+    clauseType: '',
+    title: 'x'.repeat(200),
+    position: '',
+    fallback: null,
+    redLine: null,
+    severity: 'medium',
+    guidance: null,
+  })
+  expect(input.playbookInput({ sourcePlaybookId: 7, expectedVersion: 2 })).toMatchObject({ sourcePlaybookId: 7, expectedVersion: 2 })
+  expect(input.acceptedRuleIds(Array(120).fill('a'))).toHaveLength(120)
+  expect(input.acceptedRuleIds(Array(121).fill('a'))).toBeNull()
+})

@@ -1,7 +1,7 @@
 // What the home screen asks of the legal service, and what pages are told unasked. Whatever a page gives is shaped by
 // `common/service-input` before anything leaves this computer.
 
-import type { DocumentDefaults } from '../../common/service-input'
+import type { DocumentDefaults, PlaybookInput } from '../../common/service-input'
 import { channelTable, form } from '../../runtime/channel-table'
 import type {
   CloudDocsQuery,
@@ -27,7 +27,6 @@ import type { RegistryLimits } from './records/limits'
 import type {
   Playbook,
   PlaybookFindingState,
-  PlaybookInput,
   PlaybookResult,
   PlaybookReviewRequest,
   PlaybookReviewTask,

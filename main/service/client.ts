@@ -38,8 +38,18 @@ export class KestroClient {
   }
 
   /** The body of a success. */
-  async kestroJson(path: string, options?: RequestInit): Promise<unknown> {
-    return readJson(await this.kestroSuccess(path, options))
+  async kestroJson(path: string, options?: RequestInit, call?: CallOptions): Promise<unknown> {
+    return (await this.kestroAnswer(path, options, call)).value
+  }
+
+  /** The same, for callers that tell one success from another. */
+  async kestroAnswer(path: string, options?: RequestInit, call?: CallOptions): Promise<{ status: number; value: unknown }> {
+    const token = await this.tokens.loadToken()
+    const response = await this.kestroSuccess(path, options, call)
+    const value = await readJson(response)
+    // Another user may have signed in meanwhile, whom this answer does not concern.
+    if ((await this.tokens.loadToken()) !== token) throw new KestroNotSignedInError()
+    return { status: response.status, value }
   }
 }
 

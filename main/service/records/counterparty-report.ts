@@ -115,6 +115,17 @@ export interface CounterpartyInspection {
   violations: boolean | null
 }
 
+/** One of the two numbers is given. */
+export interface CounterpartyCheckInput {
+  inn: string | null
+  ogrn: string | null
+  level: CounterpartyLevel
+  /** What the check belongs to. */
+  projectUuid: string | null
+  /** Checks anew, although there may be a check of today. */
+  refresh: boolean
+}
+
 export interface CounterpartyCandidate {
   name: string | null
   inn: string | null

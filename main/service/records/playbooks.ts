@@ -1,23 +1,7 @@
 // Playbooks are a lawyer's rules for reviewing contracts. The service keeps them and runs the reviews.
 
+import type { PlaybookRule } from '../../../common/service-input'
 import type { WordOf } from './words'
-
-export type PlaybookSeverity = 'high' | 'medium' | 'low'
-
-export interface PlaybookRule {
-  /** Unique within the playbook and never given to another rule: findings are remembered by it. A copy keeps the ids of its source. */
-  id: string
-  clauseType: string
-  title: string
-  /** How the clause must read. */
-  position: string
-  /** What can be conceded. */
-  fallback: string | null
-  /** What is unacceptable. */
-  redLine: string | null
-  severity: PlaybookSeverity
-  guidance: string | null
-}
 
 /** What a copy was made from. It is outdated when `currentVersion` is above `version`. */
 export interface PlaybookSource {
@@ -48,21 +32,6 @@ export interface Playbook extends Omit<PlaybookSummary, 'rulesCount'> {
   version: number
   /** Whether this user may change and remove it. */
   editable: boolean
-}
-
-/** A playbook as it is saved. */
-export interface PlaybookInput {
-  title: string
-  contractType: string
-  side: string
-  sideLabel: string
-  counterpartyLabel: string
-  description: string
-  scope: 'organization' | 'personal'
-  rules: PlaybookRule[]
-  sourcePlaybookId: number | null
-  /** The version that the edit began with: a later one at the service is then not replaced. */
-  expectedVersion?: number
 }
 
 export interface PlaybookSourceDiff {

@@ -2,7 +2,7 @@
 
 import type { ServerResponse } from 'node:http'
 import { answerJson } from '../http-server'
-import { FileAnswer } from './routes'
+import { Created, FileAnswer } from './routes'
 
 export type Fault =
   /** An answer of that status, with that code. Nothing is done. */
@@ -53,10 +53,15 @@ export function failBefore(fault: Fault | undefined, response: ServerResponse): 
 export function answer(response: ServerResponse, value: unknown, fault?: Fault): void {
   if (fault === 'lost') return void response.socket?.destroy()
   if (value === undefined) return void response.writeHead(204).end()
-  const { bytes, type } = value instanceof FileAnswer ? value : new FileAnswer(Buffer.from(JSON.stringify(value)), 'application/json')
-  response.writeHead(200, { 'Content-Type': type, 'Content-Length': bytes.length })
+  const { bytes, type, name } = value instanceof FileAnswer ? value : jsonAnswer(value instanceof Created ? value.value : value)
+  const proposal = name && { 'Content-Disposition': `attachment; filename="report.pdf"; filename*=UTF-8''${encodeURIComponent(name)}` }
+  response.writeHead(value instanceof Created ? 201 : 200, { 'Content-Type': type, 'Content-Length': bytes.length, ...proposal })
   if (fault !== 'cut' && fault !== 'stalled') return void response.end(bytes)
   response.write(bytes.subarray(0, Math.ceil(bytes.length / 2)), () => {
     if (fault === 'cut') response.socket?.destroy()
   })
+}
+
+function jsonAnswer(value: unknown): FileAnswer {
+  return new FileAnswer(Buffer.from(JSON.stringify(value)), 'application/json')
 }

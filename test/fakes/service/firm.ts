@@ -1,6 +1,8 @@
 // What the service knows: one firm, with the records that its areas share. An area keeps what only it needs in a record of its own.
 
 import { randomUUID } from 'node:crypto'
+import type { Review, StoredPlaybook } from './playbook-records'
+import type { KnownCompany, Quota, StoredCheck, StoredSubject } from './registry-records'
 
 export interface ServiceUser {
   id: number
@@ -58,6 +60,13 @@ export class Firm {
   readonly users: ServiceUser[] = [{ id: 7, email: 'ana.sousa@firm.example', firstName: 'Ana', lastName: 'Sousa' }]
   readonly projects: ServiceProject[] = []
   readonly documents: ServiceDocument[] = []
+  readonly playbooks: StoredPlaybook[] = []
+  readonly reviews: Review[] = []
+  /** What the public registers hold. */
+  readonly companies: KnownCompany[] = []
+  readonly subjects: StoredSubject[] = []
+  readonly checks: StoredCheck[] = []
+  readonly quota: Quota = { limit: 30, used: 0 }
   /** What the service's own clock says. */
   now = (): string => new Date().toISOString()
   #lastId = 1000

@@ -2,9 +2,12 @@
 
 import type { ServerResponse } from 'node:http'
 import { answerJson, startFakeServer, type FakeServer, type HeardRequest } from '../http-server'
+import { COUNTERPARTY_ROUTES } from './counterparties'
 import { Devices } from './devices'
 import { Faults, answer, failBefore } from './faults'
 import { Firm } from './firm'
+import { PLAYBOOK_ROUTES } from './playbooks'
+import { REGISTRY_ROUTES } from './registry'
 import { Refusal, findRoute, type OwnAnswer, type Routes } from './routes'
 
 export type { Fault } from './faults'
@@ -13,6 +16,9 @@ export type { Firm, ServiceDocument, ServiceProject, ServiceUser } from './firm'
 /** One table for each area of the service. */
 const ROUTES: Routes = {
   'GET /api/user': ({ user }) => user,
+  ...PLAYBOOK_ROUTES,
+  ...REGISTRY_ROUTES,
+  ...COUNTERPARTY_ROUTES,
 }
 
 export class FakeLegalService {

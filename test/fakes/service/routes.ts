@@ -12,8 +12,8 @@ export interface Call extends HeardRequest {
 }
 
 /**
- * "GET /api/documents/:id" and its answer: a value goes out as JSON, nothing as 204, a `FileAnswer` as bytes. A `Refusal` that is thrown
- * is answered as such.
+ * "GET /api/documents/:id" and its answer: a value goes out as JSON, nothing as 204, a `Created` value as 201, a `FileAnswer` as bytes. A
+ * `Refusal` that is thrown is answered as such.
  */
 export type Routes = Record<string, (call: Call, firm: Firm) => unknown>
 
@@ -21,7 +21,13 @@ export class FileAnswer {
   constructor(
     readonly bytes: Uint8Array,
     readonly type = 'application/octet-stream',
+    /** The service proposes it for saving. */
+    readonly name?: string,
   ) {}
+}
+
+export class Created {
+  constructor(readonly value: unknown) {}
 }
 
 /** `refuse(404, 'not_found')` wherever a server would look at what it was sent. */

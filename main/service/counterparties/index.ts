@@ -1,0 +1,8 @@
+export {
+  checkCounterparty,
+  counterpartyLimits,
+  getCounterpartyCheck,
+  listCounterpartyHistory,
+  openCounterpartyReport,
+  searchCounterparties,
+} from './counterparties'

@@ -1,0 +1,15 @@
+export {
+  acceptPlaybookSource,
+  draftPlaybook,
+  getPlaybook,
+  keyRates,
+  listPlaybooks,
+  listReviewTasks,
+  playbookSourceDiff,
+  removePlaybook,
+  reviewTask,
+  savePlaybook,
+  setFindingState,
+  startReview,
+  updatePlaybook,
+} from './playbooks'

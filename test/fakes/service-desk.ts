@@ -1,0 +1,37 @@
+// A program in memory whose user is signed in at a legal service in memory, for tests of the service's clients.
+
+import { setApiBaseUrlOverride } from '../../common'
+import { KestroAccount } from '../../main/service'
+import { fakeRuntime, type FakeRuntime } from './runtime'
+import { startFakeLegalService, type FakeLegalService, type ServiceUser } from './service'
+
+export interface ServiceDesk {
+  service: FakeLegalService
+  runtime: FakeRuntime
+  account: KestroAccount
+  client: KestroAccount['client']
+  /** As a new sign-in does; the one before stays known to the service. */
+  signIn(user?: ServiceUser): Promise<void>
+  close(): Promise<void>
+}
+
+export async function openServiceDesk(): Promise<ServiceDesk> {
+  const service = await startFakeLegalService()
+  setApiBaseUrlOverride(service.server.url)
+  const runtime = fakeRuntime()
+  const account = new KestroAccount(runtime)
+  const signIn = (user?: ServiceUser) => account.tokens.saveToken(service.devices.issueToken(user), service.server.url)
+  await signIn()
+  return {
+    service,
+    runtime,
+    account,
+    client: account.client,
+    signIn,
+    close: async () => {
+      setApiBaseUrlOverride(null)
+      runtime.dispose()
+      await service.close()
+    },
+  }
+}
