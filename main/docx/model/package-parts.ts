@@ -123,6 +123,8 @@ export interface SectionSettings {
   columns: number
   colSpace?: number
   colWidths?: number[]
+  /** Only for new sections: a line between the columns. */
+  colSep?: true
   bidi?: boolean
   docGrid?: { type: 'default' | 'lines' | 'linesAndChars' | 'snapToChars'; linePitch?: number; charSpace?: number }
   textDirection?: string

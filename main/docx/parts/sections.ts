@@ -84,12 +84,13 @@ export function sectionSettingsFromXml(sectPr: string): SectionSettings {
 
 /** A custom page border becomes the plain one: the record only says that there is one. */
 export function applySectionSettings(sectPr: string, settings: SectionSettings): string {
-  const { pageWidth, pageHeight, orientation, pageBorder, bidi } = settings
+  const { pageWidth, pageHeight, orientation, pageBorder, colSep, bidi } = settings
   const size = { 'w:w': pageWidth, 'w:h': pageHeight, 'w:orient': orientation === 'landscape' ? orientation : undefined }
   let xml = putProperty(sectPr, 'w:pgSz', element('w:pgSz', size))
   xml = editChild(xml, SECT_PR_ORDER, 'w:pgMar', old => marginsXml(old, settings))
   xml = putProperty(xml, 'w:pgBorders', pageBorder ? plainPageBorder() : undefined)
   xml = editChild(xml, SECT_PR_ORDER, 'w:cols', old => columnsXml(old, settings))
+  if (colSep) xml = editChild(xml, SECT_PR_ORDER, 'w:cols', columns => columns && setAttrs(columns, { 'w:sep': '1' }))
   if (bidi === undefined) return xml
   return editChild(xml, SECT_PR_ORDER, 'w:bidi', old => (bidi ? '<w:bidi/>' : isBare(old) ? undefined : old))
 }

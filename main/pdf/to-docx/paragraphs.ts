@@ -84,7 +84,7 @@ export function borderFormat(border: IrBorder, spacePt: number): ParagraphFormat
 
 export function generated(
   type: 'paragraph' | 'listItem',
-  content: Pick<Extract<FinalBlock, { kind: 'generated' }>['block'], 'format' | 'runs' | 'list'>,
+  content: Pick<Extract<FinalBlock, { kind: 'generated' }>['block'], 'styleId' | 'format' | 'runs' | 'list'>,
 ): FinalBlock {
   return { kind: 'generated', block: { id: '', docxIndex: -1, originalXml: '', type, ...content } }
 }

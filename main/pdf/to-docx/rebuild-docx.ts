@@ -1,11 +1,13 @@
 // The entry: what the analysis found in a PDF, written as a Word document in which people go on working.
 
-import { buildBlankDocx, parseDocx, saveDocx, type FinalBlock } from '../../docx'
-import type { IrDocument } from '../layout'
-import { applyOutputFontSubstitutions, type InstalledFonts } from '../rebuild'
-import { ListNumbering } from './list-numbering'
-import { computeGeometry } from './page-geometry'
-import { textBlockToSave } from './paragraphs'
+import { buildBlankDocx, parseDocx, saveDocx } from '../../docx'
+import type { IrDocument, IrPage } from '../layout'
+import { applyOutputFontSubstitutions, systemFontMeasurer, type InstalledFonts } from '../rebuild'
+import { dominantBgColor } from './page-color'
+import { pagesToSaveBlocks } from './write-pages'
+
+/** 22 inches: no side of a page may be longer. */
+const WORD_MAX_PAGE_PT = 22 * 72
 
 export interface RebuildDocxOptions {
   /** Of the machine that will show the document. */
@@ -19,21 +21,18 @@ export interface RebuiltDocx {
 }
 
 /** Changes fonts and sizes in the document it is given. */
-export async function rebuildDocx(document: IrDocument, { fonts }: RebuildDocxOptions): Promise<RebuiltDocx> {
-  const { irPages, furnitureHf, warnings } = document
+export async function rebuildDocx({ irPages, furnitureHf, warnings }: IrDocument, { fonts }: RebuildDocxOptions): Promise<RebuiltDocx> {
+  for (const page of irPages) limitPicturePage(page)
   applyOutputFontSubstitutions(irPages, furnitureHf, family => fonts.isFamilyInstalled(family))
-  const numbering = new ListNumbering()
-  const blocks = irPages.flatMap(page =>
-    page.blocks.flatMap((block, index): FinalBlock[] => {
-      if (block.kind !== 'text') return []
-      const pageBreakBefore = index === 0 && page.index > 0
-      const spacingBeforePt = block.spacingBeforePt ?? 0
-      return [textBlockToSave(block, { pageBreakBefore, spacingBeforePt, pageIndex: page.index, numbering, heightScale: 1 })]
-    }),
-  )
-  const bytes = await saveDocx(await parseDocx(await buildBlankDocx()), blocks, {
-    section: computeGeometry(irPages).section,
-    numbering: numbering.toSaveOptions(),
-  })
-  return { bytes, warnings: [...warnings] }
+  const { blocks, options } = pagesToSaveBlocks(irPages, furnitureHf, systemFontMeasurer(fonts))
+  const blank = await parseDocx(await buildBlankDocx())
+  return { bytes: await saveDocx(blank, blocks, { ...options, pageColor: dominantBgColor(irPages) }), warnings: [...warnings] }
+}
+
+/** A picture can be shown smaller, text cannot. */
+function limitPicturePage(page: IrPage): void {
+  if (!page.render) return
+  const scale = Math.min(1, WORD_MAX_PAGE_PT / page.widthPt, WORD_MAX_PAGE_PT / page.heightPt)
+  page.widthPt *= scale
+  page.heightPt *= scale
 }

@@ -2,7 +2,7 @@
 
 export { EMU_PER_PT } from '../../office-graphics/geometry'
 
-const TWIPS_PER_PT = 20
+export const TWIPS_PER_PT = 20
 
 export function twips(pt: number): number {
   return Math.round(pt * TWIPS_PER_PT)

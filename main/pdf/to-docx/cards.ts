@@ -1,0 +1,95 @@
+// Coloured panels with text of their own: text boxes between the paragraphs of a flowing page.
+
+import { buildAnchoredTextboxParagraphXml, type DocRun, type FinalBlock, type ParagraphFormat } from '../../docx'
+import { rectHeight, rectUnionAll, rectWidth, type IrPage, type IrTextBlock } from '../layout'
+import type { CardItem } from './flow-items'
+import { blockFormat, TIGHT_LINE_TWIPS } from './paragraphs'
+import { paragraphRuns } from './runs'
+import { EMU_PER_PT, twips } from './units'
+
+interface Placement {
+  page: IrPage
+  pageBreakBefore: boolean
+  spacingBeforePt: number
+  heightScale: number
+  /** Of the drawing. */
+  id: number
+}
+
+const FRAME_WRAP_PAD_RATIO = 0.04
+const FRAME_WRAP_PAD_MIN_PT = 4
+const CARD_CORNER_RADIUS_PT = 6
+/** Above all pictures that are pinned to the page. */
+const CARD_Z_BASE = 2000
+const MIN_INDENT_PT = 1
+
+/** Text in a frame gets a little more room than it had, or the last word of a line wraps in other fonts. */
+export function wrapPadPt(widthPt: number): number {
+  return Math.max(FRAME_WRAP_PAD_MIN_PT, FRAME_WRAP_PAD_RATIO * widthPt)
+}
+
+/** The measured space before the first text lies partly inside the card. */
+export function cardSpacingBeforePt({ card, members }: CardItem): number {
+  const [first] = members
+  return Math.max(0, (first!.spacingBeforePt ?? 0) - Math.max(0, card.box.y1 - first!.box.y1))
+}
+
+export function cardToSave({ card, cardId, members }: CardItem, placement: Placement): FinalBlock {
+  const { page, pageBreakBefore, spacingBeforePt, heightScale, id } = placement
+  const { box, color, rounded } = card
+  const text = rectUnionAll(members.map(member => member.box))
+  const width = rectWidth(box)
+  const height = rectHeight(box)
+  const insets = {
+    l: Math.max(0, text.x0 - box.x0),
+    t: Math.max(0, box.y1 - text.y1) * heightScale,
+    r: Math.max(0, box.x1 - text.x1 - wrapPadPt(width)),
+    b: Math.max(0, text.y0 - box.y0) * heightScale,
+  }
+  const xml = buildAnchoredTextboxParagraphXml({
+    anchor: 'page',
+    wrap: 'topAndBottom',
+    xEmu: emu(box.x0),
+    yEmu: emu(page.heightPt - box.y1),
+    widthEmu: emu(width),
+    heightEmu: emu(height * heightScale),
+    fillHex: color,
+    insetsEmu: { l: emu(insets.l), t: emu(insets.t), r: emu(insets.r), b: emu(insets.b) },
+    zOrder: CARD_Z_BASE + cardId,
+    id,
+    paragraphs: members.map((member, index) => ({
+      runs: markedRuns(member),
+      format: memberFormat(member, { isFirst: index === 0, contentLeftPt: box.x0 + insets.l, heightScale }),
+    })),
+    holderLineTwips: TIGHT_LINE_TWIPS,
+    ...(rounded && { cornerRadiusEmu: emu(Math.min(CARD_CORNER_RADIUS_PT, height / 4)) }),
+    ...(spacingBeforePt > 0 && { holderSpacingBeforeTwips: twips(spacingBeforePt) }),
+    ...(pageBreakBefore && { holderPageBreakBefore: true }),
+  })
+  return { kind: 'xml', xml }
+}
+
+/** Where no list can count, an item's marker is text again. */
+export function markedRuns(block: IrTextBlock): DocRun[] {
+  const runs = paragraphRuns(block)
+  const [first] = runs
+  const marker = block.list?.marker.trimEnd()
+  return first && marker && !first.noteRef ? [{ ...first, text: `${marker} ${first.text}` }, ...runs.slice(1)] : runs
+}
+
+function memberFormat(
+  member: IrTextBlock,
+  { isFirst, contentLeftPt, heightScale }: { isFirst: boolean; contentLeftPt: number; heightScale: number },
+): ParagraphFormat {
+  const spacing = isFirst ? 0 : twips((member.spacingBeforePt ?? 0) * heightScale)
+  const indentPt = member.align === 'left' && member.dir === 'ltr' ? member.box.x0 - contentLeftPt : 0
+  return {
+    ...blockFormat(member, heightScale),
+    ...(spacing > 0 && { spaceBefore: spacing }),
+    ...(indentPt >= MIN_INDENT_PT && { indentLeft: twips(indentPt) }),
+  }
+}
+
+function emu(pt: number): number {
+  return Math.round(pt * EMU_PER_PT)
+}

@@ -1,0 +1,67 @@
+// What follows each other on a page of flowing text. Floating pictures are left out, since they are pinned to the page, and the texts of a
+// card are one piece.
+
+import {
+  rectUnionAll,
+  type IrBlock,
+  type ImageFloat,
+  type IrCard,
+  type IrImageBlock,
+  type IrPage,
+  type IrSection,
+  type IrTable,
+  type IrTextBlock,
+  type Rect,
+} from '../layout'
+
+export type FlowItem = IrTextBlock | IrTable | IrImageBlock | CardItem
+
+export interface CardItem {
+  kind: 'card'
+  box: Rect
+  card: IrCard
+  /** Its number on the page. */
+  cardId: number
+  /** In the order of the page; at least one. */
+  members: IrTextBlock[]
+}
+
+export interface FlowSection {
+  section: IrSection
+  columns: { box: Rect; items: FlowItem[] }[]
+}
+
+export function flowSectionsOf(page: IrPage): FlowSection[] {
+  const placed = new Set<number>()
+  const itemOf = (block: IrBlock): FlowItem[] => {
+    if (isFloatImage(block)) return []
+    const card = block.kind === 'text' && block.cardId !== undefined ? page.cards?.[block.cardId] : undefined
+    if (!card) return [block]
+    const cardId = (block as IrTextBlock).cardId!
+    if (placed.has(cardId)) return []
+    placed.add(cardId)
+    return [{ kind: 'card', box: card.box, card, cardId, members: membersOf(page, cardId) }]
+  }
+  return sectionsOf(page).map(section => ({
+    section,
+    columns: section.columns.map(({ box, blocks }) => ({ box, items: blocks.flatMap(itemOf) })),
+  }))
+}
+
+export function floatImagesOf(page: IrPage): IrImageBlock[] {
+  return sectionsOf(page).flatMap(section => section.columns.flatMap(column => column.blocks.filter(isFloatImage)))
+}
+
+export function isFloatImage(block: IrBlock): block is IrImageBlock & { float: ImageFloat } {
+  return block.kind === 'image' && block.float !== undefined
+}
+
+function membersOf({ blocks }: IrPage, cardId: number): IrTextBlock[] {
+  return blocks.filter(block => block.kind === 'text').filter(block => block.cardId === cardId)
+}
+
+function sectionsOf({ sections = [], blocks }: IrPage): IrSection[] {
+  if (sections.length > 0 || blocks.length === 0) return sections
+  const box = rectUnionAll(blocks.map(block => block.box))
+  return [{ box, columns: [{ box, blocks }], gutterWidthsPt: [], dir: 'ltr' }]
+}

@@ -1,0 +1,98 @@
+// Pictures of a page: in the text, pinned to the page where they stood, or the whole page as one.
+
+import type { FinalBlock } from '../../docx'
+import { toBase64 } from '../../office-graphics/base64'
+import { rectCenterX, rectHeight, rectWidth, type ImageFloat, type IrImageBlock, type IrPage, type PageRender, type Rect } from '../layout'
+import type { PageGeometry } from './page-geometry'
+import { TIGHT_LINE_TWIPS } from './paragraphs'
+import { EMU_PER_PT, twips } from './units'
+
+type SavedImage = Extract<FinalBlock, { kind: 'image' }>['image']
+type Size = Pick<SavedImage, 'widthPx' | 'heightPx'>
+
+const PT_TO_PX = 96 / 72
+/** Text has no room beside a taller one. */
+const SQUARE_FLOAT_MAX_HEIGHT_RATIO = 0.6
+const ALIGN_TOL_PT = 6
+const ALIGN_TOL_RATIO = 0.02
+/** The paragraph that holds a pinned picture takes a point of the page and no more. */
+const HOLDER_SPACING = { afterTwips: 0, lineTwips: TIGHT_LINE_TWIPS, lineRule: 'exact' }
+
+export function imageToSave(
+  block: IrImageBlock,
+  {
+    geo,
+    pageWidthPt,
+    spacingBeforePt,
+    heightScale,
+  }: { geo: PageGeometry; pageWidthPt: number; spacingBeforePt: number; heightScale: number },
+): FinalBlock {
+  const { widthPt, heightPt } = shownSizePt(block.box, geo, heightScale)
+  const beforeTwips = spacingBeforePt > 0 ? { beforeTwips: twips(spacingBeforePt) } : {}
+  return {
+    kind: 'image',
+    image: {
+      ...fileOf(block),
+      ...sizePx(widthPt, heightPt),
+      align: imageAlign(block.box, geo, pageWidthPt),
+      paraSpacing: { ...beforeTwips, afterTwips: 0, lineTwips: TIGHT_LINE_TWIPS, lineRule: 'atLeast' },
+    },
+  }
+}
+
+/** Of a picture in the text, which never is wider than that. */
+export function shownSizePt(box: Rect, { contentWidthPt }: PageGeometry, heightScale: number): { widthPt: number; heightPt: number } {
+  const width = Math.max(1, rectWidth(box))
+  const widthPt = Math.min(width, contentWidthPt) * heightScale
+  return { widthPt, heightPt: (Math.max(1, rectHeight(box)) * widthPt) / width }
+}
+
+/** Pictures of one page with a higher `zOrder` cover those with a lower. */
+export function floatImageToSave(block: IrImageBlock, page: IrPage, zOrder?: number): FinalBlock {
+  const { box } = block
+  const posOffsetEmu = { x: emu(box.x0), y: emu(page.heightPt - box.y1), relativeTo: 'page' }
+  return {
+    kind: 'image',
+    image: {
+      ...fileOf(block),
+      ...sizePx(Math.max(1, rectWidth(box)), Math.max(1, rectHeight(box))),
+      wrap: floatWrapOf(block, page),
+      posOffsetEmu,
+      paraSpacing: HOLDER_SPACING,
+      ...(zOrder !== undefined && { zOrder }),
+    },
+  }
+}
+
+export function floatWrapOf({ box, float }: IrImageBlock, { widthPt, heightPt }: IrPage): ImageFloat['wrap'] {
+  const isRoomless = widthPt > heightPt || rectHeight(box) >= SQUARE_FLOAT_MAX_HEIGHT_RATIO * Math.max(1, heightPt)
+  return !float || isRoomless ? 'behind' : float.wrap
+}
+
+/** A picture of the page, beneath everything else. */
+export function bgRenderToSave(render: PageRender, { widthPt, heightPt }: IrPage): FinalBlock {
+  const posOffsetEmu = { x: 0, y: 0, relativeTo: 'page' }
+  return {
+    kind: 'image',
+    image: { ...fileOf(render), ...sizePx(widthPt, heightPt), wrap: 'behind', posOffsetEmu, paraSpacing: HOLDER_SPACING },
+  }
+}
+
+function imageAlign(box: Rect, geo: PageGeometry, pageWidthPt: number): 'left' | 'center' | 'right' {
+  const [left, right] = [geo.marginLeftPt, pageWidthPt - geo.marginRightPt]
+  const tolerance = Math.max(ALIGN_TOL_PT, ALIGN_TOL_RATIO * geo.contentWidthPt)
+  if (Math.abs(rectCenterX(box) - (left + right) / 2) <= 2 * tolerance) return 'center'
+  return box.x1 >= right - tolerance && box.x0 > left + tolerance ? 'right' : 'left'
+}
+
+function fileOf({ data, mime }: Pick<IrImageBlock, 'data' | 'mime'>): Pick<SavedImage, 'base64' | 'mime'> {
+  return { base64: toBase64(data), mime }
+}
+
+function sizePx(widthPt: number, heightPt: number): Size {
+  return { widthPx: Math.max(1, Math.round(widthPt * PT_TO_PX)), heightPx: Math.max(1, Math.round(heightPt * PT_TO_PX)) }
+}
+
+function emu(pt: number): number {
+  return Math.round(pt * EMU_PER_PT)
+}

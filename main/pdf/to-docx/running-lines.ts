@@ -1,0 +1,90 @@
+// The lines that stood at the head and foot of all pages, as one header and one footer.
+
+import type { DocxSaveOptions, HfParagraph } from '../../docx'
+import type { FurnitureEntry } from '../layout'
+import type { PageGeometry } from './page-geometry'
+import { LINE_LEADING, TIGHT_LINE_TWIPS } from './paragraphs'
+import { TWIPS_PER_PT, twips } from './units'
+
+export interface RunningLines {
+  /** For the save, without `titlePg`. */
+  options: Pick<DocxSaveOptions, 'header' | 'footer' | 'headerFirst' | 'footerFirst'>
+  /** The first page has a header and footer of its own, or none. */
+  titlePg: boolean
+  /** Of both to the edges of the page, in twips. */
+  distances: { headerDist?: number; footerDist?: number }
+}
+
+type Band = FurnitureEntry['band']
+
+const HF_LINE_FACTOR = 1.4
+const HF_CJK_RE = /[\u2E80-\u9FFF\uF900-\uFAFF\u3040-\u30FF]/
+const CENTER_TOL_RATIO = 0.06
+const RIGHT_TOL_PT = 8
+const LEFT_TOL_TWIPS = 20
+
+export function runningLinesToSave(entries: readonly FurnitureEntry[], geo: PageGeometry): RunningLines {
+  const contentOf = (band: Band, from: readonly FurnitureEntry[]) => {
+    const lines = linesOf(band, from)
+    return lines.length > 0
+      ? { text: lines.map(line => line.text).join('\n'), paras: lines.map(line => hfParagraph(line, geo)) }
+      : undefined
+  }
+  const onFirst = entries.filter(entry => entry.coversFirstPage)
+  const titlePg = onFirst.length < entries.length
+  const { marginTop, marginBottom } = geo.section
+  return {
+    options: {
+      header: contentOf('top', entries),
+      footer: contentOf('bottom', entries),
+      ...(titlePg && { headerFirst: contentOf('top', onFirst), footerFirst: contentOf('bottom', onFirst) }),
+    },
+    titlePg,
+    distances: {
+      headerDist: distanceTwips(linesOf('top', entries), marginTop),
+      footerDist: distanceTwips(linesOf('bottom', entries), marginBottom),
+    },
+  }
+}
+
+/** From top to bottom. */
+function linesOf(band: Band, entries: readonly FurnitureEntry[]): FurnitureEntry[] {
+  const inward = entries.filter(entry => entry.band === band).toSorted((a, b) => a.edgeDistPt - b.edgeDistPt)
+  return band === 'top' ? inward : inward.toReversed()
+}
+
+function hfParagraph(entry: FurnitureEntry, geo: PageGeometry): HfParagraph {
+  const { text, fontSizePt, fontFamily, bold, italic, color } = entry
+  return {
+    runs: [
+      {
+        text,
+        ...(fontSizePt > 0 && { sizeHalfPoints: Math.round(fontSizePt * 2) }),
+        ...(bold && { bold }),
+        ...(italic && { italic }),
+        ...(color && color !== '000000' && { color }),
+        ...(fontFamily && (HF_CJK_RE.test(text) ? { font: fontFamily } : { fontAscii: fontFamily })),
+      },
+    ],
+    spaceAfter: 0,
+    lineRule: 'exact',
+    lineRawTwips: Math.max(TIGHT_LINE_TWIPS, twips(fontSizePt * LINE_LEADING)),
+    ...placeOf(entry, geo),
+  }
+}
+
+function placeOf({ x0, x1 }: FurnitureEntry, { section, marginLeftPt, marginRightPt }: PageGeometry): Partial<HfParagraph> {
+  const pageWidthPt = section.pageWidth / TWIPS_PER_PT
+  if (Math.abs((x0 + x1) / 2 - pageWidthPt / 2) <= CENTER_TOL_RATIO * pageWidthPt) return { align: 'center' }
+  if (x1 >= pageWidthPt - marginRightPt - RIGHT_TOL_PT) return { align: 'right' }
+  const indentLeft = twips(x0 - marginLeftPt)
+  return indentLeft > LEFT_TOL_TWIPS ? { indentLeft } : {}
+}
+
+/** Where the lines stood, but never so far inside the page that they would push the text away. Nothing without lines. */
+function distanceTwips(lines: readonly FurnitureEntry[], marginTwips: number): number | undefined {
+  if (lines.length === 0) return undefined
+  const heightTwips = lines.reduce((sum, line) => sum + Math.ceil(line.fontSizePt * HF_LINE_FACTOR * TWIPS_PER_PT), 0)
+  const measured = Math.min(...lines.map(line => Math.max(0, line.edgeDistPt - line.fontSizePt)))
+  return Math.min(twips(measured), Math.max(0, marginTwips - heightTwips))
+}

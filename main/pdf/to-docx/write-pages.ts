@@ -1,0 +1,199 @@
+// Pages of the PDF, written one after another: as flowing text, with everything at its place, or as a picture.
+
+import type { DocxSaveOptions, FinalBlock, ParagraphFormat } from '../../docx'
+import { rectHeight, rectWidth, type FurnitureEntry, type IrImageBlock, type IrPage, type IrTable, type IrTextBlock } from '../layout'
+import { preflightFitBlock, type Measurer } from '../rebuild'
+import { Body } from './body'
+import { cardToSave, markedRuns, wrapPadPt } from './cards'
+import { flowSectionsOf, floatImagesOf, isFloatImage, type FlowItem } from './flow-items'
+import { pageBudget, type PageBudget } from './height-budget'
+import { leaderStyleOf, leaderToSave, tocToSave } from './leaders'
+import { ListNumbering } from './list-numbering'
+import { notesToSave } from './notes'
+import { computeGeometry, type PageGeometry } from './page-geometry'
+import { blockFormat, borderFormat, generated, textBlockToSave } from './paragraphs'
+import { bgRenderToSave, floatImageToSave, imageToSave } from './pictures'
+import { runningLinesToSave } from './running-lines'
+import { columnWidthsPt, signatureOf, singleColumnSig } from './sections'
+import { SpacingMeter } from './spacing-meter'
+import { tableToSave } from './tables'
+import { twips } from './units'
+
+/** What the writers of single pages share. */
+interface Writing {
+  body: Body
+  geo: PageGeometry
+  numbering: ListNumbering
+  measure: Measurer
+  nextDrawingId: () => number
+}
+
+/** Apart from the ids that the save gives to pictures. */
+const FIRST_CARD_ID = 1_000_000
+/** Letter paper, for a document without pages. */
+const NO_PAGE = { widthPt: 612, heightPt: 792 }
+/** A table as tall as the page would push its last row off it. */
+const FULL_PAGE_TABLE_RATIO = 0.93
+const FULL_PAGE_TABLE_SHAVE_PT = 12
+
+export function pagesToSaveBlocks(
+  pages: readonly IrPage[],
+  furnitureHf: readonly FurnitureEntry[],
+  measure: Measurer,
+): { blocks: FinalBlock[]; options: DocxSaveOptions } {
+  const plain = computeGeometry(pages)
+  const running = runningLinesToSave(furnitureHf, plain)
+  const geo = { ...plain, section: { ...plain.section, ...running.distances } }
+  const body = new Body(geo, running.titlePg)
+  const numbering = new ListNumbering()
+  let drawingId = FIRST_CARD_ID
+  const writing: Writing = { body, geo, numbering, measure, nextDrawingId: () => drawingId++ }
+  for (const page of pages) {
+    if (page.index > 0 && !page.flowsFromPrev) body.beginPage()
+    const before = body.blocks.length
+    if (page.scanned || page.degraded) writePicturePage(page, writing)
+    else if (page.canvas) writeCanvasPage(page, writing)
+    else writeFlowingPage(page, writing)
+    // Every page leaves something, even an empty one.
+    if (!body.writePageBreak() && body.blocks.length === before) {
+      body.openSection(singleColumnSig(page))
+      body.writeSpacer()
+    }
+  }
+  const { section, ...last } = body.finish(pages[0] ?? NO_PAGE)
+  const footnotes = notesToSave(pages)
+  return {
+    blocks: body.blocks,
+    options: {
+      section,
+      ...last,
+      ...running.options,
+      hfAllSections: true,
+      numbering: numbering.toSaveOptions(),
+      ...(footnotes.length > 0 && { footnotes }),
+    },
+  }
+}
+
+function writePicturePage(page: IrPage, { body }: Writing): void {
+  if (!page.render) return
+  body.openSection(singleColumnSig(page))
+  body.writePageBreak()
+  body.write(bgRenderToSave(page.render, page))
+}
+
+function writeFlowingPage(page: IrPage, writing: Writing): void {
+  const { body, geo } = writing
+  const sections = flowSectionsOf(page)
+  const budget = pageBudget(page, sections, geo)
+  const meter = new SpacingMeter(budget, geo)
+  if (sections.length === 0 && page.bgRender) body.openSection(singleColumnSig(page))
+  for (const [index, { section, columns }] of sections.entries()) {
+    body.openSection(signatureOf(section, geo, page))
+    if (index === 0)
+      writePinned(
+        page,
+        page.bgPanels?.filter(panel => panel.cardId === undefined),
+        writing,
+      )
+    meter.beginSection(section)
+    const widths = columnWidthsPt(section, geo)
+    for (const [at, { box, items }] of columns.entries()) {
+      if (at > 0 && budget.pinsColumnSplits) {
+        body.writePageBreak()
+        body.writeColumnBreak()
+      }
+      meter.beginColumn(at)
+      const column = { basePt: at > 0 ? box.x0 : geo.marginLeftPt, widthPt: widths[at]! }
+      for (const item of items) writeItem(item, { page, column, budget, spacingPt: meter.spacingBefore(item) }, writing)
+    }
+  }
+  if (sections.length === 0) writePinned(page, [], writing)
+}
+
+interface Place {
+  page: IrPage
+  column: { basePt: number; widthPt: number }
+  budget: PageBudget
+  spacingPt: number
+}
+
+function writeItem(
+  item: FlowItem,
+  { page, column, budget, spacingPt }: Place,
+  { body, geo, numbering, measure, nextDrawingId }: Writing,
+): void {
+  const { heightScale, usablePt } = budget
+  if (item.kind === 'table') {
+    const indentPt = Math.min(
+      Math.max(0, item.box.x0 - column.basePt),
+      Math.max(0, geo.contentWidthPt - item.colWidthsPt.reduce((sum, width) => sum + width, 0)),
+    )
+    const shavePt = rectHeight(item.box) >= FULL_PAGE_TABLE_RATIO * usablePt ? FULL_PAGE_TABLE_SHAVE_PT : 0
+    body.writeTable(tableToSave(item, measure, { heightScale, indentPt, shavePt }), spacingPt)
+  } else if (item.kind === 'image') {
+    const spacingBeforePt = body.writePageBreak(spacingPt) ? 0 : spacingPt
+    body.write(imageToSave(item, { geo, pageWidthPt: page.widthPt, spacingBeforePt, heightScale }))
+  } else if (item.kind === 'card') {
+    const pageBreakBefore = body.takePageBreak()
+    body.write(cardToSave(item, { page, pageBreakBefore, spacingBeforePt: spacingPt, heightScale, id: nextDrawingId() }))
+  } else {
+    const pageBreakBefore = body.takePageBreak()
+    const place = { colBasePt: column.basePt, colWidthPt: column.widthPt, pageBreakBefore, spacingPt, heightScale }
+    const leader = leaderStyleOf(item)
+    if (item.tocEntry) body.write(tocToSave(item, item.tocEntry, place))
+    else if (leader) body.write(leaderToSave(item, leader, place))
+    else {
+      preflightFitBlock(item, column.widthPt, measure, { strict: item.lines.some(line => line.hardBreakBefore) })
+      body.write(textBlockToSave(item, { pageBreakBefore, spacingBeforePt: spacingPt, pageIndex: page.index, numbering, heightScale }))
+    }
+  }
+}
+
+/** The page's own picture, then what is pinned to it, in the order in which it was painted. */
+function writePinned(page: IrPage, panels: readonly IrImageBlock[] = [], { body }: Writing): void {
+  if (page.bgRender) {
+    body.writePageBreak()
+    body.write(bgRenderToSave(page.bgRender, page))
+  }
+  const pinned = [...panels, ...floatImagesOf(page)].toSorted((a, b) => (a.z ?? 0) - (b.z ?? 0))
+  for (const [rank, image] of pinned.entries()) {
+    body.writePageBreak()
+    body.write(floatImageToSave(image, page, rank + 1))
+  }
+}
+
+/** A designed page, which does not flow: it lies in a section of its own. */
+function writeCanvasPage(page: IrPage, writing: Writing): void {
+  const { body } = writing
+  body.endSection()
+  body.openSection(singleColumnSig(page))
+  writePinned(page, [...(page.bgPanels ?? []), ...(page.decorImages ?? [])], writing)
+  for (const block of page.blocks.filter(each => !isFloatImage(each))) {
+    if (block.kind === 'table') body.writeTable(canvasTable(block, page, writing), 0)
+    else if (block.kind === 'image' || block.lines.length > 0 || block.border) {
+      body.writePageBreak()
+      body.write(block.kind === 'image' ? floatImageToSave(block, page) : canvasTextToSave(block, page))
+    }
+  }
+  body.endSection()
+}
+
+function canvasTable(table: IrTable, { heightPt }: IrPage, { measure }: Writing): FinalBlock {
+  const floatPos = { xTwips: twips(table.box.x0), yTwips: twips(heightPt - table.box.y1) }
+  return tableToSave(table, measure, { heightScale: 1, floatPos })
+}
+
+/** A paragraph in a frame at its place. */
+function canvasTextToSave(block: IrTextBlock, { heightPt }: IrPage): FinalBlock {
+  const { box, align, border } = block
+  const widthPt = Math.max(1, rectWidth(box))
+  const padPt = wrapPadPt(widthPt)
+  const outsidePt = align === 'center' ? padPt / 2 : align === 'right' ? padPt : 0
+  const format: ParagraphFormat = {
+    ...blockFormat(block),
+    ...(border && borderFormat(border, border.spacePt)),
+    frame: { wTwips: twips(widthPt + padPt), xTwips: twips(box.x0 - outsidePt), yTwips: twips(heightPt - box.y1) },
+  }
+  return generated('paragraph', { format, runs: markedRuns(block) })
+}

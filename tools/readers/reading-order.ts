@@ -1,0 +1,28 @@
+import { spawnSync } from 'node:child_process'
+
+const STRETCH = 3
+
+/** What a person would copy out of the document. */
+export function pdfText(pdf: Uint8Array): string {
+  const { status, stdout, stderr } = spawnSync('pdftotext', ['-nopgbrk', '-', '-'], { input: pdf, maxBuffer: 1e9 })
+  if (status !== 0) throw new Error(`pdftotext cannot read it: ${stderr.toString()}`)
+  return stdout.toString()
+}
+
+/** The share of the stretches of three words in a text that another text has too, wherever. */
+export function sharedOrder(text: string, other: string): number {
+  const left = new Map<string, number>()
+  for (const stretch of stretches(other)) left.set(stretch, (left.get(stretch) ?? 0) + 1)
+  const wanted = stretches(text)
+  const found = wanted.filter(stretch => {
+    const count = left.get(stretch) ?? 0
+    left.set(stretch, count - 1)
+    return count > 0
+  })
+  return wanted.length === 0 ? 1 : found.length / wanted.length
+}
+
+function stretches(text: string): string[] {
+  const words = text.normalize('NFKC').match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
+  return words.slice(Math.min(STRETCH, words.length) - 1).map((_, index) => words.slice(index, index + STRETCH).join(' '))
+}
