@@ -50,12 +50,12 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pdf/edit': ['main/pdf/pdfium', 'main/pdf/png', 'main/fonts/text-metrics', 'main/office-graphics'],
   'main/pdf/rebuild': ['main/pdf/layout', 'main/fonts/family-key'],
   'main/pdf/to-docx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/docx', 'main/office-graphics'],
-  'main/pdf/convert': [
+  'main/pdf/to-pptx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/pptx', 'main/office-graphics'],
+  'main/pdf/to-xlsx': [
     'main/pdf/layout',
-    'main/docx',
-    'main/pptx',
+    'main/pdf/rebuild',
+    'main/xlsx/contract',
     'main/xlsx/package',
-    'main/fonts/text-metrics',
     'main/files/zip',
     'main/office-graphics',
   ],
@@ -76,6 +76,16 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/fonts/system': [SYSTEM, 'main/files', 'main/fonts'],
   'main/pdf/installed-pdfium': [SYSTEM, 'main/pdf/pdfium'],
   'main/pdf/analysis': [SYSTEM, 'main/files', 'main/pdf/installed-pdfium', 'main/pdf/layout'],
+  'main/pdf/convert': [
+    SYSTEM,
+    'main/files',
+    'main/fonts/system',
+    'main/pdf/installed-pdfium',
+    'main/pdf/layout',
+    'main/pdf/to-docx',
+    'main/pdf/to-pptx',
+    'main/pdf/to-xlsx',
+  ],
 
   // Hosts: they answer requests. They do not import each other; `main/suite` hands each what it needs of the others. The editors'
   // hosts see the shell's index, which holds their contract; the shell knows none of them.

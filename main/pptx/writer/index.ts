@@ -47,7 +47,7 @@ export {
   type RunLinkEntry,
   type SlideLinkEntry,
 } from './links'
-export { appendRawElements, materializeSlide } from './materialize'
+export { addRawElement, appendRawElements, materializeSlide } from './materialize'
 export { deleteElement } from './new-elements/delete-element'
 export { buildGrpSpXml, calcBoundingBox } from './new-elements/groups'
 export { addMedia, addModel3d, type AddMediaOptions, type AddModel3dOptions } from './new-elements/media'

@@ -1,7 +1,8 @@
 // Edits that rewrite XML directly: the slide goes into the package and is read anew, so that its records agree with it again.
 
-import type { OpenedDeck, PassthroughElement, Slide } from '../model'
+import type { OpenedDeck, Slide } from '../model'
 import { parseSlideFromArchive, wasRead } from '../reader'
+import { pushElement } from './new-elements/placed'
 import { patchSlideXml } from './save-pptx'
 
 /** All elements get new ids. Nothing when there is no such slide. */
@@ -24,13 +25,19 @@ export function appendRawElements(
   const slide = opened.deck.slides[slideIndex]
   if (!slide || xmls.length === 0) return null
   const count = slide.elements.length
-  slide.elements.push(...xmls.map((xml, index) => provisionalElement(xml, count + index)))
-  slide.structureDirty = true
+  for (const xml of xmls) addRawElement(slide, xml)
   const fresh = materializeSlide(opened, slideIndex)
   return fresh && { slide: fresh, elementIds: fresh.elements.slice(count).map(({ id }) => id) }
 }
 
-function provisionalElement(originalXml: string, position: number): PassthroughElement {
+/** For a slide that is only saved: its records tell nothing of the element until it is read again. */
+export function addRawElement(slide: Slide, originalXml: string): void {
   const transform = { offset: { x: 0, y: 0, cx: 0, cy: 0 }, rot: 0, flipH: false, flipV: false }
-  return { id: `rawnew_${position}`, type: 'passthrough', kind: 'unknown', anchor: { originalXml }, transform }
+  pushElement(slide, {
+    id: `rawnew_${slide.elements.length}`,
+    type: 'passthrough',
+    kind: 'unknown',
+    anchor: { originalXml },
+    transform,
+  })
 }

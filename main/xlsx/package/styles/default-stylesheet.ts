@@ -3,7 +3,7 @@
 import { SHEET_NS, XML_DECLARATION, type PackageEditor } from '../../../office-graphics/package'
 import { STYLES_CONTENT_TYPE, WORKBOOK_PATH } from '../workbook-parts'
 
-const DEFAULT_STYLESHEET_XML = [
+export const DEFAULT_STYLESHEET_XML = [
   XML_DECLARATION,
   `<styleSheet xmlns="${SHEET_NS}">`,
   '<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts>',

@@ -1,0 +1,1 @@
+export { rebuildPptx } from './rebuild-pptx'

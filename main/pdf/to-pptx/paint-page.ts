@@ -1,0 +1,84 @@
+// Everything on a page, put on its slide. What is added later lies above.
+
+import type { Offset, OpenedDeck, Slide } from '../../pptx/model'
+import { addElement, addPicture, addRawElement, buildTableGridXml, type AddElementOptions } from '../../pptx/writer'
+import type { IrBorder, IrImageBlock, IrPage, IrTextBlock, PageRender, Rect, ShapeFill } from '../layout'
+import { noteMarksOf, preflightFitBlock, type Measurer } from '../rebuild'
+import { pageMapper, type PageTools } from './page-mapper'
+import { paragraphOf, textFrame, wrapPadding } from './paragraphs'
+import { tableGrid } from './tables'
+
+const NO_INSETS = { l: 0, r: 0, t: 0, b: 0 }
+
+interface Deck {
+  size: { widthPt: number; heightPt: number }
+  measure: Measurer
+}
+
+type Picture = Pick<IrImageBlock | PageRender, 'data' | 'mime'>
+
+export function paintPage(opened: OpenedDeck, slide: Slide, page: IrPage, { size, measure }: Deck): void {
+  const tools = { mapper: pageMapper(page, size), marks: noteMarksOf(page.footnotes), measure }
+  const whole = { x: 0, y: 0, ...opened.deck.size }
+  const addArea = (color: string, offset: Offset) => addElement(slide, { kind: 'rect', offset, fillColor: `#${color}` })
+  const addImage = ({ data, mime }: Picture, offset: Offset) =>
+    addPicture(opened, slide, { bytes: data, ext: mime === 'image/jpeg' ? 'jpg' : 'png', offset })
+  const addText = (block: IrTextBlock, lead = '') => {
+    if (block.lines.length > 0) addElement(slide, textBox(block, lead, tools))
+    if (block.border) addArea(block.border.color, tools.mapper.rect(ruleBox(block.box, block.border)))
+  }
+
+  if (page.scanned || page.degraded) {
+    if (page.render) addImage(page.render, whole)
+    return
+  }
+  if (page.bgColor) addArea(page.bgColor, whole)
+  if (page.bgRender) addImage(page.bgRender, whole)
+  for (const underlay of underlaysOf(page)) {
+    const place = tools.mapper.rect(underlay.box)
+    if ('data' in underlay) addImage(underlay, place)
+    else addArea(underlay.color + alphaOf(underlay), place)
+  }
+  for (const block of page.blocks) {
+    if (block.kind === 'text') addText(block)
+    else if (block.kind === 'table') addRawElement(slide, buildTableGridXml(slide, tableGrid(block, tools)))
+    else if (!isBehind(block)) addImage(block, tools.mapper.rect(block.box))
+  }
+  for (const { marker, blocks } of page.footnotes ?? []) {
+    for (const [index, block] of blocks.entries()) addText(block, index === 0 ? `${marker} ` : '')
+  }
+}
+
+/** In paint order. */
+function underlaysOf({ bgPanels = [], decorImages = [], blocks, shapes }: IrPage): (IrImageBlock | ShapeFill)[] {
+  const behind = blocks.filter(block => block.kind === 'image').filter(isBehind)
+  return [...bgPanels, ...decorImages, ...behind, ...(shapes?.fills ?? [])].toSorted((a, b) => (a.z ?? 0) - (b.z ?? 0))
+}
+
+function isBehind({ float }: IrImageBlock): boolean {
+  return float?.wrap === 'behind'
+}
+
+function alphaOf({ alpha }: ShapeFill): string {
+  return alpha === undefined ? '' : Math.round(alpha).toString(16).padStart(2, '0')
+}
+
+function textBox(block: IrTextBlock, lead: string, { mapper, marks, measure }: PageTools): AddElementOptions {
+  const { box, pitchPt } = textFrame(block)
+  const padding = wrapPadding(box)
+  const before = { left: 0, justify: 0, center: padding / 2, right: padding }[block.align]
+  preflightFitBlock(block, box.x1 - box.x0 + padding, measure)
+  return {
+    kind: 'textbox',
+    offset: mapper.rect({ ...box, x0: box.x0 - before, x1: box.x1 - before + padding }),
+    paragraphs: [paragraphOf(block, { scale: mapper.scale, pitchPt, marks, lead })],
+    bodyPr: { wrap: 'square', anchor: 't', insetsEmu: NO_INSETS },
+  }
+}
+
+function ruleBox(text: Rect, { side, widthPt, spacePt, indentLeftPt = 0, indentRightPt = 0 }: IrBorder): Rect {
+  if (side === 'left') return { ...text, x0: text.x0 - spacePt - widthPt, x1: text.x0 - spacePt }
+  const middle = side === 'top' ? text.y1 + spacePt : text.y0 - spacePt
+  const x0 = text.x0 + indentLeftPt
+  return { x0, x1: Math.max(x0 + 1, text.x1 - indentRightPt), y0: middle - widthPt / 2, y1: middle + widthPt / 2 }
+}

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { deckProblems } from '../../../test/fakes/deck-problems'
+import { lines, rule, text } from '../../../test/fakes/pdf'
+import { analysed } from '../../../test/fakes/pdf-layout'
+import { EMU_PER_PT } from '../../office-graphics/geometry'
+import { openPptx, type Deck, type SlideElement } from '../../pptx'
+import type { TextBody } from '../../pptx/model'
+import type { IrDocument, IrPage } from '../layout'
+import { rebuildPptx } from '.'
+
+const fonts = { isFamilyInstalled: () => true, advanceWidths: () => null }
+
+async function rebuilt(document: IrDocument): Promise<Deck> {
+  const { bytes } = await rebuildPptx(document, { fonts })
+  expect(await deckProblems(bytes)).toEqual([])
+  return (await openPptx(bytes)).deck
+}
+
+/** Raised text stands in "^()". */
+function textOf({ paragraphs }: TextBody): string {
+  return paragraphs.map(({ runs }) => runs.map(run => (run.baseline ? `^(${run.text})` : run.text)).join('')).join('¶')
+}
+
+function shown(element: SlideElement): string {
+  if (element.type === 'table') return element.rows.map(row => row.map(cell => textOf(cell.text!)).join(' | ')).join('; ')
+  return element.type === 'text' ? textOf(element.text!) : element.type
+}
+
+test('texts, tables and notes stand at their places, in words that can be edited', async () => {
+  const grid = [600, 580, 560].map(y => rule(50, y, 250, y)).concat([50, 150, 250].map(x => rule(x, 560, x, 600)))
+  const cells = [text(55, 586, 'Rent'), text(155, 586, '900'), text(55, 566, 'Deposit'), text(155, 566, '1800')]
+  const note = rule(50, 100, 200, 100) + text(50, 90, '1', 5) + text(54, 86, 'Without heating.', 8)
+  const words = lines(50, 700, ['The tenant pays the rent on the first day of the', 'month.']) + text(79, 692, '1', 5)
+  const { slides } = await rebuilt(await analysed([words + cells.join('') + grid.join('') + note, text(50, 700, 'Annex')]))
+  expect(slides.map(slide => slide.elements.map(shown))).toEqual([
+    ['The tenant pays the rent on the first day of the month.^(1)', 'Rent | 900; Deposit | 1800', 'shape', '1 Without heating.'],
+    ['Annex'],
+  ])
+  const { x, y } = slides[0]!.elements[0]!.transform.offset
+  expect(x / EMU_PER_PT).toBeCloseTo(50, -1)
+  // The first baseline lies 100 points below the top, and letters are about 10 points high.
+  expect(y / EMU_PER_PT).toBeGreaterThan(86)
+  expect(y / EMU_PER_PT).toBeLessThan(93)
+})
+
+const page = (widthPt: number, heightPt: number, more: Partial<IrPage> = {}): IrPage => ({
+  index: 0,
+  widthPt,
+  heightPt,
+  blocks: [],
+  scanned: false,
+  degraded: false,
+  ...more,
+})
+const documentOf = (...irPages: IrPage[]): IrDocument => ({ irPages, warnings: [], pageResults: [], furnitureHf: [] })
+
+test('slides have the size of the first page, within what presentations can have', async () => {
+  for (const [pages, width, height] of [
+    [[page(595, 842)], 595, 842],
+    [[], 720, 540],
+    // A label of 50 by 20 millimetres, and a plan five feet wide.
+    [[page(142, 57)], 179.4, 72],
+    [[page(4320, 2880)], 4032, 2688],
+  ] as const) {
+    const { size, slides } = await rebuilt(documentOf(...pages))
+    expect([size.cx / EMU_PER_PT, size.cy / EMU_PER_PT].map(length => Math.round(length * 10) / 10)).toEqual([width, height])
+    expect(slides).toHaveLength(Math.max(1, pages.length))
+  }
+})
+
+test('a page of another shape is fitted into its slide, and a page that could not be read is a picture', async () => {
+  const fill = { box: { x0: 0, y0: 0, x1: 800, y1: 400 }, color: 'FFCC00', alpha: 128 }
+  const render = { data: Buffer.from(PIXEL, 'base64'), mime: 'image/png', pixelWidth: 1, pixelHeight: 1 } as const
+  const { slides } = await rebuilt(
+    documentOf(
+      page(400, 800),
+      page(800, 400, { index: 1, shapes: { strokes: [], fills: [fill], ignoredPaths: [] } }),
+      page(400, 800, { index: 2, scanned: true, render }),
+      page(400, 800, { index: 3, degraded: true }),
+    ),
+  )
+  const places = slides.map(({ elements }) =>
+    elements.map(({ type, transform: { offset } }) => [type, ...[offset.x, offset.y, offset.cx, offset.cy].map(emu => emu / EMU_PER_PT)]),
+  )
+  expect(places).toEqual([[], [['shape', 0, 300, 400, 200]], [['picture', 0, 0, 400, 800]], []])
+})
+
+const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNkYAAAAAYAAjCB0C8AAAAASUVORK5CYII='

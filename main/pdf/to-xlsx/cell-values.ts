@@ -1,0 +1,86 @@
+// Numbers in the texts of cells, with the look that they had on paper.
+
+export type CellValue = { text: string } | { number: number; format?: string }
+
+/** A longer one would lose its last digits. */
+const MAX_INTEGER_DIGITS = 15
+
+const PLAIN_NUMBER = /^-?(?:0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?$/
+const GROUPED_NUMBER = /^-?[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?$/
+const PERCENT = /^(-?[\d.,]+)\s?%$/
+const CURRENCY_PREFIX = /^(-?)([$¥￥€£])\s?(-?[\d.,]+)$/
+const CURRENCY_SUFFIX = /^(-?[\d.,]+)\s?([元€$])$/
+
+/** "12,5" and "1.234,56" are read with points and commas changed; "1,234" can be read both ways. */
+const SEPARATED = /^[^\d.,]*(\d[\d.,]*[.,]\d+)[^\d.,]*$/
+
+export function parseCellValue(raw: string): CellValue {
+  const text = raw.trim()
+  const bare = parseBareNumber(text)
+  if (bare !== undefined) return { number: bare, format: plainFormat(text) }
+  const percent = PERCENT.exec(text)?.[1]
+  if (percent !== undefined) return percentValue(percent) ?? { text: raw }
+  const [, minus = '', before = '', amountBehind = ''] = CURRENCY_PREFIX.exec(text) ?? []
+  const [, amountBefore = '', behind = ''] = CURRENCY_SUFFIX.exec(text) ?? []
+  const amount = amountBehind || amountBefore
+  const number = parseBareNumber(amount)
+  if (number === undefined || (minus && amount.startsWith('-'))) return { text: raw }
+  return { number: minus ? -number : number, format: currencyFormat(before || behind, decimalDigits(amount) > 0) }
+}
+
+/**
+ * Whether a decimal comma is in use where these texts come from. Those that can be read either way are then better left as texts: a number
+ * a thousand times too small would not be noticed.
+ */
+export function usesDecimalComma(texts: Iterable<string>): boolean {
+  let balance = 0
+  for (const text of texts) {
+    const [asPoint, asComma] = readings(text)
+    balance += Number(asComma) - Number(asPoint)
+  }
+  return balance > 0
+}
+
+export function isAmbiguous(text: string): boolean {
+  return readings(text).every(Boolean)
+}
+
+/** Whether the text is a number with a decimal point, and whether it is one with a decimal comma. */
+function readings(text: string): [asPoint: boolean, asComma: boolean] {
+  const number = SEPARATED.exec(text.trim())?.[1]
+  if (number === undefined) return [false, false]
+  const swapped = number.replaceAll(/[.,]/g, sign => (sign === '.' ? ',' : '.'))
+  return [parseBareNumber(number) !== undefined, parseBareNumber(swapped) !== undefined]
+}
+
+function parseBareNumber(text: string): number | undefined {
+  const isPlain = PLAIN_NUMBER.test(text)
+  if (!isPlain && !GROUPED_NUMBER.test(text)) return undefined
+  if (isPlain && /^-?\d+$/.test(text) && text.replace('-', '').length > MAX_INTEGER_DIGITS) return undefined
+  const value = Number(text.replaceAll(',', ''))
+  return Number.isFinite(value) ? value : undefined
+}
+
+function plainFormat(text: string): string | undefined {
+  if (text.includes(',')) return text.includes('.') ? '#,##0.00' : '#,##0'
+  const decimals = /\.(\d*0)$/.exec(text)?.[1]
+  return decimals && `0.${'0'.repeat(decimals.length)}`
+}
+
+function percentValue(text: string): CellValue | undefined {
+  const value = parseBareNumber(text)
+  if (value === undefined) return undefined
+  const digits = decimalDigits(text)
+  // A plain division would give 0.12300000000000001 for 12.3 %.
+  const number = Number((value / 100).toFixed(Math.min(digits + 2, 100)))
+  return { number, format: digits === 0 ? '0%' : `0.${'0'.repeat(digits)}%` }
+}
+
+function currencyFormat(sign: string, hasDecimals: boolean): string {
+  const amount = hasDecimals ? '#,##0.00' : '#,##0'
+  return sign === '元' ? `${amount}"元"` : `"${sign === '￥' ? '¥' : sign}"${amount}`
+}
+
+function decimalDigits(text: string): number {
+  return text.includes('.') ? text.length - text.indexOf('.') - 1 : 0
+}

@@ -1,0 +1,71 @@
+// The columns of a sheet: positions on its pages at which something begins.
+
+import type { IrPage, IrTable } from '../layout'
+import { tablesOf } from './page-groups'
+
+const SAME_PT = 1.5
+
+export interface PlacedTable {
+  /** Of its columns, one more than there are. */
+  edges: readonly number[]
+  /** It runs on from the page before, and stands where it began. */
+  isContinued: boolean
+}
+export type TableBounds = ReadonlyMap<IrTable, PlacedTable>
+
+/** By a position on the page, the column of the sheet. */
+export type ColumnSlots = ReadonlyMap<number, number>
+
+export function boundsOfTables(pages: readonly IrPage[]): TableBounds {
+  const bounds = new Map<IrTable, PlacedTable>()
+  let edges: readonly number[] = []
+  for (const [index, page] of pages.entries()) {
+    for (const [at, table] of tablesOf(page).entries()) {
+      const isContinued = index > 0 && at === 0
+      if (!isContinued) edges = edgesOf(table)
+      bounds.set(table, { edges, isContinued })
+    }
+  }
+  return bounds
+}
+
+/** What begins nearly at one place shares a column, but for the edges of one table: no two of its cells may have one place. */
+export function planColumnSlots(pages: readonly IrPage[], bounds: TableBounds): ColumnSlots {
+  const texts = pages.flatMap(({ blocks, footnotes = [] }) => [
+    ...blocks.filter(block => block.kind === 'text'),
+    ...footnotes.flatMap(note => note.blocks),
+  ])
+  const positions = [
+    ...texts.map(({ box }) => ({ x: box.x0, edges: undefined })),
+    ...[...bounds.values()].flatMap(({ edges }) => edges.map(x => ({ x, edges }))),
+  ].toSorted((a, b) => a.x - b.x)
+  const slots = new Map<number, number>()
+  let column = -1
+  let from = -Infinity
+  let tables = new Set<readonly number[]>()
+  for (const { x, edges } of positions) {
+    if (!slots.has(x)) {
+      if (x - from > SAME_PT || (edges && tables.has(edges))) {
+        column++
+        from = x
+        tables = new Set()
+      }
+      slots.set(x, column)
+    }
+    if (edges) tables.add(edges)
+  }
+  return slots
+}
+
+/** From where each column begins to where the next does; the last has none. */
+export function slotWidthsPt(slots: ColumnSlots): number[] {
+  const starts: number[] = []
+  for (const [x, column] of slots) starts[column] ??= x
+  return starts.slice(1).map((start, index) => start - starts[index]!)
+}
+
+function edgesOf({ box, colWidthsPt }: IrTable): number[] {
+  const edges = [box.x0]
+  for (const width of colWidthsPt) edges.push(edges.at(-1)! + width)
+  return edges
+}

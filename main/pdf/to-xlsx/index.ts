@@ -1,0 +1,1 @@
+export { rebuildXlsx } from './rebuild-xlsx'

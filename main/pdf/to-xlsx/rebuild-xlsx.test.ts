@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import { packageProblems } from '../../../test/fakes/package-problems'
+import { rule, text } from '../../../test/fakes/pdf'
+import { analysed } from '../../../test/fakes/pdf-layout'
+import { ZipArchive } from '../../files/zip'
+import { PackageEditor, archiveSource } from '../../office-graphics/package'
+import { readCellValues } from '../../xlsx/package'
+import { parseCellValue } from './cell-values'
+import { rebuildXlsx } from '.'
+
+const fonts = { isFamilyInstalled: () => true }
+
+/** The rows of each sheet by its name. */
+async function sheetsOf(
+  pages: readonly string[],
+): Promise<{ sheets: Record<string, unknown[][]>; warnings: string[]; archive: ZipArchive }> {
+  const { bytes, warnings } = await rebuildXlsx(await analysed(pages, { cellData: true }), { fonts })
+  const archive = ZipArchive.open(bytes)
+  expect(await packageProblems(archive)).toEqual([])
+  const editor = new PackageEditor(archiveSource(archive), 'workbook')
+  const names = [...(await archive.text('xl/workbook.xml'))!.matchAll(/<sheet name="([^"]*)"/g)].map(found => found[1]!)
+  const area = { startRow: 0, startColumn: 0, endRow: 30, endColumn: 4 }
+  const sheets = await Promise.all(
+    names.map(async (name, index) => [name, await readCellValues(editor, `xl/worksheets/sheet${index + 1}.xml`, area)] as const),
+  )
+  const filled = (rows: unknown[][]) => rows.map(row => row.slice(0, row.findLastIndex(value => value !== null) + 1))
+  return { sheets: Object.fromEntries(sheets.map(([name, rows]) => [name, filled(rows)])), warnings, archive }
+}
+
+/** A ruled table with its upper left corner at 50, 700. */
+function table(...rows: readonly string[][]): string {
+  const [width, height, bottom] = [120, 20, 700 - rows.length * 20]
+  const cells = rows.flatMap((row, y) => row.map((words, x) => text(55 + x * width, 686 - y * height, words)))
+  const across = [...rows, []].map((_, y) => rule(50, 700 - y * height, 50 + rows[0]!.length * width, 700 - y * height))
+  const down = [...rows[0]!, ''].map((_, x) => rule(50 + x * width, bottom, 50 + x * width, 700))
+  return [...cells, ...across, ...down].join('')
+}
+
+test('numbers in texts', () => {
+  for (const [raw, number, format] of [
+    ['42', 42],
+    [' 42 ', 42],
+    ['2.5', 2.5],
+    ['2.50', 2.5, '0.00'],
+    ['1e5', 100_000],
+    ['1,234', 1234, '#,##0'],
+    ['1,234.5', 1234.5, '#,##0.00'],
+    ['12.3%', 0.123, '0.0%'],
+    ['5 %', 0.05, '0%'],
+    ['$1,234.56', 1234.56, '"$"#,##0.00'],
+    ['-$5', -5, '"$"#,##0'],
+    ['$-5', -5, '"$"#,##0'],
+    ['10 €', 10, '"€"#,##0'],
+    ['￥3,000', 3000, '"¥"#,##0'],
+    ['100元', 100, '#,##0"元"'],
+    ['123456789012345', 123_456_789_012_345],
+  ] as const) {
+    expect(parseCellValue(raw), raw).toEqual({ number, format })
+  }
+  for (const words of ['', '007', '01.5', '12,34', '-$-5', 'abc%', '1.234,56 €', '1234567890123456', ' Rent ']) {
+    expect(parseCellValue(words), words).toEqual({ text: words })
+  }
+})
+
+test('a table that runs on over pages is one sheet, with its header once', async () => {
+  const header = ['Month', 'Rent']
+  const { sheets, warnings } = await sheetsOf([
+    text(50, 750, 'Payments') + table(header, ['May', '900'], ['June', '950']),
+    table(header, ['July', '1,000']),
+    table(['Year', 'Rent'], ['2026', '11,000']),
+  ])
+  expect(sheets).toEqual({
+    'Pages 1-2': [['Payments'], ['Month', 'Rent'], ['May', 900], ['June', 950], ['July', 1000]],
+    'Page 3': [
+      ['Year', 'Rent'],
+      [2026, 11_000],
+    ],
+  })
+  expect(warnings).toEqual([])
+})
+
+test('a row whose columns hold lines beside each other becomes several rows', async () => {
+  const column = (x: number, words: readonly string[]) => words.map((word, index) => text(x, 686 - index * 16, word)).join('')
+  const frame = [700, 620].map(y => rule(50, y, 290, y)).concat([50, 170, 290].map(x => rule(x, 620, x, 700)))
+  const page = frame.join('') + column(55, ['May', 'June', 'July', 'August']) + column(175, ['900', '950', '1,000', '1,050'])
+  expect(Object.values((await sheetsOf([page])).sheets)).toEqual([
+    [
+      ['May', 900],
+      ['June', 950],
+      ['July', 1000],
+      ['August', 1050],
+    ],
+  ])
+})
+
+test('where a decimal comma is in use, amounts that read either way stay as they were written', async () => {
+  const rows = [
+    ['Renda', '1.500'],
+    ['Total', '1.234,56'],
+    ['Meses', '12'],
+  ]
+  expect(Object.values((await sheetsOf([table(...rows)])).sheets)).toEqual([
+    [
+      ['Renda', '1.500'],
+      ['Total', '1.234,56'],
+      ['Meses', 12],
+    ],
+  ])
+})
+
+test('running lines are printed by the sheets, with codes of their own for pages and signs', async () => {
+  const pages = [1, 2, 3, 4].map(page => text(50, 770, 'Smith & Sons') + table(['Rent', `${page}00`]) + text(290, 30, `Page ${page}`))
+  const { archive } = await sheetsOf(pages)
+  const second = (await archive.text('xl/worksheets/sheet2.xml'))!
+  expect(second.slice(second.indexOf('<pageSetup'))).toBe(
+    '<pageSetup orientation="portrait" firstPageNumber="2" useFirstPageNumber="1"/>' +
+      '<headerFooter><oddHeader>&amp;LSmith &amp;&amp; Sons</oddHeader><oddFooter>&amp;CPage &amp;P</oddFooter></headerFooter></worksheet>',
+  )
+})
+
+test('a document without tables says so', async () => {
+  expect(await sheetsOf([text(50, 700, 'Only words')])).toMatchObject({
+    sheets: { 'Page 1': [['Only words']] },
+    warnings: ['no tables detected'],
+  })
+})

@@ -1,0 +1,175 @@
+// The pages of a group become a sheet: tables cell by cell, each paragraph a row of its own. Pictures have no place in cells.
+
+import type { StyleEditBorder, WorkbookStyleEdit } from '../../xlsx/contract'
+import { toRef } from '../../xlsx/package'
+import type { IrPage, IrTable, IrTableCell, IrTextBlock } from '../layout'
+import { columnStarts, noteMarksOf, rowHeightsPt, rowSpanOf, type NoteMarks } from '../rebuild'
+import { blockText, cellText, fontOf } from './cell-texts'
+import type { CellValue } from './cell-values'
+import { boundsOfTables, planColumnSlots, slotWidthsPt, type ColumnSlots, type TableBounds } from './column-slots'
+import { splitBandRows } from './split-rows'
+
+/** The format's own limit. */
+const MAX_ROW_HEIGHT_PT = 409
+
+export interface Sheet {
+  name: string
+  /** By number, from above; their cells from the left. */
+  rows: Map<number, SheetCell[]>
+  merges: string[]
+  /** By row. */
+  rowHeightsPt: Map<number, number>
+  /** From the left; the last column has none. */
+  colWidthsPt: number[]
+}
+
+export interface SheetCell {
+  column: number
+  style: WorkbookStyleEdit
+  value?: CellValue
+}
+
+type ReadValue = (text: string) => CellValue
+
+export function layOutSheet(pages: readonly IrPage[], readValue: ReadValue): Sheet {
+  const [first, last] = [pages[0]!, pages.at(-1)!]
+  const name = first === last ? `Page ${first.index + 1}` : `Pages ${first.index + 1}-${last.index + 1}`
+  if (first.scanned || first.degraded) {
+    const kind = first.scanned ? 'scanned page' : `degraded page (${first.degradedReason ?? 'unknown'})`
+    const value = { text: `${name}: ${kind} — not convertible to cells` }
+    return { ...emptySheet(name), rows: new Map([[0, [{ column: 0, style: {}, value }]]]) }
+  }
+  const bounds = boundsOfTables(pages)
+  const slots = planColumnSlots(pages, bounds)
+  const writer = new SheetWriter({ ...emptySheet(name), colWidthsPt: slotWidthsPt(slots) }, { bounds, slots, readValue })
+  for (const page of pages) writer.write(page)
+  return writer.sheet
+}
+
+export function emptySheet(name: string): Sheet {
+  return { name, rows: new Map(), merges: [], rowHeightsPt: new Map(), colWidthsPt: [] }
+}
+
+interface SheetPlan {
+  bounds: TableBounds
+  slots: ColumnSlots
+  readValue: ReadValue
+}
+
+class SheetWriter {
+  readonly sheet: Sheet
+  readonly #plan: SheetPlan
+  /** The next free one. */
+  #row = 0
+  #isAfterTable = false
+
+  constructor(sheet: Sheet, plan: SheetPlan) {
+    this.sheet = sheet
+    this.#plan = plan
+  }
+
+  write({ blocks, footnotes = [] }: IrPage): void {
+    const marks = noteMarksOf(footnotes)
+    for (const block of blocks) {
+      if (block.kind === 'text') this.#writeText(block, marks)
+      else if (block.kind === 'table') this.#writeTable(block, marks)
+    }
+    for (const { marker, blocks: texts } of footnotes) {
+      for (const [index, block] of texts.entries()) this.#writeText(block, marks, index === 0 ? `${marker} ` : '')
+    }
+  }
+
+  #writeText(block: IrTextBlock, marks: NoteMarks, lead = ''): void {
+    this.#isAfterTable = false
+    const text = blockText(block, marks)
+    if (text.trim() === '') return
+    const value = this.#plan.readValue(lead + text)
+    const column = this.#plan.slots.get(block.box.x0)!
+    this.#put(this.#row++, { column, style: { ...fontOf([block]), ...lookOf(value) }, value })
+  }
+
+  /** One that runs on follows what was written before, without its header. */
+  #writeTable(whole: IrTable, marks: NoteMarks): void {
+    const { edges, isContinued } = this.#plan.bounds.get(whole)!
+    const table = splitBandRows(isContinued ? { ...whole, rows: whole.rows.slice(1) } : whole)
+    if (this.#isAfterTable && !isContinued) this.#row++
+    this.#isAfterTable = true
+    const columns = edges.map(x => this.#plan.slots.get(x)!)
+    for (const [index, height] of rowHeightsPt(table).entries()) {
+      this.sheet.rowHeightsPt.set(this.#row + index, Math.min(height, MAX_ROW_HEIGHT_PT))
+    }
+    for (const [index, row] of table.rows.entries()) {
+      const starts = columnStarts(row)
+      for (const [at, cell] of row.entries()) this.#writeCell(table, cell, { row: index, start: starts[at]!, columns }, marks)
+    }
+    this.#row += table.rows.length
+  }
+
+  #writeCell(table: IrTable, cell: IrTableCell, { row, start, columns }: GridPlace, marks: NoteMarks): void {
+    const span = Math.max(1, cell.gridSpan)
+    const area = {
+      startRow: this.#row + row,
+      endRow: this.#row + row + (cell.vMerge === 'restart' ? rowSpanOf(table, row, start) : 1) - 1,
+      startColumn: columns[start]!,
+      endColumn: columns[start + span]! - 1,
+    }
+    const frame = { ...(cell.fill && { fillColor: `#${cell.fill}` }), ...bordersOf(table, cell, start) }
+    const put = (written: SheetCell) => this.#put(area.startRow, written)
+    if (cell.vMerge === 'continue') put({ column: area.startColumn, style: frame })
+    else {
+      if (area.endColumn > area.startColumn || area.endRow > area.startRow) this.sheet.merges.push(toRef(area))
+      const text = cellText(cell, marks)
+      const value = this.#plan.readValue(text)
+      const align = cell.blocks[0]?.align
+      const style: WorkbookStyleEdit = {
+        ...fontOf(cell.blocks),
+        ...frame,
+        ...lookOf(value),
+        verticalAlignment: cell.vAlign ?? 'top',
+        ...('text' in value && (align === 'center' || align === 'right') && { horizontalAlignment: align }),
+      }
+      put({ column: area.startColumn, style, ...(text !== '' && { value }) })
+    }
+    for (let column = area.startColumn + 1; column <= area.endColumn; column++) put({ column, style: frame })
+  }
+
+  #put(row: number, cell: SheetCell): void {
+    const cells = this.sheet.rows.get(row)
+    if (cells) cells.push(cell)
+    else this.sheet.rows.set(row, [cell])
+  }
+}
+
+interface GridPlace {
+  row: number
+  /** In the table's grid. */
+  start: number
+  /** Of the sheet, for each edge of the grid. */
+  columns: readonly number[]
+}
+
+function lookOf(value: CellValue): WorkbookStyleEdit {
+  if ('text' in value) return value.text.includes('\n') ? { wrapText: true } : {}
+  return value.format ? { numberFormat: value.format } : {}
+}
+
+/** A table that was found without rules has none, but for the one beside which it was found. */
+function bordersOf(
+  { confidence, sepRule, borderColor = '000000', colWidthsPt }: IrTable,
+  cell: IrTableCell,
+  start: number,
+): WorkbookStyleEdit {
+  const line: StyleEditBorder = { style: 'thin', color: `#${borderColor}` }
+  const { softEdges = {} } = cell
+  if (confidence === undefined) {
+    return {
+      ...(!softEdges.top && { borderTop: line }),
+      ...(!softEdges.right && { borderRight: line }),
+      ...(!softEdges.bottom && { borderBottom: line }),
+      ...(!softEdges.left && { borderLeft: line }),
+    }
+  }
+  if (!sepRule) return {}
+  const isLast = start + Math.max(1, cell.gridSpan) >= colWidthsPt.length
+  return { ...(start > 0 && { borderLeft: line }), ...(!isLast && { borderRight: line }) }
+}
