@@ -12,7 +12,7 @@ export { SETTINGS_FILE_NAME, readAppSettings, writeAppSetting, writeAppSettings 
 export { KnownFiles, type KnownFile } from './known-files'
 export { createFirstFree, pathExists, withNewFile, writeNewFile } from './free-places'
 export { nameUntitled } from './name-untitled'
-export { extensionOf, kestroSafeFileName, nameFromTitle } from './names'
+export { extensionOf, kestroSafeFileName, nameFromOutside, nameFromTitle } from './names'
 export { processCaller } from './process-call'
 export { answerWorkerCall, reportProgress, workerCaller } from './worker-call'
 export { readPlainFile } from './read-plain-file'

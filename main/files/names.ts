@@ -10,6 +10,9 @@ const FILE_BASE_MAX = 120
 /** A name may take 255 bytes, of which temporary files beside it need some. */
 const FILE_BASE_MAX_BYTES = 200
 const TITLE_MAX = 80
+const OUTSIDE_NAME_MAX = 180
+/** Of the 255 that a name may take, ".part" and the like need some. */
+const OUTSIDE_NAME_MAX_BYTES = 240
 const FALLBACK = 'document.docx'
 
 /** A name that every file system accepts, made from a title of any origin. */
@@ -27,6 +30,14 @@ export function kestroSafeFileName(rawName: unknown): string {
 export function nameFromTitle(title: string): string {
   const name = title.replace(UNSAFE_FILE_NAME, '_').trim().slice(0, TITLE_MAX).trim()
   return /^\.*$/.test(name) ? '' : name
+}
+
+/** The name as it is, as far as file systems take it, for a file that others named: shortened, it keeps its extension. */
+export function nameFromOutside(rawName: string): string {
+  const name = rawName.replace(UNSAFE_FILE_NAME, '_').replace(/^\.+/, '').trim()
+  const extension = EXTENSION.exec(name)?.[1] ?? ''
+  const base = name.slice(0, name.length - extension.length).slice(0, OUTSIDE_NAME_MAX - extension.length)
+  return cutToBytes(base, OUTSIDE_NAME_MAX_BYTES - extension.length).trim() + extension || 'document'
 }
 
 /** In lower case, without the point; empty for a name that has none. */

@@ -56,6 +56,21 @@ export interface ExtractedText {
   errorMessage: string | null
 }
 
+export interface DraftingTask {
+  id: number
+  ownerId: number
+  stage: string
+  /** Those to come. */
+  stagesLeft: string[]
+  instructions: string
+  projectUuid: string | null
+  sectionsDone: number
+  sectionHeadings: string[]
+  questions?: object[]
+  result?: object
+  error?: string
+}
+
 export class Firm {
   readonly users: ServiceUser[] = [{ id: 7, email: 'ana.sousa@firm.example', firstName: 'Ana', lastName: 'Sousa' }]
   readonly projects: ServiceProject[] = []
@@ -67,6 +82,11 @@ export class Firm {
   readonly subjects: StoredSubject[] = []
   readonly checks: StoredCheck[] = []
   readonly quota: Quota = { limit: 30, used: 0 }
+  readonly drafts: DraftingTask[] = []
+  /** What the plan still allows. */
+  documentsLeft = Infinity
+  /** How often the status of slow work is asked before it is done. */
+  slowness = 0
   /** What the service's own clock says. */
   now = (): string => new Date().toISOString()
   #lastId = 1000

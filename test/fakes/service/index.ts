@@ -4,13 +4,19 @@ import type { ServerResponse } from 'node:http'
 import { answerJson, startFakeServer, type FakeServer, type HeardRequest } from '../http-server'
 import { COUNTERPARTY_ROUTES } from './counterparties'
 import { Devices } from './devices'
+import { DOCUMENT_ROUTES } from './documents'
+import { DRAFTING_ROUTES } from './drafting'
 import { Faults, answer, failBefore } from './faults'
 import { Firm } from './firm'
 import { PLAYBOOK_ROUTES } from './playbooks'
 import { REGISTRY_ROUTES } from './registry'
+import { LIBRARY_ROUTES } from './library'
 import { Refusal, findRoute, type OwnAnswer, type Routes } from './routes'
+import { TEXT_ROUTES } from './texts'
 
 export type { Fault } from './faults'
+export { addDocument, addVersion } from './documents'
+export { wordDocument } from './word-document'
 export type { Firm, ServiceDocument, ServiceProject, ServiceUser } from './firm'
 
 /** One table for each area of the service. */
@@ -19,6 +25,10 @@ const ROUTES: Routes = {
   ...PLAYBOOK_ROUTES,
   ...REGISTRY_ROUTES,
   ...COUNTERPARTY_ROUTES,
+  ...DOCUMENT_ROUTES,
+  ...TEXT_ROUTES,
+  ...DRAFTING_ROUTES,
+  ...LIBRARY_ROUTES,
 }
 
 export class FakeLegalService {

@@ -1,0 +1,77 @@
+// What one account has on this computer. Work that was begun for it may end when another account is signed in: it still finds its own
+// folder, and its further requests fail, since they would go out in the other user's name.
+
+import { createHash, randomBytes } from 'node:crypto'
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { activeBrand, defaultApiBaseUrl, errorCode } from '../../../common'
+import { Turns, writeFileAtomicSync } from '../../files'
+import { readJson } from '../../web'
+import type { CallOptions, KestroClient } from '../client'
+import { KestroNotSignedInError } from '../errors'
+import { canonicalKestroPath } from '../paths'
+import { KnownCopies } from './known-copies'
+
+export type UserId = string | number
+
+export const CLOUD_FOLDER = 'kestro-cloud'
+
+export class CloudAccount {
+  readonly copies: KnownCopies
+  /** Work on one document, and on one file that is sent, goes one after the other. */
+  readonly turns = new Turns()
+
+  constructor(
+    readonly folder: string,
+    private readonly client: KestroClient,
+    readonly isBound: () => boolean,
+  ) {
+    this.copies = new KnownCopies(folder)
+  }
+
+  /** The answer to a success; its body is the caller's to read or to cancel. */
+  async success(path: string, request?: RequestInit, options?: CallOptions): Promise<Response> {
+    this.#demandBound()
+    const response = await this.client.kestroSuccess(path, request, options)
+    if (!this.isBound()) await response.body?.cancel()
+    this.#demandBound()
+    return response
+  }
+
+  async json(path: string, request?: RequestInit, options?: CallOptions): Promise<unknown> {
+    return readJson(await this.success(path, request, options))
+  }
+
+  #demandBound(): void {
+    if (!this.isBound()) throw new KestroNotSignedInError()
+  }
+}
+
+/** Its name does not tell others on this computer who the user is. Users of two servers may have the same number. */
+export function accountFolder(userDataFolder: string, userId: UserId): string {
+  // Pages name copies by their real path, and what is kept here must be found by it.
+  const root = join(canonicalKestroPath(userDataFolder)!, CLOUD_FOLDER)
+  const { apiBaseUrl } = activeBrand()
+  const owner = apiBaseUrl === defaultApiBaseUrl() ? `${userId}` : `${userId}@${apiBaseUrl}`
+  return join(
+    root,
+    createHash('sha256')
+      .update(`${saltIn(root)}:${owner}`)
+      .digest('hex')
+      .slice(0, 16),
+  )
+}
+
+/** With another salt nobody would find his documents again, so only a missing one is made. */
+function saltIn(root: string): string {
+  const path = join(root, '.salt')
+  try {
+    return readFileSync(path, 'utf8')
+  } catch (error) {
+    if (errorCode(error) !== 'ENOENT') throw error
+    const salt = randomBytes(16).toString('hex')
+    mkdirSync(root, { recursive: true })
+    writeFileAtomicSync(path, salt, 0o600)
+    return salt
+  }
+}

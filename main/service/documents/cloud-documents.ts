@@ -1,0 +1,204 @@
+// The user's documents at the service, with their copies on this computer. One account is served at a time; what was begun for another
+// ends as "signed-out".
+
+import { documentId, projectUuid } from '../../../common/service-input'
+import { nameFromOutside } from '../../files'
+import type { KestroClient } from '../client'
+import { KestroNotSignedInError } from '../errors'
+import { failureOf } from '../failures'
+import type {
+  CloudDocsQuery,
+  CloudDocumentPage,
+  CloudDownloadProgress,
+  CloudError,
+  CloudErrorCode,
+  CloudOpenResult,
+  CloudSaveEvent,
+  CloudUploadResult,
+  CloudUploadTarget,
+} from '../records/cloud-documents'
+import { CloudAccount, accountFolder, type UserId } from './cloud-account'
+import { readCurrentFile, readOwnName } from './current-file'
+import { fileState, isAsExchanged, type CloudFileMeta } from './known-copies'
+import { readKeptList, readList } from './listing'
+import { openDocument } from './opening'
+import { prune } from './pruning'
+import { SaveWatch } from './save-watch'
+import { sendDocument, sendVersion } from './sending'
+import { download, type TellProgress } from './transfer'
+
+export interface CloudOpenOptions {
+  onProgress?: (progress: CloudDownloadProgress) => void
+  /** The project that the document is opened from; the tab that shows it belongs to that project. */
+  projectUuid?: string | null
+  /** The service names a colleague's document in the project's list only. */
+  knownName?: string | null
+}
+
+const FAILED: CloudError = { status: 'error', code: 'failed' }
+const CODES: Record<string, CloudErrorCode> = { '403 insufficient_scope': 'reauthorize', '413': 'too-large', '429': 'limit' }
+
+export class CloudDocuments {
+  #userId: UserId | null = null
+  #account: CloudAccount | undefined
+  /** By folder: what was begun before a sign-out goes on with the same records after it. */
+  readonly #accounts = new Map<string, CloudAccount>()
+  #watch: SaveWatch | undefined
+
+  constructor(
+    private readonly client: KestroClient,
+    private readonly userDataFolder: string,
+  ) {}
+
+  /** Nothing when nobody is signed in. */
+  setCloudAccount(userId: UserId | null): void {
+    if (userId === this.#userId) return
+    this.stopWatchingCloudCache()
+    this.#userId = userId
+    this.#account = undefined
+  }
+
+  /** Fails with `KestroNotSignedInError` when nobody is signed in. */
+  account(): CloudAccount {
+    this.#account ??= this.#openAccount()
+    return this.#account
+  }
+
+  /** Where everything that belongs to the account lies. Fails like `account`. */
+  cloudAccountRoot(): string {
+    return this.account().folder
+  }
+
+  /** Nothing when there is no answer; for the first page without a search, the one kept from last time. */
+  async listDocuments(query: CloudDocsQuery): Promise<CloudDocumentPage | null> {
+    return this.#userId === null ? null : readList(this.account(), query)
+  }
+
+  listCached(): CloudDocumentPage | null {
+    return this.#userId === null ? null : readKeptList(this.account())
+  }
+
+  /** A copy of the current version, downloaded unless one is here. */
+  openCloudDocument(id: unknown, { onProgress, ...options }: CloudOpenOptions = {}): Promise<CloudOpenResult> {
+    return this.#answer<CloudOpenResult>('open', async account => {
+      const docId = documentId(id)
+      if (!docId) return FAILED
+      const tell = progressOf(docId, onProgress)
+      const result = await openDocument(account, docId, { ...options, projectUuid: projectUuid(options.projectUuid), tell })
+      if (result.status === 'opened') this.#watch?.follow(result.localPath)
+      return result
+    })
+  }
+
+  /** To a place of the user's choice. What he does with it there is nobody's business. False when it has failed. */
+  async downloadCopy(id: unknown, targetPath: string, onProgress?: CloudOpenOptions['onProgress']): Promise<boolean> {
+    const docId = documentId(id)
+    if (!docId) return false
+    const result = await this.#answer('copy', async account => {
+      const { url } = await readCurrentFile(account, docId)
+      await account.turns.take(targetPath, () => download(account, url, targetPath, progressOf(docId, onProgress)))
+      return { status: 'copied' }
+    })
+    return result.status === 'copied'
+  }
+
+  /** A file name for a copy. */
+  async cloudDocumentName(id: unknown): Promise<string> {
+    const docId = documentId(id)
+    if (!docId) return 'document'
+    const name = await readOwnName(this.account(), docId).catch(() => '')
+    return name ? nameFromOutside(name) : `document-${docId}`
+  }
+
+  /** What the user has saved in a copy becomes the document's next version. `force` covers a version of somebody else. */
+  uploadVersion(localPath: string, { force = false } = {}): Promise<CloudUploadResult> {
+    return this.#answer<CloudUploadResult>('upload', account =>
+      account.turns.take(localPath, async () => {
+        const meta = account.copies.find(localPath)
+        return meta ? sendVersion(account, meta, force) : FAILED
+      }),
+    )
+  }
+
+  /** A local file becomes a document of its own, in a project or outside of all. */
+  uploadNew(localPath: string, target?: CloudUploadTarget): Promise<CloudUploadResult> {
+    return this.#answer<CloudUploadResult>('upload', async account => {
+      const uuid = target && projectUuid(target.projectUuid)
+      if (uuid === null) return FAILED
+      const sent = await account.turns.take(localPath, () => sendDocument(account, localPath, target && { ...target, projectUuid: uuid! }))
+      return sent
+        ? { status: 'uploaded', versionNumber: 1, documentId: sent.docId, reused: sent.reused }
+        : { status: 'error', code: 'too-large' }
+    })
+  }
+
+  /** At the service; the copies here stay. */
+  async deleteCloudDocument(id: unknown): Promise<boolean> {
+    const docId = documentId(id)
+    if (!docId) return false
+    const result = await this.#answer('delete', async account => {
+      const response = await account.success(`/api/documents/${docId}`, { method: 'DELETE' })
+      await response.body?.cancel()
+      return { status: 'deleted' }
+    })
+    return result.status === 'deleted'
+  }
+
+  async pruneCloudCache(): Promise<void> {
+    if (this.#userId === null) return
+    await prune(this.account()).catch(error => console.warn('[kestro-documents] old copies stay:', error))
+  }
+
+  /** Until the account changes. */
+  watchCloudCache(onSave: (event: CloudSaveEvent) => void): void {
+    this.stopWatchingCloudCache()
+    if (this.#userId !== null) this.#watch = new SaveWatch(this.account().copies, onSave)
+  }
+
+  stopWatchingCloudCache(): void {
+    this.#watch?.close()
+    this.#watch = undefined
+  }
+
+  /** The document that this file stands for. */
+  cloudMetaFor(localPath: string): CloudFileMeta | null {
+    return this.#userId === null ? null : (this.account().copies.find(localPath) ?? null)
+  }
+
+  /**
+   * The document that holds what is in this file. A file of the user's own that he has changed since he sent it counts as not sent. A copy
+   * of a document always belongs to it: sent as another document, it would lose its own.
+   */
+  sentMetaFor(localPath: string): CloudFileMeta | null {
+    const meta = this.cloudMetaFor(localPath)
+    const isSent = meta && (this.account().copies.isOwnCopy(localPath) || isAsExchanged(meta, fileState(localPath)))
+    return isSent ? meta : null
+  }
+
+  projectOfCachedFile(localPath: string): string | null {
+    return this.cloudMetaFor(localPath)?.projectUuid ?? null
+  }
+
+  #openAccount(): CloudAccount {
+    if (this.#userId === null) throw new KestroNotSignedInError()
+    const folder = accountFolder(this.userDataFolder, this.#userId)
+    const known = this.#accounts.get(folder)
+    if (known) return known
+    const account: CloudAccount = new CloudAccount(folder, this.client, () => this.#account === account)
+    this.#accounts.set(folder, account)
+    return account
+  }
+
+  async #answer<Result>(work: string, answer: (account: CloudAccount) => Promise<Result>): Promise<Result | CloudError> {
+    try {
+      return await answer(this.account())
+    } catch (error) {
+      console.warn(`[kestro-documents] ${work} failed:`, error)
+      return { status: 'error', code: failureOf(error, CODES).code }
+    }
+  }
+}
+
+function progressOf(docId: string, onProgress: CloudOpenOptions['onProgress']): TellProgress {
+  return (received, total) => onProgress?.({ docId, received, total })
+}

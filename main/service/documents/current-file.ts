@@ -1,0 +1,60 @@
+// What the service says about a document's file: which version is current, what it is called, where it can be had.
+
+import { recordOf, textOf } from '../../../common'
+import { documentIdOf, isLegacyDocumentId } from '../../../common/service-input'
+import { extensionOf } from '../../files'
+import { KestroHttpError } from '../errors'
+import type { CloudAccount } from './cloud-account'
+
+export interface CurrentFile {
+  url: string
+  versionId: number | null
+  versionNumber: number | null
+  /** Empty when the service tells none here. */
+  name: string
+  /** Where the copy is filed: documents of earlier years may have been given a new id. */
+  docId: string
+}
+
+/** What our editors open. */
+const EDITABLE_EXTS = ['docx', 'xlsx', 'xlsm', 'pptx', 'pdf', 'md', 'markdown', 'csv', 'xls']
+
+export function isEditable(name: string): boolean {
+  return EDITABLE_EXTS.includes(extensionOf(name))
+}
+
+export async function readCurrentFile(account: CloudAccount, docId: string): Promise<CurrentFile> {
+  const answer = recordOf(await account.json(`/api/documents/${docId}/file/url`))
+  const named = documentIdOf(answer)
+  return {
+    url: textOf(answer.download_url),
+    versionId: versionIdOf(answer.version_id),
+    versionNumber: numberOf(answer.version_number),
+    name: firstName(answer.originalName, answer.original_name, answer.name),
+    docId: named && isLegacyDocumentId(docId) && !isLegacyDocumentId(named) ? named : docId,
+  }
+}
+
+/** Only a document's owner is told its name. Empty when it is somebody else's. */
+export async function readOwnName(account: CloudAccount, docId: string): Promise<string> {
+  try {
+    const { originalName, name } = recordOf(await account.json(`/api/documents/${docId}`))
+    return firstName(originalName, name)
+  } catch (error) {
+    const { status, code } = error instanceof KestroHttpError ? error : {}
+    if (status === 404 || (status === 403 && code !== 'insufficient_scope')) return ''
+    throw error
+  }
+}
+
+export function versionIdOf(value: unknown): number | null {
+  return Number.isSafeInteger(value) && (value as number) > 0 ? (value as number) : null
+}
+
+export function numberOf(value: unknown): number | null {
+  return typeof value === 'number' ? value : null
+}
+
+export function firstName(...names: readonly unknown[]): string {
+  return names.map(textOf).find(name => name.trim() !== '') ?? ''
+}

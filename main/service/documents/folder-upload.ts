@@ -1,0 +1,45 @@
+// All files of a folder go into a project, one after the other.
+
+import { existsSync } from 'node:fs'
+import { basename } from 'node:path'
+import type { UploadManyItem, UploadManyProgress } from '../records/cloud-documents'
+import type { CloudDocuments } from './cloud-documents'
+
+/** Whatever fails once for one of these reasons fails for every file. */
+const FOR_ALL: readonly UploadManyItem['code'][] = ['signed-out', 'reauthorize']
+
+/** An outcome for each path, in their order. */
+export async function uploadFolderToProject(
+  documents: CloudDocuments,
+  projectUuid: string,
+  paths: readonly string[],
+  onProgress: (progress: UploadManyProgress) => void,
+): Promise<UploadManyItem[]> {
+  const items: UploadManyItem[] = []
+  const total = paths.length
+  let hopeless: UploadManyItem['code'] = null
+  for (const [done, path] of paths.entries()) {
+    const name = basename(path)
+    if (!hopeless) onProgress({ projectUuid, done, total, current: name })
+    const outcome: Outcome = hopeless ? failed(hopeless) : await sendOne(documents, projectUuid, path)
+    if (FOR_ALL.includes(outcome.code)) hopeless = outcome.code
+    items.push({ path, name, ...outcome })
+  }
+  onProgress({ projectUuid, done: total, total, current: null })
+  return items
+}
+
+type Outcome = Pick<UploadManyItem, 'status' | 'documentId' | 'code'>
+
+async function sendOne(documents: CloudDocuments, projectUuid: string, path: string): Promise<Outcome> {
+  const known = documents.sentMetaFor(path)
+  if (known?.projectUuid === projectUuid) return { status: 'already', documentId: known.docId, code: null }
+  if (!existsSync(path)) return failed('not-found')
+  const result = await documents.uploadNew(path, { projectUuid, folderId: null, role: 'subject' })
+  if (result.status !== 'uploaded') return failed(result.status === 'error' ? result.code : 'failed')
+  return { status: result.reused ? 'already' : 'uploaded', documentId: result.documentId ?? null, code: null }
+}
+
+function failed(code: UploadManyItem['code']): Outcome {
+  return { status: 'failed', documentId: null, code }
+}

@@ -1,0 +1,5 @@
+export { CloudDocuments, type CloudOpenOptions } from './cloud-documents'
+export type { CloudAccount } from './cloud-account'
+export { isEditable } from './current-file'
+export { uploadFolderToProject } from './folder-upload'
+export type { CloudFileMeta } from './known-copies'

@@ -1,0 +1,78 @@
+// A document of the service becomes a local file that the editors open.
+
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { isLegacyDocumentId } from '../../../common/service-input'
+import { nameFromOutside } from '../../files'
+import type { CloudOpenResult } from '../records/cloud-documents'
+import type { CloudAccount } from './cloud-account'
+import { firstName, isEditable, readCurrentFile, readOwnName, type CurrentFile } from './current-file'
+import { fileState, type CloudFileMeta } from './known-copies'
+import { download, type TellProgress } from './transfer'
+
+export interface OpenOptions {
+  tell?: TellProgress
+  /** The project that the user has found the document in. */
+  projectUuid?: string | null
+  /** The service names a colleague's document in the project's list only. */
+  knownName?: string | null
+}
+
+export async function openDocument(account: CloudAccount, docId: string, options: OpenOptions): Promise<CloudOpenResult> {
+  const knownName = firstName(options.knownName) || (await readOwnName(account, docId))
+  if (knownName && !isEditable(nameFromOutside(knownName))) return { status: 'not-editable' }
+  const current = await readCurrentFile(account, docId)
+  const name = nameFromOutside(firstName(knownName, current.name, `document-${docId}`))
+  if (!isEditable(name)) return { status: 'not-editable' }
+
+  // A second request for the document finds what the first has downloaded.
+  return account.turns.take(current.docId, async () => {
+    const project = options.projectUuid ? { projectUuid: options.projectUuid } : {}
+    const copy = copyOf(account, current, name)
+    if (copy) {
+      account.copies.remember({ ...copy, versionNumber: current.versionNumber ?? copy.versionNumber, ...project })
+      return { status: 'opened', localPath: copy.localPath }
+    }
+    const localPath = freePlace(account, current, name)
+    await download(account, current.url, localPath, options.tell)
+    const { docId, versionId, versionNumber } = current
+    const { size, mtimeMs } = fileState(localPath)!
+    account.copies.remember({
+      docId,
+      versionId,
+      versionNumber,
+      name,
+      localPath,
+      downloadedSize: size,
+      downloadedMtimeMs: mtimeMs,
+      ...project,
+    })
+    return { status: 'opened', localPath }
+  })
+}
+
+/** A local file of that very version, with whatever the user has changed in it since. */
+function copyOf(account: CloudAccount, { docId, versionId }: CurrentFile, name: string): CloudFileMeta | undefined {
+  if (versionId === null) {
+    const copy = account.copies.find(join(account.copies.filesFolder, docId, 'active', name))
+    return copy?.docId === docId && copy.versionId === null && existsSync(copy.localPath) ? copy : undefined
+  }
+  const copies = account.copies.all().filter(copy => copy.versionId === versionId && existsSync(copy.localPath))
+  const own = copies.find(copy => copy.docId === docId)
+  if (own) return own
+  // Version ids are unique at the service: the same one under an id of the other form is the same document.
+  const other = copies.find(copy => isLegacyDocumentId(copy.docId) !== isLegacyDocumentId(docId))
+  return other && { ...other, docId: isLegacyDocumentId(docId) ? other.docId : docId }
+}
+
+/**
+ * A file that lies there already is not of this version, though its folder says so: it has been sent as a newer one since, or nobody knows
+ * its version. It may hold unsent work, so it stays.
+ */
+function freePlace(account: CloudAccount, { docId, versionId }: CurrentFile, name: string): string {
+  const version = versionId ?? 'active'
+  for (let number = 1; ; number++) {
+    const place = join(account.copies.filesFolder, docId, number === 1 ? `${version}` : `${version}-${number}`, name)
+    if (!existsSync(place)) return place
+  }
+}

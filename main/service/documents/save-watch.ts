@@ -1,0 +1,68 @@
+// Notices when the user saves a copy of one of his documents, whichever program he does it with.
+
+import { watch, type FSWatcher } from 'node:fs'
+import { dirname, join } from 'node:path'
+import type { CloudSaveEvent } from '../records/cloud-documents'
+import { fileState, isAsExchanged, type FileState, type KnownCopies } from './known-copies'
+
+/** Programs write a file in several steps. */
+const SAVE_DEBOUNCE_MS = 1200
+
+export class SaveWatch {
+  /**
+   * By folder, one for each copy. One for the whole tree would do less work, but on Linux Node then loses sight of a file that is replaced
+   * by a new one, as our own editors save.
+   */
+  readonly #watchers = new Map<string, FSWatcher>()
+  readonly #timers = new Map<string, NodeJS.Timeout>()
+  /** The states of files that were told. */
+  readonly #told = new Map<string, FileState>()
+
+  constructor(
+    private readonly copies: KnownCopies,
+    private readonly tell: (event: CloudSaveEvent) => void,
+  ) {
+    for (const { localPath } of copies.all()) this.follow(localPath)
+  }
+
+  /** Files outside the program's own folder are the user's business. */
+  follow(localPath: string): void {
+    const folder = dirname(localPath)
+    if (this.#watchers.has(folder) || !this.copies.isOwnCopy(localPath) || !fileState(localPath)) return
+    try {
+      const watcher = watch(folder, (_, name) => name && this.#touched(join(folder, name)))
+      watcher.on('error', () => this.#lose(folder))
+      this.#watchers.set(folder, watcher)
+    } catch (error) {
+      console.warn('[kestro-documents] saved copies go unnoticed:', error)
+    }
+  }
+
+  close(): void {
+    for (const folder of this.#watchers.keys()) this.#lose(folder)
+    for (const timer of this.#timers.values()) clearTimeout(timer)
+  }
+
+  #lose(folder: string): void {
+    this.#watchers.get(folder)?.close()
+    this.#watchers.delete(folder)
+  }
+
+  #touched(path: string): void {
+    clearTimeout(this.#timers.get(path))
+    const examine = (): void => {
+      this.#timers.delete(path)
+      this.#examine(path)
+    }
+    this.#timers.set(path, setTimeout(examine, SAVE_DEBOUNCE_MS))
+  }
+
+  #examine(path: string): void {
+    const meta = this.copies.find(path)
+    const state = fileState(path)
+    const told = this.#told.get(path)
+    if (!meta || !state || isAsExchanged(meta, state) || (told?.size === state.size && told.mtimeMs === state.mtimeMs)) return
+    this.#told.set(path, state)
+    this.tell({ docId: meta.docId, name: meta.name, localPath: meta.localPath })
+  }
+}

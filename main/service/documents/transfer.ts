@@ -1,0 +1,115 @@
+// Files on their way from the service and to it.
+
+import { mkdir, open, readFile, rm, stat } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
+import { CodedError } from '../../../common'
+import { renamePatiently } from '../../files'
+import { readPieces } from '../../web'
+import { KestroHttpError, KestroTimeoutError } from '../errors'
+import type { CloudUploadTarget } from '../records/cloud-documents'
+import type { CloudAccount } from './cloud-account'
+import type { FileState } from './known-copies'
+
+/** What the service takes. */
+export const MAX_UPLOAD_BYTES = 50 * 1024 * 1024
+
+const DOWNLOAD_IDLE_MS = Number(process.env.KESTRO_DOWNLOAD_IDLE_MS) || 60_000
+
+/** The service answers when it has the whole file, and a slow line may need minutes for it. */
+const ANSWER_MS = 30_000
+const SLOWEST_BYTES_PER_MS = 60
+
+export type TellProgress = (received: number, total: number) => void
+
+export interface FileToSend extends FileState {
+  path: string
+  bytes: Uint8Array<ArrayBuffer>
+}
+
+/** What stands at the target is replaced when the download is complete, and left alone otherwise. */
+export async function download(account: CloudAccount, url: string, target: string, tell: TellProgress = () => undefined): Promise<void> {
+  const { body, total } = await openBody(account, url)
+  const part = `${target}.part`
+  try {
+    await mkdir(dirname(target), { recursive: true })
+    const file = await open(part, 'w')
+    let received = 0
+    try {
+      await readWhileComing(body, async piece => {
+        await file.appendFile(piece)
+        tell((received += piece.length), total)
+        return false
+      })
+    } finally {
+      await file.close()
+    }
+    if (total && received !== total) throw new KestroHttpError(200, 'truncated_download')
+    await renamePatiently(part, target)
+  } finally {
+    await rm(part, { force: true })
+  }
+}
+
+/** Whether the service holds exactly these bytes there. Reading ends with the first difference. */
+export async function holdsBytes(account: CloudAccount, url: string, bytes: Uint8Array): Promise<boolean> {
+  const { body, total } = await openBody(account, url)
+  let at = 0
+  const isOther = await readWhileComing(body, piece => {
+    if (total && total !== bytes.length) return true
+    const isSame = Buffer.compare(piece, bytes.subarray(at, at + piece.length)) === 0
+    at += piece.length
+    return !isSame
+  })
+  return !isOther && at === bytes.length
+}
+
+/** Nothing when the file is larger than the service takes. Size and time belong to these bytes: the user may save again at once. */
+export async function readFileToSend(path: string): Promise<FileToSend | undefined> {
+  for (;;) {
+    const { size, mtimeMs } = await stat(path)
+    if (size > MAX_UPLOAD_BYTES) return undefined
+    const bytes = new Uint8Array(await readFile(path))
+    const after = await stat(path)
+    if (after.mtimeMs === mtimeMs && after.size === bytes.length) return { path, bytes, size, mtimeMs }
+  }
+}
+
+export async function send(account: CloudAccount, url: string, file: FileToSend, target?: CloudUploadTarget): Promise<unknown> {
+  const form = new FormData()
+  form.append('file', new Blob([file.bytes], { type: 'application/octet-stream' }), basename(file.path))
+  if (target) {
+    form.append('projectUuid', target.projectUuid)
+    if (target.folderId !== null) form.append('folderId', String(target.folderId))
+    form.append('role', target.role)
+  }
+  return account.json(url, { method: 'POST', body: form }, { timeoutMs: ANSWER_MS + file.size / SLOWEST_BYTES_PER_MS })
+}
+
+async function openBody(account: CloudAccount, url: string): Promise<{ body: ReadableStream<Uint8Array>; total: number }> {
+  // Put behind the service's address, anything else could lead to another host, and the token with it.
+  if (!url.startsWith('/')) throw new CodedError('no-path', 'the service names no file to download')
+  const { body, headers, status } = await account.success(url)
+  if (!body) throw new KestroHttpError(status, 'no_body')
+  // Of a packed body the length says nothing about the file's.
+  return { body, total: headers.has('content-encoding') ? 0 : Number(headers.get('content-length')) || 0 }
+}
+
+async function readWhileComing(
+  body: ReadableStream<Uint8Array>,
+  isEnough: (piece: Uint8Array) => boolean | Promise<boolean>,
+): Promise<boolean> {
+  const silence = new AbortController()
+  const timer = setTimeout(() => silence.abort(new KestroTimeoutError('download')), DOWNLOAD_IDLE_MS)
+  try {
+    return await readPieces(
+      body,
+      piece => {
+        timer.refresh()
+        return isEnough(piece)
+      },
+      silence.signal,
+    )
+  } finally {
+    clearTimeout(timer)
+  }
+}
