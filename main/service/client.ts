@@ -9,6 +9,8 @@ import type { TokenStore } from './token-store'
 export interface CallOptions {
   /** Until the answer begins; its body has all the time it needs. */
   timeoutMs?: number
+  /** Of the sign-in in whose name this is asked. Nothing is sent when another one has taken its place. */
+  token?: string
 }
 
 const RESPONSE_TIMEOUT_MS = timeoutOf(process.env.KESTRO_RESPONSE_TIMEOUT_MS)
@@ -19,12 +21,12 @@ export class KestroClient {
   constructor(readonly tokens: TokenStore) {}
 
   /** `path` begins with a slash. Answers every status; the body is the caller's to read or to cancel. */
-  async kestroFetch(path: string, options: RequestInit = {}, { timeoutMs }: CallOptions = {}): Promise<Response> {
+  async kestroFetch(path: string, options: RequestInit = {}, call: CallOptions = {}): Promise<Response> {
     const token = await this.tokens.loadToken()
-    if (!token) throw new KestroNotSignedInError()
+    if (!token || token !== (call.token ?? token)) throw new KestroNotSignedInError()
     const headers = new Headers(options.headers)
     headers.set('Authorization', `Bearer ${token}`)
-    const response = await fetchWithTimeout(apiUrl(path), { ...options, headers }, timeoutMs)
+    const response = await fetchWithTimeout(apiUrl(path), { ...options, headers }, call.timeoutMs)
     if (response.status === 401) await this.tokens.endSession(token)
     return response
   }

@@ -27,6 +27,11 @@ export class TokenStore {
     this.#file = new SecretFile(join(userDataFolder, 'kestro-auth.bin'), keeper)
   }
 
+  /** Nothing before the first question for it. */
+  get current(): string | undefined {
+    return this.#record?.token
+  }
+
   async loadStoredToken(): Promise<StoredToken | null> {
     if (this.#record === undefined) {
       const text = await this.#file.read()

@@ -24,26 +24,25 @@ export class CloudAccount {
   constructor(
     readonly folder: string,
     private readonly client: KestroClient,
-    readonly isBound: () => boolean,
+    /** Of the sign-in that the account is served in; nothing while another one is, or none. */
+    private readonly token: () => string | undefined,
   ) {
     this.copies = new KnownCopies(folder)
   }
 
+  isBound(): boolean {
+    return this.token() !== undefined
+  }
+
   /** The answer to a success; its body is the caller's to read or to cancel. */
   async success(path: string, request?: RequestInit, options?: CallOptions): Promise<Response> {
-    this.#demandBound()
-    const response = await this.client.kestroSuccess(path, request, options)
-    if (!this.isBound()) await response.body?.cancel()
-    this.#demandBound()
-    return response
+    const token = this.token()
+    if (!token) throw new KestroNotSignedInError()
+    return this.client.kestroSuccess(path, request, { ...options, token })
   }
 
   async json(path: string, request?: RequestInit, options?: CallOptions): Promise<unknown> {
     return readJson(await this.success(path, request, options))
-  }
-
-  #demandBound(): void {
-    if (!this.isBound()) throw new KestroNotSignedInError()
   }
 }
 

@@ -40,6 +40,8 @@ const CODES: Record<string, CloudErrorCode> = { '403 insufficient_scope': 'reaut
 
 export class CloudDocuments {
   #userId: UserId | null = null
+  /** A new sign-in of another user may be there before anybody says whose it is. */
+  #token: string | undefined
   #account: CloudAccount | undefined
   /** By folder: what was begun before a sign-out goes on with the same records after it. */
   readonly #accounts = new Map<string, CloudAccount>()
@@ -52,6 +54,7 @@ export class CloudDocuments {
 
   /** Nothing when nobody is signed in. */
   setCloudAccount(userId: UserId | null): void {
+    this.#token = this.client.tokens.current
     if (userId === this.#userId) return
     this.stopWatchingCloudCache()
     this.#userId = userId
@@ -184,14 +187,17 @@ export class CloudDocuments {
     const folder = accountFolder(this.userDataFolder, this.#userId)
     const known = this.#accounts.get(folder)
     if (known) return known
-    const account: CloudAccount = new CloudAccount(folder, this.client, () => this.#account === account)
+    const account: CloudAccount = new CloudAccount(folder, this.client, () => (this.#account === account ? this.#token : undefined))
     this.#accounts.set(folder, account)
     return account
   }
 
   async #answer<Result>(work: string, answer: (account: CloudAccount) => Promise<Result>): Promise<Result | CloudError> {
     try {
-      return await answer(this.account())
+      const account = this.account()
+      const result = await answer(account)
+      if (!account.isBound()) throw new KestroNotSignedInError()
+      return result
     } catch (error) {
       console.warn(`[kestro-documents] ${work} failed:`, error)
       return { status: 'error', code: failureOf(error, CODES).code }

@@ -25,7 +25,7 @@ export async function readList(account: CloudAccount, query: CloudDocsQuery): Pr
       syncedAt: Date.now(),
     }
     if (isFirst) keep(account, page)
-    return page
+    return account.isBound() ? page : null
   } catch (error) {
     console.warn('[kestro-documents] the list could not be read:', error)
     return isFirst && account.isBound() ? readKeptList(account) : null

@@ -64,7 +64,7 @@ export const DOCUMENT_ROUTES: Routes = {
     const form = call.body as FormData
     const isForProject = form instanceof FormData && form.has('projectUuid')
     const { name, bytes } = await sentFile(call, isForProject ? ['file', 'projectUuid', 'folderId', 'role'] : ['file'])
-    const projectUuid = isForProject ? String(form.get('projectUuid')) : null
+    const projectUuid = isForProject ? (form.get('projectUuid') as string) : null
     const project = projectUuid === null ? undefined : firm.projectsOf(call.user).find(({ uuid }) => uuid === projectUuid)
     if (projectUuid !== null && !project) refuse(404, 'project_not_found')
     const role = form.get('role') ?? 'subject'
@@ -159,8 +159,9 @@ async function sentFile({ body }: Call, fields: readonly string[]): Promise<{ na
   return { name: file.name, bytes: new Uint8Array(await file.arrayBuffer()) }
 }
 
+/** Tests send plain text under any name. */
 async function textOfFile(name: string, bytes: Uint8Array): Promise<string> {
-  if (!/\.docx$/i.test(name)) return Buffer.from(bytes).toString('utf8')
+  if (!/\.docx$/i.test(name) || !Buffer.from(bytes).toString('latin1').startsWith('PK')) return Buffer.from(bytes).toString('utf8')
   const body = await ZipArchive.open(bytes).text('word/document.xml')
   return (body ?? '').replace(/<\/w:p>/g, '\n').replace(/<[^>]*>/g, '')
 }

@@ -1,0 +1,301 @@
+import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openServiceDesk, type ServiceDesk } from '../../../test/fakes/service-desk'
+import { addDocument, addVersion, type ServiceDocument, type ServiceUser } from '../../../test/fakes/service'
+import { CloudDocuments, uploadFolderToProject } from '.'
+
+const UUID = '0f8fad5b-d9cb-469f-a165-70867728950e'
+const RUI: ServiceUser = { id: 8, firstName: 'Rui' }
+
+let desk: ServiceDesk
+let documents: CloudDocuments
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  desk = await openServiceDesk()
+  documents = startDocuments()
+})
+afterEach(async () => {
+  documents.stopWatchingCloudCache()
+  vi.restoreAllMocks()
+  await desk.close()
+})
+
+/** As a start of the program does. */
+function startDocuments(userId: number | null = 7): CloudDocuments {
+  const started = new CloudDocuments(desk.client, desk.runtime.program.folders.userData)
+  started.setCloudAccount(userId)
+  return started
+}
+
+function stored(name: string, text = 'first', owner = desk.service.firm.users[0]!): Promise<ServiceDocument> {
+  return addDocument(desk.service.firm, owner, { name, bytes: Buffer.from(text) })
+}
+
+async function opened(document: ServiceDocument, by = documents): Promise<string> {
+  const result = await by.openCloudDocument(document.uuid)
+  if (result.status !== 'opened') throw new Error(JSON.stringify(result))
+  return result.localPath
+}
+
+function localFile(name: string, text: string): string {
+  const path = join(desk.runtime.program.folders.documents, name)
+  writeFileSync(path, text)
+  return path
+}
+
+const textOf = (path: string) => readFileSync(path, 'utf8')
+const versionsOf = (document: ServiceDocument) => document.versions.map(({ bytes }) => Buffer.from(bytes).toString())
+const asked = () => desk.service.server.requests.splice(0).map(({ method, path }) => `${method} ${path}`)
+const downloads = () => asked().filter(request => request.endsWith('/file')).length
+const registry = () => join(documents.cloudAccountRoot(), 'registry.json')
+
+test('a document opens as a local copy, which stays while its version is current, and holds what the user has changed', async () => {
+  const lease = await stored('Lease.docx')
+  const told: unknown[] = []
+  const result = await documents.openCloudDocument(lease.uuid.toUpperCase(), { onProgress: progress => told.push(progress) })
+  const path = await opened(lease)
+  expect([result, textOf(path), told.at(-1)]).toEqual([
+    { status: 'opened', localPath: path },
+    'first',
+    { docId: lease.uuid, received: 5, total: 5 },
+  ])
+  writeFileSync(path, 'changed here')
+  // Also in the next run, and by the number that the document had before.
+  const next = startDocuments()
+  expect(await next.openCloudDocument(lease.id, { projectUuid: UUID })).toEqual(result)
+  expect([textOf(path), next.projectOfCachedFile(path), downloads()]).toEqual(['changed here', UUID, 1])
+
+  addVersion(desk.service.firm, lease, Buffer.from('second'))
+  const newer = await opened(lease)
+  expect([textOf(newer), textOf(path)]).toEqual(['second', 'changed here'])
+})
+
+test('only what an editor opens is downloaded, under a name that every file system takes', async () => {
+  for (const [name, local] of [
+    ['..Lease: final?.docx', 'Lease_ final_.docx'],
+    [`${'a'.repeat(190)}.docx`, `${'a'.repeat(175)}.docx`],
+    [`${'Ж'.repeat(150)}.docx`, `${'Ж'.repeat(117)}.docx`],
+    ['Call.mp3', undefined],
+    ['docx', undefined],
+  ] as const) {
+    const result = await documents.openCloudDocument((await stored(name)).uuid)
+    expect(result, name).toEqual(local ? { status: 'opened', localPath: expect.stringMatching(`/${local}$`) } : { status: 'not-editable' })
+  }
+  expect(downloads()).toBe(3)
+})
+
+test('a download that breaks off says so and leaves nothing behind, and a copy keeps the file that stood there', async () => {
+  const lease = await stored('Lease.docx', 'x'.repeat(100_000))
+  const route = 'GET /api/documents/:id/versions/:version/file'
+  const target = localFile('Copy.docx', 'old')
+  for (const [fault, code] of [
+    ['cut', 'offline'],
+    ['broken', 'offline'],
+    [{ status: 429 }, 'limit'],
+    [{ status: 403, code: 'insufficient_scope' }, 'reauthorize'],
+    [{ status: 500 }, 'failed'],
+  ] as const) {
+    desk.service.faults.set(route, fault)
+    expect(await documents.openCloudDocument(lease.uuid)).toEqual({ status: 'error', code })
+    expect(await documents.downloadCopy(lease.uuid, target)).toBe(false)
+    const left = readdirSync(documents.cloudAccountRoot(), { recursive: true, withFileTypes: true }).filter(entry => entry.isFile())
+    expect([left, textOf(target), readdirSync(dirname(target))]).toEqual([[], 'old', ['Copy.docx']])
+  }
+  desk.service.faults.clear()
+  expect([await documents.downloadCopy(lease.uuid, target), textOf(target).length]).toEqual([true, 100_000])
+  expect(documents.cloudMetaFor(target)).toBeNull()
+})
+
+test('a saved copy becomes the next version, and one of somebody else is covered only when the user says so', async () => {
+  const lease = await stored('Lease.docx')
+  const path = await opened(lease)
+  writeFileSync(path, 'mine')
+  expect(await documents.uploadVersion(path)).toEqual({ status: 'uploaded', versionNumber: 2 })
+  expect(await opened(lease)).toBe(path)
+
+  addVersion(desk.service.firm, lease, Buffer.from('theirs'))
+  writeFileSync(path, 'mine again')
+  expect(await documents.uploadVersion(path)).toEqual({ status: 'conflict', serverVersion: 3, localVersion: 2 })
+  expect(await documents.uploadVersion(path, { force: true })).toEqual({ status: 'uploaded', versionNumber: 4 })
+  expect(versionsOf(lease)).toEqual(['first', 'mine', 'theirs', 'mine again'])
+
+  // The service makes the first version current again: the newer work here is not taken for it.
+  lease.versions.push(lease.versions[0]!)
+  const old = await opened(lease)
+  expect([textOf(old), textOf(path)]).toEqual(['first', 'mine again'])
+})
+
+test('nothing is sent twice: not when the user asks twice, and not when only the answer was lost', async () => {
+  const lease = await stored('Lease.docx')
+  const path = await opened(lease)
+  writeFileSync(path, 'mine')
+  expect(await Promise.all([documents.uploadVersion(path), documents.uploadVersion(path)])).toEqual(
+    Array(2).fill({ status: 'uploaded', versionNumber: 2 }),
+  )
+  writeFileSync(path, 'mine again')
+  desk.service.faults.set('POST /api/documents/:id/versions', 'lost', 1)
+  expect(await documents.uploadVersion(path)).toEqual({ status: 'error', code: 'offline' })
+  expect(await documents.uploadVersion(path)).toEqual({ status: 'uploaded', versionNumber: 3 })
+  expect(versionsOf(lease)).toEqual(['first', 'mine', 'mine again'])
+
+  const own = localFile('Notes.docx', 'notes')
+  desk.service.faults.set('POST /api/office/documents', 'lost', 1)
+  expect(await documents.uploadNew(own)).toEqual({ status: 'error', code: 'offline' })
+  expect(await documents.uploadNew(own)).toMatchObject({ status: 'uploaded', reused: true })
+  expect(desk.service.firm.documents.map(({ name }) => name)).toEqual(['Lease.docx', 'Notes.docx'])
+})
+
+test('a file that cannot be sent says why, and is sent when the reason has gone', async () => {
+  const { firm, faults, devices } = desk.service
+  const own = localFile('Notes.docx', 'notes')
+  writeFileSync(join(dirname(own), 'Large.docx'), Buffer.alloc(50 * 1024 * 1024 + 1))
+  expect(await documents.uploadNew(join(dirname(own), 'Large.docx'))).toEqual({ status: 'error', code: 'too-large' })
+  expect(asked()).toEqual([])
+  firm.documentsLeft = 0
+  expect(await documents.uploadNew(own)).toEqual({ status: 'error', code: 'limit' })
+  firm.documentsLeft = 1
+  faults.set('POST /api/office/documents', 'broken', 1)
+  expect(await documents.uploadNew(own)).toEqual({ status: 'error', code: 'offline' })
+  devices.sessions.clear()
+  expect(await documents.uploadNew(own)).toEqual({ status: 'error', code: 'signed-out' })
+  await desk.signIn()
+  documents.setCloudAccount(7)
+  const result = await documents.uploadNew(own)
+  const { uuid } = firm.documents[0]!
+  expect(result).toEqual({ status: 'uploaded', versionNumber: 1, documentId: uuid, reused: false })
+  // The user's own file is the copy now.
+  expect(await documents.openCloudDocument(uuid)).toEqual({ status: 'opened', localPath: own })
+})
+
+test('another account sees nothing of the first, and nothing is sent in its name', async () => {
+  const lease = await stored('Lease.docx')
+  await documents.listDocuments({ page: 1, search: '' })
+  const path = await opened(lease)
+  writeFileSync(path, 'of Ana')
+  // The user changes while a file is on its way.
+  const sending = documents.uploadVersion(path)
+  await desk.signIn(RUI)
+  documents.setCloudAccount(RUI.id)
+  expect(await sending).toEqual({ status: 'error', code: 'signed-out' })
+  expect([documents.cloudMetaFor(path), documents.listCached(), versionsOf(lease)]).toEqual([null, null, ['first']])
+  expect(await documents.uploadVersion(path)).toEqual({ status: 'error', code: 'failed' })
+
+  documents.setCloudAccount(null)
+  expect([documents.cloudMetaFor(path), await documents.listDocuments({ page: 1, search: '' })]).toEqual([null, null])
+  expect(await documents.openCloudDocument(lease.uuid)).toEqual({ status: 'error', code: 'signed-out' })
+
+  await desk.signIn()
+  documents.setCloudAccount(7)
+  expect(await documents.uploadVersion(path)).toEqual({ status: 'uploaded', versionNumber: 2 })
+})
+
+test('the first page of the list is there without the service too', async () => {
+  const lease = await stored('Lease.DOCX')
+  await stored('Call.mp3')
+  const first = { page: 1, search: '' }
+  const page = await documents.listDocuments(first)
+  expect(page).toMatchObject({ totalCount: 2, currentPage: 1, hasNextPage: false })
+  expect(page!.documents.find(({ id }) => id === lease.uuid)).toMatchObject({
+    name: 'Lease.DOCX',
+    ext: 'docx',
+    fileSize: 5,
+    editable: true,
+  })
+  expect((await documents.listDocuments({ page: 1, search: ' call ' }))!.documents.map(({ name }) => name)).toEqual(['Call.mp3'])
+
+  desk.service.faults.set('GET /api/user/documents', 'broken')
+  expect(await documents.listDocuments(first)).toEqual({ ...page, syncedAt: 0 })
+  expect([await documents.listDocuments({ page: 2, search: '' }), await documents.listDocuments({ page: 1, search: 'x' })]).toEqual([
+    null,
+    null,
+  ])
+})
+
+test('pruning removes what no document needs, and never unsent work', async () => {
+  const lease = await stored('Lease.docx')
+  const path = await opened(lease)
+  const folder = dirname(dirname(path))
+  const place = (name: string, ageMs: number): string => {
+    const file = join(folder, name, 'Lease.docx.part')
+    mkdirSync(dirname(file))
+    writeFileSync(file, '')
+    utimesSync(file, new Date(), new Date(Date.now() - ageMs))
+    return name
+  }
+  place('old', 2 * 60 * 60 * 1000)
+  place('running', 60_000)
+  const own = localFile('Notes.docx', 'notes')
+  await documents.uploadNew(own)
+  rmSync(own)
+  await documents.pruneCloudCache()
+  expect(readdirSync(folder).toSorted()).toEqual([dirname(path).split('/').at(-1), 'running'].toSorted())
+  expect(documents.cloudMetaFor(own)).not.toBeNull()
+
+  // The registry is damaged, or gone, and work was never sent.
+  for (const damage of [() => writeFileSync(registry(), '{"files":'), () => renameSync(registry(), `${registry()}.gone`)]) {
+    writeFileSync(path, 'not sent yet')
+    damage()
+    documents = startDocuments()
+    await documents.pruneCloudCache()
+    expect(textOf(path)).toBe('not sent yet')
+    // It still belongs to its document, but nobody knows to which version.
+    expect(await documents.uploadVersion(path)).toMatchObject({ status: 'conflict' })
+    expect(textOf(await opened(lease))).toBe('first')
+    await documents.pruneCloudCache()
+    expect(textOf(path)).toBe('not sent yet')
+  }
+  expect(existsSync(`${registry()}.damaged`)).toBe(true)
+})
+
+test('every save of a copy is told once, also when the file is replaced, and also one made while an older one is sent', async () => {
+  const lease = await stored('Lease.docx')
+  const saves: unknown[] = []
+  documents.watchCloudCache(event => saves.push(event))
+  const path = await opened(lease)
+  const save = (text: string): void => {
+    writeFileSync(`${path}.tmp`, text)
+    renameSync(`${path}.tmp`, path)
+  }
+  const event = { docId: lease.uuid, name: 'Lease.docx', localPath: path }
+  for (const [index, text] of ['one', 'two'].entries()) {
+    save(text)
+    await expect.poll(() => saves, { timeout: 5000 }).toEqual(Array(index + 1).fill(event))
+  }
+  const sending = documents.uploadVersion(path)
+  await expect.poll(() => asked().some(request => request.startsWith('POST'))).toBe(true)
+  save('three')
+  await sending
+  await expect.poll(() => saves.length, { timeout: 5000 }).toBe(3)
+  expect(await documents.uploadVersion(path)).toEqual({ status: 'uploaded', versionNumber: 3 })
+})
+
+test('a folder goes into a project file by file, without those that lie there unchanged', async () => {
+  const { firm, devices } = desk.service
+  firm.projects.push({ uuid: UUID, name: 'Sousa', cmNumber: null, ownerId: 7, memberIds: [], folders: [], chats: [], updatedAt: '' })
+  const paths = ['a.docx', 'b.pdf', 'c.md'].map(name => localFile(name, name))
+  const told: unknown[] = []
+  const upload = async (given = paths) => {
+    told.length = 0
+    const items = await uploadFolderToProject(documents, UUID, given, progress => told.push([progress.done, progress.current]))
+    return items.map(({ status, code }) => code ?? status)
+  }
+  expect(await upload([...paths, join(dirname(paths[0]!), 'gone.docx')])).toEqual(['uploaded', 'uploaded', 'uploaded', 'not-found'])
+  expect(told).toEqual([
+    [0, 'a.docx'],
+    [1, 'b.pdf'],
+    [2, 'c.md'],
+    [3, 'gone.docx'],
+    [4, null],
+  ])
+  asked()
+  writeFileSync(paths[1]!, 'changed')
+  expect([await upload(), asked().filter(request => request.startsWith('POST')).length]).toEqual([['already', 'uploaded', 'already'], 1])
+  expect(documents.projectOfCachedFile(paths[1]!)).toBe(UUID)
+
+  for (const path of paths) writeFileSync(path, 'new')
+  devices.sessions.clear()
+  expect(await upload()).toEqual(['signed-out', 'signed-out', 'signed-out'])
+  expect([asked().length, told.at(-1)]).toEqual([1, [3, null]])
+})
