@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openServiceDesk, type ServiceDesk } from '../../../test/fakes/service-desk'
 import { addDocument, addVersion, type ServiceDocument, type ServiceUser } from '../../../test/fakes/service'
@@ -230,7 +230,7 @@ test('pruning removes what no document needs, and never unsent work', async () =
   await documents.uploadNew(own)
   rmSync(own)
   await documents.pruneCloudCache()
-  expect(readdirSync(folder).toSorted()).toEqual([dirname(path).split('/').at(-1), 'running'].toSorted())
+  expect(new Set(readdirSync(folder))).toEqual(new Set([basename(dirname(path)), 'running']))
   expect(documents.cloudMetaFor(own)).not.toBeNull()
 
   // The registry is damaged, or gone, and work was never sent.
