@@ -34,6 +34,7 @@ import type {
   PlaybookSummary,
 } from './records/playbooks'
 import type { ProjectDocumentText, ProjectResult, ProjectSearch, ServiceProjectContext, ServiceProjectPage } from './records/projects'
+import { KESTRO_REGISTRY } from './registry/channels'
 
 /** The service's own record of the user, passed on whole. Any field may be missing. */
 export interface KestroUser {
@@ -218,6 +219,7 @@ export const SERVICE_OBJECTS = {
   kestroServer: KESTRO_SERVER,
   kestroScan: KESTRO_SCAN,
   kestroCounterparty: KESTRO_COUNTERPARTY,
+  kestroRegistry: KESTRO_REGISTRY,
   kestroPlaybook: KESTRO_PLAYBOOK,
   kestroDocumentDefaults: KESTRO_DOCUMENT_DEFAULTS,
 }

@@ -14,6 +14,8 @@ export interface CallOptions {
 }
 
 const RESPONSE_TIMEOUT_MS = timeoutOf(process.env.KESTRO_RESPONSE_TIMEOUT_MS)
+/** The service answers when it has the whole file, and a slow line may need minutes for it. */
+const SLOWEST_BYTES_PER_MS = 60
 const JSON_HEADERS = { 'Content-Type': 'application/json' }
 const NO_CACHE_HEADERS = { 'Cache-Control': 'no-cache', Pragma: 'no-cache' }
 
@@ -58,6 +60,11 @@ export class KestroClient {
 /** `kestroJson(path, jsonRequest('PUT', record))` */
 export function jsonRequest(method: 'POST' | 'PUT' | 'PATCH', value: object): RequestInit {
   return { method, headers: JSON_HEADERS, body: JSON.stringify(value) }
+}
+
+/** For `timeoutMs`, where a file is sent. */
+export function uploadTimeMs(sizeBytes: number): number {
+  return RESPONSE_TIMEOUT_MS + sizeBytes / SLOWEST_BYTES_PER_MS
 }
 
 /** For the requests before there is a token. */

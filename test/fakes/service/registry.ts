@@ -113,7 +113,8 @@ export const REGISTRY_ROUTES: Routes = {
   },
   [`POST ${PATH}/subjects/:uuid/certidao`]: (call, firm) => {
     const subject = findSubject(call, firm)
-    demand(/name="file"; filename="[^"]+"\r\nContent-Type: \w+\/[\w.-]+\r\n/.test(String(call.body)), 'a file with its type')
+    const file = call.body instanceof FormData && call.body.get('file')
+    demand(file instanceof File && file.name.includes('.') && file.type && file.size > 0, 'a file with its type')
     for (const check of subject.record.checks) check.missing = check.missing.filter(need => need !== 'certidao')
     begin(subject, ({ code }) => code === 'pt_certidao')
     return { success: true, subject: subject.record }
