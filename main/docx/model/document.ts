@@ -13,9 +13,7 @@ import type {
   WriteProtection,
 } from './package-parts'
 import type { DocDefaults, StyleMap, ThemeColors, ThemeFonts } from './styles'
-
-/** "header" and the relationship id of a header or footer, or the kind of a note and its id. */
-export type StoryKey = `${'header' | 'footnote' | 'endnote'}:${string}`
+import type { StoryKey } from './text'
 
 /** Place of a body element in the text of the main document part; `end` is exclusive. */
 export interface BodyElement {

@@ -1,4 +1,4 @@
-export { type BodyElement, type ParsedDocx, type StoryKey } from './document'
+export { type BodyElement, type ParsedDocx } from './document'
 export {
   type BlockBase,
   type DocBlock,
@@ -18,6 +18,7 @@ export {
   type RevisionRecord,
   type RunImage,
   type RunLink,
+  type StoryKey,
 } from './text'
 export {
   type BorderSide,

@@ -2,6 +2,9 @@
 
 import type { ImageCrop, ImageWrap, PictureBorder } from './images'
 
+/** "header" and the relationship id of a header or footer, or the kind of a note and its id. */
+export type StoryKey = `${'header' | 'footnote' | 'endnote'}:${string}`
+
 /** Who changed something under change tracking, and when. Empty texts of the file are absent, but for the author. */
 export interface RevisionInfo {
   author: string
@@ -35,6 +38,8 @@ export interface RunImage {
   dataUrl: string
   /** The drawing, picture or object element: the writer puts it back in a run of its own. */
   xml: string
+  /** The header, footer or note that it was read from; nothing for the body. Its relationships count only there. */
+  story?: StoryKey
   widthPx?: number
   heightPx?: number
   border?: PictureBorder

@@ -1,7 +1,7 @@
 // The plain text of a note or a comment, and a new text put into its XML without touching its format.
 
 import { applySplices, decodeXmlEntities, escapeXmlText, type Splice } from '../../office-graphics/xml'
-import { findElements } from '../../office-graphics/markup'
+import { findElements, joinXml, openTag, readRoot, splitXmlChildren } from '../../office-graphics/markup'
 
 /**
  * A line for each paragraph. Tabs, breaks, deleted text and field instructions give no characters. A note's first paragraph begins
@@ -10,6 +10,18 @@ import { findElements } from '../../office-graphics/markup'
 export function itemText(item: string, skipsLeadingSpace: boolean): string {
   const [first = '', ...others] = findElements(item, 'w:p').map(({ from, to }) => decodedTextOf(item.slice(from, to)))
   return [skipsLeadingSpace ? first.trimStart() : first, ...others].join('\n')
+}
+
+/** The runs put before the text of the first paragraph; where there is none, they get one. */
+export function withLeadingRuns(content: string, runs: string): string {
+  const children = splitXmlChildren(content)
+  const first = children.findIndex(({ name }) => name === 'w:p')
+  if (first < 0) return `<w:p>${runs}</w:p>${content}`
+  const { xml } = children[first]!
+  const { children: inner, contentFrom, contentTo, to } = readRoot(xml)!
+  const at = inner.find(({ name }) => name === 'w:pPr')?.to ?? contentFrom
+  const paragraph = contentTo === to ? `${openTag(xml)}${runs}</w:p>` : xml.slice(0, at) + runs + xml.slice(at)
+  return joinXml(children.with(first, { name: 'w:p', xml: paragraph }))
 }
 
 export function decodedTextOf(xml: string): string {

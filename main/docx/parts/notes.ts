@@ -1,13 +1,15 @@
 // The parts of footnotes and endnotes: read as plain text with formats, and written so that unchanged notes keep their XML.
 
 import type { ZipArchive } from '../../files/zip'
-import { R_NS, W_NS, XML_DECLARATION } from '../../office-graphics/package'
+import { MATH_NS, R_NS, W_NS, XML_DECLARATION } from '../../office-graphics/package'
 import { escapeXmlText } from '../../office-graphics/xml'
 import {
   element,
   elementsOf,
   filledElement,
   firstElement,
+  hasTag,
+  openTag,
   rawAttr,
   readAttr,
   rootStartTag,
@@ -16,7 +18,7 @@ import {
 } from '../../office-graphics/markup'
 import { rawBool, sizeXml, valued } from '../markup/valued-elements'
 import { present, presentOrNone, type NoteRecord, type NoteRun, type NoteSpacing } from '../model'
-import { itemText, patchParagraphTexts, decodedTextOf } from './item-text'
+import { itemText, patchParagraphTexts, decodedTextOf, withLeadingRuns } from './item-text'
 
 export type NoteKind = 'footnote' | 'endnote'
 
@@ -53,6 +55,33 @@ export function buildNotesXml(kind: NoteKind, notes: readonly NoteRecord[], curr
   const structural = elementsOf(current ?? '', `w:${kind}`).filter(isStructural)
   const content = (structural.length > 0 ? structural : separatorEntries(kind)).concat(written)
   return `${XML_DECLARATION}\n${rootStartTag(current, `w:${kind}s`, NOTE_NS)}${content.join('')}</w:${kind}s>`
+}
+
+/**
+ * The part with other contents of its notes: elements, or null for a note that goes. A note that it lacks is added. All others stay as
+ * they are.
+ */
+export function editNotesXml(kind: NoteKind, edits: ReadonlyMap<string, string | null>, current: string | undefined): string {
+  const entryXml = (id: string, content: string): string => element(`w:${kind}`, { 'w:id': id }, withReference(kind, content))
+  const stored = elementsOf(current ?? '', `w:${kind}`)
+  const idOf = (entry: string): string => (isNote(entry) && readAttr(startTagOf(entry), 'w:id')) || ''
+  const entries = stored.map(entry => {
+    const content = edits.get(idOf(entry))
+    return content === undefined ? entry : content === null ? '' : openTag(startTagOf(entry)) + withReference(kind, content, entry) + `</w:${kind}>`
+  })
+  const known = new Set(stored.map(idOf))
+  const added = Array.from(edits, ([id, content]) => (known.has(id) || content === null ? '' : entryXml(id, content)))
+  const content = (stored.length > 0 ? entries : separatorEntries(kind)).concat(added).join('')
+  const needed = { ...(content.includes('<m:') && { 'xmlns:m': MATH_NS }), ...(/\sr:(?:id|embed)=/.test(content) && { 'xmlns:r': R_NS }) }
+  return `${XML_DECLARATION}\n${rootStartTag(current, `w:${kind}s`, NOTE_NS, needed)}${content}</w:${kind}s>`
+}
+
+/** A note begins with its own number, which is no part of its text. */
+function withReference(kind: NoteKind, content: string, old = ''): string {
+  const isReference = (xml: string): boolean => hasTag(xml, `w:${kind}Ref`)
+  if (isReference(content)) return content
+  const own = elementsOf(old, 'w:r').find(isReference)
+  return old && !own ? content : withLeadingRuns(content, own ?? `<w:r><w:rPr>${SUPERSCRIPT}</w:rPr><w:${kind}Ref/></w:r>`)
 }
 
 interface NoteEntry {

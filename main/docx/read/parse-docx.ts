@@ -7,7 +7,6 @@ import { firstTag, rawAttr, readAttr, startTags } from '../../office-graphics/ma
 import { scanBody } from '../markup/body-scan'
 import {
   present,
-  type BodyElement,
   type BuildContext,
   type CommentRecord,
   type DocBlock,
@@ -19,13 +18,11 @@ import {
 } from '../model'
 import { openDocument, parseRels } from '../package'
 import { parseNotesPart } from '../parts/notes'
-import { withWholeParagraphRevision } from '../parts/revisions'
 import { xmlFlagOn } from '../parts/sections'
 import { parseSources } from '../parts/sources'
 import { parseTheme } from '../parts/theme'
 import { applyBalancedDbcsSpacing, blockRunGroups, headerRunGroups } from './blocks/balanced-spacing'
-import { buildBlock, controlLabel } from './blocks/build-block'
-import { sdtMeta, splitSdtParts } from './blocks/content-controls'
+import { buildBlocks } from './blocks/build-blocks'
 import { applyProtectedLeadingBreaks, normalizeImageZOrders } from './blocks/image-blocks'
 import { applyTocEntryNumbers } from './blocks/toc-numbers'
 import { parseComments } from './comments'
@@ -132,41 +129,6 @@ function withoutRange(comments: readonly CommentRecord[], documentXml: string): 
 function firstPageBreakAt(documentXml: string, breakParagraph: number): number | undefined {
   const places = [breakParagraph, documentXml.indexOf('</w:sectPr>')].filter(offset => offset >= 0)
   return places.length > 0 ? Math.min(...places) : undefined
-}
-
-async function buildBlocks(
-  bodyElements: readonly BodyElement[],
-  documentXml: string,
-  context: BuildContext,
-): Promise<{ blocks: DocBlock[]; elements: BodyElement[] }> {
-  const blocks: DocBlock[] = []
-  const elements: BodyElement[] = []
-  let group = 0
-  for (const element of bodyElements) {
-    const { start } = element
-    const xml = documentXml.slice(start, element.end)
-    const parts = element.name === 'w:sdt' ? splitSdtParts(xml) : undefined
-    if (!parts) {
-      const block = await buildBlock(element, blocks.length, xml, context)
-      blocks.push(withWholeParagraphRevision(block, xml))
-      elements.push(element)
-      continue
-    }
-    const meta = sdtMeta(xml)
-    for (const part of parts) {
-      const child = { name: part.name, start: start + part.childStart, end: start + part.childEnd }
-      const block = await buildBlock(child, blocks.length, xml.slice(part.childStart, part.childEnd), context)
-      blocks.push({
-        ...block,
-        originalXml: xml.slice(part.start, part.end),
-        label: block.label ?? controlLabel(meta),
-        sdtShell: { ...meta, openXml: xml.slice(part.start, part.childStart), closeXml: xml.slice(part.childEnd, part.end), group },
-      })
-      elements.push({ name: part.name, start: start + part.start, end: start + part.end })
-    }
-    group++
-  }
-  return { blocks, elements }
 }
 
 function headingStyleIds(styles: StyleMap): Map<number, string> {

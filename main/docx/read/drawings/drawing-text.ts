@@ -29,3 +29,9 @@ export function hostPageBreak(paragraphXml: string): boolean {
 export function hasVmlWordArt(xml: string): boolean {
   return startTags(xml, 'v:textpath').some(tag => rawAttr(tag, 'string') !== undefined)
 }
+
+/** A picture or a watermark that stands at a place of its page: a `w:drawing` or a `w:pict`. */
+export function isPagePicture(drawing: string): boolean {
+  if (drawing.startsWith('<w:drawing')) return isAnchored(drawing) && hasTag(drawing, 'a:blip') && !hasTag(drawing, 'w:txbxContent')
+  return hasTag(drawing, 'v:textpath') || (hasTag(drawing, 'v:imagedata') && /position:absolute/.test(drawing))
+}

@@ -1,7 +1,8 @@
 // Page numbers in headers and footers: their fields become the characters that stand for them, other fields become their result.
 
 import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
-import { attrsOf, childrenOf, findChild, nameOf, textOf, type XNode } from '../../../office-graphics/xml'
+import { attrsOf, childrenOf, findChild, nameOf, serializeXNode, textOf, type XNode } from '../../../office-graphics/xml'
+import { isTextWithFields } from '../runs/kept-fields'
 
 interface Field {
   /** What the field shows on every page anew; nothing for one that keeps its result. */
@@ -16,16 +17,24 @@ interface OpenField extends Field {
   isSeparated: boolean
 }
 
+export interface MarkOptions {
+  /** Other fields stay as they are in paragraphs whose text can be edited around them. */
+  keepsOthers?: boolean
+}
+
 interface Marking {
   /** By the element that begins it. A field that never ends is none: all that follows would be hidden. */
   fields: ReadonlyMap<XNode, Field>
-  open: { mark?: string; isSeparated: boolean }[]
+  open: { mark?: string; isSeparated: boolean; isKept: boolean }[]
   hasPageNumber: boolean
+  options: MarkOptions
+  /** Of the paragraph that is being read. */
+  keepsOthers: boolean
 }
 
 /** The nodes without fields and without what is meant for older readers. */
-export function withPageMarks(nodes: readonly XNode[]): { nodes: XNode[]; hasPageNumber: boolean } {
-  const marking: Marking = { fields: findFields(nodes), open: [], hasPageNumber: false }
+export function withPageMarks(nodes: readonly XNode[], options: MarkOptions = {}): { nodes: XNode[]; hasPageNumber: boolean } {
+  const marking: Marking = { fields: findFields(nodes), open: [], hasPageNumber: false, options, keepsOthers: false }
   return { nodes: markNodes(nodes, marking), hasPageNumber: marking.hasPageNumber }
 }
 
@@ -72,9 +81,11 @@ function markNodes(nodes: readonly XNode[], marking: Marking): XNode[] {
     const name = nameOf(node)
     if (name === undefined) return [node]
     if (name === 'mc:Fallback') return []
+    if (name === 'w:p') marking.keepsOthers = marking.options.keepsOthers === true && isTextWithFields(node, serializeXNode(node))
     if (name === 'w:r') return markRun(node, marking)
     if (name === 'w:fldSimple') {
       const mark = markOf(attrsOf(node)['w:instr'])
+      if (!mark && marking.keepsOthers) return [node]
       const format = childrenOf(node)
         .map(run => findChild(run, 'w:rPr'))
         .find(rPr => rPr !== undefined)
@@ -96,16 +107,20 @@ function markRun(run: XNode, marking: Marking): XNode[] {
   for (const child of childrenOf(run)) {
     if (child === rPr) continue
     const isShown = marking.open.every(field => field.isSeparated && !field.mark)
+    const isInKept = marking.open[0]?.isKept === true
+    if (isInKept) content.push(child)
     if ('w:fldChar' in child) {
       const type = attrsOf(child)['w:fldCharType']
       const field = marking.fields.get(child)
       if (field) {
+        const isKept = marking.keepsOthers && !field.mark && marking.open.length === 0
         endPiece()
-        if (field.mark && isShown) pieces.push(markedRun(field.mark, field.rPr, marking))
-        marking.open.push({ mark: field.mark, isSeparated: false })
+        if (isKept) content.push(child)
+        if (field.mark && isShown && !isInKept) pieces.push(markedRun(field.mark, field.rPr, marking))
+        marking.open.push({ mark: field.mark, isSeparated: false, isKept })
       } else if (type === 'separate' && marking.open.length > 0) marking.open.at(-1)!.isSeparated = true
       else if (type === 'end') marking.open.pop()
-    } else if ('w:instrText' in child || !isShown) continue
+    } else if (isInKept || 'w:instrText' in child || !isShown) continue
     else if ('w:pgNum' in child) content.push(markText(PAGE_MARK, marking))
     else content.push(...markNodes([child], marking))
   }

@@ -75,6 +75,15 @@ export function retargetImageBlip(xml: string, relId: string): string {
   return xml.slice(0, start) + editFirst(uncropped, 'a:fillRect', () => '<a:fillRect/>') + xml.slice(end)
 }
 
+/** The same picture in another part, where its file has another relationship. */
+export function withPictureFile(xml: string, relId: string): string {
+  if (tagAt(xml, 'a:blip') < 0) return editFirst(xml, 'v:imagedata', data => setAttrs(data, { 'r:id': relId }))
+  return editFirst(xml, 'a:blip', blip => {
+    const tag = startTagOf(blip)
+    return setAttrs(tag, { 'r:link': null, 'r:embed': relId }) + withoutSvg(blip.slice(tag.length))
+  })
+}
+
 function withoutSvg(blipContent: string): string {
   const svg = elementsOf(blipContent, 'a:ext').find(extension => /:svgBlip[\s/>]/.test(extension))
   return (svg ? blipContent.replace(svg, () => '') : blipContent).replace(/<a:extLst>\s*<\/a:extLst>/, '')

@@ -2,7 +2,7 @@
 
 import { applySplices } from '../../../office-graphics/xml'
 import { childEntries, listElements, type ElementEntry } from '../../../office-graphics/markup'
-import { DRAWING_HOSTS } from '../../read/drawings/drawing-text'
+import { DRAWING_HOSTS, isPagePicture } from '../../read/drawings/drawing-text'
 
 /** What an element may hold beside a drawing and still count as empty without it. */
 const PROPERTIES = ['w:pPr', 'w:rPr', 'w:sdtPr', 'w:sdtEndPr']
@@ -22,6 +22,11 @@ export function takeWatermarks(xml: string): TakenRuns {
 /** Pictures, shapes and embedded objects, watermarks among them. */
 export function takeDrawings(xml: string): TakenRuns {
   return takeRuns(xml, ({ name }) => DRAWING_HOSTS.includes(name))
+}
+
+/** Pictures that stand on the page, which the text of a header does not tell of. */
+export function pagePictureRuns(xml: string): string[] {
+  return takeRuns(xml, ({ name, from, to }) => DRAWING_HOSTS.includes(name) && isPagePicture(xml.slice(from, to))).runs
 }
 
 /**

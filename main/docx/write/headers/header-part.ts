@@ -60,8 +60,8 @@ function innerXml(stored: string | undefined, rootName: string): string {
   return root?.name === rootName ? stored!.slice(root.contentFrom, root.contentTo) : ''
 }
 
-/** Most readers take a part without a paragraph for damaged. */
-function partXml(rootName: string, stored: string | undefined, content: string): string {
+/** A header or footer with other content. Most readers take one without a paragraph for damaged. */
+export function partXml(rootName: string, stored: string | undefined, content: string): string {
   const startTag = rootStartTag(stored, rootName, PART_NS, content.includes('<v:') ? WATERMARK_NS : {})
   return `${XML_DECLARATION}\n${startTag}${splitXmlChildren(content).length > 0 ? content : '<w:p/>'}</${rootName}>`
 }

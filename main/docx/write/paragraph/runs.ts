@@ -1,5 +1,6 @@
 // The runs of a paragraph written as its content: text, links, comment ranges, tracked changes, fields, notes and objects.
 
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../../common'
 import { escapeXmlText } from '../../../office-graphics/xml'
 import { tableOf, type DocRun, type InlineControl, type RevisionInfo } from '../../model'
 import { element, openTag } from '../../../office-graphics/markup'
@@ -25,6 +26,9 @@ const CHARACTER_ELEMENTS = tableOf<string>({
 })
 /** What makes a reader show other words than those in a content control: the bound data, or its prompt. */
 const OVERRULES_TEXT = ['w:dataBinding', 'w15:dataBinding', 'w:showingPlcHdr']
+
+/** Characters that stand for a number of every page. */
+const PAGE_FIELDS = tableOf({ [PAGE_MARK]: ' PAGE ', [TOTAL_PAGES_MARK]: ' NUMPAGES ' })
 
 const CHECKBOXES = tableOf<number>({ '\u2610': 0, '\u2612': 1 })
 
@@ -145,6 +149,8 @@ function linkXml(
 function runFragmentXml(run: DocRun, inHyperlink = false): string {
   const { text } = run
   if (run.rangeMarkXml !== undefined) return run.rangeMarkXml
+  const pageField = PAGE_FIELDS[text]
+  if (pageField) return BEGIN + instructionXml(pageField) + SEPARATE + generateRunXml(run, '1', inHyperlink) + END
   if (run.fieldXml !== undefined) return keptFieldXml(run.fieldXml, run.del !== undefined)
   if (run.math) return run.math.omml
   if (run.ruby) return `<w:r>${run.ruby.xml}</w:r>`

@@ -14,7 +14,10 @@ import type { NewReferences } from './header-parts'
 import type { SaveMedia } from './media'
 import type { DocxSaveOptions, FinalBlock } from './options'
 import type { PackageEdit } from './package-edit'
+import { settledRuns } from './settled-runs'
 import { indexOf, withWholeControls } from './split-controls'
+
+const REFERENCE = /<w:(?:header|footer)Reference(?:\s[^<>]*)?\/>/g
 
 interface BodyTools {
   edit: PackageEdit
@@ -67,11 +70,13 @@ async function blockXml(document: ParsedDocx, block: FinalBlock, { edit, media }
     case 'generated': {
       const { headingStyleIds, listParagraphStyleId } = document
       const { openXml = '', closeXml = '' } = block.block.sdtShell ?? {}
+      const runs = await settledRuns(block.block.runs, { edit, media, owner: edit.mainPath })
       const allocateHyperlinkRel = (href: string): string => edit.relateLink(href)
-      return openXml + generateParagraphXml(block.block, { headingStyleIds, listParagraphStyleId, allocateHyperlinkRel }) + closeXml
+      const context = { headingStyleIds, listParagraphStyleId, allocateHyperlinkRel }
+      return openXml + generateParagraphXml({ ...block.block, runs }, context) + closeXml
     }
     case 'xml':
-      return block.replaceImage ? retargetImageBlip(block.xml, media.embedImageMedia(block.replaceImage)) : block.xml
+      return block.replaceImage ? retargetImageBlip(block.xml, await media.embedImageMedia(block.replaceImage)) : block.xml
     case 'chart':
       return media.embedChart(block.chart, block.extentPx)
     case 'image':
@@ -91,13 +96,20 @@ function withReferences(xml: string, index: number | undefined, options: DocxSav
   return applySplices(own, splices)
 }
 
-/** References come first in the properties of a section. */
+/** References come first in the properties of a section, one of each kind and type. */
 function addReferences(xml: string, references: string | undefined): string {
   const [sectPr] = references ? findElements(xml, 'w:sectPr') : []
   if (!sectPr) return xml
   const { from, contentFrom, contentTo, to } = sectPr
   const endTag = contentTo === to ? '</w:sectPr>' : ''
-  return xml.slice(0, from) + openTag(xml.slice(from, contentFrom)) + references + endTag + xml.slice(contentFrom)
+  const added = new Set(Array.from(references!.matchAll(REFERENCE), ([tag]) => referenceKind(tag)))
+  const content = xml.slice(contentFrom, to).replace(REFERENCE, tag => (added.has(referenceKind(tag)) ? '' : tag))
+  return xml.slice(0, from) + openTag(xml.slice(from, contentFrom)) + references + endTag + content + xml.slice(to)
+}
+
+function referenceKind(tag: string): string {
+  const type = rawAttr(tag, 'w:type') ?? 'default'
+  return `${tag.startsWith('<w:header') ? 'header' : 'footer'}/${type === 'odd' ? 'default' : type}`
 }
 
 /** Given ink is all the ink there is. On anything but a paragraph it has no place. */

@@ -17,6 +17,8 @@ export interface SaveInk extends InkPlacement {
   base64: string
 }
 
+export type PictureFile = Pick<SaveImage, 'mime' | 'base64'>
+
 /** Those that documents get from users, and those that are copied inside a document. */
 const IMAGE_EXT = tableOf({
   'image/png': 'png',
@@ -35,9 +37,16 @@ const MEDIA_NAME = /^word\/media\/qelmar(\d+)\./
 const FIRST_CHART_ID = 8000
 const FIRST_PICTURE_ID = 9001
 
+/** Whether a picture of this type can be saved. */
+export function isSavedType(mime: string): boolean {
+  return IMAGE_EXT[mime] !== undefined
+}
+
 export class SaveMedia {
   readonly #edit: PackageEdit
   readonly #firstImage: number
+  /** Paths by what the files hold. */
+  readonly #files = new Map<string, string>()
   readonly #relIds = new Map<string, string>()
   readonly #drawingIds: Set<string | undefined>
   #inkCount = 0
@@ -48,21 +57,24 @@ export class SaveMedia {
     this.#drawingIds = new Set(startTags(documentXml, 'wp:docPr').map(tag => readAttr(tag, 'id')))
   }
 
-  /** The relationship to the picture's file. One file in a save is one part, however often it is shown. */
-  embedImageMedia({ mime, base64 }: Pick<SaveImage, 'mime' | 'base64'>): string {
+  /**
+   * The relationship to the picture's file from the part that shows it. One file in a save is one part, however often it is shown.
+   */
+  async embedImageMedia({ mime, base64 }: PictureFile, owner = this.#edit.mainPath): Promise<string> {
     const extension = IMAGE_EXT[mime]
     if (!extension) throw new DocxSaveError('image-type', `pictures of type ${mime} cannot be saved`)
-    const key = `${mime}:${base64}`
-    const known = this.#relIds.get(key)
-    if (known) return known
-    const path = `word/media/qelmar${this.#firstImage + this.#relIds.size}.${extension}`
-    const id = this.#add(path, base64)
+    const file = `${mime}:${base64}`
+    const path = this.#files.get(file) ?? `word/media/qelmar${this.#firstImage + this.#files.size}.${extension}`
+    if (!this.#files.has(file)) this.#edit.put(path, fromBase64(base64))
+    this.#files.set(file, path)
+    const key = `${owner}:${path}`
+    const id = this.#relIds.get(key) ?? (await this.#edit.relateFrom(owner, 'image', path))
     this.#relIds.set(key, id)
     return id
   }
 
-  embedImage(image: SaveImage): string {
-    return pictureParagraphXml(image, this.embedImageMedia(image), this.#drawingId(FIRST_PICTURE_ID + this.#firstImage))
+  async embedImage(image: SaveImage, owner?: string): Promise<string> {
+    return pictureParagraphXml(image, await this.embedImageMedia(image, owner), this.#drawingId(FIRST_PICTURE_ID + this.#firstImage))
   }
 
   inkRunXml(ink: SaveInk): string {

@@ -9,6 +9,7 @@ import type {
   RevisionRecord,
   SectionSettings,
   SourceRecord,
+  StoryKey,
   ThemeColors,
   ThemeFonts,
 } from '../../model'
@@ -36,6 +37,16 @@ export interface SectionHfEdit {
   hf: HfEdit
 }
 
+/** A section shows this story as its header or footer, in the place of the one that it showed. */
+export interface HeaderReference {
+  kind: HfKind
+  type: 'default' | 'first' | 'even'
+  /** The section, named by the block that ends it. */
+  lastBlockIndex: number
+  /** One that the document has, or a new one that is given among the stories. */
+  story: StoryKey
+}
+
 /**
  * An option that is there counts, also when it is false, empty or null; one that is undefined changes nothing. Lists of notes,
  * comments, sources and ink are complete: what they lack goes. Page and header options are about the last section.
@@ -56,6 +67,12 @@ export interface DocxSaveOptions extends SettingsEdits {
   /** The first page has a header and footer of its own. */
   titlePg?: boolean
   sectionHf?: readonly SectionHfEdit[]
+  /**
+   * Headers, footers and notes, block by block as the body; "original" names the element of the story, and charts have no place
+   * there. Those that are not named stay, null takes a note away. Whoever names a header here does not name it by the options above.
+   */
+  stories?: Readonly<Partial<Record<StoryKey, readonly FinalBlock[] | null>>>
+  headerReferences?: readonly HeaderReference[]
   /** New headers and footers also go into sections that have none. */
   hfAllSections?: boolean
   /** Null or empty takes it away. */
@@ -79,7 +96,7 @@ export interface DocxSaveOptions extends SettingsEdits {
 /** On their own, these ask for nothing. */
 const PASSIVE_OPTIONS = ['savedAt', 'hfAllSections']
 /** Without an entry, these ask for nothing either. */
-const COLLECTIONS = ['sectionHf', 'styleUpserts', 'partXml', 'partBinary']
+const COLLECTIONS = ['sectionHf', 'stories', 'headerReferences', 'styleUpserts', 'partXml', 'partBinary']
 
 /** Whether the blocks are those of the document in their order, and no option asks for a change. */
 export function isUnchanged(document: ParsedDocx, blocks: readonly FinalBlock[], options: DocxSaveOptions): boolean {

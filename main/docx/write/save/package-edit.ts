@@ -139,6 +139,21 @@ export class PackageEdit {
     return id
   }
 
+  /** Of another part than the document, such as a header. */
+  relationshipsOf(owner: string): Promise<Relationship[]> {
+    return owner === this.mainPath ? Promise.resolve([...this.#stored]) : this.#editor.relationshipsOf(owner)
+  }
+
+  /** Answers the id of a new relationship from any part of the document to a part, or to an outside address. */
+  async relateFrom(owner: string, kind: string, target: string, isExternal = false): Promise<string> {
+    if (owner === this.mainPath) return isExternal ? this.relateLink(target) : this.relate(kind, target)
+    this.#extensions.rels = DEFAULT_TYPES.rels!
+    if (!isExternal) return this.#editor.relate(owner, kind, target)
+    const id = `rId${(await this.#editor.maxRelationshipId(owner)) + 1}`
+    await this.#editor.addRelationships(owner, [{ id, kind, target, isExternal }])
+    return id
+  }
+
   /** Writes the relationships and content types that were gathered. */
   async finishLists(): Promise<void> {
     if (this.#relationships.length > 0) await this.#editor.addRelationships(this.mainPath, this.#relationships)

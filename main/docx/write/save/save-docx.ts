@@ -22,6 +22,7 @@ import { isUnchanged, type DocxSaveOptions, type FinalBlock } from './options'
 import { cleanupDocxOwnedResources } from './owned-parts'
 import { PackageEdit } from './package-edit'
 import { NEW_SETTINGS_XML, applySettingsEdits } from './settings'
+import { writeStories } from './stories'
 import { NEW_STYLES_XML, applyStyleUpserts } from './style-upserts'
 
 const COMMENTS_PATH = 'word/comments.xml'
@@ -44,13 +45,15 @@ export async function saveDocx(document: ParsedDocx, blocks: readonly FinalBlock
   const edit = await PackageEdit.open(zip, mainPath)
 
   await settleStories(edit, options)
+  const media = new SaveMedia(edit, document.internal.documentXml)
+  const ownReferences = await writeStories(edit, media, document, options)
   const references = await writeHeadersAndFooters(edit, document, options)
+  for (const [section, tags] of ownReferences) references.sections.set(section, (references.sections.get(section) ?? '') + tags)
   await writeListsAndStyles(edit, options)
   await writeComments(edit, options)
   await writeNotes(edit, options)
   await writeSources(edit, zip, options)
   await writeTheme(edit, blocks, options)
-  const media = new SaveMedia(edit, document.internal.documentXml)
   edit.put(mainPath, finishedMainPart(await writeMainPart(document, blocks, options, { edit, media, references }), options))
   await writeSettings(edit, options)
   await edit.finishLists()

@@ -6,7 +6,7 @@ import { TagCursor } from '../../../office-graphics/markup'
 import type { FinalBlock } from './options'
 
 /** Where the blocks that are left no longer make up a control, it goes, and its paragraphs stay. */
-export function withWholeControls(document: ParsedDocx, blocks: readonly FinalBlock[]): readonly FinalBlock[] {
+export function withWholeControls(document: Pick<ParsedDocx, 'blocks'>, blocks: readonly FinalBlock[]): readonly FinalBlock[] {
   if (!document.blocks.some(block => block.sdtShell?.group !== undefined)) return blocks
   const tags = new Map<number, string>()
   const groupOf = (block: FinalBlock): number | undefined => document.blocks[indexOf(block) ?? -1]?.sdtShell?.group
@@ -26,14 +26,14 @@ export function indexOf(block: FinalBlock): number | undefined {
 }
 
 /** As far as the block still has it. */
-function shellOf(document: ParsedDocx, block: FinalBlock): SdtShell | undefined {
+function shellOf(document: Pick<ParsedDocx, 'blocks'>, block: FinalBlock): SdtShell | undefined {
   if (block.kind === 'generated') return block.block.sdtShell
   const shell = document.blocks[indexOf(block) ?? -1]?.sdtShell
   if (block.kind !== 'xml' || !shell) return shell
   return block.xml.startsWith(shell.openXml) && block.xml.endsWith(shell.closeXml) ? shell : undefined
 }
 
-function withoutShell(document: ParsedDocx, block: FinalBlock): FinalBlock {
+function withoutShell(document: Pick<ParsedDocx, 'blocks'>, block: FinalBlock): FinalBlock {
   const shell = shellOf(document, block)
   if (!shell) return block
   if (block.kind === 'generated') return { ...block, block: { ...block.block, sdtShell: undefined } }

@@ -1,0 +1,121 @@
+// Headers, footers and notes that were edited as the body is: each of their paragraphs is written like those there.
+
+import { element } from '../../../office-graphics/markup'
+import type { DocBlock, ParsedDocx, StoryKey } from '../../model'
+import { withLeadingRuns } from '../../parts/item-text'
+import { NOTE_PART_PATH, editNotesXml, type NoteKind } from '../../parts/notes'
+import { pagePictureRuns } from '../headers/drawing-runs'
+import { partXml } from '../headers/header-part'
+import { generateParagraphXml } from '../paragraph/paragraph'
+import { blockRevisionXml } from '../revisions/record-block'
+import { DocxSaveError } from './errors'
+import type { NewReferences } from './header-parts'
+import type { SaveMedia } from './media'
+import type { DocxSaveOptions, FinalBlock } from './options'
+import type { PackageEdit } from './package-edit'
+import { settledRuns, type RunOwner } from './settled-runs'
+import { withWholeControls } from './split-controls'
+
+const NO_BLOCK = -1
+
+/** Answers the references of sections to the headers and footers that they are to show. */
+export async function writeStories(
+  edit: PackageEdit,
+  media: SaveMedia,
+  document: ParsedDocx,
+  { stories = {}, headerReferences = [] }: DocxSaveOptions,
+): Promise<NewReferences['sections']> {
+  const write = (key: StoryKey, blocks: readonly FinalBlock[], owner: string): Promise<string> =>
+    storyXml(document, blocks, { edit, media, owner, story: key })
+  const sections = new Map<number, string>()
+  const headers = new Map<StoryKey, HeaderPart>()
+  for (const { kind, type, lastBlockIndex, story } of headerReferences) {
+    const part = headers.get(story) ?? storedPart(edit, story) ?? newPart(edit, kind)
+    headers.set(story, part)
+    // A body that says nothing of its last section has no block for it.
+    const section = document.blocks[lastBlockIndex]?.originalXml.includes('<w:sectPr') ? lastBlockIndex : NO_BLOCK
+    const reference = element(`w:${kind}Reference`, { 'w:type': type, 'r:id': part.id })
+    sections.set(section, (sections.get(section) ?? '') + reference)
+  }
+  const notes: Record<NoteKind, Map<string, string | null>> = { footnote: new Map(), endnote: new Map() }
+  for (const [key, blocks] of Object.entries(stories) as [StoryKey, readonly FinalBlock[] | null][]) {
+    const [sort, id] = [key.slice(0, key.indexOf(':')) as 'header' | NoteKind, key.slice(key.indexOf(':') + 1)]
+    if (sort !== 'header') notes[sort].set(id, blocks && (await write(key, blocks, NOTE_PART_PATH[sort])))
+    else {
+      const { path } = headers.get(key) ?? storedPart(edit, key) ?? {}
+      if (path === undefined || !blocks) throw new DocxSaveError('story', `no section shows ${key}`)
+      const stored = await edit.text(path)
+      const content = withPagePictures(await write(key, blocks, path), stored)
+      edit.put(path, partXml(/<w:ftr[\s/>]/.test(stored ?? '') ? 'w:ftr' : 'w:hdr', stored, content))
+    }
+  }
+  for (const [kind, edits] of Object.entries(notes) as [NoteKind, Map<string, string | null>][]) {
+    const path = NOTE_PART_PATH[kind]
+    const stored = await edit.text(path)
+    if (edits.size === 0 || (stored === undefined && Array.from(edits.values()).every(content => content === null))) continue
+    if (!edit.isRelated(path)) edit.relate(`${kind}s`, path)
+    edit.put(path, editNotesXml(kind, edits, stored), `${kind}s`)
+  }
+  return sections
+}
+
+interface HeaderPart {
+  /** Of its relationship. */
+  id: string
+  path: string
+}
+
+function storedPart(edit: PackageEdit, story: StoryKey): HeaderPart | undefined {
+  const id = story.slice('header:'.length)
+  const path = edit.relatedPart(id)
+  return path === undefined ? undefined : { id, path }
+}
+
+function newPart(edit: PackageEdit, kind: 'header' | 'footer'): HeaderPart {
+  const path = `word/${kind}${edit.freeNumber(number => [`word/${kind}${number}.xml`])}.xml`
+  edit.put(path, partXml(kind === 'header' ? 'w:hdr' : 'w:ftr', undefined, ''), kind)
+  return { id: edit.relate(kind, path), path }
+}
+
+async function storyXml(document: ParsedDocx, blocks: readonly FinalBlock[], owner: RunOwner): Promise<string> {
+  const stored = document.stories.get(owner.story!) ?? []
+  const written: string[] = []
+  for (const block of withWholeControls({ blocks: stored }, blocks)) {
+    written.push(blockRevisionXml(await blockXml(document, stored, block, owner), block.revision))
+  }
+  return written.join('')
+}
+
+async function blockXml(document: ParsedDocx, stored: readonly DocBlock[], block: FinalBlock, owner: RunOwner): Promise<string> {
+  switch (block.kind) {
+    case 'original': {
+      const old = stored[block.docxIndex]
+      if (!old) throw new DocxSaveError('block-index', `invalid docxIndex ${block.docxIndex} in ${owner.story}`)
+      return old.originalXml
+    }
+    case 'generated': {
+      const runs = await settledRuns(block.block.runs, owner)
+      const links = new Map<string, string>()
+      for (const { link } of runs) {
+        if (!link?.href || link.rId || link.href.startsWith('#') || links.has(link.href)) continue
+        links.set(link.href, await owner.edit.relateFrom(owner.owner, 'hyperlink', link.href, true))
+      }
+      const { headingStyleIds, listParagraphStyleId } = document
+      const context = { headingStyleIds, listParagraphStyleId, allocateHyperlinkRel: (href: string) => links.get(href) }
+      const { openXml = '', closeXml = '' } = block.block.sdtShell ?? {}
+      return openXml + generateParagraphXml({ ...block.block, runs }, context) + closeXml
+    }
+    case 'xml':
+      return block.xml
+    case 'image':
+      return owner.media.embedImage(block.image, owner.owner)
+    case 'chart':
+      throw new DocxSaveError('story', `charts have no place in ${owner.story}`)
+  }
+}
+
+/** Pictures and watermarks that stand on the page stay when the text that they are anchored to goes. */
+function withPagePictures(content: string, stored = ''): string {
+  const missing = pagePictureRuns(stored).filter(run => !content.includes(run))
+  return missing.length > 0 ? withLeadingRuns(content, missing.join('')) : content
+}
