@@ -59,6 +59,7 @@ export {
   type CellEdit,
   type DocxSaveOptions,
   type FinalBlock,
+  type HeaderReference,
   type ListLevel,
   type NumberingEdits,
   type ParagraphEdit,

@@ -27,7 +27,7 @@ declare global {
 }
 
 const CANVAS = `<div class="docs-canvas"><div class="docs-book" data-part="size"><div class="paper" data-part="pages">
-<div data-part="papers"></div><div data-part="text"></div></div></div>
+<div data-part="papers"></div><div data-part="text"></div></div><div data-part="bar"></div></div>
 <div class="sheet-room"><div class="paper sheet" data-part="sheet"></div><div class="paper" data-part="probe"></div></div></div>`
 
 document.head.insertAdjacentHTML(
@@ -46,6 +46,7 @@ globalThis.showDocument = async base64 => {
     pages: part('pages'),
     papers: part('papers'),
     text: part('text'),
+    bar: part('bar'),
     sheet: part('sheet'),
     probe: part('probe'),
   }

@@ -67,7 +67,11 @@ export function editNotesXml(kind: NoteKind, edits: ReadonlyMap<string, string |
   const idOf = (entry: string): string => (isNote(entry) && readAttr(startTagOf(entry), 'w:id')) || ''
   const entries = stored.map(entry => {
     const content = edits.get(idOf(entry))
-    return content === undefined ? entry : content === null ? '' : openTag(startTagOf(entry)) + withReference(kind, content, entry) + `</w:${kind}>`
+    return content === undefined
+      ? entry
+      : content === null
+        ? ''
+        : openTag(startTagOf(entry)) + withReference(kind, content, entry) + `</w:${kind}>`
   })
   const known = new Set(stored.map(idOf))
   const added = Array.from(edits, ([id, content]) => (known.has(id) || content === null ? '' : entryXml(id, content)))

@@ -4,6 +4,7 @@ import { Fragment, Slice, type Node } from 'prosemirror-model'
 import type { Command, EditorState, Transaction } from 'prosemirror-state'
 import type { CommentRecord, RevisionInfo } from '../../../main/docx'
 import { commentIdsOf } from '../model/comment-ranges'
+import { storyAt } from '../model/stories'
 
 export interface Comments {
   /** Those of the file. */
@@ -28,6 +29,8 @@ export function threadsOf(comments: readonly CommentRecord[], ids: readonly stri
 /** The selected text, else the word at the cursor, else its paragraph; nothing where there is no text. */
 export function commentPlace({ selection }: EditorState): { from: number; to: number } | undefined {
   const { from, to, empty, $from } = selection
+  // The format has none in headers and footers.
+  if (storyAt($from)?.key.startsWith('header:')) return undefined
   if (!empty) return { from, to }
   const { parent, parentOffset } = $from
   if (!parent.isTextblock || parent.content.size === 0 || parent.attrs.isLocked) return undefined

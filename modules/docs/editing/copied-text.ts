@@ -1,9 +1,11 @@
 // What a copy holds: the text as it is read, without what was deleted under change tracking, and with the numbers of its paragraphs.
 
 import { Fragment, Slice, type Node } from 'prosemirror-model'
-import { AllSelection, TextSelection, type EditorState } from 'prosemirror-state'
+import { TextSelection, type EditorState } from 'prosemirror-state'
 import type { BlockMarkers } from '../layout/list-numbers'
 import { blockChange, withBlockChange } from '../model/block-change'
+import { bodyOf } from '../model/stories'
+import { PartSelection } from './select-part'
 import { isDeleted } from './tracked-changes'
 
 export interface CopiedText {
@@ -14,7 +16,7 @@ export interface CopiedText {
 
 export function copiedText(slice: Slice, state: EditorState, markersOf: (doc: Node) => BlockMarkers): CopiedText {
   const markers = new Map<Node, string>()
-  const shown = selectedMarkers(state, markersOf(state.doc))
+  const shown = selectedMarkers(state, markersOf(bodyOf(state.doc)))
   const content = liveContent(slice.content, shown, markers)
   const most = Slice.maxOpen(content)
   const open = [Math.min(slice.openStart, most.openStart), Math.min(slice.openEnd, most.openEnd)] as const
@@ -43,8 +45,8 @@ function leafText(leaf: Node): string {
 function selectedMarkers({ doc, selection }: EditorState, markers: BlockMarkers): string[] {
   const { from, to, $from } = selection
   const found: string[] = []
-  if (!(selection instanceof TextSelection || selection instanceof AllSelection)) return found
-  doc.forEach((block, at, index) => {
+  if (!(selection instanceof TextSelection || selection instanceof PartSelection)) return found
+  bodyOf(doc).forEach((block, at, index) => {
     if (at + block.nodeSize <= from || at >= to) return
     let item = 0
     const add = (node: Node, place: number): boolean => {

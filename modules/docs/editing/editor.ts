@@ -12,11 +12,13 @@ import type { RevisionInfo, SectionSettings } from '../../../main/docx'
 import type { OpenedDocument } from '../engine/engine'
 import type { ShownDocument } from '../engine/messages'
 import { BlockDom } from '../layout/block-dom'
-import { blockView, rowView } from '../layout/block-views'
+import { blockView, rowView, storyView } from '../layout/block-views'
 import { ListNumbers } from '../layout/list-numbers'
+import { liveStoryPlugin } from '../layout/live-story'
 import { PagedView, type Book } from '../layout/paged-view'
 import { pagesPlugin } from '../layout/pages'
 import { Sections } from '../layout/sections'
+import { Stories } from '../layout/stories'
 import { createDrawings } from '../look/drawings'
 import { lineRatios } from '../look/fonts'
 import { documentLook, type DocumentLook } from '../look/paragraph-look'
@@ -85,6 +87,7 @@ export class DocsEditor {
     const sections = new Sections(this.shown)
     const { doc, originals } = readDocument(this.shown, this.schema)
     this.#originals = originals
+    const stories = new Stories(this.shown, this.look, () => this.view.state.doc)
     let paged: PagedView | undefined
     // Some keys let the browser change the text first; the editor then draws it again without a transaction.
     const repair = new Plugin({
@@ -111,6 +114,7 @@ export class DocsEditor {
           (doc, block) => sections.shiftOf(doc, block),
         ),
         repair,
+        liveStoryPlugin(key => stories.blocks(key)),
         findPlugin(),
         pictureHandle(book.pages, () => this.#snapshot.zoom),
         this.#clipboard(doc => numbers.of(doc), copyImage),
@@ -120,7 +124,15 @@ export class DocsEditor {
     const mustRecord = protection?.enforced === true && protection.edit === 'trackedChanges'
     this.isReadOnly = protection?.enforced === true && !mustRecord
     this.#snapshot = { state, pages: { page: 1, pages: 1, isWhole: false }, zoom: 1, isRecording: trackRevisions || mustRecord }
-    const nodeViews = { paragraph: blockView, picture: blockView, kept: blockView, table: blockView, table_row: rowView }
+    const nodeViews = {
+      paragraph: blockView,
+      picture: blockView,
+      kept: blockView,
+      table: blockView,
+      table_row: rowView,
+      stories: blockView,
+      story: storyView,
+    }
     this.view = new EditorView(
       { mount: book.text },
       {
@@ -171,6 +183,7 @@ export class DocsEditor {
       book,
       shown: this.shown,
       sections,
+      stories,
       look: this.look,
       blocks: this.blocks,
       onPages: (page, pages, isWhole) => this.#changed({ pages: { page, pages, isWhole } }),

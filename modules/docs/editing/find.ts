@@ -4,7 +4,9 @@ import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, TextSelection, type Command, type EditorState } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
 import type { FindQuery } from '../../shared'
+import { allowPart } from '../layout/live-story'
 import { pagesOf } from '../layout/pages'
+import { bodyOf, partAt, storyAt } from '../model/stories'
 import { isDeleted } from './tracked-changes'
 
 export interface FindState {
@@ -47,7 +49,8 @@ export function findPlugin(): Plugin<FindState> {
         const { matches, current } = findState(state)
         if (matches.length === 0) return null
         const { starts, near } = pagesOf(state)
-        const [from, to] = [starts[near[0]]!.at, starts[near[1]]?.at ?? state.doc.content.size]
+        const story = storyAt(state.selection.$head) && partAt(state.selection.$head)
+        const { from, to } = story ?? { from: starts[near[0]]!.at, to: starts[near[1]]?.at ?? bodyOf(state.doc).content.size }
         const shown = matches.flatMap((match, index) =>
           match.to > from && match.from < to
             ? [Decoration.inline(match.from, match.to, { class: index === current ? 'found current' : 'found' })]
@@ -66,7 +69,7 @@ export function find(query: FindQuery | null): Command {
     const { tr, doc, selection } = state
     const matches = query?.text ? matchesIn(doc, query) : []
     const next = matches.find(match => match.from >= selection.from) ?? matches[0]
-    if (next) tr.setSelection(TextSelection.create(doc, next.from, next.to)).scrollIntoView()
+    if (next) allowPart(tr.setSelection(TextSelection.create(doc, next.from, next.to))).scrollIntoView()
     dispatch(tr.setMeta(findKey, query?.text ? ({ query, matches, current: -1 } satisfies FindState) : NOTHING))
     return true
   }
@@ -81,7 +84,7 @@ export function findNext(direction: 1 | -1): Command {
         ? (matches.find(match => match.from >= to && match.from > from) ?? matches[0])
         : (matches.findLast(match => match.to <= from) ?? matches.at(-1))
     if (!next) return false
-    dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, next.from, next.to)).scrollIntoView())
+    dispatch?.(allowPart(state.tr.setSelection(TextSelection.create(state.doc, next.from, next.to))).scrollIntoView())
     return true
   }
 }

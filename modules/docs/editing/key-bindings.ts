@@ -2,6 +2,7 @@
 
 import { baseKeymap, chainCommands, createParagraphNear, joinForward, selectNodeForward } from 'prosemirror-commands'
 import type { Command } from 'prosemirror-state'
+import { selectPart } from './select-part'
 import { eraseBackward, goToEnd, insertInline, newParagraph, tabBackward, tabForward } from './keys'
 
 export const KEY_BINDINGS: Record<string, Command> = {
@@ -12,6 +13,7 @@ export const KEY_BINDINGS: Record<string, Command> = {
   Backspace: eraseBackward,
   'Mod-Backspace': eraseBackward,
   Delete: chainCommands(baseKeymap.Delete!, joinForward, selectNodeForward),
+  'Mod-a': selectPart,
   Tab: tabForward,
   'Shift-Tab': tabBackward,
   'Mod-Home': goToEnd('start', false),

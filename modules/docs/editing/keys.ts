@@ -3,6 +3,7 @@
 import { chainCommands, deleteSelection, joinBackward, selectNodeBackward, splitBlockAs } from 'prosemirror-commands'
 import { Selection, TextSelection, type Command } from 'prosemirror-state'
 import { goToNextCell, isInTable } from 'prosemirror-tables'
+import { partAt } from '../model/stories'
 import { changeLevel, outOfList } from './lists'
 import { changeParagraphs, withChange } from './paragraph-format'
 import { addRow } from './tables'
@@ -86,7 +87,8 @@ export const insertPageBreak: Command = (state, dispatch) => {
 export function goToEnd(end: 'start' | 'end', extend: boolean): Command {
   return (state, dispatch) => {
     const { doc, selection, tr } = state
-    const target = end === 'start' ? Selection.atStart(doc) : Selection.atEnd(doc)
+    const part = partAt(selection.$head)
+    const target = end === 'start' ? Selection.near(doc.resolve(part.from), 1) : Selection.near(doc.resolve(part.to), -1)
     dispatch?.(tr.setSelection(extend ? TextSelection.between(selection.$anchor, target.$head) : target).scrollIntoView())
     return true
   }

@@ -3,6 +3,7 @@
 import type { Command, EditorState } from 'prosemirror-state'
 import type { ListLevel, ListReference, NumberingEdits } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
+import { blockDepth } from '../model/stories'
 import { changeParagraphs, selectedParagraphs, withChange } from './paragraph-format'
 
 export type ListSort = 'bullet' | 'ordered' | 'legal'
@@ -54,9 +55,10 @@ export class Lists {
     return { newDefs: used.map(([numId, sort]) => ({ numId, kind: sort === 'bullet' ? 'bullet' : 'ordered', levels: levelsOf(sort) })) }
   }
 
-  #above({ doc, selection }: EditorState): { numId: string; ilvl: number } | undefined {
-    const index = selection.$from.index(0)
-    return index > 0 ? (doc.child(index - 1).attrs.list ?? undefined) : undefined
+  #above({ selection: { $from } }: EditorState): { numId: string; ilvl: number } | undefined {
+    const depth = blockDepth($from) - 1
+    const index = $from.index(depth)
+    return index > 0 ? ($from.node(depth).child(index - 1).attrs.list ?? undefined) : undefined
   }
 
   #sortOf(numId: string, ilvl: number): ListSort | undefined {

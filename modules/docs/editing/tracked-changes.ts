@@ -22,7 +22,7 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
   let cursor: number | undefined
   tr.steps.forEach((step, index) => {
     const way = wayToRecorded(tr.mapping.maps.slice(0, index), next.mapping.maps, twins)
-    if (!(step instanceof ReplaceStep)) {
+    if (!(step instanceof ReplaceStep) || isNewStory(step)) {
       const moved = step.map(way)
       twins.push(next.steps.length)
       if (moved) next.maybeStep(moved)
@@ -45,6 +45,11 @@ export function recorded(tr: Transaction, state: EditorState, change: RevisionIn
   if (tr.storedMarks) next.setStoredMarks(tr.storedMarks)
   for (const key of ['uiEvent', 'composition', 'paste']) if (tr.getMeta(key) !== undefined) next.setMeta(key, tr.getMeta(key))
   return tr.scrolledIntoView ? next.scrollIntoView() : next
+}
+
+/** It comes with the number of a note, which is recorded. */
+function isNewStory({ slice }: ReplaceStep): boolean {
+  return slice.content.firstChild?.type.name === 'story' || slice.content.firstChild?.type.name === 'stories'
 }
 
 /** An edit may take the start or the end of a paragraph away and bring it back. Here it stays. */
@@ -139,7 +144,7 @@ function removeMark(tr: Transaction, at: number): void {
 function removeBlock(tr: Transaction, at: number): void {
   const $at = tr.doc.resolve(at)
   if ($at.parent.childCount > 1) tr.delete(at, at + $at.nodeAfter!.nodeSize)
-  else if ($at.depth > 0) removeBlock(tr, $at.before())
+  else if ($at.depth > 0 && $at.parent.type.name !== 'story') removeBlock(tr, $at.before())
   else tr.replaceWith(at, at + $at.nodeAfter!.nodeSize, tr.doc.type.schema.node('paragraph'))
 }
 

@@ -6,6 +6,7 @@ import type {
   DocBlock,
   DocRun,
   DocSection,
+  HeaderReference,
   NumberingEdits,
   ParagraphEdit,
   ParsedDocx,
@@ -18,7 +19,7 @@ import type {
 
 /**
  * Names an element of the file: "12" is the body's element 12, "12/3/0/1" the second part (a paragraph or a table) of the first cell
- * of its fourth row. Tables inside cells go on from there.
+ * of its fourth row. Tables inside cells go on from there. "2:" is the third of the stories, and "2:0" its first element.
  */
 export type Source = string
 
@@ -92,6 +93,16 @@ export type SavedPicture = SavedChange &
 
 export type SavedBlock = SavedElement | SavedParagraph | SavedTable | SavedPicture
 
+/** What the user changed of which headers and footers there are. */
+export interface HeaderChoices {
+  /** The first page of the last section has its own. */
+  firstPage?: boolean
+  /** Even pages have their own, in all sections. */
+  evenPages?: boolean
+  /** In the place of those that the sections show. */
+  references: readonly HeaderReference[]
+}
+
 /** What became of the tracked changes that the file came with. */
 export type Settlement = 'accepted' | 'rejected'
 
@@ -104,6 +115,9 @@ export interface SavedDocument {
   comments?: CommentRecord[]
   /** Of the last section. */
   section?: SectionSettings
+  /** Headers, footers and notes that were changed or are new. Null for a note that is gone. */
+  stories?: Partial<Record<StoryKey, SavedBlock[] | null>>
+  headers?: HeaderChoices
   numbering?: NumberingEdits
 }
 

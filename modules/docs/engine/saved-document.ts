@@ -41,13 +41,18 @@ import { editableBlock, tableXmlOf } from './shown-document'
 const NO_ELEMENT = -2
 
 export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Promise<Uint8Array> {
-  const { blocks, settled, styles, numbering, comments, section } = saved
+  const { blocks, settled, styles, numbering, comments, section, headers } = saved
   const elements = new SourceElements(document, settled)
   const final = withWholeControls(
     document,
     blocks.map(block => finalBlock(block, elements)),
   )
+  const stories = Object.entries(saved.stories ?? {}).map(([key, story]) => [key, story && story.map(block => finalBlock(block, elements))])
   return saveDocx(document, final, {
+    stories: Object.fromEntries(stories),
+    headerReferences: headers?.references,
+    titlePg: headers?.firstPage,
+    evenAndOddHeaders: headers?.evenPages,
     styleUpserts: styles,
     numbering,
     comments,
@@ -59,11 +64,13 @@ export async function savedBytes(document: ParsedDocx, saved: SavedDocument): Pr
 /** The texts of elements by their sources, each table read once, and without tracked changes that are settled. */
 class SourceElements {
   readonly document: ParsedDocx
+  readonly #stories: readonly (readonly DocBlock[])[]
   readonly #settled: Settlement | undefined
   readonly #texts = new Map<Source, string>()
 
   constructor(document: ParsedDocx, settled: Settlement | undefined) {
     this.document = document
+    this.#stories = [...document.stories.values()]
     this.#settled = settled
   }
 
@@ -71,7 +78,7 @@ class SourceElements {
     return this.#settled === undefined ? xml : settleRevisions(xml, this.#settled === 'accepted')
   }
 
-  /** An element of the body as it is saved when nobody has changed it. */
+  /** An element of the body or of a story as it is saved when nobody has changed it. */
   kept(source: Source): FinalBlock {
     const { docxIndex, originalXml } = this.block(source)
     const xml = this.settle(originalXml)
@@ -79,7 +86,8 @@ class SourceElements {
   }
 
   block(source: Source): DocBlock {
-    const block = this.document.blocks[Number(source)]
+    const [index, story] = source.split(':').toReversed()
+    const block = (story === undefined ? this.document.blocks : this.#stories[Number(story)])?.[Number(index)]
     if (!block) throw new RangeError(`the document has no element ${source}`)
     return editableBlock(block)
   }
@@ -123,18 +131,16 @@ function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
       return { kind: 'generated', block: paragraphBlock(block, elements) }
     case 'table': {
       const isOfBody = block.source !== undefined && !block.source.includes('/') && !block.isCopy
-      const [index, shell] = isOfBody ? [Number(block.source), elements.block(block.source!).sdtShell] : []
+      const { docxIndex = undefined, sdtShell: shell = undefined } = isOfBody ? elements.block(block.source!) : {}
       const xml = tableXml(block, elements)
-      return { kind: 'xml', xml: shell ? shell.openXml + xml + shell.closeXml : xml, docxIndex: index }
+      return { kind: 'xml', xml: shell ? shell.openXml + xml + shell.closeXml : xml, docxIndex }
     }
     case 'picture':
       return { kind: 'image', image: block.image }
-    case 'resized':
-      return {
-        kind: 'xml',
-        xml: withPictureSize(elements.settle(elements.block(block.source).originalXml), block.widthPx, block.heightPx),
-        docxIndex: Number(block.source),
-      }
+    case 'resized': {
+      const { originalXml, docxIndex } = elements.block(block.source)
+      return { kind: 'xml', xml: withPictureSize(elements.settle(originalXml), block.widthPx, block.heightPx), docxIndex }
+    }
   }
 }
 

@@ -13,13 +13,14 @@ export function shownDocument(document: ParsedDocx): ShownDocument {
   return {
     ...rest,
     blocks: shownBlocks(blocks),
-    stories: new Map([...stories].map(([key, story]) => [key, shownBlocks(story)])),
+    stories: new Map([...stories].map(([key, story], index) => [key, shownBlocks(story, `${index}:`)])),
     sections: readSections(document),
   }
 }
 
-function shownBlocks(blocks: readonly DocBlock[]): ShownBlock[] {
-  return blocks.filter(block => !block.hidden).map(block => shownBlock(editableBlock(block)))
+/** `story` begins the sources of its elements. */
+function shownBlocks(blocks: readonly DocBlock[], story: Source = ''): ShownBlock[] {
+  return blocks.filter(block => !block.hidden).map(block => shownBlock(editableBlock(block), story))
 }
 
 /** Text around fields that the engine only carries over can be edited, with the fields as pieces. */
@@ -35,10 +36,10 @@ export function tableXmlOf({ originalXml, sdtShell }: DocBlock): string | undefi
   return /^<w:tbl[\s>]/.test(xml) ? xml : undefined
 }
 
-function shownBlock(block: DocBlock): ShownBlock {
+function shownBlock(block: DocBlock, story: Source): ShownBlock {
   const { originalXml: _, sdtShell, ...shown } = block
   const control = sdtShell && { sdtShell: { ...sdtShell, openXml: '', closeXml: '' } }
-  if (shown.type === 'table') return { ...shown, ...control, originalXml: '', locked: lockedParts(block) }
+  if (shown.type === 'table') return { ...shown, ...control, originalXml: '', locked: lockedParts(block, story) }
   if ('runs' in shown) {
     const markRevision = markRevisionOf(shown.rawPPr)
     delete shown.rawPPr
@@ -48,9 +49,9 @@ function shownBlock(block: DocBlock): ShownBlock {
 }
 
 /** The table itself when its element cannot be edited in place, else the paragraphs that hold more than text. */
-function lockedParts(block: DocBlock): Source[] {
+function lockedParts(block: DocBlock, story: Source): Source[] {
   const xml = tableXmlOf(block)
-  const table = String(block.docxIndex)
+  const table = `${story}${block.docxIndex}`
   return xml === undefined ? [table] : lockedIn(xml, table)
 }
 

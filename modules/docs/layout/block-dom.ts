@@ -2,12 +2,13 @@
 // decorations, the page layout and the printer as elements.
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
-import type { CharacterFormat, InkRecord, ParagraphFormat, PassthroughBlock } from '../../../main/docx'
+import type { CharacterFormat, InkRecord, ParagraphFormat, PassthroughBlock, StoryKey } from '../../../main/docx'
 import { spaceBetween, type DocumentLook, type Neighbour, type ParagraphAttrs } from '../look/paragraph-look'
 import { drawnPicture } from '../look/drawn-picture'
 import type { PictureFields } from '../model/read-document'
 import { paragraphAttrs } from '../model/schema'
 import type { ListNumbers } from './list-numbers'
+import { noteNumbers } from './note-numbers'
 import { continueCells, listItemsLeft, type CellOffsets } from './split-rows'
 import { isCrossed, mayBreak, tablePart } from './table-rows'
 
@@ -92,6 +93,7 @@ export class BlockDom {
       }
     }
     this.#setMarkers(element, block, this.markers(doc, index), from, part.repeated, cells)
+    setNoteNumbers(element, doc)
     if (cells && element instanceof HTMLTableElement) continueCells(element.rows[part.repeated]!, block.child(from), cells)
     for (const end of element.querySelectorAll('p :is(.page-break, .column-break)')) liftBreak(end)
     for (const paragraph of element.matches('p') ? [element] : element.querySelectorAll('table p')) {
@@ -117,6 +119,14 @@ export class BlockDom {
     const shown = left ? rest.filter((_, item) => left[item - above] ?? true) : rest
     const items = element.matches('p') ? [element] : [...element.querySelectorAll<HTMLElement>('p[data-list]')]
     items.forEach((item, at) => (item.dataset.marker = shown[at]))
+  }
+}
+
+/** Only those that differ from what the file was read with. */
+function setNoteNumbers(element: HTMLElement, doc: Node): void {
+  for (const mark of element.querySelectorAll<HTMLElement>('.piece[data-note]')) {
+    const number = noteNumbers(doc).get(mark.dataset.note as StoryKey)
+    if (number !== undefined && number !== mark.textContent) mark.dataset.shown = number
   }
 }
 

@@ -9,6 +9,9 @@ export const blockView = viewAt(0, 'div')
 /** The same for the rows of tables (see pages.ts). Inside cells no page is known, so tables there are whole. */
 export const rowView = viewAt(1, 'tr')
 
+/** Of headers, footers and notes only the one with the cursor is real (see live-story.ts). */
+export const storyView = viewAt(1, 'div')
+
 /** Only at this depth nodes are known to be far. */
 function viewAt(depth: number, farName: 'div' | 'tr'): NodeViewConstructor {
   return (node, view, getPos, marks) => {

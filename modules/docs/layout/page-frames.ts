@@ -2,7 +2,7 @@
 
 import { DOMSerializer, type Node } from 'prosemirror-model'
 import { formatNumber } from '../../../main/office-graphics/lists'
-import type { DocSection, HfImage } from '../../../main/docx'
+import type { DocSection, HfImage, StoryKey } from '../../../main/docx'
 import type { ShownDocument } from '../engine/messages'
 import { cssText, colour } from '../look/css'
 import { drawnPicture } from '../look/drawn-picture'
@@ -11,7 +11,7 @@ import { textWidth, type PageBox } from './geometry'
 import { anchorBoxes, setPageCorner } from './page-anchors'
 import type { Notes } from './notes'
 import type { SectionPart, Sections } from './sections'
-import type { PageNumbers, Stories } from './stories'
+import type { Stories } from './stories'
 import { layOutTabs } from './tabs'
 import { isInCells, type PagePlace } from './page-places'
 
@@ -20,6 +20,11 @@ export interface PageFrame {
   /** Of its section, from 0. */
   pageOfSection: number
   number: number
+}
+
+interface PageNumbers {
+  page: string
+  pages: string
 }
 
 const NUMBER_FORMATS = new Set(['upperRoman', 'lowerRoman', 'upperLetter', 'lowerLetter', 'decimal'])
@@ -31,7 +36,8 @@ export class PageFrames {
   readonly #notes: Notes
   readonly #stories: Stories
   readonly #probe: HTMLElement
-  readonly #heights = new Map<string, number>()
+  /** By width. */
+  readonly #heights = new WeakMap<Node, Map<number, number>>()
 
   constructor(shown: ShownDocument, sections: Sections, look: DocumentLook, stories: Stories, notes: Notes, probe: HTMLElement) {
     this.#shown = shown
@@ -42,28 +48,37 @@ export class PageFrames {
     this.#probe = probe
   }
 
+  /** What stands above and below the text of the page. */
+  headers({ part, pageOfSection, number }: PageFrame): [header: StoryKey | undefined, footer: StoryKey | undefined] {
+    const keyOf = (kind: 'headers' | 'footers'): StoryKey | undefined => this.#sections.header(kind, part, pageOfSection, number)
+    return [keyOf('headers'), keyOf('footers')]
+  }
+
   /** Where the text begins and ends: a high header or footer pushes it. */
   textEdges(frame: PageFrame): { top: number; bottom: number } {
-    const { box, index } = frame.part
-    const heightOf = (kind: 'headers' | 'footers'): number => {
-      const id = this.#sections.header(kind, frame.part, frame.pageOfSection, frame.number)
-      if (id === undefined) return 0
-      const key = `${kind}/${index}/${box.width - box.left - box.right}/${Math.min(1, frame.pageOfSection)}/${frame.number % 2}`
-      const known = this.#heights.get(key)
+    const { box } = frame.part
+    const heightOf = (key: StoryKey | undefined): number => {
+      const story = key && this.#stories.node(key)
+      if (!key || !story) return 0
+      const width = textWidth(box)
+      const heights = this.#heights.get(story) ?? new Map<number, number>()
+      this.#heights.set(story, heights)
+      const known = heights.get(width)
       if (known !== undefined) return known
-      const element = this.#headerElement(id, box, { page: '1', pages: '1' })
-      this.#probe.style.cssText = `width:${textWidth(box)}px`
+      const element = this.#headerElement(key, box, { page: '1', pages: '1' })
+      this.#probe.style.cssText = `width:${width}px`
       this.#probe.replaceChildren(element)
       this.finish(this.#probe, 1)
       const height = isEmpty(element) ? 0 : element.getBoundingClientRect().height
-      this.#heights.set(key, height)
+      heights.set(width, height)
       return height
     }
+    const [header, footer] = this.headers(frame).map(heightOf) as [number, number]
     const edge = (margin: number, distance: number, height: number): number =>
       height === 0 ? margin : Math.max(margin, Math.min(box.height / 3, distance + height))
     return {
-      top: edge(box.top, box.header, heightOf('headers')),
-      bottom: box.height - edge(box.bottom, box.footer, heightOf('footers')),
+      top: edge(box.top, box.header, header),
+      bottom: box.height - edge(box.bottom, box.footer, footer),
     }
   }
 
@@ -82,8 +97,7 @@ export class PageFrames {
       setPageCorner(element, { left: box.left, top: edges.top })
       page.append(element)
     }
-    const header = this.#sections.header('headers', frame.part, frame.pageOfSection, frame.number)
-    const footer = this.#sections.header('footers', frame.part, frame.pageOfSection, frame.number)
+    const [header, footer] = this.headers(frame)
     if (header !== undefined) place(this.#headerElement(header, box, numbers), `top:${box.header}px`)
     if (footer !== undefined) place(this.#headerElement(footer, box, numbers), `bottom:${box.footer}px`)
     const notes = this.#notes.element(this.#notes.between(doc, from, to))
@@ -103,12 +117,15 @@ export class PageFrames {
     }
   }
 
-  #headerElement(id: string, box: PageBox, numbers: PageNumbers): HTMLElement {
+  #headerElement(key: StoryKey, box: PageBox, numbers: PageNumbers): HTMLElement {
     const element = document.createElement('div')
     element.className = 'header'
-    for (const image of this.#shown.hfParts.get(id)?.images ?? []) if (image.floating) element.append(drawnOnPage(image, box))
-    element.append(...this.#stories.elements(`header:${id}`, numbers))
-    element.style.paddingBottom = `${this.#stories.spaceBelow(`header:${id}`)}pt`
+    const { images = [] } = this.#shown.hfParts.get(key.slice('header:'.length)) ?? {}
+    for (const image of images) if (image.floating) element.append(drawnOnPage(image, box))
+    element.append(this.#stories.element(key))
+    element.style.paddingBottom = `${this.#stories.spaceBelow(key)}pt`
+    element.style.setProperty('--page-number', JSON.stringify(numbers.page))
+    element.style.setProperty('--page-count', JSON.stringify(numbers.pages))
     return element
   }
 }
@@ -130,7 +147,7 @@ function drawnOnPage(image: HfImage, box: PageBox): HTMLElement {
 
 /** Empty lines alone do not push the text. */
 function isEmpty(element: HTMLElement): boolean {
-  return !element.textContent!.trim() && !element.querySelector('img, svg, table, .text-box, .placeholder')
+  return !element.textContent!.trim() && !element.querySelector('img, svg, table, .text-box, .placeholder, [data-number]')
 }
 
 function hasBorder({ settings }: DocSection, pageOfSection: number): boolean {

@@ -6,17 +6,18 @@ import type { EditorState, Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import type { ShownDocument } from '../engine/messages'
 import type { DocumentLook } from '../look/paragraph-look'
-import type { DocsSchema } from '../model/schema'
+import { bodyOf, noteReferences, storyAt } from '../model/stories'
 import type { BlockDom } from './block-dom'
 import { PAGE_GAP, textWidth } from './geometry'
 import { Notes } from './notes'
 import { PageFrames, type PageFrame } from './page-frames'
 import { anchorBoxes, setPageCorner } from './page-anchors'
+import { liveStory } from './live-story'
 import { nextFrame, PageLayout } from './page-layout'
 import { pagesKey, pagesOf, type PagesChange } from './pages'
 import { RowHeadings, type RowHeading } from './row-headings'
 import type { Sections } from './sections'
-import { Stories } from './stories'
+import type { Stories } from './stories'
 import { Sheet } from './sheet'
 import { isLong } from './table-rows'
 import { layOutTabs } from './tabs'
@@ -34,6 +35,8 @@ export interface Book {
   papers: HTMLElement
   /** Becomes the editor's own element. */
   text: HTMLElement
+  /** At the header or footer that is being edited; it holds what can be done there. */
+  bar: HTMLElement
   /** Hidden, for the layout. */
   sheet: HTMLElement
   probe: HTMLElement
@@ -44,6 +47,7 @@ export interface PagedViewOptions {
   book: Book
   shown: ShownDocument
   sections: Sections
+  stories: Stories
   look: DocumentLook
   blocks: BlockDom
   /** Hears of the page in view and the number of pages; `isWhole` once the last is laid out. */
@@ -68,6 +72,7 @@ export class PagedView {
   readonly #book: Book
   readonly #look: DocumentLook
   readonly #sections: Sections
+  readonly #stories: Stories
   readonly #layout: PageLayout
   readonly #notes: Notes
   readonly #frames: PageFrames
@@ -78,18 +83,19 @@ export class PagedView {
   #isSettled = false
   #timer: ReturnType<typeof setTimeout> | undefined
   #tops: Geometry | undefined
-  readonly #papers = new Map<number, { element: HTMLElement; key: string; heading: RowHeading | undefined }>()
+  /** What is drawn on each is the same as long as all of `of` is. */
+  readonly #papers = new Map<number, { element: HTMLElement; of: readonly unknown[] }>()
   #waiting: (() => void)[] = []
   readonly #onScroll = (): void => this.#lookAround()
 
-  constructor({ view, book, shown, sections, look, blocks, onPages }: PagedViewOptions) {
+  constructor({ view, book, shown, sections, stories, look, blocks, onPages }: PagedViewOptions) {
     this.#view = view
     this.#book = book
     this.#look = look
     this.#onPages = onPages
     this.#sections = sections
-    const stories = new Stories(shown, view.state.schema as DocsSchema, look)
-    this.#notes = new Notes(shown, stories, look, book.probe)
+    this.#stories = stories
+    this.#notes = new Notes(stories, look, book.probe)
     this.#frames = new PageFrames(shown, this.#sections, look, stories, this.#notes, book.probe)
     this.#layout = new PageLayout(new Sheet(book.sheet, blocks, look.defaultTabTwips), this.#sections, this.#frames, this.#notes)
     this.#headings = new RowHeadings(blocks, book.probe)
@@ -115,9 +121,14 @@ export class PagedView {
   /** Whole pages, from the layout of now; for printing. */
   async whole(): Promise<{ starts: readonly PageStart[]; frames: readonly PageFrame[] }> {
     if (!this.#isSettled) await new Promise<void>(resolve => this.#waiting.push(resolve))
-    const { doc } = this.#view.state
+    const doc = this.#body
     const { starts } = pagesOf(this.#view.state)
     return { starts: starts.map(start => startOfPlace(doc, start)), frames: this.#geometry().pages }
+  }
+
+  /** The text without headers, footers and notes. */
+  get #body(): Node {
+    return bodyOf(this.#view.state.doc)
   }
 
   get frames(): PageFrames {
@@ -131,6 +142,7 @@ export class PagedView {
   /** Adds what makes the selection's page real, and its neighbours, to which the next key may lead. */
   withNearSelection(state: EditorState): EditorState {
     const { starts, near } = pagesOf(state)
+    if (storyAt(state.selection.$head)) return state
     const page = pageAt(starts, state.selection.head)
     const isCovered = (page > near[0] || near[0] === 0) && (page < near[1] - 1 || near[1] === starts.length) && page < near[1]
     if (isCovered) return state
@@ -146,8 +158,9 @@ export class PagedView {
   prepareSelection(state: EditorState): void {
     const { selection, doc } = state
     const { starts, near } = pagesOf(state)
-    const [from, to] = [starts[near[0]]?.at ?? 0, starts[near[1]]?.at ?? doc.content.size]
-    this.#view.dom.toggleAttribute('data-wide', !selection.empty && (selection.from < from || selection.to > to))
+    const [from, to] = [starts[near[0]]?.at ?? 0, starts[near[1]]?.at ?? bodyOf(doc).content.size]
+    const isWide = !selection.empty && !storyAt(selection.$head) && (selection.from < from || selection.to > to)
+    this.#view.dom.toggleAttribute('data-wide', isWide)
   }
 
   /** Puts the cursor's line into the middle part of what is seen, when it is outside. */
@@ -178,8 +191,12 @@ export class PagedView {
       this.#isSettled = false
       this.#later(AFTER_KEY_MS)
     }
+    const isStory = storyAt(state.selection.$head) !== undefined
     if (changed || pagesOf(before).decorations !== pagesOf(state).decorations) this.#show()
-    else this.repair()
+    else {
+      this.repair()
+      if (isStory || storyAt(before.selection.$head)) this.#showPapers()
+    }
   }
 
   /** After anything that may have drawn paragraphs anew: a match that is shown, or no longer, and some keys. */
@@ -207,7 +224,7 @@ export class PagedView {
     const end = performance.now() + SLICE_MS
     let count = 0
     const isEnough = (): boolean => count++ >= most || (count > 1 && most === Infinity && isInterrupted(end))
-    const { starts, isDone } = this.#layout.goOn(this.#view.state.doc, old.starts, isEnough)
+    const { starts, isDone } = this.#layout.goOn(this.#body, old.starts, isEnough)
     this.#isSettled = isDone
     const isSeen = this.#isCursorSeen()
     this.#change({ starts, isWhole: isDone || old.isWhole })
@@ -233,9 +250,10 @@ export class PagedView {
   }
 
   #geometry(): Geometry {
-    const { doc } = this.#view.state
+    const { doc: whole } = this.#view.state
     const { starts } = pagesOf(this.#view.state)
-    if (this.#tops?.of === starts && this.#tops.doc === doc) return this.#tops
+    if (this.#tops?.of === starts && this.#tops.doc === whole) return this.#tops
+    const doc = bodyOf(whole)
     let top = PAGE_GAP
     let frame: PageFrame | undefined
     const pages = starts.map(start => {
@@ -245,7 +263,7 @@ export class PagedView {
       top += frame.part.box.height + PAGE_GAP
       return placed
     })
-    return (this.#tops = { of: starts, doc, pages })
+    return (this.#tops = { of: starts, doc: whole, pages })
   }
 
   #visiblePages(): [from: number, to: number] {
@@ -266,7 +284,7 @@ export class PagedView {
   /** One page more on each side, and from there up to one that does not begin within a paragraph. */
   #nearOf(state: EditorState, from: number, to: number, starts = pagesOf(state).starts): readonly [number, number] {
     let first = Math.max(0, Math.min(from, starts.length) - 1)
-    while (first > 0 && isInsideBlock(state.doc, starts[first]!.at)) first--
+    while (first > 0 && isInsideBlock(bodyOf(state.doc), starts[first]!.at)) first--
     return [first, Math.min(starts.length, to + 2)]
   }
 
@@ -396,37 +414,42 @@ export class PagedView {
   #headingAbove(page: number): RowHeading | undefined {
     const { state } = this.#view
     const start = pagesOf(state).starts[page]
-    return start && this.#headings.above(state.doc, start, textWidth(this.#geometry().pages[page]!.part.box))
+    return start && this.#headings.above(bodyOf(state.doc), start, textWidth(this.#geometry().pages[page]!.part.box))
   }
 
   #showPapers(): void {
-    const { state } = this.#view
-    const { starts } = pagesOf(state)
+    const doc = this.#body
+    const { starts } = pagesOf(this.#view.state)
     const { pages } = this.#geometry()
     const [from, to] = this.#visiblePages()
+    const live = this.#livePage()
+    const isShown = (page: number): boolean => (page >= from - 1 && page <= to + 1) || page === live
     for (const [page, { element }] of this.#papers) {
-      if (page >= from - 1 && page <= to + 1 && page < pages.length) continue
+      if (isShown(page) && page < pages.length) continue
       element.remove()
       this.#papers.delete(page)
     }
-    for (let page = Math.max(0, from - 1); page <= Math.min(pages.length - 1, to + 1); page++) {
-      const frame = pages[page]!
-      const next: Pick<PagePlace, 'at' | 'cells'> = starts[page + 1] ?? { at: state.doc.content.size }
-      const rows = [starts[page]!, next].map(start => (isInCells(state.doc, start) ? state.doc.resolve(start.at).index(0) : ''))
-      const notes = this.#notes.between(state.doc, starts[page]!, next)
-      const key = [
+    for (const [page, frame] of pages.entries()) {
+      if (!isShown(page)) continue
+      const next: Pick<PagePlace, 'at' | 'cells'> = starts[page + 1] ?? { at: doc.content.size }
+      const rows = [starts[page]!, next].map(start => (isInCells(doc, start) ? doc.resolve(start.at).index(0) : ''))
+      const notes = this.#notes.between(doc, starts[page]!, next)
+      const headers = this.#frames.headers(frame)
+      const heading = this.#headingAbove(page)
+      const of = [
         pages.length,
         frame.number,
         frame.part.index,
         ...Object.values(frame.part.box),
         ...rows,
-        ...notes.map(note => `${note.key}.${note.number}`),
-      ].join('/')
+        ...notes.flatMap(note => [note.number, this.#stories.node(note.key)]),
+        ...headers.flatMap(key => [key, key && this.#stories.node(key)]),
+        heading,
+      ]
       let paper = this.#papers.get(page)
-      const heading = this.#headingAbove(page)
-      if (paper?.key !== key || paper.heading !== heading) {
+      if (!paper || paper.of.length !== of.length || of.some((value, index) => value !== paper!.of[index])) {
         paper?.element.remove()
-        paper = { element: this.#frames.element(state.doc, frame, starts[page]!, next, pages.length), key, heading }
+        paper = { element: this.#frames.element(doc, frame, starts[page]!, next, pages.length), of }
         if (heading) paper.element.append(headingElement(heading, frame))
         this.#papers.set(page, paper)
         this.#book.papers.append(paper.element)
@@ -435,6 +458,51 @@ export class PagedView {
       paper.element.style.top = `${frame.top}px`
       paper.element.style.left = `${(this.#sections.maxWidth - frame.part.box.width) / 2}px`
     }
+    this.#placeStory(live)
+  }
+
+  /** The page on which the header, footer or note with the cursor is edited. */
+  #livePage(): number | undefined {
+    const { state } = this.#view
+    const story = storyAt(state.selection.$head)
+    if (!story) return undefined
+    const { pages } = this.#geometry()
+    if (!story.key.startsWith('header:')) {
+      const reference = noteReferences(state.doc).find(({ key }) => key === story.key)
+      const isEndnote = story.key.startsWith('endnote:')
+      return reference && (isEndnote ? pages.length - 1 : pageAt(pagesOf(state).starts, reference.at))
+    }
+    const isHere = (page: number): boolean => pages[page] !== undefined && this.#frames.headers(pages[page]).includes(story.key)
+    const entered = liveStory(state).page
+    if (isHere(entered)) return entered
+    const [from] = this.#visiblePages()
+    const others = pages.map((_, page) => page).filter(isHere)
+    return others.toSorted((a, b) => Math.abs(a - from) - Math.abs(b - from))[0]
+  }
+
+  /** Over its copy on the paper, which hides meanwhile. */
+  #placeStory(page: number | undefined): void {
+    const { state, dom } = this.#view
+    const { canvas, papers, bar } = this.#book
+    const story = storyAt(state.selection.$head)
+    const isHeader = story?.key.startsWith('header:') === true
+    canvas.toggleAttribute('data-header', isHeader)
+    bar.hidden = !isHeader || page === undefined
+    const copy = page === undefined ? undefined : this.#papers.get(page)?.element.querySelector<HTMLElement>(`[data-story="${story!.key}"]`)
+    for (const old of papers.querySelectorAll<HTMLElement>('[data-live]')) if (old !== copy) delete old.dataset.live
+    const element = story && this.#view.nodeDOM(story.at)
+    if (!copy || !(element instanceof HTMLElement)) return
+    copy.dataset.live = ''
+    const [place, origin] = [copy.getBoundingClientRect(), dom.getBoundingClientRect()]
+    const { top, textTop, textBottom, part, ...frame } = this.#geometry().pages[page!]!
+    element.style.left = `${(place.left - origin.left) / this.#zoom}px`
+    element.style.top = `${(place.top - origin.top) / this.#zoom}px`
+    element.style.width = `${place.width / this.#zoom}px`
+    setPageCorner(element, { left: part.box.left, top: textTop - top })
+    const isFooter = this.#frames.headers({ part, ...frame })[1] === story!.key
+    bar.toggleAttribute('data-footer', isFooter)
+    bar.style.top = `${(isFooter ? textBottom : textTop) * this.#zoom}px`
+    bar.style.left = `${((this.#sections.maxWidth - part.box.width) / 2 + part.box.left) * this.#zoom}px`
   }
 
   #setTabs({ from, to }: { from: number; to: number }): void {

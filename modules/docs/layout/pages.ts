@@ -6,11 +6,14 @@ import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type EditorState, type Transaction } from 'prosemirror-state'
 import { ReplaceStep } from 'prosemirror-transform'
 import { Decoration, DecorationSet } from 'prosemirror-view'
+import type { StoryKey } from '../../../main/docx'
 import type { BlockDom } from './block-dom'
 import type { BlockMarkers } from './list-numbers'
+import { noteNumbers, numberedNotes } from './note-numbers'
 import { isSameStart, placeOfStart, type PagePlace } from './page-places'
 import { cellsFromAbove, headerRows, isLong } from './table-rows'
-import { touchedRange } from './touched-range'
+import { bodyOf } from '../model/stories'
+import { joinedRange, touchedByNotes, touchedRange, type Range } from './touched-range'
 
 export interface Pages {
   /** The first is the start of the document. */
@@ -21,6 +24,7 @@ export interface Pages {
   near: readonly [from: number, to: number]
   decorations: DecorationSet
   markers: BlockMarkers
+  notes: ReadonlyMap<StoryKey, string>
 }
 
 export type PagesChange = Partial<Pick<Pages, 'starts' | 'near' | 'isWhole'>>
@@ -46,19 +50,26 @@ export function pagesPlugin(
   return new Plugin<Pages>({
     key: pagesKey,
     state: {
-      init: (_, { doc }) => decorated(doc, { starts: [{ at: 0, isForced: true }], isWhole: false, near: [0, 1], markers: markersOf(doc) }),
+      init: (_, { doc }) => {
+        const start = { starts: [{ at: 0, isForced: true }], isWhole: false, near: [0, 1] as const }
+        return decorated(doc, { ...start, markers: markersOf(bodyOf(doc)), notes: noteNumbers(doc) })
+      },
       apply(tr: Transaction, pages: Pages) {
         const change = tr.getMeta(pagesKey) as PagesChange | undefined
         if (!change && !tr.docChanged) return pages
         const near = change?.near ?? pages.near
         const isWhole = change?.isWhole ?? pages.isWhole
-        const markers = markersOf(tr.doc)
-        const starts = change?.starts ?? movedStarts(tr, pages.starts, touchedRange(tr.before, tr.doc, pages.markers, markers))
+        const body = bodyOf(tr.doc)
+        const markers = markersOf(body)
+        const notes = noteNumbers(body)
+        const touched = (): Range | undefined =>
+          joinedRange(touchedRange(bodyOf(tr.before), body, pages.markers, markers), touchedByNotes(tr.before, tr.doc, pages.notes))
+        const starts = change?.starts ?? movedStarts(tr, pages.starts, touched())
         const isSameRange = near === pages.near || near.join() === pages.near.join()
         if (change && !tr.docChanged && isSameRange && isWhole === pages.isWhole && isSamePages(starts, pages.starts)) {
           return { ...pages, starts }
         }
-        if (!change && markers === pages.markers && starts.length === pages.starts.length && isTyping(tr)) {
+        if (!change && markers === pages.markers && notes === pages.notes && starts.length === pages.starts.length && isTyping(tr)) {
           return { ...pages, starts, decorations: pages.decorations.map(tr.mapping, tr.doc) }
         }
         return decorated(tr.doc, {
@@ -66,6 +77,7 @@ export function pagesPlugin(
           isWhole,
           near: [Math.min(near[0], starts.length - 1), Math.min(near[1], starts.length)],
           markers,
+          notes,
         })
       },
     },
@@ -91,12 +103,9 @@ function isTyping({ steps, docs }: Transaction): boolean {
 }
 
 /** A page that lost all of its text ends where it begins, and goes. What the change may have touched is to be laid out again. */
-function movedStarts(
-  tr: Transaction,
-  starts: readonly PagePlace[],
-  touched: { from: number; to: number } | undefined,
-): readonly PagePlace[] {
-  const map = (at: number, side = -1): number => (at === 0 ? 0 : Math.min(tr.mapping.map(at, side), tr.doc.content.size))
+function movedStarts(tr: Transaction, starts: readonly PagePlace[], touched: Range | undefined): readonly PagePlace[] {
+  const { size } = bodyOf(tr.doc).content
+  const map = (at: number, side = -1): number => (at === 0 ? 0 : Math.min(tr.mapping.map(at, side), size))
   const moved: PagePlace[] = []
   for (const { at: old, isForced, cells, laidOut } of starts) {
     const at = map(old)
@@ -120,11 +129,12 @@ function movedStarts(
 }
 
 function decorationsOf(
-  doc: Node,
+  whole: Node,
   { starts, isWhole, near: [from, to] }: Omit<Pages, 'decorations'>,
   blocks: BlockDom,
   shiftOf: (doc: Node, block: number) => string,
 ): DecorationSet {
+  const doc = bodyOf(whole)
   const first = doc.resolve(starts[from]!.at).index(0)
   const end = to < starts.length ? doc.resolve(starts[to]!.at) : undefined
   // Where no page is known to end, the next few blocks are more than fits on one.
@@ -143,7 +153,11 @@ function decorationsOf(
     if (page > 0) decorations.push(...gapBefore(doc, starts[page]!, page, blocks))
   }
   decorateMergedCells(decorations, doc, [first, last], starts.slice(Math.max(1, from), to))
-  return DecorationSet.create(doc, decorations)
+  for (const { at, number, text } of numberedNotes(doc)) {
+    const isNear = at >= near[0] && at < near[1]
+    if (isNear && number !== text) decorations.push(Decoration.node(at, at + 1, { 'data-shown': number }))
+  }
+  return DecorationSet.create(whole, decorations)
 }
 
 function decorateBlock(

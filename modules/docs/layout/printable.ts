@@ -5,6 +5,7 @@ import type { EditorView } from 'prosemirror-view'
 import { escapeXmlText } from '../../../main/office-graphics/xml'
 import { sharpenPictures } from '../../shared'
 import type { DocumentLook } from '../look/paragraph-look'
+import { bodyOf } from '../model/stories'
 import { shippedFontsCss } from '../look/shipped-fonts'
 import documentCss from '../document.css?inline'
 import type { BlockDom } from './block-dom'
@@ -43,7 +44,7 @@ export interface PrintSource {
 
 export async function printablePages({ view, paged, blocks, look, room }: PrintSource, title: string): Promise<string> {
   const { starts, frames } = await paged.whole()
-  const { doc } = view.state
+  const doc = bodyOf(view.state.doc)
   const sizes = new Map<string, string>()
   const pages: string[] = []
   for (const [index, start] of starts.entries()) {

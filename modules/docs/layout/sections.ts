@@ -2,8 +2,8 @@
 // joins the section after it.
 
 import type { Node } from 'prosemirror-model'
-import type { DocSection, HfType, SectionSettings } from '../../../main/docx'
-import type { ShownDocument } from '../engine/messages'
+import type { DocSection, HfType, SectionSettings, StoryKey } from '../../../main/docx'
+import type { HeaderChoices, ShownDocument } from '../engine/messages'
 import { pageBoxOf, type PageBox } from './geometry'
 import { type PagePlace, startOfPlace } from './page-places'
 
@@ -23,6 +23,7 @@ export class Sections {
   #boxes: readonly PageBox[]
   /** What the user set for the last section, when that was. */
   #page: SectionSettings | null = null
+  #headers: HeaderChoices | null = null
   #doc: Node | undefined
   #parts: SectionPart[] = []
 
@@ -60,19 +61,34 @@ export class Sections {
     return this.#parts.find(part => block < part.end) ?? this.#parts.at(-1)!
   }
 
-  /** The relationship id of the part that the page shows. */
-  header(kind: 'headers' | 'footers', { index, section }: SectionPart, pageOfSection: number, pageNumber: number): string | undefined {
+  /** The story that the page shows; nothing when it has none. */
+  header(kind: 'headers' | 'footers', part: SectionPart, pageOfSection: number, pageNumber: number): StoryKey | undefined {
+    return this.#headerOf(kind, part.index, this.headerType(part, pageOfSection, pageNumber))
+  }
+
+  headerType({ index, section }: SectionPart, pageOfSection: number, pageNumber: number): HfType {
     const { sections, evenAndOddHeaders } = this.#shown
-    const type: HfType = pageOfSection === 0 && section.titlePg ? 'first' : evenAndOddHeaders && pageNumber % 2 === 0 ? 'even' : 'default'
-    for (let at = index; at >= 0; at--) {
-      const id = sections[at]![kind][type]
-      if (id !== undefined) return id
+    const { firstPage, evenPages = evenAndOddHeaders } = this.#headers ?? {}
+    const hasFirst = index === sections.length - 1 ? (firstPage ?? section.titlePg) : section.titlePg
+    return pageOfSection === 0 && hasFirst ? 'first' : evenPages && pageNumber % 2 === 0 ? 'even' : 'default'
+  }
+
+  /** A section that names none shows that of the one before it. */
+  #headerOf(kind: 'headers' | 'footers', section: number, type: HfType): StoryKey | undefined {
+    for (let at = section; at >= 0; at--) {
+      const { lastBlockIndex, [kind]: stored } = this.#shown.sections[at]!
+      const chosen = this.#headers?.references.find(
+        reference => reference.lastBlockIndex === lastBlockIndex && `${reference.kind}s` === kind && reference.type === type,
+      )
+      if (chosen) return chosen.story
+      if (stored[type] !== undefined) return `header:${stored[type]}`
     }
     return undefined
   }
 
   #read(doc: Node): void {
     this.#doc = doc
+    this.#headers = doc.attrs.headers
     const { sections } = this.#shown
     if (this.#page !== doc.attrs.page) {
       this.#page = doc.attrs.page

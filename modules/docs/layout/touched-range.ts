@@ -1,10 +1,13 @@
 // How far an edit may change the look of a document, and with it the ends of pages.
 
 import type { Node } from 'prosemirror-model'
+import type { StoryKey } from '../../../main/docx'
+import { bodyOf, storyOf } from '../model/stories'
 import type { BlockMarkers } from './list-numbers'
+import { noteNumbers, numberedNotes } from './note-numbers'
 import { headerRows } from './table-rows'
 
-interface Range {
+export interface Range {
   from: number
   to: number
 }
@@ -13,9 +16,27 @@ interface Range {
 export function touchedRange(before: Node, after: Node, oldMarkers: BlockMarkers, markers: BlockMarkers): Range | undefined {
   const text = changedRange(before, after)
   const numbers = oldMarkers === markers ? undefined : renumbered(after, oldMarkers, markers)
-  const wide = text && widened(after, text)
-  if (!wide || !numbers) return wide ?? numbers
-  return { from: Math.min(wide.from, numbers.from), to: Math.max(wide.to, numbers.to) }
+  return joinedRange(text && widened(after, text), numbers)
+}
+
+export function joinedRange(one: Range | undefined, other: Range | undefined): Range | undefined {
+  if (!one || !other) return one ?? other
+  return { from: Math.min(one.from, other.from), to: Math.max(one.to, other.to) }
+}
+
+/** A note takes its room from the page where its number stands, and endnotes from the last one. */
+export function touchedByNotes(before: Node, after: Node, oldNumbers: ReadonlyMap<StoryKey, string>): Range | undefined {
+  if (before.lastChild === after.lastChild && oldNumbers === noteNumbers(after)) return undefined
+  const { size } = bodyOf(after).content
+  const last = { from: size - 1, to: size }
+  const numbers = noteNumbers(after)
+  const isEndnoteGone = Array.from(oldNumbers.keys()).some(key => key.startsWith('endnote') && !numbers.has(key))
+  let touched = isEndnoteGone ? last : undefined
+  for (const { key, at, number } of numberedNotes(after)) {
+    const isSame = oldNumbers.get(key) === number && storyOf(before, key)?.node === storyOf(after, key)?.node
+    if (!isSame) touched = joinedRange(touched, key.startsWith('endnote') ? last : { from: at, to: at + 1 })
+  }
+  return touched
 }
 
 export function changedRange(before: Node, after: Node): Range | undefined {

@@ -6,13 +6,13 @@ import { EMU_PER_PX } from '../../../main/office-graphics/geometry'
 import { ommlToMathML } from '../../../main/office-graphics/math'
 import { blockChange } from '../model/block-change'
 import type { PictureFields } from '../model/read-document'
-import type { PieceFields } from '../model/runs'
+import { isPageNumber, type PieceFields } from '../model/runs'
 import type { Drawings } from '../model/schema'
 import { colour, cssText, points, type Css } from './css'
 import { drawnChart } from './drawn-chart'
 import { drawnPicture, placeholder } from './drawn-picture'
 import { drawnDiagram, drawnTextbox } from './drawn-shape'
-import { drawnParagraph, drawnRun } from './drawn-text'
+import { drawnPageNumber, drawnParagraph, drawnRun } from './drawn-text'
 import type { DocumentLook } from './paragraph-look'
 import { strings } from './words'
 
@@ -37,8 +37,10 @@ function drawnPiece({ text, image, noteRef, math, ruby, xeTerm, rangeMarkXml }: 
     span.classList.add('picture')
   } else if (noteRef) {
     span.classList.add('note-mark')
-    span.textContent = text
-  } else if (math) span.append(drawnEquation(ommlToMathML(math.omml), 'inline') ?? text)
+    span.dataset.note = `${noteRef.kind}:${noteRef.id}`
+    span.append(noteNumber(text))
+  } else if (isPageNumber(text)) return drawnPageNumber(text)
+  else if (math) span.append(drawnEquation(ommlToMathML(math.omml), 'inline') ?? text)
   else if (ruby) span.append(drawnRuby(text, ruby.rt))
   else if (text === '' && (xeTerm ?? rangeMarkXml) !== undefined) span.classList.add('unseen')
   else if (text === '\t') {
@@ -49,6 +51,13 @@ function drawnPiece({ text, image, noteRef, math, ruby, xeTerm, rangeMarkXml }: 
     span.textContent = text
   }
   return span
+}
+
+/** The layout shows another one where notes were added or removed before it. */
+function noteNumber(text: string): HTMLElement {
+  const number = document.createElement('span')
+  number.textContent = text
+  return number
 }
 
 function drawnPictureBlock({ attrs }: Node): HTMLElement {

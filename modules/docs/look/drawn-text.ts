@@ -1,6 +1,8 @@
 // Text that is shown and not edited: in text boxes and beside them.
 
+import { PAGE_MARK } from '../../../common'
 import type { DocRun, ListReference, ParagraphFormat } from '../../../main/docx'
+import { CHARACTERS_ALONE, isPageNumber } from '../model/runs'
 import { drawnPicture } from './drawn-picture'
 import type { DocumentLook } from './paragraph-look'
 
@@ -28,13 +30,22 @@ export function drawnRun(run: DocRun, look: DocumentLook): HTMLElement {
   const { text, image, noteRef, ...format } = run
   span.style.cssText = look.text(format)
   if (noteRef) span.className = 'note-mark'
-  for (const part of text.split(/([\t\n\f\v])/)) {
-    if (part === '\t') span.append(drawnTab())
+  for (const part of text.split(CHARACTERS_ALONE)) {
+    if (isPageNumber(part)) span.append(drawnPageNumber(part))
+    else if (part === '\t') span.append(drawnTab())
     else if (/^[\n\f\v]$/.test(part)) span.append(document.createElement('br'))
     else if (part) span.append(part)
   }
   if (image) span.append(drawnPicture({ url: image.dataUrl, widthPx: image.widthPx, heightPx: image.heightPx, crop: image.crop }))
   return run.del ? struck(span) : span
+}
+
+/** The page that it stands on tells its number (see document.css). */
+export function drawnPageNumber(mark: string): HTMLElement {
+  const span = document.createElement('span')
+  span.className = 'piece'
+  span.dataset.number = mark === PAGE_MARK ? 'page' : 'count'
+  return span
 }
 
 /** Around the text, whose own format may underline it instead. */

@@ -14,28 +14,40 @@ export type Originals = ReadonlyMap<Source, Node>
 /** The width of a page with usual margins, for tables that say nothing of their own. */
 const TEXT_WIDTH = 9360
 
-export function readDocument(shown: Pick<ShownDocument, 'blocks'>, schema: DocsSchema): { doc: Node; originals: Originals } {
+export function readDocument(
+  { blocks, stories }: Pick<ShownDocument, 'blocks' | 'stories'>,
+  schema: DocsSchema,
+): { doc: Node; originals: Originals } {
   const originals = new Map<Source, Node>()
   const keep = (node: Node): Node => {
     if (node.attrs.source !== null) originals.set(node.attrs.source, node)
     return node
   }
-  const comments = wideComments(shown.blocks)
-  const blocks = shown.blocks.map(block => keep(new BlockReader(block, schema, keep, comments.get(block.docxIndex)).read()))
-  if (blocks.length === 0) blocks.push(schema.node('paragraph'))
-  return { doc: schema.node('doc', null, blocks), originals }
+  const read = (content: readonly ShownBlock[], story: Source): Node[] => {
+    const comments = wideComments(content)
+    const nodes = content.map(block => keep(new BlockReader(block, schema, keep, story, comments.get(block.docxIndex)).read()))
+    return nodes.length > 0 ? nodes : [schema.node('paragraph')]
+  }
+  const beside = Array.from(stories, ([key, content], index) => {
+    const source = `${index}:`
+    return keep(schema.node('story', { key, source }, read(content, source)))
+  })
+  const content = [...read(blocks, ''), ...(beside.length > 0 ? [schema.node('stories', null, beside)] : [])]
+  return { doc: schema.node('doc', null, content), originals }
 }
 
 class BlockReader {
   readonly #block: ShownBlock
   readonly #schema: DocsSchema
   readonly #keep: (node: Node) => Node
+  readonly #story: Source
   readonly #comments: readonly string[]
   readonly #locked: ReadonlySet<Source>
 
   /** `comments` lie over the whole paragraph. */
-  constructor(block: ShownBlock, schema: DocsSchema, keep: (node: Node) => Node, comments: readonly string[] = []) {
+  constructor(block: ShownBlock, schema: DocsSchema, keep: (node: Node) => Node, story: Source, comments: readonly string[] = []) {
     this.#block = block
+    this.#story = story
     this.#schema = schema
     this.#keep = keep
     this.#comments = comments
@@ -44,7 +56,7 @@ class BlockReader {
 
   read(): Node {
     const block = this.#block
-    const source = String(block.docxIndex)
+    const source = `${this.#story}${block.docxIndex}`
     switch (block.type) {
       case 'paragraph':
       case 'heading':

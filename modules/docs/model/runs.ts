@@ -2,6 +2,7 @@
 // text, such as a picture, a note's number or a field, is one piece that keeps its run whole.
 
 import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model'
+import { PAGE_MARK, TOTAL_PAGES_MARK } from '../../../common'
 import type { CharacterFormat, DocRun } from '../../../main/docx'
 
 /** What a run can have beside its text and its format; all else is format. */
@@ -22,8 +23,15 @@ const MARKED_FIELDS = ['controls', 'link', 'commentIds', 'ins', 'del'] as const 
 
 export type PieceFields = Partial<Pick<DocRun, (typeof OWN_FIELDS)[number]>> & { text: string }
 
+/** Whatever is an element of its own among the letters. */
+export const CHARACTERS_ALONE = new RegExp(`([\\t\\n\\f\\v${PAGE_MARK}${TOTAL_PAGES_MARK}])`)
 const BREAKS: Record<string, string> = { '\n': 'line', '\f': 'page', '\v': 'column' }
 const CHARACTERS: Record<string, string> = { line: '\n', page: '\f', column: '\v' }
+
+/** The characters that stand for the number of the page and that of all pages. */
+export function isPageNumber(text: string): boolean {
+  return text === PAGE_MARK || text === TOTAL_PAGES_MARK
+}
 
 export function contentOf(runs: readonly DocRun[], schema: Schema): Fragment {
   const nodes: Node[] = []
@@ -34,8 +42,9 @@ export function contentOf(runs: readonly DocRun[], schema: Schema): Fragment {
       nodes.push(schema.node('piece', { fields: { ...own, text: run.text } satisfies PieceFields }, undefined, marks))
       continue
     }
-    for (const text of run.text.split(/([\t\n\f\v])/)) {
-      if (text === '\t') nodes.push(schema.node('tab', null, undefined, marks))
+    for (const text of run.text.split(CHARACTERS_ALONE)) {
+      if (isPageNumber(text)) nodes.push(schema.node('piece', { fields: { text } satisfies PieceFields }, undefined, marks))
+      else if (text === '\t') nodes.push(schema.node('tab', null, undefined, marks))
       else if (BREAKS[text]) nodes.push(schema.node('break', { kind: BREAKS[text] }, undefined, marks))
       else if (text) nodes.push(schema.text(text, marks))
     }

@@ -1,8 +1,8 @@
 // The editor's document. Every node that comes from the file names its element there; what the page can't edit is one piece.
 
 import { Schema, type DOMOutputSpec, type Node } from 'prosemirror-model'
-import type { CharacterFormat, RevisionInfo, RevisionRecord } from '../../../main/docx'
-import type { Settlement, Source } from '../engine/messages'
+import type { CharacterFormat, RevisionInfo, RevisionRecord, StoryKey } from '../../../main/docx'
+import type { HeaderChoices, Settlement, Source } from '../engine/messages'
 import { tabStopsText } from '../layout/tabs'
 import { cellCss, rowCss, tableCss, type TableFields } from '../look/table-css'
 import type { DocumentLook, ParagraphAttrs } from '../look/paragraph-look'
@@ -14,7 +14,19 @@ export interface Drawings {
 }
 
 export type DocsSchema = Schema<
-  'doc' | 'paragraph' | 'picture' | 'kept' | 'table' | 'table_row' | 'table_cell' | 'text' | 'tab' | 'break' | 'piece',
+  | 'doc'
+  | 'stories'
+  | 'story'
+  | 'paragraph'
+  | 'picture'
+  | 'kept'
+  | 'table'
+  | 'table_row'
+  | 'table_cell'
+  | 'text'
+  | 'tab'
+  | 'break'
+  | 'piece',
   'control' | 'link' | 'comment' | 'inserted' | 'deleted' | 'format'
 >
 
@@ -25,11 +37,26 @@ export function documentSchema(look: DocumentLook, drawings: Drawings): DocsSche
     nodes: {
       /**
        * `comments` are all those of the document once one was added or deleted; null while they are those of the file. `settled` tells
-       * whether all tracked changes of the file were accepted or rejected, and `page` is what the user set for the last section.
+       * whether all tracked changes of the file were accepted or rejected, `page` is what the user set for the last section, and
+       * `headers` what was changed of which headers and footers there are.
        */
       doc: {
+        content: 'block+ stories?',
+        attrs: {
+          comments: { default: null },
+          page: { default: null },
+          headers: { default: null as HeaderChoices | null },
+          settled: { default: null as Settlement | null },
+        },
+      },
+      /** Headers, footers and notes (see stories.ts). */
+      stories: { content: 'story+', isolating: true, selectable: false, toDOM: () => ['div', { class: 'stories' }, 0] },
+      story: {
         content: 'block+',
-        attrs: { comments: { default: null }, page: { default: null }, settled: { default: null as Settlement | null } },
+        isolating: true,
+        selectable: false,
+        attrs: { source, key: { default: '' as StoryKey | '' } },
+        toDOM: () => ['div', { class: 'story' }, 0],
       },
       paragraph: {
         group: 'block cell_block',

@@ -3,13 +3,24 @@
 
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import type { CellEdit, ListReference, NumberingEdits, ParagraphEdit, RevisionRecord } from '../../../main/docx'
-import type { SavedBlock, SavedCell, SavedDocument, SavedElement, SavedParagraph, SavedRow, SavedTable, Source } from '../engine/messages'
+import type { CellEdit, ListReference, NumberingEdits, ParagraphEdit, RevisionRecord, StoryKey } from '../../../main/docx'
+import type {
+  HeaderChoices,
+  SavedBlock,
+  SavedCell,
+  SavedDocument,
+  SavedElement,
+  SavedParagraph,
+  SavedRow,
+  SavedTable,
+  Source,
+} from '../engine/messages'
 import type { Originals } from './read-document'
 import { blockChange } from './block-change'
 import { CommentPlaces } from './comment-ranges'
 import { runsOf } from './runs'
 import { newPicture } from './new-picture'
+import { allStories, bodyOf, noteReferences, referencesIn, storyAt } from './stories'
 
 export interface FileKnowledge {
   originals: Originals
@@ -23,16 +34,31 @@ export interface FileKnowledge {
 
 export function savedDocument(doc: Node, file: FileKnowledge): SavedDocument {
   const writer = new Writer(doc, file)
-  const blocks: SavedBlock[] = []
-  doc.forEach((node, at) => blocks.push(writer.block(node, at)))
-  const { comments, page, settled } = doc.attrs
+  const { comments, page, headers, settled } = doc.attrs
   return {
-    blocks,
+    blocks: writer.blocks(bodyOf(doc), 0),
+    stories: changedStories(doc, file, writer),
     numbering: file.lists.editsFor(listsIn(doc)),
     comments: comments ?? undefined,
     section: page ?? undefined,
+    headers: headers ?? undefined,
     settled: settled ?? undefined,
   }
+}
+
+/** A note that has lost its number in the text goes; one that never had any there stays. */
+function changedStories(doc: Node, { originals }: FileKnowledge, writer: Writer): SavedDocument['stories'] {
+  const stories: NonNullable<SavedDocument['stories']> = {}
+  const numbered = new Set(noteReferences(doc).map(({ key }) => key))
+  const shown = new Set((doc.attrs.headers as HeaderChoices | null)?.references.map(({ story }) => story))
+  const hadNumber = (key: StoryKey): boolean => Array.from(originals.values()).some(node => referencesIn(node).some(one => one.key === key))
+  for (const { key, node, at } of allStories(doc)) {
+    const original = originals.get(node.attrs.source)
+    if (key.startsWith('header:') ? !original && !shown.has(key) : !numbered.has(key)) {
+      if (original && hadNumber(key)) stories[key] = null
+    } else if (!original?.eq(node)) stories[key] = writer.blocks(node, at + 1)
+  }
+  return Object.keys(stories).length > 0 ? stories : undefined
 }
 
 function listsIn(doc: Node): ReadonlySet<string> {
@@ -45,15 +71,24 @@ function listsIn(doc: Node): ReadonlySet<string> {
 }
 
 class Writer {
+  readonly #doc: Node
   readonly #file: FileKnowledge
   /** Where the element of each source goes on: undo, splitting and pasting make several nodes with one source. */
   readonly #heirs: ReadonlyMap<Source, number>
   readonly #comments: CommentPlaces
 
   constructor(doc: Node, file: FileKnowledge) {
+    this.#doc = doc
     this.#file = file
     this.#heirs = heirsOf(doc, file.originals)
     this.#comments = new CommentPlaces(doc, (node, at) => this.#isHeir(node, at))
+  }
+
+  /** `start` is the place of the first. */
+  blocks(parent: Node, start: number): SavedBlock[] {
+    const blocks: SavedBlock[] = []
+    parent.forEach((node, offset) => blocks.push(this.block(node, start + offset)))
+    return blocks
   }
 
   block(node: Node, at: number): SavedBlock {
@@ -65,13 +100,19 @@ class Writer {
       case 'table':
         return this.#table(node, at)
       case 'picture':
-        if (source === null) return { ...newPicture(node), ...this.#change(node) }
+        if (source === null || this.#isFromElsewhere(node, at)) return { ...newPicture(node), ...this.#change(node) }
         return this.#isAsLarge(node)
           ? { kind: 'kept', source, ...this.#change(node) }
           : { kind: 'resized', source, widthPx: node.attrs.widthPx, heightPx: node.attrs.heightPx, ...this.#change(node) }
       default:
+        if (this.#isFromElsewhere(node, at)) return { kind: 'paragraph', edit: {}, runs: [{ text: node.attrs.block.previewText ?? '' }] }
         return { kind: 'kept', source: source!, ...this.#change(node) }
     }
+  }
+
+  /** What only the file knows of an element, such as its pictures, counts in its own header, footer or note. */
+  #isFromElsewhere(node: Node, at: number): boolean {
+    return partOf(node.attrs.source) !== partOfStory(storyAt(this.#doc.resolve(at))?.node)
   }
 
   #isAsLarge(picture: Node): boolean {
@@ -232,9 +273,11 @@ function cellEdit(cell: Node, table: Node, column: number): CellEdit {
 function heirsOf(doc: Node, originals: Originals): Map<Source, number> {
   const heirs = new Map<Source, number>()
   const sure = new Set<Source>()
+  let part = ''
   doc.descendants((node, at) => {
     const source = node.attrs.source as Source | null | undefined
-    if (source !== null && source !== undefined && !sure.has(source)) {
+    if (node.type.name === 'story') part = partOfStory(node)
+    if (source !== null && source !== undefined && !sure.has(source) && partOf(source) === part) {
       const old = originals.get(source)
       const isSame = old?.eq(node) ?? false
       if (isSame) sure.add(source)
@@ -245,6 +288,15 @@ function heirsOf(doc: Node, originals: Originals): Map<Source, number> {
     return !node.isTextblock
   })
   return heirs
+}
+
+/** What the sources of all elements of a story begin with; empty for those of the body. */
+function partOf(source: Source | null | undefined): string {
+  return source?.slice(0, source.indexOf(':') + 1) ?? ''
+}
+
+function partOfStory(story: Node | undefined): string {
+  return story ? partOf(story.attrs.source) || 'new' : ''
 }
 
 function isSame(a: unknown, b: unknown): boolean {

@@ -32,6 +32,7 @@ export function DocumentCanvas({ file, author, copyImage, isDark, onEditor }: Do
         pages: element('pages'),
         papers: element('papers'),
         text: element('text'),
+        bar: element('bar'),
         sheet: element('sheet'),
         probe: element('probe'),
       },
@@ -51,6 +52,7 @@ export function DocumentCanvas({ file, author, copyImage, isDark, onEditor }: Do
           <div data-part="papers" />
           <div data-part="text" />
         </div>
+        <div className="story-bar" data-part="bar" hidden />
       </div>
       <div className="sheet-room">
         <div className="paper sheet" data-part="sheet" />

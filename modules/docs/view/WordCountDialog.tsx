@@ -1,12 +1,14 @@
 import { useStrings } from '../../../page/strings'
 import { ListDialog } from '../../shared'
 import type { DocsEditor } from '../editing/editor'
+import { bodyOf } from '../model/stories'
 import { DOCS_STRINGS } from '../strings'
 
 export function WordCountDialog({ editor, onClose }: { editor: DocsEditor; onClose: () => void }) {
   const t = useStrings(DOCS_STRINGS)
   const { state, pages } = editor.snapshot
-  const text = state.doc.textBetween(0, state.doc.content.size, '\n')
+  const body = bodyOf(state.doc)
+  const text = body.textBetween(0, body.content.size, '\n')
   const rows = [
     [t('pages'), pages.pages],
     [t('words'), countWords(text)],

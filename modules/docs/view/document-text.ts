@@ -1,10 +1,11 @@
 // The document as plain text, for whoever reads it and does not see it. What change tracking has deleted stays out.
 
 import type { Node } from 'prosemirror-model'
+import { bodyOf } from '../model/stories'
 
 export function documentText(doc: Node): string {
   const lines: string[] = []
-  doc.descendants(block => {
+  bodyOf(doc).descendants(block => {
     if (!block.isTextblock) return true
     let line = ''
     block.descendants(node => {

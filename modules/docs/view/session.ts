@@ -8,6 +8,7 @@ import type { DocsEditor } from '../editing/editor'
 import { fillDocument } from '../editing/written-text'
 import { startEngine, type Engine, type OpenedDocument } from '../engine/engine'
 import { withFontHeights } from '../look/font-heights'
+import { bodyOf } from '../model/stories'
 
 type OpenReply = Awaited<ReturnType<DocsApi['pendingOpen']>>
 type WrittenContent = Extract<Awaited<ReturnType<DocsApi['aiContent']>>, { html: string }>
@@ -151,7 +152,7 @@ export class DocsSession {
   }
 
   #suggestedName(): string {
-    const doc = this.#editor?.view.state.doc
+    const doc = this.#editor && bodyOf(this.#editor.view.state.doc)
     const first = doc?.children.find(block => block.textContent.trim() !== '')
     const name = (this.#givenTitle ?? first?.textContent ?? '')
       .trim()

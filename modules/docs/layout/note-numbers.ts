@@ -1,0 +1,43 @@
+// The numbers of footnotes and endnotes. They follow from the order of their marks in the text; the file says nothing of them.
+
+import type { Node } from 'prosemirror-model'
+import type { StoryKey } from '../../../main/docx'
+import { bodyOf, noteReferences, type NoteReference } from '../model/stories'
+
+export interface NumberedNote extends NoteReference {
+  number: string
+}
+
+interface Numbering {
+  body: Node
+  notes: readonly NumberedNote[]
+  /** The same object as long as no number changes. */
+  numbers: ReadonlyMap<StoryKey, string>
+}
+
+let known: Numbering | undefined
+
+/** In the order of the text. */
+export function numberedNotes(doc: Node): readonly NumberedNote[] {
+  return numberingOf(doc).notes
+}
+
+export function noteNumbers(doc: Node): ReadonlyMap<StoryKey, string> {
+  return numberingOf(doc).numbers
+}
+
+function numberingOf(doc: Node): Numbering {
+  const body = bodyOf(doc)
+  if (known?.body === body) return known
+  const counts = { footnote: 0, endnote: 0 }
+  const numbers = new Map<StoryKey, string>()
+  const notes = noteReferences(body).map(note => {
+    const kind = note.key.startsWith('footnote') ? 'footnote' : 'endnote'
+    const number = note.hasOwnMark ? note.text : (numbers.get(note.key) ?? String(++counts[kind]))
+    numbers.set(note.key, number)
+    return { ...note, number }
+  })
+  const old = known?.numbers
+  const isSame = old?.size === numbers.size && Array.from(numbers).every(([key, number]) => old.get(key) === number)
+  return (known = { body, notes, numbers: isSame ? old : numbers })
+}

@@ -1,0 +1,122 @@
+// Headers, footers and notes in the editor's document. They stand behind its text, so that one selection, one undo and one search serve
+// all of them; places in the text are the same with and without them.
+
+import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model'
+import type { StoryKey } from '../../../main/docx'
+import type { PieceFields } from './runs'
+
+export interface Story {
+  key: StoryKey
+  node: Node
+  /** Where it begins in the document. */
+  at: number
+}
+
+const bodies = new WeakMap<Node, Node>()
+let lastBody: Node | undefined
+
+/** The document without its stories. The same object as long as nothing in the text has changed. */
+export function bodyOf(doc: Node): Node {
+  if (doc.lastChild?.type.name !== 'stories') return doc
+  const known = bodies.get(doc)
+  if (known) return known
+  const blocks = doc.children.slice(0, -1)
+  const isSame =
+    lastBody?.childCount === blocks.length && lastBody.sameMarkup(doc) && blocks.every((block, at) => block === lastBody!.child(at))
+  lastBody = isSame ? lastBody! : doc.copy(Fragment.fromArray(blocks))
+  bodies.set(doc, lastBody)
+  return lastBody
+}
+
+const lists = new WeakMap<Node, Map<StoryKey, Pick<Story, 'node' | 'at'>>>()
+
+/** By their keys; `at` counts from the start of the list. */
+function storiesIn(list: Node): Map<StoryKey, Pick<Story, 'node' | 'at'>> {
+  const known = lists.get(list)
+  if (known) return known
+  const stories = new Map<StoryKey, Pick<Story, 'node' | 'at'>>()
+  list.forEach((node, at) => stories.set(node.attrs.key, { node, at }))
+  lists.set(list, stories)
+  return stories
+}
+
+export function storyOf(doc: Node, key: StoryKey): Story | undefined {
+  const list = listOf(doc)
+  const story = list && storiesIn(list).get(key)
+  return story && { key, node: story.node, at: listAt(doc) + 1 + story.at }
+}
+
+export function allStories(doc: Node): Story[] {
+  const list = listOf(doc)
+  return list ? Array.from(storiesIn(list), ([key, { node, at }]) => ({ key, node, at: listAt(doc) + 1 + at })) : []
+}
+
+/** The story that a place lies in; nothing in the text. */
+export function storyAt(place: ResolvedPos): Story | undefined {
+  if (place.depth < 2 || place.node(1).type.name !== 'stories') return undefined
+  const node = place.node(2)
+  return { key: node.attrs.key, node, at: place.before(2) }
+}
+
+/** The depth at which the blocks around a place stand: deeper in a story than in the text. */
+export function blockDepth(place: ResolvedPos): number {
+  return storyAt(place) ? 3 : 1
+}
+
+/** What all text around a place belongs to: the body, or one story. */
+export function partAt(place: ResolvedPos): { from: number; to: number } {
+  const story = storyAt(place)
+  if (story) return { from: story.at + 1, to: story.at + story.node.nodeSize - 1 }
+  return { from: 0, to: bodyOf(place.doc).content.size }
+}
+
+/** Where another story goes in, with what must stand around it when it is the first. */
+export function storyInsertion(doc: Node, story: Node): { at: number; node: Node } {
+  const list = listOf(doc)
+  if (list) return { at: doc.content.size - 1, node: story }
+  return { at: doc.content.size, node: doc.type.schema.node('stories', null, story) }
+}
+
+export interface NoteReference {
+  key: StoryKey
+  /** In the document. */
+  at: number
+  /** It shows a mark of its own, and does not count. */
+  hasOwnMark: boolean
+  text: string
+}
+
+const references = new WeakMap<Node, readonly NoteReference[]>()
+
+/** The notes whose numbers stand in a block, also beside a text box, where the page only shows the text. Their places count from it. */
+export function referencesIn(block: Node): readonly NoteReference[] {
+  const known = references.get(block)
+  if (known) return known
+  const found: NoteReference[] = []
+  const add = ({ attrs }: Node, at: number): void => {
+    for (const { noteRef, text } of [attrs.fields ?? {}, ...(attrs.block?.strayRuns ?? [])] as PieceFields[]) {
+      if (noteRef) found.push({ key: `${noteRef.kind}:${noteRef.id}`, at, hasOwnMark: noteRef.hasOwnMark === true, text })
+    }
+  }
+  add(block, 0)
+  block.descendants((node, at) => add(node, at + 1))
+  references.set(block, found)
+  return found
+}
+
+/** In the order of the text. */
+export function noteReferences(doc: Node): NoteReference[] {
+  const found: NoteReference[] = []
+  bodyOf(doc).forEach((block, at) => {
+    for (const reference of referencesIn(block)) found.push({ ...reference, at: at + reference.at })
+  })
+  return found
+}
+
+function listOf(doc: Node): Node | undefined {
+  return doc.lastChild?.type.name === 'stories' ? doc.lastChild : undefined
+}
+
+function listAt(doc: Node): number {
+  return doc.content.size - doc.lastChild!.nodeSize
+}
