@@ -6,6 +6,7 @@ import { withoutChangeIds } from './docx-changes'
 import { corpusFiles, readCorpusFile } from './files'
 import { withRevision } from '../../modules/docs/model/read-document'
 import { runsOf } from '../../modules/docs/model/runs'
+import { storyAt } from '../../modules/docs/model/stories'
 
 test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s comes back as it was but for what is changed', async name => {
   const bytes = readCorpusFile('docx', name)
@@ -22,16 +23,18 @@ test.each(corpusFiles('docx', /^(?!encrypted|broken).*\.doc[xm]$/))('%s comes ba
 
   const places = paragraphsOf(doc)
   const inTables = places.filter(at => doc.resolve(at).depth > 0)
-  const changed = [...new Set([places[0], inTables[0], inTables.at(-1)])].filter(at => at !== undefined)
+  const inStory = places.find(at => storyAt(doc.resolve(at)))
+  const changed = [...new Set([places[0], inTables[0], inStory, inTables.at(-1)])].filter(at => at !== undefined)
   const { tr } = EditorState.create({ doc })
-  for (const at of changed.toReversed()) tr.insertText('Fairchild & Sons ', at + 1)
+  for (const at of changed.toSorted((a, b) => b - a)) tr.insertText('Fairchild & Sons ', at + 1)
   const saved = await parseDocx(await savedFrom(opened, tr.doc))
   const before = new Set(paragraphTexts(file))
   expect(paragraphTexts(saved).filter(text => !before.has(text))).toHaveLength(changed.length)
   expect(saved.blocks.map(block => block.type)).toEqual(file.blocks.map(block => block.type))
 })
 
-/** The main part cut at the start of each paragraph. */
-function paragraphTexts({ internal }: ParsedDocx): string[] {
-  return withoutChangeIds(internal.documentXml).split(/(?=<w:p[\s>])/)
+/** The main part, headers, footers and notes, cut at the start of each paragraph. */
+function paragraphTexts({ internal, stories }: ParsedDocx): string[] {
+  const beside = [...stories.values()].flat().map(block => block.originalXml)
+  return withoutChangeIds([internal.documentXml, ...beside].join('')).split(/(?=<w:p[\s>])/)
 }

@@ -131,9 +131,9 @@ function plainBlock(block: SavedBlock, elements: SourceElements): FinalBlock {
       return { kind: 'generated', block: paragraphBlock(block, elements) }
     case 'table': {
       const isOfBody = block.source !== undefined && !block.source.includes('/') && !block.isCopy
-      const { docxIndex = undefined, sdtShell: shell = undefined } = isOfBody ? elements.block(block.source!) : {}
-      const xml = tableXml(block, elements)
-      return { kind: 'xml', xml: shell ? shell.openXml + xml + shell.closeXml : xml, docxIndex }
+      const old = isOfBody ? elements.block(block.source!) : undefined
+      const { openXml = '', closeXml = '' } = old?.sdtShell ?? {}
+      return { kind: 'xml', xml: openXml + tableXml(block, elements) + closeXml, docxIndex: old?.docxIndex }
     }
     case 'picture':
       return { kind: 'image', image: block.image }
