@@ -14,8 +14,6 @@ import { KnownCopies } from './known-copies'
 
 export type UserId = string | number
 
-export const CLOUD_FOLDER = 'kestro-cloud'
-
 export class CloudAccount {
   readonly copies: KnownCopies
   /** Work on one document, and on one file that is sent, goes one after the other. */
@@ -46,10 +44,14 @@ export class CloudAccount {
   }
 }
 
+/** Pages name copies by their real path, and what is kept here must be found by it. */
+export function cloudFolder(userDataFolder: string): string {
+  return join(canonicalKestroPath(userDataFolder)!, 'kestro-cloud')
+}
+
 /** Its name does not tell others on this computer who the user is. Users of two servers may have the same number. */
 export function accountFolder(userDataFolder: string, userId: UserId): string {
-  // Pages name copies by their real path, and what is kept here must be found by it.
-  const root = join(canonicalKestroPath(userDataFolder)!, CLOUD_FOLDER)
+  const root = cloudFolder(userDataFolder)
   const { apiBaseUrl } = activeBrand()
   const owner = apiBaseUrl === defaultApiBaseUrl() ? `${userId}` : `${userId}@${apiBaseUrl}`
   return join(

@@ -17,7 +17,7 @@ import type {
   CloudUploadResult,
   CloudUploadTarget,
 } from '../records/cloud-documents'
-import { CloudAccount, accountFolder, type UserId } from './cloud-account'
+import { CloudAccount, accountFolder, cloudFolder, type UserId } from './cloud-account'
 import { readCurrentFile, readOwnName } from './current-file'
 import { fileState, isAsExchanged, type CloudFileMeta } from './known-copies'
 import { readKeptList, readList } from './listing'
@@ -65,6 +65,11 @@ export class CloudDocuments {
   account(): CloudAccount {
     this.#account ??= this.#openAccount()
     return this.#account
+  }
+
+  /** Holds the folders of all accounts. */
+  get cloudFolder(): string {
+    return cloudFolder(this.userDataFolder)
   }
 
   /** Where everything that belongs to the account lies. Fails like `account`. */

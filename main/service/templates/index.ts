@@ -1,0 +1,2 @@
+export { FileTemplates, pickerLabels } from './file-templates'
+export { consumeFileTemplateForTab, queueFileTemplateForTab } from './queued-templates'
