@@ -10,6 +10,7 @@ import { Faults, answer, failBefore } from './faults'
 import { Firm } from './firm'
 import { LIBRARY_ROUTES } from './library'
 import { PLAYBOOK_ROUTES } from './playbooks'
+import { PROJECT_ROUTES } from './projects'
 import { REGISTRY_ROUTES } from './registry'
 import { Refusal, findRoute, type OwnAnswer, type Routes } from './routes'
 import { TEXT_ROUTES } from './texts'
@@ -29,6 +30,7 @@ const ROUTES: Routes = {
   ...TEXT_ROUTES,
   ...DRAFTING_ROUTES,
   ...LIBRARY_ROUTES,
+  ...PROJECT_ROUTES,
 }
 
 export class FakeLegalService {
