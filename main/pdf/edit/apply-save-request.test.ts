@@ -1,12 +1,16 @@
+import { createCanvas } from '@napi-rs/canvas'
 import { PDFDocument, PDFName, type PDFDict, type PDFHexString } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { pdfBytes, text } from '../../../test/fakes/pdf'
 import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
 import { applySaveRequest } from '.'
-import type { PdfMarkup, PdfSaveRequest } from './channels'
+import type { PdfDrawing, PdfMarkup, PdfNote, PdfRect, PdfSaveRequest } from './channels'
+import { readStaticFormFills } from './form-fills'
 
 const pdfium = await testPdfium()
-const request = (changes: Partial<PdfSaveRequest>): PdfSaveRequest => ({ path: '/a.pdf', formValues: [], markups: [], ...changes })
+const NOW_MS = Date.UTC(2026, 4, 3)
+const apply = (bytes: Uint8Array, changes: Partial<PdfSaveRequest>, author?: string) =>
+  applySaveRequest(bytes, { path: '/a.pdf', formValues: [], markups: [], ...changes }, { author, nowMs: NOW_MS })
 const PAGES = pdfBytes([text(60, 700, 'First'), { content: text(60, 700, 'Second'), entries: '/Rotate 90' }])
 
 async function annotationsOf(bytes: Uint8Array): Promise<PDFDict[][]> {
@@ -16,10 +20,11 @@ async function annotationsOf(bytes: Uint8Array): Promise<PDFDict[][]> {
     return Array.from({ length: list?.size() ?? 0 }, (_, at) => list!.lookup(at) as PDFDict)
   })
 }
-const drawing = (annotation: PDFDict): string => {
+const drawingOf = (annotation: PDFDict): string => {
   const stream = (annotation.lookup(PDFName.of('AP')) as PDFDict).lookup(PDFName.of('N')) as unknown as { getContents(): Uint8Array }
   return new TextDecoder().decode(stream.getContents())
 }
+const entryOf = (annotation: PDFDict, name: string): string => (annotation.get(PDFName.of(name)) as PDFHexString).decodeText()
 
 test('marks draw themselves at the foot of the line as the reader sees it, and the text stays', async () => {
   const mark = (type: PdfMarkup['type'], pageIndex: number): PdfMarkup => ({
@@ -28,33 +33,80 @@ test('marks draw themselves at the foot of the line as the reader sees it, and t
     quads: [[10, 30, 50, 30, 10, 10, 50, 10]],
     color: [1, 0, 0.5],
   })
-  const { bytes } = await applySaveRequest(
-    PAGES,
-    request({ markups: [mark('highlight', 0), mark('underline', 0), mark('strikeout', 0), mark('underline', 1), mark('underline', 7)] }),
-  )
+  const markups = [mark('highlight', 0), mark('underline', 0), mark('strikeout', 0), mark('underline', 1), mark('underline', 7)]
+  const { bytes } = await apply(PAGES, { markups }, 'Ana Reis')
   const [first, second] = await annotationsOf(bytes)
-  expect([first!.map(drawing), second!.map(drawing)]).toEqual([
+  expect([first!.map(drawingOf), second!.map(drawingOf)]).toEqual([
     ['/GsM gs\n1 0 0.5 rg\n10 10 40 20 re f', '1 0 0.5 RG\n1.2 w\n10 11.6 m 50 11.6 l S', '1 0 0.5 RG\n1.2 w\n10 19.2 m 50 19.2 l S'],
     ['1 0 0.5 RG\n2.4 w\n46.8 10 m 46.8 30 l S'],
   ])
+  expect(entryOf(second![0]!, 'T')).toBe('Ana Reis')
   expect(linesOfPdf(pdfium, bytes)).toEqual(['First', 'Second'])
 })
 
-test('a note keeps every letter, and a reply finds the note that it answers', async () => {
-  const note = { kind: 'note', pageIndex: 0, color: [1, 1, 0], at: [100, 200] } as const
-  const { bytes } = await applySaveRequest(
-    PAGES,
-    request({
-      drawings: [
-        { ...note, color: [1, 1, 0], at: [100, 200], contents: 'Договор № 5 ✓', author: ' Ana ', localId: 'a' },
-        { ...note, color: [1, 1, 0], at: [100, 200], contents: 'Yes', replyToLocalId: 'a' },
+test('ink, boxes, lines and arrows bring their drawing, and ink without a line leaves nothing', async () => {
+  const pen = { pageIndex: 0, color: [1, 0, 0], width: 1 } satisfies Partial<PdfDrawing>
+  const drawings: PdfDrawing[] = [
+    {
+      ...pen,
+      kind: 'ink',
+      paths: [
+        [1, 2],
+        [10, 10, 20, 20.004, 30, 10],
       ],
-    }),
-  )
+    },
+    { ...pen, kind: 'ink', paths: [[1, 2]] },
+    { ...pen, kind: 'rect', rect: [10, 20, 40, 50] },
+    { ...pen, kind: 'ellipse', rect: [0, 0, 20, 10] },
+    { ...pen, kind: 'line', from: [0, 0], to: [50, 0] },
+    { ...pen, kind: 'arrow', from: [0, 0], to: [50, 0] },
+  ]
+  const [added = []] = await annotationsOf((await apply(PAGES, { drawings })).bytes)
+  const first = '1 w 1 J 1 j 1 0 0 RG\n'
+  expect(added.map(annotation => [String(annotation.get(PDFName.of('Subtype'))), drawingOf(annotation)])).toEqual([
+    ['/Ink', `${first}10 10 m\n20 20 l\n30 10 l\nS`],
+    ['/Square', `${first}10 20 30 30 re S`],
+    ['/Circle', `${first}20 5 m\n20 7.76 15.52 10 10 10 c\n4.48 10 0 7.76 0 5 c\n0 2.24 4.48 0 10 0 c\n15.52 0 20 2.24 20 5 c\nS`],
+    ['/Line', `${first}0 0 m 50 0 l S`],
+    ['/Line', `${first}0 0 m 50 0 l S\n50 0 m 41.9 3.91 l S\n50 0 m 41.9 -3.91 l S`],
+  ])
+})
+
+test('a signature stands upright on a page that is shown turned, and names its field; a stamp belongs to the page', async () => {
+  const image = createCanvas(4, 2).toBuffer('image/png')
+  const signature: PdfDrawing = { kind: 'image', pageIndex: 1, image, rect: [100, 200, 120, 260], formFieldName: 'Tenant' }
+  const { bytes } = await apply(PAGES, { drawings: [signature], stamps: [{ pageIndex: 0, image, rect: [0, 0, 40, 20], opacity: 0.5 }] })
+  const [[...none], [added]] = (await annotationsOf(bytes)) as [PDFDict[], PDFDict[]]
+  expect(none).toEqual([])
+  expect([drawingOf(added!), entryOf(added!, 'DovetrailFormField')]).toEqual(['q 0 60 -20 0 20 0 cm /Im0 Do Q', 'Tenant'])
+  expect(linesOfPdf(pdfium, bytes)).toEqual(['First', 'Second'])
+})
+
+test('a note keeps every letter, is found by replies and changes, and nothing else is', async () => {
+  const note: PdfNote = { kind: 'note', pageIndex: 0, color: [1, 1, 0], at: [100, 200], contents: 'Договор № 5 ✓' }
+  const { bytes } = await apply(PAGES, {
+    drawings: [
+      { ...note, author: ' Ana ', localId: 'a', createdMs: NOW_MS },
+      { ...note, contents: 'Yes', replyToLocalId: 'a' },
+    ],
+  })
   const [[first, reply] = []] = await annotationsOf(bytes)
-  const read = (name: string): string => (first!.get(PDFName.of(name)) as PDFHexString).decodeText()
-  expect([read('Contents'), read('T')]).toEqual(['Договор № 5 ✓', 'Ana'])
+  expect([entryOf(first!, 'Contents'), entryOf(first!, 'T')]).toEqual([note.contents, 'Ana'])
   expect(reply!.lookup(PDFName.of('IRT'))).toBe(first)
+
+  // Readers draw icons of their own size, so only the upper left corner counts.
+  const saved = { objNum: 0, rect: [101, 150, 300, 199] as PdfRect, contents: note.contents }
+  const edit = { pageIndex: 0, objNum: 0, rect: saved.rect }
+  const again = await apply(bytes, {
+    drawings: [{ ...note, contents: 'No', replyToSaved: saved }],
+    noteEdits: [
+      { ...edit, oldContents: 'yes', contents: 'lost' },
+      { ...edit, oldContents: 'Yes', contents: 'Maybe' },
+    ],
+  })
+  const [notes = []] = await annotationsOf(again.bytes)
+  expect(notes.map(added => entryOf(added, 'Contents'))).toEqual([note.contents, 'Maybe', 'No'])
+  expect(notes[2]!.lookup(PDFName.of('IRT'))).toBe(notes[0])
 })
 
 test('forms are filled, also with letters that their font lacks', async () => {
@@ -65,11 +117,11 @@ test('forms are filled, also with letters that their font lacks', async () => {
   form.createCheckBox('agreed').addToPage(page)
   const empty = await doc.save()
   for (const name of ['Ana', 'Анна']) {
-    const values: PdfSaveRequest['formValues'] = [
+    const formValues: PdfSaveRequest['formValues'] = [
       { kind: 'text', name: 'name', value: name },
       { kind: 'checkbox', name: 'agreed', checked: true },
     ]
-    const filled = (await PDFDocument.load((await applySaveRequest(empty, request({ formValues: values }))).bytes)).getForm()
+    const filled = (await PDFDocument.load((await apply(empty, { formValues })).bytes)).getForm()
     expect([filled.getTextField('name').getText(), filled.getCheckBox('agreed').isChecked()]).toEqual([name, true])
   }
 })
@@ -77,19 +129,42 @@ test('forms are filled, also with letters that their font lacks', async () => {
 test('pages are deleted, turned and moved, and keep what they had from their branch of the tree', async () => {
   const four = pdfBytes(['A', 'B', 'C', 'D'].map(name => text(60, 700, name)))
   const changes = { deletedPages: [1], pageOrder: [3, 0, 2], rotations: [{ pageIndex: 2, delta: 270 }] }
-  const { bytes } = await applySaveRequest(four, request(changes))
+  const staticFormFills = [0, 1, 3, 9].map(pageIndex => ({
+    id: `${pageIndex}`,
+    kind: 'check' as const,
+    pageIndex,
+    rect: [0, 0, 9, 9] as PdfRect,
+  }))
+  const { bytes } = await apply(four, { ...changes, staticFormFills })
   expect(linesOfPdf(pdfium, bytes)).toEqual(['D', 'A', 'C'])
   expect(new TextDecoder('latin1').decode(bytes)).not.toContain('(B)')
-  const pages = (await PDFDocument.load(bytes)).getPages()
-  expect(pages.map(page => [page.getWidth(), page.getRotation().angle])).toEqual([
+  const doc = await PDFDocument.load(bytes)
+  expect(doc.getPages().map(page => [page.getWidth(), page.getRotation().angle])).toEqual([
     [600, 0],
     [600, 0],
     [600, 270],
   ])
-  const partial = await applySaveRequest(four, request({ pageOrder: [3, 0] }))
+  expect(readStaticFormFills(doc).map(({ id, pageIndex }) => [id, pageIndex])).toEqual([
+    ['0', 1],
+    ['3', 0],
+  ])
+  const partial = await apply(four, { pageOrder: [3, 0] })
   expect(linesOfPdf(pdfium, partial.bytes)).toEqual(['A', 'B', 'C', 'D'])
 })
 
+test('keywords keep their bounds, and an empty title is one', async () => {
+  const titled = await apply(PAGES, { metadata: { title: 'Lease', author: 'Ana' } })
+  const { bytes } = await apply(titled.bytes, { metadata: { title: '', keywords: 'title deed，lease； ;sale ' } })
+  const doc = await PDFDocument.load(bytes, { updateMetadata: false })
+  expect([doc.getTitle(), doc.getAuthor(), doc.getKeywords(), doc.getModificationDate()?.getTime()]).toEqual([
+    '',
+    'Ana',
+    'title deed, lease, sale',
+    NOW_MS,
+  ])
+})
+
 test('what cannot be written yet fails the save instead of getting lost', async () => {
-  await expect(applySaveRequest(PAGES, request({ metadata: { title: 'New' } }))).rejects.toMatchObject({ code: 'not-supported' })
+  const annotDeletes = [{ pageIndex: 0, subtype: 'note' as const, rect: [0, 0, 1, 1] as PdfRect }]
+  await expect(apply(PAGES, { annotDeletes })).rejects.toMatchObject({ code: 'not-supported' })
 })

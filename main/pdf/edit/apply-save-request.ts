@@ -1,12 +1,13 @@
 // Applies what the user has changed to the bytes of the file.
 
-import { PDFBool, PDFDocument, PDFName, degrees, type PDFPage, type PDFRef } from '@pdfme/pdf-lib'
+import { PDFBool, PDFDocument, PDFName, degrees, type PDFPage } from '@pdfme/pdf-lib'
 import { CodedError } from '../../../common'
-import type { PdfSaveRequest, PdfSkips } from './channels'
+import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, type WrittenNotes } from './annotations'
+import { arrangePages } from './pages'
+import type { PdfDrawing, PdfSaveRequest, PdfSkips } from './channels'
+import { finalPageIndex, movedFills, writeStaticFormFills } from './form-fills'
 import { fillForm } from './form-values'
-import { arrangePages } from './arrange-pages'
-import { addMarkup } from './markups'
-import { addNote } from './notes'
+import { setMetadata } from './metadata'
 
 export class PdfEditError extends CodedError<'not-supported' | 'damaged-result'> {}
 
@@ -14,45 +15,57 @@ export interface AppliedRequest extends PdfSkips {
   bytes: Uint8Array
 }
 
-/** What this can write so far. Anything else is refused rather than left out of the file. */
-const WRITTEN: readonly (keyof PdfSaveRequest)[] = [
-  'path',
-  'targetPath',
-  'formValues',
-  'markups',
-  'drawings',
-  'rotations',
-  'deletedPages',
-  'pageOrder',
-]
+export interface SaveOrigin {
+  /** Whose marks they are, where the request does not say so itself. */
+  author?: string
+  nowMs: number
+}
 
-export async function applySaveRequest(bytes: Uint8Array, request: PdfSaveRequest): Promise<AppliedRequest> {
-  const { formValues, markups, drawings = [] } = request
-  const others = Object.entries(request).filter(([name, value]) => !WRITTEN.includes(name as keyof PdfSaveRequest) && !isEmpty(value))
-  const kinds = drawings.filter(({ kind }) => kind !== 'note').map(({ kind }) => kind)
-  const refused = [...others.map(([name]) => name), ...kinds]
+/** What changes inside the pages' content cannot be written yet: it is refused rather than left out of the file. */
+const NOT_WRITTEN = ['annotDeletes', 'textEdits', 'textInserts', 'imageEdits'] satisfies (keyof PdfSaveRequest)[]
+
+export async function applySaveRequest(bytes: Uint8Array, request: PdfSaveRequest, origin: SaveOrigin): Promise<AppliedRequest> {
+  const refused = NOT_WRITTEN.filter(name => request[name]?.length)
   if (refused.length > 0) throw new PdfEditError('not-supported', `this cannot be saved yet: ${refused.join(', ')}`)
 
+  const { formValues, staticFormFills, metadata } = request
   const doc = await PDFDocument.load(bytes, { updateMetadata: false })
   if (formValues.length > 0) fillForm(doc, formValues)
   const pages = doc.getPages()
-  for (const markup of markups) {
-    const page = pages[markup.pageIndex]
-    if (page) addMarkup(doc, page, markup)
-  }
   for (const { pageIndex, delta } of request.rotations ?? []) {
     const page = pages[pageIndex]
     page?.setRotation(degrees((page.getRotation().angle + delta) % 360))
   }
-  const written = new Map<string, PDFRef>()
-  for (const drawing of drawings) {
-    const page = pages[drawing.pageIndex]
-    if (page && drawing.kind === 'note') addNote(doc, page, drawing, written)
-  }
+  await addMarks(doc, pages, request, origin)
+  if (metadata) setMetadata(doc, metadata, origin.nowMs)
   const arranged = arrangePages(doc, request)
+  if (staticFormFills) {
+    const pageOf = (index: number): number | undefined => (pages[index] ? finalPageIndex(request, index) : undefined)
+    writeStaticFormFills(doc, movedFills(staticFormFills, pageOf))
+  }
   const result = await write(doc, formValues.length > 0)
   await readBack(result, arranged)
   return { bytes: result }
+}
+
+/** What names a page that the file does not have is passed over. */
+async function addMarks(
+  doc: PDFDocument,
+  pages: readonly PDFPage[],
+  request: PdfSaveRequest,
+  { author, nowMs }: SaveOrigin,
+): Promise<void> {
+  const { markups, drawings = [], noteEdits = [], stamps = [] } = request
+  const written: WrittenNotes = new Map()
+  const add = (page: PDFPage, drawing: PdfDrawing): void | Promise<void> => {
+    if (drawing.kind === 'note') return addNote(doc, page, drawing, written, nowMs)
+    if (drawing.kind === 'image') return addPicture(doc, page, drawing, author)
+    return addDrawing(doc, page, drawing, author)
+  }
+  for (const markup of markups) if (pages[markup.pageIndex]) addMarkup(doc, pages[markup.pageIndex]!, markup, author)
+  for (const drawing of drawings) if (pages[drawing.pageIndex]) await add(pages[drawing.pageIndex]!, drawing)
+  for (const edit of noteEdits) if (pages[edit.pageIndex]) editNote(doc, pages[edit.pageIndex]!, edit, nowMs)
+  for (const stamp of stamps) if (pages[stamp.pageIndex]) await drawStamp(doc, pages[stamp.pageIndex]!, stamp)
 }
 
 /** Letters that a field's font lacks cannot be drawn here: then the reader of the file draws them. */
@@ -65,10 +78,6 @@ async function write(doc: PDFDocument, hasValues: boolean): Promise<Uint8Array> 
     doc.getForm().acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
     return doc.save({ ...options, updateFieldAppearances: false })
   }
-}
-
-function isEmpty(value: unknown): boolean {
-  return value === undefined || (Array.isArray(value) && value.length === 0)
 }
 
 /** Before the result replaces the user's file. */

@@ -175,7 +175,14 @@ export interface PdfNote {
   /** The page's name for it, by which a later reply finds it. */
   localId?: string
   replyToLocalId?: string
-  replyToSaved?: { objNum: number; rect: PdfRect; contents: string }
+  replyToSaved?: PdfSavedNote
+}
+
+/** A note that the file has. Its number finds it, if place and text are right. */
+export interface PdfSavedNote {
+  objNum: number
+  rect: PdfRect
+  contents: string
 }
 
 /** A signature, or a stamp that stays an annotation. */

@@ -1,5 +1,7 @@
 import { PDFArray, PDFName, PDFNumber, PDFRef, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
-import type { PdfSaveRequest } from './channels'
+import type { PdfSaveRequest } from '../channels'
+
+type Arrangement = Pick<PdfSaveRequest, 'deletedPages' | 'pageOrder'>
 
 /** What a page may have from the branch of the tree on which it hangs. */
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map(name => PDFName.of(name))
@@ -8,7 +10,7 @@ const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map(name => PDF
  * Deletes and moves pages, and answers those that are left. One always is, the first if need be; an order that leaves one out is
  * ignored.
  */
-export function arrangePages(doc: PDFDocument, { deletedPages = [], pageOrder = [] }: PdfSaveRequest): readonly PDFPage[] {
+export function arrangePages(doc: PDFDocument, { deletedPages = [], pageOrder = [] }: Arrangement): readonly PDFPage[] {
   const pages = doc.getPages()
   const kept = pages.filter((_, index) => !deletedPages.includes(index))
   const left = kept.length > 0 ? kept : pages.slice(0, 1)

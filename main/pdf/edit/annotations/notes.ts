@@ -1,0 +1,71 @@
+// Notes, which readers show as an icon that opens.
+
+import { PDFDict, PDFName, PDFRef, PDFString, type PDFDocument, type PDFPage } from '@pdfme/pdf-lib'
+import type { PdfNote, PdfNoteEdit, PdfSavedNote } from '../channels'
+import { appendAnnotation, boundsOf, drawnNumber, pdfText, readNumbers, readText } from './page-annotations'
+
+/** Readers round the places of notes, and each draws its icon in a size of its own. */
+const SAME_PLACE_PT = 2
+
+/** The notes of one save by their local ids, for replies to them. */
+export type WrittenNotes = Map<string, PDFRef>
+
+export function addNote(doc: PDFDocument, page: PDFPage, note: PdfNote, written: WrittenNotes, nowMs: number): void {
+  const [x, y] = note.at
+  const date = pdfDate(note.createdMs ?? nowMs)
+  const parent = parentOf(doc, page, note, written)
+  const ref = appendAnnotation(
+    doc,
+    page,
+    {
+      Subtype: 'Text',
+      Rect: [x, y - 18, x + 20, y].map(drawnNumber),
+      Name: 'Comment',
+      C: note.color,
+      Contents: pdfText(note.contents),
+      CreationDate: date,
+      M: date,
+      ...(parent && { IRT: parent, RT: 'R' }),
+    },
+    { author: note.author },
+  )
+  if (note.localId !== undefined) written.set(note.localId, ref)
+}
+
+/** A note that is not there any more stays gone. */
+export function editNote(doc: PDFDocument, page: PDFPage, edit: PdfNoteEdit, nowMs: number): void {
+  const { objNum, rect, oldContents, contents } = edit
+  const ref = findNote(doc, page, { objNum, rect, contents: oldContents })
+  const note = ref && doc.context.lookup(ref, PDFDict)
+  note?.set(PDFName.of('Contents'), pdfText(contents))
+  note?.set(PDFName.of('M'), pdfDate(nowMs))
+}
+
+function parentOf(doc: PDFDocument, page: PDFPage, note: PdfNote, written: WrittenNotes): PDFRef | undefined {
+  if (note.replyToLocalId !== undefined) return written.get(note.replyToLocalId)
+  return note.replyToSaved && findNote(doc, page, note.replyToSaved)
+}
+
+function findNote(doc: PDFDocument, page: PDFPage, wanted: PdfSavedNote): PDFRef | undefined {
+  const [left, , , top] = boundsOf(wanted.rect)
+  const found = (page.node.Annots()?.asArray() ?? []).filter((ref): ref is PDFRef => {
+    const note = ref instanceof PDFRef ? doc.context.lookup(ref) : undefined
+    if (!(note instanceof PDFDict) || note.get(PDFName.of('Subtype')) !== PDFName.of('Text')) return false
+    const place = readNumbers(note.lookup(PDFName.of('Rect')))
+    if (place.length !== 4) return false
+    const [x, , , y] = boundsOf(place)
+    const isThere = Math.abs(x - left) <= SAME_PLACE_PT && Math.abs(y - top) <= SAME_PLACE_PT
+    return isThere && readText(note.lookup(PDFName.of('Contents'))) === wanted.contents
+  })
+  return found.find(({ objectNumber }) => objectNumber === wanted.objNum) ?? found[0]
+}
+
+/** In local time with its distance from UTC: D:20260131154500+01'00' */
+function pdfDate(timeMs: number): PDFString {
+  const date = new Date(timeMs)
+  const two = (value: number): string => String(Math.floor(Math.abs(value))).padStart(2, '0')
+  const parts = [date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()]
+  const east = -date.getTimezoneOffset()
+  const distance = `${east < 0 ? '-' : '+'}${two(east / 60)}'${two(east % 60)}'`
+  return PDFString.of(`D:${date.getFullYear()}${parts.map(two).join('')}${distance}`)
+}

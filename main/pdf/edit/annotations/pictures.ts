@@ -1,0 +1,32 @@
+// Pictures on pages: signatures as annotations, stamps as a part of the page.
+
+import type { PDFDocument, PDFImage, PDFPage } from '@pdfme/pdf-lib'
+import type { PdfPicture, PdfStamp } from '../channels'
+import { angleOf, appendAnnotation, drawingOf, drawnNumber, drawnNumbers } from './page-annotations'
+
+/** Upright on a page that is shown turned. */
+export async function addPicture(doc: PDFDocument, page: PDFPage, picture: PdfPicture, author?: string): Promise<void> {
+  const { rect, formFieldName } = picture
+  const [width, height] = [rect[2] - rect[0], rect[3] - rect[1]]
+  const image = await embed(doc, picture.image)
+  const upright: Record<number, number[]> = {
+    0: [width, 0, 0, height, 0, 0],
+    90: [0, height, -width, 0, width, 0],
+    180: [-width, 0, 0, -height, width, height],
+    270: [0, -height, width, 0, 0, height],
+  }
+  const lines = [`q ${drawnNumbers(...(upright[angleOf(page)] ?? upright[0]!))} cm /Im0 Do Q`]
+  const drawing = drawingOf(doc, lines, [0, 0, width, height].map(drawnNumber), { XObject: { Im0: image.ref } })
+  appendAnnotation(doc, page, { Subtype: 'Stamp', Rect: rect.map(drawnNumber), AP: { N: drawing } }, { author, formFieldName })
+}
+
+/** Drawn in the page's own space, whatever way it is shown. */
+export async function drawStamp(doc: PDFDocument, page: PDFPage, { image, rect, opacity = 1 }: PdfStamp): Promise<void> {
+  const [x, y, right, top] = rect
+  page.drawImage(await embed(doc, image), { x, y, width: right - x, height: top - y, opacity })
+}
+
+function embed(doc: PDFDocument, bytes: Uint8Array): Promise<PDFImage> {
+  const isJpeg = bytes[0] === 0xff && bytes[1] === 0xd8
+  return isJpeg ? doc.embedJpg(bytes) : doc.embedPng(bytes)
+}

@@ -1,0 +1,51 @@
+// Entries on forms without fields. Their drawing is text of the page; the list in the file tells where they are, so that the page can go on
+// with them.
+
+import { PDFHexString, PDFName, type PDFDocument } from '@pdfme/pdf-lib'
+import { pdfText } from './annotations'
+import type { PdfSaveRequest, PdfStaticFormFill } from './channels'
+
+const STATIC_FORM_FILLS_KEY = PDFName.of('DovetrailStaticFormFills')
+const KINDS: readonly unknown[] = ['text', 'check', 'cross'] satisfies PdfStaticFormFill['kind'][]
+
+/** What is damaged is left out. */
+export function readStaticFormFills(doc: PDFDocument): PdfStaticFormFill[] {
+  const stored = doc.catalog.lookup(STATIC_FORM_FILLS_KEY)
+  if (!(stored instanceof PDFHexString)) return []
+  try {
+    const list: unknown = JSON.parse(stored.decodeText())
+    return Array.isArray(list) ? list.filter(isStaticFormFill) : []
+  } catch {
+    return []
+  }
+}
+
+export function writeStaticFormFills(doc: PDFDocument, fills: readonly PdfStaticFormFill[]): void {
+  if (fills.length === 0) doc.catalog.delete(STATIC_FORM_FILLS_KEY)
+  else doc.catalog.set(STATIC_FORM_FILLS_KEY, pdfText(JSON.stringify(fills)))
+}
+
+/** They go where their pages go; nothing for those whose page is deleted. */
+export function movedFills(fills: readonly PdfStaticFormFill[], pageOf: (index: number) => number | undefined): PdfStaticFormFill[] {
+  return fills.flatMap(fill => {
+    const pageIndex = pageOf(fill.pageIndex)
+    return pageIndex === undefined ? [] : { ...fill, pageIndex }
+  })
+}
+
+/** Where a page of the file as it was read stands in the saved one. */
+export function finalPageIndex({ deletedPages = [], pageOrder = [] }: PdfSaveRequest, page: number): number | undefined {
+  if (deletedPages.includes(page)) return undefined
+  if (pageOrder.length === 0) return page - deletedPages.filter(deleted => deleted < page).length
+  const at = pageOrder.filter(index => !deletedPages.includes(index)).indexOf(page)
+  return at < 0 ? undefined : at
+}
+
+function isStaticFormFill(value: unknown): value is PdfStaticFormFill {
+  const { id, kind, pageIndex, rect } = (value ?? {}) as Partial<PdfStaticFormFill>
+  return typeof id === 'string' && KINDS.includes(kind) && Number.isInteger(pageIndex) && isRect(rect)
+}
+
+function isRect(value: unknown): boolean {
+  return Array.isArray(value) && value.length === 4 && value.every(Number.isFinite)
+}

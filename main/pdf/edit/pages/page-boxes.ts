@@ -1,0 +1,94 @@
+// What of a page is shown: cropped, on paper of another size, or cut into tiles.
+
+import type { PDFPage } from '@pdfme/pdf-lib'
+import { gridOf } from './grid'
+import { PageError, newPdf, openPdf, save } from './move-between-files'
+
+/** Left, top, right and bottom as parts of the page as it is shown, from 0 to 1. */
+export type PagePart = readonly [left: number, top: number, right: number, bottom: number]
+
+interface PageBox {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export async function cropPages(bytes: Uint8Array, indices: readonly number[], [l, t, r, b]: PagePart): Promise<Uint8Array> {
+  const inside = (value: number, least = 0): number => Math.min(1, Math.max(least, value))
+  const [left, top] = [inside(l), inside(t)]
+  const part: PagePart = [left, top, inside(r, left), inside(b, top)]
+  if (part[2] === left || part[3] === top) throw new PageError('empty-crop', 'cropPages: empty crop rect')
+  const doc = await openPdf(bytes)
+  for (const index of indices) {
+    const page = doc.getPages()[index]
+    if (!page) continue
+    const { x, y, width, height } = boxOfPart(page, part)
+    page.setCropBox(x, y, width, height)
+  }
+  return save(doc)
+}
+
+/** The content is scaled and stands in the middle of the new paper. Sizes are those of the page as it is shown. */
+export async function setPageSize(bytes: Uint8Array, shownWidth: number, shownHeight: number): Promise<Uint8Array> {
+  const doc = await openPdf(bytes)
+  for (const page of doc.getPages()) {
+    const [width, height] = isOnSide(page) ? [shownHeight, shownWidth] : [shownWidth, shownHeight]
+    const box = page.getMediaBox()
+    if (box.width === width && box.height === height) continue
+    const scale = Math.min(width / box.width, height / box.height)
+    page.scaleContent(scale, scale)
+    page.scaleAnnotations(scale, scale)
+    const place = [
+      box.x * scale - (width - box.width * scale) / 2,
+      box.y * scale - (height - box.height * scale) / 2,
+      width,
+      height,
+    ] as const
+    page.setMediaBox(...place)
+    page.setCropBox(...place)
+  }
+  return save(doc)
+}
+
+/** Each page becomes 2, 4 or 9, in the order in which the whole page is read. */
+export async function splitIntoTiles(bytes: Uint8Array, perPage: number): Promise<Uint8Array> {
+  const { columns, rows } = gridOf(perPage)
+  const source = await openPdf(bytes)
+  const tiles = await newPdf()
+  for (const index of source.getPageIndices()) {
+    for (const [at, tile] of (await tiles.copyPages(source, Array<number>(columns * rows).fill(index))).entries()) {
+      const [column, row] = [at % columns, Math.floor(at / columns)]
+      const { x, y, width, height } = boxOfPart(tile, [column / columns, row / rows, (column + 1) / columns, (row + 1) / rows])
+      tile.setMediaBox(x, y, width, height)
+      tile.setCropBox(x, y, width, height)
+      tiles.addPage(tile)
+    }
+  }
+  return save(tiles)
+}
+
+function isOnSide(page: PDFPage): boolean {
+  return page.getRotation().angle % 180 !== 0
+}
+
+/** In the page's own space. */
+function boxOfPart(page: PDFPage, [l, t, r, b]: PagePart): PageBox {
+  const box = page.getCropBox()
+  const part = (x: number, y: number, width: number, height: number): PageBox => ({
+    x: box.x + x * box.width,
+    y: box.y + y * box.height,
+    width: width * box.width,
+    height: height * box.height,
+  })
+  switch (((page.getRotation().angle % 360) + 360) % 360) {
+    case 90:
+      return part(t, l, b - t, r - l)
+    case 180:
+      return part(1 - r, t, r - l, b - t)
+    case 270:
+      return part(1 - b, 1 - r, b - t, r - l)
+    default:
+      return part(l, 1 - b, r - l, b - t)
+  }
+}

@@ -1,0 +1,89 @@
+import { PDFDocument, degrees } from '@pdfme/pdf-lib'
+import { expect, test } from 'vitest'
+import { pdfBytes, text } from '../../../../test/fakes/pdf'
+import { linesOfPdf, testPdfium } from '../../../../test/fakes/pdfium'
+import {
+  applySaveRequest,
+  cropPages,
+  extractPages,
+  insertBlankPage,
+  insertPdf,
+  mergePdfs,
+  placeOnSheets,
+  replacePages,
+  setPageSize,
+  splitIntoTiles,
+  splitPdf,
+} from '..'
+import { readStaticFormFills } from '../form-fills'
+
+const pdfium = await testPdfium()
+const pagesOf = (...names: string[]): Uint8Array => pdfBytes(names.map(name => text(60, 700, name)))
+const linesOf = (bytes: Uint8Array): string => linesOfPdf(pdfium, bytes).join('')
+const open = (bytes: Uint8Array): Promise<PDFDocument> => PDFDocument.load(bytes, { updateMetadata: false })
+const FIVE = pagesOf('A', 'B', 'C', 'D', 'E')
+const OTHER = pagesOf('x', 'y')
+
+test('pages go to other files in the order that was asked for', async () => {
+  expect(linesOf(await extractPages(FIVE, [3, 0, 9, 3]))).toBe('DAD')
+  await expect(extractPages(FIVE, [9])).rejects.toMatchObject({ code: 'no-pages' })
+  expect((await splitPdf(FIVE, 2.7)).map(linesOf)).toEqual(['AB', 'CD', 'E'])
+  const merged = await mergePdfs(FIVE, [OTHER, OTHER])
+  expect([linesOf(merged.bytes), merged.inserted]).toEqual(['ABCDExyxy', 4])
+  for (const [after, wanted] of [
+    [-1, 'xyABCDE'],
+    [1, 'ABxyCDE'],
+    [99, 'ABCDExy'],
+  ] as const)
+    expect(linesOf((await insertPdf(FIVE, OTHER, after)).bytes)).toBe(wanted)
+})
+
+test('pages from several places are replaced by one block, and what was on them leaves the file', async () => {
+  const { bytes, removed, inserted } = await replacePages(FIVE, OTHER, [3, 1, 3])
+  expect([linesOf(bytes), removed, inserted]).toEqual(['AxyCE', 2, 2])
+  expect(new TextDecoder('latin1').decode(bytes)).not.toContain('(D)')
+  await expect(replacePages(FIVE, OTHER, [7])).rejects.toMatchObject({ code: 'no-pages' })
+})
+
+test('entries on a form stay on their page when others come and go', async () => {
+  const fill = (pageIndex: number) => ({ id: `${pageIndex}`, kind: 'check' as const, pageIndex, rect: [0, 0, 9, 9] as [0, 0, 9, 9] })
+  const request = { path: '', formValues: [], markups: [], staticFormFills: [0, 1, 4].map(fill) }
+  const { bytes: filled } = await applySaveRequest(FIVE, request, { nowMs: 0 })
+  const placesIn = async (bytes: Uint8Array): Promise<string> =>
+    readStaticFormFills(await open(bytes))
+      .map(({ id, pageIndex }) => `${id}:${pageIndex}`)
+      .join(' ')
+  expect(await placesIn(await insertBlankPage(filled, -1))).toBe('0:1 1:2 4:5')
+  expect(await placesIn((await insertPdf(filled, OTHER, 0)).bytes)).toBe('0:0 1:3 4:6')
+  expect(await placesIn((await replacePages(filled, OTHER, [1, 2])).bytes)).toBe('0:0 4:4')
+})
+
+test('crops, tiles and blank pages follow the page as it is shown', async () => {
+  const turned = await PDFDocument.create()
+  turned.addPage([600, 800]).setRotation(degrees(90))
+  const bytes = await turned.save()
+  const boxesOf = async (pdf: Uint8Array): Promise<number[][]> =>
+    (await open(pdf)).getPages().map(page => Object.values(page.getCropBox()).map(Math.round))
+  // Shown, the page is 800 wide and 600 high.
+  expect(await boxesOf(await cropPages(bytes, [0, 5], [0, 0, 0.5, 1]))).toEqual([[0, 0, 600, 400]])
+  expect(await boxesOf(await splitIntoTiles(bytes, 2))).toEqual([
+    [0, 0, 600, 400],
+    [0, 400, 600, 400],
+  ])
+  expect(await boxesOf(await setPageSize(bytes, 400, 300))).toEqual([[0, 0, 300, 400]])
+  expect((await open(await insertBlankPage(bytes, -1))).getPage(0).getRotation().angle).toBe(90)
+  await expect(cropPages(bytes, [0], [0.5, 0, 0.2, 1])).rejects.toMatchObject({ code: 'empty-crop' })
+})
+
+test('several pages share a sheet, each the way up in which it is shown', async () => {
+  const bytes = await placeOnSheets(FIVE, { perSheet: 4, direction: 'vertical', separator: true })
+  expect(linesOf(bytes)).toBe('ACBDE')
+  const [sheet] = (await open(await placeOnSheets(FIVE, { perSheet: 2, direction: 'horizontal', separator: false }))).getPages()
+  expect(sheet!.getSize()).toEqual({ width: 800, height: 600 })
+  // A scan that lies on its side and is shown upright: its words must not lie on their side on the sheet.
+  const scan = pdfBytes([
+    { content: 'BT /F1 20 Tf 0 1 -1 0 300 100 Tm (up) Tj ET', entries: '/Rotate 90/MediaBox[0 0 600 800]' },
+    text(60, 700, 'B'),
+  ])
+  expect(linesOf(await placeOnSheets(scan, { perSheet: 2, direction: 'horizontal', separator: false }))).toBe('upB')
+})
