@@ -125,8 +125,11 @@ function editors(userData: string): EditorEntries {
       load: async shell => (await import('./hosts/markdown')).createMarkdownHost(shell),
     },
     pdf: {
-      createsNew: false,
-      load: async shell => (await import('./pdf/host')).createPdfHost(shell),
+      createsNew: true,
+      load: async shell => {
+        const profileName = async () => (await import('./service')).profileName(userData)
+        return (await import('./pdf/host')).createPdfHost(shell, { profileName })
+      },
     },
   }
 }

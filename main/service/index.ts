@@ -1,4 +1,5 @@
 export { KestroAccount } from './account'
 export { KestroHttpError, KestroNotSignedInError, KestroTimeoutError, errorCodeOf } from './errors'
+export { profileName } from './profile'
 export { answerServiceRequests } from './requests'
 export { applyServerUrlSetting } from './server-address'

@@ -11,6 +11,16 @@ export function loadProfile(userDataFolder: string): KestroUser | undefined {
   return isUser(user) ? user : undefined
 }
 
+/** First and last name; empty for a user without one, and for nobody. */
+export function profileName(userDataFolder: string): string {
+  const { firstName, lastName } = loadProfile(userDataFolder) ?? {}
+  const names = [firstName, lastName].filter(name => typeof name === 'string')
+  return names
+    .map(name => name.trim())
+    .filter(Boolean)
+    .join(' ')
+}
+
 /** The user is signed in without it too. */
 export function saveProfile(userDataFolder: string, user: KestroUser): void {
   try {

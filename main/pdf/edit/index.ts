@@ -1,4 +1,5 @@
 export { PdfEditError, applySaveRequest, type AppliedRequest, type SaveOrigin } from './apply-save-request'
+export { createBlankPdf } from './blank-pdf'
 export {
   cropPages,
   extractPages,
@@ -10,5 +11,6 @@ export {
   setPageSize,
   splitIntoTiles,
   splitPdf,
+  type PagesInserted,
   type SheetLayout,
 } from './pages'

@@ -14,13 +14,48 @@ import type {
 
 export interface PdfFile {
   path: string
+  /** To these all changes of the page are applied, also after saves. */
   bytes: Uint8Array
   /** What `keepUnsaved` was given before the program was killed, when the user wants it back. */
   unsaved?: string
 }
 
 /** Without an error the user has decided not to save. */
-export type PdfSaveResult = ({ ok: true; path: string } & PdfSkips) | { ok: false; error?: string }
+export type PdfSaveResult = PdfResult<{ path: string } & PdfSkips>
+
+/** At once in the file, with all changes that are not saved yet. `pages` and `after` count the pages as the user has arranged them. */
+export type PageChange =
+  /** The user picks the file. -1: before the first page. */
+  | { do: 'insert-file'; after: number }
+  | { do: 'insert-blank'; after: number }
+  /** All pages of a file that the user picks come in place of these. */
+  | { do: 'replace'; pages: number[] }
+  /** Of all pages, in points, as they are shown. */
+  | { do: 'resize'; width: number; height: number }
+  /** `part`: left, top, right and bottom from 0 to 1, as the page is shown. */
+  | { do: 'crop'; pages: number[]; part: [number, number, number, number] }
+
+/** Another document, made of this one with all changes that are not saved yet. */
+export type NewPdf =
+  | { do: 'extract'; pages: number[] }
+  /** With files that the user picks. */
+  | { do: 'merge' }
+  /** 2 to 16 pages on each sheet. */
+  | { do: 'sheets'; perSheet: number; direction: 'horizontal' | 'vertical'; separator: boolean }
+  /** Each page cut into 2, 4 or 9. */
+  | { do: 'tiles'; perPage: number }
+
+/** Without an error the user has cancelled. */
+export type PdfResult<Done = object> = ({ ok: true } & Done) | { ok: false; error?: string }
+
+/** Kept for documents to come. A picture is a data URL, a stroke x, y, x, y and so on. */
+export type SignatureData = { width: number; height: number } & ({ kind: 'image'; image: string } | { kind: 'strokes'; paths: number[][] })
+
+export interface SavedSignature {
+  id: string
+  createdAt: number
+  data: SignatureData
+}
 
 /** What the user chose in the menu bar; the page does it. */
 export type PdfCommand = 'save' | 'save-as' | 'undo' | 'redo' | 'print' | 'zoom-in' | 'zoom-out' | 'zoom-reset'
@@ -29,18 +64,33 @@ export const PDF = channelTable('pdf', {
   requests: {
     /** The file of the tab, asked whenever the page loads. Fails when it cannot be read. */
     readFile: form<() => PdfFile>(),
-    /** As the page's file is now, after a save. */
-    readSaved: form<() => Uint8Array>(),
-    /** Applied to the file as the page has it, whose path the request names. */
+    /** The document to which changes are applied from now on, after `changePages`. */
+    readChanged: form<() => Uint8Array>(),
+    /** Applied to the document as the page read it, whose path the request names. */
     save: form<(request: PdfSaveRequest) => PdfSaveResult>(),
     /** Where the user wants it; the page shows that file from then on. */
     saveAs: form<(request: PdfSaveRequest) => PdfSaveResult>(),
     /** The changes in the page's own words, for the case of a crash. */
     keepUnsaved: form<(changes: string) => boolean>(),
-    /** The system's name for the user; empty when it has none. */
+    /** A blank document that was just saved takes its name from its first words. False when it keeps the one that it has. */
+    nameUntitled: form<(words: string) => boolean>(),
+    /** As the service knows the user, else as the system does; empty when nobody has a name for him. */
     readUserName: form<() => string>(),
     /** On paper, with changes that are not saved. False when the user cancelled. */
     print: form<(request: PdfSaveRequest) => boolean>(),
+
+    // Pages come, go and change for good.
+    changePages: form<(request: PdfSaveRequest, change: PageChange) => PdfResult<{ inserted: number }>>(),
+    /** Opens it. */
+    makePdf: form<(request: PdfSaveRequest, wanted: NewPdf) => PdfResult>(),
+    /** Into a folder that the user picks. */
+    splitPdf: form<(request: PdfSaveRequest, pagesPerPart: number) => PdfResult>(),
+    exportPictures: form<(request: PdfSaveRequest, pages: number[]) => PdfResult>(),
+
+    // The newest first. Each answers the whole list.
+    listSignatures: form<() => SavedSignature[]>(),
+    addSignature: form<(data: SignatureData) => SavedSignature[]>(),
+    removeSignature: form<(id: string) => SavedSignature[]>(),
 
     // What edits inside the pages need to know. They are saved like everything else.
     /** One answer for each edit, in their order. */

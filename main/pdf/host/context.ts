@@ -5,12 +5,19 @@ import type { KnownFile, PageRecords, RecoveryCopies } from '../../hosts/shared'
 import type { Turns } from '../../files'
 import type { EditorShell } from '../../shell'
 
-export interface PdfContext {
+export interface PdfParts {
+  /** First and last name, as the service knows them; empty when the user is not signed in. */
+  profileName: () => string | Promise<string>
+}
+
+export interface PdfContext extends PdfParts {
   readonly shell: EditorShell
   readonly views: PageRecords<PdfView>
   readonly recovery: RecoveryCopies
-  /** By page: one save follows the other. */
+  /** Saves of one file follow each other. */
   readonly saves: Turns
+  /** Blank documents that this run has made and nobody has named yet. */
+  readonly untitled: Set<string>
 }
 
 /** What is kept for each page of the editor. */
@@ -18,8 +25,10 @@ export interface PdfView {
   readonly page: View
   /** The only file that the page reads and writes. */
   path: string
-  /** As the page shows it; its changes are applied to these bytes. Nothing until they are read. */
+  /** As the page read it; all its changes are applied to these bytes, also after saves. Nothing until they are read. */
   bytes?: Uint8Array
+  /** The file has other bytes than these since a save. */
+  hasSaved: boolean
   /** How the file was when it was read or written last. */
   file: KnownFile
   /** As the page told it last. */

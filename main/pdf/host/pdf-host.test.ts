@@ -1,15 +1,16 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createPdfHost } from '.'
 import type { OperationsOf } from '../../../runtime/channel-table'
 import { fakeEditor, fakeProjects } from '../../../test/fakes/editor'
 import { pdfBytes, text } from '../../../test/fakes/pdf'
+import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
 import { fakeRuntime, type FakePage, type FakeRuntime } from '../../../test/fakes/runtime'
 import { KnownFiles } from '../../files'
 import { Shell, type EditorShell } from '../../shell'
 import type { PdfSaveRequest } from '../edit/channels'
-import { PDF } from './channels'
+import { PDF, type SavedSignature } from './channels'
 
 type Operations = OperationsOf<typeof PDF>
 
@@ -22,7 +23,7 @@ let path: string
 beforeEach(async () => {
   runtime = fakeRuntime()
   const other = { createsNew: false, load: async () => fakeEditor('docs') }
-  const pdf = { createsNew: false, load: async (editors: EditorShell) => createPdfHost(editors) }
+  const pdf = { createsNew: true, load: async (editors: EditorShell) => createPdfHost(editors, { profileName: () => 'Ana Reis' }) }
   const editors = { docs: other, sheets: other, slides: other, markdown: other, pdf }
   shell = new Shell({ runtime, files: new KnownFiles(), editors, projects: fakeProjects(), channels: [] })
   await shell.createShellWindow()
@@ -53,12 +54,14 @@ test('a page changes its own file and no other', async () => {
   expect(readFileSync(other).equals(BYTES)).toBe(true)
   expect(await ask(page, 'save', marked())).toEqual({ ok: true, path })
   expect(readFileSync(path, 'latin1')).toContain('/Highlight')
-  expect(await ask(page, 'readSaved')).toEqual(new Uint8Array(readFileSync(path)))
+  // Its changes are still those to the document that it read.
+  expect(await ask(page, 'readChanged')).toEqual(BYTES)
 })
 
 test('a change that cannot be written leaves the file as it was', async () => {
   const page = await openPage()
-  expect(await ask(page, 'save', { ...marked(), metadata: { title: 'New' } })).toMatchObject({ ok: false, error: expect.any(String) })
+  const broken = { ...marked(), formValues: [{ kind: 'text' as const, name: 'missing' }] }
+  expect(await ask(page, 'save', broken)).toMatchObject({ ok: false, error: expect.any(String) })
   expect(readFileSync(path).equals(BYTES)).toBe(true)
 })
 
@@ -85,4 +88,76 @@ test('a tab with unsaved changes asks before it closes, and forgets what the use
   expect(page.isDestroyed).toBe(true)
   const again = (await shell.openTab('pdf', { path })) as FakePage
   expect(await ask(again, 'readFile')).not.toHaveProperty('unsaved')
+})
+
+test('after a crash the page gets its changes and the document to which they belong, also when that was saved before', async () => {
+  const page = await openPage()
+  await ask(page, 'save', marked())
+  runtime.tell(page, PDF.messages.reportUnsaved, true)
+  await ask(page, 'keepUnsaved', '{"marks":[1]}')
+  const restore = 0
+  runtime.answers.message.push(restore)
+  expect(await ask(page, 'readFile')).toEqual({ path, bytes: BYTES, unsaved: '{"marks":[1]}' })
+  // Taken back, the mark leaves the file.
+  expect(await ask(page, 'save', { ...marked(), markups: [] })).toEqual({ ok: true, path })
+  expect(new Uint8Array(readFileSync(path))).toEqual(BYTES)
+})
+
+test('pages of another file are inserted together with what was not saved yet', async () => {
+  const page = await openPage()
+  const other = join(runtime.program.folders.documents, 'other.pdf')
+  writeFileSync(other, pdfBytes([text(60, 700, 'Annex'), text(60, 700, 'Plan')]))
+  runtime.answers.open.push([], [other])
+  const insert = (): Promise<unknown> => ask(page, 'changePages', marked(), { do: 'insert-file', after: 0 })
+  expect(await insert()).toEqual({ ok: false })
+  expect(readFileSync(path).equals(BYTES)).toBe(true)
+  expect(await insert()).toEqual({ ok: true, inserted: 2 })
+  const changed = (await ask(page, 'readChanged')) as Uint8Array
+  expect(changed).toEqual(new Uint8Array(readFileSync(path)))
+  expect([linesOfPdf(await testPdfium(), changed), readFileSync(path, 'latin1').includes('/Highlight')]).toEqual([
+    ['Thetenantpays', 'Annex', 'Plan'],
+    true,
+  ])
+  await expect(ask(page, 'makePdf', marked(), { do: 'tiles', perPage: 3 })).rejects.toThrow()
+})
+
+test('the parts of a divided document take the place of no other', async () => {
+  const page = await openPage()
+  const folder = join(runtime.program.folders.documents, 'parts')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'lease-1.pdf'), 'another lease')
+  runtime.answers.open.push([folder], [folder])
+  expect(await ask(page, 'splitPdf', marked(), 1)).toEqual({ ok: true })
+  expect(await ask(page, 'exportPictures', marked(), [0])).toEqual({ ok: true })
+  expect(readdirSync(folder).toSorted()).toEqual(['lease-1.pdf', 'lease-2-1.pdf', 'lease-p1.png'])
+  expect(readFileSync(join(folder, 'lease-1.pdf'), 'utf8')).toBe('another lease')
+})
+
+test('signatures are kept, ten at most, and none is lost to a file that cannot be read', async () => {
+  const page = await openPage()
+  const file = join(runtime.program.folders.userData, 'pdf-signatures.json')
+  const drawn = (width: number) => ({ kind: 'strokes' as const, width, height: 5, paths: [[0, 0, 1, 1]] })
+  const widths = async (list: Promise<unknown>): Promise<number[]> => ((await list) as SavedSignature[]).map(({ data }) => data.width)
+  for (let width = 1; width <= 11; width++) await ask(page, 'addSignature', drawn(width))
+  expect(await widths(ask(page, 'addSignature', drawn(5)))).toEqual([5, 11, 10, 9, 8, 7, 6, 4, 3, 2])
+  const [first] = (await ask(page, 'addSignature', { ...drawn(5), paths: [[1, 2, 3]] })) as SavedSignature[]
+  expect(await widths(ask(page, 'removeSignature', first!.id))).toEqual([11, 10, 9, 8, 7, 6, 4, 3, 2])
+
+  writeFileSync(file, 'no list')
+  expect(await ask(page, 'listSignatures')).toEqual([])
+  expect(await widths(ask(page, 'addSignature', drawn(1)))).toEqual([1])
+  expect(readFileSync(`${file}.damaged`, 'utf8')).toBe('no list')
+
+  rmSync(file)
+  mkdirSync(file)
+  await expect(ask(page, 'addSignature', drawn(2))).rejects.toThrow()
+})
+
+test('a blank document takes its name from its first words, once', async () => {
+  await shell.newDocument('pdf')
+  const page = runtime.windows.pages().at(-1) as FakePage
+  await ask(page, 'readFile')
+  expect(await ask(page, 'nameUntitled', 'Notice: of rent')).toBe(true)
+  expect(shell.tabOfView(page)?.filePath).toMatch(/Notice of rent\.pdf$/)
+  expect(await ask(page, 'nameUntitled', 'Other')).toBe(false)
 })

@@ -2,29 +2,35 @@
 
 import { userInfo } from 'node:os'
 import { join, parse } from 'node:path'
-import { flag, text, type Check } from '../../../common'
+import { flag, list, text, wholeNumber, type Check } from '../../../common'
 import { answerPages, checked } from '../../../runtime/channel-table'
-import { Turns } from '../../files'
-import { PageRecords, RecoveryCopies, addEditorView, mayClose } from '../../hosts/shared'
+import { Turns, writeFileAtomic } from '../../files'
+import { PageRecords, RecoveryCopies, addEditorView, mayClose, nameNewDocument } from '../../hosts/shared'
 import { DOCUMENT } from '../../hosts/shared/channels'
 import type { EditorHost, EditorShell } from '../../shell'
+import { createBlankPdf } from '../edit'
 import type { PdfSaveRequest } from '../edit/channels'
-import { PDF } from './channels'
-import type { PdfContext, PdfView } from './context'
+import { PDF, type SignatureData } from './channels'
+import type { PdfContext, PdfParts, PdfView } from './context'
 import { openFile } from './open-file'
 import { contentAnswers } from './page-content'
+import { changePages, exportPictures, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
 import { buildPdfMenu } from './pdf-menu'
+import { writeRecoveryCopy } from './recovery-copy'
 import { applyChanges, savePdfFile, savePdfFileAs } from './save-file'
+import { Signatures } from './signatures'
 
-export function createPdfHost(shell: EditorShell): EditorHost {
+export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
   const { userData } = shell.runtime.program.folders
   const context: PdfContext = {
+    ...parts,
     shell,
     views: new PageRecords(),
     recovery: new RecoveryCopies(join(userData, 'pdf-autosave'), 'json'),
     saves: new Turns(),
+    untitled: new Set(),
   }
-  answerRequests(context)
+  answerRequests(context, new Signatures(userData))
   const forget = ({ page, path }: PdfView): Promise<void> =>
     context.recovery.clearRecoveryCopy(path, { by: page.id, askedAt: context.recovery.now() })
   return {
@@ -32,7 +38,7 @@ export function createPdfHost(shell: EditorShell): EditorHost {
 
     openView(window, { path = '' }) {
       const page = addEditorView(window, 'pdf', PDF)
-      context.views.add(page, { page, path, file: {}, isUnsaved: false })
+      context.views.add(page, { page, path, file: {}, hasSaved: false, isUnsaved: false })
       return page
     },
 
@@ -44,6 +50,7 @@ export function createPdfHost(shell: EditorShell): EditorHost {
 
     fileRenamed(page, oldPath, newPath) {
       const view = context.views.of(page)
+      context.untitled.delete(oldPath)
       if (view.path === oldPath) view.path = newPath
       void context.recovery.move(oldPath, newPath)
       page.push(DOCUMENT.events.renamed, { oldPath, newPath })
@@ -51,38 +58,58 @@ export function createPdfHost(shell: EditorShell): EditorHost {
 
     menu: page => buildPdfMenu(shell, page),
     teardown: page => forget(context.views.of(page)),
-    stop: () => context.recovery.end(),
+
+    async createBlankFile(path) {
+      await writeFileAtomic(path, await createBlankPdf())
+      context.untitled.add(path)
+    },
+
+    async stop() {
+      await context.saves.end()
+      await context.recovery.end()
+    },
   }
 }
 
-function answerRequests(context: PdfContext): void {
+function answerRequests(context: PdfContext, signatures: Signatures): void {
   const { shell, views, recovery } = context
   answerPages(shell.runtime.channels, PDF, views, {
     readFile: view => openFile(context, view),
-    readSaved({ bytes }) {
+    readChanged({ bytes }) {
       if (!bytes) throw new Error('pdf: no document is open')
       return bytes
     },
     save: checked([saveRequest], (view, request) => savePdfFile(context, view, request)),
     saveAs: checked([saveRequest], (view, request) => savePdfFileAs(context, view, request)),
-    keepUnsaved: checked([text], ({ page, path, isUnsaved }, changes) =>
-      recovery.write(path, async () => (isUnsaved ? Buffer.from(changes) : undefined), page.id),
+    keepUnsaved: checked([text], (view, changes) =>
+      recovery.write(view.path, async () => (view.isUnsaved ? writeRecoveryCopy(view, changes) : undefined), view.page.id),
     ),
-    readUserName() {
-      try {
-        return userInfo().username
-      } catch {
-        // The system knows the user by a number alone.
-        return ''
-      }
-    },
+    nameUntitled: checked([text], (view, words) => nameNewDocument(context, view, words)),
+    readUserName: async () => (await context.profileName()) || systemName(),
     print: checked([saveRequest], async (view, request) => {
-      const { bytes } = await applyChanges(view, request)
+      const { bytes } = await applyChanges(context, view, request)
       return shell.runtime.printing.toPaper(view.page.window, bytes, parse(view.path).name)
     }),
+    changePages: checked([saveRequest, pageChange], (view, request, change) => changePages(context, view, request, change)),
+    makePdf: checked([saveRequest, newPdf], (view, request, wanted) => makePdf(context, view, request, wanted)),
+    splitPdf: checked([saveRequest, wholeNumber], (view, request, size) => splitIntoFiles(context, view, request, size)),
+    exportPictures: checked([saveRequest, list(wholeNumber)], (view, request, pages) => exportPictures(context, view, request, pages)),
+    listSignatures: () => signatures.list(),
+    // What is no signature is passed over there.
+    addSignature: checked([value => value as SignatureData], (_, data) => signatures.add(data)),
+    removeSignature: checked([text], (_, id) => signatures.remove(id)),
     ...contentAnswers,
     reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
   })
+}
+
+function systemName(): string {
+  try {
+    return userInfo().username
+  } catch {
+    // The system knows the user by a number alone.
+    return ''
+  }
 }
 
 /** The lists' entries are looked at where they are applied, in a thread that may fail. */

@@ -1,4 +1,4 @@
-// Applies the page's changes to the file as the page has it, and puts the result on disk in one step.
+// Applies the page's changes to the document as the page read it, and puts the result on disk in one step.
 
 import { workerCaller } from '../../files'
 import { askToOverwrite, replaceFile, writeFailureText } from '../../hosts/shared'
@@ -9,16 +9,22 @@ import type { PdfSaveResult } from './channels'
 import type { PdfContext, PdfView } from './context'
 import type { PdfEditJobs } from './pdf-edit.worker'
 
+export const inEditWorker = workerCaller<PdfEditJobs>(import.meta.url, 'pdf-edit')
+
 /** The very bytes of the file when nothing has changed: so protected documents can be copied and printed. */
-export async function applyChanges({ bytes, path }: PdfView, request: PdfSaveRequest): Promise<AppliedRequest> {
+export async function applyChanges(
+  { profileName }: PdfContext,
+  { bytes, path }: PdfView,
+  request: PdfSaveRequest,
+): Promise<AppliedRequest> {
   if (!bytes || request.path !== path) throw new Error('pdf: path not granted to this view')
-  const hasChanges = Object.values(request).some(value => Array.isArray(value) && value.length > 0)
+  const hasChanges = Object.values(request).some(value => (Array.isArray(value) ? value.length > 0 : typeof value === 'object'))
   if (!hasChanges) return { bytes }
-  return workerCaller<PdfEditJobs>(import.meta.url, 'pdf-edit')('apply', bytes, request)
+  return inEditWorker('apply', bytes, request, { author: await profileName(), nowMs: Date.now() })
 }
 
 export async function savePdfFile(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {
-  return context.saves.take(String(view.page.id), () => write(context, view, request, view.path))
+  return context.saves.take(view.path, () => save(context, view, request, view.path))
 }
 
 export async function savePdfFileAs(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {
@@ -28,36 +34,52 @@ export async function savePdfFileAs(context: PdfContext, view: PdfView, request:
     filters: [{ name: 'PDF', extensions: ['pdf'] }],
   })
   if (path === undefined) return { ok: false }
-  return context.saves.take(String(view.page.id), () => write(context, view, request, path))
+  return context.saves.take(view.path, () => save(context, view, request, path))
 }
 
-async function write(context: PdfContext, view: PdfView, request: PdfSaveRequest, path: string): Promise<PdfSaveResult> {
-  const { shell, recovery } = context
+async function save(context: PdfContext, view: PdfView, request: PdfSaveRequest, path: string): Promise<PdfSaveResult> {
+  return answering(async () => {
+    const { bytes, ...skips } = await applyChanges(context, view, request)
+    if (!(await writePdf(context, view, bytes, path))) return { ok: false }
+    view.hasSaved = bytes !== view.bytes
+    return { ok: true, path: view.path, ...skips }
+  })
+}
+
+/** The page's document is there from then on. False when another program's change stays. */
+export async function writePdf(context: PdfContext, view: PdfView, bytes: Uint8Array, path = view.path): Promise<boolean> {
+  const { shell, recovery, untitled } = context
   const { page, path: oldPath } = view
   const save = { by: page.id, askedAt: recovery.now() }
+  // Elsewhere the user has chosen what goes.
+  const file = path === oldPath ? view.file : {}
+  const isReplaced = await replaceFile(path, file, {
+    makeBytes: async () => bytes,
+    whenChanged: () => askToOverwrite(shell.runtime.dialogs, page),
+    async beforeReplace(mtimeMs) {
+      if (path === oldPath && view.path !== path) throw new FileRenamed()
+      await recovery.dateLikeFile(path, mtimeMs, save)
+    },
+  })
+  if (!isReplaced) return false
+  view.file = file
+  if (path !== oldPath) {
+    view.path = path
+    untitled.delete(oldPath)
+  }
+  for (const name of new Set([oldPath, path])) await recovery.clearRecoveryCopy(name, save)
+  shell.documentSaved(page, path)
+  return true
+}
+
+/** Failures become a sentence for the user. */
+export async function answering<Done>(work: () => Promise<Done>): Promise<Done | { ok: false; error?: string }> {
   try {
-    const { bytes, ...skips } = await applyChanges(view, request)
-    // Elsewhere the user has chosen what goes.
-    const file = path === oldPath ? view.file : {}
-    const isReplaced = await replaceFile(path, file, {
-      makeBytes: async () => bytes,
-      whenChanged: () => askToOverwrite(shell.runtime.dialogs, page),
-      async beforeReplace(mtimeMs) {
-        if (path === oldPath && view.path !== path) throw new FileRenamed()
-        await recovery.dateLikeFile(path, mtimeMs, save)
-      },
-    })
-    if (!isReplaced) return { ok: false }
-    view.bytes = bytes
-    view.file = file
-    if (path !== oldPath) view.path = path
-    for (const name of new Set([oldPath, path])) await recovery.clearRecoveryCopy(name, save)
-    shell.documentSaved(page, path)
-    return { ok: true, path: view.path, ...skips }
+    return await work()
   } catch (error) {
     // The page has heard of the new name, and saves once more.
     if (error instanceof FileRenamed) return { ok: false }
-    console.error('[pdf] a document could not be saved:', error)
+    console.error('[pdf] a document could not be written:', error)
     return { ok: false, error: writeFailureText(error) }
   }
 }

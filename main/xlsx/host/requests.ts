@@ -1,6 +1,6 @@
 // Answers the pages of the editor.
 
-import { pasteAfterPress } from '../../hosts/shared'
+import { nameNewDocument, pasteAfterPress } from '../../hosts/shared'
 import { flag, list, oneOf, optional, text, wholeNumber } from '../../../common'
 import { answerPages, checked, type Check } from '../../../runtime/channel-table'
 import {
@@ -24,7 +24,6 @@ import { sessionOf, type SheetsContext } from './context'
 import { askCsvFormat, exportCsv, exportPdf, printOnPaper } from './exports'
 import { openDraft, openWorkbook } from './sessions/open-workbook'
 import { pickPicture, readPicture } from './pictures'
-import { nameWorkbook } from './naming'
 import { readPivotDefinition, recalculate, stopCalculating } from './sessions/read-workbook'
 import { writeRecoveryCopy } from './saving/recovery-copies'
 import { saveDocument } from './saving/save-document'
@@ -77,7 +76,7 @@ export function answerSheetsRequests(context: SheetsContext): void {
       view.transfers.discard(transferId, sessionId),
     ),
     writeRecoveryCopy: checked([saveRequest], (view, request) => writeRecoveryCopy(context, view, request)),
-    nameUntitled: checked([text], (view, words) => nameWorkbook(context, view, words)),
+    nameUntitled: checked([text], (view, words) => nameNewDocument(context, view, words)),
 
     exportPdf: checked([exportPdfRequest], (_, request) => exportPdf(context, request)),
     print: checked([exportPdfRequest], (view, request) => printOnPaper(context, view, request)),

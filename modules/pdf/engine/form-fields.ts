@@ -2,8 +2,15 @@ import { FPDF_ANNOT_WIDGET, readUtf16, withAlloc, type Pdfium } from '../../../m
 import type { Box, FormField, Matrix } from './messages'
 import { mapBox } from './places'
 
-/** By PDFium's numbers. Push buttons and signatures are not filled in. */
-const KINDS: Readonly<Record<number, FormField['kind']>> = { 2: 'checkbox', 3: 'radio', 4: 'choice', 5: 'choice', 6: 'text' }
+/** By PDFium's numbers. Push buttons are not filled in. */
+const KINDS: Readonly<Record<number, FormField['kind']>> = {
+  2: 'checkbox',
+  3: 'radio',
+  4: 'choice',
+  5: 'choice',
+  6: 'text',
+  7: 'signature',
+}
 const READ_ONLY = 1
 const SEVERAL_LINES = 1 << 12
 const HIDDEN = 2

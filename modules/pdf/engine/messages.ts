@@ -2,11 +2,13 @@
 //
 // Places are in points from the upper left corner of the page as it is shown, unless they are called those of the page's own space.
 
+import type { PdfMetadata, PdfRect } from '../../../main/pdf/edit/channels'
 import type { PdfLoadErrorCode } from '../../../main/pdf/pdfium'
 
 export interface ShownPdf {
   pages: readonly PageShape[]
   outline: readonly OutlineEntry[]
+  properties: Required<PdfMetadata>
   /** Encrypted: it can be read, but not saved. */
   isProtected: boolean
   /** Any change breaks its signatures. */
@@ -46,20 +48,32 @@ export interface PageText {
 
 export type PageLink = { box: Box } & ({ url: string } | { target: Target })
 
-/** A comment that the file has. */
+/** A comment that the document has, or words that somebody has marked in it. */
 export interface SavedNote {
+  /** Names it within the document. */
+  key: string
   page: number
+  kind: 'highlight' | 'underline' | 'strikeout' | 'note' | 'other'
   box: Box
+  /** In the page's own space. */
+  rect: PdfRect
+  objNum: number
   /** From 0 to 1; missing where the note names none. */
   color?: readonly [number, number, number]
   author: string
   contents: string
+  /** The marked words. */
+  excerpt: string
+  /** Missing where nobody knows. */
+  writtenMs?: number
+  /** The key of the note that it answers. */
+  replyTo?: string
 }
 
 export interface FormField {
   /** The full name; the buttons of a radio group share it. */
   name: string
-  kind: 'text' | 'checkbox' | 'radio' | 'choice'
+  kind: 'text' | 'checkbox' | 'radio' | 'choice' | 'signature'
   box: Box
   /** In the file. */
   value: string

@@ -17,6 +17,7 @@ import type {
 } from './messages'
 import { findInText } from './find-in-text'
 import { readFormFields } from './form-fields'
+import { readSavedNotes } from './saved-notes'
 import { mapBox } from './places'
 
 /** Loaded pages keep their pictures and fonts at hand. */
@@ -29,8 +30,6 @@ const A4: PageShape = { width: 595, height: 842 }
 const DRAW_ANNOTATIONS = 0x01
 const RED_FIRST = 0x10
 const WHITE = 0xffffffff
-/** Notes, free texts, lines, shapes, marks, stamps and ink, by PDFium's numbers. */
-const COMMENTS = new Set([1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15])
 const GOES_TO = 1
 const OPENS_ADDRESS = 3
 /** An outline may lead back to itself. */
@@ -88,6 +87,7 @@ export class OpenPdf {
     return {
       pages: this.#shapes,
       outline: this.#readOutline(),
+      properties: this.#readProperties(),
       isProtected: pdfium.FPDF_GetSecurityHandlerRevision(this.#doc) >= 0,
       isSigned: pdfium.FPDF_GetSignatureCount(this.#doc) > 0,
     }
@@ -166,19 +166,11 @@ export class OpenPdf {
     return page === 0 ? [] : readFormFields(this.pdfium, this.#form, page, this.#toView(index))
   }
 
-  /** Of all kinds of annotations those on which somebody has written something. */
   readNotes(from: number, to: number): SavedNote[] {
-    const { pdfium } = this
     const notes: SavedNote[] = []
-    for (let index = from; index < Math.min(to, this.#shapes.length); index++) {
-      const page = this.#page(index)
-      const count = page === 0 ? 0 : pdfium.FPDFPage_GetAnnotCount(page)
-      for (let at = 0; at < count; at++) {
-        const annotation = pdfium.FPDFPage_GetAnnot(page, at)
-        if (annotation === 0) continue
-        if (COMMENTS.has(pdfium.FPDFAnnot_GetSubtype(annotation))) notes.push(...this.#readNote(index, annotation))
-        pdfium.FPDFPage_CloseAnnot(annotation)
-      }
+    for (let page = from; page < Math.min(to, this.#shapes.length); page++) {
+      const handle = this.#page(page)
+      if (handle !== 0) notes.push(...readSavedNotes(this.pdfium, { page, handle, toView: this.#toView(page) }))
     }
     return notes
   }
@@ -189,29 +181,6 @@ export class OpenPdf {
       for (const [start, end] of findInText(this.readText(page).text, query)) ranges.push({ page, start, end })
     }
     return ranges
-  }
-
-  #readNote(page: number, annotation: number): SavedNote[] {
-    const { pdfium } = this
-    const read = (name: string): string =>
-      withText(pdfium, name, key => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, key, buffer, size)))
-    const contents = read('Contents').trim()
-    if (!contents) return []
-    return withAlloc(pdfium, 16, place => {
-      pdfium.FPDFAnnot_GetRect(annotation, place)
-      const [left, top, right, bottom] = pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 4) as unknown as Box
-      const hasColor = pdfium.FPDFAnnot_GetColor(annotation, 0, place, place + 4, place + 8, place + 12) !== 0
-      const [red = 0, green = 0, blue = 0] = pdfium.memory.HEAPU32.slice(place / 4, place / 4 + 3)
-      return [
-        {
-          page,
-          box: mapBox(this.#toView(page), [left, bottom, right, top]),
-          ...(hasColor && { color: [red / 255, green / 255, blue / 255] as const }),
-          author: read('T'),
-          contents,
-        },
-      ]
-    })
   }
 
   /** 0 for a page that is damaged. */
@@ -250,6 +219,13 @@ export class OpenPdf {
       const [[x, y], [right, rightY], [upX, up]] = [view(0, 0), view(FAR, 0), view(0, FAR)]
       return [(right - x) / FAR, (rightY - y) / FAR, (upX - x) / FAR, (up - y) / FAR, x, y]
     })
+  }
+
+  #readProperties(): ShownPdf['properties'] {
+    const { pdfium } = this
+    const read = (name: string): string =>
+      withText(pdfium, name, key => readUtf16(pdfium, (buffer, size) => pdfium.FPDF_GetMetaText(this.#doc, key, buffer, size)))
+    return { title: read('Title'), author: read('Author'), subject: read('Subject'), keywords: read('Keywords') }
   }
 
   #readOutline(): OutlineEntry[] {

@@ -1,9 +1,11 @@
-// Marks and form entries come and go, and every step can be undone until it is saved.
+// The user's changes with their history. It goes on past saves, since each begins with the document that the page has read.
 
-import type { WantedPage } from '../reading/page-places'
 import type { PdfFormValue } from '../../../main/pdf/edit/channels'
 import { Store } from '../../shared'
-import { NO_CHANGES, hasChanges, type Changes, type Mark } from './marks'
+import type { SavedNote } from '../engine/messages'
+import { NO_CHANGES, type Changes, type NoteChange } from './changes'
+import type { Drawing, DrawingLook } from './drawings'
+import type { Mark } from './marks'
 
 export interface MarkingState {
   changes: Changes
@@ -13,78 +15,71 @@ export interface MarkingState {
 
 export class Marking {
   readonly store = new Store<MarkingState>({ changes: NO_CHANGES, past: [], future: [] })
-  /** In which the user is typing: its letters are one step. */
-  #field: string | undefined
+  /** What the user is changing bit by bit, such as a field in which he types: that is one step. */
+  #step: string | undefined
 
   get changes(): Changes {
     return this.store.snapshot.changes
   }
 
-  get isChanged(): boolean {
-    return hasChanges(this.changes)
+  /** Changes of the same `step` that follow each other are undone together. */
+  change(change: Partial<Changes>, step?: string): void {
+    const { changes, past } = this.store.snapshot
+    const isSameStep = step !== undefined && step === this.#step
+    this.#step = step
+    this.store.change({ changes: { ...changes, ...change }, past: isSameStep ? past : [...past, changes], future: [] })
   }
 
-  add(...marks: Mark[]): void {
-    this.#do({ marks: [...this.changes.marks, ...marks] })
+  addMarks(...marks: Mark[]): void {
+    this.change({ marks: [...this.changes.marks, ...marks] })
   }
 
+  changeMark(id: string, change: Partial<Mark>): void {
+    this.change({ marks: this.changes.marks.map(mark => (mark.id === id ? { ...mark, ...change } : mark)) })
+  }
+
+  addDrawing(drawing: Drawing): void {
+    // A new text and its letters are one step.
+    this.change({ drawings: [...this.changes.drawings, drawing] }, `write ${drawing.id}`)
+  }
+
+  changeDrawing(id: string, change: Partial<Drawing> | Partial<DrawingLook>, step?: string): void {
+    const drawings = this.changes.drawings.map(drawing => (drawing.id === id ? ({ ...drawing, ...change } as Drawing) : drawing))
+    this.change({ drawings }, step && `${step} ${id}`)
+  }
+
+  /** A mark or a drawing. */
   remove(id: string): void {
-    this.#do({ marks: this.changes.marks.filter(mark => mark.id !== id) })
-  }
-
-  setNote(id: string, note: string): void {
-    this.#do({ marks: this.changes.marks.map(mark => (mark.id === id ? { ...mark, note } : mark)) })
+    const { marks, drawings } = this.changes
+    this.change({ marks: marks.filter(mark => mark.id !== id), drawings: drawings.filter(drawing => drawing.id !== id) })
   }
 
   fill(value: PdfFormValue): void {
-    this.#do({ fields: { ...this.changes.fields, [value.name]: value } }, value.name)
+    this.change({ fields: { ...this.changes.fields, [value.name]: value } }, `field ${value.name}`)
   }
 
-  arrange(pages: readonly WantedPage[]): void {
-    this.#do({ pages })
-  }
-
-  restore(changes: Changes): void {
-    this.#do(changes)
+  changeNote(note: SavedNote, change: Partial<NoteChange>): void {
+    const { notes } = this.changes
+    this.change({ notes: { ...notes, [note.key]: { replies: [], ...notes[note.key], ...change, note } } })
   }
 
   undo(): void {
     const { changes, past, future } = this.store.snapshot
     const before = past.at(-1)
-    this.#field = undefined
+    this.#step = undefined
     if (before) this.store.change({ changes: before, past: past.slice(0, -1), future: [...future, changes] })
   }
 
   redo(): void {
     const { changes, past, future } = this.store.snapshot
     const after = future.at(-1)
-    this.#field = undefined
+    this.#step = undefined
     if (after) this.store.change({ changes: after, past: [...past, changes], future: future.slice(0, -1) })
   }
 
-  /** These are in the file now, and belong to its pages. What came while they were saved stays. */
-  saved({ marks, fields, pages }: Changes): void {
-    const left = Object.entries(this.changes.fields).filter(([name, value]) => fields[name] !== value)
-    const later = this.changes.pages === pages ? undefined : this.changes.pages
-    /** The file counts its pages anew. */
-    const moved = <Item extends { page: number }>(items: readonly Item[]): Item[] =>
-      items.flatMap(item => {
-        const page = pages ? pages.findIndex(wanted => wanted.page === item.page) : item.page
-        return page < 0 ? [] : { ...item, page }
-      })
-    const changes: Changes = {
-      marks: moved(this.changes.marks.filter(mark => !marks.includes(mark))),
-      fields: Object.fromEntries(left),
-      ...(later && { pages: moved(later) }),
-    }
-    this.#field = undefined
-    this.store.change({ changes: hasChanges(changes) ? changes : NO_CHANGES, past: [], future: [] })
-  }
-
-  #do(change: Partial<Changes>, field?: string): void {
-    const { changes, past } = this.store.snapshot
-    const isSameStep = field !== undefined && field === this.#field
-    this.#field = field
-    this.store.change({ changes: { ...changes, ...change }, past: isSameStep ? past : [...past, changes], future: [] })
+  /** The page has another document, which holds everything so far. `undone` takes its latest change back. */
+  beginAnew(undone?: Changes): void {
+    this.#step = undefined
+    this.store.change({ changes: NO_CHANGES, past: undone ? [undone] : [], future: [] })
   }
 }

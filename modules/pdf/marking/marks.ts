@@ -1,9 +1,8 @@
-// What the user has marked since the last save, and how a save asks for it.
+// Words that the user has marked, maybe with a note about them.
 
-import type { PdfColor, PdfDrawing, PdfFormValue, PdfMarkup, PdfSaveRequest } from '../../../main/pdf/edit/channels'
-import type { Box, Matrix, PageShape, PageText, TextRange } from '../engine/messages'
+import type { PdfColor, PdfDrawing, PdfMarkup } from '../../../main/pdf/edit/channels'
+import type { Box, Matrix, PageText, TextRange } from '../engine/messages'
 import { inverse, mapPoint } from '../engine/places'
-import type { WantedPage } from '../reading/page-places'
 import { boxesOf, cleanText } from '../reading/selected-text'
 
 export type MarkKind = PdfMarkup['type']
@@ -24,67 +23,19 @@ export interface Mark {
   createdMs: number
 }
 
-/** What the file does not have yet. */
-export interface Changes {
-  marks: readonly Mark[]
-  /** By the field's name. */
-  fields: Readonly<Record<string, PdfFormValue>>
-  /** All that are left, in their order; missing while they are as in the file. */
-  pages?: readonly WantedPage[]
-}
-
-export const NO_CHANGES: Changes = { marks: [], fields: {} }
-
-export const COLORS: Readonly<Record<MarkKind, PdfColor>> = {
-  highlight: [1, 0.87, 0.45],
-  underline: [0.12, 0.36, 0.66],
-  strikeout: [0.7, 0.15, 0.12],
-}
-
 /** Its icon is 20 points wide. */
 const NOTE_PT = 20
 
-export function markText(text: PageText, range: TextRange, kind: MarkKind, author: string): Mark {
-  const { page } = range
+export function markText(text: PageText, range: TextRange, look: Pick<Mark, 'kind' | 'color' | 'author'>): Mark {
   return {
+    ...look,
     id: crypto.randomUUID(),
-    kind,
-    page,
-    color: COLORS[kind],
+    page: range.page,
     boxes: boxesOf(text, range),
     toView: text.toView,
     excerpt: cleanText(text, range),
     note: '',
-    author,
     createdMs: Date.now(),
-  }
-}
-
-export function saveRequestOf(path: string, { marks, fields, pages }: Changes, shapes: readonly PageShape[]): PdfSaveRequest {
-  return {
-    path,
-    formValues: Object.values(fields),
-    markups: marks.map(({ kind, page, color, boxes, toView }) => ({
-      type: kind,
-      pageIndex: page,
-      color,
-      quads: boxes.map(box => quadOf(inverse(toView), box)),
-    })),
-    ...(pages && pageChanges(pages, shapes.length)),
-    drawings: marks.filter(({ note }) => note !== '').map(mark => noteOf(mark, shapes[mark.page]!.width)),
-  }
-}
-
-export function hasChanges({ marks, fields, pages }: Changes): boolean {
-  return pages !== undefined || marks.length > 0 || Object.keys(fields).length > 0
-}
-
-function pageChanges(pages: readonly WantedPage[], count: number): Pick<PdfSaveRequest, 'rotations' | 'deletedPages' | 'pageOrder'> {
-  const order = pages.map(({ page }) => page)
-  return {
-    rotations: pages.filter(({ turns }) => turns !== 0).map(({ page, turns }) => ({ pageIndex: page, delta: turns * 90 })),
-    deletedPages: Array.from({ length: count }, (_, page) => page).filter(page => !order.includes(page)),
-    pageOrder: order.some((page, at) => page < (order[at - 1] ?? 0)) ? order : [],
   }
 }
 
@@ -93,7 +44,12 @@ export function notePlace({ boxes }: Pick<Mark, 'boxes'>, pageWidth: number): [x
   return [pageWidth - NOTE_PT - 8, boxes[0]?.[1] ?? 0]
 }
 
-function noteOf(mark: Mark, pageWidth: number): PdfDrawing {
+export function markupOf({ kind, page, color, boxes, toView }: Mark): PdfMarkup {
+  return { type: kind, pageIndex: page, color, quads: boxes.map(box => quadOf(inverse(toView), box)) }
+}
+
+/** Readers know a mark's note by its colour and its height. */
+export function noteOf(mark: Mark, pageWidth: number): PdfDrawing {
   const { id, page, color, note, author, createdMs, toView } = mark
   const at = mapPoint(inverse(toView), notePlace(mark, pageWidth))
   return { kind: 'note', pageIndex: page, color, at, contents: note, createdMs, localId: id, ...(author && { author }) }

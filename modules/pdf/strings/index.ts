@@ -7,6 +7,6 @@ import { PT } from './pt'
 
 export type PdfKey = EditorKey | keyof PdfStrings
 
-const OWN_STRINGS = Object.fromEntries(LANGS.map(lang => [lang, lang === 'pt' ? { ...EN, ...PT } : EN])) as StringTables<keyof PdfStrings>
+const OWN_STRINGS = Object.fromEntries(LANGS.map(lang => [lang, lang === 'pt' ? PT : EN])) as StringTables<keyof PdfStrings>
 
 export const PDF_STRINGS = joinTables(EDITOR_STRINGS, OWN_STRINGS)

@@ -7,12 +7,10 @@ interface PageCanvasProps {
   /** In CSS pixels for each point. */
   scale: number
   urgency: Urgency
-  /** Another number when the page looks different. */
-  version?: number
 }
 
 /** Draws the page once it is there; until a new size is drawn, the old picture fills it. */
-export function PageCanvas({ reader, page, scale, urgency, version }: PageCanvasProps) {
+export function PageCanvas({ reader, page, scale, urgency }: PageCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const [isDrawn, setDrawn] = useState(false)
   useEffect(() => {
@@ -29,6 +27,6 @@ export function PageCanvas({ reader, page, scale, urgency, version }: PageCanvas
       error => console.error(`Page ${page + 1} could not be drawn.`, error),
     )
     return () => ending.abort()
-  }, [reader, page, scale, urgency, version])
+  }, [reader, page, scale, urgency])
   return <canvas ref={canvas} data-drawn={isDrawn ? '' : undefined} aria-hidden />
 }

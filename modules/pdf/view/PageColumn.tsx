@@ -10,6 +10,7 @@ import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
 import { PageSheet } from './PageSheet'
 import { useWantedPages } from './wanted-pages'
+import { onPageKey } from './page-keys'
 import { useTextSelection } from './text-selection'
 
 /** Above a place that was looked for. */
@@ -87,7 +88,16 @@ export function PageColumn({ desk }: { desk: PdfDesk }) {
   const isNear = (place: Place, screens: number): boolean =>
     place.top < top + window.height * (1 + screens) && place.top + place.height > top - window.height * screens
   return (
-    <div ref={box} className="pdf-column" tabIndex={0} role="document" aria-label={t('pages')} onScroll={onScroll} {...selecting}>
+    <div
+      ref={box}
+      className="pdf-column"
+      tabIndex={0}
+      role="document"
+      aria-label={t('pages')}
+      onScroll={onScroll}
+      onKeyDown={event => onPageKey(desk, event)}
+      {...selecting}
+    >
       <div style={{ width: column.width, height: column.height }}>
         {window.height > 0 &&
           column.places.map(

@@ -2,10 +2,14 @@
 
 import { useEffect, useState } from 'react'
 import type { PdfFormValue } from '../../../main/pdf/edit/channels'
+import { useStrings } from '../../../page/strings'
 import { useStore } from '../../shared'
 import type { FormField } from '../engine/messages'
+import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
-import { beforeChange } from './mark-selected'
+import { beforeChange } from './before-change'
+import { PAGE_FONT } from './drawings/text-size'
+import { signField } from './signing/sign'
 
 /** In points, as forms are usually filled in. */
 const TEXT_PT = 11
@@ -18,8 +22,7 @@ interface PageFieldsProps {
 }
 
 export function PageFields({ desk, index, scale }: PageFieldsProps) {
-  const { reader, pdf, view } = desk
-  const version = useStore(view, state => state.version)
+  const { reader, pdf } = desk
   const [fields, setFields] = useState<readonly FormField[]>([])
   useEffect(() => {
     const ending = new AbortController()
@@ -28,9 +31,37 @@ export function PageFields({ desk, index, scale }: PageFieldsProps) {
       error => console.error(`The fields of page ${index + 1} could not be read.`, error),
     )
     return () => ending.abort()
-  }, [reader, index, version])
+  }, [reader, index])
   if (pdf.isProtected) return null
-  return fields.map((field, at) => !field.isReadOnly && <Field key={at} desk={desk} field={field} scale={scale} />)
+  return fields.map((field, at) => {
+    if (field.kind === 'signature')
+      return !field.isChecked && <EmptySignature key={at} desk={desk} page={index} field={field} scale={scale} />
+    return !field.isReadOnly && <Field key={at} desk={desk} field={field} scale={scale} />
+  })
+}
+
+/** Waits for a signature: the one in hand, or one that is chosen now. */
+function EmptySignature({ desk, page, field, scale }: { desk: PdfDesk; page: number; field: FormField; scale: number }) {
+  const t = useStrings(PDF_STRINGS)
+  const { marking, view } = desk
+  const isPlacing = useStore(view, ({ tool }) => tool === 'place')
+  const isSigned = useStore(marking.store, ({ changes }) =>
+    changes.drawings.some(drawing => 'fieldName' in drawing && drawing.fieldName === field.name),
+  )
+  if (isSigned) return null
+  const [left, top, right, bottom] = field.box.map(length => length * scale) as [number, number, number, number]
+  return (
+    <button
+      type="button"
+      className="pdf-signature-field"
+      data-lit={isPlacing ? '' : undefined}
+      aria-label={t('signHere')}
+      style={{ left, top, width: right - left, height: bottom - top, fontSize: Math.min(14, (bottom - top) * 0.5) }}
+      onClick={() => (isPlacing ? signField(desk, { page, field }) : view.change({ dialog: 'sign', signatureField: { page, field } }))}
+    >
+      {t('signHere')}
+    </button>
+  )
 }
 
 function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale: number }) {
@@ -38,7 +69,7 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
   const entry = useStore(desk.marking.store, state => state.changes.fields[name])
   const [left, top, right, bottom] = box.map(length => length * scale) as [number, number, number, number]
   const height = bottom - top
-  const style = { left, top, width: right - left, height, fontSize: Math.min(TEXT_PT * scale, height * 0.75) }
+  const style = { left, top, width: right - left, height, fontSize: Math.min(TEXT_PT * scale, height * 0.75), fontFamily: PAGE_FONT }
   const fill = (value: PdfFormValue): void => beforeChange(desk, () => desk.marking.fill(value))
   const value = entry && 'value' in entry ? (entry.value ?? '') : field.value
   const shared = { className: 'pdf-field', 'aria-label': name, style }
@@ -62,5 +93,5 @@ function Field({ desk, field, scale }: { desk: PdfDesk; field: FormField; scale:
     )
   }
   const Text = hasLines ? 'textarea' : 'input'
-  return <Text {...shared} value={value} onChange={event => fill({ kind, name, value: event.target.value })} />
+  return <Text {...shared} value={value} onChange={event => fill({ kind: 'text', name, value: event.target.value })} />
 }

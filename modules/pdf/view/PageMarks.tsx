@@ -1,8 +1,10 @@
-// Marks that no file has yet, drawn as the saved ones will be.
+// The user's marks, drawn as the saved ones are.
 
 import { useStore } from '../../shared'
 import { notePlace, type Mark } from '../marking/marks'
+import { cssColor } from './css-color'
 import type { PdfDesk } from './desk'
+import { NoteIcon } from './drawings/DrawnLook'
 
 export function PageMarks({ desk: { marking, pdf }, index }: { desk: PdfDesk; index: number }) {
   const marks = useStore(marking.store, state => state.changes.marks)
@@ -16,7 +18,7 @@ export function PageMarks({ desk: { marking, pdf }, index }: { desk: PdfDesk; in
 
 function DrawnMark({ mark, pageWidth }: { mark: Mark; pageWidth: number }) {
   const { kind, boxes, color, note } = mark
-  const paint = `rgb(${color.map(part => Math.round(part * 255)).join(' ')})`
+  const paint = cssColor(color)
   const [x, y] = notePlace(mark, pageWidth)
   return (
     <g className="pdf-mark" data-kind={kind}>
@@ -26,7 +28,7 @@ function DrawnMark({ mark, pageWidth }: { mark: Mark; pageWidth: number }) {
         const line = bottom - height * (kind === 'underline' ? 0.08 : 0.46)
         return <line key={piece} x1={left} x2={right} y1={line} y2={line} stroke={paint} strokeWidth={Math.max(0.8, height * 0.06)} />
       })}
-      {note !== '' && <rect x={x} y={y} width={14} height={14} rx={2} fill={paint} stroke="#0006" strokeWidth={0.5} />}
+      {note !== '' && <NoteIcon x={x} y={y} color={color} />}
     </g>
   )
 }

@@ -8,6 +8,7 @@ import type { Place } from '../reading/page-places'
 import { boxesOf, cleanText, rangeOn } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
 import type { PdfDesk } from './desk'
+import { PageDrawings } from './drawings/PageDrawings'
 import { PageCanvas } from './PageCanvas'
 import { PageFields } from './PageFields'
 import { PageMarks } from './PageMarks'
@@ -32,7 +33,6 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
   const { reader, texts, pdf } = desk
   const { width, height } = pdf.pages[index]!
   const pages = useWantedPages(desk)
-  const version = useStore(desk.view, state => state.version)
   const [text, setText] = useState<PageText | undefined>(() => texts.known(index))
   const [links, setLinks] = useState<PageLink[]>([])
   useEffect(() => {
@@ -47,7 +47,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
       error => console.error(`The links of page ${index + 1} could not be read.`, error),
     )
     return () => ending.abort()
-  }, [reader, texts, index, version])
+  }, [reader, texts, index])
   const most = Math.sqrt(MOST_PIXELS / (width * height)) / devicePixelRatio
   return (
     <section
@@ -63,7 +63,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
         rotate: `${turns * 90}deg`,
       }}
     >
-      <PageCanvas reader={reader} page={index} scale={Math.min(scale, most)} urgency={isInSight ? 0 : 2} version={version} />
+      <PageCanvas reader={reader} page={index} scale={Math.min(scale, most)} urgency={isInSight ? 0 : 2} />
       <PageMarks desk={desk} index={index} />
       {text && <FoundText desk={desk} index={index} text={text} />}
       {text && <p className="pdf-sheet-text">{cleanText(text)}</p>}
@@ -87,6 +87,7 @@ export function PageSheet({ desk, index, place, scale, turns, isInSight, onFollo
           />
         )
       })}
+      <PageDrawings desk={desk} index={index} scale={scale} />
     </section>
   )
 }

@@ -4,12 +4,10 @@ import { useEffect, useMemo, useState } from 'react'
 import type { PdfApi } from '../../../bridge'
 import type { PdfCommand } from '../../../main/pdf/host/channels'
 import { useStrings } from '../../../page/strings'
-import { ConfirmDialog, ToolbarGroup, ToolbarRoom } from '../../../page/ui'
+import { ConfirmDialog } from '../../../page/ui'
 import { AssistantSide } from '../../assistant'
 import {
-  CommandButton,
   EditorFrame,
-  HistoryButtons,
   MessageLine,
   OpeningFrame,
   PasswordForm,
@@ -22,21 +20,25 @@ import {
 import { cleanText } from '../reading/selected-text'
 import { PDF_STRINGS } from '../strings'
 import { pdfCommands } from './commands'
-import { CommentsPanel } from './CommentsPanel'
+import { CommentsPanel } from './comments/CommentsPanel'
 import type { PdfDesk } from './desk'
 import { FindBar } from './FindBar'
-import { LeftPanel } from './LeftPanel'
 import { openPdf, type Opening } from './open-pdf-file'
+import { OutlinePanel } from './OutlinePanel'
+import { PageDialogs } from './pages/PageDialogs'
+import { PagesPanel } from './pages/PagesPanel'
 import { PageColumn } from './PageColumn'
 import { PdfStatus } from './PdfStatus'
+import { PdfToolbar } from './PdfToolbar'
 import { SelectionBar } from './SelectionBar'
+import { SignDialog } from './signing/SignDialog'
 import './pdf-page.css'
 
 export function PdfPage({ api }: { api: PdfApi }) {
   const t = useStrings(PDF_STRINGS)
   const [opening, setOpening] = useState<Opening>()
   useEffect(() => void openPdf(api, setOpening).then(setOpening), [api])
-  if (opening?.state === 'open') return <OpenedPdf key={opening.desk.view.snapshot.version} desk={opening.desk} />
+  if (opening?.state === 'open') return <OpenedPdf key={documentKey(opening.desk)} desk={opening.desk} />
   if (opening?.state === 'protected') {
     const { name, isRefused, tryPassword } = opening
     return (
@@ -81,33 +83,9 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
   }, [api, commands, desk, work])
   return (
     <EditorFrame
-      toolbar={
-        <>
-          <ToolbarGroup label={t('pages')}>
-            <CommandButton command={commands.pages} hasWord />
-            <CommandButton command={commands.outline} />
-          </ToolbarGroup>
-          <HistoryButtons undo={commands.undo} redo={commands.redo} />
-          <ToolbarGroup label={t('mark')}>
-            <CommandButton command={commands.highlight} />
-            <CommandButton command={commands.underline} />
-            <CommandButton command={commands.strike} />
-            <CommandButton command={commands.note} />
-          </ToolbarGroup>
-          <ToolbarGroup label={t('print')}>
-            <CommandButton command={commands.back} />
-            <CommandButton command={commands.print} />
-          </ToolbarGroup>
-          <ToolbarRoom />
-          <ToolbarGroup label={t('find')}>
-            <CommandButton command={commands.comments} />
-            <CommandButton command={commands.find} />
-            <CommandButton command={commands.assistant} />
-          </ToolbarGroup>
-        </>
-      }
+      toolbar={<PdfToolbar desk={desk} commands={commands} />}
       message={
-        failure === undefined ? <WorkLine work={work} /> : <MessageLine isFailure>{t('printFailed', { error: failure })}</MessageLine>
+        failure === undefined ? <WorkLine work={work} /> : <MessageLine isFailure>{t(failure.text, { error: failure.error })}</MessageLine>
       }
       side={
         right === 'comments' ? (
@@ -120,7 +98,8 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
       commands={commands}
       focusContent={focusPages}
     >
-      {left && <LeftPanel desk={desk} name={left} />}
+      {left === 'pages' && <PagesPanel desk={desk} commands={commands} />}
+      {left === 'outline' && <OutlinePanel desk={desk} />}
       <PageColumn desk={desk} />
       {finding > 0 && (
         <FindBar
@@ -147,9 +126,19 @@ function OpenedPdf({ desk }: { desk: PdfDesk }) {
           {t('signedText')}
         </ConfirmDialog>
       )}
+      {dialog === 'sign' && <SignDialog desk={desk} />}
+      <PageDialogs desk={desk} />
       {dialog === 'shortcuts' && <ShortcutsDialog commands={commands} onClose={() => view.change({ dialog: undefined })} />}
     </EditorFrame>
   )
+}
+
+const keys = new WeakMap<object, number>()
+
+/** Another document, such as one with inserted pages, is shown from the beginning. */
+function documentKey({ pdf }: PdfDesk): number {
+  if (!keys.has(pdf)) keys.set(pdf, Math.random())
+  return keys.get(pdf)!
 }
 
 async function wholeText({ pdf, reader }: PdfDesk): Promise<string> {

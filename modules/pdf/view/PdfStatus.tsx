@@ -6,6 +6,7 @@ import { CommandIcon, SaveState, StatusRoom, ZoomControl, useStore } from '../..
 import { PDF_STRINGS } from '../strings'
 import type { PdfCommands } from './commands'
 import type { PdfDesk } from './desk'
+import { TOOLS } from './tools'
 import { useWantedPages } from './wanted-pages'
 
 export function PdfStatus({ desk, commands }: { desk: PdfDesk; commands: PdfCommands }) {
@@ -16,6 +17,8 @@ export function PdfStatus({ desk, commands }: { desk: PdfDesk; commands: PdfComm
       <PageNumber desk={desk} />
       {desk.pdf.isProtected ? <span>{t('protectedFile')}</span> : <SaveState work={desk.work} />}
       <StatusRoom />
+      <ToolHint desk={desk} />
+      <StatusRoom />
       <CommandIcon command={commands['turn-view']} />
       <CommandIcon command={commands['two-pages']} />
       <ZoomControl
@@ -25,6 +28,17 @@ export function PdfStatus({ desk, commands }: { desk: PdfDesk; commands: PdfComm
         fits={[commands['zoom-100'], commands['zoom-width'], commands['zoom-page']]}
       />
     </>
+  )
+}
+
+/** Says what a click does. Screen readers hear it when another tool is taken. */
+function ToolHint({ desk: { view } }: { desk: PdfDesk }) {
+  const t = useStrings(PDF_STRINGS)
+  const { hint } = TOOLS[useStore(view, ({ tool }) => tool)]
+  return (
+    <span className="pdf-hint" role="status">
+      {hint && `${t(hint)} ${t('escEnds')}`}
+    </span>
   )
 }
 

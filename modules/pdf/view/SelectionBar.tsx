@@ -1,25 +1,33 @@
-// What can be done to the selected words, in a small bar above them.
+// What can be done to the selected words or the selected drawing, in a small bar above them.
 
+import { ChevronDown, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStrings } from '../../../page/strings'
-import { CommandIcon } from '../../shared'
+import { IconButton, PopoverButton } from '../../../page/ui'
+import { CommandIcon, useStore } from '../../shared'
+import type { Drawing } from '../marking/drawings'
 import { PDF_STRINGS } from '../strings'
 import type { PdfCommands } from './commands'
 import type { PdfDesk } from './desk'
+import { boxOfText } from './drawings/text-size'
+import { HighlightColors, LineWidths, PenColors, TextSizes, Opacities } from './looks'
 
 const GAP_PX = 44
 
 /** It comes when the mouse is released, never takes the focus, and goes with scrolling. */
-export function SelectionBar({ desk: { pdf, view }, commands }: { desk: PdfDesk; commands: PdfCommands }) {
+export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfCommands }) {
+  const { marking, pdf, view } = desk
   const t = useStrings(PDF_STRINGS)
   const [place, setPlace] = useState<{ left: number; top: number }>()
+  const selected = useStore(view, state => state.selected)
+  const drawing = useStore(marking.store, state => state.changes.drawings.find(({ id }) => id === selected))
   useEffect(() => {
     const column = document.querySelector<HTMLElement>('.pdf-column')!
     const hide = (): void => setPlace(undefined)
     const show = (): void => {
-      const words = column.querySelector('.pdf-selected')
-      if (!words || pdf.isProtected) return hide()
-      const [box, content] = [words.getBoundingClientRect(), column.parentElement!.getBoundingClientRect()]
+      const target = column.querySelector('.pdf-selected, .pdf-frame')
+      if (!target || pdf.isProtected) return hide()
+      const [box, content] = [target.getBoundingClientRect(), column.parentElement!.getBoundingClientRect()]
       setPlace({ left: Math.max(8, box.left - content.left), top: Math.max(8, box.top - content.top - GAP_PX) })
     }
     // The selection is drawn by then.
@@ -28,25 +36,81 @@ export function SelectionBar({ desk: { pdf, view }, commands }: { desk: PdfDesk;
     column.addEventListener('click', released)
     column.addEventListener('pointerdown', hide)
     column.addEventListener('scroll', hide)
-    const endWatch = view.watch(
-      ({ selection }) => selection === undefined,
-      isGone => isGone && hide(),
-    )
+    const endWatches = [
+      view.watch(
+        ({ selection }) => selection === undefined,
+        isGone => isGone && released(),
+      ),
+      // It may have come from the keyboard, or from a tool.
+      view.watch(state => state.selected, released),
+      view.watch(state => state.writing, released),
+    ]
     return () => {
       column.removeEventListener('pointerup', released)
       column.removeEventListener('click', released)
       column.removeEventListener('pointerdown', hide)
       column.removeEventListener('scroll', hide)
-      endWatch()
+      for (const end of endWatches) end()
     }
   }, [pdf, view])
   if (!place) return null
   return (
     <div className="pdf-selection-bar" role="toolbar" aria-label={t('mark')} style={place} onMouseDown={event => event.preventDefault()}>
-      <CommandIcon command={commands.highlight} />
-      <CommandIcon command={commands.underline} />
-      <CommandIcon command={commands.strike} />
-      <CommandIcon command={commands.note} />
+      {drawing ? (
+        <DrawingTools desk={desk} drawing={drawing} />
+      ) : (
+        <>
+          <CommandIcon command={commands.highlight} />
+          <PopoverButton label={t('colour')} button={<IconButton size="small" icon={<ChevronDown />} label={t('colour')} />}>
+            {close => (
+              <HighlightColors
+                desk={desk}
+                onPick={() => {
+                  close()
+                  commands.highlight.run()
+                }}
+              />
+            )}
+          </PopoverButton>
+          <CommandIcon command={commands.underline} />
+          <CommandIcon command={commands.strike} />
+          <CommandIcon command={commands.note} />
+        </>
+      )}
     </div>
+  )
+}
+
+/** Looks first, delete last. */
+function DrawingTools({ desk: { marking, view }, drawing }: { desk: PdfDesk; drawing: Drawing }) {
+  const t = useStrings(PDF_STRINGS)
+  const { id, box } = drawing
+  return (
+    <>
+      {'color' in drawing && <PenColors color={drawing.color} onPick={color => marking.changeDrawing(id, { color })} />}
+      {'widthPt' in drawing && <LineWidths widthPt={drawing.widthPt} onPick={widthPt => marking.changeDrawing(id, { widthPt })} />}
+      {drawing.kind === 'text' && (
+        <TextSizes
+          sizePt={drawing.sizePt}
+          onPick={sizePt => {
+            view.change({ textSizePt: sizePt })
+            marking.changeDrawing(id, { sizePt, box: boxOfText(box[0], box[1], drawing.text, sizePt) })
+          }}
+        />
+      )}
+      {drawing.kind === 'picture' && (
+        <Opacities opacity={drawing.opacity} onPick={opacity => marking.changeDrawing(id, { opacity }, 'opacity')} />
+      )}
+      <IconButton
+        size="small"
+        icon={<Trash2 />}
+        label={t('deleteMark')}
+        shortcut="Delete"
+        onClick={() => {
+          marking.remove(id)
+          view.change({ selected: undefined })
+        }}
+      />
+    </>
   )
 }

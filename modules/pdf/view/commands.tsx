@@ -3,21 +3,29 @@
 import {
   ArrowLeft,
   BookOpen,
+  Check,
   Files,
   Highlighter,
+  Info,
+  Keyboard,
   ListTree,
   MessageSquarePlus,
   MessagesSquare,
   Minus,
+  MousePointer2,
+  Pencil,
   Plus,
   Printer,
   Redo2,
   RotateCw,
   Search,
+  Signature,
   Sparkles,
   Strikethrough,
+  Type,
   Underline,
   Undo2,
+  X,
 } from 'lucide-react'
 import { errorText } from '../../../common'
 import { commandsOf, nextZoom, type CommandRow, type Observed } from '../../shared'
@@ -25,9 +33,14 @@ import type { MarkKind } from '../marking/marks'
 import { ZOOM_BOUNDS, type Zoom } from '../reading/page-places'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import type { PdfDesk, ViewState } from './desk'
+import { choosePicture } from './insert-picture'
 import { markSelected } from './mark-selected'
-import { requestOf } from './open-pdf-file'
+import { pageCommands } from './pages/page-commands'
 import { selectAll } from './text-selection'
+import { PEN_TOOLS, type PenTool, type ToolName } from './tools'
+
+/** Narrower windows have room for one panel. */
+const TWO_PANELS_PX = 1_200
 
 export type PdfCommands = ReturnType<typeof pdfCommands>
 
@@ -38,26 +51,33 @@ export function pdfCommands(desk: PdfDesk) {
   const now = (): ViewState => view.snapshot
   const zoom = (step: 1 | -1): void => view.change({ zoom: nextZoom(now().shownZoom, step, ZOOM_BOUNDS) })
   const fit = (text: PdfKey, size: Zoom, more: Partial<Row> = {}): Row => ({ text, run: () => view.change({ zoom: size }), ...more })
+  const hasRoom = (): boolean => innerWidth >= TWO_PANELS_PX
   const left = (text: PdfKey, name: NonNullable<ViewState['left']>, icon: Row['icon']): Row => ({
     text,
     icon,
     isOn: state => state.left === name,
-    run: () => view.change({ left: now().left === name ? undefined : name }),
+    run: () => {
+      const isOpen = now().left === name
+      view.change({ left: isOpen ? undefined : name, isGrid: false, ...(!isOpen && !hasRoom() && { right: undefined }) })
+    },
   })
   const right = (text: PdfKey, name: NonNullable<ViewState['right']>, icon: Row['icon']): Row => ({
     text,
     icon,
     isOn: state => state.right === name,
-    run: () => view.change({ right: now().right === name ? undefined : name }),
+    run: () => {
+      const isOpen = now().right === name
+      view.change({ right: isOpen ? undefined : name, ...(!isOpen && !hasRoom() && { left: undefined, isGrid: false }) })
+    },
   })
-  const mark = (text: PdfKey, kind: MarkKind, icon: Row['icon'], shortcut: string, hasNote = false): Row => ({
-    text,
-    icon,
-    shortcut,
-    isUsable: ({ selection }) => selection !== undefined && !pdf.isProtected,
-    whyNot: () => (pdf.isProtected ? 'protectedFile' : 'selectFirst'),
-    run: () => markSelected(desk, kind, hasNote),
-  })
+  const changes = (row: Row): Row => ({ isUsable: () => !pdf.isProtected, whyNot: () => 'protectedFile', ...row })
+  const take = (tool: ToolName): void =>
+    view.change({ tool: now().tool === tool ? 'select' : tool, placing: undefined, selection: undefined, selected: undefined })
+  const tool = (text: PdfKey, name: ToolName, icon: Row['icon'], more: Partial<Row> = {}): Row =>
+    changes({ text, icon, isOn: state => state.tool === name, run: () => take(name), ...more })
+  /** What is selected is marked at once; else the tool is taken, and marks whatever is selected next. */
+  const mark = (text: PdfKey, kind: MarkKind, icon: Row['icon'], shortcut: string): Row =>
+    tool(text, kind, icon, { shortcut, run: () => (now().selection ? markSelected(desk, kind) : take(kind)) })
   /** Undoing is a matter of the marks, zooming one of the view. */
   const observed: Observed<ViewState> = {
     get snapshot() {
@@ -71,12 +91,13 @@ export function pdfCommands(desk: PdfDesk) {
   const print = async (): Promise<void> => {
     try {
       view.change({ failure: undefined })
-      await api.print(requestOf(work.state.path!, pdf, marking.changes))
+      await api.print(desk.request())
     } catch (error) {
-      view.change({ failure: errorText(error) })
+      view.change({ failure: { text: 'printFailed', error: errorText(error) } })
     }
   }
   return commandsOf(PDF_STRINGS, observed, {
+    ...pageCommands(desk),
     undo: {
       text: 'undo',
       icon: <Undo2 />,
@@ -95,7 +116,21 @@ export function pdfCommands(desk: PdfDesk) {
     highlight: mark('highlight', 'highlight', <Highlighter />, 'Control+Alt+H'),
     underline: mark('underline', 'underline', <Underline />, 'Control+U'),
     strike: mark('strike', 'strikeout', <Strikethrough />, 'Control+Shift+X'),
-    note: mark('note', 'highlight', <MessageSquarePlus />, 'Shift+F2', true),
+    note: tool('note', 'note', <MessageSquarePlus />, {
+      shortcut: 'Shift+F2',
+      run: () => (now().selection ? markSelected(desk, 'highlight', true) : take('note')),
+    }),
+    select: tool('select', 'select', <MousePointer2 />, { isUsable: undefined }),
+    pen: tool('pen', 'ink', <Pencil />, {
+      isOn: state => PEN_TOOLS.includes(state.tool as PenTool),
+      run: () => take(PEN_TOOLS.includes(now().tool as PenTool) ? 'select' : now().penTool),
+    }),
+    text: tool('addText', 'text', <Type />),
+    tick: tool('tick', 'tick', <Check />),
+    cross: tool('cross', 'cross', <X />),
+    sign: changes({ text: 'sign', icon: <Signature />, run: () => view.change({ dialog: 'sign' }) }),
+    'insert-picture': changes({ text: 'picture', icon: <Plus />, asksMore: true, run: () => choosePicture(desk) }),
+    properties: { text: 'properties', icon: <Info />, asksMore: true, run: () => view.change({ dialog: 'properties' }) },
     comments: right('comments', 'comments', <MessagesSquare />),
     pages: left('pages', 'pages', <Files />),
     outline: { ...left('outline', 'outline', <ListTree />), isUsable: () => pdf.outline.length > 0, whyNot: () => 'noOutline' },
@@ -123,6 +158,6 @@ export function pdfCommands(desk: PdfDesk) {
     },
     'turn-view': { text: 'turnView', icon: <RotateCw />, run: () => view.change({ turns: (now().turns + 1) % 4 }) },
     print: { text: 'print', icon: <Printer />, shortcut: 'Control+P', run: () => void print() },
-    shortcuts: { text: 'shortcuts', shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },
+    shortcuts: { text: 'shortcuts', icon: <Keyboard />, shortcut: 'Control+/', run: () => view.change({ dialog: 'shortcuts' }) },
   })
 }

@@ -1,14 +1,19 @@
 // What the parts of the page share while a document is open.
 
 import type { PdfApi } from '../../../bridge'
+import type { PageChange, PdfResult } from '../../../main/pdf/host/channels'
+import type { PdfColor, PdfSaveRequest } from '../../../main/pdf/edit/channels'
 import { Store, type DocumentWork } from '../../shared'
-import type { ShownPdf, TextRange } from '../engine/messages'
+import type { FormField, ShownPdf, TextRange } from '../engine/messages'
 import type { PdfReader } from '../engine/reader'
+import type { Changes } from '../marking/changes'
+import type { DrawingLook } from '../marking/drawings'
 import type { Marking } from '../marking/marking'
-import type { Changes } from '../marking/marks'
 import type { Zoom } from '../reading/page-places'
 import type { PageTexts } from '../reading/page-texts'
 import type { TextSelection } from '../reading/selected-text'
+import type { PdfKey } from '../strings'
+import type { PenTool, ToolName } from './tools'
 
 export interface PdfDesk {
   readonly api: PdfApi
@@ -20,6 +25,10 @@ export interface PdfDesk {
   readonly marking: Marking
   readonly work: DocumentWork<Changes>
   readonly view: Store<ViewState>
+  /** In the file at once, with everything that is not saved yet. The page is shown anew afterwards. */
+  changePages(change: PageChange): Promise<PdfResult>
+  /** All changes so far. */
+  request(): PdfSaveRequest
 }
 
 /** A place to bring into view; another object each time. */
@@ -28,6 +37,21 @@ export interface Goal {
   /** In points from the top of the page. */
   y?: number
 }
+
+/** Hangs at the pointer until a click places it. */
+export interface Placing {
+  look: DrawingLook
+  widthPt: number
+  heightPt: number
+}
+
+/** A field that waits for a signature. */
+export interface SignatureField {
+  page: number
+  field: FormField
+}
+
+export type DialogName = 'shortcuts' | 'sign' | 'properties' | 'replace' | 'page-size' | 'split' | 'sheets' | 'tiles' | 'crop'
 
 export interface ViewState {
   zoom: Zoom
@@ -44,23 +68,42 @@ export interface ViewState {
   isChoosingPage: boolean
   left: 'pages' | 'outline' | undefined
   right: 'comments' | 'assistant' | undefined
+  /** The pages are spread over the window. */
+  isGrid: boolean
+  /** Those picked in their panel. */
+  pickedPages: readonly number[]
   /** Counts the calls, so that each brings the cursor into the field; 0 while the bar is closed. */
   finding: number
   hits: readonly TextRange[]
   /** Of `hits`; -1 while none is shown. */
   hit: number
+
+  tool: ToolName
+  /** What the tool "place" has in hand. */
+  placing: Placing | undefined
+  highlightColor: PdfColor
+  /** Taken with the pen's button. */
+  penTool: PenTool
+  penColor: PdfColor
+  penWidthPt: number
+  textSizePt: number
+  /** Words or a drawing, never both. */
   selection: TextSelection | undefined
-  /** The mark whose note is written. */
+  /** A drawing. */
+  selected: string | undefined
+  /** The mark or drawing whose text is being written. */
   writing: string | undefined
-  /** Counts how often the file was read again; its pages may look different each time. */
-  version: number
+
   /** What waits until the user agrees to break a signature. */
   signedChange: (() => void) | undefined
-  dialog: 'shortcuts' | undefined
-  failure: string | undefined
+  dialog: DialogName | undefined
+  /** The next signature belongs there. */
+  signatureField: SignatureField | undefined
+  /** What went wrong last. */
+  failure: { text: PdfKey; error: string } | undefined
 }
 
-export function createViewState(): Store<ViewState> {
+export function createViewState(first: Partial<ViewState> = {}): Store<ViewState> {
   return new Store<ViewState>({
     zoom: 'fit',
     shownZoom: 1,
@@ -72,14 +115,25 @@ export function createViewState(): Store<ViewState> {
     isChoosingPage: false,
     left: undefined,
     right: undefined,
+    isGrid: false,
+    pickedPages: [],
     finding: 0,
     hits: [],
     hit: -1,
+    tool: 'select',
+    placing: undefined,
+    highlightColor: [1, 0.87, 0.45],
+    penTool: 'ink',
+    penColor: [0.12, 0.36, 0.66],
+    penWidthPt: 2,
+    textSizePt: 12,
     selection: undefined,
+    selected: undefined,
     writing: undefined,
-    version: 0,
     signedChange: undefined,
     dialog: undefined,
+    signatureField: undefined,
     failure: undefined,
+    ...first,
   })
 }

@@ -1,25 +1,23 @@
 import { markText, type MarkKind } from '../marking/marks'
 import { rangeOn, type TextSelection } from '../reading/selected-text'
+import { beforeChange } from './before-change'
 import type { PdfDesk } from './desk'
 
-/** Marks what is selected, one mark a page. With a note, its field opens beside the document. */
-export function markSelected(desk: PdfDesk, kind: MarkKind, hasNote: boolean): void {
-  const { selection } = desk.view.snapshot
-  if (!selection) return
-  beforeChange(desk, () => void mark(desk, selection, kind, hasNote))
-}
+/** What underlines and strikes words is not seen in the colour of a highlight. */
+const LINE_COLORS = { underline: [0.12, 0.36, 0.66], strikeout: [0.7, 0.15, 0.12] } as const
 
-/** The first change to a signed document waits until the user agrees. */
-export function beforeChange({ marking, pdf, view }: PdfDesk, run: () => void): void {
-  if (pdf.isSigned && !marking.isChanged) view.change({ signedChange: run })
-  else run()
+/** Marks what is selected, one mark a page. With a note, its field opens beside the document. */
+export function markSelected(desk: PdfDesk, kind: MarkKind, hasNote = false): void {
+  const { selection } = desk.view.snapshot
+  if (selection) beforeChange(desk, () => void mark(desk, selection, kind, hasNote))
 }
 
 async function mark({ author, marking, pdf, texts, view }: PdfDesk, selection: TextSelection, kind: MarkKind, hasNote: boolean) {
+  const color = kind === 'highlight' ? view.snapshot.highlightColor : ([...LINE_COLORS[kind]] as [number, number, number])
   const ranges = pdf.pages.flatMap((_, page) => rangeOn(selection, page) ?? [])
-  const marks = await Promise.all(ranges.map(async range => markText(await texts.read(range.page, 0), range, kind, author)))
+  const marks = await Promise.all(ranges.map(async range => markText(await texts.read(range.page, 0), range, { kind, color, author })))
   const visible = marks.filter(({ boxes }) => boxes.length > 0)
   if (visible.length === 0) return
-  marking.add(...visible)
-  view.change({ selection: undefined, ...(hasNote && { right: 'comments', writing: visible[0]!.id }) })
+  marking.addMarks(...visible)
+  view.change({ selection: undefined, ...(hasNote && { tool: 'select', right: 'comments', writing: visible[0]!.id }) })
 }

@@ -1,14 +1,14 @@
-// From the tab's file to its pages on the screen, through a password if need be; and from the marks back to the file.
+// From the tab's file to its pages on the screen, through a password if need be; and from the user's changes back to the file.
 
 import type { PdfApi } from '../../../bridge'
 import { errorText, fileNameOf } from '../../../common'
 import { DocumentWork } from '../../shared'
 import type { ShownPdf } from '../engine/messages'
 import { PdfReadError, startReader, type PdfReader } from '../engine/reader'
+import { NO_CHANGES, hasChanges, saveRequestOf, type Changes } from '../marking/changes'
 import { Marking } from '../marking/marking'
-import { NO_CHANGES, hasChanges, saveRequestOf, type Changes } from '../marking/marks'
 import { PageTexts } from '../reading/page-texts'
-import { createViewState, type PdfDesk } from './desk'
+import { createViewState, type PdfDesk, type ViewState } from './desk'
 
 export type Opening =
   | { state: 'open'; desk: PdfDesk }
@@ -50,36 +50,14 @@ interface OpenedFile {
   show: (opening: Opening) => void
 }
 
-function deskOf({ api, reader, pdf: first, path, author, restored, show }: OpenedFile): PdfDesk {
-  let pdf = first
+function deskOf({ api, reader, pdf, path, author, restored, show }: OpenedFile): PdfDesk {
   const marking = new Marking()
-  const texts = new PageTexts(reader)
-  let view = createViewState()
   const work = new DocumentWork<Changes>({
     api,
     read: () => ({ version: marking.changes, content: marking.changes }),
     async save({ content }, { path: target, isSaveAs }) {
-      const request = requestOf(target ?? path, pdf, content)
-      const reply = await (isSaveAs ? api.saveAs(request) : api.save(request))
-      if (!reply.ok) return reply
-      if (hasChanges(content)) {
-        // From here on the marks belong to the pages.
-        pdf = await reader.ask<'open'>({ do: 'open', bytes: await api.readSaved() })
-        texts.forget()
-        marking.saved(content)
-        const { snapshot } = view
-        const version = snapshot.version + 1
-        if (content.pages) {
-          const page = Math.max(
-            0,
-            content.pages.findIndex(wanted => wanted.page === snapshot.page),
-          )
-          view = createViewState()
-          view.change({ zoom: snapshot.zoom, left: snapshot.left, right: snapshot.right, page, goal: { page }, version })
-          show({ state: 'open', desk: desk() })
-        } else view.change({ version })
-      }
-      return { ok: true, path: reply.path, version: NO_CHANGES }
+      const request = saveRequestOf(target ?? path, content, desk.pdf.pages)
+      return isSaveAs ? api.saveAs(request) : api.save(request)
     },
     keepSafe: content => api.keepUnsaved(JSON.stringify(content)),
     isEqual: (one, other) => !hasChanges(one) && !hasChanges(other),
@@ -95,15 +73,44 @@ function deskOf({ api, reader, pdf: first, path, author, restored, show }: Opene
     isUnsaved => api.reportUnsaved(isUnsaved),
   )
   if (restored) {
-    marking.restore(restored)
+    marking.change({ ...NO_CHANGES, ...restored })
     work.restored()
   }
-  const desk = (): PdfDesk => ({ api, reader, pdf, name: fileNameOf(path), author, texts, view, marking, work })
-  return desk()
+  let desk: PdfDesk = {
+    api,
+    reader,
+    pdf,
+    name: fileNameOf(path),
+    author,
+    texts: new PageTexts(reader),
+    view: createViewState(),
+    marking,
+    work,
+    async changePages(change) {
+      const reply = await api.changePages(desk.request(), change)
+      if (!reply.ok) return reply
+      const changed = await reader.ask<'open'>({ do: 'open', bytes: await api.readChanged() })
+      const all = changed.pages.map((_, page) => ({ page, turns: 0 }))
+      const first = 'after' in change ? change.after + 1 : 0
+      const isNew = (page: number): boolean => page >= first && page < first + reply.inserted
+      // What was inserted can be taken out again.
+      const undone = 'after' in change ? { ...NO_CHANGES, pages: all.filter(({ page }) => !isNew(page)) } : undefined
+      const { snapshot } = desk.view
+      const page = 'after' in change ? first : Math.min(snapshot.page, changed.pages.length - 1)
+      desk = { ...desk, pdf: changed, texts: new PageTexts(reader), view: createViewState({ ...viewOf(snapshot), page, goal: { page } }) }
+      marking.beginAnew(undone)
+      work.opened(marking.changes)
+      show({ state: 'open', desk })
+      return reply
+    },
+    request: () => saveRequestOf(work.state.path ?? path, marking.changes, desk.pdf.pages),
+  }
+  return desk
 }
 
-export function requestOf(path: string, { pages }: ShownPdf, changes: Changes) {
-  return saveRequestOf(path, changes, pages)
+/** What stays when the document has other pages. */
+function viewOf({ zoom, isSpread, turns, left, right, isGrid }: ViewState): Partial<ViewState> {
+  return { zoom, isSpread, turns, left, right, isGrid }
 }
 
 function failed(error: unknown): Opening {

@@ -12,33 +12,23 @@ import {
   type TextSelection,
 } from '../reading/selected-text'
 import type { PdfDesk } from './desk'
+import { markSelected } from './mark-selected'
+import { pointOnSheet, sheetNear, type PagePoint } from './page-point'
+import { TOOLS } from './tools'
 
 /** The window scrolls while a drag is this near to its edge. */
 const EDGE_PX = 30
 /** What stands on a page and has uses of its own for the mouse. */
-const OTHERS = 'a, input, select, textarea'
+const OTHERS = 'a, button, input, select, textarea, .pdf-drawing, .pdf-frame, .pdf-ground'
 
 export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
   const { texts, view } = desk
   const drag = useRef<TextPlace>(undefined)
   useEffect(() => copySelection(desk), [desk])
 
-  const pointOf = ({ currentTarget, clientX, clientY }: MouseEvent<HTMLDivElement>): { page: number; x: number; y: number } | undefined => {
-    const sheet = sheetNear(currentTarget, clientX, clientY)
-    if (!sheet) return undefined
-    const page = Number(sheet.dataset.page)
-    const turns = Number(sheet.dataset.turns)
-    const { left, top, width, height } = sheet.getBoundingClientRect()
-    const shape = desk.pdf.pages[page]!
-    const scale = (turns % 2 === 0 ? width : height) / shape.width
-    const [across, down] = [clientX - left - width / 2, clientY - top - height / 2]
-    const [x, y] = [
-      [across, down],
-      [down, -across],
-      [-across, -down],
-      [-down, across],
-    ][turns] as [number, number]
-    return { page, x: x / scale + shape.width / 2, y: y / scale + shape.height / 2 }
+  const pointOf = (event: MouseEvent<HTMLDivElement>): PagePoint | undefined => {
+    const sheet = sheetNear(event.currentTarget, event)
+    return sheet && pointOnSheet(sheet, desk.pdf.pages, event)
   }
   const placeOf = (event: MouseEvent<HTMLDivElement>): TextPlace | undefined => {
     const point = pointOf(event)
@@ -53,7 +43,7 @@ export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
       if (event.shiftKey && place && view.snapshot.selection) {
         return view.change({ selection: { anchor: view.snapshot.selection.anchor, head: place } })
       }
-      view.change({ selection: undefined })
+      view.change({ selection: undefined, selected: undefined })
       drag.current = place
     },
     onPointerMove(event) {
@@ -69,8 +59,11 @@ export function useTextSelection(desk: PdfDesk): DOMAttributes<HTMLDivElement> {
       const head = placeOf(event)
       if (head) view.change({ selection: { anchor: drag.current, head } })
     },
-    onPointerUp: () => void (drag.current = undefined),
-    onKeyDown: ({ key }) => key === 'Escape' && view.change({ selection: undefined }),
+    onPointerUp() {
+      drag.current = undefined
+      const { marks } = TOOLS[view.snapshot.tool]
+      if (marks) markSelected(desk, marks)
+    },
     onClick(event) {
       if (event.detail < 2 || (event.target as Element).closest(OTHERS)) return
       const place = placeOf(event)
@@ -128,14 +121,4 @@ function copySelection(desk: PdfDesk): () => void {
     document.removeEventListener('beforecopy', allow)
     document.removeEventListener('copy', copy)
   }
-}
-
-/** Between pages, the next one counts. */
-function sheetNear(box: HTMLDivElement, x: number, y: number): HTMLElement | undefined {
-  const sheets = [...box.querySelectorAll<HTMLElement>('.pdf-sheet')]
-  const distance = (sheet: HTMLElement): number => {
-    const { left, top, right, bottom } = sheet.getBoundingClientRect()
-    return Math.max(left - x, 0, x - right) + Math.max(top - y, 0, y - bottom)
-  }
-  return sheets.toSorted((one, other) => distance(one) - distance(other))[0]
 }

@@ -10,13 +10,14 @@ const RENDER_SCALE = 2
 const MAX_PIXELS = 24_000_000
 const WHITE = 0xffffffff
 const TRANSPARENT = 0
+const DRAW_ANNOTATIONS = 1
 
 export function wholePage(pdfium: Pdfium, page: number): Rect {
   return { x0: 0, y0: 0, x1: pdfium.FPDF_GetPageWidthF(page), y1: pdfium.FPDF_GetPageHeightF(page) }
 }
 
 /**
- * The pixels of a region of the page as shown, without annotations. A large one is drawn smaller, so that it fits into memory; nothing
+ * The pixels of a region of the page as shown, without annotations unless it is to have its marks. A large one is drawn smaller, so that it fits into memory; nothing
  * when PDFium cannot draw it.
  */
 export function renderPixels(
@@ -24,7 +25,7 @@ export function renderPixels(
   page: number,
   region: Rect,
   wantedScale: number,
-  { isTransparent = false } = {},
+  { isTransparent = false, hasMarks = false } = {},
 ): RgbaImage | undefined {
   const [widthPt, heightPt] = [rectWidth(region), rectHeight(region)]
   const scale = Math.min(wantedScale, Math.sqrt(MAX_PIXELS / (widthPt * heightPt)))
@@ -36,7 +37,16 @@ export function renderPixels(
   const whole = wholePage(pdfium, page)
   const left = Math.round(-region.x0 * scale)
   const top = Math.round((region.y1 - whole.y1) * scale)
-  pdfium.FPDF_RenderPageBitmap(bitmap, page, left, top, Math.round(whole.x1 * scale), Math.round(whole.y1 * scale), 0, 0)
+  pdfium.FPDF_RenderPageBitmap(
+    bitmap,
+    page,
+    left,
+    top,
+    Math.round(whole.x1 * scale),
+    Math.round(whole.y1 * scale),
+    0,
+    hasMarks ? DRAW_ANNOTATIONS : 0,
+  )
   const image = bitmapToRgba(pdfium, bitmap)
   pdfium.FPDFBitmap_Destroy(bitmap)
   return image
@@ -78,12 +88,12 @@ export function renderPageByIndex(pdfium: Pdfium, doc: number, pageIndex: number
   return withPageCopy(pdfium, doc, pageIndex, page => renderPagePng(pdfium, page, scale))
 }
 
-/** Each page as a PNG; an empty one where PDFium cannot draw it. */
+/** Each page as a PNG with its marks; an empty one where PDFium cannot draw it. */
 export function drawPages(pdfium: Pdfium, pdf: Uint8Array, scale: number): Uint8Array[] {
   return withPdfDocument(pdfium, pdf, doc =>
-    Array.from(
-      { length: pdfium.FPDF_GetPageCount(doc) },
-      (_, index) => renderPageByIndex(pdfium, doc, index, scale)?.data ?? new Uint8Array(),
-    ),
+    Array.from({ length: pdfium.FPDF_GetPageCount(doc) }, (_, index) => {
+      const image = withPageCopy(pdfium, doc, index, page => renderPixels(pdfium, page, wholePage(pdfium, page), scale, { hasMarks: true }))
+      return image ? pngOf(image).data : new Uint8Array()
+    }),
   )
 }

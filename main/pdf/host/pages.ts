@@ -1,0 +1,140 @@
+// Changes to whole pages, which stand in the file at once, and files made of the document's pages.
+
+import { basename, extname, join } from 'node:path'
+import { list, number, oneOf, flag, wholeNumber, record, type Check } from '../../../common'
+import { pathExists, readPlainFile, writeFileAtomic } from '../../files'
+import { writeGeneratedFile } from '../../hosts/shared'
+import { drawPdfPages } from '../analysis'
+import type { PdfSaveRequest } from '../edit/channels'
+import type { NewPdf, PageChange, PdfResult } from './channels'
+import type { PdfContext, PdfView } from './context'
+import { answering, applyChanges, inEditWorker, writePdf } from './save-file'
+import { tPdf } from './texts'
+
+/** 144 dots to an inch: small print stays readable. */
+const PICTURE_SCALE = 2
+const MOST_PER_SHEET = 16
+
+export async function changePages(
+  context: PdfContext,
+  view: PdfView,
+  request: PdfSaveRequest,
+  change: PageChange,
+): Promise<PdfResult<{ inserted: number }>> {
+  return answering(async () => {
+    const needsFile = change.do === 'insert-file' || change.do === 'replace'
+    const [path] = needsFile ? await pickPdfs(context, change.do === 'replace' ? 'dlgReplace' : 'dlgInsert') : []
+    if (needsFile && path === undefined) return { ok: false }
+    const picked = path === undefined ? new Uint8Array() : await readPlainFile(path)
+    return context.saves.take(view.path, async () => {
+      const applied = await applyChanges(context, view, request)
+      const { bytes, inserted } = await inEditWorker('change', applied.bytes, change, picked)
+      if (!(await writePdf(context, view, bytes))) return { ok: false }
+      view.bytes = bytes
+      view.hasSaved = false
+      return { ok: true, inserted }
+    })
+  })
+}
+
+export async function makePdf(context: PdfContext, view: PdfView, request: PdfSaveRequest, wanted: NewPdf): Promise<PdfResult> {
+  return answering(async () => {
+    const paths = wanted.do === 'merge' ? await pickPdfs(context, 'dlgMerge', true) : []
+    if (wanted.do === 'merge' && paths.length === 0) return { ok: false }
+    const picked = await Promise.all(paths.map(path => readPlainFile(path)))
+    const { bytes } = await applyChanges(context, view, request)
+    await writeGeneratedFile(context.shell, `${nameOf(view)}.pdf`, await inEditWorker('make', bytes, wanted, picked))
+    return { ok: true }
+  })
+}
+
+export async function splitIntoFiles(
+  context: PdfContext,
+  view: PdfView,
+  request: PdfSaveRequest,
+  pagesPerPart: number,
+): Promise<PdfResult> {
+  return answering(async () => {
+    const folder = await pickFolder(context, 'dlgSplit')
+    if (folder === undefined) return { ok: false }
+    const { bytes } = await applyChanges(context, view, request)
+    const parts = await inEditWorker('split', bytes, pagesPerPart)
+    const paths = await freePaths(folder, nameOf(view), parts.length)
+    for (const [index, part] of parts.entries()) await writeFileAtomic(paths[index]!, part)
+    await context.shell.runtime.desktop.reveal(paths[0]!)
+    return { ok: true }
+  })
+}
+
+/** Pictures of an earlier export are replaced. */
+export async function exportPictures(context: PdfContext, view: PdfView, request: PdfSaveRequest, pages: number[]): Promise<PdfResult> {
+  return answering(async () => {
+    const folder = await pickFolder(context, 'dlgExportImages')
+    if (folder === undefined) return { ok: false }
+    const { bytes } = await applyChanges(context, view, request)
+    const pictures = await drawPdfPages(await inEditWorker('extract', bytes, pages), PICTURE_SCALE)
+    const paths = pages.map(page => join(folder, `${nameOf(view)}-p${page + 1}.png`))
+    for (const [index, picture] of pictures.entries()) await writeFileAtomic(paths[index]!, picture)
+    await context.shell.runtime.desktop.reveal(paths[0]!)
+    return { ok: true }
+  })
+}
+
+/** The program's own free names have the same form: no part may take the place of another document. */
+async function freePaths(folder: string, name: string, count: number): Promise<string[]> {
+  for (let set = 1; ; set++) {
+    const base = set === 1 ? name : `${name}-${set}`
+    const paths = Array.from({ length: count }, (_, index) => join(folder, `${base}-${index + 1}.pdf`))
+    const taken = await Promise.all(paths.map(pathExists))
+    if (!taken.includes(true)) return paths
+  }
+}
+
+function pickPdfs({ shell }: PdfContext, title: 'dlgInsert' | 'dlgReplace' | 'dlgMerge', isMultiple = false): Promise<readonly string[]> {
+  return shell.openDialog({ title: tPdf(title), filters: [{ name: tPdf('filterPdf'), extensions: ['pdf'] }], isMultiple })
+}
+
+async function pickFolder({ shell }: PdfContext, title: 'dlgSplit' | 'dlgExportImages'): Promise<string | undefined> {
+  const [folder] = await shell.openDialog({ title: tPdf(title), picksFolder: true })
+  return folder
+}
+
+function nameOf({ path }: PdfView): string {
+  return basename(path, extname(path))
+}
+
+const size: Check<number> = value => {
+  if (number(value) > 0) return value as number
+  throw new RangeError('pdf: invalid page size')
+}
+const perSheet: Check<number> = value => {
+  if (wholeNumber(value) >= 2 && Number(value) <= MOST_PER_SHEET) return value as number
+  throw new RangeError('pdf: pages-per-sheet must be 2-16')
+}
+const part: Check<[number, number, number, number]> = value => {
+  const edges = list(number)(value)
+  if (edges.length !== 4) throw new TypeError('pdf: a part of the page has four edges')
+  return edges as [number, number, number, number]
+}
+
+export const pageChange = oneKind<PageChange>({
+  'insert-file': record({ do: oneOf('insert-file'), after: wholeNumber }),
+  'insert-blank': record({ do: oneOf('insert-blank'), after: wholeNumber }),
+  replace: record({ do: oneOf('replace'), pages: list(wholeNumber) }),
+  resize: record({ do: oneOf('resize'), width: size, height: size }),
+  crop: record({ do: oneOf('crop'), pages: list(wholeNumber), part }),
+})
+
+export const newPdf = oneKind<NewPdf>({
+  extract: record({ do: oneOf('extract'), pages: list(wholeNumber) }),
+  merge: record({ do: oneOf('merge') }),
+  sheets: record({ do: oneOf('sheets'), perSheet, direction: oneOf('horizontal', 'vertical'), separator: flag }),
+  tiles: record({ do: oneOf('tiles'), perPage: oneOf(2, 4, 9) }),
+})
+
+function oneKind<Value extends { do: string }>(kinds: { [Kind in Value['do']]: Check<Extract<Value, { do: Kind }>> }): Check<Value> {
+  return value => {
+    const kind = oneOf(...(Object.keys(kinds) as Value['do'][]))((value as Partial<Value> | null)?.do)
+    return kinds[kind](value)
+  }
+}

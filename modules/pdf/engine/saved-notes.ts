@@ -1,0 +1,116 @@
+// The comments on a page, and the words that are marked there.
+
+import { readUtf16, withAlloc, withText, type Pdfium } from '../../../main/pdf/pdfium'
+import type { PdfRect } from '../../../main/pdf/edit/channels'
+import type { Matrix, SavedNote } from './messages'
+import { mapBox } from './places'
+
+/** By PDFium's numbers. Of the others, those count on which somebody has written something. */
+const KINDS: Readonly<Record<number, SavedNote['kind']>> = { 1: 'note', 9: 'highlight', 10: 'underline', 12: 'strikeout' }
+/** Links, fields, windows of notes and the like are nobody's comment. */
+const COMMENTS = new Set([1, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15])
+const QUAD_BYTES = 32
+const LINE_ENDS = /\s+/g
+const DATE = /^D:(\d{4})(\d\d)?(\d\d)?(\d\d)?(\d\d)?(\d\d)?(?:([+-])(\d\d)'?(\d\d)?|Z)?/
+
+interface NotedPage {
+  page: number
+  /** PDFium's. */
+  handle: number
+  toView: Matrix
+}
+
+export function readSavedNotes(pdfium: Pdfium, { page, handle, toView }: NotedPage): SavedNote[] {
+  const notes: SavedNote[] = []
+  const count = pdfium.FPDFPage_GetAnnotCount(handle)
+  let textPage = 0
+  for (let at = 0; at < count; at++) {
+    const annotation = pdfium.FPDFPage_GetAnnot(handle, at)
+    if (annotation === 0) continue
+    const subtype = pdfium.FPDFAnnot_GetSubtype(annotation)
+    const kind = KINDS[subtype] ?? 'other'
+    const contents = readEntry(pdfium, annotation, 'Contents').trim()
+    const isMarkedText = kind !== 'other' && kind !== 'note'
+    if (COMMENTS.has(subtype) && (contents !== '' || isMarkedText)) {
+      if (isMarkedText) textPage ||= pdfium.FPDFText_LoadPage(handle)
+      const rect = rectOf(pdfium, annotation)
+      const color = colorOf(pdfium, annotation)
+      const writtenMs = timeOf(readEntry(pdfium, annotation, 'M') || readEntry(pdfium, annotation, 'CreationDate'))
+      const replyTo = parentOf(pdfium, handle, annotation)
+      notes.push({
+        key: keyOf(page, at),
+        page,
+        kind,
+        box: mapBox(toView, rect),
+        rect,
+        objNum: pdfium.EPDFAnnot_GetObjectNumber(annotation),
+        author: readEntry(pdfium, annotation, 'T'),
+        contents,
+        excerpt: isMarkedText && textPage !== 0 ? markedWords(pdfium, annotation, textPage) : '',
+        ...(color && { color }),
+        ...(writtenMs !== undefined && { writtenMs }),
+        ...(replyTo !== undefined && { replyTo: keyOf(page, replyTo) }),
+      })
+    }
+    pdfium.FPDFPage_CloseAnnot(annotation)
+  }
+  if (textPage !== 0) pdfium.FPDFText_ClosePage(textPage)
+  return notes
+}
+
+function keyOf(page: number, at: number): string {
+  return `${page}:${at}`
+}
+
+function readEntry(pdfium: Pdfium, annotation: number, name: string): string {
+  return withText(pdfium, name, key => readUtf16(pdfium, (buffer, size) => pdfium.FPDFAnnot_GetStringValue(annotation, key, buffer, size)))
+}
+
+function rectOf(pdfium: Pdfium, annotation: number): PdfRect {
+  return withAlloc(pdfium, 16, place => {
+    pdfium.FPDFAnnot_GetRect(annotation, place)
+    const [left, top, right, bottom] = pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 4) as unknown as PdfRect
+    return [left, bottom, right, top]
+  })
+}
+
+function colorOf(pdfium: Pdfium, annotation: number): [number, number, number] | undefined {
+  return withAlloc(pdfium, 16, place => {
+    if (!pdfium.FPDFAnnot_GetColor(annotation, 0, place, place + 4, place + 8, place + 12)) return undefined
+    const [red = 0, green = 0, blue = 0] = pdfium.memory.HEAPU32.slice(place / 4, place / 4 + 3)
+    return [red / 255, green / 255, blue / 255]
+  })
+}
+
+function parentOf(pdfium: Pdfium, page: number, annotation: number): number | undefined {
+  const parent = withText(pdfium, 'IRT', key => pdfium.FPDFAnnot_GetLinkedAnnot(annotation, key))
+  if (parent === 0) return undefined
+  const at = pdfium.FPDFPage_GetAnnotIndex(page, parent)
+  pdfium.FPDFPage_CloseAnnot(parent)
+  return at < 0 ? undefined : at
+}
+
+function markedWords(pdfium: Pdfium, annotation: number, textPage: number): string {
+  const pieces = Array.from({ length: pdfium.FPDFAnnot_CountAttachmentPoints(annotation) }, (_, at) =>
+    withAlloc(pdfium, QUAD_BYTES, place => {
+      if (!pdfium.FPDFAnnot_GetAttachmentPoints(annotation, at, place)) return ''
+      const corners = pdfium.memory.HEAPF32.slice(place / 4, place / 4 + 8)
+      const [xs, ys] = [corners.filter((_, part) => part % 2 === 0), corners.filter((_, part) => part % 2 === 1)]
+      const edges = [Math.min(...xs), Math.max(...ys), Math.max(...xs), Math.min(...ys)] as const
+      const length = pdfium.FPDFText_GetBoundedText(textPage, ...edges, 0, 0)
+      return withAlloc(pdfium, 2 * length + 2, buffer => {
+        const read = pdfium.FPDFText_GetBoundedText(textPage, ...edges, buffer, length)
+        return new TextDecoder('utf-16le').decode(pdfium.memory.HEAPU8.slice(buffer, buffer + 2 * read)).replaceAll('\0', '')
+      })
+    }),
+  )
+  return pieces.join(' ').replace(LINE_ENDS, ' ').trim()
+}
+
+function timeOf(date: string): number | undefined {
+  const [, year, month = 1, day = 1, hours = 0, minutes = 0, seconds = 0, sign, east = 0, eastMinutes = 0] = DATE.exec(date) ?? []
+  if (year === undefined) return undefined
+  const parts = [Number(year), Number(month) - 1, Number(day), Number(hours), Number(minutes), Number(seconds)] as const
+  const aheadMs = (sign === '-' ? -1 : 1) * (Number(east) * 60 + Number(eastMinutes)) * 60_000
+  return Date.UTC(...parts) - aheadMs
+}

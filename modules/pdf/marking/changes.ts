@@ -1,0 +1,88 @@
+// Everything in which the user wants the document to differ from the one that the page has read, and how a save asks for it.
+
+import type { PdfFormValue, PdfMetadata, PdfSaveRequest } from '../../../main/pdf/edit/channels'
+import type { PageShape, SavedNote } from '../engine/messages'
+import type { WantedPage } from '../reading/page-places'
+import { drawingRequests, type Drawing } from './drawings'
+import { markupOf, noteOf, type Mark } from './marks'
+
+export interface Changes {
+  marks: readonly Mark[]
+  /** The last one lies on top. */
+  drawings: readonly Drawing[]
+  /** By the field's name. */
+  fields: Readonly<Record<string, PdfFormValue>>
+  /** What becomes of notes that the document has, by their keys. */
+  notes: Readonly<Record<string, NoteChange>>
+  /** All that are left, in their order; missing while they are as in the document. */
+  pages?: readonly WantedPage[]
+  properties?: PdfMetadata
+}
+
+export interface NoteChange {
+  note: SavedNote
+  /** Its new text. */
+  contents?: string
+  replies: readonly Reply[]
+}
+
+export interface Reply {
+  id: string
+  text: string
+  author: string
+  createdMs: number
+}
+
+export const NO_CHANGES: Changes = { marks: [], drawings: [], fields: {}, notes: {} }
+
+export function hasChanges({ marks, drawings, fields, notes, pages, properties }: Changes): boolean {
+  const lists = [marks, drawings, Object.keys(fields), Object.keys(notes)]
+  return pages !== undefined || properties !== undefined || lists.some(({ length }) => length > 0)
+}
+
+export function saveRequestOf(path: string, changes: Changes, shapes: readonly PageShape[]): PdfSaveRequest {
+  const { marks, fields, notes, pages, properties } = changes
+  const { drawings = [], ...more } = drawingRequests(changes.drawings)
+  const known = Object.values(notes)
+  return {
+    path,
+    formValues: Object.values(fields),
+    markups: marks.map(markupOf),
+    ...more,
+    drawings: [
+      ...drawings,
+      ...marks.filter(({ note }) => note !== '').map(mark => noteOf(mark, shapes[mark.page]!.width)),
+      ...known.flatMap(repliesOf),
+    ],
+    noteEdits: known.flatMap(({ note, contents }) => {
+      const { page, rect, objNum, contents: oldContents } = note
+      return contents === undefined ? [] : { pageIndex: page, rect, objNum, oldContents, contents }
+    }),
+    ...(pages && pageChanges(pages, shapes.length)),
+    ...(properties && { metadata: properties }),
+  }
+}
+
+/** Replies are written before texts change, so they find the old one. */
+function repliesOf({ note, replies }: NoteChange): NonNullable<PdfSaveRequest['drawings']> {
+  const { page, rect, objNum, contents, color = [1, 0.87, 0.45] } = note
+  return replies.map(({ text, author, createdMs }) => ({
+    kind: 'note',
+    pageIndex: page,
+    color: [...color],
+    at: [Math.min(rect[0], rect[2]), Math.max(rect[1], rect[3])],
+    contents: text,
+    createdMs,
+    ...(author && { author }),
+    replyToSaved: { objNum, rect, contents },
+  }))
+}
+
+function pageChanges(pages: readonly WantedPage[], count: number): Pick<PdfSaveRequest, 'rotations' | 'deletedPages' | 'pageOrder'> {
+  const order = pages.map(({ page }) => page)
+  return {
+    rotations: pages.filter(({ turns }) => turns !== 0).map(({ page, turns }) => ({ pageIndex: page, delta: turns * 90 })),
+    deletedPages: Array.from({ length: count }, (_, page) => page).filter(page => !order.includes(page)),
+    pageOrder: order.some((page, at) => page < (order[at - 1] ?? 0)) ? order : [],
+  }
+}

@@ -1,0 +1,90 @@
+// Everything that somebody has marked or said, by pages: what the document has, and what the user adds.
+
+import { MessagesSquare } from 'lucide-react'
+import { useEffect, useMemo, useState, type ReactNode } from 'react'
+import { useStrings } from '../../../../page/strings'
+import { SidePanel, useStore } from '../../../shared'
+import type { SavedNote } from '../../engine/messages'
+import { threadsOf } from '../../marking/threads'
+import { PDF_STRINGS } from '../../strings'
+import type { PdfDesk } from '../desk'
+import { useWantedPages } from '../wanted-pages'
+import { NewNote, SavedThread } from './entries'
+
+const PAGES_AT_ONCE = 32
+
+interface Entry {
+  key: string
+  page: number
+  /** In points from the top of the page. */
+  y: number
+  content: ReactNode
+}
+
+export function CommentsPanel({ desk, onClose }: { desk: PdfDesk; onClose: () => void }) {
+  const t = useStrings(PDF_STRINGS)
+  const saved = useSavedNotes(desk)
+  const threads = useMemo(() => threadsOf(saved), [saved])
+  const { marks, drawings } = useStore(desk.marking.store, ({ changes }) => ({ marks: changes.marks, drawings: changes.drawings }))
+  const pages = useWantedPages(desk)
+  const entries: Entry[] = [
+    ...threads.map(thread => {
+      const { key, page, box } = thread.note
+      return { key, page, y: box[1], content: <SavedThread desk={desk} thread={thread} /> }
+    }),
+    ...marks.map(({ id, page, boxes, note, ...mark }) => {
+      const y = boxes[0]?.[1] ?? 0
+      const setText = (text: string): void => desk.marking.changeMark(id, { note: text })
+      return { key: id, page, y, content: <NewNote desk={desk} note={{ ...mark, id, page, y, text: note }} onText={setText} /> }
+    }),
+    ...drawings.flatMap(drawing => {
+      if (drawing.kind !== 'note') return []
+      const { id, page, box } = drawing
+      const setText = (text: string): void => desk.marking.changeDrawing(id, { text })
+      const note = { ...drawing, y: box[1], excerpt: '' }
+      return { key: id, page, y: box[1], content: <NewNote desk={desk} note={note} onText={setText} /> }
+    }),
+  ].toSorted((one, other) => one.y - other.y)
+  const noted = pages.flatMap(({ page }, index) => (entries.some(entry => entry.page === page) ? { page, number: index + 1 } : []))
+  return (
+    <SidePanel
+      label={t('comments')}
+      head={
+        <>
+          <MessagesSquare aria-hidden />
+          <span>{t('comments')}</span>
+        </>
+      }
+      onClose={onClose}
+    >
+      <div className="pdf-comments">
+        {noted.length === 0 && <p>{t('noComments')}</p>}
+        {noted.map(({ page, number }) => (
+          <section key={page}>
+            <h3>{t('page', { number })}</h3>
+            {entries.map(entry => entry.page === page && <div key={entry.key}>{entry.content}</div>)}
+          </section>
+        ))}
+      </div>
+    </SidePanel>
+  )
+}
+
+function useSavedNotes({ pdf, reader }: PdfDesk): readonly SavedNote[] {
+  const [notes, setNotes] = useState<readonly SavedNote[]>([])
+  useEffect(() => {
+    const ending = new AbortController()
+    const read = async (): Promise<void> => {
+      let all: SavedNote[] = []
+      for (let from = 0; from < pdf.pages.length; from += PAGES_AT_ONCE) {
+        const found = await reader.ask<'readNotes'>({ do: 'readNotes', from, to: from + PAGES_AT_ONCE }, 2, ending.signal)
+        if (ending.signal.aborted) return
+        all = [...all, ...found]
+        setNotes(all)
+      }
+    }
+    read().catch(error => console.error('The comments could not be read.', error))
+    return () => ending.abort()
+  }, [pdf, reader])
+  return notes
+}

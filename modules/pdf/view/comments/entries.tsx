@@ -1,0 +1,181 @@
+// One remark in the panel: the user's own, or one that the document has, with its answers.
+
+import { Trash2 } from 'lucide-react'
+import { useContext, useState } from 'react'
+import { LocaleContext, useStrings } from '../../../../page/strings'
+import { Button, IconButton, TextArea } from '../../../../page/ui'
+import { useStore } from '../../../shared'
+import type { Reply } from '../../marking/changes'
+import type { Thread } from '../../marking/threads'
+import { PDF_STRINGS } from '../../strings'
+import { beforeChange } from '../before-change'
+import { cssColor } from '../css-color'
+import type { PdfDesk } from '../desk'
+
+interface Note {
+  id: string
+  page: number
+  y: number
+  color: readonly number[]
+  author: string
+  createdMs: number
+  excerpt: string
+  text: string
+}
+
+interface NewNoteProps {
+  desk: PdfDesk
+  note: Note
+  onText: (text: string) => void
+}
+
+/** A mark with or without a note, or a note alone: that goes when nothing is written. */
+export function NewNote({ desk: { marking, view }, note, onText }: NewNoteProps) {
+  const t = useStrings(PDF_STRINGS)
+  const { id, page, y, color, excerpt, text } = note
+  const isWriting = useStore(view, ({ writing }) => writing === id)
+  return (
+    <article style={{ borderColor: cssColor(color) }}>
+      <header>
+        <Head author={note.author} writtenMs={note.createdMs} />
+        <IconButton size="small" icon={<Trash2 />} label={t('deleteMark')} onClick={() => marking.remove(id)} />
+      </header>
+      <Excerpt text={excerpt} onShow={() => view.change({ goal: { page, y } })} />
+      {isWriting ? (
+        <NoteField
+          label={t('writeNote')}
+          text={text}
+          onDone={written => {
+            view.change({ writing: undefined })
+            if (written === '' && excerpt === '') marking.remove(id)
+            else if (written !== text) onText(written)
+          }}
+        />
+      ) : (
+        <button type="button" className="pdf-note" data-empty={text === '' ? '' : undefined} onClick={() => view.change({ writing: id })}>
+          {text || t('writeNote')}
+        </button>
+      )}
+    </article>
+  )
+}
+
+export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread }) {
+  const t = useStrings(PDF_STRINGS)
+  const { author, marking, pdf, view } = desk
+  const { note, excerpt, replies } = thread
+  const change = useStore(marking.store, state => state.changes.notes[note.key])
+  const [isAnswering, setAnswering] = useState(false)
+  const [isWriting, setWriting] = useState(false)
+  const own = change?.replies ?? []
+  const text = change?.contents ?? note.contents
+  const canChange = !pdf.isProtected && note.kind === 'note'
+  const answer = (written: string): void => {
+    setAnswering(false)
+    if (written === '') return
+    const reply: Reply = { id: crypto.randomUUID(), text: written, author, createdMs: Date.now() }
+    beforeChange(desk, () => marking.changeNote(note, { replies: [...own, reply] }))
+  }
+  return (
+    <article style={{ borderColor: note.color && cssColor(note.color) }}>
+      <header>
+        <Head author={note.author} writtenMs={note.writtenMs} />
+      </header>
+      <Excerpt text={excerpt} onShow={() => view.change({ goal: { page: note.page, y: note.box[1] } })} />
+      {isWriting ? (
+        <NoteField
+          label={t('writeNote')}
+          text={text}
+          onDone={written => {
+            setWriting(false)
+            if (written !== '' && written !== text) beforeChange(desk, () => marking.changeNote(note, { contents: written }))
+          }}
+        />
+      ) : (
+        text !== '' && (
+          <button type="button" className="pdf-note" disabled={!canChange} onClick={() => setWriting(true)}>
+            {text}
+          </button>
+        )
+      )}
+      {replies.map(reply => (
+        <div key={reply.key} className="pdf-reply">
+          <Head author={reply.author} writtenMs={reply.writtenMs} />
+          <p>{reply.contents}</p>
+        </div>
+      ))}
+      {own.map(reply => (
+        <div key={reply.id} className="pdf-reply">
+          <header>
+            <Head author={reply.author} writtenMs={reply.createdMs} />
+            <IconButton
+              size="small"
+              icon={<Trash2 />}
+              label={t('deleteMark')}
+              onClick={() => marking.changeNote(note, { replies: own.filter(({ id }) => id !== reply.id) })}
+            />
+          </header>
+          <p>{reply.text}</p>
+        </div>
+      ))}
+      {canChange &&
+        (isAnswering ? (
+          <NoteField label={t('writeReply')} text="" onDone={answer} />
+        ) : (
+          <Button look="quiet" size="small" onClick={() => setAnswering(true)}>
+            {t('reply')}
+          </Button>
+        ))}
+    </article>
+  )
+}
+
+function Head({ author, writtenMs }: { author: string; writtenMs: number | undefined }) {
+  const t = useStrings(PDF_STRINGS)
+  const { lang } = useContext(LocaleContext)
+  return (
+    <p className="pdf-note-head">
+      <strong>{author || t('nobody')}</strong>
+      {writtenMs !== undefined && <time>{timeText(writtenMs, lang)}</time>}
+    </p>
+  )
+}
+
+function Excerpt({ text, onShow }: { text: string; onShow: () => void }) {
+  const t = useStrings(PDF_STRINGS)
+  return (
+    <button type="button" className="pdf-excerpt" onClick={onShow}>
+      {text || t('showOnPage')}
+    </button>
+  )
+}
+
+interface NoteFieldProps {
+  label: string
+  text: string
+  /** Gets the text without blanks around it, on Ctrl+Enter and on a click elsewhere. */
+  onDone: (text: string) => void
+}
+
+function NoteField({ label, text, onDone }: NoteFieldProps) {
+  return (
+    <TextArea
+      autoFocus
+      rows={3}
+      aria-label={label}
+      placeholder={label}
+      defaultValue={text}
+      onBlur={event => onDone(event.target.value.trim())}
+      onKeyDown={event => {
+        if (event.key === 'Escape' || (event.key === 'Enter' && event.ctrlKey)) event.currentTarget.blur()
+      }}
+    />
+  )
+}
+
+/** Today the time is enough. */
+function timeText(timeMs: number, lang: string): string {
+  const date = new Date(timeMs)
+  const isToday = date.toDateString() === new Date().toDateString()
+  return date.toLocaleString(lang, isToday ? { timeStyle: 'short' } : { dateStyle: 'medium', timeStyle: 'short' })
+}

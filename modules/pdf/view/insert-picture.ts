@@ -1,0 +1,74 @@
+// Pictures from files and the clipboard, and stamps made of a word: each becomes a part of the page.
+
+import { errorText } from '../../../common'
+import { dataUrlOf } from '../../shared'
+import type { PdfDesk, Placing } from './desk'
+
+/** As wide at first, in the middle of a page. */
+const WIDTH_PT = 220
+const MOST_HEIGHT_PT = 300
+const STAMP_PX = 96
+const STAMP_WIDTH_PT = 180
+
+/** It hangs at the pointer until a click places it. */
+export async function takePicture(desk: PdfDesk, file: Blob): Promise<void> {
+  const { view } = desk
+  view.change({ failure: undefined })
+  try {
+    // A page of a PDF holds still pictures in two kinds.
+    const isPlain = file.type === 'image/png' || file.type === 'image/jpeg'
+    const kept = isPlain ? file : await pngOf(file)
+    const { width, height } = await createImageBitmap(kept)
+    const scale = Math.min(WIDTH_PT / width, MOST_HEIGHT_PT / height)
+    take(desk, { look: { kind: 'picture', picture: await dataUrlOf(kept), opacity: 1 }, widthPt: width * scale, heightPt: height * scale })
+  } catch (error) {
+    view.change({ failure: { text: 'pictureFailed', error: errorText(error) } })
+  }
+}
+
+export function choosePicture(desk: PdfDesk): void {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.accept = 'image/*'
+  input.onchange = () => void (input.files?.[0] && takePicture(desk, input.files[0]))
+  input.click()
+}
+
+/** The word in capitals within a frame. */
+export async function takeStamp(desk: PdfDesk, word: string): Promise<void> {
+  const canvas = new OffscreenCanvas(1, 1)
+  const context = canvas.getContext('2d')!
+  const font = `bold ${STAMP_PX}px Helvetica, Arial, 'Liberation Sans', sans-serif`
+  const text = word.toUpperCase()
+  context.font = font
+  canvas.width = Math.ceil(context.measureText(text).width + STAMP_PX)
+  canvas.height = STAMP_PX * 1.6
+  context.font = font
+  context.fillStyle = context.strokeStyle = '#b3261e'
+  context.lineWidth = STAMP_PX / 12
+  context.beginPath()
+  context.roundRect(
+    context.lineWidth,
+    context.lineWidth,
+    canvas.width - 2 * context.lineWidth,
+    canvas.height - 2 * context.lineWidth,
+    STAMP_PX / 5,
+  )
+  context.stroke()
+  context.textBaseline = 'middle'
+  context.fillText(text, STAMP_PX / 2, canvas.height * 0.53)
+  const picture = await dataUrlOf(await canvas.convertToBlob({ type: 'image/png' }))
+  const heightPt = (STAMP_WIDTH_PT * canvas.height) / canvas.width
+  take(desk, { look: { kind: 'picture', picture, opacity: 0.75 }, widthPt: STAMP_WIDTH_PT, heightPt })
+}
+
+function take({ view }: PdfDesk, placing: Placing): void {
+  view.change({ tool: 'place', placing, selection: undefined, selected: undefined })
+}
+
+async function pngOf(picture: Blob): Promise<Blob> {
+  const bitmap = await createImageBitmap(picture)
+  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height)
+  canvas.getContext('2d')!.drawImage(bitmap, 0, 0)
+  return canvas.convertToBlob({ type: 'image/png' })
+}

@@ -1,0 +1,174 @@
+// What is asked before pages are changed or put into new files.
+
+import { useState, type ReactNode } from 'react'
+import { useStrings } from '../../../../page/strings'
+import { Checkbox, Dropdown, Field, FormDialog, NumberField, Option, Segments } from '../../../../page/ui'
+import { useStore } from '../../../shared'
+import { PDF_STRINGS } from '../../strings'
+import type { DialogName, PdfDesk } from '../desk'
+import { CropDialog } from './CropDialog'
+import { changePages, makePdf, placesOfPicked, tellFailure } from './page-operations'
+import { PropertiesDialog } from './PropertiesDialog'
+
+interface DialogProps {
+  desk: PdfDesk
+  onClose: () => void
+}
+
+const DIALOGS: Partial<Record<DialogName, (props: DialogProps) => ReactNode>> = {
+  replace: props => <ReplaceDialog {...props} />,
+  'page-size': props => <PageSizeDialog {...props} />,
+  split: props => <SplitDialog {...props} />,
+  sheets: props => <SheetsDialog {...props} />,
+  tiles: props => <TilesDialog {...props} />,
+  crop: props => <CropDialog {...props} />,
+  properties: props => <PropertiesDialog {...props} />,
+}
+
+export function PageDialogs({ desk }: { desk: PdfDesk }) {
+  const name = useStore(desk.view, state => state.dialog)
+  return name && DIALOGS[name]?.({ desk, onClose: () => desk.view.change({ dialog: undefined }) })
+}
+
+const POINTS_PER_MM = 72 / 25.4
+const SIZES_MM: Readonly<Record<string, readonly [width: number, height: number]>> = {
+  A4: [210, 297],
+  A3: [297, 420],
+  A5: [148, 210],
+  Letter: [215.9, 279.4],
+  Legal: [215.9, 355.6],
+}
+
+function ReplaceDialog({ desk, onClose }: DialogProps) {
+  const t = useStrings(PDF_STRINGS)
+  const pages = placesOfPicked(desk)
+  return (
+    <FormDialog
+      title={t('replacePages')}
+      cancelLabel={t('cancel')}
+      submitLabel={t('chooseFile')}
+      onCancel={onClose}
+      onSubmit={() => {
+        onClose()
+        changePages(desk, { do: 'replace', pages })
+      }}
+    >
+      <p>{t('replaceText', { count: pages.length })}</p>
+      <p>{t('savedAtOnce')}</p>
+    </FormDialog>
+  )
+}
+
+function PageSizeDialog({ desk, onClose }: DialogProps) {
+  const t = useStrings(PDF_STRINGS)
+  const [size, setSize] = useState('A4')
+  const [isWide, setWide] = useState(false)
+  const [short, long] = SIZES_MM[size]!.map(length => length * POINTS_PER_MM) as [number, number]
+  return (
+    <FormDialog
+      title={t('pageSize')}
+      cancelLabel={t('cancel')}
+      submitLabel={t('apply')}
+      onCancel={onClose}
+      onSubmit={() => {
+        onClose()
+        changePages(desk, { do: 'resize', ...(isWide ? { width: long, height: short } : { width: short, height: long }) })
+      }}
+    >
+      <Field label={t('pageSize')}>
+        <Dropdown value={size} options={Object.keys(SIZES_MM).map(name => ({ value: name, label: name }))} onPick={setSize} />
+      </Field>
+      <Segments
+        label={t('orientation')}
+        value={isWide ? 'wide' : 'high'}
+        options={[
+          { value: 'high', label: t('portrait') },
+          { value: 'wide', label: t('landscape') },
+        ]}
+        onPick={value => setWide(value === 'wide')}
+      />
+      <p>{t('savedAtOnce')}</p>
+    </FormDialog>
+  )
+}
+
+function SplitDialog({ desk, onClose }: DialogProps) {
+  const t = useStrings(PDF_STRINGS)
+  const [size, setSize] = useState(1)
+  return (
+    <FormDialog
+      title={t('split')}
+      cancelLabel={t('cancel')}
+      submitLabel={t('chooseFolder')}
+      onCancel={onClose}
+      onSubmit={() => {
+        onClose()
+        void tellFailure(desk, 'pdfNotMade', () => desk.api.splitPdf(desk.request(), size))
+      }}
+    >
+      <Field label={t('pagesPerFile')}>
+        <NumberField value={size} least={1} most={desk.pdf.pages.length} decimals={0} onApply={setSize} />
+      </Field>
+    </FormDialog>
+  )
+}
+
+function SheetsDialog({ desk, onClose }: DialogProps) {
+  const t = useStrings(PDF_STRINGS)
+  const [perSheet, setPerSheet] = useState(2)
+  const [direction, setDirection] = useState<'horizontal' | 'vertical'>('horizontal')
+  const [separator, setSeparator] = useState(false)
+  return (
+    <FormDialog
+      title={t('sheets')}
+      cancelLabel={t('cancel')}
+      submitLabel={t('makePdf')}
+      onCancel={onClose}
+      onSubmit={() => {
+        onClose()
+        makePdf(desk, { do: 'sheets', perSheet, direction, separator })
+      }}
+    >
+      <Field label={t('pagesPerSheet')}>
+        <NumberField value={perSheet} least={2} most={16} decimals={0} onApply={setPerSheet} />
+      </Field>
+      <Segments
+        label={t('pageOrder')}
+        value={direction}
+        options={[
+          { value: 'horizontal', label: t('alongRows') },
+          { value: 'vertical', label: t('downColumns') },
+        ]}
+        onPick={setDirection}
+      />
+      <Option>
+        <Checkbox checked={separator} onChange={event => setSeparator(event.target.checked)} />
+        {t('linesBetween')}
+      </Option>
+    </FormDialog>
+  )
+}
+
+function TilesDialog({ desk, onClose }: DialogProps) {
+  const t = useStrings(PDF_STRINGS)
+  const [perPage, setPerPage] = useState<'2' | '4' | '9'>('4')
+  return (
+    <FormDialog
+      title={t('tiles')}
+      cancelLabel={t('cancel')}
+      submitLabel={t('makePdf')}
+      onCancel={onClose}
+      onSubmit={() => {
+        onClose()
+        makePdf(desk, { do: 'tiles', perPage: Number(perPage) })
+      }}
+    >
+      <Segments
+        label={t('partsPerPage')}
+        value={perPage}
+        options={(['2', '4', '9'] as const).map(value => ({ value, label: value }))}
+        onPick={setPerPage}
+      />
+    </FormDialog>
+  )
+}

@@ -1,0 +1,64 @@
+// What can be done to whole pages. `pages` and `after` of the requests count them as the user has arranged them.
+
+import type { NewPdf, PageChange, PdfResult } from '../../../../main/pdf/host/channels'
+import { errorText } from '../../../../common'
+import type { WantedPage } from '../../reading/page-places'
+import type { PdfKey } from '../../strings'
+import { beforeChange } from '../before-change'
+import type { PdfDesk } from '../desk'
+
+/** As the user has arranged them. */
+export function arrangedPages({ marking, pdf }: PdfDesk): readonly WantedPage[] {
+  return marking.changes.pages ?? pdf.pages.map((_, page) => ({ page, turns: 0 }))
+}
+
+/** The one that is read, unless several are selected in their panel. */
+export function isPicked({ view }: PdfDesk, { page }: WantedPage): boolean {
+  const { pickedPages, page: current } = view.snapshot
+  return pickedPages.includes(current) ? pickedPages.includes(page) : page === current
+}
+
+export function placesOfPicked(desk: PdfDesk): number[] {
+  return arrangedPages(desk).flatMap((wanted, place) => (isPicked(desk, wanted) ? place : []))
+}
+
+/** One always stays. */
+export function arrange(desk: PdfDesk, pages: readonly WantedPage[]): void {
+  if (!desk.pdf.isProtected && pages.length > 0) beforeChange(desk, () => desk.marking.change({ pages }))
+}
+
+export function turnPicked(desk: PdfDesk, quarters: 1 | 3): void {
+  arrange(
+    desk,
+    arrangedPages(desk).map(wanted => (isPicked(desk, wanted) ? { ...wanted, turns: (wanted.turns + quarters) % 4 } : wanted)),
+  )
+}
+
+export function deletePicked(desk: PdfDesk): void {
+  arrange(
+    desk,
+    arrangedPages(desk).filter(wanted => !isPicked(desk, wanted)),
+  )
+}
+
+export function insertAfterPicked(desk: PdfDesk, kind: 'insert-blank' | 'insert-file'): void {
+  changePages(desk, { do: kind, after: placesOfPicked(desk).at(-1) ?? -1 })
+}
+
+export function changePages(desk: PdfDesk, change: PageChange): void {
+  beforeChange(desk, () => void tellFailure(desk, 'pagesNotChanged', () => desk.changePages(change)))
+}
+
+export function makePdf(desk: PdfDesk, wanted: NewPdf): void {
+  void tellFailure(desk, 'pdfNotMade', () => desk.api.makePdf(desk.request(), wanted))
+}
+
+export async function tellFailure({ view }: PdfDesk, text: PdfKey, work: () => Promise<PdfResult>): Promise<void> {
+  view.change({ failure: undefined })
+  try {
+    const reply = await work()
+    if (!reply.ok && reply.error !== undefined) view.change({ failure: { text, error: reply.error } })
+  } catch (error) {
+    view.change({ failure: { text, error: errorText(error) } })
+  }
+}

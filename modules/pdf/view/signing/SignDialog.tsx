@@ -1,0 +1,173 @@
+// Signatures that are kept, and a new one: drawn, typed or from a picture.
+
+import { Trash2 } from 'lucide-react'
+import { useEffect, useRef, useState, type PointerEvent } from 'react'
+import { errorText } from '../../../../common'
+import type { SavedSignature, SignatureData } from '../../../../main/pdf/host/channels'
+import { useStrings } from '../../../../page/strings'
+import { Button, Checkbox, Dialog, IconButton, Option, TabList, TextField } from '../../../../page/ui'
+import { PDF_STRINGS } from '../../strings'
+import type { PdfDesk } from '../desk'
+import { takeSignature } from './sign'
+import { SIGNATURE_FONT, drawnSignature, picturedSignature, typedSignature } from './signature-picture'
+
+type Way = 'draw' | 'type' | 'picture'
+
+const PAD = { width: 440, height: 150 }
+
+export function SignDialog({ desk }: { desk: PdfDesk }) {
+  const t = useStrings(PDF_STRINGS)
+  const { api, author, view } = desk
+  const [kept, setKept] = useState<readonly SavedSignature[]>([])
+  const [way, setWay] = useState<Way>('draw')
+  const [strokes, setStrokes] = useState<readonly (readonly number[])[]>([])
+  const [name, setName] = useState(author)
+  const [picture, setPicture] = useState<SignatureData>()
+  const [isKept, setIsKept] = useState(true)
+  const [failure, setFailure] = useState<string>()
+  useEffect(() => {
+    api.listSignatures().then(setKept, error => setFailure(errorText(error)))
+  }, [api])
+  const isIncomplete = { draw: strokes.length === 0, type: name.trim() === '', picture: !picture }[way]
+  const close = (): void => view.change({ dialog: undefined, signatureField: undefined })
+  const use = async (): Promise<void> => {
+    const data = { draw: async () => drawnSignature(strokes), type: () => typedSignature(name), picture: async () => picture }[way]
+    const signature = await data()
+    if (!signature) return setFailure(t('noInk'))
+    try {
+      if (isKept) await api.addSignature(signature)
+    } catch (error) {
+      // It can be used all the same.
+      view.change({ failure: { text: 'signatureNotKept', error: errorText(error) } })
+    }
+    takeSignature(desk, signature)
+  }
+  const readPicture = async (file: File | undefined): Promise<void> => {
+    setFailure(undefined)
+    try {
+      const found = file && (await picturedSignature(file))
+      setPicture(found)
+      if (file && !found) setFailure(t('noInk'))
+    } catch (error) {
+      setFailure(t('pictureFailed', { error: errorText(error) }))
+    }
+  }
+  return (
+    <Dialog
+      title={t('sign')}
+      size="large"
+      onClose={close}
+      actions={
+        <>
+          <Button onClick={close}>{t('cancel')}</Button>
+          <Button look="primary" disabled={isIncomplete} onClick={() => void use()}>
+            {t('useSignature')}
+          </Button>
+        </>
+      }
+    >
+      {kept.length > 0 && (
+        <ul className="pdf-signatures" aria-label={t('keptSignatures')}>
+          {kept.map(({ id, data }, index) => (
+            <li key={id}>
+              <button type="button" aria-label={t('signatureNumber', { number: index + 1 })} onClick={() => takeSignature(desk, data)}>
+                <SignaturePicture data={data} />
+              </button>
+              <IconButton
+                size="small"
+                icon={<Trash2 />}
+                label={t('forgetSignature')}
+                onClick={() => void api.removeSignature(id).then(setKept, error => setFailure(errorText(error)))}
+              />
+            </li>
+          ))}
+        </ul>
+      )}
+      <TabList
+        label={t('newSignature')}
+        tabs={[
+          { id: 'draw', label: t('drawSignature') },
+          { id: 'type', label: t('typeSignature') },
+          { id: 'picture', label: t('picture') },
+        ]}
+        selected={way}
+        onSelect={setWay}
+      />
+      {way === 'draw' && <Pad strokes={strokes} onChange={setStrokes} />}
+      {way === 'type' && (
+        <>
+          <TextField aria-label={t('yourName')} placeholder={t('yourName')} value={name} onChange={event => setName(event.target.value)} />
+          <p className="pdf-typed-signature" style={{ fontFamily: SIGNATURE_FONT }}>
+            {name}
+          </p>
+        </>
+      )}
+      {way === 'picture' && (
+        <>
+          <input type="file" accept="image/*" aria-label={t('picture')} onChange={event => void readPicture(event.target.files?.[0])} />
+          <div className="pdf-pad">{picture && <SignaturePicture data={picture} />}</div>
+        </>
+      )}
+      {failure && <p role="alert">{failure}</p>}
+      <Option>
+        <Checkbox checked={isKept} onChange={event => setIsKept(event.target.checked)} />
+        {t('keepSignature')}
+      </Option>
+    </Dialog>
+  )
+}
+
+interface PadProps {
+  strokes: readonly (readonly number[])[]
+  onChange: (strokes: readonly (readonly number[])[]) => void
+}
+
+function Pad({ strokes, onChange }: PadProps) {
+  const t = useStrings(PDF_STRINGS)
+  const isDrawing = useRef(false)
+  const pointOf = ({ currentTarget, clientX, clientY }: PointerEvent<SVGSVGElement>): [number, number] => {
+    const { left, top } = currentTarget.getBoundingClientRect()
+    return [clientX - left, clientY - top]
+  }
+  return (
+    <div className="pdf-pad">
+      <svg
+        width={PAD.width}
+        height={PAD.height}
+        role="img"
+        aria-label={t('drawHere')}
+        onPointerDown={event => {
+          event.currentTarget.setPointerCapture(event.pointerId)
+          isDrawing.current = true
+          onChange([...strokes, pointOf(event)])
+        }}
+        onPointerMove={event => {
+          if (isDrawing.current) onChange([...strokes.slice(0, -1), [...strokes.at(-1)!, ...pointOf(event)]])
+        }}
+        onPointerUp={() => void (isDrawing.current = false)}
+      >
+        {strokes.map((stroke, index) => (
+          <polyline key={index} points={stroke.join(' ')} />
+        ))}
+      </svg>
+      {strokes.length === 0 ? (
+        <span>{t('drawHere')}</span>
+      ) : (
+        <Button look="quiet" size="small" onClick={() => onChange([])}>
+          {t('clear')}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+function SignaturePicture({ data }: { data: SignatureData }) {
+  if (data.kind === 'image') return <img src={data.image} alt="" />
+  return (
+    <svg viewBox={`-2 -2 ${data.width + 4} ${data.height + 4}`} aria-hidden>
+      {data.paths.map((path, index) => (
+        <polyline key={index} points={path.join(' ')} />
+      ))}
+    </svg>
+  )
+}

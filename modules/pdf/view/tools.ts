@@ -1,0 +1,46 @@
+// What the pointer does on the pages. One tool is always in hand.
+
+import type { DrawingLook } from '../marking/drawings'
+import type { MarkKind } from '../marking/marks'
+import type { PdfKey } from '../strings'
+
+export type PenTool = 'ink' | 'line' | 'arrow' | 'rect' | 'ellipse'
+export type ToolName = 'select' | MarkKind | 'note' | PenTool | 'text' | 'tick' | 'cross' | 'place'
+
+interface Tool {
+  /** Says in the status bar what a click does. */
+  hint?: PdfKey
+  /** Marks words, as those on the toolbar do. */
+  marks?: MarkKind
+  /** Stays in hand until Escape. Others give way to "select", with the new thing selected. */
+  stays?: true
+}
+
+export const TOOLS: Readonly<Record<ToolName, Tool>> = {
+  select: {},
+  highlight: { hint: 'hintMark', marks: 'highlight', stays: true },
+  underline: { hint: 'hintMark', marks: 'underline', stays: true },
+  strikeout: { hint: 'hintMark', marks: 'strikeout', stays: true },
+  note: { hint: 'hintNote' },
+  ink: { hint: 'hintPen', stays: true },
+  line: { hint: 'hintShape' },
+  arrow: { hint: 'hintShape' },
+  rect: { hint: 'hintShape' },
+  ellipse: { hint: 'hintShape' },
+  text: { hint: 'hintText' },
+  tick: { hint: 'hintTick', stays: true },
+  cross: { hint: 'hintTick', stays: true },
+  place: { hint: 'hintPlace' },
+}
+
+export const PEN_TOOLS: readonly PenTool[] = ['ink', 'line', 'arrow', 'rect', 'ellipse']
+
+/** Words are selected with the others. */
+export function drawsOnPage(tool: ToolName): boolean {
+  return tool !== 'select' && !TOOLS[tool].marks
+}
+
+/** Corner handles keep these in shape. */
+export function keepsRatio({ kind }: DrawingLook): boolean {
+  return kind === 'picture' || kind === 'signature'
+}
