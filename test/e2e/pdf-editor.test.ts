@@ -81,6 +81,17 @@ test('a highlight with a note is saved as others read it', async () => {
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   expect(await annotations()).toEqual([['/Highlight', '/Text'], []])
   await page.getByText('Which one?').waitFor()
+  // The history goes on past a save.
+  for (const [keys, wanted] of [
+    [['Control+z', 'Control+z'], []],
+    [
+      ['Control+y', 'Control+y'],
+      ['/Highlight', '/Text'],
+    ],
+  ] as const) {
+    await press(...keys, 'Control+s')
+    await expect.poll(annotations).toEqual([wanted, []])
+  }
 })
 
 test('a program that ends without a word leaves the file whole, and the marks are there again', async () => {
@@ -100,7 +111,7 @@ test('a program that ends without a word leaves the file whole, and the marks ar
   await page.locator('.pdf-mark[data-kind="underline"]').waitFor({ state: 'attached' })
   await press('Control+s')
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
-  expect(await annotations()).toEqual([['/Highlight', '/Text', '/Underline'], []])
+  expect(await annotations()).toEqual([['/Highlight', '/Underline', '/Text'], []])
 })
 
 test('pages are moved and turned in their panel, taken back, and saved', async () => {
@@ -113,6 +124,6 @@ test('pages are moved and turned in their panel, taken back, and saved', async (
   await page.getByRole('status').getByText('Saved', { exact: true }).waitFor()
   const pages = (await PDFDocument.load(readFileSync(path))).getPages()
   expect(pages.map(found => found.getRotation().angle)).toEqual([90, 0])
-  expect(await annotations()).toEqual([[], ['/Highlight', '/Text', '/Underline']])
+  expect(await annotations()).toEqual([[], ['/Highlight', '/Underline', '/Text']])
   await expect.poll(() => page.locator('.pdf-sheet').count()).toBe(2)
 })

@@ -35,7 +35,6 @@ export const EN = {
   writeReply: 'Write a reply',
   noComments: 'Select words and press Note to say something about them.',
   nobody: 'Unknown author',
-  showOnPage: 'Show on the page',
 
   pen: 'Pen',
   penLook: 'Shape, colour and width',

@@ -37,7 +37,6 @@ export const PT: PdfStrings = {
   writeReply: 'Escreva uma resposta',
   noComments: 'Selecione palavras e prima «Nota» para dizer algo sobre elas.',
   nobody: 'Autor desconhecido',
-  showOnPage: 'Mostrar na página',
 
   pen: 'Caneta',
   penLook: 'Forma, cor e espessura',

@@ -1,12 +1,13 @@
 // Panels of the left side, undo, tools, more, panels of the right side.
 
-import { ArrowUpRight, ChevronDown, Circle, Minus, Pencil, Square } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { ArrowUpRight, Circle, Minus, Pencil, Square } from 'lucide-react'
+import { useLayoutEffect, type ReactNode } from 'react'
 import { useStrings } from '../../../page/strings'
 import { MenuButton, PopoverButton, Segments, Submenu, ToolbarButton, ToolbarGroup, ToolbarRoom, MenuItem } from '../../../page/ui'
 import { CommandButton, CommandItem, HistoryButtons, useStore } from '../../shared'
 import { PDF_STRINGS, type PdfKey } from '../strings'
 import type { PdfCommands } from './commands'
+import { cssColor } from './css-color'
 import type { PdfDesk } from './desk'
 import { takeStamp } from './insert-picture'
 import { HighlightColors, LineWidths, PenPalette } from './looks'
@@ -17,6 +18,8 @@ const STAMPS: readonly PdfKey[] = ['stampDraft', 'stampConfidential', 'stampCopy
 export function PdfToolbar({ desk, commands }: { desk: PdfDesk; commands: PdfCommands }) {
   const t = useStrings(PDF_STRINGS)
   const isProtected = desk.pdf.isProtected
+  const highlightColor = useStore(desk.view, state => state.highlightColor)
+  useLayoutEffect(() => document.documentElement.style.setProperty('--pdf-highlight', cssColor(highlightColor)), [highlightColor])
   return (
     <>
       <ToolbarGroup label={t('pages')}>
@@ -29,7 +32,7 @@ export function PdfToolbar({ desk, commands }: { desk: PdfDesk; commands: PdfCom
         <CommandButton command={commands.highlight} />
         <PopoverButton
           label={t('highlightColour')}
-          button={<ToolbarButton className="pdf-more" icon={<ChevronDown />} label={t('highlightColour')} disabled={isProtected} />}
+          button={<ToolbarButton className="pdf-more" icon={<span />} label={t('highlightColour')} disabled={isProtected} />}
         >
           {close => <HighlightColors desk={desk} onPick={close} />}
         </PopoverButton>
@@ -39,14 +42,14 @@ export function PdfToolbar({ desk, commands }: { desk: PdfDesk; commands: PdfCom
         <CommandButton command={commands.pen} />
         <PopoverButton
           label={t('penLook')}
-          button={<ToolbarButton className="pdf-more" icon={<ChevronDown />} label={t('penLook')} disabled={isProtected} />}
+          button={<ToolbarButton className="pdf-more" icon={<span />} label={t('penLook')} disabled={isProtected} />}
         >
           {() => <PenLook desk={desk} />}
         </PopoverButton>
       </ToolbarGroup>
       <ToolbarGroup label={t('fillIn')} folds={2}>
         <CommandButton command={commands.text} hasWord />
-        <MenuButton button={<ToolbarButton className="pdf-more" icon={<ChevronDown />} label={t('ticks')} disabled={isProtected} />}>
+        <MenuButton button={<ToolbarButton className="pdf-more" icon={<span />} label={t('ticks')} disabled={isProtected} />}>
           <CommandItem command={commands.text} />
           <CommandItem command={commands.tick} />
           <CommandItem command={commands.cross} />

@@ -20,7 +20,7 @@ export function SelectionBar({ desk, commands }: { desk: PdfDesk; commands: PdfC
   const t = useStrings(PDF_STRINGS)
   const [place, setPlace] = useState<{ left: number; top: number }>()
   const selected = useStore(view, state => state.selected)
-  const drawing = useStore(marking.store, state => state.changes.drawings.find(({ id }) => id === selected))
+  const drawing = useStore(marking.store, state => state.changes.drawings).find(({ id }) => id === selected)
   useEffect(() => {
     const column = document.querySelector<HTMLElement>('.pdf-column')!
     const hide = (): void => setPlace(undefined)

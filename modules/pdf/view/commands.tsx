@@ -113,7 +113,7 @@ export function pdfCommands(desk: PdfDesk) {
       run: () => marking.redo(),
     },
     save: { text: 'save', shortcut: 'Control+S', run: () => void work.save() },
-    highlight: mark('highlight', 'highlight', <Highlighter />, 'Control+Alt+H'),
+    highlight: mark('highlight', 'highlight', <Highlighter className="pdf-inked" />, 'Control+Alt+H'),
     underline: mark('underline', 'underline', <Underline />, 'Control+U'),
     strike: mark('strike', 'strikeout', <Strikethrough />, 'Control+Shift+X'),
     note: tool('note', 'note', <MessageSquarePlus />, {

@@ -37,10 +37,9 @@ export function NewNote({ desk: { marking, view }, note, onText }: NewNoteProps)
   return (
     <article style={{ borderColor: cssColor(color) }}>
       <header>
-        <Head author={note.author} writtenMs={note.createdMs} />
+        <Head author={note.author} writtenMs={note.createdMs} excerpt={excerpt} onShow={() => view.change({ goal: { page, y } })} />
         <IconButton size="small" icon={<Trash2 />} label={t('deleteMark')} onClick={() => marking.remove(id)} />
       </header>
-      <Excerpt text={excerpt} onShow={() => view.change({ goal: { page, y } })} />
       {isWriting ? (
         <NoteField
           label={t('writeNote')}
@@ -78,10 +77,12 @@ export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread })
   }
   return (
     <article style={{ borderColor: note.color && cssColor(note.color) }}>
-      <header>
-        <Head author={note.author} writtenMs={note.writtenMs} />
-      </header>
-      <Excerpt text={excerpt} onShow={() => view.change({ goal: { page: note.page, y: note.box[1] } })} />
+      <Head
+        author={note.author}
+        writtenMs={note.writtenMs}
+        excerpt={excerpt}
+        onShow={() => view.change({ goal: { page: note.page, y: note.box[1] } })}
+      />
       {isWriting ? (
         <NoteField
           label={t('writeNote')}
@@ -130,22 +131,23 @@ export function SavedThread({ desk, thread }: { desk: PdfDesk; thread: Thread })
   )
 }
 
-function Head({ author, writtenMs }: { author: string; writtenMs: number | undefined }) {
+interface HeadProps {
+  author: string
+  writtenMs: number | undefined
+  /** The marked words. */
+  excerpt?: string
+  /** Brings the place into view. */
+  onShow?: () => void
+}
+
+function Head({ author, writtenMs, excerpt, onShow }: HeadProps) {
   const t = useStrings(PDF_STRINGS)
   const { lang } = useContext(LocaleContext)
   return (
-    <p className="pdf-note-head">
+    <button type="button" className="pdf-note-head" disabled={!onShow} onClick={onShow}>
       <strong>{author || t('nobody')}</strong>
       {writtenMs !== undefined && <time>{timeText(writtenMs, lang)}</time>}
-    </p>
-  )
-}
-
-function Excerpt({ text, onShow }: { text: string; onShow: () => void }) {
-  const t = useStrings(PDF_STRINGS)
-  return (
-    <button type="button" className="pdf-excerpt" onClick={onShow}>
-      {text || t('showOnPage')}
+      {excerpt && <span className="pdf-excerpt">{excerpt}</span>}
     </button>
   )
 }

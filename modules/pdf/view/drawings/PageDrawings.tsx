@@ -95,7 +95,7 @@ function DrawingGround({ desk, index }: { desk: PdfDesk; index: number }) {
   /** Of a drag that is under way. */
   const points = useRef<number[]>(undefined)
   const pen = PEN_TOOLS.includes(tool as PenTool) ? (tool as PenTool) : undefined
-  const pointOf = (event: PointerEvent<HTMLElement> | globalThis.PointerEvent, ground: HTMLElement): PagePoint =>
+  const pointOf = (event: Pick<MouseEvent, 'clientX' | 'clientY'>, ground: HTMLElement): PagePoint =>
     pointOnSheet(ground.closest<HTMLElement>('.pdf-sheet')!, desk.pdf.pages, event)
   const finish = (drawn: Sketch | undefined): void => {
     points.current = undefined
@@ -107,9 +107,8 @@ function DrawingGround({ desk, index }: { desk: PdfDesk; index: number }) {
       className="pdf-ground"
       data-tool={tool}
       onPointerDown={event => {
-        if (event.button !== 0) return
+        if (event.button !== 0 || !pen) return
         const { x, y } = pointOf(event, event.currentTarget)
-        if (!pen) return finish(clickedSketch(desk, { x, y }))
         event.currentTarget.setPointerCapture(event.pointerId)
         points.current = [x, y]
       }}
@@ -125,6 +124,8 @@ function DrawingGround({ desk, index }: { desk: PdfDesk; index: number }) {
         } else if (tool === 'place') setSketch(clickedSketch(desk, pointOf(event, ground)))
       }}
       onPointerUp={() => pen && points.current && finish(sketchOf(desk, pen, points.current))}
+      // Not when it is pressed: the browser still gives the focus to the page then, and a new text would lose it.
+      onClick={event => pen ?? finish(clickedSketch(desk, pointOf(event, event.currentTarget)))}
       onPointerLeave={() => points.current || setSketch(undefined)}
     >
       {sketch && (
