@@ -28,6 +28,8 @@ export interface Brand {
   supportPhone: string
   legal?: { termsUrl: string; rightsHolder: string }
   aboutSiteUrl: string
+  /** Where the program's public source code lies. */
+  sourceCodeUrl: string
   uiLanguages: readonly Lang[]
   defaultLanguage: Lang
   userDataDirName: string
@@ -77,6 +79,7 @@ export const BUILD_BRAND: Brand = {
   supportPhone: '+351 210 000 000',
   legal: { termsUrl: 'https://www.tarvon.example/terms', rightsHolder: 'Tarvon' },
   aboutSiteUrl: 'https://www.tarvon.example',
+  sourceCodeUrl: 'https://code.tarvon.example/dovetrail',
   uiLanguages: ['pt', 'en'],
   defaultLanguage: 'pt',
   userDataDirName: 'Tarvon Office',

@@ -11,10 +11,12 @@ import { channelsOf } from '../runtime/channel-table'
 import type { Runtime } from '../runtime/types'
 import { AI_SETTINGS } from './ai/channels'
 import type { SystemFonts } from './fonts/system'
-import { KnownFiles } from './files'
+import { KnownFiles, extensionOf } from './files'
 import { ProjectStore, answerChatRequests, answerProjectRequests } from './projects'
 import { PROJECT_CHANNELS } from './projects/channels'
 import { SERVICE_OBJECTS } from './service/channels'
+import type { Usage } from './usage'
+import { USAGE } from './usage/channels'
 import {
   Shell,
   answerHomeRequests,
@@ -35,13 +37,14 @@ const DRAFTS_AFTER_MS = 1_000
 export async function startSuite(beginning: Beginning): Promise<void> {
   const runtime = createRuntime(beginning)
   if (!runtime.program.isPackaged) setDevelopmentApiBaseUrl(process.env.KESTRO_API_BASE_URL ?? '')
-  const { shell } = connectParts(runtime)
+  const { shell, services } = connectParts(runtime)
 
   // Whatever fails unforeseen, the documents in the other tabs are worth more than a clean end.
   process.on('uncaughtException', error => console.error('[main] not foreseen:', error))
 
   const isFirst = await launch(shell)
   if (!isFirst) process.exit()
+  void services.then(({ usage }) => usage.programStarted())
   await wait(DRAFTS_AFTER_MS)
   const { offerDrafts } = await import('./hosts/docs')
   const { reopenNewDocuments } = await import('./hosts/markdown')
@@ -49,8 +52,12 @@ export async function startSuite(beginning: Beginning): Promise<void> {
   reopenNewDocuments(shell).catch(error => console.error('[main] unsaved notes could not be opened:', error))
 }
 
+interface Services {
+  usage: Usage
+}
+
 /** `services`: every request of every page is answered from then on. */
-export function connectParts(runtime: Runtime): { shell: Shell; services: Promise<void> } {
+export function connectParts(runtime: Runtime): { shell: Shell; services: Promise<Services> } {
   const { program } = runtime
   const files = new KnownFiles(() => shell.filesExamined())
   const projects = new ProjectStore(program.folders.userData, files)
@@ -61,7 +68,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
     projects,
     channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS]
       .flatMap<string>(Object.values)
-      .concat(DROP_OPEN_CHANNEL, channelsOf(AI_SETTINGS), Object.values(SERVICE_OBJECTS).flatMap(channelsOf)),
+      .concat(DROP_OPEN_CHANNEL, channelsOf(AI_SETTINGS), channelsOf(USAGE), Object.values(SERVICE_OBJECTS).flatMap(channelsOf)),
   })
   answerHomeRequests(shell)
   answerTabRequests(shell)
@@ -135,7 +142,7 @@ function editors(userData: string): EditorEntries {
 }
 
 /** They load while the first window opens, and are there before any page can ask. What they send waits until the proxy is known. */
-async function connectServices(runtime: Runtime, shell: Shell): Promise<void> {
+async function connectServices(runtime: Runtime, shell: Shell): Promise<Services> {
   void installProxy(() => runtime.desktop.readProxy())
   const { KestroAccount, answerServiceRequests, applyServerUrlSetting } = await import('./service')
   applyServerUrlSetting(shell.settings.path)
@@ -158,4 +165,11 @@ async function connectServices(runtime: Runtime, shell: Shell): Promise<void> {
   answerAiRequests(
     createAiHost({ runtime, service, openUrl: url => openOutside(runtime.desktop, url), fetchRemoteImage: url => fetchRemoteImage(url) }),
   )
+
+  const { Usage } = await import('./usage')
+  const usage = new Usage(runtime, shell.settings.path)
+  usage.answerRequests(address => openOutside(runtime.desktop, address))
+  shell.documentEvents.on('opened', path => usage.documentOpened(extensionOf(path)))
+  shell.documentEvents.on('created', (extension, hasFile) => usage.documentCreated(extension, hasFile))
+  return { usage }
 }

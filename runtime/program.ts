@@ -23,6 +23,7 @@ export function createProgram(screen: Screen, { isPackaged, userData, lock, laun
   const quitting = emitter()
   const commandLine = process.argv.slice(2)
   const workingFolder = process.cwd()
+  const manifest = JSON.parse(readFileSync(join(resources, '..', '..', 'package.json'), 'utf8')) as Record<string, unknown>
   let texts = ENGLISH
   let isQuitting = false
 
@@ -58,7 +59,8 @@ export function createProgram(screen: Screen, { isPackaged, userData, lock, laun
 
   return {
     isPackaged,
-    version: readVersion(resources),
+    version: String(manifest.version),
+    manifest,
     commandLine,
     workingFolder,
     folders: findFolders(resources, userData),
@@ -83,9 +85,4 @@ export function createProgram(screen: Screen, { isPackaged, userData, lock, laun
     allWindowsClosed: screen.allWindowsClosed,
     quit,
   }
-}
-
-function readVersion(resources: string): string {
-  const { version } = JSON.parse(readFileSync(join(resources, '..', '..', 'package.json'), 'utf8')) as { version: string }
-  return version
 }

@@ -28,6 +28,8 @@ export interface Program {
   /** False for a run from the working tree (`npm run dev`), which may use development settings. */
   readonly isPackaged: boolean
   readonly version: string
+  /** Its package.json, to which packaging may add. */
+  readonly manifest: Readonly<Record<string, unknown>>
   /** What the user gave on the command line, without the program itself. */
   readonly commandLine: readonly string[]
   readonly workingFolder: string

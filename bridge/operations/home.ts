@@ -2,6 +2,7 @@
 
 import { AI_PROVIDERS, BUILD_BRAND, isLang, recordOf, textOf, type Lang } from '../../common'
 import { AI_SETTINGS } from '../../main/ai/channels'
+import { USAGE } from '../../main/usage/channels'
 import {
   HOME_CHANNELS as HOME,
   PAGE_CHANNELS,
@@ -71,6 +72,7 @@ export function homeOperations(link: PageLink) {
 
     onFilesExamined: (handler: () => void) => link.listen(HOME.filesExamined, () => handler()),
 
+    ...operationsOf(link, USAGE),
     ...operationsOf(link, AI_SETTINGS),
     /** What the user may choose from: a brand that hides the cloud offers its own service alone. */
     getAiProviders: () => AI_PROVIDERS.filter(({ id }) => id === 'kestro' || !BUILD_BRAND.hideOstrivanFeatures),

@@ -1,5 +1,6 @@
 // The shell: one window with its tabs, and the one road on which every document gets into a tab.
 
+import { EventEmitter } from 'node:events'
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { brandProductName, getUiLang, type EditorModule } from '../../common'
@@ -27,6 +28,13 @@ export interface ShellParts {
   channels: readonly string[]
 }
 
+export interface DocumentEvents {
+  /** By whatever way; also when a tab showed it already. */
+  opened: [path: string]
+  /** One without a file lives in its tab alone. */
+  created: [extension: string, hasFile: boolean]
+}
+
 /** What the shell needs of the local projects. */
 export interface ProjectFiles {
   fileWillBeRenamed(oldPath: string, newPath: string): void
@@ -51,6 +59,7 @@ export class Shell implements EditorShell, MenuActions {
   readonly recent: RecentFiles
   readonly messages: Messages
   readonly menuItems: ShellMenuItems
+  readonly documentEvents = new EventEmitter<DocumentEvents>()
   private readonly dialogs: FileDialogs
   private readonly editors: Editors
   private current?: { window: AppWindow; tabs: TabManager }
@@ -281,6 +290,7 @@ export class Shell implements EditorShell, MenuActions {
       if (open) this.activateTab(open.id)
       else if (!this.addTab(host, { path })) return false
       this.recent.recordRecentFile(path)
+      this.documentEvents.emit('opened', path)
       return true
     } catch (error) {
       console.error('[shell] could not open a tab:', error)
@@ -309,10 +319,12 @@ export class Shell implements EditorShell, MenuActions {
       if (path) {
         if (projectId) this.moveToProject(path, projectId)
         await this.openDocument(path)
+        this.documentEvents.emit('created', UNTITLED[kind].extension, true)
         return
       }
       const tab = this.addTab(host, {})
       if (tab && projectId) tab.pendingProject = projectId
+      if (tab) this.documentEvents.emit('created', UNTITLED[kind].extension, false)
     } catch (error) {
       console.error('[shell] new tab failed:', error)
       this.showError(tm('errNewTabFailed'), error)

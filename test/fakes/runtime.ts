@@ -163,6 +163,7 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
     program: {
       isPackaged: true,
       version: '0.0.0',
+      manifest: {},
       commandLine: [],
       workingFolder: root,
       folders,
