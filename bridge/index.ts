@@ -4,6 +4,7 @@ export type {
   EditorPageApi,
   HomeApi,
   MarkdownApi,
+  NoticesApi,
   PdfApi,
   ProjectApi,
   ServiceApi,

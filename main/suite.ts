@@ -20,6 +20,7 @@ import { USAGE } from './usage/channels'
 import {
   Shell,
   answerHomeRequests,
+  answerNoticesRequests,
   answerTabRequests,
   installContextMenu,
   launch,
@@ -27,6 +28,7 @@ import {
   openOutside,
   type EditorEntries,
 } from './shell'
+import { KESTRO_NOTICES } from './shell/help/channels'
 import { DROP_OPEN_CHANNEL, HOME_CHANNELS, PAGE_CHANNELS, TABS_CHANNELS } from './shell/channels'
 import { fetchRemoteImage, installProxy } from './web'
 
@@ -68,9 +70,16 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
     projects,
     channels: [HOME_CHANNELS, TABS_CHANNELS, PROJECT_CHANNELS, PAGE_CHANNELS]
       .flatMap<string>(Object.values)
-      .concat(DROP_OPEN_CHANNEL, channelsOf(AI_SETTINGS), channelsOf(USAGE), Object.values(SERVICE_OBJECTS).flatMap(channelsOf)),
+      .concat(
+        DROP_OPEN_CHANNEL,
+        channelsOf(AI_SETTINGS),
+        channelsOf(USAGE),
+        channelsOf(KESTRO_NOTICES),
+        Object.values(SERVICE_OBJECTS).flatMap(channelsOf),
+      ),
   })
   answerHomeRequests(shell)
+  answerNoticesRequests(runtime)
   answerTabRequests(shell)
   answerProjectRequests(runtime, projects)
   answerChatRequests(runtime, projects, page => shell.tabOfView(page)?.filePath)

@@ -4,12 +4,13 @@
 //   resources/bridge/    bridge/<kind>.ts, the script that runs before the pages of that kind
 //   resources/pages/     page/<name> and modules/<name>, every folder with an index.html; and runtime/frame
 //   resources/native/    helpers/<name>/main.ts as <name>.js, with its workers
-//   resources/           the files of resources/, copied
+//   resources/           the files of resources/, copied, and the licences of all that is shipped
 
 import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { buildBridge, buildForNode, buildFrame, buildHelper, buildPageFolder, workersBelow } from './bundle'
 import { drawFirstPictures } from './first-pictures'
+import { writeNotices } from './notices'
 import { ROOT, markBuilt } from './prepare.mjs'
 
 /** The last build stays whole until the new one takes its place. */
@@ -29,6 +30,7 @@ await Promise.all([
 ])
 await drawFirstPictures('page/shell', join(RESOURCES, 'pages/shell'))
 if (existsSync(join(ROOT, 'resources'))) cpSync(join(ROOT, 'resources'), RESOURCES, { recursive: true })
+writeNotices(join(RESOURCES, 'THIRD-PARTY-NOTICES.txt'))
 const replaced = `${OUT}-replaced`
 if (existsSync(join(ROOT, 'build'))) renameSync(join(ROOT, 'build'), replaced)
 renameSync(OUT, join(ROOT, 'build'))

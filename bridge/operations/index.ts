@@ -4,5 +4,5 @@ export { editorOperations, type DocsApi, type EditorApi, type MarkdownApi, type 
 export type { EditorPageApi } from './editor-page'
 export { homeOperations, type HomeApi } from './home'
 export { projectOperations, type ProjectApi } from './projects'
-export { publishService, type ServiceApi, type ServiceObject } from './service'
+export { publishService, type NoticesApi, type ServiceApi, type ServiceObject } from './service'
 export { tabsOperations, type TabsApi } from './tabs'

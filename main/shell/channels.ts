@@ -56,6 +56,8 @@ export interface ShellPageQuery {
   theme: Theme
   /** The editors that can begin a new document, joined by commas. */
   creates: string
+  /** "yes" until the user has seen the introduction. */
+  introduces: string
 }
 
 /** Requests of the shell's own page. */

@@ -111,4 +111,6 @@ export interface ShellMenuItems {
   developerTools: () => MenuItem
   /** The Window menu, which stands before Help. */
   window: () => MenuItem
+  /** With these ends the Help menu. */
+  help: () => MenuItem[]
 }

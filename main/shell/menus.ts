@@ -18,6 +18,9 @@ export interface MenuActions {
   openHomeTab(): void
   /** In a new process when it is forced. */
   reloadActiveTab(isForced: boolean): void
+  openTerms(): void
+  /** Of the components that the program contains. */
+  showNotices(): void
 }
 
 const SEPARATOR: MenuItem = {}
@@ -48,6 +51,7 @@ export function homeMenu(actions: MenuActions): MenuItem[] {
     },
     editMenu(),
     windowMenu(actions),
+    { label: tm('menuHelp'), items: helpItems(actions) },
   ]
 }
 
@@ -60,6 +64,7 @@ export function shellMenuItems(actions: MenuActions): ShellMenuItems {
     view: () => viewMenu(actions),
     developerTools: developerToolsItem,
     window: () => windowMenu(actions),
+    help: () => helpItems(actions),
   }
 }
 
@@ -150,4 +155,11 @@ function windowMenu(actions: MenuActions): MenuItem {
       { label: labels.closeWindow, role: 'close' },
     ],
   }
+}
+
+function helpItems(actions: MenuActions): MenuItem[] {
+  return [
+    { label: tm('ktMenuTerms'), run: () => actions.openTerms() },
+    { label: tm('thirdPartyNotices'), run: () => actions.showNotices() },
+  ]
 }

@@ -126,13 +126,13 @@ test('an editor that cannot be loaded is told of, and tried again', async () => 
 })
 
 test('the menu follows the active tab and the language', async () => {
-  expect(labels(runtime.applicationMenu)).toEqual(['File', 'Edit', 'Window'])
+  expect(labels(runtime.applicationMenu)).toEqual(['File', 'Edit', 'Window', 'Help'])
   expect(labels(runtime.applicationMenu[0]!.items)).toEqual(['New', 'Document', 'Spreadsheet', '-', 'Open…', '-', 'Close'])
   await shell.openDocument(file('a.docx'))
   await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['File of docs']))
   await ask('setLanguage', 'de')
   shell.openHomeTab()
-  await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['Datei', 'Bearbeiten', 'Fenster']))
+  await soon(() => expect(labels(runtime.applicationMenu)).toEqual(['Datei', 'Bearbeiten', 'Fenster', 'Hilfe']))
   expect(shellPage().pushed).toContainEqual({ channel: PAGE_CHANNELS.languageChanged, payload: 'de' })
 })
 

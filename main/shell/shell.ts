@@ -10,6 +10,8 @@ import { DOCUMENT_KINDS, HOME_CHANNELS, TABS_CHANNELS, type ShellEvents, type Sh
 import type { DocumentStart, EditorHost, EditorShell, ShellMenuItems } from './editor-host'
 import { Editors, type EditorEntries } from './editors'
 import { FileDialogs, openFilters } from './documents/file-dialogs'
+import { openTerms } from './help'
+import { KESTRO_NOTICES } from './help/channels'
 import { homeMenu, shellMenuItems, type MenuActions } from './menus'
 import { Messages } from './messages'
 import { watchForFailures, type PageWatch } from './page-failures'
@@ -86,7 +88,12 @@ export class Shell implements EditorShell, MenuActions {
   async createShellWindow(): Promise<void> {
     // It is ready before the window is.
     this.menuChanged()
-    const query: ShellPageQuery = { lang: getUiLang(), theme: this.settings.currentTheme(), creates: this.kindsForNew().join() }
+    const query: ShellPageQuery = {
+      lang: getUiLang(),
+      theme: this.settings.currentTheme(),
+      creates: this.kindsForNew().join(),
+      introduces: this.settings.isOnboardingSeen ? '' : 'yes',
+    }
     const window = await this.runtime.windows.open({
       title: brandProductName(getUiLang()),
       ...SHELL_SIZE,
@@ -203,6 +210,15 @@ export class Shell implements EditorShell, MenuActions {
 
   openHomeTab(): void {
     this.activateTab(HOME_ID)
+  }
+
+  openTerms(): void {
+    openTerms(this.runtime.desktop)
+  }
+
+  showNotices(): void {
+    this.openHomeTab()
+    this.window?.page.push(KESTRO_NOTICES.events.show, undefined)
   }
 
   reorderTab(id: string, toIndex: number): void {

@@ -1,19 +1,29 @@
 // The page's root: the tab bar on top, below it the home screen, over which the main process lays the view of an editor's tab.
 
 import { useContext, useEffect, useState } from 'react'
-import type { EditorModule } from '../../common'
+import { BUILD_BRAND, type EditorModule } from '../../common'
 import type { TabInfo } from '../../main/shell/channels'
 import { LocaleContext } from '../strings'
 import { MessageBox, applyTheme } from '../ui'
 import { AccountProvider } from './account/account'
 import { DropOverlay } from './home/DropOverlay'
 import { Home } from './home/Home'
+import { NoticesDialog } from './notices/NoticesDialog'
 import { TabBar } from './tabs/TabBar'
+import { Onboarding } from './welcome/Onboarding'
+import { StarPromptCard } from './welcome/StarPromptCard'
 import './frame.css'
 
-export function AppFrame({ creates }: { creates: readonly EditorModule[] }) {
+export function AppFrame({ creates, isNewUser = false }: { creates: readonly EditorModule[]; isNewUser?: boolean }) {
   useCurrentSettings()
   const tabs = useTabs()
+  const [isIntroducing, setIsIntroducing] = useState(isNewUser)
+  const [starPrompt, endStarPrompt] = useStarPrompt()
+  const finishOnboarding = async (): Promise<boolean> => {
+    const isStored = await ruVadaze.setOnboardingSeen().catch(() => false)
+    if (isStored) setIsIntroducing(false)
+    return isStored
+  }
   const isHomeActive = (tabs.find(tab => tab.active)?.kind ?? 'home') === 'home'
   return (
     <AccountProvider>
@@ -23,9 +33,25 @@ export function AppFrame({ creates }: { creates: readonly EditorModule[] }) {
         <Home creates={creates} />
       </main>
       {isHomeActive && <DropOverlay />}
+      {isHomeActive && isIntroducing && <Onboarding onDone={finishOnboarding} />}
+      {isHomeActive && !isIntroducing && starPrompt && <StarPromptCard docOpens={starPrompt.docOpens} onClose={endStarPrompt} />}
+      <NoticesDialog isVisible={isHomeActive && !isIntroducing} />
       <MessageBox />
     </AccountProvider>
   )
+}
+
+/** Only a brand that shows the Ostrivan features asks for stars. */
+function useStarPrompt(): [{ docOpens: number } | undefined, () => void] {
+  const [prompt, setPrompt] = useState<{ docOpens: number }>()
+  useEffect(() => {
+    if (BUILD_BRAND.hideOstrivanFeatures) return
+    ruVadaze.starPromptShouldShow().then(
+      ({ show, docOpens }) => show && setPrompt({ docOpens }),
+      (error: unknown) => console.warn('Nobody knows whether to ask for a star.', error),
+    )
+  }, [])
+  return [prompt, () => setPrompt(undefined)]
 }
 
 /** The page's address tells language and theme of the window's start; a page that was loaded again may find others. */

@@ -1,6 +1,6 @@
 // The objects that the bridge has put on the global scope before this page's scripts run.
 
-import type { HomeApi, ProjectApi, ServiceApi, TabsApi } from '../../bridge'
+import type { HomeApi, NoticesApi, ProjectApi, ServiceApi, TabsApi } from '../../bridge'
 
 declare global {
   var kestroAccount: ServiceApi<'kestroAccount'>
@@ -11,6 +11,7 @@ declare global {
   var kestroProjects: ServiceApi<'kestroProjects'>
   var kestroScan: ServiceApi<'kestroScan'>
   var kestroServer: ServiceApi<'kestroServer'>
+  var kestroNotices: NoticesApi
   var ruVadaze: HomeApi
   var ruVadazeProject: ProjectApi
   var ruVadazeTabs: TabsApi

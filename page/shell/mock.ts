@@ -30,6 +30,7 @@ const listeners = {
   theme: new Set<(theme: Theme) => void>(),
   login: new Set<(event: KestroLoginEvent) => void>(),
   signedOut: new Set<() => void>(),
+  notices: new Set<(payload: undefined) => void>(),
 }
 let files: RecentEntry[] = []
 let projects: (ProjectSummary & { files: string[] })[] = []
@@ -62,6 +63,11 @@ export function unmockMain(): void {
   for (const name of Object.keys(objects())) Reflect.deleteProperty(globalThis, name)
 }
 
+/** As the item of the Help menu does. */
+export function showNotices(): void {
+  for (const listener of listeners.notices) listener(undefined)
+}
+
 /** What the main process tells about a sign-in. */
 export function tellSignIn(event: KestroLoginEvent): void {
   isSignedIn ||= event.phase === 'success'
@@ -75,6 +81,7 @@ function objects() {
     ruVadazeTabs: { ...tabBar },
     kestroAccount: { ...account },
     kestroServer: { ...server },
+    kestroNotices: { ...notices },
   }
 }
 
@@ -163,6 +170,22 @@ const account: ServiceApi<'kestroAccount'> = {
     for (const listener of listeners.signedOut) listener()
   },
   onSignedOut: handler => subscribe(listeners.signedOut, handler),
+}
+
+const notices: typeof kestroNotices = {
+  summary: async () => ({
+    packages: 114,
+    fonts: 2,
+    licenses: [
+      { license: 'MIT', count: 92 },
+      { license: 'Apache-2.0', count: 6 },
+      { license: 'other', count: 16 },
+    ],
+    components: { node: { version: '20.20.2', license: 'MIT' }, react: { version: '19.3.1', license: 'MIT' } },
+  }),
+  openFullList: async () => true,
+  openTerms: async () => undefined,
+  onShow: handler => subscribe(listeners.notices, handler),
 }
 
 const server: ServiceApi<'kestroServer'> = {

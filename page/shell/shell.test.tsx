@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RecentPage } from '../../main/shell/channels'
 import { drawForTests } from '../../test/fakes/react-page'
 import { LocaleProvider } from '../strings'
 import { AppFrame } from './AppFrame'
-import { mockMain, unmockMain } from './mock'
+import { mockMain, showNotices, unmockMain } from './mock'
 
 beforeEach(() => {
   vi.stubGlobal(
@@ -189,4 +189,26 @@ test('another language holds at once, everywhere', async () => {
   await screen.findByRole('dialog', { name: 'Definições' })
   expect(screen.getByText('Documento')).toBeTruthy()
   expect(document.documentElement.lang).toBe('pt-BR')
+})
+
+test('the introduction stays until it is stored that it was seen, and the notices wait for its end', async () => {
+  mockMain(3)
+  const store = vi.fn().mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  ruVadaze.setOnboardingSeen = store
+  render(
+    <LocaleProvider initial="en">
+      <AppFrame creates={['docs']} isNewUser />
+    </LocaleProvider>,
+  )
+  await screen.findByRole('dialog', { name: /^Welcome to / })
+  act(showNotices)
+  for (const key of ['ArrowRight', 'ArrowRight', 'ArrowLeft', 'Enter', 'ArrowRight']) fireEvent.keyDown(document.body, { key })
+  expect(store).not.toHaveBeenCalled()
+  fireEvent.click(screen.getByRole('button', { name: 'Get started' }))
+  await waitFor(() => expect(screen.getByRole('button', { name: 'Skip' })).toHaveProperty('disabled', false))
+  fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
+  const notices = await screen.findByRole('dialog', { name: 'Third-Party Notices' })
+  await within(notices).findByText('92 · 81 %')
+  expect(within(notices).queryByText('PDFium')).toBeNull()
+  expect(store).toHaveBeenCalledTimes(2)
 })

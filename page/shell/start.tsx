@@ -20,6 +20,6 @@ installScreenTips(document)
 
 createRoot(document.getElementById('root')!).render(
   <LocaleProvider initial={isLang(query.lang) ? query.lang : 'zh'}>
-    <AppFrame creates={(query.creates ?? '').split(',') as EditorModule[]} />
+    <AppFrame creates={(query.creates ?? '').split(',') as EditorModule[]} isNewUser={query.introduces === 'yes'} />
   </LocaleProvider>,
 )

@@ -32,6 +32,28 @@ export function Dialog({ title, onClose, actions, size = 'normal', initialFocus,
   )
 }
 
+export interface ModalBoxProps {
+  label: string
+  className: string
+  onClose: () => void
+  initialFocus?: RefObject<HTMLElement | null>
+  children: ReactNode
+}
+
+/** A dialog whose content, title included, is all its own. */
+export function ModalBox({ label, className, onClose, initialFocus, children }: ModalBoxProps) {
+  return (
+    <Parts.Root open onOpenChange={isOpen => !isOpen && onClose()} disablePointerDismissal>
+      <Parts.Portal>
+        <Parts.Backdrop className="ui-backdrop" />
+        <Parts.Popup className={`ui-dialog ${className}`} aria-label={label} initialFocus={initialFocus}>
+          {children}
+        </Parts.Popup>
+      </Parts.Portal>
+    </Parts.Root>
+  )
+}
+
 export interface ConfirmDialogProps {
   title: string
   cancelLabel: string

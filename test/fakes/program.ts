@@ -5,6 +5,8 @@ import { once } from 'node:events'
 import { existsSync, lstatSync, mkdirSync, readFileSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { type Browser, type Frame, type Page, chromium } from 'playwright-core'
+import { BUILD_BRAND } from '../../common'
+import { SETTINGS_FILE_NAME, writeAppSetting } from '../../main/files'
 import { ROOT } from '../../tools/prepare.mjs'
 
 export interface ProgramOptions {
@@ -15,6 +17,8 @@ export interface ProgramOptions {
   /** The program's first file, when it is not the suite itself. */
   main?: string
   env?: Record<string, string>
+  /** Greeted by the introduction, which covers the home screen. */
+  isNewUser?: boolean
 }
 
 export interface StartedProgram {
@@ -52,6 +56,7 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
   mkdirSync(config, { recursive: true })
   // The port of an earlier start.
   for (const name of readdirSync(config)) rmSync(join(config, name, 'browser', PORT_FILE), { force: true })
+  if (!options.isNewUser) passIntroduction(options)
   const program = spawnProgram(options, ['pipe', 'pipe', 'pipe', 'ipc'])
   let output = ''
   for (const stream of [program.stdout!, program.stderr!]) stream.on('data', (text: Buffer) => (output += text.toString()))
@@ -80,6 +85,12 @@ export async function startProgram(options: ProgramOptions): Promise<StartedProg
       await untilThere(() => runningProfile(config) === undefined || undefined, 'the browser does not end')
     },
   }
+}
+
+function passIntroduction({ userData, env }: ProgramOptions): void {
+  const { userDataDirName } = BUILD_BRAND
+  const settings = join(userData, 'config', env?.DOVETRAIL_DEVELOPMENT ? `${userDataDirName} Dev` : userDataDirName, SETTINGS_FILE_NAME)
+  writeAppSetting(settings, 'onboardingSeen', true)
 }
 
 /** A start that finds the program running, and ends. Answers its exit code. */

@@ -25,5 +25,11 @@ export function buildMarkdownMenu({ menuItems }: EditorShell, view: MarkdownView
     SEPARATOR,
     menuItems.closeTab(),
   ]
-  return [{ label: tm('menuFile'), items }, menuItems.edit(), menuItems.view(), menuItems.window()]
+  return [
+    { label: tm('menuFile'), items },
+    menuItems.edit(),
+    menuItems.view(),
+    menuItems.window(),
+    { label: tm('menuHelp'), items: menuItems.help() },
+  ]
 }

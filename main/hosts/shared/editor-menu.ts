@@ -41,7 +41,13 @@ export function editorMenu(
     SEPARATOR,
     { label: tm('selectAll'), role: 'selectAll' },
   ] satisfies MenuItem[]
-  return [tidyMenu(tm('menuFile'), file), tidyMenu(labels.edit, edit), view, menuItems.window()]
+  return [
+    tidyMenu(tm('menuFile'), file),
+    tidyMenu(labels.edit, edit),
+    view,
+    menuItems.window(),
+    { label: tm('menuHelp'), items: menuItems.help() },
+  ]
 }
 
 /** The View menu of a page that enlarges its document, not everything around it. */

@@ -1,4 +1,4 @@
-// The brand's own names for new documents, in the languages that the brand has texts in; all others get the English ones.
+// The brand's own words, in the languages that it has texts in; all others get the English ones.
 
 import { brandLangOf, type BrandLang, type Lang } from '../../../common'
 
@@ -8,6 +8,7 @@ const TABLE = {
   menuNewSlide: { en: 'Presentation', ru: 'Презентация', pt: 'Apresentação' },
   menuNewMarkdown: { en: 'Markdown', ru: 'Markdown', pt: 'Markdown' },
   menuNewPdf: { en: 'PDF', ru: 'PDF', pt: 'PDF' },
+  ktMenuTerms: { en: 'Terms and Conditions of Use', ru: 'Пользовательское соглашение', pt: 'Termos e Condições de Utilização' },
 } satisfies Record<string, Record<BrandLang, string>>
 
 export type BrandTextKey = keyof typeof TABLE

@@ -94,10 +94,12 @@ export async function buildDocsMenu(shell: EditorShell, view: DocsView): Promise
       ...command('ai-proofread', tMenu('menuAiProofread')),
     ]),
     shell.menuItems.window(),
-    tidyMenu(tMenu('menuHelp'), [
+    tidyMenu(tm('menuHelp'), [
       ...command('shortcuts', labels.shortcuts, { shortcut: 'Control+/' }),
       SEPARATOR,
       { label: tMenu('menuDocsHelp'), isDisabled: true },
+      SEPARATOR,
+      ...shell.menuItems.help(),
     ]),
   ].filter(({ items }) => items!.length > 0)
 }

@@ -24,7 +24,6 @@ const EN = {
   menuAlignCenter: 'Center',
   menuTools: 'Tools',
   menuAiProofread: 'AI Proofread',
-  menuHelp: 'Help',
   menuDocsHelp: '{brandDocs} Help',
 }
 
@@ -52,7 +51,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: '居中',
     menuTools: '工具',
     menuAiProofread: 'AI 校对',
-    menuHelp: '帮助',
     menuDocsHelp: '{brandDocs} 帮助',
   },
   ja: {
@@ -77,7 +75,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: '中央揃え',
     menuTools: 'ツール',
     menuAiProofread: 'AI 校正',
-    menuHelp: 'ヘルプ',
     menuDocsHelp: '{brandDocs} ヘルプ',
   },
   ko: {
@@ -102,7 +99,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: '가운데 맞춤',
     menuTools: '도구',
     menuAiProofread: 'AI 교정',
-    menuHelp: '도움말',
     menuDocsHelp: '{brandDocs} 도움말',
   },
   fr: {
@@ -127,7 +123,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'Centrer',
     menuTools: 'Outils',
     menuAiProofread: 'Relecture par IA',
-    menuHelp: 'Aide',
     menuDocsHelp: 'Aide de {brandDocs}',
   },
   de: {
@@ -152,7 +147,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'Zentriert',
     menuTools: 'Extras',
     menuAiProofread: 'KI-Korrektur',
-    menuHelp: 'Hilfe',
     menuDocsHelp: '{brandDocs}-Hilfe',
   },
   es: {
@@ -177,7 +171,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'Centrar',
     menuTools: 'Herramientas',
     menuAiProofread: 'Revisión con IA',
-    menuHelp: 'Ayuda',
     menuDocsHelp: 'Ayuda de {brandDocs}',
   },
   th: {
@@ -202,7 +195,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'กึ่งกลาง',
     menuTools: 'เครื่องมือ',
     menuAiProofread: 'ตรวจทานด้วย AI',
-    menuHelp: 'วิธีใช้',
     menuDocsHelp: 'วิธีใช้ {brandDocs}',
   },
   id: {
@@ -227,7 +219,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'Tengah',
     menuTools: 'Alat',
     menuAiProofread: 'Koreksi AI',
-    menuHelp: 'Bantuan',
     menuDocsHelp: 'Bantuan {brandDocs}',
   },
   ru: {
@@ -252,7 +243,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'По центру',
     menuTools: 'Сервис',
     menuAiProofread: 'Проверка с ИИ',
-    menuHelp: 'Справка',
     menuDocsHelp: 'Справка {brandDocs}',
   },
   ar: {
@@ -277,7 +267,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'توسيط',
     menuTools: 'أدوات',
     menuAiProofread: 'تدقيق بالذكاء الاصطناعي',
-    menuHelp: 'مساعدة',
     menuDocsHelp: 'مساعدة {brandDocs}',
   },
   pt: {
@@ -302,7 +291,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'Centrar',
     menuTools: 'Ferramentas',
     menuAiProofread: 'Revisão com IA',
-    menuHelp: 'Ajuda',
     menuDocsHelp: 'Ajuda do {brandDocs}',
   },
   it: {
@@ -327,7 +315,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'Centra',
     menuTools: 'Strumenti',
     menuAiProofread: 'Revisione con IA',
-    menuHelp: 'Aiuto',
     menuDocsHelp: 'Aiuto di {brandDocs}',
   },
   pl: {
@@ -352,7 +339,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'Wyśrodkuj',
     menuTools: 'Narzędzia',
     menuAiProofread: 'Korekta AI',
-    menuHelp: 'Pomoc',
     menuDocsHelp: '{brandDocs} – pomoc',
   },
   nl: {
@@ -377,7 +363,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'Centreren',
     menuTools: 'Extra',
     menuAiProofread: 'AI-correctie',
-    menuHelp: 'Help',
     menuDocsHelp: 'Help voor {brandDocs}',
   },
   ms: {
@@ -402,7 +387,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'Tengah',
     menuTools: 'Alat',
     menuAiProofread: 'Semakan AI',
-    menuHelp: 'Bantuan',
     menuDocsHelp: 'Bantuan {brandDocs}',
   },
   he: {
@@ -427,7 +411,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'מרכוז',
     menuTools: 'כלים',
     menuAiProofread: 'הגהה באמצעות AI',
-    menuHelp: 'עזרה',
     menuDocsHelp: 'עזרה של {brandDocs}',
   },
   hi: {
@@ -452,7 +435,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: 'केंद्र में',
     menuTools: 'उपकरण',
     menuAiProofread: 'AI प्रूफ़रीडिंग',
-    menuHelp: 'सहायता',
     menuDocsHelp: '{brandDocs} सहायता',
   },
   'zh-TW': {
@@ -477,7 +459,6 @@ export const MENU_TEXTS: StringTables<keyof typeof EN> = {
     menuAlignCenter: '置中',
     menuTools: '工具',
     menuAiProofread: 'AI 校對',
-    menuHelp: '說明',
     menuDocsHelp: '{brandDocs} 說明',
   },
 }

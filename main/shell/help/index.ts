@@ -1,0 +1,1 @@
+export { answerNoticesRequests, openTerms } from './requests'

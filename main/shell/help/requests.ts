@@ -1,0 +1,40 @@
+// Answers the dialog about the program.
+
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { activeBrand } from '../../../common'
+import { ANY_PAGE, answerPages } from '../../../runtime/channel-table'
+import type { Runtime } from '../../../runtime/types'
+import { openOutside } from '../external-links'
+import { FEATURED_GROUPS, KESTRO_NOTICES, PLATFORM_PACKAGE, type NoticesSummary } from './channels'
+import { summarizeNotices } from './notices'
+
+const FEATURED_PACKAGES = [PLATFORM_PACKAGE, ...FEATURED_GROUPS.flatMap(({ components }) => Object.keys(components))]
+
+export function answerNoticesRequests({ channels, desktop, program }: Runtime): void {
+  const path = join(program.folders.resources, 'THIRD-PARTY-NOTICES.txt')
+  let summary: Promise<NoticesSummary | null> | undefined
+  answerPages(channels, KESTRO_NOTICES, ANY_PAGE, {
+    summary: () => (summary ??= readSummary(path)),
+    openFullList: () =>
+      desktop.openPath(path).then(
+        () => true,
+        () => false,
+      ),
+    openTerms: () => openTerms(desktop),
+  })
+}
+
+export function openTerms(desktop: Runtime['desktop']): void {
+  const { legal } = activeBrand()
+  if (legal) openOutside(desktop, legal.termsUrl)
+}
+
+async function readSummary(path: string): Promise<NoticesSummary | null> {
+  try {
+    return summarizeNotices(await readFile(path, 'utf8'), FEATURED_PACKAGES)
+  } catch (error) {
+    console.warn('[shell] the notices cannot be read:', error)
+    return null
+  }
+}
