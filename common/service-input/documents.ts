@@ -56,7 +56,7 @@ export function draftingStartInput(input: unknown) {
     libraryTemplateId: positive(libraryTemplateId) ?? null,
     templateDocumentId: documentId(templateDocumentId),
     projectUuid: uuidOf(projectUuid),
-    enrichment: oneOf(['rag', 'full'] as const, enrichment) ?? 'off',
+    enrichment: oneOf(['rag', 'full'] as const, enrichment) ?? ('off' as const),
     continueTaskId: positive(continueTaskId) ?? null,
   }
 }

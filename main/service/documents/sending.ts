@@ -4,11 +4,11 @@ import { basename } from 'node:path'
 import { recordOf } from '../../../common'
 import { documentIdOf } from '../../../common/service-input'
 import { KestroHttpError } from '../errors'
-import type { CloudUploadResult, CloudUploadTarget } from '../records/cloud-documents'
+import type { CloudUploadResult } from '../records/cloud-documents'
 import type { CloudAccount } from './cloud-account'
 import { numberOf, readCurrentFile, versionIdOf } from './current-file'
 import { isAsExchanged, type CloudFileMeta } from './known-copies'
-import { holdsBytes, readFileToSend, send, type FileToSend } from './transfer'
+import { holdsBytes, readFileToSend, send, type FileToSend, type SendTarget } from './transfer'
 
 const TOO_LARGE = { status: 'error', code: 'too-large' } as const
 
@@ -42,7 +42,7 @@ export interface SentDocument {
 }
 
 /** The file stands for the new document from then on. Nothing when it is larger than the service takes. */
-export async function sendDocument(account: CloudAccount, path: string, target?: CloudUploadTarget): Promise<SentDocument | undefined> {
+export async function sendDocument(account: CloudAccount, path: string, target?: SendTarget): Promise<SentDocument | undefined> {
   const file = await readFileToSend(path)
   if (!file) return undefined
   const answer = recordOf(await send(account, '/api/office/documents', file, target))

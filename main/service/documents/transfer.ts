@@ -21,6 +21,9 @@ const SLOWEST_BYTES_PER_MS = 60
 
 export type TellProgress = (received: number, total: number) => void
 
+/** The service has its own place and role for a document that says none. */
+export type SendTarget = Pick<CloudUploadTarget, 'projectUuid'> & Partial<CloudUploadTarget>
+
 export interface FileToSend extends FileState {
   path: string
   bytes: Uint8Array<ArrayBuffer>
@@ -74,13 +77,13 @@ export async function readFileToSend(path: string): Promise<FileToSend | undefin
   }
 }
 
-export async function send(account: CloudAccount, url: string, file: FileToSend, target?: CloudUploadTarget): Promise<unknown> {
+export async function send(account: CloudAccount, url: string, file: FileToSend, target?: SendTarget): Promise<unknown> {
   const form = new FormData()
   form.append('file', new Blob([file.bytes], { type: 'application/octet-stream' }), basename(file.path))
   if (target) {
     form.append('projectUuid', target.projectUuid)
-    if (target.folderId !== null) form.append('folderId', String(target.folderId))
-    form.append('role', target.role)
+    if (target.folderId) form.append('folderId', String(target.folderId))
+    if (target.role) form.append('role', target.role)
   }
   return account.json(url, { method: 'POST', body: form }, { timeoutMs: ANSWER_MS + file.size / SLOWEST_BYTES_PER_MS })
 }

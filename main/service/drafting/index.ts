@@ -1,0 +1,2 @@
+export { cancelDrafting, startDrafting } from './drafting'
+export { chatDigest, listStructureTemplates, searchLibrary } from './library'
