@@ -9,7 +9,7 @@ import { createRuntime } from '../runtime'
 import type { Beginning } from '../runtime/begin'
 import { channelsOf } from '../runtime/channel-table'
 import type { Runtime } from '../runtime/types'
-import { AI_SETTINGS } from './ai/channels'
+import { AI_SETTINGS, CLOUD_PROJECTS } from './ai/channels'
 import type { SystemFonts } from './fonts/system'
 import { KnownFiles, extensionOf } from './files'
 import { ProjectStore, answerChatRequests, answerProjectRequests } from './projects'
@@ -73,6 +73,7 @@ export function connectParts(runtime: Runtime): { shell: Shell; services: Promis
       .concat(
         DROP_OPEN_CHANNEL,
         channelsOf(AI_SETTINGS),
+        channelsOf(CLOUD_PROJECTS),
         channelsOf(USAGE),
         channelsOf(KESTRO_NOTICES),
         Object.values(SERVICE_OBJECTS).flatMap(channelsOf),

@@ -1,7 +1,7 @@
 // The home screen's operations: files, new documents, settings.
 
 import { AI_PROVIDERS, BUILD_BRAND, isLang, recordOf, textOf, type Lang } from '../../common'
-import { AI_SETTINGS } from '../../main/ai/channels'
+import { AI_SETTINGS, CLOUD_PROJECTS } from '../../main/ai/channels'
 import { USAGE } from '../../main/usage/channels'
 import {
   HOME_CHANNELS as HOME,
@@ -74,6 +74,7 @@ export function homeOperations(link: PageLink) {
 
     ...operationsOf(link, USAGE),
     ...operationsOf(link, AI_SETTINGS),
+    ...operationsOf(link, CLOUD_PROJECTS),
     /** What the user may choose from: a brand that hides the cloud offers its own service alone. */
     getAiProviders: () => AI_PROVIDERS.filter(({ id }) => id === 'kestro' || !BUILD_BRAND.hideOstrivanFeatures),
   }

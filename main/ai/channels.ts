@@ -182,3 +182,36 @@ export const AI_SETTINGS = channelTable('ai-settings', {
     cloudLogin: form<() => void>(),
   },
 })
+
+export interface CloudProject {
+  projectId: string
+  title: string
+  kind: 'docs' | 'sheets' | 'slides' | 'other'
+  /** 0 when it is not known. */
+  ctimeMs: number
+  /** A path on the cloud's site. */
+  projectUrl: string
+}
+
+export interface CloudProjectsSnapshot {
+  /** False when nobody is signed in to the cloud. */
+  available: boolean
+  /** Newest first. */
+  projects: CloudProject[]
+  /** When the whole list was fetched; 0 when that is not known. */
+  syncedAt: number
+}
+
+/** The user's earlier projects in the cloud. */
+export const CLOUD_PROJECTS = channelTable('cloud-projects', {
+  requests: {
+    /** As they were last seen. */
+    cloudProjectsCached: form<() => CloudProjectsSnapshot | null>(),
+    /** Null when the cloud does not answer. */
+    cloudProjectsSync: form<() => CloudProjectsSnapshot | null>(),
+    /** In the browser. */
+    openCloudProject: form<(projectUrl: string) => void>(),
+    /** Signs out of the cloud; its projects are forgotten here. */
+    accountLogout: form<() => void>(),
+  },
+})

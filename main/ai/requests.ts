@@ -3,8 +3,8 @@
 import { errorText, flag, number, optional, record, text } from '../../common'
 import { ANY_PAGE, answerPages, checked } from '../../runtime/channel-table'
 import { aiSettings, streamRequest } from './asked'
-import { AI_SETTINGS, ASSISTANT } from './channels'
-import { vrxGenerateImage, vrxLoginInfo } from './cloud'
+import { AI_SETTINGS, ASSISTANT, CLOUD_PROJECTS } from './channels'
+import { CloudProjects, cloudProjectExternalUrl, vrxGenerateImage, vrxLoginInfo } from './cloud'
 import { FoundPictures } from './found-pictures'
 import { areCloudToolsOn, readSettings, type AiHost } from './host'
 import { imageSearch, webSearch, type SearchServices } from './search'
@@ -53,6 +53,24 @@ export function answerAiRequests(host: AiHost): void {
       return { loggedIn: true, ...(email && { email }) }
     }),
     cloudLogin: () => signIn.ensureDovetrailLogin(url => host.openUrl(url)),
+  })
+
+  const projects = new CloudProjects(tool, runtime.program.folders.userData)
+  answerPages(runtime.channels, CLOUD_PROJECTS, ANY_PAGE, {
+    cloudProjectsCached: () => projects.readCloudProjectsStore(),
+    cloudProjectsSync: () =>
+      projects.syncCloudProjects().catch(error => {
+        console.warn('[vrx] the cloud projects could not be listed:', errorText(error))
+        return null
+      }),
+    openCloudProject: checked([text], (_, projectUrl) => {
+      const url = cloudProjectExternalUrl(projectUrl)
+      if (url) host.openUrl(url)
+    }),
+    accountLogout: async () => {
+      await signIn.dovetrailLogout()
+      projects.clearCloudProjectsStore()
+    },
   })
 }
 

@@ -11,12 +11,12 @@ import {
   vrxConvertPdfToDocx,
   vrxGenerateImage,
   vrxImageSearch,
-  vrxListPastProjects,
   vrxLoginInfo,
   vrxSlideGenerate,
   vrxWebSearch,
   type LoginProgress,
 } from '.'
+import { vrxListPastProjects } from './tool-commands'
 
 const KEEPER = {
   encrypt: async (secret: string) => Buffer.from(`sealed:${Buffer.from(secret).toString('base64')}`),

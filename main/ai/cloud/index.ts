@@ -1,3 +1,4 @@
+export { CloudProjects, cloudProjectExternalUrl } from './past-projects'
 export { CloudSignIn, type LoginProgress } from './sign-in'
 export {
   isStockPhoto,
@@ -6,7 +7,6 @@ export {
   vrxConvertPdfToDocx,
   vrxGenerateImage,
   vrxImageSearch,
-  vrxListPastProjects,
   vrxLoginInfo,
   vrxWebSearch,
 } from './tool-commands'
