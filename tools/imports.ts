@@ -47,7 +47,16 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/pdf/pdfium': [],
   'main/pdf/png': [SYSTEM],
   'main/pdf/layout': ['main/pdf/pdfium', 'main/pdf/png', 'main/office-graphics'],
-  'main/pdf/edit': ['main/pdf/pdfium', 'main/pdf/png', 'main/fonts/text-metrics', 'main/office-graphics'],
+  // Entered by itself, because edits of pages measure with it too.
+  'main/pdf/layout/measures': [],
+  'main/pdf/edit': [
+    'main/pdf/pdfium',
+    'main/pdf/png',
+    'main/pdf/layout/measures',
+    'main/fonts/embedding',
+    'main/fonts/text-metrics',
+    'main/office-graphics',
+  ],
   'main/pdf/rebuild': ['main/pdf/layout', 'main/fonts/family-key'],
   'main/pdf/to-docx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/docx', 'main/office-graphics'],
   'main/pdf/to-pptx': ['main/pdf/layout', 'main/pdf/rebuild', 'main/pptx', 'main/office-graphics'],
@@ -74,7 +83,18 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
   'main/fonts/family-key': [],
   // Entered by itself, because documents need no more of the fonts, and no shaping engine.
   'main/fonts/system': [SYSTEM, 'main/files', 'main/fonts'],
+  // Entered by themselves, because edits of PDF pages need no more of the fonts.
+  'main/fonts/embedding': ['main/fonts'],
+  'main/fonts/edit-fonts': [SYSTEM, 'main/files', 'main/fonts', 'main/fonts/embedding', 'main/fonts/system'],
   'main/pdf/installed-pdfium': [SYSTEM, 'main/pdf/pdfium'],
+  'main/pdf/installed-pdf-tools': [
+    SYSTEM,
+    'main/fonts/edit-fonts',
+    'main/fonts/embedding',
+    'main/fonts/system',
+    'main/pdf/edit',
+    'main/pdf/installed-pdfium',
+  ],
   'main/pdf/analysis': [SYSTEM, 'main/files', 'main/pdf/installed-pdfium', 'main/pdf/layout'],
   'main/pdf/convert': [
     SYSTEM,
@@ -107,7 +127,15 @@ export const MAY_IMPORT: Record<string, readonly string[]> = {
     'main/slides/render',
     'modules/slides/painting',
   ],
-  'main/pdf/host': [...HOST, 'main/pdf/installed-pdfium', 'main/pdf/analysis', 'main/pdf/edit', 'main/pdf/convert'],
+  'main/pdf/host': [
+    ...HOST,
+    'main/pdf/pdfium',
+    'main/pdf/installed-pdfium',
+    'main/pdf/installed-pdf-tools',
+    'main/pdf/analysis',
+    'main/pdf/edit',
+    'main/pdf/convert',
+  ],
   'main/service': [SYSTEM, 'runtime', 'main/files', 'main/web'],
   // Types only: what the service tells of, as pages get it.
   'main/service/records': ['common/service-input'],

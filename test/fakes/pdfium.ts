@@ -1,5 +1,7 @@
 // One PDFium for all tests of a worker: a document is closed again by whoever opens it.
 
+import type { PdfTools } from '../../main/pdf/edit'
+import { startPdfTools } from '../../main/pdf/installed-pdf-tools'
 import { startInstalledPdfium } from '../../main/pdf/installed-pdfium'
 import { withAlloc, withPdfDocument, type Pdfium } from '../../main/pdf/pdfium'
 
@@ -10,6 +12,13 @@ let starting: Promise<Pdfium> | undefined
 
 export function testPdfium(): Promise<Pdfium> {
   return (starting ??= startInstalledPdfium())
+}
+
+let startingTools: Promise<PdfTools> | undefined
+
+/** They have a PDFium of their own. */
+export function testPdfTools(): Promise<PdfTools> {
+  return (startingTools ??= startPdfTools())
 }
 
 /** The letters on each line of each page, from left to right. */

@@ -1,6 +1,7 @@
 // Families of the same kind, for those that are not there under any name.
 
 import { PLATFORM } from '../../../common'
+import { SERIF_RE, classifyFamily } from '../family-kind'
 import type { SubstScript } from '../text-metrics'
 
 const JA_RE =
@@ -9,9 +10,6 @@ const KO_RE =
   /[\uac00-\ud7a3\u1100-\u11ff\u3130-\u318f]|malgun|batang|gulim|dotum|gungsuh|myeongjo|myungjo|nanum|korean|hangul|apple (?:sd )?gothic|applemyungjo|(?:sans|serif) kr\b/i
 const TC_RE =
   /jhenghei|mingliu|biaukai|dfkai|kaiu|正黑|細明|標楷|蘋方|儷[黑宋]|-繁|繁體|pingfang (?:tc|hk)|(?:heiti|songti|kaiti|lihei|lisong) tc|(?:sans|serif) (?:tc|hk)\b/i
-const MONO_RE = /mono|courier|consolas|menlo|monaco|code|typewriter/i
-const SERIF_RE =
-  /serif|roman|garamond|georgia|playfair|didot|bodoni|baskerville|caslon|palatino|antiqua|minion|lora|merriweather|crimson|spectral|charter|literata|song|songti|宋|mincho|明朝|ming|batang|바탕|myeongjo|명조|gungsuh|궁서|細明|標楷|儷宋/i
 
 const SUBSTITUTES = {
   serif: ['Georgia', 'Times New Roman'],
@@ -52,9 +50,4 @@ function classifyCjkScript(family: string): 'ja' | 'ko' | 'tc' | undefined {
   if (JA_RE.test(name)) return 'ja'
   if (KO_RE.test(name)) return 'ko'
   return TC_RE.test(name) ? 'tc' : undefined
-}
-
-function classifyFamily(family: string): 'mono' | 'serif' | 'sans' {
-  if (MONO_RE.test(family)) return 'mono'
-  return SERIF_RE.test(family) ? 'serif' : 'sans'
 }

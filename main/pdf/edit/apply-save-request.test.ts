@@ -2,7 +2,7 @@ import { createCanvas } from '@napi-rs/canvas'
 import { PDFDocument, PDFName, type PDFDict, type PDFHexString } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { pdfBytes, text } from '../../../test/fakes/pdf'
-import { linesOfPdf, testPdfium } from '../../../test/fakes/pdfium'
+import { linesOfPdf, testPdfTools, testPdfium } from '../../../test/fakes/pdfium'
 import { applySaveRequest } from '.'
 import type { PdfDrawing, PdfMarkup, PdfNote, PdfRect, PdfSaveRequest } from './channels'
 import { readStaticFormFills } from './form-fills'
@@ -10,7 +10,7 @@ import { readStaticFormFills } from './form-fills'
 const pdfium = await testPdfium()
 const NOW_MS = Date.UTC(2026, 4, 3)
 const apply = (bytes: Uint8Array, changes: Partial<PdfSaveRequest>, author?: string) =>
-  applySaveRequest(bytes, { path: '/a.pdf', formValues: [], markups: [], ...changes }, { author, nowMs: NOW_MS })
+  applySaveRequest(bytes, { path: '/a.pdf', formValues: [], markups: [], ...changes }, { author, nowMs: NOW_MS }, testPdfTools)
 const PAGES = pdfBytes([text(60, 700, 'First'), { content: text(60, 700, 'Second'), entries: '/Rotate 90' }])
 
 async function annotationsOf(bytes: Uint8Array): Promise<PDFDict[][]> {
@@ -162,9 +162,4 @@ test('keywords keep their bounds, and an empty title is one', async () => {
     'title deed, lease, sale',
     NOW_MS,
   ])
-})
-
-test('what cannot be written yet fails the save instead of getting lost', async () => {
-  const annotDeletes = [{ pageIndex: 0, subtype: 'note' as const, rect: [0, 0, 1, 1] as PdfRect }]
-  await expect(apply(PAGES, { annotDeletes })).rejects.toMatchObject({ code: 'not-supported' })
 })

@@ -5,11 +5,14 @@ import { CodedError } from '../../../common'
 import { addDrawing, addMarkup, addNote, addPicture, drawStamp, editNote, type WrittenNotes } from './annotations'
 import { arrangePages } from './pages'
 import type { PdfDrawing, PdfSaveRequest, PdfSkips } from './channels'
+import { editContent, hasContentEdits, verifyContent, type PdfTools } from './edit-content'
 import { finalPageIndex, movedFills, writeStaticFormFills } from './form-fills'
 import { fillForm } from './form-values'
 import { setMetadata } from './metadata'
+import { labelOpenTypeFonts } from './open-type-fonts'
+import type { PdfVerifyFailure } from './page-content'
 
-export class PdfEditError extends CodedError<'not-supported' | 'damaged-result'> {}
+export class PdfEditError extends CodedError<'damaged-result'> {}
 
 export interface AppliedRequest extends PdfSkips {
   bytes: Uint8Array
@@ -21,15 +24,18 @@ export interface SaveOrigin {
   nowMs: number
 }
 
-/** What changes inside the pages' content cannot be written yet: it is refused rather than left out of the file. */
-const NOT_WRITTEN = ['annotDeletes', 'textEdits', 'textInserts', 'imageEdits'] satisfies (keyof PdfSaveRequest)[]
-
-export async function applySaveRequest(bytes: Uint8Array, request: PdfSaveRequest, origin: SaveOrigin): Promise<AppliedRequest> {
-  const refused = NOT_WRITTEN.filter(name => request[name]?.length)
-  if (refused.length > 0) throw new PdfEditError('not-supported', `this cannot be saved yet: ${refused.join(', ')}`)
-
+/** `startTools` is called when something changes what the pages themselves draw. */
+export async function applySaveRequest(
+  bytes: Uint8Array,
+  request: PdfSaveRequest,
+  origin: SaveOrigin,
+  startTools: () => Promise<PdfTools>,
+): Promise<AppliedRequest> {
+  const tools = hasContentEdits(request) ? await startTools() : undefined
+  const content = tools && editContent(tools, bytes, request)
   const { formValues, staticFormFills, metadata } = request
-  const doc = await PDFDocument.load(bytes, { updateMetadata: false })
+  const doc = await PDFDocument.load(content?.bytes ?? bytes, { updateMetadata: false })
+  if (content) labelOpenTypeFonts(doc)
   if (formValues.length > 0) fillForm(doc, formValues)
   const pages = doc.getPages()
   for (const { pageIndex, delta } of request.rotations ?? []) {
@@ -45,7 +51,20 @@ export async function applySaveRequest(bytes: Uint8Array, request: PdfSaveReques
   }
   const result = await write(doc, formValues.length > 0)
   await readBack(result, arranged)
-  return { bytes: result }
+  if (content) checkContent(verifyContent(tools, result, content, index => placeOf(arranged, pages[index])))
+  return { bytes: result, ...content?.skips }
+}
+
+function placeOf(arranged: readonly PDFPage[], page: PDFPage | undefined): number | undefined {
+  const place = page ? arranged.indexOf(page) : -1
+  return place < 0 ? undefined : place
+}
+
+function checkContent(failures: readonly PdfVerifyFailure[]): void {
+  if (failures.length === 0) return
+  const pages = [...new Set(failures.map(({ pageIndex }) => pageIndex + 1))].toSorted((a, b) => a - b)
+  const text = `save-verify-failed pages=${pages.join(',')}: ${failures[0]!.reason}; the file was not written`
+  throw new PdfEditError('damaged-result', text)
 }
 
 /** What names a page that the file does not have is passed over. */

@@ -16,6 +16,8 @@ export interface PdfContext extends PdfParts {
   readonly recovery: RecoveryCopies
   /** Saves of one file follow each other. */
   readonly saves: Turns
+  /** The folder that keeps the list of installed fonts from run to run. */
+  readonly fontCache: string
   /** Blank documents that this run has made and nobody has named yet. */
   readonly untitled: Set<string>
 }

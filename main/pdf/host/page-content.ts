@@ -1,9 +1,11 @@
 // What the page asks about its document before it edits texts and pictures.
 
+import { flag, list, number, optional, record, text, wholeNumber, type Check } from '../../../common'
 import { checked } from '../../../runtime/channel-table'
-import { CodedError, flag, list, number, optional, record, text, wholeNumber, type Check } from '../../../common'
+import { workerCaller } from '../../files'
 import type { PageImageRequest, PagePreviewRequest, PdfAnnotDelete, PdfEditFace, PdfRect, PdfTextEdit } from '../edit/channels'
-import type { PdfView } from './context'
+import type { PdfContext, PdfView } from './context'
+import type { PageContentJobs } from './page-content.worker'
 
 const rect: Check<PdfRect> = value => {
   const corners = list(number)(value)
@@ -25,16 +27,26 @@ const preview = record<PagePreviewRequest>({
   rotate: wholeNumber,
 })
 
-/** The engine follows. */
-const later = (): never => {
-  throw new CodedError('not-supported', 'pdf: this cannot be answered yet')
+const inContentWorker = workerCaller<PageContentJobs>(import.meta.url, 'page-content')
+
+export function answersAboutContent({ fontCache }: PdfContext) {
+  return {
+    checkTextEdits: checked([edits as Check<PdfTextEdit[]>], (view: PdfView, asked: PdfTextEdit[]) =>
+      inContentWorker('checkTextEdits', bytesOf(view), asked),
+    ),
+    listEditFonts: () => inContentWorker('listEditFonts', fontCache),
+    canDrawText: checked([text, optional(face)], (_view: PdfView, words: string, wanted?: PdfEditFace) =>
+      inContentWorker('canDrawText', fontCache, words, wanted),
+    ),
+    listPageImages: (view: PdfView) => inContentWorker('listPageImages', bytesOf(view)),
+    drawPageImage: checked([image], (view: PdfView, request: PageImageRequest) => inContentWorker('drawPageImage', bytesOf(view), request)),
+    drawPagePreview: checked([preview], (view: PdfView, request: PagePreviewRequest) =>
+      inContentWorker('drawPagePreview', bytesOf(view), request),
+    ),
+  }
 }
 
-export const contentAnswers = {
-  checkTextEdits: checked<PdfView, [PdfTextEdit[]], never>([edits as Check<PdfTextEdit[]>], later),
-  listEditFonts: later,
-  canDrawText: checked<PdfView, [string, PdfEditFace?], never>([text, optional(face)], later),
-  listPageImages: later,
-  drawPageImage: checked<PdfView, [PageImageRequest], never>([image], later),
-  drawPagePreview: checked<PdfView, [PagePreviewRequest], never>([preview], later),
+function bytesOf({ bytes }: PdfView): Uint8Array {
+  if (!bytes) throw new Error('pdf: no document is open')
+  return bytes
 }

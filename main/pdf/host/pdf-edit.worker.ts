@@ -13,12 +13,17 @@ import {
   setPageSize,
   splitIntoTiles,
   splitPdf,
+  type AppliedRequest,
   type PagesInserted,
+  type SaveOrigin,
 } from '../edit'
+import type { PdfSaveRequest } from '../edit/channels'
+import { startPdfTools } from '../installed-pdf-tools'
 import type { NewPdf, PageChange } from './channels'
 
 const jobs = {
-  apply: applySaveRequest,
+  apply: (pdf: Uint8Array, request: PdfSaveRequest, origin: SaveOrigin, fontCache: string): Promise<AppliedRequest> =>
+    applySaveRequest(pdf, request, origin, () => startPdfTools(fontCache)),
   split: splitPdf,
   extract: extractPages,
 

@@ -13,7 +13,7 @@ import type { PdfSaveRequest } from '../edit/channels'
 import { PDF, type SignatureData } from './channels'
 import type { PdfContext, PdfParts, PdfView } from './context'
 import { openFile } from './open-file'
-import { contentAnswers } from './page-content'
+import { answersAboutContent } from './page-content'
 import { changePages, exportPictures, makePdf, newPdf, pageChange, splitIntoFiles } from './pages'
 import { buildPdfMenu } from './pdf-menu'
 import { writeRecoveryCopy } from './recovery-copy'
@@ -28,6 +28,7 @@ export function createPdfHost(shell: EditorShell, parts: PdfParts): EditorHost {
     views: new PageRecords(),
     recovery: new RecoveryCopies(join(userData, 'pdf-autosave'), 'json'),
     saves: new Turns(),
+    fontCache: join(userData, 'font-metrics'),
     untitled: new Set(),
   }
   answerRequests(context, new Signatures(userData))
@@ -98,7 +99,7 @@ function answerRequests(context: PdfContext, signatures: Signatures): void {
     // What is no signature is passed over there.
     addSignature: checked([value => value as SignatureData], (_, data) => signatures.add(data)),
     removeSignature: checked([text], (_, id) => signatures.remove(id)),
-    ...contentAnswers,
+    ...answersAboutContent(context),
     reportUnsaved: checked([flag], (view, isUnsaved) => void (view.isUnsaved = isUnsaved)),
   })
 }

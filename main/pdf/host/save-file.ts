@@ -13,14 +13,14 @@ export const inEditWorker = workerCaller<PdfEditJobs>(import.meta.url, 'pdf-edit
 
 /** The very bytes of the file when nothing has changed: so protected documents can be copied and printed. */
 export async function applyChanges(
-  { profileName }: PdfContext,
+  { profileName, fontCache }: PdfContext,
   { bytes, path }: PdfView,
   request: PdfSaveRequest,
 ): Promise<AppliedRequest> {
   if (!bytes || request.path !== path) throw new Error('pdf: path not granted to this view')
   const hasChanges = Object.values(request).some(value => (Array.isArray(value) ? value.length > 0 : typeof value === 'object'))
   if (!hasChanges) return { bytes }
-  return inEditWorker('apply', bytes, request, { author: await profileName(), nowMs: Date.now() })
+  return inEditWorker('apply', bytes, request, { author: await profileName(), nowMs: Date.now() }, fontCache)
 }
 
 export async function savePdfFile(context: PdfContext, view: PdfView, request: PdfSaveRequest): Promise<PdfSaveResult> {

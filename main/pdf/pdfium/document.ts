@@ -1,7 +1,7 @@
 // A document is open for as long as one function works with it.
 
 import { CodedError } from '../../../common'
-import { withBytes, withText } from './memory'
+import { withAlloc, withBytes, withText } from './memory'
 import type { Pdfium } from './module'
 
 export type PdfLoadErrorCode = 'corrupt' | 'password-required' | 'unsupported'
@@ -31,6 +31,21 @@ export function withPdfDocument<Result>(pdfium: Pdfium, bytes: Uint8Array, use: 
   }
   // PDFium reads from these bytes until the document is closed.
   return withBytes(pdfium, bytes, file => (password === undefined ? open(file, 0) : withText(pdfium, password, text => open(file, text))))
+}
+
+/** The whole document anew, with what has changed in it. */
+export function savePdfDocument(pdfium: Pdfium, doc: number): Uint8Array {
+  const writer = pdfium.PDFiumExt_OpenFileWriter()
+  try {
+    if (!pdfium.PDFiumExt_SaveAsCopy(doc, writer)) throw new Error('PDFium SaveAsCopy failed')
+    const size = pdfium.PDFiumExt_GetFileWriterSize(writer)
+    return withAlloc(pdfium, size, buffer => {
+      pdfium.PDFiumExt_GetFileWriterData(writer, buffer, size)
+      return pdfium.memory.HEAPU8.slice(buffer, buffer + size)
+    })
+  } finally {
+    pdfium.PDFiumExt_CloseFileWriter(writer)
+  }
 }
 
 function loadError(pdfiumError: number): PdfLoadError {

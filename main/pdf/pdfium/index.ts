@@ -1,6 +1,16 @@
 export { startPdfium, type Pdfium } from './module'
-export { PdfLoadError, withPdfDocument, type PdfLoadErrorCode } from './document'
-export { PdfiumMemoryError, readBytes, readUtf16, readUtf8, withAlloc, withBytes, withText } from './memory'
+export { PdfLoadError, savePdfDocument, withPdfDocument, type PdfLoadErrorCode } from './document'
+export { PdfiumMemoryError, readBytes, readUtf16, readUtf8, withAlloc, withBytes, withText, withUtf16 } from './memory'
+export {
+  fillColor,
+  objectBounds,
+  objectMatrix,
+  strokeColor,
+  topObjects,
+  type ObjectBox,
+  type ObjectColor,
+  type ObjectMatrix,
+} from './objects'
 export { bitmapToRgba, type RgbaImage } from './bitmap'
 export {
   BITMAP_FORMAT_BGR,
@@ -17,4 +27,5 @@ export {
   FPDF_PAGEOBJ_TEXT,
   FPDF_SEGMENT_BEZIERTO,
   FPDF_SEGMENT_MOVETO,
+  FPDF_TEXTRENDERMODE_INVISIBLE,
 } from './constants'

@@ -28,6 +28,16 @@ export function withText<Result>(pdfium: Pdfium, text: string, use: (pointer: nu
   return withBytes(pdfium, new TextEncoder().encode(`${text}\0`), use)
 }
 
+/** Lends `text` as UTF-16 with the zero that ends it. */
+export function withUtf16<Result>(pdfium: Pdfium, text: string, use: (pointer: number) => Result): Result {
+  const bytes = new Uint8Array(2 * text.length + 2)
+  for (let at = 0; at < text.length; at++) {
+    bytes[2 * at] = text.charCodeAt(at) & 0xff
+    bytes[2 * at + 1] = text.charCodeAt(at) >> 8
+  }
+  return withBytes(pdfium, bytes, use)
+}
+
 /**
  * The bytes that a function gives when it is asked twice: first without a buffer for the length, then with one. Nothing when the
  * length is not positive.

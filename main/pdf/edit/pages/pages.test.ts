@@ -1,7 +1,7 @@
 import { PDFDocument, degrees } from '@pdfme/pdf-lib'
 import { expect, test } from 'vitest'
 import { pdfBytes, text } from '../../../../test/fakes/pdf'
-import { linesOfPdf, testPdfium } from '../../../../test/fakes/pdfium'
+import { linesOfPdf, testPdfTools, testPdfium } from '../../../../test/fakes/pdfium'
 import {
   applySaveRequest,
   cropPages,
@@ -48,7 +48,7 @@ test('pages from several places are replaced by one block, and what was on them 
 test('entries on a form stay on their page when others come and go', async () => {
   const fill = (pageIndex: number) => ({ id: `${pageIndex}`, kind: 'check' as const, pageIndex, rect: [0, 0, 9, 9] as [0, 0, 9, 9] })
   const request = { path: '', formValues: [], markups: [], staticFormFills: [0, 1, 4].map(fill) }
-  const { bytes: filled } = await applySaveRequest(FIVE, request, { nowMs: 0 })
+  const { bytes: filled } = await applySaveRequest(FIVE, request, { nowMs: 0 }, testPdfTools)
   const placesIn = async (bytes: Uint8Array): Promise<string> =>
     readStaticFormFills(await open(bytes))
       .map(({ id, pageIndex }) => `${id}:${pageIndex}`)

@@ -7,12 +7,16 @@ import {
   FPDF_PAGEOBJ_PATH,
   FPDF_PAGEOBJ_SHADING,
   FPDF_PAGEOBJ_TEXT,
+  fillColor,
+  objectBounds,
+  strokeColor,
+  topObjects,
   type Pdfium,
   type RgbaImage,
 } from '../../pdfium'
 import { intersectRects, mapRect, rectHeight, rectWidth, type Matrix } from '../measures'
 import type { PageRender } from '../records'
-import { fillColor, formObjects, objectBounds, strokeColor, topObjects } from './page-objects'
+import { formObjects } from './page-objects'
 import { ALPHA_OPAQUE_MIN, renderImageObject } from './read-image'
 import { drawMode } from './read-path'
 import { keepObjects, pngOf, renderPixels, wholePage, withPageCopy } from './renders'

@@ -1,6 +1,6 @@
 // One page of an open document as the analysis wants it: characters, pictures and drawings on the page as it is shown.
 
-import { FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_PATH } from '../../pdfium'
+import { FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_PATH, objectBounds, topObjects } from '../../pdfium'
 import { holdsCenterOf, intersectArea, isSlantOf, mapRect, overlapRatio, rectArea, rectAround, type Rect } from '../measures'
 import type { ExtractedChar, ExtractedImage, ExtractedPage, ExtractedPath, PageRender } from '../records'
 import { turnChars, type PageTurn } from '../text'
@@ -8,7 +8,7 @@ import { detectVectorRegions } from '../vector-art'
 import { detectBackgroundStack, renderPageBackground } from './background-stack'
 import { placeCheckbox, readWidgetCheckboxChars } from './checkboxes'
 import { markInklessChars } from './inkless'
-import { objectBounds, paintedObjects, topObjects } from './page-objects'
+import { paintedObjects } from './page-objects'
 import type { OpenPage } from './open-pages'
 import { quarterTurns, turnImages, turnPaths } from './page-space'
 import { BAD_UNICODE_MIN_CHARS, assessQuality, hasRealText, isControlCode, isTextChar, recoverOcrOverlay } from './quality'

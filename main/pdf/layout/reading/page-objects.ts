@@ -1,6 +1,15 @@
 // What a page paints, object by object, forms entered and clips followed.
 
-import { FPDF_PAGEOBJ_FORM, FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_PATH, withAlloc, type Pdfium } from '../../pdfium'
+import {
+  FPDF_PAGEOBJ_FORM,
+  FPDF_PAGEOBJ_IMAGE,
+  FPDF_PAGEOBJ_PATH,
+  fillColor,
+  objectMatrix,
+  topObjects,
+  withAlloc,
+  type Pdfium,
+} from '../../pdfium'
 import { IDENTITY, composeMatrix, intersectRects, mapRect, rectAround, type Matrix, type Point, type Rect } from '../measures'
 
 /** Forms within forms are followed this far. */
@@ -25,10 +34,6 @@ export interface PaintedObject {
 export function* paintedObjects(pdfium: Pdfium, page: number, skipped: number): Generator<PaintedObject> {
   const whole = { matrix: IDENTITY, formAlpha: 255 }
   for (const [z, handle] of topObjects(pdfium, page).entries()) if (z >= skipped) yield* visit(pdfium, handle, z, 0, whole)
-}
-
-export function topObjects(pdfium: Pdfium, page: number): number[] {
-  return Array.from({ length: Math.max(0, pdfium.FPDFPage_CountObjects(page)) }, (_, index) => pdfium.FPDFPage_GetObject(page, index))
 }
 
 export function formObjects(pdfium: Pdfium, form: number): number[] {
@@ -87,44 +92,4 @@ export function readPoint(pdfium: Pdfium, segment: number, buffer: number): Poin
   if (segment === 0 || !pdfium.FPDFPathSegment_GetPoint(segment, buffer, buffer + 4)) return undefined
   const { HEAPF32 } = pdfium.memory
   return { x: HEAPF32[buffer >> 2]!, y: HEAPF32[(buffer >> 2) + 1]! }
-}
-
-export function objectMatrix(pdfium: Pdfium, object: number): Matrix | undefined {
-  return withAlloc(pdfium, 24, buffer => {
-    if (!pdfium.FPDFPageObj_GetMatrix(object, buffer)) return undefined
-    const [a, b, c, d, e, f] = pdfium.memory.HEAPF32.subarray(buffer >> 2, (buffer >> 2) + 6)
-    return { a: a!, b: b!, c: c!, d: d!, e: e!, f: f! }
-  })
-}
-
-/** In the page's coordinates; only for objects of the page itself. */
-export function objectBounds(pdfium: Pdfium, object: number): Rect | undefined {
-  return withAlloc(pdfium, 16, buffer => {
-    if (!pdfium.FPDFPageObj_GetBounds(object, buffer, buffer + 4, buffer + 8, buffer + 12)) return undefined
-    const [x0, y0, x1, y1] = pdfium.memory.HEAPF32.subarray(buffer >> 2, (buffer >> 2) + 4)
-    return { x0: x0!, y0: y0!, x1: x1!, y1: y1! }
-  })
-}
-
-export interface ObjectColor {
-  red: number
-  green: number
-  blue: number
-  alpha: number
-}
-
-export function fillColor(pdfium: Pdfium, object: number): ObjectColor | undefined {
-  return readColor(pdfium, (red, green, blue, alpha) => pdfium.FPDFPageObj_GetFillColor(object, red, green, blue, alpha))
-}
-
-export function strokeColor(pdfium: Pdfium, object: number): ObjectColor | undefined {
-  return readColor(pdfium, (red, green, blue, alpha) => pdfium.FPDFPageObj_GetStrokeColor(object, red, green, blue, alpha))
-}
-
-function readColor(pdfium: Pdfium, read: (red: number, green: number, blue: number, alpha: number) => number): ObjectColor | undefined {
-  return withAlloc(pdfium, 16, buffer => {
-    if (!read(buffer, buffer + 4, buffer + 8, buffer + 12)) return undefined
-    const [red, green, blue, alpha] = pdfium.memory.HEAPU32.subarray(buffer >> 2, (buffer >> 2) + 4)
-    return { red: red!, green: green!, blue: blue!, alpha: alpha! }
-  })
 }

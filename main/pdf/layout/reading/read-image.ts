@@ -1,11 +1,11 @@
 // Pictures on a page. Where they lie is known at once; their pixels are only fetched for those that are kept.
 
-import { bitmapToRgba, readBytes, readUtf8, withAlloc, type Pdfium, type RgbaImage } from '../../pdfium'
+import { bitmapToRgba, readBytes, readUtf8, withAlloc, fillColor, objectMatrix, type Pdfium, type RgbaImage } from '../../pdfium'
 import { encodeRgbaPng } from '../../png'
 import { approxEq, intersectRects, mapRect, rectArea, rectHeight, rectWidth, type Matrix, type Rect } from '../measures'
 import type { ExtractedImage } from '../records'
 import { jpegComponents } from './jpeg'
-import { fillColor, objectMatrix, type PaintedObject } from './page-objects'
+import type { PaintedObject } from './page-objects'
 
 const IMAGE_MIN_ALPHA = 20
 const IMAGE_OPAQUE_ALPHA = 250

@@ -1,9 +1,9 @@
 // A path that a page fills or strokes.
 
-import { FPDF_SEGMENT_BEZIERTO, FPDF_SEGMENT_MOVETO, withAlloc, type Pdfium } from '../../pdfium'
+import { FPDF_SEGMENT_BEZIERTO, FPDF_SEGMENT_MOVETO, withAlloc, fillColor, strokeColor, type Pdfium, type ObjectColor } from '../../pdfium'
 import type { ExtractedPath, Subpath } from '../records'
 import { mapPoint, type Matrix } from '../measures'
-import { fillColor, readPoint, strokeColor, type ObjectColor, type PaintedObject } from './page-objects'
+import { readPoint, type PaintedObject } from './page-objects'
 import { toHexColor } from './read-chars'
 
 /** Nothing for a path that paints nothing, such as one that only clips. */

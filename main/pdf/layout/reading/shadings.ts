@@ -1,10 +1,9 @@
 // Smooth shadings that colour a part of the page are neither pictures nor paths: each becomes a transparent picture.
 
-import { FPDF_PAGEOBJ_SHADING } from '../../pdfium'
+import { FPDF_PAGEOBJ_SHADING, objectBounds, topObjects } from '../../pdfium'
 import { intersectRects, mapRect, rectArea, rectHeight, rectWidth, type Rect } from '../measures'
 import type { ExtractedImage } from '../records'
 import type { OpenPage } from './open-pages'
-import { objectBounds, topObjects } from './page-objects'
 import { keepObjects, pngOf, renderPixels, withPageCopy } from './renders'
 
 /** Of the page: larger ones are its ground. */

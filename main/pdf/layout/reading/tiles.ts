@@ -1,9 +1,8 @@
 // Some programs cut a picture into strips or tiles. Here it is one again.
 
-import type { Pdfium } from '../../pdfium'
+import { topObjects, type Pdfium } from '../../pdfium'
 import { rectArea, rectHeight, rectUnionAll, rectWidth, touchingGroups, type Rect } from '../measures'
 import type { ExtractedImage } from '../records'
-import { topObjects } from './page-objects'
 import { naturalSize, type PlacedImage } from './read-image'
 import { keepObjects, pngOf, renderPixels, withPageCopy } from './renders'
 

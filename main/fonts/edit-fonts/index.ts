@@ -1,0 +1,1 @@
+export { EditFonts } from './edit-fonts'

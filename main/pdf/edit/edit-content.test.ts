@@ -1,0 +1,210 @@
+import { createCanvas } from '@napi-rs/canvas'
+import { expect, test } from 'vitest'
+import { pdfBytes, pdfStream, text } from '../../../test/fakes/pdf'
+import { linesOfPdf, testPdfTools } from '../../../test/fakes/pdfium'
+import { bitmapToRgba, withPdfDocument } from '../pdfium'
+import { applySaveRequest, checkTextEdits, drawPageImage, drawPagePreview, listPageImages, type OpenDocument } from '.'
+import type { PdfAnnotDelete, PdfImageEdit, PdfRect, PdfSaveRequest, PdfTextEdit } from './channels'
+
+const tools = await testPdfTools()
+const { pdfium } = tools
+const apply = (bytes: Uint8Array, changes: Partial<PdfSaveRequest>) =>
+  applySaveRequest(bytes, { path: '/a.pdf', formValues: [], markups: [], ...changes }, { nowMs: 0 }, testPdfTools)
+const inDocument = <Result>(bytes: Uint8Array, use: (document: OpenDocument) => Result): Result =>
+  withPdfDocument(pdfium, bytes, doc => use({ pdfium, doc }))
+
+const LEASE = pdfBytes([
+  `${text(60, 700, 'The tenant pays')}${text(133, 700, '100 EUR')}${text(60, 680, 'in advance')}`,
+  text(60, 700, 'Annex'),
+])
+const LINE: PdfRect = [58, 698, 175, 709]
+const edit = (oldText: string, newText: string, more: Partial<PdfTextEdit> = {}): PdfTextEdit => ({
+  pageIndex: 0,
+  oldText,
+  newText,
+  rect: LINE,
+  fontSize: 10,
+  ...more,
+})
+
+test('a changed text takes the place of the old one, and what else is on the page stays', async () => {
+  const whole = 'The tenant pays 100 EUR'
+  for (const [textEdit, line] of [
+    [edit(whole, 'The tenant pays 250 EUR'), 'Thetenantpays250EUR'],
+    [edit(whole, 'The owner pays 100 EUR'), 'Theownerpays100EUR'],
+    [edit('tenant', 'owner', { rect: [78, 698, 107, 709] }), 'Theownerpays100EUR'],
+    [edit(whole, 'Плательщик pays 100 EUR'), 'Плательщикpays100EUR'],
+    [edit(whole, 'The tenant pays 100 EUR', { newBold: true, newFont: 'times' }), 'Thetenantpays100EUR'],
+    [edit(whole, '  '), ''],
+    [edit('100 EUR', '', { translate: [0, 100], rect: [132, 698, 175, 709] }), '100EUR|Thetenantpays'],
+  ] as const) {
+    const { bytes, ...skips } = await apply(LEASE, { textEdits: [textEdit] })
+    const lines = linesOfPdf(pdfium, bytes)
+    expect([lines.toSorted(), skips]).toEqual([[...line.split('|'), 'inadvance', 'Annex'].filter(Boolean).toSorted(), {}])
+  }
+})
+
+test('what cannot be changed is left as it was and says why, and the rest is saved', async () => {
+  const textEdits = [
+    edit('The tenant pays', 'The owner pays', { rect: [58, 698, 131, 709] }),
+    edit('The tenant pays', 'Nobody pays', { rect: [58, 698, 131, 709] }),
+    edit('not there', 'x'),
+    edit('in advance', 'مقدما', { rect: [58, 678, 110, 689] }),
+    edit('Annex', 'x', { pageIndex: 7 }),
+  ]
+  const imageEdits: PdfImageEdit[] = [{ kind: 'insertImage', pageIndex: 0, rect: [0, 0, 9, 9], image: new Uint8Array(9) }]
+  const { bytes, ...skips } = await apply(LEASE, { textEdits, imageEdits, pageOrder: [1, 0] })
+  expect(linesOfPdf(pdfium, bytes)).toEqual(['Annex', 'Theownerpays100EUR', 'inadvance'])
+  expect(skips).toEqual({
+    skippedTextEdits: [
+      { pageIndex: 7, oldText: 'Annex', reason: 'page does not exist' },
+      { pageIndex: 0, oldText: 'The tenant pays', reason: 'overlaps another pending text edit' },
+      { pageIndex: 0, oldText: 'not there', reason: 'the edited text could not be located on the page' },
+      { pageIndex: 0, oldText: 'in advance', reason: 'text in this script cannot be written into pages' },
+    ],
+    skippedImageEdits: [{ editIndex: 0, pageIndex: 0, reason: 'the picture is neither PNG nor JPEG' }],
+  })
+})
+
+test('before a save the page learns where the old text is, and in which colours', () => {
+  const colored = pdfBytes([`1 0 0 rg ${text(60, 700, 'red')}0 0 1 rg ${text(80, 700, 'blue')}`])
+  const checks = inDocument(colored, document =>
+    checkTextEdits(document, [edit('red blue', 'x', { rect: [58, 698, 102, 709] }), edit('green', 'x')]),
+  )
+  expect(checks).toEqual([
+    {
+      reason: null,
+      bounds: [60.8, 699.9, 98.5, 707.2].map(edge => expect.closeTo(edge, 0)),
+      colorRuns: [
+        { start: 0, end: 3, color: [255, 0, 0] },
+        { start: 4, end: 8, color: [0, 0, 255] },
+      ],
+      baseColor: [255, 0, 0],
+    },
+    { reason: 'the edited text could not be located on the page' },
+  ])
+})
+
+test('new text stands upright on a turned page', async () => {
+  const turned = pdfBytes([{ content: '', entries: '/Rotate 90' }])
+  const insert = {
+    pageIndex: 0,
+    text: 'One\n\nThree',
+    origin: [100, 100] as [number, number],
+    fontSize: 20,
+    color: [255, 0, 0] as [number, number, number],
+  }
+  const { bytes } = await apply(turned, {
+    textInserts: [
+      { ...insert, rotate: 90 },
+      { ...insert, text: ' \n' },
+    ],
+  })
+  // From the upper left corner as it is shown: the first baseline begins at 100, 100, the third is 48 below it.
+  expect(inkOf(bytes, 0).map(edge => Math.round(edge / 10) * 10)).toEqual([100, 90, 160, 150])
+})
+
+const SQUARE = createCanvas(2, 2)
+const png = (color: string): Uint8Array => {
+  const context = SQUARE.getContext('2d')
+  context.fillStyle = color
+  context.fillRect(0, 0, 2, 2)
+  return new Uint8Array(SQUARE.toBuffer('image/png'))
+}
+const RED = pdfStream('\xff\x00\x00', '/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB')
+const drawnAt = (x: number): string => `q 50 0 0 50 ${x} 100 cm /I Do Q\n`
+const PICTURES = pdfBytes([drawnAt(100) + drawnAt(200) + text(110, 120, 'over')], { objects: [RED], resources: '/XObject<</I 6 0 R>>' })
+const FIRST: PdfRect = [100, 100, 150, 150]
+
+test('pictures are replaced, moved, turned, deleted and added, each by itself', async () => {
+  const [pageIndex, blue] = [0, png('blue')]
+  for (const [imageEdit, colors] of [
+    // Both draw the same picture of the file.
+    [{ kind: 'replaceImage', pageIndex, rect: FIRST, oldRect: FIRST, image: blue }, 'blue red white'],
+    [{ kind: 'transformImage', pageIndex, rect: [300, 100, 400, 150], oldRect: FIRST, quarterTurns: 1 }, 'white red red'],
+    [{ kind: 'deleteImage', pageIndex, oldRect: [101, 99, 150, 150] }, 'white red white'],
+    [{ kind: 'insertImage', pageIndex, rect: [300, 100, 350, 150], image: blue, layer: 'belowText' }, 'red red blue'],
+  ] satisfies [PdfImageEdit, string][]) {
+    const { bytes, ...skips } = await apply(PICTURES, { imageEdits: [imageEdit] })
+    expect([[105, 205, 305].map(x => colorAt(bytes, x, 105)).join(' '), skips]).toEqual([colors, {}])
+  }
+  const missed = await apply(PICTURES, { imageEdits: [{ kind: 'deleteImage', pageIndex, oldRect: [103, 100, 150, 150] }] })
+  expect(missed.skippedImageEdits).toEqual([{ editIndex: 0, pageIndex, reason: 'the image could not be located on the page' }])
+})
+
+test('the page gets its pictures, and what lies behind them', () => {
+  expect(inDocument(PICTURES, listPageImages)).toEqual([
+    { pageIndex: 0, rect: FIRST, aboveText: false },
+    { pageIndex: 0, rect: [200, 100, 250, 150], aboveText: false },
+  ])
+  const sizeOf = (picture: Uint8Array | undefined): number[] => {
+    const view = new DataView(picture!.buffer, picture!.byteOffset)
+    return [view.getUint32(16), view.getUint32(20)]
+  }
+  expect(sizeOf(inDocument(PICTURES, document => drawPageImage(document, { pageIndex: 0, rect: FIRST, scale: 2 })))).toEqual([100, 100])
+  const clip = { x: 90, y: 640, width: 100, height: 70 }
+  const preview = { pageIndex: 0, excludeRects: [FIRST], clip, pxWidth: 200, rotate: 0 }
+  expect(sizeOf(inDocument(PICTURES, document => drawPagePreview(document, preview)))).toEqual([200, 140])
+  expect(inDocument(PICTURES, document => drawPagePreview(document, { ...preview, pxWidth: 0 }))).toBeUndefined()
+  expect(() => inDocument(PICTURES, document => drawPagePreview(document, { ...preview, pxWidth: 1e9 }))).toThrow('too large')
+})
+
+test('saved marks are deleted one by one', async () => {
+  const mark = (x: number) => ({
+    type: 'highlight' as const,
+    pageIndex: 0,
+    color: [1, 1, 0] as [number, number, number],
+    quads: [[x, 30, x + 40, 30, x, 10, x + 40, 10]],
+  })
+  const note = {
+    kind: 'note' as const,
+    pageIndex: 0,
+    color: [1, 1, 0] as [number, number, number],
+    at: [100, 200] as [number, number],
+    contents: 'Why?',
+  }
+  const { bytes: marked } = await apply(LEASE, { markups: [mark(10), mark(10), mark(90)], drawings: [note] })
+  const deletion = { pageIndex: 0, subtype: 'highlight', rect: [50, 30, 10, 10] } satisfies PdfAnnotDelete
+  const onNote = { pageIndex: 0, subtype: 'note', rect: [100, 150, 180, 200] } satisfies PdfAnnotDelete
+  const countAfter = async (...annotDeletes: PdfAnnotDelete[]): Promise<number> => {
+    const { bytes } = await apply(marked, { annotDeletes })
+    return inDocument(bytes, ({ doc }) => pdfium.FPDFPage_GetAnnotCount(pdfium.FPDF_LoadPage(doc, 0)))
+  }
+  expect(await countAfter(deletion)).toBe(3)
+  expect(await countAfter(deletion, deletion, deletion)).toBe(2)
+  expect(await countAfter({ ...deletion, subtype: 'underline' }, { ...onNote, contents: 'why?' })).toBe(4)
+  expect(await countAfter({ ...onNote, contents: 'Why?' })).toBe(3)
+})
+
+function pixelsOf(bytes: Uint8Array, pageIndex: number) {
+  return inDocument(bytes, ({ doc }) => {
+    const page = pdfium.FPDF_LoadPage(doc, pageIndex)
+    const [width, height] = [pdfium.FPDF_GetPageWidthF(page), pdfium.FPDF_GetPageHeightF(page)]
+    const bitmap = pdfium.FPDFBitmap_CreateEx(width, height, 4, 0, 0)
+    pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, 0xffffffff)
+    pdfium.FPDF_RenderPageBitmap(bitmap, page, 0, 0, width, height, 0, 0)
+    const image = bitmapToRgba(pdfium, bitmap)!
+    pdfium.FPDFBitmap_Destroy(bitmap)
+    pdfium.FPDF_ClosePage(page)
+    return image
+  })
+}
+
+/** On the first page, from its lower left corner. */
+function colorAt(bytes: Uint8Array, x: number, y: number): string | undefined {
+  const { rgba, width, height } = pixelsOf(bytes, 0)
+  const at = 4 * ((height - 1 - y) * width + x)
+  return { '255,0,0': 'red', '0,0,255': 'blue', '255,255,255': 'white' }[rgba.slice(at, at + 3).join()]
+}
+
+/** Left, top, right and bottom of what is not white. */
+function inkOf(bytes: Uint8Array, pageIndex: number): number[] {
+  const { rgba, width } = pixelsOf(bytes, pageIndex)
+  const box = [Infinity, Infinity, 0, 0]
+  for (let at = 0; at < rgba.length; at += 4) {
+    if (rgba[at + 1]! > 128) continue
+    const [x, y] = [(at / 4) % width, Math.floor(at / 4 / width)]
+    box.splice(0, 4, Math.min(box[0]!, x), Math.min(box[1]!, y), Math.max(box[2]!, x), Math.max(box[3]!, y))
+  }
+  return box
+}

@@ -1,0 +1,84 @@
+// Everything that changes what pages draw, in one go: PDFium opens the document once and writes it once.
+
+import { withPdfDocument, savePdfDocument, type Pdfium } from '../pdfium'
+import type { PdfImageEdit, PdfSaveRequest, PdfSkips, PdfTextEdit, PdfTextInsert } from './channels'
+import { deleteAnnotations } from './delete-annotations'
+import type { PdfVerifyFailure } from './page-content'
+import { editImages, isSamePlace, verifyImages } from './page-pictures'
+import { insertTexts, replaceTexts, verifyTexts, type PageFonts } from './page-texts'
+
+/** What the engine works with. It belongs to the thread that runs it. */
+export interface PdfTools {
+  pdfium: Pdfium
+  fonts: PageFonts
+}
+
+export interface EditedContent {
+  /** The given ones when nothing was changed. */
+  bytes: Uint8Array
+  texts: readonly PdfTextEdit[]
+  inserts: readonly PdfTextInsert[]
+  images: readonly PdfImageEdit[]
+  skips: PdfSkips
+}
+
+const EDITS = ['annotDeletes', 'textEdits', 'textInserts', 'imageEdits'] as const
+
+export function hasContentEdits(request: PdfSaveRequest): boolean {
+  return EDITS.some(name => (request[name]?.length ?? 0) > 0)
+}
+
+/** What cannot be changed is left as it is, and the answer says why. */
+export function editContent({ pdfium, fonts }: PdfTools, bytes: Uint8Array, request: PdfSaveRequest): EditedContent {
+  const { annotDeletes = [], textEdits = [], textInserts = [], imageEdits = [] } = request
+  return withPdfDocument(pdfium, bytes, doc => {
+    const document = { pdfium, doc }
+    const deleted = deleteAnnotations(document, annotDeletes)
+    const texts = replaceTexts(document, fonts, textEdits)
+    const inserts = insertTexts(document, fonts, textInserts)
+    const images = editImages(document, imageEdits)
+    const isChanged = deleted + texts.applied.length + inserts.applied.length + images.applied.length > 0
+    return {
+      bytes: isChanged ? savePdfDocument(pdfium, doc) : bytes,
+      texts: texts.applied,
+      inserts: inserts.applied,
+      images: images.applied,
+      skips: {
+        ...(texts.skipped.length > 0 && { skippedTextEdits: texts.skipped }),
+        ...(inserts.skipped.length > 0 && { skippedTextInserts: inserts.skipped }),
+        ...(images.skipped.length > 0 && { skippedImageEdits: images.skipped }),
+      },
+    }
+  })
+}
+
+/**
+ * Looks for every change in the file that is about to replace the user's. `finalPageIndex` tells where a page is now; nothing is looked
+ * for on deleted ones.
+ */
+export function verifyContent(
+  { pdfium }: PdfTools,
+  bytes: Uint8Array,
+  { texts, inserts, images }: EditedContent,
+  finalPageIndex: (pageIndex: number) => number | undefined,
+): PdfVerifyFailure[] {
+  const onPages = <Item extends { pageIndex: number }>(items: readonly Item[]): Item[] =>
+    items.flatMap(item => {
+      const pageIndex = finalPageIndex(item.pageIndex)
+      return pageIndex === undefined ? [] : { ...item, pageIndex }
+    })
+  const written = texts.map(({ pageIndex, oldText, newText, translate }) => ({ pageIndex, text: translate ? oldText : newText }))
+  const places = images.flatMap((edit, at) => {
+    if (edit.kind === 'deleteImage') return []
+    const { pageIndex, rect } = edit
+    // A later edit took it from there.
+    const isGone = images
+      .slice(at + 1)
+      .some(later => 'oldRect' in later && later.pageIndex === pageIndex && isSamePlace(later.oldRect, rect))
+    return isGone ? [] : { pageIndex, rect }
+  })
+  return withPdfDocument(pdfium, bytes, doc => {
+    const document = { pdfium, doc }
+    return [...verifyTexts(document, onPages([...written, ...inserts])), ...verifyImages(document, onPages(places))]
+  })
+}

@@ -1,0 +1,79 @@
+// Edits of what is drawn on pages go page by page, because PDFium has a page's objects only while it is open.
+
+import type { Rect } from '../../layout/measures'
+import { withBytes, type ObjectMatrix, type Pdfium } from '../../pdfium'
+import type { PdfRect } from '../channels'
+
+/** A document that is open, and what is there to edit it with. */
+export interface OpenDocument {
+  readonly pdfium: Pdfium
+  readonly doc: number
+}
+
+export interface EditedPage extends OpenDocument {
+  readonly page: number
+  readonly pageIndex: number
+}
+
+/** What a save says to have written, and the file does not have. */
+export interface PdfVerifyFailure {
+  pageIndex: number
+  reason: string
+}
+
+interface Visits<Item> {
+  visit: (page: EditedPage, items: Item[]) => void
+  /** Gets what names a page that the document does not have. */
+  missing?: (item: Item) => void
+  /** Gets what lies on a page that cannot be opened; without it the work fails. */
+  unreadable?: (items: Item[], reason: string) => void
+}
+
+/** Opens each page that an item names, in the order in which they are named first. */
+export function visitPages<Item extends { pageIndex: number }>(
+  { pdfium, doc }: OpenDocument,
+  items: readonly Item[],
+  { visit, missing, unreadable }: Visits<Item>,
+): void {
+  const count = pdfium.FPDF_GetPageCount(doc)
+  const byPage = new Map<number, Item[]>()
+  for (const item of items) {
+    if (!Number.isInteger(item.pageIndex) || item.pageIndex < 0 || item.pageIndex >= count) missing?.(item)
+    else byPage.set(item.pageIndex, [...(byPage.get(item.pageIndex) ?? []), item])
+  }
+  for (const [pageIndex, onPage] of byPage) {
+    const page = pdfium.FPDF_LoadPage(doc, pageIndex)
+    if (page === 0) {
+      const reason = `could not load page ${pageIndex + 1}`
+      if (!unreadable) throw new Error(reason)
+      unreadable(onPage, reason)
+      continue
+    }
+    try {
+      visit({ pdfium, doc, page, pageIndex }, onPage)
+    } finally {
+      pdfium.FPDF_ClosePage(page)
+    }
+  }
+}
+
+/** The page's drawing is written from its objects, once for all of its edits. */
+export function writePageContent({ pdfium, page, pageIndex }: EditedPage): void {
+  if (!pdfium.FPDFPage_GenerateContent(page)) throw new Error(`could not regenerate page ${pageIndex + 1}`)
+}
+
+export function removeObjects({ pdfium, page }: EditedPage, objects: readonly number[]): void {
+  for (const object of objects) {
+    if (!pdfium.FPDFPage_RemoveObject(page, object)) throw new Error('FPDFPage_RemoveObject failed')
+    pdfium.FPDFPageObj_Destroy(object)
+  }
+}
+
+export function setMatrix({ pdfium }: OpenDocument, object: number, { a, b, c, d, e, f }: ObjectMatrix): void {
+  withBytes(pdfium, new Uint8Array(Float32Array.of(a, b, c, d, e, f).buffer), matrix => pdfium.FPDFPageObj_SetMatrix(object, matrix))
+}
+
+/** From the corners in any order. */
+export function rectOf([x1, y1, x2, y2]: PdfRect): Rect {
+  return { x0: Math.min(x1, x2), y0: Math.min(y1, y2), x1: Math.max(x1, x2), y1: Math.max(y1, y2) }
+}

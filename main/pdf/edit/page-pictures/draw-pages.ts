@@ -1,0 +1,77 @@
+// What the page shows while pictures are edited: a picture by itself, and what lies behind it.
+
+import { bitmapToRgba, objectBounds, type Pdfium, type RgbaImage } from '../../pdfium'
+import { encodeRgbaPng } from '../../png'
+import type { PageImageRequest, PagePreviewRequest } from '../channels'
+import { removeAnnotations } from '../delete-annotations'
+import { removeObjects, visitPages, type OpenDocument } from '../page-content'
+import { matchImage } from './page-images'
+
+const RENDER_MAX_PX = 2400
+/** A page taken over by others may ask for any size. */
+const PREVIEW_MAX_PIXELS = 24_000_000
+const BITMAP_BGRA = 4
+const WITH_ANNOTATIONS = 1
+const WHITE = 0xffffffff
+
+/** Nothing when there is no picture at this place. */
+export function drawPageImage(document: OpenDocument, { pageIndex, rect, scale = 1 }: PageImageRequest): Uint8Array | undefined {
+  const { pdfium, doc } = document
+  let png: Uint8Array | undefined
+  visitPages(document, [{ pageIndex }], {
+    unreadable: () => {},
+    visit(page) {
+      const found = matchImage(page, rect)
+      if (!found) return
+      const { x0, y0, x1, y1 } = objectBounds(pdfium, found.obj)!
+      const side = Math.max(x1 - x0, y1 - y0)
+      const factor = Math.min(Math.max(1, scale), side > 0 ? RENDER_MAX_PX / side : 1)
+      if (factor > 1) pdfium.FPDFPageObj_Transform(found.obj, factor, 0, 0, factor, 0, 0)
+      png = pngOf(pdfium, pdfium.FPDFImageObj_GetRenderedBitmap(doc, page.page, found.obj))
+    },
+  })
+  return png
+}
+
+/** Nothing when there is nothing to draw. */
+export function drawPagePreview(document: OpenDocument, request: PagePreviewRequest): Uint8Array | undefined {
+  const { pageIndex, excludeRects, excludeAnnots = [], clip, pxWidth, rotate } = request
+  if (!(clip.width > 0) || !(clip.height > 0) || !(pxWidth > 0)) return undefined
+  const { pdfium } = document
+  const scale = pxWidth / clip.width
+  const [width, height] = [pxWidth, clip.height * scale].map(length => Math.max(1, Math.round(length))) as [number, number]
+  if (width * height > PREVIEW_MAX_PIXELS) throw new RangeError('pdf: the preview is too large')
+  let png: Uint8Array | undefined
+  visitPages(document, [{ pageIndex }], {
+    unreadable: () => {},
+    visit(page) {
+      for (const rect of excludeRects) {
+        const found = matchImage(page, rect)
+        if (found) removeObjects(page, [found.obj])
+      }
+      removeAnnotations(
+        page,
+        excludeAnnots.filter(annotation => annotation.pageIndex === pageIndex),
+      )
+      const turns = ((rotate % 4) + 4) % 4
+      const size = [pdfium.FPDF_GetPageWidthF(page.page), pdfium.FPDF_GetPageHeightF(page.page)].map(length => Math.round(length * scale))
+      const [shownWidth, shownHeight] = (turns % 2 === 1 ? size.toReversed() : size) as [number, number]
+      const bitmap = pdfium.FPDFBitmap_CreateEx(width, height, BITMAP_BGRA, 0, 0)
+      if (bitmap === 0) return
+      pdfium.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, WHITE)
+      const [left, top] = [Math.round(-clip.x * scale), Math.round(-clip.y * scale)]
+      const flags = excludeAnnots.length > 0 ? WITH_ANNOTATIONS : 0
+      pdfium.FPDF_RenderPageBitmap(bitmap, page.page, left, top, shownWidth, shownHeight, turns, flags)
+      png = pngOf(pdfium, bitmap)
+    },
+  })
+  return png
+}
+
+/** Takes the bitmap over. */
+function pngOf(pdfium: Pdfium, bitmap: number): Uint8Array | undefined {
+  if (bitmap === 0) return undefined
+  const image: RgbaImage | undefined = bitmapToRgba(pdfium, bitmap)
+  pdfium.FPDFBitmap_Destroy(bitmap)
+  return image && encodeRgbaPng(image.rgba, image.width, image.height)
+}

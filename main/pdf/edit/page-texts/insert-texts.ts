@@ -1,0 +1,69 @@
+// Texts that the user adds to a page, drawn above all that is there.
+
+import { errorText } from '../../../../common'
+import type { PdfEditSkip, PdfTextInsert } from '../channels'
+import { visitPages, writePageContent, type EditedPage, type OpenDocument } from '../page-content'
+import { loadFont, type PageFonts } from './fonts'
+import { createText } from './new-text'
+import { LINE_GAP } from './rebuild-run'
+
+/** Along the line and upwards, for each quarter turn of the shown page. */
+const AXES = [
+  [1, 0, 0, 1],
+  [0, 1, -1, 0],
+  [-1, 0, 0, -1],
+  [0, -1, 1, 0],
+] as const
+
+interface Insert extends PdfTextInsert {
+  editIndex: number
+}
+
+export function insertTexts(
+  document: OpenDocument,
+  fonts: PageFonts,
+  inserts: readonly PdfTextInsert[],
+): { applied: PdfTextInsert[]; skipped: PdfEditSkip[] } {
+  const applied: PdfTextInsert[] = []
+  const skipped: PdfEditSkip[] = []
+  const skip = ({ editIndex, pageIndex }: Insert, reason: string): void => void skipped.push({ editIndex, pageIndex, reason })
+  visitPages(
+    document,
+    inserts.map((insert, editIndex): Insert => ({ ...insert, editIndex })),
+    {
+      missing: insert => skip(insert, 'page does not exist'),
+      visit(page, onPage) {
+        const before = applied.length
+        for (const insert of onPage) {
+          try {
+            insertText(page, fonts, insert)
+            applied.push(insert)
+          } catch (error) {
+            skip(insert, errorText(error))
+          }
+        }
+        if (applied.length > before) writePageContent(page)
+      },
+    },
+  )
+  return { applied, skipped }
+}
+
+function insertText(page: EditedPage, fonts: PageFonts, insert: PdfTextInsert): void {
+  const { text, origin, fontSize, color, lineLeading = fontSize * LINE_GAP, lineXOffsets = [], rotate } = insert
+  if (text.trim() === '') throw new Error('empty inserted text')
+  const font = loadFont(page, fonts, 0, insert, text)
+  const [a, b, c, d] = textInsertAxes(rotate)
+  const lines = text.split('\n').flatMap((line, number) => {
+    if (line === '') return []
+    const [along, drop] = [lineXOffsets[number] ?? 0, number * lineLeading]
+    const matrix = { a, b, c, d, e: origin[0] + a * along - c * drop, f: origin[1] + b * along - d * drop }
+    return createText(page, font, line, { size: fontSize, color: [...color, 255] }, matrix)
+  })
+  for (const line of lines) page.pdfium.FPDFPage_InsertObject(page.page, line)
+}
+
+export function textInsertAxes(degrees = 0): (typeof AXES)[number] {
+  const turn = ((degrees % 360) + 360) % 360
+  return AXES[turn / 90] ?? AXES[0]
+}

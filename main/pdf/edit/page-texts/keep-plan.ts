@@ -1,0 +1,93 @@
+// Objects whose letters do not change stay on the page as they are and only move, so that a changed word leaves its neighbours alone.
+
+import type { PdfTextEdit } from '../channels'
+import { styledBeyondColor, type CharStyles, type RgbColor } from './char-styles'
+import { commonEnds, commonTail, countLetters, foldMap, indexOfUnits } from './fold-text'
+import type { PageTextObject } from './text-objects'
+
+/** Where an object's letters stand on the page. */
+export interface TextPlace {
+  /** Of its first letter. */
+  x: number
+  y: number
+  width: number
+  /** How far it is raised above the other letters of its line. */
+  rise: number
+}
+
+/** An object that stays, and the characters of the new text that it stands for. */
+export interface KeepEntry {
+  src: PageTextObject
+  place: TextPlace
+  startK: number
+  endK: number
+  /** Its own when not given. */
+  color?: RgbColor
+}
+
+interface KeepPlanInput {
+  /** In reading order, with the places of those that are known. */
+  drawn: readonly { object: PageTextObject; place: TextPlace | undefined }[]
+  plannedText: string
+  styles: CharStyles | undefined
+  edit: PdfTextEdit
+}
+
+export function buildKeepPlan({ drawn, plannedText, styles, edit }: KeepPlanInput): KeepEntry[] {
+  const folded = drawn.map(({ object }) => foldMap(object.text).units)
+  const old = folded.flat()
+  const next = foldMap(plannedText)
+  const { head, tail } = unchangedEnds(old, next.units, edit)
+  const shift = old.length - next.units.length
+  const kept: KeepEntry[] = []
+  let start = 0
+  for (const [at, { object, place }] of drawn.entries()) {
+    const [from, to] = [start, start + folded[at]!.length]
+    start = to
+    const isInHead = to <= head
+    if (!place || from === to || !(isInHead || from >= old.length - tail)) continue
+    const [first, last] = isInHead ? [from, to - 1] : [from - shift, to - 1 - shift]
+    const [startK, endK] = [next.idx[first]!, next.end[last]!]
+    const text = plannedText.slice(startK, endK)
+    if (startK < (kept.at(-1)?.endK ?? 0) || startK >= endK || text.includes('\n')) continue
+    const color = colorOfAll(styles?.slice(startK, endK), edit.newColor)
+    if (color !== 'mixed') kept.push({ src: object, place, startK, endK, ...(color && { color }) })
+  }
+  return kept
+}
+
+/** What both begin and end with, less the letters beside a blank that came or went: they are drawn anew, since they move apart. */
+function unchangedEnds(old: readonly string[], next: readonly string[], edit: PdfTextEdit): { head: number; tail: number } {
+  const { head } = commonEnds(old, next)
+  const clamp = wsEditClamp(edit.oldText, edit.newText)
+  const seen = foldMap(edit.oldText).units
+  const offset = clamp ? (seen.length === old.length ? 0 : indexOfUnits(old, seen)) : -1
+  const isClamped = clamp !== undefined && offset >= 0
+  const headMax = isClamped && clamp.headNS !== undefined ? Math.max(0, offset + clamp.headNS) : Infinity
+  const tailMax = isClamped && clamp.tailNS !== undefined ? Math.max(0, old.length - offset - seen.length + clamp.tailNS) : Infinity
+  const clampedHead = Math.min(head, headMax)
+  const tail = commonTail(old.slice(clampedHead), next.slice(clampedHead))
+  return { head: clampedHead, tail: Math.min(tail, tailMax) }
+}
+
+/** How many letters stay beside a changed blank, at the start and at the end; nothing for ends that change with a letter. */
+export function wsEditClamp(oldText: string, newText: string): { headNS?: number; tailNS?: number } | undefined {
+  const [old, next] = [foldMap(oldText, true).units, foldMap(newText, true).units]
+  const { head, tail } = commonEnds(old, next)
+  const windows = [old, next].map(units => units.slice(head, units.length - tail)).filter(units => units.length > 0)
+  const isHead = windows.some(units => units[0] === ' ')
+  const isTail = windows.some(units => units.at(-1) === ' ')
+  if (!isHead && !isTail) return undefined
+  return {
+    ...(isHead && { headNS: countLetters(old.slice(0, head)) - 1 }),
+    ...(isTail && { tailNS: countLetters(old.slice(old.length - tail)) - 1 }),
+  }
+}
+
+/** The one colour that all characters get, if any. An object cannot stay when they differ in more. */
+function colorOfAll(styles: CharStyles | undefined, newColor: RgbColor | undefined): RgbColor | undefined | 'mixed' {
+  if (newColor) return newColor
+  const color = styles?.[0]?.color
+  const isMixed = styles?.some(style => (style && styledBeyondColor(style)) || style?.color?.join() !== color?.join())
+  return isMixed ? 'mixed' : color
+}

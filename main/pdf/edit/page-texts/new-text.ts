@@ -1,0 +1,56 @@
+// New text objects, which belong to no page yet.
+
+import { FPDF_TEXTRENDERMODE_INVISIBLE, withUtf16, type ObjectMatrix } from '../../pdfium'
+import { setMatrix, type OpenDocument } from '../page-content'
+import { BLANK } from './fold-text'
+import type { Piece } from './lay-text'
+import type { RunFonts } from './run-fonts'
+
+export interface TextLooks {
+  size: number
+  color: [red: number, green: number, blue: number, alpha: number]
+  isInvisible?: boolean
+}
+
+/** Their letters join, change places or run from the right, and PDFium draws one after the other. */
+const SHAPED =
+  /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Devanagari}\p{Script=Bengali}\p{Script=Tamil}\p{Script=Khmer}]/u
+
+interface NewText {
+  obj: number
+  piece: Piece
+}
+
+/** One object for the piece, or one for each word where its font has no blanks. */
+export function writeText(document: OpenDocument, piece: Piece, looks: TextLooks, axes: ObjectMatrix, fonts: RunFonts): NewText[] {
+  const { style } = piece
+  const words = fonts.hasBlank(style) ? [piece.text] : piece.text.split(/(\s+)/)
+  let along = 0
+  return words.flatMap(text => {
+    const at = along
+    for (const character of words.length > 1 ? text : '') along += fonts.advance(character, style) ?? 0
+    if (words.length > 1 && BLANK.test(text)) return []
+    const matrix = { ...axes, e: piece.at[0] + at * axes.a, f: piece.at[1] + at * axes.b }
+    const color = style?.color
+    const own: TextLooks = { ...looks, size: style?.size || looks.size, ...(color && { color: [...color, 255] }) }
+    return { obj: createText(document, fonts.fontOf(style), text, own, matrix), piece }
+  })
+}
+
+export function needsShaping(text: string): boolean {
+  return SHAPED.test(text)
+}
+
+export function createText(document: OpenDocument, font: number, text: string, looks: TextLooks, matrix: ObjectMatrix): number {
+  if (needsShaping(text)) throw new Error('text in this script cannot be written into pages')
+  const { pdfium, doc } = document
+  const obj = pdfium.FPDFPageObj_CreateTextObj(doc, font, looks.size)
+  if (!withUtf16(pdfium, text, words => pdfium.FPDFText_SetText(obj, words))) {
+    pdfium.FPDFPageObj_Destroy(obj)
+    throw new Error('FPDFText_SetText failed')
+  }
+  setMatrix(document, obj, matrix)
+  pdfium.FPDFPageObj_SetFillColor(obj, ...looks.color)
+  if (looks.isInvisible) pdfium.FPDFTextObj_SetTextRenderMode(obj, FPDF_TEXTRENDERMODE_INVISIBLE)
+  return obj
+}

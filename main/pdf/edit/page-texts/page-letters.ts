@@ -1,0 +1,57 @@
+// The letters of a page one by one: where those of each object stand, and which ones each font is known to have.
+
+import { withAlloc } from '../../pdfium'
+import type { EditedPage } from '../page-content'
+import { withHyphens } from './fold-text'
+import type { TextPlace } from './keep-plan'
+import type { PageTextObject } from './text-objects'
+
+export interface PageLetters {
+  /** Their numbers on the page's text, by the object that draws them. Blanks that only the gap between two words stands for are left out. */
+  readonly byObject: ReadonlyMap<number, readonly number[]>
+  /** By font. */
+  readonly ofFont: ReadonlyMap<number, ReadonlySet<string>>
+}
+
+export function readPageLetters({ pdfium }: EditedPage, textPage: number, objects: readonly PageTextObject[]): PageLetters {
+  const fonts = new Map(objects.map(({ obj, font }) => [obj, font]))
+  const byObject = new Map<number, number[]>()
+  const ofFont = new Map<number, Set<string>>()
+  const count = pdfium.FPDFText_CountChars(textPage)
+  for (let at = 0; at < count; at++) {
+    if (pdfium.FPDFText_IsGenerated(textPage, at) === 1) continue
+    const obj = pdfium.FPDFText_GetTextObject(textPage, at)
+    const font = fonts.get(obj)
+    const code = pdfium.FPDFText_GetUnicode(textPage, at) >>> 0
+    if (font === undefined || code === 0 || code > 0x10ffff) continue
+    const known = byObject.get(obj)
+    if (known) known.push(at)
+    else byObject.set(obj, [at])
+    ofFont.set(font, (ofFont.get(font) ?? new Set()).add(withHyphens(String.fromCodePoint(code))))
+  }
+  return { byObject, ofFont }
+}
+
+/** Nothing for an object whose letters PDFium counts otherwise than its text. */
+export function placeOfText(
+  page: EditedPage,
+  textPage: number,
+  letters: PageLetters,
+  object: PageTextObject,
+): Omit<TextPlace, 'rise'> | undefined {
+  const { pdfium } = page
+  const places = letters.byObject.get(object.obj) ?? []
+  const isCounted = [object.text, object.text.trimEnd()].some(text => Array.from(text).length === places.length)
+  if (places.length === 0 || !isCounted) return undefined
+  return withAlloc(pdfium, 16, buffer => {
+    let width = 0
+    for (const at of places) {
+      if (!pdfium.FPDFText_GetLooseCharBox(textPage, at, buffer)) return undefined
+      const [left, , right] = pdfium.memory.HEAPF32.subarray(buffer >> 2, (buffer >> 2) + 4)
+      width += right! - left!
+    }
+    if (!pdfium.FPDFText_GetCharOrigin(textPage, places[0]!, buffer, buffer + 8)) return undefined
+    const [x, y] = pdfium.memory.HEAPF64.subarray(buffer >> 3, (buffer >> 3) + 2)
+    return { x: x!, y: y!, width }
+  })
+}

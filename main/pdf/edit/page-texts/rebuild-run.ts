@@ -1,0 +1,152 @@
+// Draws a changed text anew in the looks that it had. Whatever fails does so before anything on the page has changed.
+
+import { FPDF_TEXTRENDERMODE_INVISIBLE, fillColor, objectMatrix, topObjects, withAlloc, type ObjectMatrix } from '../../pdfium'
+import type { PdfTextEdit } from '../channels'
+import { removeObjects, setMatrix, type EditedPage } from '../page-content'
+import { matchCharColors, overlayStyles, plannedCharStyles, type CharStyles } from './char-styles'
+import { commonEnds, foldMap } from './fold-text'
+import type { PageFonts } from './fonts'
+import { buildKeepPlan, type KeepEntry, type TextPlace } from './keep-plan'
+import { layAnew, layAround, type Lines, type Piece } from './lay-text'
+import type { TextMatch } from './match-edit'
+import { writeText, type TextLooks } from './new-text'
+import { placeOfText } from './page-letters'
+import type { PageTexts } from './page-texts'
+import { runFonts, withLookalikes, type RunFonts } from './run-fonts'
+import { readingOrder, rowsOf, type PageTextObject } from './text-objects'
+
+/** From one baseline to the next, for each point of the size. */
+export const LINE_GAP = 1.2
+const UPRIGHT_MAX = 0.0001
+const BLACK = { red: 0, green: 0, blue: 0, alpha: 255 }
+export function rebuildRun(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, { matches, newText }: TextMatch): void {
+  const { page, letters } = texts
+  const drawn = readingOrder(matches)
+  const places = placesOf(texts, matches)
+  const model = modelOf(drawn, newText)
+  const looks = looksOf(page, edit, model)
+  const matrix = matrixOf(page, edit, drawn, places, objectMatrix(page.pdfium, model.obj)!)
+  const hasNewFace = [edit.newFontSize, edit.newFont, edit.newBold, edit.newItalic].some(Boolean)
+  const given = stylesOf(page, edit, drawn, newText)
+  const known = letters.ofFont.get(model.font) ?? new Set()
+  const styles = hasNewFace ? given : withLookalikes(page, fonts, model.font, known, newText, given)
+  const face = { font: edit.newFont, bold: edit.newBold, italic: edit.newItalic }
+  const fontsBeside = (kept: readonly KeepEntry[]): RunFonts =>
+    runFonts({ page, fonts, letters, ownFont: model.font, face, size: looks.size, text: newText, styles, kept })
+  const lines: Lines = {
+    text: newText,
+    styles,
+    matrix,
+    // The matrix enlarges the one, and the user sees the other.
+    height: edit.lineLeading === undefined ? looks.size * LINE_GAP : edit.lineLeading / Math.hypot(matrix.c, matrix.d),
+    offsets: edit.lineXOffsets ?? [],
+  }
+
+  const objects = drawn.map(object => ({ object, place: places.get(object) }))
+  const kept = isUpright(matrix) && !hasNewFace ? buildKeepPlan({ drawn: objects, plannedText: newText, styles, edit }) : []
+  let used = fontsBeside(kept)
+  let laid = kept.length > 0 ? layAround(lines, kept, used.advance) : undefined
+  if (!laid) {
+    used = fontsBeside([])
+    laid = { pieces: layAnew(lines, used.advance), moves: [] }
+  }
+
+  const added = laid.pieces.flatMap(piece => writeText(page, piece, looks, matrix, used))
+  insertObjects(
+    page,
+    added,
+    matches,
+    laid.moves.map(({ object }) => object),
+  )
+  for (const { object, by, color } of laid.moves) {
+    const { e, f, ...axes } = objectMatrix(page.pdfium, object.obj)!
+    setMatrix(page, object.obj, { ...axes, e: e + by[0], f: f + by[1] })
+    if (color) page.pdfium.FPDFPageObj_SetFillColor(object.obj, ...color, 255)
+  }
+  const stays = new Set(laid.moves.map(({ object }) => object))
+  removeObjects(
+    page,
+    matches.filter(object => !stays.has(object)).map(({ obj }) => obj),
+  )
+}
+
+/** The object whose looks the typed words get: the one that they change, or follow. */
+function modelOf(drawn: readonly PageTextObject[], newText: string): PageTextObject {
+  const units = drawn.map(({ text }) => foldMap(text).units)
+  const old = units.flat()
+  const { head, tail } = commonEnds(old, foldMap(newText).units)
+  const changed = head < old.length - tail ? head : head - 1
+  let end = 0
+  return drawn.find((_, at) => changed < (end += units[at]!.length)) ?? drawn[0]!
+}
+
+function looksOf({ pdfium }: EditedPage, edit: PdfTextEdit, model: PageTextObject): TextLooks {
+  const size = withAlloc(pdfium, 4, buffer =>
+    pdfium.FPDFTextObj_GetFontSize(model.obj, buffer) ? pdfium.memory.HEAPF32[buffer >> 2]! : edit.fontSize,
+  )
+  const { red, green, blue, alpha } = fillColor(pdfium, model.obj) ?? BLACK
+  return {
+    size: edit.newFontSize || (edit.origin ? edit.fontSize : size),
+    color: edit.newColor ? [...edit.newColor, 255] : [red, green, blue, alpha || 255],
+    // The text behind a scanned page stays behind it.
+    isInvisible: pdfium.FPDFTextObj_GetTextRenderMode(model.obj) === FPDF_TEXTRENDERMODE_INVISIBLE,
+  }
+}
+
+/** Begins where the old text began, on the baseline of its line. */
+function matrixOf(
+  { pdfium }: EditedPage,
+  { origin }: PdfTextEdit,
+  drawn: readonly PageTextObject[],
+  places: ReadonlyMap<PageTextObject, TextPlace>,
+  axes: ObjectMatrix,
+): ObjectMatrix {
+  if (origin) return { a: 1, b: 0, c: 0, d: 1, e: origin[0], f: origin[1] }
+  const first = drawn[0]!
+  const { e, f } = objectMatrix(pdfium, first.obj)!
+  return { ...axes, e, f: f - (isUpright(axes) ? (places.get(first)?.rise ?? 0) : 0) }
+}
+
+function isUpright({ a, b, c, d }: ObjectMatrix): boolean {
+  return Math.abs(b) < UPRIGHT_MAX && Math.abs(c) < UPRIGHT_MAX && a > 0 && d > 0
+}
+
+/** A line's baseline is that of its widest object, so that notes' numbers stay raised. */
+function placesOf({ page, textPage, letters }: PageTexts, matches: readonly PageTextObject[]): Map<PageTextObject, TextPlace> {
+  const places = rowsOf(matches).flatMap(row => {
+    const found = row.flatMap(object => {
+      const place = placeOfText(page, textPage, letters, object)
+      return place ? [{ object, place }] : []
+    })
+    const [widest] = found.toSorted((a, b) => b.place.width - a.place.width)
+    return found.map(({ object, place }) => [object, { ...place, rise: place.y - widest!.place.y }] as const)
+  })
+  return new Map(places)
+}
+
+function stylesOf({ pdfium }: EditedPage, edit: PdfTextEdit, drawn: readonly PageTextObject[], newText: string): CharStyles | undefined {
+  const colored = drawn.map(({ obj, text }) => {
+    const color = fillColor(pdfium, obj)
+    return { text, color: color && ([color.red, color.green, color.blue] as [number, number, number]) }
+  })
+  return overlayStyles(edit.newColor ? undefined : matchCharColors(colored, newText), plannedCharStyles(edit, newText), newText)
+}
+
+/** Into the order of drawing: after the object that they follow, else where the first of the old ones is. */
+function insertObjects(
+  page: EditedPage,
+  added: readonly { obj: number; piece: Piece }[],
+  matches: readonly PageTextObject[],
+  stays: readonly PageTextObject[],
+): void {
+  const { pdfium } = page
+  const order = topObjects(pdfium, page.page)
+  const first = Math.min(...(stays.length > 0 ? stays : matches).map(({ obj }) => order.indexOf(obj)))
+  const places = added
+    .map(({ obj, piece }) => ({ obj, at: piece.after ? order.indexOf(piece.after.obj) + 1 : first }))
+    .toSorted((a, b) => a.at - b.at)
+  // From the last on, so that no place moves before it is used.
+  for (const { obj, at } of places.toReversed()) {
+    if (!pdfium.FPDFPage_InsertObjectAtIndex(page.page, obj, at)) throw new Error('FPDFPage_InsertObjectAtIndex failed')
+  }
+}

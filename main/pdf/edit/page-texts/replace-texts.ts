@@ -1,0 +1,116 @@
+// Texts that are printed on pages, retyped, moved and deleted.
+
+import { errorText } from '../../../../common'
+import { withUtf16 } from '../../pdfium'
+import type { PdfTextEdit, PdfTextEditSkip } from '../channels'
+import { removeObjects, visitPages, writePageContent, type OpenDocument } from '../page-content'
+import { editStyleRuns } from './char-styles'
+import { BLANK } from './fold-text'
+import type { PageFonts } from './fonts'
+import { matchEdit, type TextMatch } from './match-edit'
+import { needsShaping } from './new-text'
+import { withPageTexts, type PageTexts } from './page-texts'
+import { rebuildRun } from './rebuild-run'
+import { hasLetters } from './run-fonts'
+import type { PageTextObject } from './text-objects'
+
+interface Applied<Edit, Skip> {
+  applied: Edit[]
+  skipped: Skip[]
+}
+
+export function replaceTexts(
+  document: OpenDocument,
+  fonts: PageFonts,
+  edits: readonly PdfTextEdit[],
+): Applied<PdfTextEdit, PdfTextEditSkip> {
+  const applied: PdfTextEdit[] = []
+  const skipped: PdfTextEditSkip[] = []
+  const skip = ({ pageIndex, oldText }: PdfTextEdit, reason: string): [] => {
+    skipped.push({ pageIndex, oldText, reason })
+    return []
+  }
+  visitPages(document, edits, {
+    missing: edit => skip(edit, 'page does not exist'),
+    visit(page, onPage) {
+      const before = applied.length
+      withPageTexts(page, texts => {
+        // The last of the page's objects first, so that none of the others moves before its turn.
+        const planned = planEdits(texts.objects, onPage, skip).toSorted((a, b) => b.match.matches[0]!.index - a.match.matches[0]!.index)
+        for (const { edit, match } of planned) {
+          try {
+            applyEdit(texts, fonts, edit, match)
+            applied.push(edit)
+          } catch (error) {
+            skip(edit, errorText(error))
+          }
+        }
+        if (applied.length > before) writePageContent(page)
+      })
+    },
+  })
+  return { applied, skipped }
+}
+
+interface PlannedEdit {
+  edit: PdfTextEdit
+  match: TextMatch
+}
+
+/** An object takes part in one edit. */
+function planEdits(
+  objects: readonly PageTextObject[],
+  edits: readonly PdfTextEdit[],
+  skip: (edit: PdfTextEdit, reason: string) => [],
+): PlannedEdit[] {
+  const claimed = new Set<PageTextObject>()
+  return edits.flatMap(edit => {
+    const match = matchEdit(objects, edit)
+    if ('reason' in match) return skip(edit, match.reason)
+    if (match.matches.some(object => claimed.has(object))) return skip(edit, 'overlaps another pending text edit')
+    for (const object of match.matches) claimed.add(object)
+    return { edit, match }
+  })
+}
+
+export const CANNOT_MOVE = 'the text block cannot be moved as one unit'
+
+function applyEdit(texts: PageTexts, fonts: PageFonts, edit: PdfTextEdit, match: TextMatch): void {
+  const { page } = texts
+  const { pdfium } = page
+  const { matches, newText, whole } = match
+  if (edit.translate) {
+    if (!whole) throw new Error(CANNOT_MOVE)
+    for (const { obj } of matches) pdfium.FPDFPageObj_Transform(obj, 1, 0, 0, 1, ...edit.translate)
+  } else if (BLANK.test(newText)) {
+    removeObjects(
+      page,
+      matches.map(({ obj }) => obj),
+    )
+  } else if (canReuseFont(texts, edit, match)) {
+    if (!withUtf16(pdfium, newText, words => pdfium.FPDFText_SetText(matches[0]!.obj, words))) throw new Error('FPDFText_SetText failed')
+  } else {
+    // A part of an object stays in its line.
+    const { origin: _, lineLeading: __, lineXOffsets: ___, ...inLine } = edit
+    rebuildRun(texts, fonts, whole ? edit : inLine, match)
+  }
+}
+
+/** One object that keeps its looks can take the new text as it is. */
+function canReuseFont({ page, letters }: PageTexts, edit: PdfTextEdit, { matches, newText }: TextMatch): boolean {
+  const { newFontSize, newColor, newFont, newBold, newItalic, lineXOffsets } = edit
+  const hasNewLooks = [newFontSize, newColor, newFont, newBold || undefined, newItalic || undefined, lineXOffsets].some(
+    looks => looks !== undefined,
+  )
+  const [{ font }] = matches as [PageTextObject]
+  const known = letters.ofFont.get(font)
+  return (
+    matches.length === 1 &&
+    !hasNewLooks &&
+    editStyleRuns(edit).length === 0 &&
+    !newText.includes('\n') &&
+    !needsShaping(newText) &&
+    (!/\s/.test(newText) || known?.has(' ') === true) &&
+    hasLetters(page, font, known, newText)
+  )
+}

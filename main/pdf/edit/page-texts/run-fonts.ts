@@ -1,0 +1,126 @@
+// The fonts of a changed text: the page's own where it is known to have the letters, else one for each face that the user chose.
+
+import { readUtf16, withAlloc, withUtf16 } from '../../pdfium'
+import type { PdfEditFace } from '../channels'
+import type { EditedPage } from '../page-content'
+import type { Advance, CharStyle, CharStyles } from './char-styles'
+import { BLANK, norm } from './fold-text'
+import { hasKindredFont, loadFont, lookalikeFace, type PageFonts } from './fonts'
+import { BLANK_WIDTH } from './lay-text'
+import type { PageLetters } from './page-letters'
+
+export interface RunFonts {
+  /** PDFium's handle. */
+  fontOf(style: CharStyle | undefined): number
+  /** Some fonts have no blank: their words are apart only by their places. */
+  hasBlank(style: CharStyle | undefined): boolean
+  advance: Advance
+}
+
+interface RunFontsInput {
+  page: EditedPage
+  fonts: PageFonts
+  letters: PageLetters
+  /** The page's font, as PDFium's handle; 0 when there is none. */
+  ownFont: number
+  face: PdfEditFace
+  size: number
+  text: string
+  styles: CharStyles | undefined
+  /** Parts of the text that objects of the page draw already. */
+  kept: readonly { startK: number; endK: number }[]
+}
+
+/** Widths are asked at this size, since PDFium rounds them. */
+const MEASURED_SIZE = 1000
+
+/** Fonts are loaded when they are first asked for. */
+export function runFonts(input: RunFontsInput): RunFonts {
+  const { page, fonts, letters, ownFont, face, size, text, styles, kept } = input
+  const faceOf = (style: CharStyle | undefined): PdfEditFace => ({
+    font: style?.font ?? face.font,
+    bold: style?.bold ?? face.bold ?? false,
+    italic: style?.italic ?? face.italic ?? false,
+  })
+  const keyOf = (style: CharStyle | undefined): string => JSON.stringify(Object.values(faceOf(style)))
+  const isKept = (at: number): boolean => kept.some(({ startK, endK }) => startK <= at && at < endK)
+  const loaded = new Map<string, number>()
+  const fontOf = (style: CharStyle | undefined): number => {
+    const key = keyOf(style)
+    const known = loaded.get(key)
+    if (known !== undefined) return known
+    const wanted = faceOf(style)
+    const drawn = text.replaceAll(/[^]/g, (unit, at: number) => (keyOf(styles?.[at]) === key && !isKept(at) ? unit : ''))
+    const isOwn =
+      wanted.font === undefined && !wanted.bold && !wanted.italic && hasLetters(page, ownFont, letters.ofFont.get(ownFont), drawn)
+    const font = isOwn ? ownFont : loadFont(page, fonts, ownFont, wanted, drawn)
+    loaded.set(key, font)
+    return font
+  }
+  const hasBlank = (style: CharStyle | undefined): boolean => fontOf(style) !== ownFont || letters.ofFont.get(ownFont)!.has(' ')
+  return {
+    fontOf,
+    hasBlank,
+    advance(character, style) {
+      const sizePt = style?.size || size
+      const width = BLANK.test(character) && !hasBlank(style) ? undefined : glyphWidth(page, fontOf(style), character)
+      if (width !== undefined) return width * sizePt
+      return BLANK.test(character) ? BLANK_WIDTH * sizePt : undefined
+    },
+  }
+}
+
+function glyphWidth({ pdfium }: EditedPage, font: number, character: string): number | undefined {
+  return withAlloc(pdfium, 4, width =>
+    pdfium.FPDFFont_GetGlyphWidth(font, character.codePointAt(0)!, MEASURED_SIZE, width)
+      ? pdfium.memory.HEAPF32[width >> 2]! / MEASURED_SIZE
+      : undefined,
+  )
+}
+
+/**
+ * Words with letters that the page's font lacks get the face that looks most like it, so that the others keep theirs. Nothing to do when
+ * the whole font is there, in the file or on this machine.
+ */
+export function withLookalikes(
+  page: EditedPage,
+  fonts: PageFonts,
+  font: number,
+  known: ReadonlySet<string>,
+  text: string,
+  styles: CharStyles | undefined,
+): CharStyles | undefined {
+  const words = [...text.matchAll(/\S+/g)].filter(([word]) => !Array.from(word).every(letter => known.has(letter)))
+  if (words.length === 0 || hasKindredFont(page.pdfium, fonts, font, text)) return styles
+  const face = lookalikeFace(page.pdfium, font)
+  const all = Array.from({ length: text.length }, (_, at) => styles?.[at])
+  for (const { 0: word, index } of words) {
+    for (let at = index; at < index + word.length; at++) all[at] = { ...face, ...all[at] }
+  }
+  return all
+}
+
+/**
+ * Fonts in PDF files have only the letters that the page shows, and may draw several with one glyph. So the page has to show each letter,
+ * and PDFium has to read the text again as it was written.
+ */
+export function hasLetters(page: EditedPage, font: number, known: ReadonlySet<string> | undefined, text: string): boolean {
+  const letters = text.replaceAll(/\s/g, '')
+  if (font === 0 || !known || !Array.from(letters).every(letter => known.has(letter))) return false
+  return letters === '' || readAgain(page, font, letters) === norm(letters)
+}
+
+function readAgain({ pdfium, doc, page }: EditedPage, font: number, text: string): string {
+  const probe = pdfium.FPDFPageObj_CreateTextObj(doc, font, 10)
+  if (probe === 0) return ''
+  withUtf16(pdfium, text, words => pdfium.FPDFText_SetText(probe, words))
+  pdfium.FPDFPage_InsertObject(page, probe)
+  const textPage = pdfium.FPDFText_LoadPage(page)
+  try {
+    return norm(readUtf16(pdfium, (buffer, size) => pdfium.FPDFTextObj_GetText(probe, textPage, buffer, size)))
+  } finally {
+    pdfium.FPDFText_ClosePage(textPage)
+    pdfium.FPDFPage_RemoveObject(page, probe)
+    pdfium.FPDFPageObj_Destroy(probe)
+  }
+}

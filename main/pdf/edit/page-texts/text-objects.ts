@@ -1,0 +1,62 @@
+// The pieces of text that a page is drawn of. A line may be one of them, or many, or a part of one.
+
+import { rectHeight, rectUnionAll, type Rect } from '../../layout/measures'
+import { FPDF_PAGEOBJ_TEXT, objectBounds, readUtf16, topObjects } from '../../pdfium'
+import type { EditedPage } from '../page-content'
+import { withHyphens } from './fold-text'
+
+export interface PageTextObject {
+  /** PDFium's handle, which lives as long as the page is open. */
+  obj: number
+  /** Its place among all objects of the page. */
+  index: number
+  text: string
+  /** Objects with the same handle share their font. */
+  font: number
+  bounds: Rect
+}
+
+/** Objects of a row share at least this much of the lower one's height. */
+const ROW_OVERLAP = 0.5
+
+export function collectTextObjects({ pdfium, page }: EditedPage, textPage: number): PageTextObject[] {
+  return topObjects(pdfium, page).flatMap((obj, index) => {
+    if (pdfium.FPDFPageObj_GetType(obj) !== FPDF_PAGEOBJ_TEXT) return []
+    const bounds = objectBounds(pdfium, obj)
+    if (!bounds) return []
+    const text = withHyphens(readUtf16(pdfium, (buffer, size) => pdfium.FPDFTextObj_GetText(obj, textPage, buffer, size)))
+    return { obj, index, text, font: pdfium.FPDFTextObj_GetFont(obj), bounds }
+  })
+}
+
+/** Rows from the top, each from the left. */
+export function readingOrder(objects: readonly PageTextObject[]): PageTextObject[] {
+  return rowsOf(objects).flat()
+}
+
+export function rowsOf(objects: readonly PageTextObject[]): PageTextObject[][] {
+  const rows: PageTextObject[][] = []
+  for (const object of objects.toSorted((a, b) => b.bounds.y1 - a.bounds.y1)) {
+    const row = rows.at(-1)
+    if (row && isInRow(row[0]!.bounds, object.bounds)) row.push(object)
+    else rows.push([object])
+  }
+  return rows.map(fromTheLeft)
+}
+
+function isInRow(row: Rect, bounds: Rect): boolean {
+  const shared = Math.min(row.y1, bounds.y1) - Math.max(row.y0, bounds.y0)
+  return shared >= ROW_OVERLAP * Math.min(rectHeight(row), rectHeight(bounds))
+}
+
+export function fromTheLeft(objects: readonly PageTextObject[]): PageTextObject[] {
+  return objects.toSorted((a, b) => a.bounds.x0 - b.bounds.x0)
+}
+
+export function textOf(objects: readonly PageTextObject[]): string {
+  return objects.map(({ text }) => text).join('')
+}
+
+export function matchBounds(objects: readonly PageTextObject[]): Rect {
+  return rectUnionAll(objects.map(({ bounds }) => bounds))
+}
