@@ -1,6 +1,12 @@
 // The registry of companies and persons that the user has checked. A check moves on each time its subject is read.
 
-import { KESTRO_INPUT_MAX as MAX, registryCreateInput, registryPatchInput } from '../../../common/service-input'
+import {
+  KESTRO_INPUT_MAX as MAX,
+  registryCreateInput,
+  registryPatchInput,
+  type RegistryCreateInput,
+  type RegistryPassport,
+} from '../../../common/service-input'
 import type { RegistryLimits } from '../../../main/service/records/limits'
 import type { RegistryCheck, RegistryFlag, RegistrySubject } from '../../../main/service/records/registry'
 import { pdfBytes } from '../pdf'
@@ -57,18 +63,7 @@ export const REGISTRY_ROUTES: Routes = {
     if (isPerson ? !input.lastName || !input.firstName : !company)
       refuse(400, 'unknown_subject', { error: 'No register knows this subject.' })
     spend(firm)
-    const { passport, ...fields } = input
-    const record: RegistrySubject = {
-      ...blankSubject(firm.newUuid()),
-      ...fields,
-      ...(company && { name: company.profile.name, regNumber: company.profile.regNumber }),
-      ...(isPerson && { name: [input.lastName, input.firstName, input.middleName].filter(Boolean).join(' ') }),
-      ...(passport && { passportMasked: `•••• ••••${passport.number.slice(-2)}` }),
-    }
-    const subject = { ownerId: user.id, record, company }
-    record.checks = checksOf(subject)
-    begin(subject, ({ inBatch }) => inBatch)
-    firm.subjects.push(subject)
+    const { record } = addSubject(firm, user, input, company)
     return new Created({ success: true, subject: record, limits: limitsOf(firm) })
   },
   [`GET ${PATH}/subjects/:uuid`]: (call, firm) => {
@@ -84,8 +79,8 @@ export const REGISTRY_ROUTES: Routes = {
     demand(changes && JSON.stringify(changes) === JSON.stringify(call.body), 'shaped changes')
     const { passport, ...fields } = changes
     Object.assign(record, fields)
-    if (passport !== undefined) record.passportMasked = passport && `•••• ••••${passport.number.slice(-2)}`
-    record.name = [record.lastName, record.firstName, record.middleName].filter(Boolean).join(' ')
+    if (passport !== undefined) record.passportMasked = passport && masked(passport)
+    record.name = nameOf(record)
     for (const check of record.checks) check.missing = check.missing.filter(need => !record[need as 'birthDate'])
     return { success: true, subject: record }
   },
@@ -138,6 +133,22 @@ export const REGISTRY_ROUTES: Routes = {
   },
 }
 
+export function addSubject(firm: Firm, owner: ServiceUser, input: RegistryCreateInput, company?: KnownCompany): StoredSubject {
+  const { passport, ...fields } = input
+  const record: RegistrySubject = {
+    ...blankSubject(firm.newUuid()),
+    ...fields,
+    ...(company && { name: company.profile.name, regNumber: company.profile.regNumber }),
+    ...(input.kind === 'person' && { name: nameOf(input) }),
+    ...(passport && { passportMasked: masked(passport) }),
+  }
+  const subject = { ownerId: owner.id, record, company }
+  record.checks = checksOf(subject)
+  begin(subject, ({ inBatch }) => inBatch)
+  firm.subjects.push(subject)
+  return subject
+}
+
 export function limitsOf({ quota: { limit, used } }: Firm): RegistryLimits {
   return { limit, used, available: limit === null || used < limit }
 }
@@ -147,6 +158,14 @@ export function spend(firm: Firm): void {
   const limits = limitsOf(firm)
   if (!limits.available) refuse(429, 'quota_exceeded', { error: 'The checks of this month are used up.', limits })
   firm.quota.used++
+}
+
+function nameOf({ lastName, firstName, middleName }: { [Part in 'lastName' | 'firstName' | 'middleName']?: string | null }): string {
+  return [lastName, firstName, middleName].filter(Boolean).join(' ')
+}
+
+function masked({ number }: RegistryPassport): string {
+  return `•••• ••••${number.slice(-2)}`
 }
 
 function cardOf({ kind, profile }: KnownCompany, firm: Firm, user: ServiceUser) {
@@ -201,7 +220,7 @@ function begin({ record }: StoredSubject, isWanted: (check: RegistryCheck) => bo
 }
 
 /** The running check ends and the next one begins. */
-function advance(subject: StoredSubject, firm: Firm): void {
+export function advance(subject: StoredSubject, firm: Firm): void {
   const { record } = subject
   const running = record.checks.find(({ status }) => status === 'running')
   if (running) finish(running, subject, firm)
