@@ -34,7 +34,7 @@ export function createRuntime(beginning: Beginning): Runtime {
     menus: createMenus(screen, {
       texts,
       resources: () => launch.resources,
-      isBlocked: window => dialogs.isOpen(window),
+      isBlocked: window => dialogs.isOpen(window) || screen.hasDialog(window),
       quit: () => program.quit(),
     }),
     clipboard: createClipboard(screen),

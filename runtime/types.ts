@@ -191,8 +191,12 @@ export interface AppWindow {
   /** The content area; views are placed in its pixels. */
   readonly contentSize: Size
   addView(options: PageOptions): View
+  /** A page of this size in a box over the window; nothing else in it can be used until the page closes, by the program or the user. */
+  openDialog(options: PageOptions, box: Size & { title: string }): View
   views(): readonly View[]
   setTitle(title: string): void
+  /** How far some long work is, for the task bar: from 0 to 1, "begun" while nobody knows, nothing when it has ended. */
+  setProgress(done: number | 'begun' | undefined): void
   /** Those on which the window does not stand, in the coordinates of `setBounds`. */
   otherScreens(): Promise<readonly Rectangle[]>
   /** In the coordinates of the desktop, where it may lie on another screen. */

@@ -45,7 +45,8 @@ export function createModal({ title, className, role = 'dialog', dismiss }: Moda
   // Pages can take the keyboard by script even now. A dialog over this one takes care of itself.
   const keepKeyboard = (): void => {
     const isOnTop = [...document.querySelectorAll('dialog[open]')].at(-1) === box
-    if (isOnTop && document.activeElement instanceof HTMLIFrameElement) focused.focus()
+    const holder = document.activeElement
+    if (isOnTop && holder instanceof HTMLIFrameElement && !box.contains(holder)) focused.focus()
   }
   // While the browser still moves the keyboard it cannot be moved back.
   const keepKeyboardLater = (): void => void setTimeout(keepKeyboard)
@@ -53,6 +54,8 @@ export function createModal({ title, className, role = 'dialog', dismiss }: Moda
     box,
     show: first => {
       closeMenus()
+      // A frame does not tell when it gets the keyboard.
+      focused = first
       focusBefore = document.activeElement
       document.body.append(box)
       box.showModal()

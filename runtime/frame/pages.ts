@@ -3,6 +3,7 @@
 
 import { answer, ask } from './document'
 import { giveFocus } from '../focus'
+import { type Modal, createModal } from './modal'
 
 export interface FramedPage {
   id: number
@@ -10,6 +11,8 @@ export interface FramedPage {
   /** The window's own page has none: it fills the content area. */
   bounds?: { x: number; y: number; width: number; height: number }
   isVisible: boolean
+  /** It stands in a box with this title, over all others. */
+  dialogTitle?: string
   /** 1 is the natural size. */
   zoom: number
 }
@@ -23,6 +26,7 @@ const ALLOWED = 'fullscreen; clipboard-write; display-capture; loopback-network'
 const LOADING_AT_ONCE = 2
 
 const frames = new Map<number, HTMLIFrameElement>()
+const boxes = new Map<number, Modal>()
 /** Frames whose page has not been asked for yet, with its address. */
 const waiting = new Map<HTMLIFrameElement, string>()
 const loading = new Set<HTMLIFrameElement>()
@@ -33,7 +37,8 @@ export function startPages(place: HTMLElement, pages: readonly FramedPage[]): vo
     const frame = known ?? newFrame(page)
     setPlace(frame, page)
     if (known) return
-    place.append(frame)
+    if (page.dialogTitle === undefined) place.append(frame)
+    else boxes.set(page.id, openBox(page.id, page.dialogTitle, frame))
     waiting.set(frame, page.address)
     loadNext()
   }
@@ -46,12 +51,18 @@ export function startPages(place: HTMLElement, pages: readonly FramedPage[]): vo
     const frame = frames.get(id)
     if (!frame) return
     frame.remove()
+    void boxes.get(id)?.close()
+    boxes.delete(id)
     frames.delete(id)
     waiting.delete(frame)
     loaded(frame)
   })
   answer('loadPage', loadPage)
-  answer('focusPage', (id: number) => giveFocus(frames.get(id) ?? null))
+  answer('focusPage', (id: number) => {
+    // This document may take it for the one that still has the keyboard.
+    if (boxes.has(id)) frames.get(id)?.blur()
+    return giveFocus(frames.get(id) ?? null)
+  })
   answer('boundsOfPage', (id: number) => frames.get(id)?.getBoundingClientRect().toJSON() as unknown)
   document.addEventListener('fullscreenchange', () => {
     const shown = [...frames].find(([, frame]) => frame === document.fullscreenElement)
@@ -71,6 +82,13 @@ function newFrame({ id }: FramedPage): HTMLIFrameElement {
   })
   frames.set(id, frame)
   return frame
+}
+
+function openBox(id: number, title: string, frame: HTMLIFrameElement): Modal {
+  const modal = createModal({ title, className: 'page-box', dismiss: () => void ask('pageDismissed', id) })
+  modal.box.append(frame)
+  modal.show(frame)
+  return modal
 }
 
 /** The page in sight comes first, whenever it was opened. */

@@ -103,6 +103,10 @@ export class LiveScreen implements Screen, PageHost, WindowHost {
     return found.frame
   }
 
+  hasDialog(window: AppWindow): boolean {
+    return (window as LiveWindow).dialogPage !== undefined
+  }
+
   pageWithKeyboard(window: AppWindow): Page {
     return (window as LiveWindow).lastPage
   }

@@ -22,6 +22,8 @@ export interface Screen {
    * waits until the document has loaded.
    */
   frameOf(window: AppWindow | undefined): FrameLink
+  /** A page stands in a box over the others. */
+  hasDialog(window: AppWindow): boolean
   /** A window's frame document has loaded, for the first time or again after a crash: give it its menu bar. */
   readonly frameLoaded: Signal<{ window: AppWindow; frame: FrameLink }>
 

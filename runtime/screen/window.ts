@@ -63,6 +63,7 @@ export class LiveWindow implements PageWindow {
   readonly #closeQuestions: (() => Promise<boolean>)[] = []
   readonly #keyboardOwners = new Set<LivePage | undefined>()
   #title: string
+  #progress = ''
   #state: BrowserState = 'normal'
   #stateBefore: BrowserState = 'normal'
   #stateChanges = 0
@@ -106,11 +107,18 @@ export class LiveWindow implements PageWindow {
   }
 
   addView(options: PageOptions): LivePage {
+    return this.#add(this.#host.newPage(this, options, true))
+  }
+
+  openDialog(options: PageOptions, { title, ...size }: Size & { title: string }): LivePage {
     const view = this.#host.newPage(this, options, true)
-    this.#views.push(view)
-    this.#host.created(view)
-    this.tellFrame('setPage', view.place)
-    return view
+    Object.assign(view.place, { isVisible: true, dialogTitle: title, bounds: { x: 0, y: 0, ...size } })
+    return this.#add(view)
+  }
+
+  /** That of the box in front, if there is one. */
+  get dialogPage(): LivePage | undefined {
+    return this.#views.findLast(view => view.place.dialogTitle !== undefined)
   }
 
   removeView(view: LivePage): void {
@@ -129,7 +137,19 @@ export class LiveWindow implements PageWindow {
 
   setTitle(title: string): void {
     this.#title = title
-    this.tellFrame('setTitle', title)
+    this.tellFrame('setTitle', this.#shownTitle)
+  }
+
+  setProgress(done: number | 'begun' | undefined): void {
+    const progress = done === undefined ? '' : done === 'begun' ? '… ' : `${Math.floor(done * 100)} % `
+    if (progress === this.#progress) return
+    this.#progress = progress
+    this.tellFrame('setTitle', this.#shownTitle)
+  }
+
+  /** Task bars show the titles of windows; a web browser reaches nothing else there. */
+  get #shownTitle(): string {
+    return this.#progress + this.#title
   }
 
   async otherScreens(): Promise<Rectangle[]> {
@@ -208,6 +228,10 @@ export class LiveWindow implements PageWindow {
     } else if (this.#keyboardOwners.size === 0) {
       void setTimeout(KEYBOARD_MOVES_MS).then(() => (this.hasKeyboard = this.#keyboardOwners.size > 0))
     }
+    const { dialogPage } = this
+    const owner = this.#keyboardOwners.values().next().value
+    // Pages can take it by script, and the frame document does not notice when one takes it from another.
+    if (dialogPage && owner && !this.#keyboardOwners.has(dialogPage)) dialogPage.focus()
   }
 
   openDeveloperTools(): void {
@@ -217,6 +241,13 @@ export class LiveWindow implements PageWindow {
   /** As if the user did it in this page; one press after the other. */
   pressKeys(page: LivePage, press: KeyPress): void {
     this.#pressing = this.#pressing.then(() => page.pressAsProgram(() => this.#press(page, press))).catch(ignoreGone)
+  }
+
+  #add(view: LivePage): LivePage {
+    this.#views.push(view)
+    this.#host.created(view)
+    this.tellFrame('setPage', view.place)
+    return view
   }
 
   #watch(): void {
@@ -237,13 +268,14 @@ export class LiveWindow implements PageWindow {
     frame.listen('start', (): FrameStart => {
       const { icon } = this.#options
       const pages = this.pages().map(page => page.place)
-      return { title: this.#title, icon: icon && new URL(`../../${icon}`, this.#host.frameAddress).href, pages }
+      return { title: this.#shownTitle, icon: icon && new URL(`../../${icon}`, this.#host.frameAddress).href, pages }
     })
     frame.listen('resized', (state: WindowState) => this.#resize(state))
     frame.listen('rested', ({ outer }: WindowState) => this.#keepMinimum(outer))
     frame.listen('moving', () => this.moving.emit())
     frame.listen('focus', (hasFocus: boolean) => this.setKeyboardOwner(undefined, hasFocus))
     frame.listen('key', (chord: string) => this.#host.pressed(this, chord))
+    frame.listen('pageDismissed', (id: number) => this.#views.find(view => view.id === id)?.close())
     frame.listen('pageFullScreen', (id?: number) => this.#setFullScreenPage(id))
     this.#tellLoaded()
   }

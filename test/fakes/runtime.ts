@@ -105,8 +105,10 @@ export function fakeRuntime(root = mkdtempSync(join(tmpdir(), 'dovetrail-test-')
         page.destroyed.listen(() => void views.splice(views.indexOf(page), 1))
         return page
       },
+      openDialog: (page: PageOptions) => window.addView(page),
       views: () => views,
       setTitle: () => undefined,
+      setProgress: () => undefined,
       otherScreens: async () => [],
       setBounds: () => undefined,
       setFullScreen: () => undefined,

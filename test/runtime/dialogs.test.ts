@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { AppWindow, Dialogs } from '../../runtime'
 import { createDialogs } from '../../runtime/dialogs'
 import { ENGLISH } from '../../runtime/texts'
-import { type TestScreen, startScreen } from './harness'
+import { type TestScreen, startScreen, testPage } from './harness'
 
 let running: TestScreen
 let window: AppWindow
@@ -157,4 +157,30 @@ test('dialogs of a window that goes away count as dismissed', async () => {
   await other.document.getByRole('dialog').waitFor()
   other.window.destroy()
   expect(await Promise.all(answers)).toEqual([1, undefined])
+})
+
+test('a page in a box keeps the keyboard from all others until it closes', async () => {
+  const view = window.openDialog(testPage({ kind: 'asking' }), { title: 'Password', width: 300, height: 120 })
+  const asking = await running.frameOf('asking')
+  await document.getByRole('dialog', { name: 'Password' }).waitFor()
+  const hasKeyboard = () => asking.evaluate(() => globalThis.document.hasFocus())
+  await expect.poll(hasKeyboard).toBe(true)
+  await frame.evaluate(() => globalThis.focus())
+  await expect.poll(hasKeyboard).toBe(true)
+  expect(running.screen.hasDialog(window)).toBe(true)
+
+  view.close()
+  await expect.poll(() => document.getByRole('dialog').count()).toBe(0)
+  expect(running.screen.hasDialog(window)).toBe(false)
+})
+
+test('how far long work is stands before the title of the window', async () => {
+  for (const [done, title] of [
+    ['begun', '… Test'],
+    [0.425, '42 % Test'],
+    [undefined, 'Test'],
+  ] as const) {
+    window.setProgress(done)
+    await expect.poll(() => document.title()).toBe(title)
+  }
 })
